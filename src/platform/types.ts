@@ -1,0 +1,287 @@
+/**
+ * What the application asks of the desktop. Everything that a system can't do is absent or answers
+ * "not available"; nothing here pretends success. All callbacks run on the core's one event loop, in the
+ * order of their registration.
+ */
+
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface Preventable {
+  preventDefault(): void;
+}
+
+export type PathName =
+  'userData' | 'appData' | 'temp' | 'logs' | 'home' | 'downloads' | 'documents' | 'pictures' | 'videos';
+
+export interface ShellEvents {
+  ready: () => void;
+  activate: () => void;
+  'window-all-closed': () => void;
+  quit: () => void;
+  resume: () => void;
+  'second-instance': (argv: string[]) => void;
+  'open-url': (url: string) => void;
+  'before-quit': (event: Preventable) => void;
+  'will-quit': (event: Preventable) => void;
+  'child-gone': (details: { type: string; reason: string; exitCode: number }) => void;
+}
+
+export interface Shell {
+  /** Told by the installed layout, never by the environment. */
+  readonly isPackaged: boolean;
+  readonly version: string;
+  readonly shellVersion: string;
+  /** The core's code with `ui/`, `assets/`, the brand records and the runtime configuration. */
+  readonly appDir: string;
+  /** What a packaged application carries beside its code: `bin/`, models. */
+  readonly resourcesDir: string;
+
+  // Only before "ready".
+  setName(name: string): void;
+  setUserDataDir(dir: string): void;
+  appendSwitch(name: string, value?: string): void;
+  hasSwitch(name: string): boolean;
+  setAppUserModelId(id: string): void;
+
+  /** Throws for "logs" where the system has no place for them. */
+  getPath(name: PathName): string;
+  /** Answers at once; the lock lies in the user-data folder that is valid now. */
+  takeInstanceLock(): boolean;
+  quit(): void;
+  /** Ends at once after flushing standard output; only process "exit" handlers run. */
+  exit(code: number): void;
+  on<Name extends keyof ShellEvents>(name: Name, listener: ShellEvents[Name]): void;
+
+  /** Every window that is not destroyed, hidden ones too. */
+  windows(): Win[];
+  createWindow(options: WindowOptions): Win;
+  setMenu(template: MenuItem[]): void;
+  popupMenu(template: MenuItem[], win: Win): void;
+  setAbout?(about: { name: string; version: string; credits: string }): void;
+  setDockBadge?(text: string): void;
+  readonly displays: Displays;
+  /** For a log line only. */
+  gpu(): Promise<{ features: Record<string, string>; devices: string[] }>;
+}
+
+export interface Displays {
+  /** Work areas. Each call may throw where the system tells nothing. */
+  primary(): Rect;
+  matching(bounds: Rect): Rect;
+  on(name: 'metrics' | 'removed', listener: () => void): void;
+}
+
+export interface MenuItem {
+  role?: string;
+  type?: 'separator' | 'radio' | 'checkbox' | 'submenu';
+  label?: string;
+  accelerator?: string;
+  checked?: boolean;
+  enabled?: boolean;
+  /** A hidden item keeps its accelerator. */
+  visible?: boolean;
+  click?: () => void;
+  submenu?: MenuItem[];
+}
+
+export interface WindowOptions {
+  width: number;
+  height: number;
+  x?: number;
+  y?: number;
+  minWidth?: number;
+  minHeight?: number;
+  title: string;
+  icon?: string;
+  background?: string;
+  /** A window that is never shown lives in the hidden browser and may draw, capture and print there. */
+  show: boolean;
+  resizable?: boolean;
+  minimizable?: boolean;
+  maximizable?: boolean;
+  fullscreenable?: boolean;
+  menuBar?: boolean;
+  /** Script text that runs before the page's own scripts. */
+  bridge?: string;
+  pageArgs?: string[];
+  session?: { inMemory: true; allow(url: string): boolean };
+}
+
+export interface WinEvents {
+  /** Bounds are still readable, and the page has not unloaded yet. */
+  close: (event: Preventable) => void;
+  closed: () => void;
+  show: () => void;
+  /** Resizing and moving are told when they are finished. */
+  resized: () => void;
+  moved: () => void;
+  'leave-full-screen': () => void;
+}
+
+/** Every call is safe on a destroyed window. */
+export interface Win {
+  readonly id: number;
+  isDestroyed(): boolean;
+  close(): void;
+  destroy(): void;
+  show(): void;
+  hide(): void;
+  focus(): void;
+  restore(): void;
+  maximize(): void;
+  setFullScreen(on: boolean): void;
+  isVisible(): boolean;
+  isFocused(): boolean;
+  isMinimized(): boolean;
+  isMaximized(): boolean;
+  isFullScreen(): boolean;
+  bounds(): Rect;
+  normalBounds(): Rect;
+  setBounds(bounds: Partial<Rect>): void;
+  setMinimumSize(width: number, height: number): void;
+  on<Name extends keyof WinEvents>(name: Name, listener: WinEvents[Name]): void;
+  readonly page: Page;
+}
+
+export interface PageEvents {
+  /** Every finished load. */
+  loaded: () => void;
+  'load-started': () => void;
+  'user-zoom': (direction: 'in' | 'out') => void;
+  /** "clean-exit" is no crash. */
+  gone: (details: { reason: string; exitCode: number }) => void;
+  'context-menu': (details: { isEditable: boolean; selectionText: string }) => void;
+  /** A navigation that the page itself started. */
+  navigate: (url: string, event: Preventable) => void;
+}
+
+export interface Page {
+  /** Both reject when the page can't be loaded. */
+  loadFile(path: string): Promise<void>;
+  loadURL(url: string): Promise<void>;
+  url(): string;
+  reload(ignoreCache?: boolean): void;
+  run(script: string): Promise<unknown>;
+  /** Dropped when the page is gone. */
+  send(channel: string, value: unknown): void;
+  isDestroyed(): boolean;
+  zoomFactor(): number;
+  setZoomFactor(factor: number): void;
+  zoomLevel(): number;
+  /** factor = 1.2 ** level */
+  setZoomLevel(level: number): void;
+  setMuted(on: boolean): void;
+  setThrottling(on: boolean): void;
+  toggleInspector(): void;
+  edit(command: 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'pastePlain' | 'delete' | 'selectAll'): void;
+  capture(options?: { transparent?: boolean }): Promise<Uint8Array>;
+  printPdf(options: { background: boolean; cssPageSize: boolean; outline: boolean }): Promise<Uint8Array>;
+  on<Name extends keyof PageEvents>(name: Name, listener: PageEvents[Name]): void;
+  /** The window itself is always denied. */
+  onNewWindow(listener: (url: string) => void): void;
+}
+
+/** Who asked: filled from the core's own table, never from what the page says. */
+export interface RequestEvent {
+  sender: Page;
+  /** Empty when the frame is gone. */
+  frameUrl: string;
+  window: Win;
+}
+
+export type RequestHandler = (event: RequestEvent, ...args: unknown[]) => unknown;
+
+export interface Requests {
+  /** A second handler for a channel throws. Requests of one page arrive in the order they were sent. */
+  handle(channel: string, handler: RequestHandler): void;
+  remove(channel: string): void;
+}
+
+export interface MediaRequest {
+  url: string;
+  method: string;
+  headers: Headers;
+  /** Fires when the page drops the request. */
+  signal: AbortSignal;
+}
+
+export interface MediaAnswer {
+  status: number;
+  headers: Record<string, string>;
+  /** A stream that is destroyed breaks the connection: a cut-off answer never looks complete. */
+  body: Uint8Array | import('node:stream').Readable | null;
+}
+
+export type MediaHandler = (request: MediaRequest) => Promise<MediaAnswer>;
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+export interface OpenDialogOptions {
+  title: string;
+  message?: string;
+  defaultPath?: string;
+  filters?: FileFilter[];
+  folder?: boolean;
+  several?: boolean;
+  createFolders?: boolean;
+}
+
+export interface SaveDialogOptions {
+  title: string;
+  message?: string;
+  defaultPath?: string;
+  filters?: FileFilter[];
+}
+
+export interface Os {
+  openDialog(
+    win: Win | null,
+    options: OpenDialogOptions,
+  ): Promise<{ canceled: boolean; filePaths: string[] }>;
+  saveDialog(win: Win | null, options: SaveDialogOptions): Promise<{ canceled: boolean; filePath?: string }>;
+  /** Rejects when the system refuses. */
+  openExternal(url: string): Promise<void>;
+  /** Empty text for success, else what went wrong. */
+  openPath(path: string): Promise<string>;
+  showItem(path: string): void;
+  writeClipboard(text: string): void;
+  /** Moves a file or folder to the system's trash; rejects when that fails and never deletes. */
+  trash(path: string): Promise<void>;
+  /** Absent where the system shows no notices. */
+  notify?: (notice: { title: string; body: string }, onClick: () => void) => void;
+  power: {
+    start(kind: 'prevent-app-suspension'): number;
+    stop(id: number): void;
+    isStarted(id: number): boolean;
+  };
+  /** Each call may throw. */
+  secrets: { available(): boolean; seal(text: string): Uint8Array; open(sealed: Uint8Array): string };
+  /** The shell's network fetch, apart from the global one: the request hook sees it. */
+  fetch: typeof globalThis.fetch;
+  /** All page requests and `fetch` calls to one host, on any port. */
+  hook(
+    scheme: string,
+    host: string,
+    hook: {
+      headers(url: string, headers: Record<string, string>): Record<string, string>;
+      status(url: string, code: number): void;
+    },
+  ): void;
+}
+
+/** The desktop layer, whole, as the shell receives it. */
+export interface Desktop {
+  shell: Shell;
+  requests: Requests;
+  os: Os;
+  /** Serves every address of the media scheme. Set once, before the first window. */
+  serveMedia(handler: MediaHandler): void;
+}

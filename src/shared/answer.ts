@@ -1,0 +1,11 @@
+/** What crosses a boundary instead of an exception. `reason` is a short lower-case word. */
+export type OkAnswer<Fields extends object = object> = ({ ok: true } & Fields) | FailedAnswer;
+
+export interface FailedAnswer {
+  ok: false;
+  reason?: string;
+}
+
+export function failed(reason: string): { ok: false; reason: string } {
+  return { ok: false, reason };
+}

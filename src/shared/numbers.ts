@@ -1,0 +1,27 @@
+/** A finite number from a loose value: numbers, and texts that hold nothing but a number. Anything else is null. */
+export function finiteNumber(value: unknown): number | null {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null;
+  if (typeof value !== 'string' || value.trim() === '') return null;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : null;
+}
+
+export function clamp(value: number, min: number, max: number): number {
+  return Math.min(max, Math.max(min, value));
+}
+
+/** Rounds with halves up and never answers -0, which would reach ffmpeg and subtitle files as "-0". */
+export function roundTo(value: number, decimals = 0): number {
+  const factor = 10 ** decimals;
+  return Math.round(value * factor) / factor + 0;
+}
+
+/**
+ * The shortest plain decimal text of a number. ffmpeg refuses exponents, and a start left over from a
+ * subtraction is easily 5.5e-17.
+ */
+export function decimalText(value: number): string {
+  const text = String(value + 0);
+  if (!text.includes('e')) return text;
+  return value.toFixed(20).replace(/0+$/, '').replace(/\.$/, '').replace(/^-0$/, '0');
+}
