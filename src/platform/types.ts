@@ -106,7 +106,7 @@ export interface WindowOptions {
   maximizable?: boolean;
   fullscreenable?: boolean;
   menuBar?: boolean;
-  /** Script text that runs before the page's own scripts. */
+  /** Script text that runs before the page's own scripts, with a constant `transport` of type PageTransport in scope. */
   bridge?: string;
   pageArgs?: string[];
   session?: { inMemory: true; allow(url: string): boolean };
@@ -184,6 +184,19 @@ export interface Page {
   on<Name extends keyof PageEvents>(name: Name, listener: PageEvents[Name]): void;
   /** The window itself is always denied. */
   onNewWindow(listener: (url: string) => void): void;
+}
+
+/** What a bridge script gets to build its object from. Nothing else in the page can reach it. */
+export interface PageTransport {
+  /** The operating system, as Node names it. */
+  readonly platform: string;
+  /** The window's `pageArgs`. */
+  readonly args: readonly string[];
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>;
+  /** Answers a function that detaches exactly this listener. */
+  on(channel: string, listener: (value: unknown) => void): () => void;
+  /** The path of a file that the user dropped or picked; empty for any other. */
+  pathForFile(file: File): Promise<string>;
 }
 
 /** Who asked: filled from the core's own table, never from what the page says. */
