@@ -1,0 +1,53 @@
+// The built-in caption fonts come from packages and are copied under the names the application knows them by.
+import { copyFile, mkdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+const google = (name, style) => `@expo-google-fonts/${name}/${style}`;
+
+const FONTS = {
+  'Pretendard-Bold.otf': 'pretendard/dist/public/static/Pretendard-Bold.otf',
+  'Pretendard-Black.otf': 'pretendard/dist/public/static/Pretendard-Black.otf',
+  'Pretendard-Light.otf': 'pretendard/dist/public/static/Pretendard-Light.otf',
+  'GothicA1-Bold.ttf': google('gothic-a1', '700Bold/GothicA1_700Bold.ttf'),
+  'GothicA1-ExtraBold.ttf': google('gothic-a1', '800ExtraBold/GothicA1_800ExtraBold.ttf'),
+  'BlackHanSans-Regular.ttf': google('black-han-sans', '400Regular/BlackHanSans_400Regular.ttf'),
+  'Jua-Regular.ttf': google('jua', '400Regular/Jua_400Regular.ttf'),
+  'DoHyeon-Regular.ttf': google('do-hyeon', '400Regular/DoHyeon_400Regular.ttf'),
+  'NanumMyeongjo-ExtraBold.ttf': google('nanum-myeongjo', '800ExtraBold/NanumMyeongjo_800ExtraBold.ttf'),
+  'GowunBatang-Regular.ttf': google('gowun-batang', '400Regular/GowunBatang_400Regular.ttf'),
+  'NanumPenScript-Regular.ttf': google('nanum-pen-script', '400Regular/NanumPenScript_400Regular.ttf'),
+};
+
+const sizeOf = (path) =>
+  stat(path).then(
+    ({ size }) => size,
+    () => -1,
+  );
+
+export async function copyFonts(folder) {
+  await mkdir(folder, { recursive: true });
+  const licences = new Map();
+  for (const [name, source] of Object.entries(FONTS)) {
+    const from = join('node_modules', source);
+    const to = join(folder, name);
+    if ((await sizeOf(from)) !== (await sizeOf(to))) await copyFile(from, to);
+    const owner = source
+      .split('/')
+      .slice(0, source.startsWith('@') ? 2 : 1)
+      .join('/');
+    if (!licences.has(owner)) licences.set(owner, await licenceOf(owner));
+  }
+  // A folder that libass reads may hold nothing but fonts, so the licences lie beside it.
+  await writeFile(
+    `${folder}-licences.txt`,
+    [...licences].map(([owner, text]) => `${owner}\n\n${text}`).join('\n\n'),
+  );
+}
+
+async function licenceOf(owner) {
+  for (const name of ['LICENSE_FONT', 'LICENSE', 'dist/LICENSE.txt', 'dist/web/LICENSE.txt']) {
+    const text = await readFile(join('node_modules', owner, name), 'utf8').catch(() => null);
+    if (text) return text;
+  }
+  throw new Error(`no licence text found for the fonts of ${owner}`);
+}

@@ -1,0 +1,88 @@
+// Brings a machine to the point where the application runs: packages, then programs. Plain Node, since nothing
+// is installed yet; on a machine that is already set up it takes a few milliseconds.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const STAMP = 'node_modules/.set-up-for';
+
+/** Each program with the Debian package that brings it. `tests` marks those that only checks need. */
+const PROGRAMS = [
+  { name: 'ffmpeg', debian: 'ffmpeg' },
+  { name: 'ffprobe', debian: 'ffmpeg' },
+  {
+    name: 'chromium',
+    debian: 'chromium',
+    others: ['google-chrome', 'google-chrome-stable', 'microsoft-edge', 'chromium-browser'],
+  },
+  { name: 'zenity', debian: 'zenity' },
+  { name: 'cmake', debian: 'cmake' },
+  { name: 'c++', debian: 'g++' },
+  { name: 'espeak-ng', debian: 'espeak-ng', tests: true },
+];
+
+const onPath = (name) =>
+  (process.env.PATH ?? '').split(delimiter).some((folder) => {
+    try {
+      accessSync(join(folder, name), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+
+/** Output goes to standard error: standard output belongs to the application. */
+function run(command, args) {
+  const { status, error } = spawnSync(command, args, { stdio: ['ignore', process.stderr, process.stderr] });
+  if (error || status !== 0) throw new SetupError(`"${[command, ...args].join(' ')}" failed`);
+}
+
+export class SetupError extends Error {}
+
+function installPackages() {
+  const wanted = createHash('sha256')
+    .update(readFileSync('package-lock.json'))
+    .update(process.version)
+    .digest('hex');
+  if (existsSync(STAMP) && readFileSync(STAMP, 'utf8') === wanted) return;
+  console.error('installing packages …');
+  run(process.platform === 'win32' ? 'npm.cmd' : 'npm', [
+    'ci',
+    '--no-audit',
+    '--no-fund',
+    '--loglevel=error',
+  ]);
+  writeFileSync(STAMP, wanted);
+}
+
+function installPrograms(withTests) {
+  const missing = PROGRAMS.filter(
+    ({ name, others = [], tests }) => (withTests || !tests) && ![name, ...others].some(onPath),
+  );
+  if (missing.length === 0) return;
+  const packages = [...new Set(missing.map(({ debian }) => debian))];
+  const root = process.getuid?.() === 0;
+  if (!existsSync('/usr/bin/apt-get') || !(root || onPath('sudo'))) {
+    throw new SetupError(`please install: ${packages.join(', ')}`);
+  }
+  console.error(`installing ${packages.join(', ')} …`);
+  const apt = (...args) => {
+    const command = ['apt-get', '-o', 'DPkg::Lock::Timeout=500', '-qq', ...args];
+    return root ? run(command[0], command.slice(1)) : run('sudo', command);
+  };
+  apt('update');
+  apt('install', '-y', '--no-install-recommends', ...packages);
+}
+
+export async function setUp({ tests = false } = {}) {
+  installPackages();
+  if (process.platform === 'linux') installPrograms(tests);
+  else if (!onPath(process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg')) {
+    throw new SetupError(
+      process.platform === 'darwin'
+        ? 'please install ffmpeg and Google Chrome: brew install ffmpeg cmake && brew install --cask google-chrome'
+        : 'please install ffmpeg: winget install ffmpeg',
+    );
+  }
+}
