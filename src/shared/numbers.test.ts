@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decimalText, finiteNumber, roundTo } from './numbers.ts';
+import { decimalText, finiteNumber, looseNumber, roundTo } from './numbers.ts';
 
 test('loose values become numbers only when they are nothing else', () => {
   const cases: [unknown, number | null][] = [
@@ -12,6 +12,19 @@ test('loose values become numbers only when they are nothing else', () => {
     [true, null],
   ];
   for (const [value, expected] of cases) expect(finiteNumber(value)).toBe(expected);
+});
+
+test('settings that came as text count as the number they spell', () => {
+  const cases: [unknown, number][] = [
+    [' 2.5 ', 2.5],
+    ['', 0],
+    [null, 0],
+    [true, 1],
+    [undefined, Number.NaN],
+    [[5], Number.NaN],
+    ['3px', Number.NaN],
+  ];
+  for (const [value, expected] of cases) expect(looseNumber(value)).toBe(expected);
 });
 
 test('texts for ffmpeg hold no exponent and no negative zero', () => {

@@ -6,6 +6,14 @@ export function finiteNumber(value: unknown): number | null {
   return Number.isFinite(number) ? number : null;
 }
 
+/**
+ * A loose value read as a number, for settings that may have come as text: blank texts and null count as 0,
+ * true as 1. What spells no number, lists and records included, is NaN.
+ */
+export function looseNumber(value: unknown): number {
+  return typeof value === 'object' && value !== null ? Number.NaN : Number(value);
+}
+
 export function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }

@@ -1,0 +1,1 @@
+export function copyFonts(folder: string): Promise<void>;
