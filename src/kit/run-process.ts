@@ -1,0 +1,233 @@
+import { spawn } from 'node:child_process';
+import { basename } from 'node:path';
+import { StringDecoder } from 'node:string_decoder';
+import { ownChild, signalChild } from './children.ts';
+
+export interface ProcessResult {
+  stdout: string;
+  stderr: string;
+}
+
+/** Why a program that did start gave no result. One that could not be started fails with the system's own error. */
+export class ProcessFailure extends Error {
+  override name = 'ProcessFailure';
+  /** The exit code, absent after a signal; from `captureProcessOutput` the word of the stop. */
+  code?: number | 'timeout' | 'aborted';
+  stdout?: string;
+  stderr?: string;
+  /** The command line that failed, for logs only: it never reaches a text that users read. */
+  command?: string;
+  args?: readonly string[];
+
+  constructor(
+    message: string,
+    fields: Partial<Pick<ProcessFailure, 'code' | 'stdout' | 'stderr' | 'command' | 'args'>> = {},
+  ) {
+    super(message);
+    Object.assign(this, fields);
+  }
+}
+
+export interface RunOptions {
+  /** Counted from the start; nothing or 0 means no limit. */
+  timeoutMs?: number;
+  signal?: AbortSignal;
+  /**
+   * Without it a stop fails the call at once. With it the program gets this signal first, and the call
+   * fails only when the program has closed, so that nobody writes any more where the caller tidies up.
+   */
+  killSignal?: NodeJS.Signals;
+  killGraceMs?: number;
+  /** Each piece of output as it arrives, cut only between characters. */
+  onStdout?: (text: string) => void;
+  onStderr?: (text: string) => void;
+}
+
+const KILL_GRACE_MS = 5000;
+/** Timers take no longer time; more would fire at once. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+/** Runs a program whose output is text. Answers when it closed with exit code 0. */
+export function runProcess(
+  command: string,
+  args: readonly string[],
+  options: RunOptions = {},
+): Promise<ProcessResult> {
+  const { signal, killSignal, onStdout, onStderr } = options;
+  const timeoutMs = options.timeoutMs || 0;
+  const killGraceMs = options.killGraceMs || KILL_GRACE_MS;
+
+  return new Promise((resolve, reject) => {
+    const child = ownChild(
+      spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true }),
+      killSignal,
+    );
+    let stdout = '';
+    let stderr = '';
+    let stopping: ProcessFailure | null = null;
+    let settled = false;
+    let limit: NodeJS.Timeout | undefined;
+
+    const settle = (complete: () => void) => {
+      settled = true;
+      clearTimeout(limit);
+      signal?.removeEventListener('abort', onAbort);
+      complete();
+    };
+
+    const afterGrace = (step: () => void) => {
+      setTimeout(step, killGraceMs).unref();
+    };
+
+    const stop = (message: string) => {
+      if (settled || stopping) return;
+      const failure = new ProcessFailure(message, { stdout, stderr });
+      stopping = failure;
+      if (!killSignal) {
+        signalChild(child, 'SIGTERM');
+        afterGrace(() => signalChild(child, 'SIGKILL'));
+        settle(() => reject(failure));
+        return;
+      }
+      signalChild(child, killSignal);
+      afterGrace(() => {
+        signalChild(child, 'SIGTERM');
+        afterGrace(() => {
+          signalChild(child, 'SIGKILL');
+          if (!settled) settle(() => reject(failure));
+        });
+      });
+    };
+    const onAbort = () => stop(`${command} cancelled`);
+
+    child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      stdout += text;
+      onStdout?.(text);
+    });
+    child.stderr.setEncoding('utf8').on('data', (text: string) => {
+      stderr += text;
+      onStderr?.(text);
+    });
+    child.on('error', (error) => {
+      // During a stop the program may still be writing: its close or the grace periods decide.
+      if (!settled && !stopping) settle(() => reject(error));
+    });
+    child.on('close', (code) => {
+      if (settled) return;
+      if (stopping) return settle(() => reject(stopping));
+      if (code === 0) return settle(() => resolve({ stdout, stderr }));
+      const message = stderr.trim() || `${command} exited with code ${code ?? 'unknown'}`;
+      const failure = new ProcessFailure(message, { code: code ?? undefined, stdout, stderr, command, args });
+      settle(() => reject(failure));
+    });
+
+    if (timeoutMs > 0) {
+      limit = setTimeout(
+        () => stop(`${command} timed out after ${Math.round(timeoutMs / 1000)}s`),
+        Math.min(timeoutMs, LONGEST_TIMER_MS),
+      );
+    }
+    if (signal?.aborted) onAbort();
+    else signal?.addEventListener('abort', onAbort, { once: true });
+  });
+}
+
+export interface CaptureOptions {
+  /** A program that writes more is killed, and the call fails. */
+  maxBytes?: number;
+  timeoutMs?: number;
+  signal?: AbortSignal;
+  /** Above 0, standard error is answered too, up to about this size. */
+  stderrBytes?: number;
+}
+
+const CAPTURE_MAX_BYTES = 64 * 1024 * 1024;
+const STDERR_TAIL_LENGTH = 2000;
+
+/** Runs a program whose standard output is data, and answers its bytes. Every stop is a hard one. */
+export function captureProcessOutput(
+  command: string,
+  args: readonly string[],
+  options: CaptureOptions & { stderrBytes: number },
+): Promise<{ stdout: Buffer; stderr: string }>;
+export function captureProcessOutput(
+  command: string,
+  args: readonly string[],
+  options?: CaptureOptions & { stderrBytes?: undefined },
+): Promise<Buffer>;
+export function captureProcessOutput(
+  command: string,
+  args: readonly string[],
+  { maxBytes = CAPTURE_MAX_BYTES, timeoutMs = 0, signal, stderrBytes = 0 }: CaptureOptions = {},
+): Promise<Buffer | { stdout: Buffer; stderr: string }> {
+  return new Promise((resolve, reject) => {
+    if (signal?.aborted) {
+      reject(new ProcessFailure('aborted', { code: 'aborted' }));
+      return;
+    }
+    const child = ownChild(spawn(command, args, { stdio: 'pipe', windowsHide: true }));
+    const output: Buffer[] = [];
+    let outputBytes = 0;
+    const errors: Buffer[] = [];
+    let errorBytes = 0;
+    let tail = '';
+    const tailDecoder = new StringDecoder('utf8');
+    let stopped: 'timeout' | 'aborted' | null = null;
+
+    const stop = (word: 'timeout' | 'aborted') => {
+      stopped ??= word;
+      signalChild(child, 'SIGKILL');
+    };
+    const onAbort = () => stop('aborted');
+    const limit =
+      timeoutMs > 0 ? setTimeout(() => stop('timeout'), Math.min(timeoutMs, LONGEST_TIMER_MS)) : undefined;
+    signal?.addEventListener('abort', onAbort, { once: true });
+    const release = () => {
+      clearTimeout(limit);
+      signal?.removeEventListener('abort', onAbort);
+    };
+
+    child.stdout.on('data', (chunk: Buffer) => {
+      outputBytes += chunk.length;
+      if (outputBytes <= maxBytes) output.push(chunk);
+      else signalChild(child, 'SIGKILL');
+    });
+    child.stderr.on('data', (chunk: Buffer) => {
+      tail = (tail + tailDecoder.write(chunk)).slice(-STDERR_TAIL_LENGTH);
+      if (errorBytes >= stderrBytes) return;
+      errors.push(chunk);
+      errorBytes += chunk.length;
+    });
+    child.on('error', (error) => {
+      release();
+      reject(error);
+    });
+    child.on('close', (code) => {
+      release();
+      if (stopped) {
+        reject(new ProcessFailure(stopped, { code: stopped }));
+      } else if (code === 0 && outputBytes <= maxBytes) {
+        const stdout = Buffer.concat(output);
+        resolve(stderrBytes > 0 ? { stdout, stderr: Buffer.concat(errors).toString('utf8') } : stdout);
+      } else {
+        reject(new ProcessFailure(`${basename(command)} ${code}: ${tail.slice(-300).trim()}`));
+      }
+    });
+  });
+}
+
+export type BinaryCheck =
+  | { available: true; command: string; version: string }
+  | { available: false; command: string; error: string };
+
+/** Whether a media program can be run, and which version it is. */
+export async function checkBinary(name: string, path = name): Promise<BinaryCheck> {
+  try {
+    const { stdout, stderr } = await runProcess(path, ['-version']);
+    const [firstLine = ''] = (stdout || stderr).split('\n');
+    return { available: true, command: path, version: firstLine.trim() || name };
+  } catch (error) {
+    const message = error instanceof Error ? error.message : '';
+    return { available: false, command: path, error: message || `${name} is not available` };
+  }
+}
