@@ -1,0 +1,112 @@
+/**
+ * What each channel carries: types only, so that page and core are checked against one another.
+ *
+ * To type a channel:
+ * 1. In a types-only file of its concern (`src/projects/requests.ts`) declare it as the page calls it:
+ *
+ *        export interface ProjectRequests {
+ *          'qx:shorts:project:load': (payload: { id: string }) => OkAnswer<{ project: Project }>;
+ *        }
+ *        export interface ProjectPushes {
+ *          'qx:shorts:media:state': { projectId: string; phase: string; progress: number };
+ *        }
+ *
+ * 2. Add both interfaces to `TypedRequests` and `TypedPushes` below. A channel that `bridge-table.ts` doesn't
+ *    know is a compile error there.
+ *
+ * The page then calls `qxDesktop.project.load({ id })` and gets the answer as a promise. The core's handler
+ * must give that answer, but receives the payload's fields as `unknown`: whatever comes from the page is
+ * checked before it is used. Channels that nobody has typed take and give `unknown`.
+ */
+import type { Win } from '../platform/types.ts';
+import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
+
+export type TypedRequests = object;
+export type TypedPushes = object;
+
+type Known<Typed extends Channel, Channel> = Typed;
+export type TypedRequestChannel = Known<keyof TypedRequests, RequestChannel>;
+export type TypedPushChannel = Known<keyof TypedPushes, PushChannel>;
+
+// biome-ignore lint/suspicious/noExplicitAny: only `any` stands for every parameter list.
+type Call = (...args: any[]) => unknown;
+type Declared<Channel> = Channel extends keyof TypedRequests
+  ? Extract<TypedRequests[Channel], Call>
+  : (...args: unknown[]) => unknown;
+
+export type Answer<Channel extends RequestChannel> = Awaited<ReturnType<Declared<Channel>>>;
+export type Push<Channel extends PushChannel> = Channel extends keyof TypedPushes
+  ? TypedPushes[Channel]
+  : unknown;
+
+/** A payload as the core gets it: its fields are known by name, their values are anybody's guess. */
+type Received<Payload> = [NonNullable<Payload>] extends [ArrayLike<unknown>]
+  ? unknown
+  : [NonNullable<Payload>] extends [object]
+    ? { readonly [Field in FieldsOf<NonNullable<Payload>>]?: unknown } | null | undefined
+    : unknown;
+type FieldsOf<Payload> = Payload extends unknown ? keyof Payload : never;
+type ReceivedAll<Args extends unknown[]> = { [Index in keyof Args]: Received<Args[Index]> };
+
+/** Who made a request. Core code that runs a channel's work itself gives a sender of its own. */
+export interface Asker {
+  isDestroyed(): boolean;
+  send(channel: string, value: unknown): void;
+}
+
+export interface AskerEvent {
+  sender: Asker;
+  /** Absent when the core itself asks. */
+  window?: Win;
+}
+
+export type Handler<Channel extends RequestChannel> = (
+  event: AskerEvent,
+  ...args: ReceivedAll<Parameters<Declared<Channel>>>
+) => Answer<Channel> | Promise<Answer<Channel>>;
+
+export type RegisterHandle = <Channel extends RequestChannel>(
+  channel: Channel,
+  handler: NoInfer<Handler<Channel>>,
+) => void;
+
+type FieldValues<Names extends readonly string[], Payload> = {
+  -readonly [Index in keyof Names]: Names[Index] extends keyof Payload ? Payload[Names[Index]] : unknown;
+};
+
+type Method<Row> = Row extends readonly [infer Channel extends PushChannel, PushRow[1]]
+  ? (listener: (value: Push<Channel>) => void) => () => void
+  : Row extends readonly [infer Channel extends RequestChannel, infer Sent]
+    ? (
+        ...args: Sent extends 'nothing' | 'empty record'
+          ? []
+          : Sent extends readonly string[]
+            ? FieldValues<Sent, Parameters<Declared<Channel>>[0]>
+            : Parameters<Declared<Channel>>
+      ) => Promise<Answer<Channel>>
+    : never;
+
+type Methods<Tree> = {
+  readonly [Member in keyof Tree]: Tree[Member] extends readonly unknown[]
+    ? Method<Tree[Member]>
+    : Methods<Tree[Member]>;
+};
+
+type Bridge = Methods<typeof BRIDGE>;
+
+/** The one object through which the page reaches the core. */
+export interface QxDesktop extends Omit<Bridge, 'church' | 'shorts'> {
+  /** The operating system, as Node names it. */
+  readonly platform: string;
+  /** Only in the church edition. */
+  readonly church?: Bridge['church'];
+  readonly shorts: Bridge['shorts'] & {
+    /** The path of a file that the user dropped or picked; empty for any other. */
+    getPathForFile(file: File): Promise<string>;
+  };
+}
+
+declare global {
+  /** Absent when the page runs outside the application. */
+  var qxDesktop: QxDesktop | undefined;
+}
