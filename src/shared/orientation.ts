@@ -1,0 +1,90 @@
+// Turning and mirroring the source, and the crops and places that hang on it. Aligns are percent, 50 the centre.
+// The editor moves what the user placed by hand when the picture turns; preview and render read the same rules.
+import { roundTo } from './numbers.ts';
+import {
+  type DualFrame,
+  type FramePart,
+  MAX_PLACE_SIZE,
+  MIN_PLACE_SIZE,
+  type Rotation,
+  type SourceCrop,
+  type VideoPlace,
+} from './project-types.ts';
+import { asRecord } from './record.ts';
+
+/** A crop that keeps less than this share of the source is a mistake. */
+export const MIN_SOURCE_CROP_AREA = 0.35;
+
+export function normalizeRotate(value: unknown): Rotation {
+  return value === 90 || value === 180 || value === 270 ? value : 0;
+}
+
+/** A cut's own mirroring wins over the clip's. */
+export function segmentMirrored(own: unknown, clipMirror: unknown): boolean {
+  return typeof own === 'boolean' ? own : clipMirror === true;
+}
+
+/** An align across, seen with the other mirroring. */
+export function alignXFor<Value>(value: Value, fromMirrored: boolean, toMirrored: boolean): Value | number {
+  return fromMirrored !== toMirrored && typeof value === 'number' ? 100 - value : value;
+}
+
+export function alignFor<Part extends FramePart | undefined>(
+  part: Part,
+  fromMirrored: boolean,
+  toMirrored: boolean,
+): Part {
+  if (fromMirrored === toMirrored || typeof part?.alignX !== 'number') return part;
+  return { ...part, alignX: 100 - part.alignX };
+}
+
+export function dualFrameFor<Dual extends Partial<DualFrame>>(
+  dual: Dual,
+  fromMirrored: boolean,
+  toMirrored: boolean,
+): Dual {
+  if (fromMirrored === toMirrored || !asRecord(dual)) return dual;
+  const turned = { ...dual };
+  if (dual.top) turned.top = alignFor(dual.top, fromMirrored, toMirrored);
+  if (dual.bottom) turned.bottom = alignFor(dual.bottom, fromMirrored, toMirrored);
+  return turned;
+}
+
+/**
+ * Hand-set aligns after the picture turned by `delta` degrees. The window's shape changes at 90 and 270, so it
+ * keeps the same side of the picture, not the same pixels. The centre is left out, as absent means the same.
+ */
+export function rotatedAlign<Part extends FramePart>(part: Part, delta: number, mirrored = false): Part {
+  const turn = normalizeRotate(((delta % 360) + 360) % 360);
+  if (turn === 0 || !asRecord(part)) return part;
+  const { alignX: x = 50, alignY: y = 50, ...rest } = part;
+  const seen = mirrored && turn !== 180 ? 360 - turn : turn;
+  const [alignX, alignY] = seen === 90 ? [100 - y, x] : seen === 180 ? [100 - x, 100 - y] : [y, 100 - x];
+  return { ...rest, ...(alignX !== 50 && { alignX }), ...(alignY !== 50 && { alignY }) } as Part;
+}
+
+/** The part of the source that is left once its black bars are off; null when there is nothing to crop. */
+export function normalizeSourceCrop(value: unknown): SourceCrop | null {
+  const box = asRecord(value);
+  const sides = [box?.x, box?.y, box?.w, box?.h];
+  if (!sides.every((side) => typeof side === 'number' && side >= 0 && side <= 1)) return null;
+  const [x, y, w, h] = (sides as number[]).map((side) => roundTo(side, 6)) as [
+    number,
+    number,
+    number,
+    number,
+  ];
+  const inside = w > 0 && h > 0 && x + w <= 1 + 1e-6 && y + h <= 1 + 1e-6;
+  const whole = w >= 1 && h >= 1;
+  return inside && !whole && w * h >= MIN_SOURCE_CROP_AREA - 1e-9 ? { x, y, w, h } : null;
+}
+
+export function cleanVideoPlace(value: unknown): VideoPlace | null {
+  const place = asRecord(value);
+  if (!place || Object.keys(place).some((key) => key !== 'x' && key !== 'y' && key !== 'size')) return null;
+  const { x, y, size } = place;
+  if (typeof x !== 'number' || typeof y !== 'number' || typeof size !== 'number') return null;
+  if (!(x >= 0 && x <= 1 && y >= 0 && y <= 1 && size >= MIN_PLACE_SIZE && size <= MAX_PLACE_SIZE))
+    return null;
+  return { x: roundTo(x, 3), y: roundTo(y, 3), size: roundTo(size, 2) };
+}
