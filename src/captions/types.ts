@@ -6,6 +6,8 @@
  * (`JoinedSeconds`). Times inside a caption line count from the line's start and are plain numbers.
  * Optional fields are left out when they do not apply, never set to null.
  */
+import type { Layer, PayloadCandidate, VideoCard, VideoPlace } from '../render/render-payload.ts';
+import type { BrandOverlay } from '../render/types.ts';
 import type { JoinedSeconds, SegmentSeconds, SourceSeconds } from '../shared/clocks.ts';
 
 // ---- Frame and text choices -------------------------------------------------------------------------------
@@ -105,21 +107,8 @@ export interface RenderCaption {
   sourceEndSeconds?: SourceSeconds;
 }
 
-/** The clip candidate as the page sent it; more fields than these travel through. */
-export interface ClipCandidate {
-  id?: string;
-  title?: string;
-  hook?: string;
-  reason?: string;
-  startSeconds?: number;
-  endSeconds?: number;
-  captions?: unknown;
-  /** The cuts as sent, each with its raw caption lines. */
-  segments?: unknown;
-}
-
 /** The candidate with what the render plan knows of it; the subtitle writer's input. */
-export interface RenderCandidate extends ClipCandidate {
+export interface RenderCandidate extends Omit<PayloadCandidate, 'captions'> {
   /** Silences of the body. */
   speechGaps: TimeGap<JoinedSeconds>[];
   /** Body length. */
@@ -293,8 +282,8 @@ export interface CaptionRenderOptions extends CaptionEventOptions {
   captionOffsetY?: unknown;
   captionPositionY?: unknown;
   canvasBackground?: unknown;
-  videoCard?: unknown;
-  videoPlace?: unknown;
+  videoCard?: VideoCard;
+  videoPlace?: VideoPlace;
   sourceAspectRatio?: number | null;
   emphasisKeywords?: readonly EmphasisKeyword[];
   captionLetterSpacing?: unknown;
@@ -318,8 +307,8 @@ export interface CaptionRenderOptions extends CaptionEventOptions {
   // Added by the callers, from the render plan.
   onCaptionWarning?: (code: string) => void;
   title?: TitlePayload | null;
-  brandOverlay?: unknown;
-  layers?: readonly unknown[];
+  brandOverlay?: BrandOverlay | null;
+  layers?: readonly Layer[] | null;
   /** Still frames: the moment at which the layers are frozen. */
   freezeLayersAt?: number;
   squareRoom?: true;
