@@ -1,0 +1,66 @@
+import type { ButtonHTMLAttributes, ReactNode, Ref } from 'react';
+import styles from './button.module.css';
+import { classes } from './classes.ts';
+import { Spinner } from './progress.tsx';
+
+export interface ButtonProps extends Omit<ButtonHTMLAttributes<HTMLButtonElement>, 'disabled'> {
+  /** One "main" button a screen: what to press next. */
+  kind?: 'main' | 'plain' | 'quiet' | 'danger';
+  size?: 'normal' | 'large';
+  icon?: ReactNode;
+  /** Why the button can't be pressed now. It stays reachable, so that the reason can be read. */
+  off?: string | false | null;
+  busy?: boolean;
+  /** For a button that stays in: whether it is. */
+  pressed?: boolean;
+  ref?: Ref<HTMLButtonElement>;
+}
+
+export function Button({
+  kind = 'plain',
+  size = 'normal',
+  icon,
+  off,
+  busy,
+  pressed,
+  className,
+  title,
+  children,
+  onClick,
+  ...rest
+}: ButtonProps) {
+  const dead = Boolean(off) || busy;
+  return (
+    <button
+      type="button"
+      {...rest}
+      className={classes(
+        styles.button,
+        styles[kind],
+        size === 'large' && styles.large,
+        !children && styles.icon,
+        pressed && styles.pressed,
+        busy && styles.busy,
+        className,
+      )}
+      title={off || title}
+      aria-disabled={dead || undefined}
+      aria-busy={busy || undefined}
+      aria-pressed={pressed}
+      onClick={dead ? undefined : onClick}
+    >
+      {busy ? <Spinner /> : icon}
+      {children}
+    </button>
+  );
+}
+
+export interface IconButtonProps extends Omit<ButtonProps, 'children' | 'icon'> {
+  /** What it does, in words: the accessible name and the tooltip. */
+  label: string;
+  icon: ReactNode;
+}
+
+export function IconButton({ label, kind = 'quiet', ...rest }: IconButtonProps) {
+  return <Button {...rest} kind={kind} aria-label={label} title={rest.title ?? label} />;
+}

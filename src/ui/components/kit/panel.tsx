@@ -1,0 +1,116 @@
+import { CircleAlert, CircleSlash2 } from 'lucide-react';
+import type { KeyboardEvent, ReactNode } from 'react';
+import { Button } from './button.tsx';
+import { classes } from './classes.ts';
+import { Switch } from './fields.tsx';
+import styles from './panel.module.css';
+import { ProgressBar } from './progress.tsx';
+
+export interface PanelSectionProps {
+  title: string;
+  on?: boolean;
+  onToggle?: (on: boolean) => void;
+  disabled?: boolean;
+  aside?: ReactNode;
+  children?: ReactNode;
+}
+
+export function PanelSection({ title, on, onToggle, disabled, aside, children }: PanelSectionProps) {
+  const off = on === false;
+  return (
+    <section className={styles.section} data-off={off || undefined}>
+      <div className={styles.head}>
+        <h3>{title}</h3>
+        {aside && <span className={styles.aside}>{aside}</span>}
+        {typeof on === 'boolean' && onToggle && (
+          <Switch label={title} on={on} disabled={disabled} onToggle={onToggle} />
+        )}
+      </div>
+      {children && <div className={classes(styles.content, off && styles.offContent)}>{children}</div>}
+    </section>
+  );
+}
+
+export interface PanelStateProps {
+  /**
+   * empty: nothing here yet. loading: a moment. busy: work that takes a while, with its percent.
+   * failed: what to do next. off: why this can't be used now.
+   */
+  kind: 'empty' | 'loading' | 'busy' | 'failed' | 'off';
+  title: string;
+  text?: string;
+  icon?: ReactNode;
+  percent?: number | null;
+  action?: { label: string; onClick: () => void };
+}
+
+/** The five forms a panel or screen can take when it has no content to show. */
+export function PanelState({ kind, title, text, icon, percent = null, action }: PanelStateProps) {
+  const sign = { failed: <CircleAlert size={24} />, off: <CircleSlash2 size={24} /> }[
+    kind as 'failed' | 'off'
+  ];
+  return (
+    <div
+      className={classes(styles.state, kind === 'failed' && styles.failed)}
+      role={kind === 'failed' ? 'alert' : 'status'}
+    >
+      {icon ?? sign}
+      <strong>{title}</strong>
+      {text && <p>{text}</p>}
+      {(kind === 'loading' || kind === 'busy') && (
+        <div style={{ width: 200 }}>
+          <ProgressBar percent={kind === 'busy' ? percent : null} label={title} />
+        </div>
+      )}
+      {action && (
+        <Button kind={kind === 'failed' ? 'plain' : 'quiet'} onClick={action.onClick}>
+          {action.label}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+export function Chip({ tone, children }: { tone?: 'ok' | 'warn' | 'fail' | 'accent'; children: ReactNode }) {
+  return <span className={classes(styles.chip, tone && styles[tone])}>{children}</span>;
+}
+
+export function Key({ children }: { children: ReactNode }) {
+  return <kbd className={styles.key}>{children}</kbd>;
+}
+
+export interface TabsProps<Value extends string> {
+  label: string;
+  value: Value;
+  tabs: readonly { value: Value; label: string }[];
+  onChange: (value: Value) => void;
+}
+
+export function Tabs<Value extends string>({ label, value, tabs, onChange }: TabsProps<Value>) {
+  const move = (event: KeyboardEvent<HTMLDivElement>) => {
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    if (!step || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const at = tabs.findIndex((tab) => tab.value === value);
+    const next = (at + step + tabs.length) % tabs.length;
+    onChange(tabs[next]!.value);
+    (event.currentTarget.children[next] as HTMLElement).focus();
+  };
+  return (
+    <div className={styles.tabs} role="tablist" aria-label={label} onKeyDown={move}>
+      {tabs.map((tab) => (
+        <button
+          key={tab.value}
+          type="button"
+          role="tab"
+          aria-selected={tab.value === value}
+          tabIndex={tab.value === value ? 0 : -1}
+          onClick={() => onChange(tab.value)}
+        >
+          {tab.label}
+        </button>
+      ))}
+    </div>
+  );
+}

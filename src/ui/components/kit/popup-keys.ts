@@ -1,0 +1,162 @@
+import { type RefObject, useEffect, useRef } from 'react';
+
+/** Popups by what they are for, so that one can silence another. */
+export type PopupKind = 'popover' | 'dialog' | 'notice' | 'update' | 'invite' | 'consent';
+
+/** Which open kinds take the keyboard away from a kind. */
+const COVERED_BY: Record<PopupKind, readonly PopupKind[]> = {
+  popover: ['dialog', 'notice', 'update', 'invite', 'consent'],
+  dialog: ['notice', 'update', 'consent'],
+  invite: ['notice', 'update', 'consent'],
+  notice: ['update', 'consent'],
+  update: ['consent'],
+  consent: [],
+};
+
+const open = new Map<PopupKind, number>();
+
+function mark(kind: PopupKind, by: 1 | -1): void {
+  open.set(kind, (open.get(kind) ?? 0) + by);
+  // Shortcuts of the page behind look at this and stay quiet.
+  document.documentElement.toggleAttribute(
+    'data-popup',
+    [...open.values()].some((count) => count > 0),
+  );
+}
+
+export function isCovered(kind: PopupKind): boolean {
+  return COVERED_BY[kind].some((other) => (open.get(other) ?? 0) > 0);
+}
+
+export interface KeyFacts {
+  key: string;
+  shift: boolean;
+  inside: boolean;
+  at: number;
+  count: number;
+  repeat: boolean;
+  downSeen: boolean;
+}
+
+/** Tab and the arrows go round the popup's buttons; Enter and space press only what was aimed at in the popup. */
+export function popupKeyRule({ key, shift, inside, at, count, repeat, downSeen }: KeyFacts): {
+  prevent: boolean;
+  focus?: number;
+} {
+  const step =
+    key === 'Tab' ? (shift ? -1 : 1) : { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }[key];
+  if (step && count > 0) {
+    const next = at < 0 ? (step > 0 ? 0 : count - 1) : (at + step + count) % count;
+    return { prevent: true, focus: next };
+  }
+  if (key === 'Enter' || key === ' ') return { prevent: !inside || repeat || !downSeen };
+  return { prevent: false };
+}
+
+export interface PopupKeyOptions {
+  getBox: () => HTMLElement | null;
+  kind: PopupKind;
+  onEscape?: () => void;
+  doc: Document;
+  covers?: (kind: PopupKind) => boolean;
+}
+
+const isTextField = (element: Element | null) =>
+  element instanceof HTMLTextAreaElement ||
+  element instanceof HTMLSelectElement ||
+  (element instanceof HTMLInputElement && element.type !== 'button' && element.type !== 'checkbox');
+
+export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovered }: PopupKeyOptions) {
+  const down = new Set<string>();
+  return (event: KeyboardEvent): void => {
+    const box = getBox();
+    if (!box || covers(kind)) return;
+    const isDown = event.type === 'keydown';
+    const id = event.code || event.key;
+    const downSeen = isDown || down.has(id);
+    if (isDown && !event.repeat) down.add(id);
+    if (!isDown) down.delete(id);
+
+    const focused = doc.activeElement;
+    const inside = box.contains(focused);
+    // A field inside the popup types for itself; only Escape and Tab belong to the popup then.
+    if (inside && isTextField(focused) && event.key !== 'Escape' && event.key !== 'Tab') return;
+    event.stopImmediatePropagation();
+    if (event.isComposing) return;
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      if (isDown) onEscape?.();
+      return;
+    }
+    const buttons = [...box.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')];
+    const answer = popupKeyRule({
+      key: event.key,
+      shift: event.shiftKey,
+      inside,
+      at: buttons.indexOf(focused as HTMLButtonElement),
+      count: buttons.length,
+      repeat: event.repeat,
+      downSeen,
+    });
+    if (answer.prevent) event.preventDefault();
+    if (isDown && answer.focus !== undefined) buttons[answer.focus]?.focus();
+  };
+}
+
+const HELD_KEY_MS = 1000;
+const PRESSES = new Set(['Enter', ' ']);
+
+/** After a popup closed, a held Enter must not press whatever takes the focus next. Answers its own end. */
+export function swallowHeldKeys(
+  target: Pick<Window, 'addEventListener' | 'removeEventListener'> | null,
+  timers = {
+    set: setTimeout as (run: () => void, ms: number) => unknown,
+    clear: clearTimeout as (id: never) => void,
+  },
+): () => void {
+  if (!target) return () => {};
+  const swallow = (event: KeyboardEvent) => {
+    if (!PRESSES.has(event.key) || !event.repeat) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  const release = (event: KeyboardEvent) => {
+    if (PRESSES.has(event.key)) end();
+  };
+  const end = () => {
+    target.removeEventListener('keydown', swallow as EventListener, true);
+    target.removeEventListener('keyup', release as EventListener, true);
+    timers.clear(timer as never);
+  };
+  target.addEventListener('keydown', swallow as EventListener, true);
+  target.addEventListener('keyup', release as EventListener, true);
+  const timer = timers.set(end, HELD_KEY_MS);
+  return end;
+}
+
+/** Gives the keyboard to a popup for as long as it is shown. */
+export function usePopupKeys(
+  box: RefObject<HTMLElement | null>,
+  kind: PopupKind,
+  onEscape?: () => void,
+): void {
+  const latest = useRef(onEscape);
+  latest.current = onEscape;
+  useEffect(() => {
+    const handler = popupKeyHandler({
+      getBox: () => box.current,
+      kind,
+      onEscape: () => latest.current?.(),
+      doc: document,
+    });
+    mark(kind, 1);
+    window.addEventListener('keydown', handler, true);
+    window.addEventListener('keyup', handler, true);
+    return () => {
+      mark(kind, -1);
+      window.removeEventListener('keydown', handler, true);
+      window.removeEventListener('keyup', handler, true);
+      swallowHeldKeys(window);
+    };
+  }, [box, kind]);
+}
