@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import {
+  assColorHex,
+  getAssColor,
+  getAssOverrideColor,
+  getBackgroundAssColor,
+  getCanvasBackgroundColor,
+  hexToAssColor,
+  isDarkTextColor,
+  isLightCanvasBackground,
+  normalizeCanvasBackground,
+  normalizeCaptionBoxColor,
+  normalizeCaptionTextColor,
+  normalizeHexColor,
+  titleCardBackground,
+} from './ass-colour.ts';
+
+test('hex colours turn round for the document and back again', () => {
+  for (const [value, expected] of [
+    [' #ff8800 ', '&H000088FF'],
+    ['ff8800', '&H000088FF'],
+    ['#abc', '&H00CCBBAA'],
+    ['#abcd', null],
+    [0xff8800, null],
+  ]) {
+    expect(hexToAssColor(value)).toBe(expected);
+  }
+  expect(assColorHex(getAssOverrideColor('#ff8800'))).toBe('#FF8800');
+  expect(assColorHex('&H00281C14')).toBe('#141C28');
+  expect(assColorHex('&H0281C14')).toBeNull();
+  expect(normalizeHexColor(' #abc')).toBeNull();
+});
+
+test('only a colour that must be there falls back to green', () => {
+  for (const value of ['red', '', undefined, 'constructor']) {
+    expect(getAssColor(value)).toBe('&H0077F032');
+    expect(normalizeCaptionTextColor(value)).toBeNull();
+    expect(normalizeCaptionBoxColor(value, 'strong')).toBeNull();
+  }
+});
+
+test('backgrounds carry their strength as transparency', () => {
+  const cases: [unknown, string][] = [
+    [0, '&HFF000000'],
+    [50, '&H80000000'],
+    [150, '&H00000000'],
+    ['50', '&H88000000'],
+    ['light', '&HBB000000'],
+  ];
+  for (const [strength, expected] of cases) expect(getBackgroundAssColor(strength)).toBe(expected);
+  expect(normalizeCaptionBoxColor('yellow', 'normal')).toBe('&H8800F5FF');
+});
+
+test('the canvas knows names and hex colours, and which of them are light', () => {
+  const cases: [unknown, string, string, boolean][] = [
+    ['#FfF', '#FFFFFF', '0xffffff', true],
+    ['ff8800', 'black', '0x000000', false],
+    ['ivory', 'ivory', '0xefe9dd', true],
+    ['brand', 'brand', '0x1f5b6a', false],
+    ['#808080', '#808080', '0x808080', false],
+    ['#FFC0CB', '#FFC0CB', '0xffc0cb', true],
+  ];
+  for (const [value, name, color, light] of cases) {
+    expect(normalizeCanvasBackground(value)).toBe(name);
+    expect(getCanvasBackgroundColor(value)).toBe(color);
+    expect(isLightCanvasBackground(value)).toBe(light);
+  }
+});
+
+test('dark title text never stands on a black card', () => {
+  const dark = ['ink', '#141c28', '#3366cc'];
+  const bright = ['#e4572e', '#808080', 'yellow', '141c28', undefined];
+  expect([...dark, ...bright].filter(isDarkTextColor)).toEqual(dark);
+  expect(titleCardBackground({ line1: 'A', line1Color: 'ink' }, 'navy')).toBe('0xf7f7f5');
+  expect(titleCardBackground({ line2: 'A', accentColor: 'ink' }, 'ivory')).toBe('0xefe9dd');
+  expect(titleCardBackground({ line1: 'A' }, 'ivory')).toBe('black');
+  expect(titleCardBackground({ line1: '', line1Color: 'ink' }, 'ivory')).toBe('black');
+});
