@@ -1,0 +1,5 @@
+import { HomeScreen } from './components/home/home-screen.tsx';
+
+export function App() {
+  return <HomeScreen />;
+}
