@@ -3,193 +3,54 @@
  * exports are all made from it. A key stands in it only when its feature is on. The core trusts none of it:
  * whoever reads a field cleans it and falls back to its default.
  */
+import type { CaptionLineMode, EmphasisKeyword, LineWord, StoredCue } from '../captions/types.ts';
 import type {
-  CaptionLineMode,
+  Aspect,
+  AUDIO_WAVE_STYLES,
+  BACKGROUND_STRENGTHS,
+  BrandPlacement,
+  CANVAS_BACKGROUND_COLORS,
+  CAPTION_BACKGROUNDS,
+  CaptionShadow,
   CaptionStyle,
-  EmphasisKeyword,
-  LineWord,
-  StoredCue,
+  Color,
+  CutTransition,
+  DualFrame,
+  EMPHASIS_EFFECTS,
+  FACE_FOLLOWS,
+  FaceSummary,
+  FramePart,
+  HexColor,
+  Layer,
+  Layout,
+  Narration,
+  PersonBlur,
+  Rotation,
+  SfxCue,
+  SilenceTrimMode,
+  SourceCrop,
+  Stroke,
   TextPositionPreset,
-  TitleLineName,
-} from '../captions/types.ts';
+  TITLE_BACKGROUNDS,
+  TitleLine,
+  TitleSize,
+  TransitionLength,
+  VIDEO_TONES,
+  VideoCard,
+  VideoPlace,
+  VOICE_ENHANCEMENTS,
+} from '../shared/project-types.ts';
 
-export const ASPECTS = ['9:16', '16:9', '1:1', '4:5', '3:4', '4:3', '5:4'] as const;
-export type Aspect = (typeof ASPECTS)[number];
-
-export const LAYOUTS = [
-  'blur-background',
-  'original-fit',
-  'square-title',
-  'top-gradient',
-  'bottom-info',
-] as const;
-export type Layout = (typeof LAYOUTS)[number];
-
-export const SILENCE_TRIM_MODES = ['off', 'light', 'normal'] as const;
-export type SilenceTrimMode = (typeof SILENCE_TRIM_MODES)[number];
-
-export const ROTATIONS = [0, 90, 180, 270] as const;
-export type Rotation = (typeof ROTATIONS)[number];
-
-export const SEGMENT_TRANSITIONS = [
-  'fade',
-  'flash',
-  'zoom',
-  'dissolve',
-  'blur',
-  'pixel',
-  'slide-left',
-  'slide-right',
-  'slide-up',
-  'slide-down',
-  'wipe-left',
-  'wipe-right',
-  'wipe-up',
-  'wipe-down',
-  'circle',
-  'clock',
-  'cross-zoom',
-  'flip',
-  'move-dissolve',
-] as const;
-export type SegmentTransition = (typeof SEGMENT_TRANSITIONS)[number];
-
-export const TRANSITION_LENGTHS = ['short', 'long'] as const;
-export type TransitionLength = (typeof TRANSITION_LENGTHS)[number];
-
-export const FACE_FOLLOW_MODES = ['track', 'punch', 'smooth'] as const;
-export type FaceFollow = (typeof FACE_FOLLOW_MODES)[number];
-
-export const VIDEO_TONES = ['original', 'grayscale', 'soft', 'clear'] as const;
-export type VideoTone = (typeof VIDEO_TONES)[number];
-
-export const VOICE_ENHANCEMENTS = ['off', 'standard', 'clear', 'clean'] as const;
-export type VoiceEnhancement = (typeof VOICE_ENHANCEMENTS)[number];
-
-/** The names a colour may have beside `#rgb` and `#rrggbb`. */
-export const PALETTE_COLORS = ['green', 'yellow', 'blue', 'orange', 'cyan', 'white', 'ink'] as const;
-export type PaletteColor = (typeof PALETTE_COLORS)[number];
-export type Color = PaletteColor | (string & {});
-
-export const CANVAS_BACKGROUNDS = ['black', 'white', 'navy', 'gray', 'ivory', 'brand'] as const;
-
-export const CAPTION_STYLES: readonly CaptionStyle[] = [
-  'outline',
-  'box',
-  'large-bottom',
-  'square-card',
-  'none',
-];
-export const CAPTION_LINE_MODES: readonly CaptionLineMode[] = ['auto', 'one', 'two'];
-
-export const CAPTION_BACKGROUNDS = ['none', 'box', 'bar', 'card'] as const;
-export type CaptionBackground = (typeof CAPTION_BACKGROUNDS)[number];
-
-export const TITLE_BACKGROUNDS = ['none', 'top-bar', 'box'] as const;
-export type TitleBackground = (typeof TITLE_BACKGROUNDS)[number];
-
-export const BACKGROUND_STRENGTHS = ['light', 'normal', 'strong'] as const;
-export type BackgroundStrength = (typeof BACKGROUND_STRENGTHS)[number] | number;
-
-export const TEXT_POSITION_PRESETS: readonly TextPositionPreset[] = [
-  'title-top-caption-bottom',
-  'title-bottom-caption-top',
-  'title-top-caption-video',
-  'title-top-right-caption-bottom',
-  'title-top-left-caption-bottom',
-  'no-title-caption-bottom',
-  'bottom-info',
-  'title-middle-caption-bottom',
-];
-
-export const TITLE_SIZES = ['small', 'normal', 'large', 'xlarge'] as const;
-export type TitleSize = (typeof TITLE_SIZES)[number];
-
-export const BRAND_PLACEMENTS = [
-  'auto',
-  'top-left',
-  'top-center',
-  'top-right',
-  'bottom-left',
-  'bottom-center',
-  'off',
-] as const;
-export type BrandPlacement = (typeof BRAND_PLACEMENTS)[number];
-
-export const PERSON_BLUR_MODES = ['blur', 'dim', 'mono'] as const;
-export interface PersonBlur {
-  /** 0 to 100. */
-  amount: number;
-  mode: (typeof PERSON_BLUR_MODES)[number];
-}
-
-export const LAYER_KINDS = ['image', 'video', 'text', 'blur', 'effect', 'rank', 'motion'] as const;
-/** What every layer has; the fields of its kind stand beside these. Places are shares of the frame. */
-export interface Layer {
-  id?: string;
-  kind: (typeof LAYER_KINDS)[number];
-  /** Joined seconds. */
-  from: number;
-  to: number;
-  x: number;
-  y: number;
-  [field: string]: unknown;
-}
-
-/** A crop of the picture: zoom 1 to 3, aligns 0 to 100 with 50 in the middle. */
-export interface SegmentFrame {
-  zoom?: number;
-  alignX?: number;
-  alignY?: number;
-}
-
-/** Two views of the source, one above the other; `split` is the upper one's share of the height. */
-export interface DualFrame {
-  split?: number;
-  top?: SegmentFrame;
-  bottom?: SegmentFrame;
-}
-
-/** A box in shares of the source picture. */
-export interface SourceCrop {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
-
-/** The centre of the video on the frame, and its size as a share of the layout's own box. */
-export interface VideoPlace {
-  x: number;
-  y: number;
-  size: number;
-}
-
-export interface VideoCard {
-  round?: true;
-  border?: 'auto' | Color;
-  frame?: 'glass' | 'phone';
-  soft?: true;
-  titleRoom?: true;
-}
-
-/** Where a person's face sits: shares of the source picture, and the source's width over its height. */
-export interface FaceSummary {
-  cx: number;
-  cy: number;
-  h: number;
-  aspect: number;
-  /** The side the person looks to, -1 to 1. */
-  look?: number;
-  shot?: 'medium';
-  move?: true;
-  /** Seconds over which the crop eases in from the cut before. */
-  blend?: number;
-  via?: true;
-}
-
-/** Source second, centre and height of a face, then whatever the tracker added. */
-export type FaceTrackRow = [time: number, cx: number, cy: number, h: number, ...rest: unknown[]];
+// What the fields may hold is what the project record may hold.
+export type { Layer, PaletteColor, VideoCard, VideoPlace } from '../shared/project-types.ts';
+export {
+  BACKGROUND_STRENGTHS,
+  CANVAS_BACKGROUND_COLORS as CANVAS_BACKGROUNDS,
+  CAPTION_LINE_MODES,
+  CAPTION_PALETTE_COLORS as PALETTE_COLORS,
+  CAPTION_STYLES,
+  TEXT_POSITION_PRESETS,
+} from '../shared/project-types.ts';
 
 /** A second camera's file; `offset` is its time minus the source's. */
 export interface SegmentAngle {
@@ -228,17 +89,17 @@ export interface RenderCut {
   repeat?: boolean;
   layout?: Layout;
   face?: FaceSummary;
-  frame?: SegmentFrame;
-  dualTop?: SegmentFrame;
+  frame?: FramePart;
+  dualTop?: FramePart;
   mirror?: boolean;
   personBlur?: false | PersonBlur;
   focus?: 'top' | 'bottom';
-  faceTrack?: FaceTrackRow[];
-  faceTrackGaps?: [start: number, end: number][];
+  faceTrack?: number[][];
+  faceTrackGaps?: number[][];
   speed?: number;
   angle?: SegmentAngle;
   faceInAngle?: boolean;
-  transitionIn?: SegmentTransition;
+  transitionIn?: CutTransition;
   transitionLength?: TransitionLength;
   transitionSound?: string;
   text?: string;
@@ -257,18 +118,6 @@ export interface PayloadCandidate {
   endSeconds?: number;
   captions?: PayloadCaption[];
   segments?: RenderCut[];
-}
-
-export interface ColorWidth {
-  color: Color;
-  width: number;
-}
-
-export interface TextShadow {
-  color?: Color;
-  depth?: number;
-  blur?: number;
-  angle?: number;
 }
 
 export interface PayloadTitle {
@@ -301,11 +150,11 @@ export interface PayloadTitle {
   fit?: boolean;
   letterSpacing?: number;
   lineSpacing?: number;
-  outline?: ColorWidth;
-  outline2?: ColorWidth;
-  outline3?: ColorWidth;
-  glow?: ColorWidth;
-  shadow?: TextShadow;
+  outline?: Stroke;
+  outline2?: Stroke;
+  outline3?: Stroke;
+  glow?: Stroke;
+  shadow?: Partial<CaptionShadow>;
   shadowBlur?: number;
   line1FontPreset?: string;
   line2FontPreset?: string;
@@ -313,7 +162,7 @@ export interface PayloadTitle {
   fontFamily?: string;
   boxColor?: Color;
   line2BoxColor?: Color;
-  boxOn?: TitleLineName;
+  boxOn?: TitleLine;
   tagColor?: Color;
 }
 
@@ -340,13 +189,6 @@ export interface PayloadBrandOverlay {
   nameColor?: Color;
 }
 
-export interface SfxCue {
-  sound: string;
-  /** Source seconds. */
-  at: number;
-  volume?: number;
-}
-
 export interface PayloadBgm {
   id: string;
   volume?: number;
@@ -355,15 +197,8 @@ export interface PayloadBgm {
   gain?: number;
 }
 
-/** `from` is in played seconds. */
-export interface Narration {
-  path: string;
-  from: number;
-  volume: number;
-}
-
 export interface AudioWave {
-  style: 'wave' | 'bars';
+  style: (typeof AUDIO_WAVE_STYLES)[number];
   color?: Color;
 }
 
@@ -392,11 +227,11 @@ export interface RenderPayload {
   sourceCrop?: SourceCrop;
   rotate?: Rotation;
   mirror?: boolean;
-  canvasBackground?: (typeof CANVAS_BACKGROUNDS)[number] | (string & {});
+  canvasBackground?: (typeof CANVAS_BACKGROUND_COLORS)[number] | HexColor;
   backgroundImage?: { path: string; dim?: number };
   videoCard?: VideoCard;
-  videoTone?: VideoTone;
-  faceFollow?: FaceFollow;
+  videoTone?: (typeof VIDEO_TONES)[number];
+  faceFollow?: (typeof FACE_FOLLOWS)[number];
   faceZoomMax?: number;
   personBlur?: PersonBlur;
   /** The project whose person masks are read. */
@@ -409,9 +244,9 @@ export interface RenderPayload {
   captionLineMode?: CaptionLineMode;
   captionLineBalance?: boolean;
   maxLineChars?: number;
-  captionBackground?: CaptionBackground;
-  titleBackground?: TitleBackground;
-  backgroundStrength?: BackgroundStrength;
+  captionBackground?: (typeof CAPTION_BACKGROUNDS)[number];
+  titleBackground?: (typeof TITLE_BACKGROUNDS)[number];
+  backgroundStrength?: (typeof BACKGROUND_STRENGTHS)[number] | number;
   fontPreset?: string;
   captionFontPreset?: string;
   titleFontPreset?: string;
@@ -423,7 +258,7 @@ export interface RenderPayload {
   captionScale?: number;
   emphasisKeywords?: EmphasisKeyword[];
   emphasisBold?: boolean;
-  emphasisEffect?: { effect: 'focus-lines' | 'speed-lines'; color?: Color };
+  emphasisEffect?: { effect: (typeof EMPHASIS_EFFECTS)[number]; color?: Color };
   captionLetterSpacing?: number;
   captionLineSpacing?: number;
   captionBold?: boolean;
@@ -435,8 +270,8 @@ export interface RenderPayload {
   captionColor?: Color;
   captionBoxColor?: Color;
   captionAlign?: 'left' | 'right';
-  captionShadow?: TextShadow;
-  captionOutlines?: ColorWidth[];
+  captionShadow?: Partial<CaptionShadow>;
+  captionOutlines?: Stroke[];
   captionBilingual?: 'above' | 'below';
   captionRtl?: boolean;
   fillCaptionGaps?: boolean;
@@ -454,7 +289,7 @@ export interface RenderPayload {
   thumbnailAt?: number;
 
   // Sound
-  audio?: { voiceEnhancement?: VoiceEnhancement; cutFade?: boolean };
+  audio?: { voiceEnhancement?: (typeof VOICE_ENHANCEMENTS)[number]; cutFade?: boolean };
   sourceVolume?: number;
   bgm?: PayloadBgm;
   narration?: Narration;

@@ -14,7 +14,7 @@ import {
 } from '../audio/silence-map.ts';
 import type { LineWord } from '../captions/types.ts';
 import { clamp, finiteNumber, roundTo } from '../shared/numbers.ts';
-import type { SilenceTrimMode } from './render-payload.ts';
+import type { SilenceTrimMode } from '../shared/project-types.ts';
 import type { SilenceInterval } from './types.ts';
 
 export interface SilenceTrimPreset {

@@ -3,27 +3,24 @@ import type { CutCaption, PlayRes, RenderCandidate, TitlePayload } from '../capt
 import type { JoinedSeconds, PlayedSeconds, SegmentSeconds, SourceSeconds } from '../shared/clocks.ts';
 import type {
   Aspect,
-  AudioWave,
   Color,
+  CutTransition,
   DualFrame,
   FaceSummary,
-  FaceTrackRow,
   Layer,
   Layout,
   Narration,
-  PayloadCandidate,
   PersonBlur,
-  SegmentAngle,
-  SegmentFrame,
-  SegmentTransition,
   SilenceTrimMode,
   SourceCrop,
+  FramePart as StillFraming,
   TransitionLength,
+  VIDEO_TONES,
   VideoCard,
   VideoPlace,
-  VideoTone,
-  VoiceEnhancement,
-} from './render-payload.ts';
+  VOICE_ENHANCEMENTS,
+} from '../shared/project-types.ts';
+import type { AudioWave, PayloadCandidate, SegmentAngle } from './render-payload.ts';
 
 export interface Size {
   width: number;
@@ -80,7 +77,7 @@ export interface FacePath {
 }
 
 /** A crop framing: zoom 1 to 3, aligns 0 to 100 with 50 in the middle. */
-export interface FramePart extends SegmentFrame {
+export interface FramePart extends StillFraming {
   path?: FacePath;
 }
 
@@ -114,20 +111,20 @@ export interface PlanSegment {
   repeat?: true;
   layout?: Layout;
   face?: FaceSummary;
-  frame?: SegmentFrame;
+  frame?: StillFraming;
   mirror?: true;
   /** As the payload holds it, false included. */
   personBlur?: false | PersonBlur | null;
   focus?: 'top' | 'bottom';
-  dualTop?: SegmentFrame;
-  faceTrack?: FaceTrackRow[];
-  faceTrackGaps?: [start: number, end: number][];
+  dualTop?: StillFraming;
+  faceTrack?: number[][];
+  faceTrackGaps?: number[][];
   /** The source range that the track was made for. */
   faceTrackRange?: [from: number, to: number];
   speed?: number;
   angle?: SegmentAngle;
   faceInAngle?: true;
-  transitionIn?: SegmentTransition;
+  transitionIn?: CutTransition;
   transitionLength?: TransitionLength;
   transitionSound?: string;
   text: string;
@@ -202,7 +199,7 @@ export interface RenderPlan {
   endingPayload: EndingPayload | null;
   introCoverEnabled: boolean;
   fadeOutEnabled: boolean;
-  voiceEnhancement: VoiceEnhancement;
+  voiceEnhancement: (typeof VOICE_ENHANCEMENTS)[number];
   playbackSpeed: number;
   /** The map that trims cut edges: empty when trimming is off. */
   silenceMap: SilenceInterval[];
@@ -259,7 +256,7 @@ export interface VideoFilterOptions {
   fadeOut?: boolean;
   /** The plan's layout, read by the pass over the joined pieces. */
   layout?: Layout;
-  videoTone?: VideoTone;
+  videoTone?: (typeof VIDEO_TONES)[number];
   canvasBackground?: string;
   backgroundImage?: BackgroundImage | null;
   dualFrame?: DualFrame | null;
@@ -269,7 +266,7 @@ export interface VideoFilterOptions {
   videoZoom?: number;
   videoAlignX?: number;
   videoAlignY?: number;
-  segmentFrame?: SegmentFrame;
+  segmentFrame?: StillFraming;
   faceFraming?: FaceFraming | null;
   sourceCrop?: SourceCrop;
   rotate?: number;
