@@ -1,0 +1,117 @@
+import { realpathSync, statSync } from 'node:fs';
+import { extname, join, resolve } from 'node:path';
+import { isPathInside } from '../kit/path-inside.ts';
+
+/** The page reads files of these kinds and no others. */
+const MEDIA_CONTENT_TYPES: Record<string, string> = {
+  '.mp4': 'video/mp4',
+  '.m4v': 'video/mp4',
+  '.mov': 'video/quicktime',
+  '.webm': 'video/webm',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+};
+
+const USER_DATA_FOLDERS = [
+  'shorts-source-media',
+  'assets',
+  'tts',
+  'projects',
+  'emoji',
+  'voice-only',
+  'export-library-thumbs',
+  'thumb-results',
+];
+
+/** Undefined for a file that the page may not read. */
+export function getMediaContentType(filePath: string): string | undefined {
+  return MEDIA_CONTENT_TYPES[extname(filePath).toLowerCase()];
+}
+
+export interface MediaFolders {
+  userData: string;
+  /** Where renders, previews and stills lie until they are moved. */
+  renderTemp: string;
+  /** Built-in pictures and what an edition adds; null for a folder that doesn't exist. */
+  others: readonly (string | null)[];
+}
+
+export function getMediaProtocolRoots({ userData, renderTemp, others }: MediaFolders): string[] {
+  return [
+    renderTemp,
+    ...USER_DATA_FOLDERS.map((name) => join(userData, name)),
+    ...others.filter((folder) => folder !== null),
+  ];
+}
+
+function realPathOf(path: string): string | null {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * The gate between a path that the page names and the user's whole disk. Answers the file's real path, or null.
+ * Links count as what they lead to, for the roots as well: the temporary folder of macOS is itself a link.
+ */
+export function createMediaProtocolPathResolver(getRoots: () => readonly string[]) {
+  return (filePath: string): string | null => {
+    const requested = resolve(filePath);
+    const roots = getRoots();
+    if (!roots.some((root) => isPathInside(root, requested))) return null;
+    const real = realPathOf(requested);
+    if (real === null || getMediaContentType(real) === undefined) return null;
+    const inside = roots.some((root) => {
+      const realRoot = realPathOf(root);
+      return realRoot !== null && isPathInside(realRoot, real);
+    });
+    return inside && statSync(real, { throwIfNoEntry: false })?.isFile() ? real : null;
+  };
+}
+
+export interface ByteRange {
+  start: number;
+  /** The last byte that belongs to the range. */
+  end: number;
+}
+
+/** Null for a range that can't be served: the whole file is sent then. */
+export function parseByteRange(header: string | null, size: number): ByteRange | null {
+  const match = /^bytes=(\d*)-(\d*)$/.exec(header?.trim() ?? '');
+  if (!match || size <= 0) return null;
+  const [, first = '', last = ''] = match;
+  if (first === '') {
+    const length = Number(last);
+    return length > 0 && Number.isFinite(length)
+      ? { start: Math.max(0, size - length), end: size - 1 }
+      : null;
+  }
+  const start = Number(first);
+  const end = last === '' ? size - 1 : Math.min(Number(last), size - 1);
+  return start <= end ? { start, end } : null;
+}
+
+interface OpenRead {
+  destroy(): unknown;
+}
+
+/** Keeps the number of open files small even when the page engine forgets reads: a new one ends the oldest. */
+export function createMediaReadRegistry(limit = 4) {
+  const open = new Set<OpenRead>();
+  return {
+    add(read: OpenRead): void {
+      open.add(read);
+      for (const oldest of open) {
+        if (open.size <= limit) break;
+        open.delete(oldest);
+        oldest.destroy();
+      }
+    },
+    remove(read: OpenRead): void {
+      open.delete(read);
+    },
+  };
+}

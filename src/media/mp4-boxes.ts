@@ -1,0 +1,88 @@
+import type { FileHandle } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
+
+const HEAD_BYTES = 8;
+const MAX_LISTED = 64;
+const MAX_WALKED = 4096;
+
+interface BoxHead {
+  size: number;
+  type: string;
+}
+
+async function bytesAt(file: FileHandle, offset: number): Promise<Buffer | null> {
+  const { bytesRead, buffer } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, offset);
+  return bytesRead === HEAD_BYTES ? buffer : null;
+}
+
+async function boxHeadAt(file: FileHandle, offset: number): Promise<BoxHead | null> {
+  const head = await bytesAt(file, offset);
+  return head && { size: head.readUInt32BE(0), type: head.toString('latin1', 4) };
+}
+
+/** A box with a 64-bit size ends the list: what stands behind it isn't looked for. */
+async function readMp4AtomOrder(file: FileHandle, fileSize: number): Promise<string[]> {
+  const types: string[] = [];
+  let offset = 0;
+  while (types.length < MAX_LISTED && offset + HEAD_BYTES <= fileSize) {
+    const head = await boxHeadAt(file, offset);
+    if (!head) break;
+    types.push(head.type);
+    if (head.size < HEAD_BYTES) break;
+    offset += head.size;
+  }
+  return types;
+}
+
+async function mp4TopBoxesComplete(file: FileHandle, fileSize: number): Promise<boolean> {
+  let offset = 0;
+  for (let walked = 0; walked < MAX_WALKED && offset < fileSize; walked++) {
+    const head = await boxHeadAt(file, offset);
+    if (!head) return false;
+    let size = head.size;
+    if (size === 0) return true;
+    if (size === 1) {
+      const long = await bytesAt(file, offset + HEAD_BYTES);
+      size = Number(long?.readBigUInt64BE(0) ?? 0);
+      if (size < 2 * HEAD_BYTES || size > Number.MAX_SAFE_INTEGER) return false;
+    }
+    if (size < HEAD_BYTES) return false;
+    offset += size;
+  }
+  return offset === fileSize;
+}
+
+async function withMp4File<Result>(
+  path: string,
+  read: (file: FileHandle, fileSize: number) => Promise<Result>,
+  fallback: Result,
+): Promise<Result> {
+  try {
+    const file = await open(path);
+    try {
+      return await read(file, (await file.stat()).size);
+    } finally {
+      await file.close();
+    }
+  } catch {
+    return fallback;
+  }
+}
+
+/** The types of the file's top boxes; none when it can't be read. */
+export function mp4AtomOrderOf(path: string): Promise<string[]> {
+  return withMp4File(path, readMp4AtomOrder, []);
+}
+
+/** Whether the boxes end exactly where the file ends. A copy that was cut short doesn't pass. */
+export function mp4BoxesCompleteOf(path: string): Promise<boolean> {
+  return withMp4File(path, mp4TopBoxesComplete, false);
+}
+
+/** Whether a player finds the index before the pictures. True in doubt, so that nothing is rewritten needlessly. */
+export async function isFastStartMp4(path: string): Promise<boolean> {
+  const order = await mp4AtomOrderOf(path);
+  const index = order.indexOf('moov');
+  const pictures = order.indexOf('mdat');
+  return index === -1 || pictures === -1 || index < pictures;
+}
