@@ -1,0 +1,213 @@
+import fc from 'fast-check';
+import { afterEach, expect, test } from 'vitest';
+import { fixFlavor } from '../shared/edition.ts';
+import {
+  countCaptionTextLines,
+  getCaptionAspectFontBoost,
+  getCaptionEventMarginV,
+  getCaptionLineMeasure,
+  getCaptionRenderMaxLineChars,
+  getVisibleCaptionLength,
+  isBadKoreanBreak,
+  layoutPhraseLines,
+  mergeShortCaptionRenderChunks,
+  normalizeCaptionText,
+  rebalanceCaptionRenderChunks,
+  shouldPreferSingleLineCaption,
+  splitCaptionTextIntoPhrases,
+  splitCaptionTextIntoRenderChunks,
+  splitPhraseIntoLines,
+  wrapEditedCaptionTextForRender,
+} from './caption-chunks.ts';
+import type { CaptionTextOptions } from './types.ts';
+
+afterEach(() => fixFlavor('pomka'));
+
+const PLAIN = 'blur-background';
+const WIDE = { playRes: { x: 1920, y: 1080 } };
+const PARK =
+  '오늘은 날씨가 좋아서 가족과 함께 공원에 갔습니다. 아이들은 잔디밭에서 신나게 뛰어놀았습니다. 정말 즐거운 하루였어요.';
+
+test('text is cleaned and measured as it will be drawn', () => {
+  expect(normalizeCaptionText('{\\b1}안녕')).toBe('b1안녕');
+  expect(normalizeCaptionText(' 첫  줄\r\n\r\n둘째 줄 ')).toBe('첫 줄\n둘째 줄');
+  expect(getCaptionLineMeasure('우리는 아무것도 할 수 없습니다')).toBe(14.399999999999999);
+  expect(getCaptionLineMeasure(' Hello   world ')).toBe(7.3500000000000005);
+  expect([getCaptionLineMeasure('😀'), getVisibleCaptionLength('😀 ')]).toEqual([1, 2]);
+  expect(countCaptionTextLines('{\\fad(120,120)}첫 줄\\N둘째 줄')).toBe(2);
+  expect(countCaptionTextLines('첫 줄\n\n')).toBe(1);
+});
+
+test('phrases end at punctuation, but numbers, times and typed bars stay whole', () => {
+  const text = '오후 11:00에 만나요. 가격은 29,900원, 3.5배! 둘|셋';
+  expect(splitCaptionTextIntoPhrases(text)).toEqual([
+    '오후 11:00에 만나요.',
+    '가격은 29,900원,',
+    '3.5배!',
+    '둘|셋',
+  ]);
+  expect(splitCaptionTextIntoPhrases('정말？그래…요 네!!')).toEqual(['정말？', '그래…요 네!!']);
+  fixFlavor('church');
+  expect(splitCaptionTextIntoPhrases('오후 11:00에 만나요. 3.5배!')).toEqual([
+    '오후 11:',
+    '00에 만나요.',
+    '3.',
+    '5배!',
+  ]);
+});
+
+test('a line break strands no Korean word', () => {
+  expect(isBadKoreanBreak('할 수…', '없습니다')).toBe(true);
+  expect(isBadKoreanBreak('먹을', '만큼은 먹었다')).toBe(true);
+  expect(isBadKoreanBreak('우리는 그', '사람을')).toBe(true);
+  expect(isBadKoreanBreak('우리는 그,', '사람을')).toBe(false);
+  expect(isBadKoreanBreak('이루어질', '것입니다')).toBe(false);
+
+  const coffee = '저는 아침마다, 커피를 한 잔 마십니다';
+  expect(layoutPhraseLines('우리는 아무것도 할 수 없습니다', 12, 2)).toEqual([
+    '우리는 아무것도',
+    '할 수 없습니다',
+  ]);
+  expect(layoutPhraseLines(coffee, 12, 2)).toEqual(['저는 아침마다, 커피를 한', '잔 마십니다']);
+  expect(layoutPhraseLines(coffee, 12, 2, true)).toEqual(['저는 아침마다,', '커피를 한 잔 마십니다']);
+});
+
+test('cues hold whole phrases where they fit, and are even', () => {
+  expect(splitCaptionTextIntoRenderChunks(PARK, PLAIN)).toEqual([
+    '오늘은 날씨가 좋아서\n가족과',
+    '함께 공원에 갔습니다.\n아이들은',
+    '잔디밭에서 신나게\n뛰어놀았습니다.',
+    '정말 즐거운 하루였어요.',
+  ]);
+  expect(splitCaptionTextIntoRenderChunks(PARK, PLAIN, WIDE)).toEqual([
+    '오늘은 날씨가 좋아서 가족과 함께 공원에',
+    '갔습니다. 아이들은 잔디밭에서 신나게',
+    '뛰어놀았습니다. 정말 즐거운 하루였어요.',
+  ]);
+  expect(wrapEditedCaptionTextForRender(PARK, PLAIN)).toBe('오늘은 날씨가 좋아서\n가족과 함께 공원에');
+  expect(mergeShortCaptionRenderChunks(['가나다라마바사아', '자차카'], 12)).toEqual([
+    '가나다라마바사아 자차카',
+  ]);
+  for (const empty of ['', ' \n ', '{}', undefined]) {
+    expect(splitCaptionTextIntoRenderChunks(empty, PLAIN)).toEqual([]);
+    expect(wrapEditedCaptionTextForRender(empty, PLAIN)).toBe('');
+  }
+});
+
+test('no text is lost, whatever was typed, and every cue fits its lines', () => {
+  const word = fc.oneof(
+    fc.constantFrom(
+      '오늘은',
+      '수',
+      '것을',
+      '그',
+      '공원에',
+      '갔습니다.',
+      'Hello,',
+      '3.5배',
+      '|',
+      '😀😀😀',
+      '가',
+    ),
+    fc.string({ minLength: 1, maxLength: 40 }),
+  );
+  const options = fc.record({
+    playRes: fc.constantFrom(undefined, { x: 1920, y: 1080 }, { x: 1080, y: 1350 }),
+    captionLineMode: fc.constantFrom('auto', 'one', 'two'),
+    captionScale: fc.constantFrom(1, 2.5),
+  });
+  fc.assert(
+    fc.property(fc.array(word, { maxLength: 40 }), options, (words, chosen) => {
+      const text = words.join(' ');
+      const cues = splitCaptionTextIntoRenderChunks(text, PLAIN, chosen);
+      const letters = (value: string) => normalizeCaptionText(value).replace(/\s+/g, '');
+      expect(cues.map(letters).join('')).toBe(letters(text));
+      const budget = getCaptionRenderMaxLineChars(PLAIN, chosen);
+      for (const line of cues.flatMap((cue) => cue.split('\n'))) {
+        expect(getCaptionLineMeasure(line)).toBeLessThanOrEqual(budget);
+      }
+      expect(Math.max(0, ...cues.map(countCaptionTextLines))).toBeLessThanOrEqual(2);
+    }),
+  );
+});
+
+test('the quick search for even chunks answers what trying every division does', () => {
+  const tryAll = (words: string[], count: number, budget: number) => {
+    const ideal = getCaptionLineMeasure(words.join(' ')) / count;
+    const search = (from: number, left: number): { miss: number; chunks: string[] } | null => {
+      if (left === 0) return from === words.length ? { miss: 0, chunks: [] } : null;
+      let best: { miss: number; chunks: string[] } | null = null;
+      for (let to = from + 1; to <= words.length; to++) {
+        const chunk = words.slice(from, to).join(' ');
+        const rest = splitPhraseIntoLines(chunk, budget, 2) && search(to, left - 1);
+        const miss = rest && rest.miss + (getCaptionLineMeasure(chunk) - ideal) ** 2;
+        if (rest && miss !== null && miss < (best?.miss ?? Number.POSITIVE_INFINITY)) {
+          best = { miss, chunks: [chunk, ...rest.chunks] };
+        }
+      }
+      return best;
+    };
+    return search(0, count);
+  };
+  const words = PARK.split(' ');
+  const totalMiss = (chunks: string[]) => {
+    const ideal = getCaptionLineMeasure(PARK) / chunks.length;
+    return chunks.reduce((sum, chunk) => sum + (getCaptionLineMeasure(chunk) - ideal) ** 2, 0);
+  };
+  for (const budget of [8, 12, 16]) {
+    for (const count of [3, 4, 5, 6]) {
+      const chunks = Array.from({ length: count }, (_, at) =>
+        words.slice((at * words.length) / count, ((at + 1) * words.length) / count).join(' '),
+      );
+      const best = tryAll(words, count, budget);
+      const found = rebalanceCaptionRenderChunks(chunks, budget, 2);
+      if (best) expect(totalMiss(found)).toBeCloseTo(best.miss, 6);
+      else expect(found).toEqual(chunks);
+    }
+  }
+});
+
+test('a pasted script of 2,000 words is cut at once', () => {
+  const script = Array.from({ length: 2000 }, (_, at) => PARK.replace(/\./g, '').split(' ')[at % 14]).join(
+    ' ',
+  );
+  const started = performance.now();
+  expect(splitCaptionTextIntoRenderChunks(script, PLAIN).length).toBeGreaterThan(300);
+  expect(performance.now() - started).toBeLessThan(500);
+});
+
+test('the line budget follows layout, style, scale and frame', () => {
+  const cases: [string, CaptionTextOptions, number][] = [
+    [PLAIN, {}, 12],
+    ['bottom-info', { captionStyle: 'large-bottom' }, 9],
+    [PLAIN, { captionStyle: 'large-bottom', captionScale: 1.1 }, 11],
+    ['square-title', { captionStyle: 'box' }, 11],
+    ['top-gradient', { captionScale: 1.1 }, 9],
+    [PLAIN, { captionScale: 2.5 }, 5],
+    [PLAIN, { captionScale: '1.5' }, 8],
+    [PLAIN, { ...WIDE, maxLineChars: 16 }, 16],
+    [PLAIN, { maxLineChars: 31 }, 12],
+    [PLAIN, { maxLineChars: '16' }, 12],
+    [PLAIN, WIDE, 24],
+    [PLAIN, { ...WIDE, captionLineMode: 'two' }, 16],
+    [PLAIN, { ...WIDE, captionScale: 2 }, 12],
+    [PLAIN, { playRes: { x: 1080, y: 1350 } }, 17],
+    [PLAIN, { playRes: { x: 1080, y: 1080 } }, 21],
+    [PLAIN, { playRes: { x: 1440, y: 1080 } }, 22],
+    [PLAIN, { playRes: { x: 1080, y: 2400 } }, 12],
+  ];
+  for (const [layout, options, budget] of cases) {
+    expect(getCaptionRenderMaxLineChars(layout, options), JSON.stringify(options)).toBe(budget);
+  }
+  expect(getCaptionAspectFontBoost(WIDE.playRes, 2)).toBe(1.25);
+  expect(getCaptionAspectFontBoost({ x: 1080, y: 1080 }, 1)).toBe(1);
+  expect(shouldPreferSingleLineCaption(PLAIN, WIDE)).toBe(true);
+  expect(shouldPreferSingleLineCaption(PLAIN, { captionStyle: 'large-bottom' })).toBe(true);
+  expect(shouldPreferSingleLineCaption('bottom-info', { captionStyle: 'large-bottom' })).toBe(false);
+});
+
+test('a single line at the bottom stands where the first of two would', () => {
+  const style = { alignment: 2, marginV: 120, linePitch: 82 };
+  expect([1, 2].map((lines) => getCaptionEventMarginV(style, lines))).toEqual([202, 120]);
+  expect(getCaptionEventMarginV({ ...style, alignment: 8 }, 1)).toBe(120);
+});

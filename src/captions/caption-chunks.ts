@@ -1,0 +1,219 @@
+/**
+ * How a caption text is cut into the pieces that stand on the screen one after another, and where each piece
+ * breaks into its lines. Render, stage, caption panel and the page's design sample all ask here, so that they
+ * break at the same places.
+ */
+import { isChurch } from '../shared/edition.ts';
+import {
+  getCaptionRenderMaxLineChars,
+  shouldBalanceCaptionLines,
+  shouldPreferSingleLineCaption,
+} from './caption-line-budget.ts';
+import {
+  collapse,
+  createLineFill,
+  extendMeasure,
+  getCaptionLineMeasure,
+  getVisibleCaptionLength,
+  layoutPhraseLines,
+  normalizeCaptionText,
+  splitLongToken,
+  splitPhraseIntoLines,
+} from './caption-lines.ts';
+import type { CaptionTextOptions } from './types.ts';
+
+export {
+  getCaptionAspectFontBoost,
+  getCaptionEventMarginV,
+  getCaptionRenderMaxLineChars,
+  isWideCaptionPlayRes,
+  MAX_CAPTION_LINE_CHARS,
+  MAX_CAPTION_SCALE,
+  MIN_CAPTION_LINE_CHARS,
+  normalizeCaptionLineMode,
+  normalizeCaptionScale,
+  normalizeCaptionStyle,
+  normalizeTextPositionPreset,
+  shouldBalanceCaptionLines,
+  shouldPreferSingleLineCaption,
+} from './caption-line-budget.ts';
+export {
+  countCaptionTextLines,
+  getCaptionLineMeasure,
+  getVisibleCaptionLength,
+  isBadKoreanBreak,
+  layoutPhraseLines,
+  normalizeCaptionText,
+  splitLongToken,
+  splitPhraseIntoLines,
+} from './caption-lines.ts';
+
+/** Half-width marks end a phrase before white space only, so that 11:00, 29,900 and 3.5 stay whole. */
+const PHRASE_ENDS = /[.!?…]+(?=\s|$)|[。！？]+|[,;:](?=\s|$)|[，；：]/g;
+const CHURCH_PHRASE_ENDS = /[.!?。！？…]+|[,，;；:：]/g;
+
+export function splitCaptionTextIntoPhrases(text: unknown): string[] {
+  const clean = normalizeCaptionText(text);
+  const phrases: string[] = [];
+  let from = 0;
+  for (const mark of clean.matchAll(isChurch() ? CHURCH_PHRASE_ENDS : PHRASE_ENDS)) {
+    const to = mark.index + mark[0].length;
+    phrases.push(clean.slice(from, to));
+    from = to;
+  }
+  phrases.push(clean.slice(from));
+  return phrases.map((phrase) => phrase.trim()).filter(Boolean);
+}
+
+const joinWords = (first: string, second: string) => (first ? `${first} ${second}` : second);
+
+/** Fills one chunk after another with the words of a phrase that is too long for a single one. */
+export function splitCaptionPhraseIntoRenderChunks(text: string, budget: number, maxLines = 2): string[] {
+  const words = text
+    .split(' ')
+    .flatMap((word) => (word.length > budget ? splitLongToken(word, budget) : word))
+    .filter(Boolean);
+  const chunks: string[] = [];
+  let fill = createLineFill(budget, maxLines);
+  let chunk = '';
+  for (const word of words) {
+    if (!fill.add(word)) {
+      chunks.push(chunk);
+      chunk = '';
+      fill = createLineFill(budget, maxLines);
+      fill.add(word);
+    }
+    chunk = joinWords(chunk, word);
+  }
+  return chunk ? [...chunks, chunk] : chunks;
+}
+
+/** Joins a chunk that would flash by to the one before it, where both fit together. */
+export function mergeShortCaptionRenderChunks(
+  chunks: readonly string[],
+  budget: number,
+  maxLines = 2,
+): string[] {
+  const short = Math.max(7, Math.min(11, budget - 2));
+  const merged: string[] = [];
+  for (const chunk of chunks) {
+    const last = merged.at(-1);
+    const joined = collapse(`${last} ${chunk}`);
+    if (
+      last !== undefined &&
+      (getVisibleCaptionLength(chunk) < short || getVisibleCaptionLength(last) < short) &&
+      splitPhraseIntoLines(joined, budget, maxLines)
+    ) {
+      merged[merged.length - 1] = joined;
+    } else {
+      merged.push(chunk);
+    }
+  }
+  return merged;
+}
+
+/**
+ * Moves the word boundaries between the chunks so that they are as even as possible; their number stays.
+ * From a given first word a chunk only grows until it is full, so the words that can end it are found once.
+ */
+export function rebalanceCaptionRenderChunks(
+  chunks: readonly string[],
+  budget: number,
+  maxLines: number,
+): string[] {
+  const words = chunks.join(' ').split(/\s+/).filter(Boolean);
+  const count = words.length;
+  if (chunks.length < 2 || count < chunks.length) return [...chunks];
+  const ideal = getCaptionLineMeasure(words.join(' ')) / chunks.length;
+
+  /** For each first word the squared distance from the ideal, by how many words the chunk takes. */
+  const misses = words.map((_, start) => {
+    const fill = createLineFill(budget, maxLines);
+    const row: number[] = [];
+    let measure = 0;
+    for (let end = start; end < count && fill.add(words[end]!); end++) {
+      measure = extendMeasure(measure, ` ${words[end]}`);
+      row.push((measure - ideal) ** 2);
+    }
+    return row;
+  });
+
+  let costs = new Float64Array(count + 1).fill(Number.POSITIVE_INFINITY);
+  costs[0] = 0;
+  const cuts = chunks.map(() => new Int32Array(count + 1));
+  for (const cut of cuts) {
+    const next = new Float64Array(count + 1).fill(Number.POSITIVE_INFINITY);
+    for (let start = 0; start < count; start++) {
+      const cost = costs[start]!;
+      if (cost === Number.POSITIVE_INFINITY) continue;
+      const row = misses[start]!;
+      for (let taken = 0; taken < row.length; taken++) {
+        const end = start + taken + 1;
+        if (cost + row[taken]! < next[end]!) {
+          next[end] = cost + row[taken]!;
+          cut[end] = start;
+        }
+      }
+    }
+    costs = next;
+  }
+  if (costs[count] === Number.POSITIVE_INFINITY) return [...chunks];
+
+  const balanced: string[] = [];
+  let end = count;
+  for (const cut of cuts.toReversed()) {
+    balanced.push(words.slice(cut[end], end).join(' '));
+    end = cut[end]!;
+  }
+  return balanced.reverse();
+}
+
+const flatten = (text: unknown) => collapse(normalizeCaptionText(text));
+
+/** The cue texts of a caption, in order, each with its line break. Every word stands in exactly one of them. */
+export function splitCaptionTextIntoRenderChunks(
+  text: unknown,
+  layout: unknown,
+  options: CaptionTextOptions = {},
+): string[] {
+  const budget = getCaptionRenderMaxLineChars(layout, options);
+  const maxLines = shouldPreferSingleLineCaption(layout, options) ? 1 : 2;
+  const fits = (piece: string) => splitPhraseIntoLines(piece, budget, maxLines) !== null;
+
+  const chunks: string[] = [];
+  let pending = '';
+  for (const phrase of splitCaptionTextIntoPhrases(flatten(text))) {
+    if (fits(joinWords(pending, phrase))) {
+      pending = joinWords(pending, phrase);
+      continue;
+    }
+    if (pending) chunks.push(pending);
+    pending = '';
+    if (fits(phrase)) pending = phrase;
+    else chunks.push(...splitCaptionPhraseIntoRenderChunks(phrase, budget, maxLines));
+  }
+  if (pending) chunks.push(pending);
+
+  const merged = mergeShortCaptionRenderChunks(chunks, budget, maxLines);
+  return rebalanceCaptionRenderChunks(merged, budget, maxLines)
+    .map((chunk) => wrapEditedCaptionTextForRender(chunk, layout, options))
+    .filter(Boolean);
+}
+
+/**
+ * The whole text as one cue of at most two lines. A text that doesn't fit comes back as its first chunk only:
+ * callers compare the visible lengths before they use it.
+ */
+export function wrapEditedCaptionTextForRender(
+  text: unknown,
+  layout: unknown,
+  options: CaptionTextOptions = {},
+): string {
+  const flat = flatten(text);
+  const budget = getCaptionRenderMaxLineChars(layout, options);
+  if (shouldPreferSingleLineCaption(layout, options) && getVisibleCaptionLength(flat) <= budget) return flat;
+  const lines =
+    layoutPhraseLines(flat, budget, 2, shouldBalanceCaptionLines(text, options)) ??
+    splitPhraseIntoLines(splitCaptionPhraseIntoRenderChunks(flat, budget)[0]!, budget, 2)!;
+  return lines.join('\n');
+}

@@ -1,0 +1,156 @@
+/**
+ * The lines of a caption: how wide a text is in caption characters, how words fill lines, and where a Korean
+ * reader would break one. The greedy fill is the cheap question "does it fit" that is asked over and over; the
+ * Korean rules only look at a break that is really written.
+ */
+
+const SPACE_WIDTH = 0.35;
+const MARK_WIDTH = 0.2;
+const ALPHANUMERIC_WIDTH = 0.7;
+const NARROW_MARKS = new Set('.,!?;:()[]{}\'"`~-');
+
+/** In balanced mode a break right after punctuation may be this much less even. */
+const BALANCE_PUNCT_BONUS = 2;
+
+const BOUND_NOUN = /^(수|것|때|데|줄|바|뿐|만큼|듯|채|리)[은는이가을를도만]?[.,!?…]*$/;
+const DETERMINERS = new Set('이 그 저 어떤 모든 무슨 온갖 여러 새 옛 다른 아무'.split(' '));
+
+/** Caption text without braces and backslashes, white space collapsed, and no empty lines. */
+export function normalizeCaptionText(text: unknown): string {
+  return String(text ?? '')
+    .replace(/[{}\\]/g, '')
+    .split(/\r?\n+/)
+    .map(collapse)
+    .filter(Boolean)
+    .join('\n');
+}
+
+export function collapse(text: string): string {
+  return text.replace(/\s+/g, ' ').trim();
+}
+
+/** UTF-16 units that are not white space. */
+export function getVisibleCaptionLength(text: unknown): number {
+  return String(text ?? '').replace(/\s+/g, '').length;
+}
+
+export function getCaptionLineMeasure(text: string): number {
+  return extendMeasure(0, text);
+}
+
+/**
+ * The measure of a text that goes on after one of the measure `sum`. Adding from left to right, in one order
+ * everywhere, keeps a line that just fits from failing by a rounding error.
+ */
+export function extendMeasure(sum: number, text: string): number {
+  let gap = false;
+  for (const char of text) {
+    if (/\s/.test(char)) {
+      gap = sum > 0;
+    } else {
+      if (gap) sum += SPACE_WIDTH;
+      gap = false;
+      sum += NARROW_MARKS.has(char) ? MARK_WIDTH : /[A-Za-z0-9]/.test(char) ? ALPHANUMERIC_WIDTH : 1;
+    }
+  }
+  return sum;
+}
+
+/** A caption's non-empty lines, in plain or ASS text. */
+export function countCaptionTextLines(text: unknown): number {
+  return String(text ?? '')
+    .replace(/\{[^}]*\}/g, '')
+    .split(/\\N|\r?\n/)
+    .filter((line) => line.trim()).length;
+}
+
+/** Cuts a word into pieces of at most `budget` UTF-16 units; a character is never cut in half. */
+export function splitLongToken(token: string, budget: number): string[] {
+  const pieces: string[] = [];
+  let piece = '';
+  for (const char of token) {
+    if (piece && piece.length + char.length > budget) {
+      pieces.push(piece);
+      piece = '';
+    }
+    piece += char;
+  }
+  return piece ? [...pieces, piece] : pieces;
+}
+
+export interface LineFill {
+  lines: string[];
+  /** Puts a word on the last line, or on a new one; false when that would be a line too many. */
+  add(word: string): boolean;
+}
+
+export function createLineFill(budget: number, maxLines: number): LineFill {
+  const lines = [''];
+  let measure = 0;
+  const addPiece = (piece: string) => {
+    const last = lines.length - 1;
+    const more = lines[last] ? ` ${piece}` : piece;
+    const extended = extendMeasure(measure, more);
+    if (extended <= budget) {
+      lines[last] += more;
+      measure = extended;
+      return true;
+    }
+    if (lines.length === maxLines) return false;
+    lines.push(piece);
+    measure = getCaptionLineMeasure(piece);
+    return true;
+  };
+  return {
+    lines,
+    add: (word) =>
+      getCaptionLineMeasure(word) > budget ? splitLongToken(word, budget).every(addPiece) : addPiece(word),
+  };
+}
+
+/** The text on at most `maxLines` lines, filled greedily; null when it needs more. */
+export function splitPhraseIntoLines(text: string, budget: number, maxLines: number): string[] | null {
+  const fill = createLineFill(budget, maxLines);
+  return text.split(' ').every(fill.add) ? fill.lines.filter(Boolean) : null;
+}
+
+/**
+ * Whether a break strands a Korean word: a bound noun belongs to both neighbours, a determiner to the word
+ * after it.
+ */
+export function isBadKoreanBreak(firstLine: string, secondLine: string): boolean {
+  const tail = firstLine.trim().split(' ').at(-1)!;
+  const head = secondLine.trim().split(' ')[0]!;
+  return BOUND_NOUN.test(head) || BOUND_NOUN.test(tail) || DETERMINERS.has(tail);
+}
+
+/**
+ * The lines that are written. A sound greedy break is never moved, unless the lines are to be balanced. When no
+ * good break exists the greedy one stays: a bad break is better than lost text.
+ */
+export function layoutPhraseLines(
+  text: string,
+  budget: number,
+  maxLines: number,
+  balance = false,
+): string[] | null {
+  const greedy = splitPhraseIntoLines(text, budget, maxLines);
+  if (greedy?.length !== 2) return greedy;
+  if (!balance && !isBadKoreanBreak(greedy[0]!, greedy[1]!)) return greedy;
+
+  const words = text.split(' ').filter(Boolean);
+  let best = greedy;
+  let lowest = Number.POSITIVE_INFINITY;
+  for (let at = 1; at < words.length; at++) {
+    const first = words.slice(0, at).join(' ');
+    const second = words.slice(at).join(' ');
+    const [width, rest] = [getCaptionLineMeasure(first), getCaptionLineMeasure(second)];
+    if (width > budget || rest > budget || isBadKoreanBreak(first, second)) continue;
+    const score = Math.abs(width - rest) - (balance && /[,.!?…]$/.test(first) ? BALANCE_PUNCT_BONUS : 0);
+    if (score < lowest) {
+      lowest = score;
+      best = [first, second];
+    }
+  }
+  return best;
+}
