@@ -1,0 +1,39 @@
+import { existsSync } from 'node:fs';
+import { isAbsolute, join, resolve } from 'node:path';
+import type { Shell } from '../platform/types.ts';
+
+export interface FolderSources {
+  shell: Pick<Shell, 'isPackaged' | 'appDir' | 'resourcesDir' | 'getPath'>;
+  /** Of the running edition, so that two editions never tidy up each other's work. */
+  tempDirName: string;
+  env?: Readonly<Record<string, string | undefined>>;
+}
+
+export type Folders = ReturnType<typeof createFolders>;
+
+/** Where things lie. Nothing is created here, and each call asks anew: the user-data folder is fixed late. */
+export function createFolders({ shell, tempDirName, env = process.env }: FolderSources) {
+  const inUserData = (name: string) => () => join(shell.getPath('userData'), name);
+  const inAssets = (name: string) => () => {
+    const shipped = join(shell.resourcesDir, 'assets', name);
+    return shell.isPackaged && existsSync(shipped) ? shipped : join(shell.appDir, 'assets', name);
+  };
+
+  return {
+    /** The only way to the folder of all temporary work. */
+    shortsTempRoot: () => resolve(shell.getPath('temp'), tempDirName),
+    getProjectsRootDir: inUserData('projects'),
+    getSourceMediaDir: inUserData('shorts-source-media'),
+    getEmojiDir: inUserData('emoji'),
+    /** Fonts that the user added. */
+    getUserFontsDir: inUserData('fonts'),
+    getShortsSfxDir: inAssets('sfx'),
+    /** Apart from the caption fonts: one family name stands for other weights here. */
+    getEbookFontsDir: inAssets('ebook-fonts'),
+    /** Where a development run puts e-book files without asking; empty when it asks. */
+    ebookPdfDevDir: () => {
+      const dir = shell.isPackaged ? '' : (env.QX_DEV_EBOOK_PDF_DIR?.trim() ?? '');
+      return isAbsolute(dir) ? dir : '';
+    },
+  };
+}
