@@ -3,12 +3,13 @@
  * the innermost is a copy of the same text underneath, with a wider border. Without a choice nothing is added,
  * and a choice that can't be read is dropped, never replaced or clamped.
  */
-import { PALETTE_COLORS } from '../render/render-payload.ts';
+
 import { looseNumber, roundTo } from '../shared/numbers.ts';
+import { CAPTION_PALETTE_COLORS } from '../shared/project-types.ts';
 import { asRecord } from '../shared/record.ts';
 import type { CaptionDecoration, DecorationLayer, OutlineRing, Point } from './types.ts';
 
-export const PALETTE_KEYS: readonly string[] = PALETTE_COLORS;
+export const PALETTE_KEYS: readonly string[] = CAPTION_PALETTE_COLORS;
 export const MAX_OUTLINES = 3;
 export const MIN_OUTLINE_WIDTH = 0.5;
 export const MAX_OUTLINE_WIDTH = 8;

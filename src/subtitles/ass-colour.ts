@@ -2,13 +2,14 @@
  * The colours of the subtitle document. Users choose a palette name or a hex colour; a style line wants
  * `&HAABBGGRR` (alpha 00 is opaque), an override tag `&HBBGGRR&`, ffmpeg `0xrrggbb`.
  */
+
+import { clamp } from '../shared/numbers.ts';
 import {
   BACKGROUND_STRENGTHS,
-  CANVAS_BACKGROUNDS,
-  PALETTE_COLORS,
+  CANVAS_BACKGROUND_COLORS,
+  CAPTION_PALETTE_COLORS,
   type PaletteColor,
-} from '../render/render-payload.ts';
-import { clamp } from '../shared/numbers.ts';
+} from '../shared/project-types.ts';
 
 /** What text, boxes, hashtags, names and layers may be coloured by name. */
 export const CAPTION_TEXT_COLOR_NAMES: Readonly<Record<PaletteColor, string>> = {
@@ -21,7 +22,7 @@ export const CAPTION_TEXT_COLOR_NAMES: Readonly<Record<PaletteColor, string>> = 
   ink: '&H00281C14',
 };
 
-type CanvasName = (typeof CANVAS_BACKGROUNDS)[number];
+type CanvasName = (typeof CANVAS_BACKGROUND_COLORS)[number];
 
 const CANVAS_COLORS: Readonly<Record<CanvasName, string>> = {
   black: '0x000000',
@@ -41,7 +42,7 @@ export const LIGHT_CANVAS_LUMINANCE = 0.5;
 const TITLE_CARD_FALLBACK = CANVAS_COLORS.white;
 
 const isPaletteName = (value: unknown): value is PaletteColor =>
-  (PALETTE_COLORS as readonly unknown[]).includes(value);
+  (CAPTION_PALETTE_COLORS as readonly unknown[]).includes(value);
 
 /** Three or six hex digits as six in upper case; null for anything else. */
 function sixDigits(digits: string): string | null {
@@ -110,7 +111,7 @@ export function normalizeCaptionBoxColor(value: unknown, strength: unknown): str
 
 /** The colour of the frame where the video leaves it free: a name, or `#RRGGBB`. */
 export function normalizeCanvasBackground(value: unknown): string {
-  return CANVAS_BACKGROUNDS.find((name) => name === value) ?? normalizeHexColor(value) ?? 'black';
+  return CANVAS_BACKGROUND_COLORS.find((name) => name === value) ?? normalizeHexColor(value) ?? 'black';
 }
 
 /** The canvas as ffmpeg reads it. */
