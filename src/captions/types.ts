@@ -6,9 +6,19 @@
  * (`JoinedSeconds`). Times inside a caption line count from the line's start and are plain numbers.
  * Optional fields are left out when they do not apply, never set to null.
  */
-import type { Layer, PayloadCandidate, VideoCard, VideoPlace } from '../render/render-payload.ts';
+import type { PayloadCandidate } from '../render/render-payload.ts';
 import type { BrandOverlay } from '../render/types.ts';
 import type { JoinedSeconds, SegmentSeconds, SourceSeconds } from '../shared/clocks.ts';
+import type {
+  CAPTION_LINE_MODES,
+  Layer,
+  TextPositionPreset,
+  TitleLine,
+  VideoCard,
+  VideoPlace,
+} from '../shared/project-types.ts';
+
+export type { CaptionStyle, TextPositionPreset } from '../shared/project-types.ts';
 
 // ---- Frame and text choices -------------------------------------------------------------------------------
 
@@ -23,17 +33,7 @@ export interface Point {
   y: number;
 }
 
-export type CaptionLineMode = 'auto' | 'one' | 'two';
-export type CaptionStyle = 'outline' | 'box' | 'large-bottom' | 'square-card' | 'none';
-export type TextPositionPreset =
-  | 'title-top-caption-bottom'
-  | 'title-bottom-caption-top'
-  | 'title-top-caption-video'
-  | 'title-top-right-caption-bottom'
-  | 'title-top-left-caption-bottom'
-  | 'no-title-caption-bottom'
-  | 'bottom-info'
-  | 'title-middle-caption-bottom';
+export type CaptionLineMode = (typeof CAPTION_LINE_MODES)[number];
 
 // ---- Lines of a cut ---------------------------------------------------------------------------------------
 
@@ -113,7 +113,8 @@ export interface RenderCandidate extends Omit<PayloadCandidate, 'captions'> {
   speechGaps: TimeGap<JoinedSeconds>[];
   /** Body length. */
   durationSeconds: number;
-  captions: RenderCaption[];
+  /** Old projects without cut lines bring the captions as the page sent them. */
+  captions: Partial<RenderCaption>[];
 }
 
 // ---- Caption events ---------------------------------------------------------------------------------------
@@ -505,8 +506,6 @@ export interface CueAnimation {
 
 // ---- Titles -----------------------------------------------------------------------------------------------
 
-export type TitleLineName = 'line1' | 'line2' | 'line3';
-
 /** A clip's title as the render plan cleans it. Fields typed `unknown` are read through their normaliser. */
 export interface TitlePayload {
   mode: 'intro' | 'fixed';
@@ -539,7 +538,7 @@ export interface TitlePayload {
   outline2?: unknown;
   glow?: unknown;
   shadowBlur?: number;
-  boxOn?: TitleLineName;
+  boxOn?: TitleLine;
   line2BoxColor?: string;
   tagColor?: string;
   line3?: string;
