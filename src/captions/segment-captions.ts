@@ -1,0 +1,255 @@
+/**
+ * From the caption lines of a clip's cuts to the one list that a render draws. A line is drawn, silent (kept as
+ * speech, never shown) or excluded (cut out of the video with its sound). Whenever a line's start moves while its
+ * sound stays, its words are re-based, so that they stay on the sound.
+ */
+import type { PayloadCandidate, PayloadCaption } from '../render/render-payload.ts';
+import { alignCueCutsToSpeech, shiftCaptionWords } from '../render/segment-trim.ts';
+import type { SilenceInterval } from '../render/types.ts';
+import { clamp, looseNumber } from '../shared/numbers.ts';
+import { asRecord } from '../shared/record.ts';
+import { normalizeCaptionText } from './caption-lines.ts';
+import { buildBodySilenceGaps } from './cue-timing.ts';
+import type { CaptionedCut, CutCaption, RenderCandidate, RenderCaption } from './types.ts';
+
+/** A line starts no later than this before its cut's end. */
+const START_ROOM_SECONDS = 0.5;
+const MIN_LINE_SECONDS = 0.45;
+const DEFAULT_LINE_SECONDS = 1;
+/** A shorter last line is joined to the one before it. */
+const MIN_LAST_LINE_SECONDS = 0.65;
+const MIN_LINE_CUT_SECONDS = 0.35;
+const MIN_RENDER_CAPTION_SECONDS = 0.8;
+/** Slack when a lyric line goes on over a change of picture. */
+const CONTINUE_JOIN_SECONDS = 0.05;
+const MAX_RENDER_CAPTIONS = 220;
+const EPSILON = 1e-9;
+
+const filled = <Item>(list: readonly Item[] | undefined | null): list is readonly Item[] =>
+  Array.isArray(list) && list.length > 0;
+
+/** Brings the lines of a cut into its length. Running it again changes nothing. */
+export function normalizeSegmentCaptions(
+  lines: readonly PayloadCaption[] | null | undefined,
+  cutDuration: number,
+): CutCaption[] {
+  if (!Array.isArray(lines)) return [];
+  return lines.flatMap((line: PayloadCaption, position) =>
+    asRecord(line) ? (normalizeLine(line, position, cutDuration) ?? []) : [],
+  );
+}
+
+function normalizeLine(line: PayloadCaption, position: number, cutDuration: number): CutCaption | null {
+  const received = looseNumber(line.startSeconds);
+  const startSeconds = clamp(received || 0, 0, Math.max(0, cutDuration - START_ROOM_SECONDS));
+  const wantedEnd = looseNumber(line.endSeconds) || startSeconds + DEFAULT_LINE_SECONDS;
+  const endSeconds = Math.min(cutDuration, Math.max(startSeconds + MIN_LINE_SECONDS, wantedEnd));
+  if (!(endSeconds > startSeconds)) return null;
+
+  const id = line.id ? { id: String(line.id) } : {};
+  const place = {
+    sourceIndex: Number.isInteger(line.sourceIndex) ? line.sourceIndex! : position,
+    ...(line.excluded === true && { excluded: true as const }),
+  };
+  const text = normalizeCaptionText(line.text);
+  if (!text || line.hidden === true || line.silent === true) {
+    return { startSeconds, endSeconds, text: '', silent: true, ...id, ...place };
+  }
+  // One word that is no record makes the times of the whole line useless.
+  const usable = filled(line.words) && line.words.every(asRecord) ? line.words : undefined;
+  const { words } = shiftCaptionWords({ words: usable }, startSeconds - received);
+  return {
+    startSeconds,
+    endSeconds,
+    text,
+    ...id,
+    ...(filled(line.cues) && { cues: line.cues }),
+    ...(words && { words }),
+    ...(Array.isArray(line.mergedCaptionIds) && { mergedCaptionIds: line.mergedCaptionIds.map(String) }),
+    ...(line.continues === true && { continues: true as const }),
+    ...place,
+  };
+}
+
+export function normalizeExcludedCaptionIndexes(indexes: unknown, bound: number): Set<number> {
+  if (!Array.isArray(indexes)) return new Set();
+  return new Set(
+    indexes.map(looseNumber).filter((index) => Number.isInteger(index) && index >= 0 && index < bound),
+  );
+}
+
+/**
+ * Marks the lines that the user excluded on the lines themselves, while the indexes still match: later steps
+ * drop lines, and positions shift.
+ */
+export function markExcludedCaptions(lines: CutCaption[], indexes: unknown): CutCaption[] {
+  const excluded = normalizeExcludedCaptionIndexes(indexes, Number.MAX_SAFE_INTEGER);
+  if (excluded.size === 0) return lines;
+  return lines.map((line) => (excluded.has(line.sourceIndex!) ? { ...line, excluded: true } : line));
+}
+
+/**
+ * A cut that holds an excluded line is rebuilt from its other lines, one cut per line; the pauses around them go
+ * too. Without an excluded line the cut itself comes back, with every line excluded nothing does.
+ */
+export function expandSegmentByIncludedCaptions<Cut extends CaptionedCut>(
+  cut: Cut,
+  silenceMap: readonly SilenceInterval[],
+): Cut[] {
+  const lines = alignCueCutsToSpeech(
+    normalizeSegmentCaptions(cut.captions, cut.durationSeconds),
+    cut.startSeconds,
+    silenceMap,
+  );
+  const indexes = cut.captionsExcludedMarked
+    ? null
+    : normalizeExcludedCaptionIndexes(cut.excludedCaptionIndexes, lines.length);
+  const isExcluded = (line: CutCaption, position: number) =>
+    indexes ? indexes.has(position) : line.excluded === true;
+  if (!lines.some(isExcluded)) return [cut];
+
+  return lines.flatMap((line, position) => {
+    if (isExcluded(line, position)) return [];
+    const start = clamp(line.startSeconds, 0, cut.durationSeconds);
+    const end = clamp(line.endSeconds, start, cut.durationSeconds);
+    const duration = end - start;
+    if (duration <= MIN_LINE_CUT_SECONDS + EPSILON) return [];
+    const { text, cues, words, id, sourceIndex, silent } = line;
+    const only: CutCaption = {
+      startSeconds: 0,
+      endSeconds: duration,
+      text,
+      ...(cues && { cues }),
+      ...(words && { words }),
+      ...(id && { id }),
+      sourceIndex,
+      ...(silent && { silent }),
+    };
+    return {
+      ...cut,
+      id: `${cut.id}-cue-${position + 1}`,
+      startSeconds: cut.startSeconds + start,
+      endSeconds: cut.startSeconds + end,
+      durationSeconds: duration,
+      text,
+      captions: [only],
+      excludedCaptionIndexes: [],
+    };
+  });
+}
+
+/** Joins a last line that would only flash to the one before it, unless the user fixed cues in either. */
+export function stabilizeSegmentFinalCaptionCue(lines: CutCaption[], cutDuration: number): CutCaption[] {
+  const [previous, last] = lines.slice(-2);
+  if (!previous || !last) return lines;
+  if (last.endSeconds - last.startSeconds >= MIN_LAST_LINE_SECONDS - EPSILON) return lines;
+  if ([previous, last].some((line) => line.silent || filled(line.cues))) return lines;
+
+  const { words: previousWords, ...rest } = previous;
+  const lastWords = shiftCaptionWords(last, previous.startSeconds - last.startSeconds).words;
+  const joined: CutCaption = {
+    ...rest,
+    endSeconds: Math.min(cutDuration, Math.max(previous.endSeconds, last.endSeconds)),
+    text: normalizeCaptionText(`${previous.text} ${last.text}`),
+    ...(previousWords && lastWords && { words: [...previousWords, ...lastWords] }),
+    ...(previous.id && last.id && { mergedCaptionIds: [previous.id, last.id] }),
+  };
+  return [...lines.slice(0, -2), joined];
+}
+
+/** The lines of a cut that are drawn. Once a cut has lines they alone count, never the cut's own text. */
+export function getRenderableSegmentCaptions(
+  cut: Pick<CaptionedCut, 'durationSeconds' | 'captions' | 'text'>,
+): CutCaption[] {
+  const duration = Math.max(0, cut.durationSeconds);
+  const lines = normalizeSegmentCaptions(cut.captions, duration);
+  const text = normalizeCaptionText(cut.text);
+  if (lines.length === 0 && text) {
+    return [{ startSeconds: 0, endSeconds: Math.max(DEFAULT_LINE_SECONDS, duration), text }];
+  }
+  return stabilizeSegmentFinalCaptionCue(lines, duration).filter((line) => !line.silent);
+}
+
+/** The drawn lines of all cuts, on the body. */
+export function buildRenderCaptionsFromSegments(
+  cuts: readonly CaptionedCut[],
+  { withSourceTimes = false }: { withSourceTimes?: boolean } = {},
+): RenderCaption[] {
+  const captions: RenderCaption[] = [];
+  let offset = 0;
+  cuts.forEach((cut, position) => {
+    const rate = cut.rate && cut.rate > 0 ? cut.rate : 1;
+    for (const line of getRenderableSegmentCaptions(cut)) {
+      const start = Math.max(0, line.startSeconds);
+      const end = Math.min(
+        cut.durationSeconds,
+        Math.max(line.endSeconds, line.startSeconds + MIN_RENDER_CAPTION_SECONDS),
+      );
+      const sourceEndSeconds = cut.startSeconds + end * rate;
+      const last = captions.at(-1);
+      if (last && continuesCaption(line, last, offset)) {
+        last.endSeconds = offset + end;
+        if (withSourceTimes) last.sourceEndSeconds = sourceEndSeconds;
+        delete last.words;
+        continue;
+      }
+      captions.push({
+        startSeconds: offset + start,
+        endSeconds: offset + end,
+        text: line.text,
+        id: line.id ?? (line.sourceIndex === undefined ? null : `${position}:${line.sourceIndex}`),
+        ...(line.cues && { cues: line.cues }),
+        ...(line.words && { words: line.words }),
+        ...(line.mergedCaptionIds && { mergedCaptionIds: line.mergedCaptionIds }),
+        ...(withSourceTimes && { sourceStartSeconds: cut.startSeconds + start * rate, sourceEndSeconds }),
+      });
+    }
+    offset += cut.durationSeconds;
+  });
+  return captions.slice(0, MAX_RENDER_CAPTIONS);
+}
+
+/** Whether a lyric line goes on from the caption before the cut, so that one caption stays over the change. */
+function continuesCaption(line: CutCaption, last: RenderCaption, offset: number): boolean {
+  return (
+    line.continues === true &&
+    line.startSeconds <= CONTINUE_JOIN_SECONDS &&
+    last.text === line.text &&
+    !last.cues &&
+    !line.cues &&
+    last.endSeconds >= offset - CONTINUE_JOIN_SECONDS
+  );
+}
+
+/** The subtitle writer's input: the candidate as sent, with the body that the plan's final cuts make. */
+export function buildRenderCandidate(
+  candidate: PayloadCandidate,
+  cuts: readonly CaptionedCut[],
+  silenceMap: readonly SilenceInterval[] | null = null,
+  options: { withSourceTimes?: boolean } = {},
+): RenderCandidate {
+  const captions = buildRenderCaptionsFromSegments(cuts, options);
+  return {
+    ...candidate,
+    speechGaps: buildBodySilenceGaps(cuts, silenceMap),
+    startSeconds: cuts[0]?.startSeconds ?? candidate.startSeconds,
+    endSeconds: cuts.at(-1)?.endSeconds ?? candidate.endSeconds,
+    durationSeconds: getSegmentsDuration(cuts),
+    captions: captions.length > 0 ? captions : (candidate.captions ?? []),
+  };
+}
+
+export function getSegmentsDuration(cuts: readonly Pick<CaptionedCut, 'durationSeconds'>[]): number {
+  return cuts.reduce((sum, cut) => sum + cut.durationSeconds, 0);
+}
+
+/**
+ * Whether the clip ever had caption lines, hidden and empty ones included. Only a clip without any gets its hook
+ * as a caption.
+ */
+export function hasCaptionLines(candidate: {
+  segments?: readonly { captions?: readonly unknown[] }[];
+  captions?: readonly unknown[];
+}): boolean {
+  return (candidate.segments ?? []).some((cut) => filled(cut.captions)) || filled(candidate.captions);
+}
