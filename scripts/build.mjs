@@ -43,6 +43,20 @@ async function buildCore() {
   });
 }
 
+/** A plain script: the desktop layer runs it before the page's own. */
+async function buildBridgeScript() {
+  const { build } = await import('esbuild');
+  await build({
+    entryPoints: ['src/bridge/page-script.ts'],
+    outdir: 'build/core',
+    bundle: true,
+    format: 'iife',
+    platform: 'browser',
+    minify: true,
+    logLevel: 'error',
+  });
+}
+
 async function buildPage() {
   const { build } = await import('vite');
   await build({ logLevel: 'error' });
@@ -57,6 +71,7 @@ export async function buildApplication({ quiet = false } = {}) {
   await mkdir('build/assets', { recursive: true });
   await Promise.all([
     buildCore(),
+    buildBridgeScript(),
     buildPage(),
     copyFonts('build/assets/fonts'),
     cp('assets', 'build/assets', { recursive: true, force: true }),

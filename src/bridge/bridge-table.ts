@@ -592,6 +592,7 @@ type RowsOf<Tree> = Tree extends readonly unknown[]
 type Row = RowsOf<typeof BRIDGE>;
 
 export type PushChannel = Extract<Row, PushRow>[0];
+export type PushChannelTo<Target extends PushTarget> = Extract<Row, readonly [string, Target]>[0];
 export type RequestChannel = Exclude<Row, PushRow>[0];
 
 const ROWS = rowsOf(BRIDGE);
