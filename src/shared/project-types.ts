@@ -482,8 +482,8 @@ export interface Design {
   dualFrame?: DualFrame;
   faceFollow?: (typeof FACE_FOLLOWS)[number];
   faceZoomMax?: number;
-  /** The layout was chosen for the user and may be chosen again. */
-  autoLayout?: true;
+  /** What the layout was chosen for, when the user didn't choose it. */
+  autoLayout?: string;
   personBlur?: PersonBlur;
   rotate?: Rotation;
   mirror?: true;
@@ -715,7 +715,7 @@ export interface SfxCue {
 
 // ── Layers: everything that lies over the video ─────────────────────────────────────────────────────────
 
-interface LayerBase {
+export interface LayerBase {
   id: string;
   from: JoinedSeconds;
   to: JoinedSeconds;

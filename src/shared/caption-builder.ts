@@ -1,0 +1,178 @@
+// The caption lines of a cut: one for each sentence that is heard in it, cut to its words. What the user made of a
+// line (its text, pieces, translation, and whether it shows) stays as long as the line keeps its words.
+import type { SourceSeconds } from './clocks.ts';
+import { same } from './fields.ts';
+import { type CutRange, handCaptionsIn } from './hand-captions.ts';
+import { clamp } from './numbers.ts';
+import {
+  type Caption,
+  type Cue,
+  roundSeconds,
+  type Transcript,
+  type TranscriptWord,
+  type WordRange,
+} from './project-types.ts';
+import { firstIndex } from './sorted.ts';
+
+/** Some words come without a length. */
+const SHORTEST_LINE_SECONDS = 0.1;
+
+export type CaptionedCut = CutRange & { id: string };
+type WordCaption = Caption & { wordStart: number; wordEnd: number };
+
+/** The words of which most is heard between two moments; null when there are none. */
+export function wordsBetween(
+  words: readonly TranscriptWord[],
+  start: SourceSeconds,
+  end: SourceSeconds,
+): WordRange | null {
+  const middle = (word: TranscriptWord) => (word.start + word.end) / 2;
+  const from = firstIndex(words, (word) => middle(word) >= start);
+  const to = firstIndex(words, (word) => middle(word) >= end) - 1;
+  return from <= to ? { from, to } : null;
+}
+
+export function textOfWords(words: readonly TranscriptWord[], { from, to }: WordRange): string {
+  return words
+    .slice(from, to + 1)
+    .map((word) => word.text)
+    .join(' ');
+}
+
+export function hasWords(caption: Caption): caption is WordCaption {
+  return caption.wordStart !== null && caption.wordEnd !== null;
+}
+
+/** The lines of a cut, from the transcript and from the lines it had before. */
+export function buildCaptions(
+  transcript: Transcript | undefined,
+  cut: CaptionedCut,
+  earlier: readonly Caption[] = [],
+): Caption[] {
+  const placedByHand = earlier.filter((caption) => caption.hand);
+  const spoken = spokenLines(earlier);
+  let lines = wordLines(transcript, cut, spoken, placedByHand);
+  let byHand = handCaptionsIn(placedByHand, cut, lines);
+  // A hand-timed line stands for its words. Where it has no place any more, they get a line again.
+  for (let kept = placedByHand.length; byHand.length < kept; ) {
+    kept = byHand.length;
+    lines = wordLines(transcript, cut, spoken, byHand);
+    byHand = handCaptionsIn(byHand, cut, lines);
+  }
+  const captions = [...lines, ...byHand].sort((one, other) => one.fromSeconds - other.fromSeconds);
+  return keepRecords(captions, earlier);
+}
+
+/** Lines that came out as they were are the very same records, and so is a list of nothing but those. */
+function keepRecords(captions: Caption[], earlier: readonly Caption[]): Caption[] {
+  const known = new Map(earlier.map((caption) => [caption.captionId, caption]));
+  const kept = captions.map((caption) => {
+    const before = known.get(caption.captionId);
+    return before && same(before, caption) ? before : caption;
+  });
+  const unchanged =
+    kept.length === earlier.length && kept.every((caption, place) => caption === earlier[place]);
+  return unchanged ? (earlier as Caption[]) : kept;
+}
+
+/** The lines that followed their words, and those of them that the user hid or cut out. */
+interface SpokenLines {
+  byWords: Map<string, WordCaption>;
+  hidden: WordCaption[];
+  excluded: WordCaption[];
+}
+
+const wordsKey = ({ from, to }: WordRange) => `${from}-${to}`;
+
+function spokenLines(captions: readonly Caption[]): SpokenLines {
+  const lines = captions.filter(hasWords).filter((caption) => !caption.hand);
+  return {
+    byWords: new Map(lines.map((line) => [wordsKey({ from: line.wordStart, to: line.wordEnd }), line])),
+    hidden: lines.filter((line) => line.hidden),
+    excluded: lines.filter((line) => line.excluded),
+  };
+}
+
+function wordLines(
+  transcript: Transcript | undefined,
+  cut: CaptionedCut,
+  earlier: SpokenLines,
+  byHand: readonly Caption[],
+): Caption[] {
+  const heard = transcript && wordsBetween(transcript.words, cut.sourceStart, cut.sourceEnd);
+  if (!heard) return [];
+  const lines: Caption[] = [];
+  const { sentences, words } = transcript;
+  const first = firstIndex(sentences, (sentence) => sentence.wordEnd >= heard.from);
+  for (let place = first; place < sentences.length; place++) {
+    const sentence = sentences[place]!;
+    if (sentence.wordStart > heard.to) break;
+    const range = {
+      from: Math.max(sentence.wordStart, heard.from),
+      to: Math.min(sentence.wordEnd, heard.to),
+    };
+    for (const free of rangesWithout(range, byHand)) lines.push(wordLine(words, cut, free, earlier));
+  }
+  return lines;
+}
+
+/** What is left of a range of words beside those of the given lines. */
+function rangesWithout(range: WordRange, lines: readonly Caption[]): WordRange[] {
+  let free = [range];
+  for (const { wordStart, wordEnd } of lines.filter(hasWords)) {
+    free = free
+      .flatMap(({ from, to }) => [
+        { from, to: Math.min(to, wordStart - 1) },
+        { from: Math.max(from, wordEnd + 1), to },
+      ])
+      .filter(({ from, to }) => from <= to);
+  }
+  return free;
+}
+
+function wordLine(
+  words: readonly TranscriptWord[],
+  cut: CaptionedCut,
+  range: WordRange,
+  earlier: SpokenLines,
+): Caption {
+  const length = roundSeconds(cut.sourceEnd - cut.sourceStart);
+  const at = (time: SourceSeconds) => roundSeconds(clamp(time - cut.sourceStart, 0, length));
+  const start = Math.min(at(words[range.from]!.start), length - SHORTEST_LINE_SECONDS);
+  const fromSeconds = roundSeconds(start);
+  const toSeconds = Math.max(at(words[range.to]!.end), roundSeconds(fromSeconds + SHORTEST_LINE_SECONDS));
+  const line: Caption = {
+    captionId: `${cut.id}-w${range.from}`,
+    text: textOfWords(words, range),
+    fromSeconds,
+    toSeconds,
+    wordStart: range.from,
+    wordEnd: range.to,
+  };
+  const before = earlier.byWords.get(wordsKey(range));
+  if (before) return carried(line, before);
+  // Other words than before: the line is hidden or cut out only when all of them were.
+  if (rangesWithout(range, earlier.hidden).length === 0) line.hidden = true;
+  if (rangesWithout(range, earlier.excluded).length === 0) line.excluded = true;
+  return line;
+}
+
+function carried(line: Caption, before: Caption): Caption {
+  const { captionId, fromSeconds, toSeconds, text, cues, ...own } = before;
+  const kept: Caption = { ...line, ...own, text: before.editedByUser ? text : line.text };
+  if (cues && kept.text === text) kept.cues = stretchedCues(cues, before, line);
+  return kept;
+}
+
+/** Pieces made by hand keep their share of a line whose length changed. */
+export function stretchedCues(
+  cues: Cue[],
+  from: Pick<Caption, 'fromSeconds' | 'toSeconds'>,
+  to: Pick<Caption, 'fromSeconds' | 'toSeconds'>,
+): Cue[] {
+  const before = roundSeconds(from.toSeconds - from.fromSeconds);
+  const after = roundSeconds(to.toSeconds - to.fromSeconds);
+  if (before === after || before <= 0) return cues;
+  const at = (time: number) => roundSeconds((time * after) / before);
+  return cues.map((cue) => ({ ...cue, from: at(cue.from), to: at(cue.to) }));
+}

@@ -1,0 +1,59 @@
+// Measures of the editor that several of its parts share. Lengths in seconds unless the name says otherwise.
+
+// Captions
+export const MIN_CAPTION_SECONDS = 0.3;
+/** A gap has to be this long before a caption of one's own fits in. */
+export const MIN_CAPTION_ROOM_SECONDS = 0.5;
+/** Hand-timed lines of a clip. */
+export const MAX_HAND_CAPTIONS = 200;
+export const MAX_CAPTION_CHARS = 300;
+export const MAX_WORD_CHARS = 60;
+
+// Titles and texts, in characters
+export const MAX_TITLE_LINE_CHARS = { line1: 60, line2: 60, line3: 64 } as const;
+export const MAX_OUTRO_CHARS = 80;
+export const MAX_BRAND_CHARS = 40;
+export const MAX_FONT_NAME_CHARS = 64;
+
+// Cuts
+/** How far another camera's clock may lie from the source's. */
+export const MAX_ANGLE_OFFSET_SECONDS = 86_400;
+export const MAX_TRACK_ROWS = 20_000;
+
+// Sound
+export const MAX_SFX = 60;
+export const MAX_NARRATION_LINES = 100;
+export const MAX_NARRATION_CHARS = 500;
+export const MAX_NARRATION_LINE_SECONDS = 60;
+
+// Reviews and plans
+export const MAX_REVIEW_SKIPS = 200;
+export const MAX_PICK_REASON_CHARS = 300;
+export const MAX_PLAN_CHARS = 500;
+export const MAX_PLAN_CHAPTERS = 40;
+export const MAX_CHAPTER_TITLE_CHARS = 60;
+/** Video sites read chapters from a description only when there are this many, this far apart. */
+export const MIN_CHAPTERS = 3;
+export const MIN_CHAPTER_SECONDS = 10;
+
+// Layers
+export const MIN_LAYER_SECONDS = 0.3;
+export const NEW_LAYER_SECONDS = 3;
+export const LAYER_SNAP_PX = 8;
+export const ALIGN_SNAP_PX = 3;
+
+// Timeline
+export const SNAP_MERGE_SECONDS = 0.05;
+export const MIN_ZOOM_PX_PER_SECOND = 4;
+export const MAX_ZOOM_PX_PER_SECOND = 400;
+
+// Framing by keys: percent per press, and zoom per press
+export const FRAMING_STEP = 2;
+export const FRAMING_BIG_STEP = 10;
+export const FRAMING_ZOOM_STEP = 0.1;
+
+// Undo, save and safety
+export const HISTORY_WINDOW_MS = 800;
+export const HISTORY_LIMIT = 200;
+export const SAVE_DELAY_MS = 800;
+export const DELETE_ARMED_MS = 3000;
