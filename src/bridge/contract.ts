@@ -11,8 +11,8 @@
  *          'qx:shorts:media:state': { projectId: string; phase: string; progress: number };
  *        }
  *
- * 2. Add both interfaces to `TypedRequests` and `TypedPushes` below. A channel that `bridge-table.ts` doesn't
- *    know is a compile error there.
+ * 2. Join both interfaces to `TypedRequests` and `TypedPushes` below with `&`. A channel that `bridge-table.ts`
+ *    doesn't know is a compile error there.
  *
  * The page then calls `qxDesktop.project.load({ id })` and gets the answer as a promise. The core's handler
  * must give that answer, but receives the payload's fields as `unknown`: whatever comes from the page is
