@@ -18,10 +18,20 @@ export function clamp(value: number, min: number, max: number): number {
   return Math.min(max, Math.max(min, value));
 }
 
+/** For measures that are unknown when they are missing or 0. */
+export function positiveOr(value: number | null | undefined, fallback: number): number {
+  return value && value > 0 ? value : fallback;
+}
+
 /** Rounds with halves up and never answers -0, which would reach ffmpeg and subtitle files as "-0". */
 export function roundTo(value: number, decimals = 0): number {
   const factor = 10 ** decimals;
   return Math.round(value * factor) / factor + 0;
+}
+
+/** Always with this many decimals, halves up. */
+export function fixedText(value: number, decimals: number): string {
+  return roundTo(value, decimals).toFixed(decimals);
 }
 
 /**
