@@ -5,11 +5,10 @@
  */
 
 import { looseNumber, roundTo } from '../shared/numbers.ts';
-import { CAPTION_PALETTE_COLORS } from '../shared/project-types.ts';
+import { isColor } from '../shared/project-types.ts';
 import { asRecord } from '../shared/record.ts';
 import type { CaptionDecoration, DecorationLayer, OutlineRing, Point } from './types.ts';
 
-export const PALETTE_KEYS: readonly string[] = CAPTION_PALETTE_COLORS;
 export const MAX_OUTLINES = 3;
 export const MIN_OUTLINE_WIDTH = 0.5;
 export const MAX_OUTLINE_WIDTH = 8;
@@ -22,8 +21,7 @@ type ColorConverter = (color: string) => string;
 function colorOf(value: unknown, getAssColor: ColorConverter): string | null {
   if (typeof value !== 'string') return null;
   const key = value.trim();
-  const usable = PALETTE_KEYS.includes(key) || /^#(?:[\da-f]{3}|[\da-f]{6})$/i.test(key);
-  return usable ? getAssColor(key) : null;
+  return isColor(key) ? getAssColor(key) : null;
 }
 
 function shadowTags(value: unknown, getAssColor: ColorConverter): string {

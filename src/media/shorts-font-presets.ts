@@ -3,6 +3,8 @@
  * tables; the folder of built-in fonts holds a file for each.
  */
 
+import { isMemberOf } from '../shared/project-types.ts';
+
 /** ASS Bold flag: -1 picks a family's only Bold file, 0 keeps libass from thickening a single weight. */
 export type AssBold = -1 | 0;
 
@@ -160,12 +162,11 @@ const LEGACY_ONLY_TRANSLATION_FAMILIES: ReadonlyMap<string, string> = new Map([
 ]);
 
 export function isLegacyFontPreset(value: unknown): value is LegacyFontPreset {
-  return (LEGACY_FONT_PRESETS as readonly unknown[]).includes(value);
+  return isMemberOf(LEGACY_FONT_PRESETS, value);
 }
 
 export function normalizeFontPreset(value: unknown): FontPreset {
-  const known = isLegacyFontPreset(value) || (FONT_PRESET_ORDER as readonly unknown[]).includes(value);
-  return known ? (value as FontPreset) : DEFAULT_FONT_PRESET;
+  return isLegacyFontPreset(value) || isMemberOf(FONT_PRESET_ORDER, value) ? value : DEFAULT_FONT_PRESET;
 }
 
 /** The key to mark as chosen in the page. */

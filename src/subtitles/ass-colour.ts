@@ -8,6 +8,7 @@ import {
   BACKGROUND_STRENGTHS,
   CANVAS_BACKGROUND_COLORS,
   CAPTION_PALETTE_COLORS,
+  isMemberOf,
   type PaletteColor,
 } from '../shared/project-types.ts';
 
@@ -41,9 +42,6 @@ export const LIGHT_CANVAS_LUMINANCE = 0.5;
 /** Behind dark title text when the canvas itself is dark. */
 const TITLE_CARD_FALLBACK = CANVAS_COLORS.white;
 
-const isPaletteName = (value: unknown): value is PaletteColor =>
-  (CAPTION_PALETTE_COLORS as readonly unknown[]).includes(value);
-
 /** Three or six hex digits as six in upper case; null for anything else. */
 function sixDigits(digits: string): string | null {
   if (!/^(?:[\da-f]{3}|[\da-f]{6})$/i.test(digits)) return null;
@@ -70,7 +68,10 @@ export function hexToAssColor(value: unknown): string | null {
 
 /** The style colour of a user's choice, or null when it is no colour at all. */
 export function normalizeCaptionTextColor(value: unknown): string | null {
-  return hexToAssColor(value) ?? (isPaletteName(value) ? CAPTION_TEXT_COLOR_NAMES[value] : null);
+  return (
+    hexToAssColor(value) ??
+    (isMemberOf(CAPTION_PALETTE_COLORS, value) ? CAPTION_TEXT_COLOR_NAMES[value] : null)
+  );
 }
 
 /** The style colour of a choice that must give one: what can't be read is green. */

@@ -8,7 +8,6 @@ import type {
   EmphasisKeyword,
   EmphasisSpan,
   EmphasisTarget,
-  PlayRes,
 } from '../captions/types.ts';
 import {
   boldTagValue,
@@ -17,7 +16,7 @@ import {
   heavierFontTags,
   sanitizeFontFamily,
 } from '../media/shorts-font-presets.ts';
-import { clamp, looseNumber } from '../shared/numbers.ts';
+import { clamp, looseNumber, positiveOr } from '../shared/numbers.ts';
 import { getAssOverrideColor } from './ass-colour.ts';
 
 /** The look of every caption; set again after each reset, or the words behind it come out 3 % smaller. */
@@ -179,9 +178,7 @@ export function normalizeCaptionOffsetSeconds(value: unknown): number {
 // ---- Lengths ----------------------------------------------------------------------------------------------
 
 /** From the 1080×1920 grid, on which every length is set, to the frame's. */
-export function getPlayResScale(playRes?: PlayRes | null): number {
-  return (playRes?.y || 1920) / 1920;
-}
+export { playResScale as getPlayResScale } from '../render/geometry/aspects.ts';
 
 export function scalePlayResPx(value: number, scale: number): number {
   return Math.round(value * scale);
@@ -192,5 +189,5 @@ export function scalePlayResPx(value: number, scale: number): number {
  * lines overlap and show a darker band.
  */
 export function getSafeCaptionBoxOutline(fontSize: number, desired: number): number {
-  return Math.max(4, Math.min(desired, Math.round((fontSize > 0 ? fontSize : 74) * 0.1)));
+  return Math.max(4, Math.min(desired, Math.round(positiveOr(fontSize, 74) * 0.1)));
 }
