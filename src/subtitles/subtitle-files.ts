@@ -1,0 +1,37 @@
+/** Captions as files of their own. Times are seconds of the file that the captions go with. */
+import { formatSrtSubtitleTime, formatSrtTime } from './ass-text.ts';
+
+export interface SubtitleCue {
+  start: number;
+  end: number;
+  text?: string | null;
+}
+
+export function serializeSrtSubtitles(cues: readonly SubtitleCue[]): string {
+  return cues
+    .map(({ start, end, text }, at) => {
+      const time = `${formatSrtSubtitleTime(start)} --> ${formatSrtSubtitleTime(end)}`;
+      return `${at + 1}\n${time}\n${text ?? ''}\n`;
+    })
+    .join('\n');
+}
+
+export function serializeVttSubtitles(cues: readonly SubtitleCue[]): string {
+  const blocks = cues.map(
+    ({ start, end, text }) => `${formatSrtTime(start)} --> ${formatSrtTime(end)}\n${escapeVtt(text ?? '')}\n`,
+  );
+  return `WEBVTT\n\n${blocks.join('\n')}`;
+}
+
+/** Players read `<` as the start of a tag and drop the text behind it. */
+function escapeVtt(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+}
+
+export function serializeTxtSubtitles(cues: readonly SubtitleCue[]): string {
+  return cues
+    .map(({ text }) => (text ?? '').replace(/\s+/g, ' ').trim())
+    .filter(Boolean)
+    .map((line) => `${line}\n`)
+    .join('');
+}
