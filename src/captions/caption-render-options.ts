@@ -1,0 +1,167 @@
+/**
+ * Gathers the caption and title settings of a payload. Film, still frame, stage and caption rows all build their
+ * record here, so that the caption panel shows the very cues that the film burns in. Choices are copied as they
+ * came and read through their normaliser where they are used.
+ */
+import { rotatedAspect } from '../render/geometry/turn-mirror.ts';
+import type { RenderPayload } from '../render/render-payload.ts';
+import type { RenderPlan } from '../render/types.ts';
+import { asRecord } from '../shared/record.ts';
+import { normalizeCaptionStyle, normalizeTextPositionPreset } from './caption-chunks.ts';
+import { buildSegmentBoundaries } from './caption-events.ts';
+import type {
+  CaptionEventOptions,
+  CaptionedCut,
+  CaptionRenderOptions,
+  TextPositionPreset,
+  TranslationsById,
+} from './types.ts';
+
+const COPIED_FIELDS = [
+  'captionScale',
+  'captionStyle',
+  'captionLineMode',
+  'maxLineChars',
+  'captionBackground',
+  'titleBackground',
+  'backgroundStrength',
+  'fontPreset',
+  'captionFontPreset',
+  'titleFontPreset',
+  'textPositionPreset',
+  'captionOffsetY',
+  'captionPositionY',
+  'canvasBackground',
+  'videoCard',
+  'videoPlace',
+  'captionOffsetSeconds',
+  'emphasisKeywords',
+  'captionLetterSpacing',
+  'captionLineSpacing',
+  'captionAnimation',
+  'captionAnimationColor',
+  'captionColor',
+  'captionBoxColor',
+  'captionAlign',
+  'emphasisBold',
+  'emphasisEffect',
+  'captionShadow',
+  'captionOutlines',
+  'captionBilingual',
+  'translationFontFamily',
+] as const satisfies readonly (keyof RenderPayload & keyof CaptionRenderOptions)[];
+
+/** Whether captions are drawn at all; titles and cards are either way. */
+export function shouldDrawCaptions(captionStyle: unknown): boolean {
+  return normalizeCaptionStyle(captionStyle) !== 'none';
+}
+
+/**
+ * The translation of each caption, from the cuts as the page sent them: the timed captions of a plan carry none.
+ */
+export function buildCaptionTranslationsById(segments: unknown): TranslationsById {
+  const translations = new Map<string, TranslationsById[string]>();
+  for (const segment of Array.isArray(segments) ? segments : []) {
+    const captions = asRecord(segment)?.captions;
+    for (const caption of Array.isArray(captions) ? captions : []) {
+      const id = asRecord(caption)?.id ?? null;
+      const translation = asRecord(asRecord(caption)?.translation);
+      if (id === null || typeof translation?.text !== 'string' || translation.text.trim() === '') continue;
+      translations.set(String(id), { language: String(translation.language ?? ''), text: translation.text });
+    }
+  }
+  return Object.fromEntries(translations);
+}
+
+export function buildCaptionRenderOptions(
+  payload: RenderPayload | null | undefined,
+  extra: CaptionRenderOptions = {},
+): CaptionRenderOptions {
+  const sent = payload ?? {};
+  const copied: CaptionRenderOptions = Object.fromEntries(
+    COPIED_FIELDS.filter((field) => sent[field] !== undefined).map((field) => [field, sent[field]]),
+  );
+  const sourceAspectRatio = rotatedAspect(sent.sourceAspectRatio, sent.rotate);
+  return {
+    ...copied,
+    ...(sent.captionLineBalance === true && { captionLineBalance: true }),
+    ...(sourceAspectRatio !== undefined && { sourceAspectRatio }),
+    captionBold: sent.captionBold === true,
+    captionItalic: sent.captionItalic === true,
+    captionUnderline: sent.captionUnderline === true,
+    captionWordTint: sent.captionWordTint === true,
+    captionRtl: sent.captionRtl === true,
+    precisionWords: Array.isArray(sent.precisionWords) ? sent.precisionWords : null,
+    translationsById: buildCaptionTranslationsById(sent.candidate?.segments),
+    ...extra,
+  };
+}
+
+/** For the film and the stage: the payload's settings with what the plan decided. */
+export function buildFinalCaptionExtras(
+  payload: RenderPayload | null | undefined,
+  plan: Pick<RenderPlan, 'titlePayload' | 'brandOverlay' | 'playRes' | 'layers' | 'segments' | 'squareRoom'>,
+  options: {
+    /** The cuts that are drawn, when they aren't the plan's. */
+    segments?: readonly CaptionedCut[];
+    onCaptionWarning?: (code: string) => void;
+    fontOverrideExtra?: CaptionRenderOptions;
+  } = {},
+): CaptionRenderOptions {
+  const cutBoundaries = buildSegmentBoundaries(options.segments ?? plan.segments);
+  const fillCaptionGaps = payload?.fillCaptionGaps === true;
+  return buildCaptionRenderOptions(payload, {
+    ...(options.onCaptionWarning && { onCaptionWarning: options.onCaptionWarning }),
+    title: plan.titlePayload,
+    preserveCaptionCues: payload?.preserveCaptionCues === true,
+    brandOverlay: plan.brandOverlay,
+    playRes: plan.playRes,
+    ...(plan.layers && { layers: plan.layers }),
+    ...(plan.squareRoom && { squareRoom: true }),
+    fillCaptionGaps,
+    segmentBoundaries: fillCaptionGaps ? cutBoundaries : [],
+    // Always: the hold of a line's end must not carry it into the next cut.
+    cutBoundaries,
+    ...options.fontOverrideExtra,
+  });
+}
+
+/** What the event builder reads. The bottom-info text has no box and no style of its own, but can be off. */
+export function getCaptionEventOptions(
+  layout: unknown,
+  options: CaptionRenderOptions = {},
+): {
+  textPositionPreset: TextPositionPreset;
+  captionStyleValue: unknown;
+  captionBackgroundValue: unknown;
+  eventOptions: CaptionEventOptions;
+} {
+  const textPositionPreset = normalizeTextPositionPreset(options.textPositionPreset);
+  const bottomInfo = layout === 'bottom-info' || textPositionPreset === 'bottom-info';
+  const captionStyleValue =
+    bottomInfo && shouldDrawCaptions(options.captionStyle) ? 'outline' : options.captionStyle;
+  const captionBackgroundValue = bottomInfo ? 'none' : options.captionBackground;
+  return {
+    textPositionPreset,
+    captionStyleValue,
+    captionBackgroundValue,
+    eventOptions: {
+      captionOffsetSeconds: options.captionOffsetSeconds,
+      preserveCaptionCues: options.preserveCaptionCues === true,
+      captionScale: options.captionScale,
+      captionStyle: captionStyleValue,
+      captionBackground: captionBackgroundValue,
+      captionLineMode: options.captionLineMode,
+      ...(options.captionLineBalance === true && { captionLineBalance: true }),
+      maxLineChars: options.maxLineChars,
+      ...(options.playRes && { playRes: options.playRes }),
+      textPositionPreset,
+      precisionWords: options.precisionWords ?? null,
+      captionAnimation: options.captionAnimation,
+      fillCaptionGaps: options.fillCaptionGaps === true,
+      segmentBoundaries: options.segmentBoundaries ?? [],
+      cutBoundaries: options.cutBoundaries ?? [],
+      translationsById: options.translationsById ?? null,
+    },
+  };
+}
