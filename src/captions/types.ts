@@ -140,6 +140,18 @@ export type CaptionAnimation =
   | 'bounce-group'
   | 'elevate-group';
 
+/** Offsets in UTF-16 units; `to` is not included. */
+export interface TextRange {
+  from: number;
+  to: number;
+}
+
+/** A word of a cue, or the white space between two. The tokens of a text join to it exactly. */
+export interface WordToken extends TextRange {
+  text: string;
+  word: boolean;
+}
+
 export type WordTimeLabel = 'aligned' | 'transcript' | 'proportional';
 
 /** One white-space-separated word of a cue with its time on the body. */
@@ -401,11 +413,6 @@ export interface LitWindow {
   /** The same window on the document's centisecond grid; `offCs` may be +Infinity. */
   onCs: number;
   offCs: number;
-}
-
-export interface TextRange {
-  from: number;
-  to: number;
 }
 
 /** Parts of a cue drawn in the heavier font, with that font's measure in the caption font's units. */

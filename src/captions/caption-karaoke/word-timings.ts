@@ -1,0 +1,61 @@
+/** When each word of a cue is spoken. */
+import type { JoinedSeconds } from '../../shared/clocks.ts';
+import type { WordTimeSource, WordTiming, WordToken } from '../types.ts';
+
+/** The words of a cue and the white space between them; together they are the whole text. */
+export function tokenizeCueWords(text: string): WordToken[] {
+  return Array.from(text.matchAll(/\s+|\S+/g), ({ 0: token, index }) => ({
+    text: token,
+    from: index,
+    to: index + token.length,
+    word: /\S/.test(token),
+  }));
+}
+
+/**
+ * The words' times by one source, or by their lengths. A source that misses a single word isn't used for the cue:
+ * words measured on two clocks would overlap or swap.
+ */
+export function buildWordTimings(
+  cueText: string,
+  cueStart: JoinedSeconds,
+  cueEnd: JoinedSeconds,
+  source?: WordTimeSource | null,
+): WordTiming[] {
+  const words = tokenizeCueWords(cueText).filter(({ word }) => word);
+  if (cueEnd <= cueStart) return [];
+  const found = words.map(({ text }, at) =>
+    source?.lookupAlignedWord?.((source.firstWordIndex ?? 0) + at, text),
+  );
+  if (found.every((time) => Number.isFinite(time?.start) && Number.isFinite(time?.end))) {
+    let floor = cueStart;
+    return words.map(({ text }, at) => {
+      const start = Math.min(cueEnd, Math.max(floor, found[at]!.start));
+      const end = Math.min(cueEnd, Math.max(start, found[at]!.end));
+      floor = end;
+      return { text, start, end, source: source?.label ?? 'aligned' };
+    });
+  }
+  const letters = words.reduce((sum, { text }) => sum + text.length, 0);
+  const timeAt = (before: number) => cueStart + ((cueEnd - cueStart) * before) / letters;
+  let before = 0;
+  return words.map(({ text }) => {
+    const start = timeAt(before);
+    before += text.length;
+    return { text, start, end: timeAt(before), source: 'proportional' };
+  });
+}
+
+/** The times of the first source that knows every word of the cue. */
+export function buildWordTimingsFrom(
+  cueText: string,
+  cueStart: JoinedSeconds,
+  cueEnd: JoinedSeconds,
+  sources: readonly WordTimeSource[] = [],
+): WordTiming[] {
+  for (const source of sources) {
+    const timings = buildWordTimings(cueText, cueStart, cueEnd, source);
+    if (timings.length > 0 && timings.every((word) => word.source !== 'proportional')) return timings;
+  }
+  return buildWordTimings(cueText, cueStart, cueEnd);
+}
