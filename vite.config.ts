@@ -1,10 +1,27 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import names from './src/brand-name.json' with { type: 'json' };
+import churchNames from './src/church/brand-name.json' with { type: 'json' };
+import { brandFor } from './src/shared/brand.ts';
+import { normalizeFlavor } from './src/shared/edition.ts';
+
+const flavor = normalizeFlavor(process.env.QX_FLAVOR);
+const { shortName } = brandFor(flavor, flavor === 'church' ? churchNames : names);
 
 export default defineConfig({
   root: 'src/ui',
   base: './',
-  plugins: [react()],
+  plugins: [
+    react(),
+    {
+      name: 'edition',
+      transformIndexHtml: (html) => ({
+        html: html.replace(/(?<=<title>)[^<]*/, shortName),
+        tags: [{ tag: 'meta', attrs: { name: 'qx-flavor', content: flavor }, injectTo: 'head' }],
+      }),
+    },
+  ],
+  define: { __QX_FLAVOR__: JSON.stringify(flavor) },
   worker: { format: 'es' },
   build: { outDir: '../../build/ui', emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 4000 },
 });

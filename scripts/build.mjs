@@ -1,4 +1,6 @@
-// Builds the application into build/: core/ (Node), ui/ (the page) and assets/.
+// Builds the application into build/: core/ (Node), ui/ (the page), assets/, and what the edition is called.
+// QX_FLAVOR=church builds the church edition, QX_BUILD_CHANNEL=dev marks a build of the development branch.
+import { spawnSync } from 'node:child_process';
 import { cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -20,7 +22,8 @@ async function newestChange(path) {
 
 /** Changed files and removed ones both show in the newest time of a file or folder. */
 async function stampOfSources() {
-  return String(Math.max(...(await Promise.all(SOURCES.map(newestChange)))));
+  const newest = Math.max(...(await Promise.all(SOURCES.map(newestChange))));
+  return [newest, process.env.QX_FLAVOR, process.env.QX_BUILD_CHANNEL].join(' ');
 }
 
 async function buildCore() {
@@ -57,6 +60,46 @@ async function buildBridgeScript() {
   });
 }
 
+/** A module of the application that the build itself needs. */
+async function load(module) {
+  const { build } = await import('esbuild');
+  const { outputFiles } = await build({ entryPoints: [module], bundle: true, format: 'esm', write: false });
+  return import(`data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`);
+}
+
+function shortCommit() {
+  const { stdout } = spawnSync('git', ['rev-parse', '--short=12', 'HEAD'], { encoding: 'utf8' });
+  return stdout?.trim().slice(0, 12) || null;
+}
+
+/** What the core reads before anything else: the names of the editions, and which one this is. */
+async function writeEdition() {
+  const { brandFor, GPL_SOURCE_URL } = await load('src/shared/brand.ts');
+  const { normalizeFlavor } = await load('src/shared/edition.ts');
+  const { runtimeConfigText } = await load('src/shell/runtime-config.ts');
+  const flavor = normalizeFlavor(process.env.QX_FLAVOR);
+  const nameFiles = { pomka: 'brand-name.json', church: 'church/brand-name.json' };
+  const brand = brandFor(flavor, JSON.parse(await readFile(join('src', nameFiles[flavor]), 'utf8')));
+  const config = {
+    flavor,
+    channel: process.env.QX_BUILD_CHANNEL === 'dev' ? 'dev' : 'production',
+    buildCommit: shortCommit(),
+    updateChannel: 'production',
+    releaseChannel: 'stable',
+    updateFeedUrl: brand.updateFeedUrl,
+    generatedAt: null,
+    serverBaseUrl: brand.serverBaseUrl,
+    supabaseUrl: brand.supabaseUrl,
+    supabaseAnonKey: '',
+    privacyUrl: brand.privacyUrl,
+    termsUrl: brand.termsUrl,
+    gplSourceUrl: GPL_SOURCE_URL,
+  };
+  await writeFile('build/runtime-config.cjs', runtimeConfigText(config));
+  // A checkout runs as either edition, so both name files lie there.
+  for (const file of Object.values(nameFiles)) await cp(join('src', file), join('build', file));
+}
+
 async function buildPage() {
   const { build } = await import('vite');
   await build({ logLevel: 'error' });
@@ -73,6 +116,7 @@ export async function buildApplication({ quiet = false } = {}) {
     buildCore(),
     buildBridgeScript(),
     buildPage(),
+    writeEdition(),
     copyFonts('build/assets/fonts'),
     cp('assets', 'build/assets', { recursive: true, force: true }),
   ]);

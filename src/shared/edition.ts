@@ -8,8 +8,12 @@ export type Flavor = (typeof FLAVORS)[number];
 let fixed: Flavor = 'pomka';
 
 /** Anything that is not exactly the name of an edition means the default one. */
+export function normalizeFlavor(value: unknown): Flavor {
+  return FLAVORS.find((flavor) => flavor === value) ?? 'pomka';
+}
+
 export function fixFlavor(flavor: unknown): void {
-  fixed = flavor === 'church' ? 'church' : 'pomka';
+  fixed = normalizeFlavor(flavor);
 }
 
 export function currentFlavor(): Flavor {

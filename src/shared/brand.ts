@@ -1,0 +1,100 @@
+import { FLAVORS, type Flavor } from './edition.ts';
+
+/** What an edition is called, as its name file `brand-name.json` tells it. */
+export interface BrandNames {
+  readonly productName: string;
+  readonly displayName?: string;
+  readonly shortName?: string;
+  readonly poweredBy?: string;
+  readonly appId: string;
+  readonly userDataName: string;
+  readonly legacyUserDataNames: readonly string[];
+  readonly packageName?: string;
+  readonly tempDirName?: string;
+  readonly protocolScheme?: string;
+}
+
+export interface Brand {
+  readonly flavor: Flavor;
+  /** In texts, in file tags and as the name of the default save folder. */
+  readonly productName: string;
+  /** What the installed application is called. */
+  readonly displayName: string;
+  /** The title of the main window. */
+  readonly shortName: string;
+  /** A small subtitle under the display name. */
+  readonly poweredBy: string | null;
+  /** Tells the editions apart on Windows and when they are packed. */
+  readonly appId: string;
+  readonly userDataName: string;
+  /** Folders that earlier versions kept the user's data in: first the package's name, then display names. */
+  readonly legacyUserDataNames: readonly string[];
+  readonly packageName: string;
+  /** The folder of all temporary work, inside that of the system. */
+  readonly tempDirName: string;
+  /** Links of this scheme open the application. */
+  readonly protocolScheme: string | null;
+  readonly userAgent: string;
+  readonly updateFeedUrl: string;
+  readonly serverBaseUrl: string;
+  readonly supabaseUrl: string;
+  readonly privacyUrl: string;
+  readonly termsUrl: string;
+  readonly dataDeletionUrl: string;
+}
+
+/** The maker has no site yet: this one never resolves. */
+const SITE = 'https://tessaline.invalid';
+const FILE_STORE = 'https://files.tessaline.invalid';
+
+/** The church edition lies outside the default one's folder, so that work on either never touches the other. */
+const UPDATE_FEEDS: Readonly<Record<Flavor, string>> = {
+  pomka: `${FILE_STORE}/tessaline/desktop/production/updates`,
+  church: `${FILE_STORE}/tessaline/church/desktop/production/updates`,
+};
+
+export const GPL_SOURCE_URL = `${FILE_STORE}/tessaline/desktop/licenses/README-win32.md`;
+export const SUPPORT_URL = `${SITE}/support`;
+
+export function brandFor(flavor: Flavor, names: BrandNames): Brand {
+  if (!FLAVORS.includes(flavor)) throw new Error(`Unsupported desktop flavor: ${flavor}`);
+  const { productName, appId, userDataName, legacyUserDataNames } = names;
+  if (!productName || !appId || !userDataName || !Array.isArray(legacyUserDataNames)) {
+    throw new Error(`the name file of the edition "${flavor}" lacks a name`);
+  }
+  return Object.freeze({
+    flavor,
+    productName,
+    displayName: names.displayName ?? productName,
+    shortName: names.shortName ?? productName,
+    poweredBy: names.poweredBy ?? null,
+    appId,
+    userDataName,
+    legacyUserDataNames: Object.freeze([...legacyUserDataNames]),
+    packageName: names.packageName ?? 'tessaline-desktop',
+    tempDirName: names.tempDirName ?? 'tessaline',
+    protocolScheme: names.protocolScheme ?? null,
+    userAgent: 'tessaline-desktop',
+    updateFeedUrl: UPDATE_FEEDS[flavor],
+    // Nobody runs a server yet. An empty address keeps everything that needs one off.
+    serverBaseUrl: '',
+    supabaseUrl: '',
+    privacyUrl: `${SITE}/privacy`,
+    termsUrl: `${SITE}/terms`,
+    dataDeletionUrl: `${SITE}/data-deletion`,
+  });
+}
+
+/**
+ * The name of a folder in the system's temporary one that both editions would otherwise share: neither may ever
+ * tidy up what the other still uses.
+ */
+export function tempDirNameOf(
+  { flavor, tempDirName }: Pick<Brand, 'flavor' | 'tempDirName'>,
+  base: string,
+): string {
+  if (typeof base !== 'string' || !/^qx-[a-z0-9]+(-[a-z0-9]+)*$/.test(base)) {
+    throw new Error(`Unsupported temp dir name: ${base}`);
+  }
+  return flavor === 'pomka' ? base : `${tempDirName}-${base}`;
+}
