@@ -1,0 +1,45 @@
+import { resolve } from 'node:path';
+
+export interface StartSource {
+  argv: readonly string[];
+  env: Readonly<Record<string, string | undefined>>;
+}
+
+/** Each switch takes its value behind an equals sign; the variable counts when the switch is absent or empty. */
+const SWITCHES = {
+  /** The folder of an isolated run, which leaves the user's own data alone. */
+  userDataDir: ['qx-user-data-dir', 'QX_DESKTOP_USER_DATA_DIR'],
+  /** Answers every save and folder dialog of a smoke run. */
+  smokeOutputDir: ['qx-smoke-output-dir', 'QX_DESKTOP_SMOKE_OUTPUT_DIR'],
+  videosDir: ['qx-videos-dir', 'QX_DESKTOP_VIDEOS_DIR'],
+  renderPayloadPath: ['qx-render-payload', 'QX_DESKTOP_RENDER_PAYLOAD'],
+  renderOutPath: ['qx-render-out', 'QX_DESKTOP_RENDER_OUT'],
+  thumbnailPayloadPath: ['qx-export-thumbnail', 'QX_DESKTOP_EXPORT_THUMBNAIL'],
+  stageCaptionsPath: ['qx-stage-captions', 'QX_DESKTOP_STAGE_CAPTIONS'],
+} as const;
+
+export type StartArgs = Readonly<Record<keyof typeof SWITCHES, string | null>>;
+
+export function getDesktopArgPath(name: string, variable: string, { argv, env }: StartSource): string | null {
+  const start = `--${name}=`;
+  const value = argv.find((argument) => argument.startsWith(start))?.slice(start.length) || env[variable];
+  return value ? resolve(value) : null;
+}
+
+export function readStartArgs(source: StartSource): StartArgs {
+  const read = Object.entries(SWITCHES).map(([key, [name, variable]]) => [
+    key,
+    getDesktopArgPath(name, variable, source),
+  ]);
+  return Object.fromEntries(read) as StartArgs;
+}
+
+export type HeadlessMode = 'stage-captions' | 'thumbnail' | 'render';
+
+/** Null for a run with a window. A place for the output alone asks for nothing. */
+export function headlessModeOf(args: StartArgs): HeadlessMode | null {
+  if (!args.renderOutPath) return null;
+  if (args.stageCaptionsPath) return 'stage-captions';
+  if (args.thumbnailPayloadPath) return 'thumbnail';
+  return args.renderPayloadPath ? 'render' : null;
+}
