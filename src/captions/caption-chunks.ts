@@ -49,7 +49,7 @@ export {
 } from './caption-lines.ts';
 
 /** Half-width marks end a phrase before white space only, so that 11:00, 29,900 and 3.5 stay whole. */
-const PHRASE_ENDS = /[.!?…]+(?=\s|$)|[。！？]+|[,;:](?=\s|$)|[，；：]/g;
+const PHRASE_ENDS = /[.!?…,;:](?=\s|$)|[。！？]+|[，；：]/g;
 const CHURCH_PHRASE_ENDS = /[.!?。！？…]+|[,，;；:：]/g;
 
 export function splitCaptionTextIntoPhrases(text: unknown): string[] {
