@@ -19,8 +19,9 @@ export function ownChild<Child extends ChildProcess>(
 /** Signals a program that still runs; one that has ended or never started gets nothing. */
 export function signalChild(child: ChildProcess, signal: NodeJS.Signals): void {
   if (child.pid === undefined || child.exitCode !== null || child.signalCode !== null) return;
-  if (process.platform === 'win32' && signal !== 'SIGKILL') {
-    // Windows knows no signals, and ending only the program itself would orphan what it started.
+  if (process.platform === 'win32' && signal === 'SIGINT') {
+    // Programs that get an interrupt are to end what they started themselves. Windows has no such signal and
+    // would orphan those, so the whole family goes.
     execFile('taskkill', ['/pid', String(child.pid), '/t', '/f'], { windowsHide: true }, () => {});
     return;
   }

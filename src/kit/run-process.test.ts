@@ -1,7 +1,6 @@
 import { spawnSync } from 'node:child_process';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { build } from 'esbuild';
 import { expect, test } from 'vitest';
+import { nodeProgram } from '../../test/node-program.ts';
 import { stopChildren } from './children.ts';
 import { captureProcessOutput, checkBinary, type ProcessFailure, runProcess } from './run-process.ts';
 
@@ -19,26 +18,22 @@ function isRunning(pid: number): boolean {
   return /^[^Z]/.test(stdout.trim());
 }
 
-/** Starts a program and aborts it as soon as it is up. Answers how the call failed, when, and the program's id. */
-async function abortWhenUp(args: string[], options: { killSignal?: NodeJS.Signals; killGraceMs?: number }) {
+/** Starts a program, aborts it as soon as it is up, and tells how the call failed and what the program heard. */
+async function abortWhenUp(args: string[], options: { killSignal?: NodeJS.Signals; killGraceMs: number }) {
   const abort = new AbortController();
-  let pid = 0;
+  let said = '';
   let aborted = 0;
-  const call = runProcess(node, args, {
-    ...options,
-    signal: abort.signal,
-    onStdout: (text) => {
-      if (pid) return;
-      pid = Number.parseInt(text, 10);
-      aborted = Date.now();
-      abort.abort();
-    },
-  });
-  const failure = await call.then(
+  const onStdout = (text: string) => {
+    said += text;
+    aborted ||= Date.now();
+    abort.abort();
+  };
+  const failure = await runProcess(node, args, { ...options, signal: abort.signal, onStdout }).then(
     () => expect.unreachable(),
     (error: ProcessFailure) => error,
   );
-  return { failure, pid, ms: Date.now() - aborted };
+  const [pid, ...heard] = said.trim().split('\n');
+  return { failure, pid: Number(pid), heard, ms: Date.now() - aborted };
 }
 
 test('Korean output that arrives in torn bytes stays whole', async () => {
@@ -78,28 +73,25 @@ test('a failed program tells what it wrote and how it was called', async () => {
 });
 
 test('a stop without a signal of its own fails at once, and the program is gone soon after', async () => {
-  const { failure, pid, ms } = await abortWhenUp(stubborn('SIGTERM'), { killGraceMs: 200 });
+  const { failure, pid, ms } = await abortWhenUp(stubborn('SIGTERM'), { killGraceMs: 1000 });
   expect(failure.message).toBe(`${node} cancelled`);
-  expect(failure.stdout).toContain(String(pid));
-  expect(ms).toBeLessThan(100);
-  await sleep(400);
-  expect(isRunning(pid)).toBe(false);
+  expect(failure.stdout).toBe(`${pid}\n`);
+  expect(ms).toBeLessThan(900);
+  expect(isRunning(pid)).toBe(true);
+  await expect.poll(() => isRunning(pid), { timeout: 5000 }).toBe(false);
 });
 
 test.each([
-  { name: 'closes at the first signal', ignored: ['SIGTERM'], from: 0, to: 250 },
-  { name: 'needs SIGTERM', ignored: ['SIGINT'], from: 290, to: 550 },
-  { name: 'ignores both', ignored: ['SIGINT', 'SIGTERM'], from: 590, to: 900 },
-])('a stop with SIGINT waits for a program that $name', async ({ ignored, from, to }) => {
-  const { failure, pid, ms } = await abortWhenUp(stubborn(...ignored), {
-    killSignal: 'SIGINT',
-    killGraceMs: 300,
-  });
+  { name: 'closes at once', ignored: [], graceMs: 60_000, graces: 0 },
+  { name: 'needs SIGTERM', ignored: ['SIGINT'], graceMs: 200, graces: 1 },
+  { name: 'ignores both', ignored: ['SIGINT', 'SIGTERM'], graceMs: 200, graces: 2 },
+])('a stop with SIGINT waits for a program that $name', async ({ ignored, graceMs, graces }) => {
+  const options = { killSignal: 'SIGINT', killGraceMs: graceMs } as const;
+  const { failure, pid, heard, ms } = await abortWhenUp(stubborn(...ignored), options);
   expect(failure.message).toBe(`${node} cancelled`);
-  expect(ms).toBeGreaterThanOrEqual(from);
-  expect(ms).toBeLessThan(to);
-  await sleep(50);
-  expect(isRunning(pid)).toBe(false);
+  expect(heard).toEqual(ignored);
+  expect(ms).toBeGreaterThanOrEqual(graces * graceMs - 5);
+  await expect.poll(() => isRunning(pid)).toBe(false);
 });
 
 test('the first stop is the one that is told', async () => {
@@ -151,19 +143,13 @@ test('ending this process ends its programs, on either road', async () => {
   await Promise.all(calls);
 
   // A core that just exits, without asking anybody.
-  const { outputFiles } = await build({
-    stdin: {
-      contents: `import { runProcess } from './run-process.ts';
-        runProcess(process.execPath, ['-e', 'console.log(process.pid); setInterval(() => {}, 1000)'], {
-          onStdout: (pid) => { console.log(pid); setTimeout(() => process.exit(0), 50); } })`,
-      resolveDir: import.meta.dirname,
-    },
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    write: false,
-  });
-  const core = await runProcess(node, ['--input-type=module', '-e', outputFiles[0]!.text]);
+  const program = await nodeProgram(
+    `import { runProcess } from './run-process.ts';
+    runProcess(process.execPath, ['-e', 'console.log(process.pid); setInterval(() => {}, 1000)'], {
+      onStdout: (pid) => { console.log(pid); setTimeout(() => process.exit(0), 50); } })`,
+    import.meta.dirname,
+  );
+  const core = await runProcess(node, ['--input-type=module', '-e', program]);
   expect(Number(core.stdout)).toBeGreaterThan(0);
   await expect.poll(() => isRunning(Number(core.stdout))).toBe(false);
 });

@@ -1,0 +1,13 @@
+import { build } from 'esbuild';
+
+/** Makes one plain Node module of TypeScript source that imports ours, for tests that need a second process. */
+export async function nodeProgram(source: string, resolveDir: string): Promise<string> {
+  const { outputFiles } = await build({
+    stdin: { contents: source, resolveDir, loader: 'ts' },
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    write: false,
+  });
+  return outputFiles[0]!.text;
+}
