@@ -1,0 +1,46 @@
+export type SegmentQueue = ReturnType<typeof createSegmentQueue>;
+
+/**
+ * Runs jobs one at a time in the order they came, and lets a waiting one leave. `onIdle` runs each time the
+ * queue has drained.
+ */
+export function createSegmentQueue({ onIdle = () => {} }: { onIdle?: () => void } = {}) {
+  const waiting: (() => Promise<void>)[] = [];
+  let running = false;
+
+  const startNext = () => {
+    if (running) return;
+    const start = waiting.shift();
+    if (!start) return onIdle();
+    running = true;
+    void start().then(() => {
+      running = false;
+      startNext();
+    });
+  };
+
+  return {
+    /** A signal that fires while the job waits fails the call with the code "aborted"; later it is the job's own affair. */
+    run<Result>(job: () => Promise<Result> | Result, signal?: AbortSignal): Promise<Result> {
+      return new Promise((resolve, reject) => {
+        const refuse = () => reject(Object.assign(new Error('aborted'), { code: 'aborted' }));
+        if (signal?.aborted) return refuse();
+        const leave = () => {
+          waiting.splice(waiting.indexOf(start), 1);
+          refuse();
+        };
+        const start = async () => {
+          signal?.removeEventListener('abort', leave);
+          await Promise.resolve().then(job).then(resolve, reject);
+        };
+        signal?.addEventListener('abort', leave, { once: true });
+        waiting.push(start);
+        startNext();
+      });
+    },
+
+    idle: () => !running && waiting.length === 0,
+    /** Those that wait, and the one that runs. */
+    size: () => waiting.length + (running ? 1 : 0),
+  };
+}

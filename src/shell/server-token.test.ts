@@ -1,0 +1,71 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type AuthSession, createDevToken, createServerToken } from './server-token.ts';
+
+const session = (name: string, expiresAtMs = 0): AuthSession => ({
+  accessToken: `access ${name}`,
+  refreshToken: `refresh ${name}`,
+  expiresAtMs,
+  email: name === 'old' ? 'a@b.c' : null,
+});
+
+let held: AuthSession | null;
+const vault = {
+  load: () => held,
+  save: (next: AuthSession) => {
+    held = next;
+  },
+  clear: () => {
+    held = null;
+  },
+  needsRefresh: ({ expiresAtMs }: AuthSession) => expiresAtMs === 0,
+};
+beforeEach(() => {
+  held = session('old');
+});
+
+test('calls just before the end share one renewal', async () => {
+  const renew = vi.fn(async () => session('new', 1));
+  const currentAccessToken = createServerToken({ vault: () => vault, renew });
+  expect(await Promise.all([currentAccessToken(), currentAccessToken()])).toEqual([
+    'access new',
+    'access new',
+  ]);
+  expect(await currentAccessToken()).toBe('access new');
+  expect(renew).toHaveBeenCalledTimes(1);
+  expect(held).toEqual({ ...session('new', 1), email: 'a@b.c' });
+});
+
+test('a refused renewal signs out; a development token takes over', async () => {
+  const sources = { vault: () => vault, renew: async () => null };
+  expect(await createServerToken({ ...sources, devAccessToken: () => 'dev' })()).toBe('dev');
+  expect(held).toBeNull();
+  expect(await createServerToken({ ...sources, vault: () => null })()).toBeNull();
+});
+
+test.each([
+  ['a sign-out', null, null],
+  ['a new sign-in', session('other', 1), 'access other'],
+])('%s during the renewal holds', async (_, meanwhile, token) => {
+  for (const fresh of [session('new', 1), null]) {
+    held = session('old');
+    const renew = async () => {
+      held = meanwhile;
+      return fresh;
+    };
+    expect(await createServerToken({ vault: () => vault, renew })()).toBe(token);
+    expect(held).toEqual(meanwhile);
+  }
+});
+
+test('a development token never reaches a real server', () => {
+  const env = { QX_DEV_ACCESS_TOKEN: ' dev ' };
+  const tokenFor = (serverBaseUrl: string, isPackaged = false) =>
+    createDevToken({ isPackaged, serverBaseUrl, env }).devAccessToken();
+  expect(tokenFor('http://localhost:3000')).toBe('dev');
+  for (const url of ['https://localhost.example.com', 'https://example.com', ''])
+    expect(tokenFor(url)).toBe('');
+  expect(tokenFor('http://127.0.0.1', true)).toBe('');
+  const token = createDevToken({ isPackaged: false, serverBaseUrl: 'http://127.0.0.1', env });
+  token.dropDevToken();
+  expect(token.devAccessToken()).toBe('');
+});
