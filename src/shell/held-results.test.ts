@@ -1,7 +1,10 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { nodeProgram } from '../../test/node-program.ts';
 import { createHeldStore, type HeldStore } from './held-results.ts';
 
 let root: string;
@@ -59,4 +62,27 @@ test('what is held for a project is listed and goes with it', async () => {
   expect(await held.peek('constructor')).toEqual([]);
   expect(await held.dropAll('a')).toBe(2);
   expect(await held.list()).toEqual({});
+});
+
+test('a core that is killed while it writes leaves the last whole value', async () => {
+  const program = await nodeProgram(
+    `import { createHeldStore } from './held-results.ts';
+    const held = createHeldStore(${JSON.stringify(dir)});
+    for (let n = 0; ; n++) {
+      const words = Array(300_000).fill('단어' + n);
+      await held.put({ projectId: 'a', kind: 'transcript', value: { words } });
+      process.stdout.write('.');
+    }`,
+    import.meta.dirname,
+  );
+  for (let round = 0; round < 5; round++) {
+    const core = spawn(process.execPath, ['--input-type=module', '-e', program]);
+    await once(core.stdout, 'data');
+    await new Promise((done) => setTimeout(done, Math.random() * 50));
+    core.kill('SIGKILL');
+    await once(core, 'exit');
+    const { words } = (await held.read({ projectId: 'a', kind: 'transcript' })) as { words: string[] };
+    expect(words).toHaveLength(300_000);
+    expect(new Set(words).size).toBe(1);
+  }
 });
