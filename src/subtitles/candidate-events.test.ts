@@ -5,7 +5,7 @@ const clip = { duration: 10, clipStart: 0, clipEnd: 10, layout: 'blur-background
 
 test('the pauses come from the candidate, the look from the options', () => {
   const text = '오늘은 날씨가 좋아서 가족과 함께 공원에 갔습니다';
-  const candidate = { captions: [{ startSeconds: 0, endSeconds: 8, text }], speechGaps: [] };
+  const candidate = { captions: [{ startSeconds: 0, endSeconds: 8, text }] };
   const paused = { ...candidate, speechGaps: [{ startSeconds: 2, endSeconds: 5 }] };
   const second = (of: typeof candidate) =>
     buildCaptionEventsForCandidate({ ...clip, candidate: of })[1]!.start;
