@@ -1,0 +1,20 @@
+import { asRecord } from '../shared/record.ts';
+
+const MAX_OPTIONS_LENGTH = 2000;
+const MAX_JOB_ID = 64;
+
+/** A platform's own options as the page sends them: a copy that holds JSON data only, or nothing. */
+export function publishOptionsOf(value: unknown): Record<string, unknown> | undefined {
+  try {
+    const text = JSON.stringify(asRecord(value));
+    if (text === '{}' || text.length > MAX_OPTIONS_LENGTH) return undefined;
+    return asRecord(JSON.parse(text)) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** The server's id of a publish job; empty for anything that can't be one. */
+export function socialJobIdOf(value: unknown): string {
+  return typeof value === 'string' && value.length <= MAX_JOB_ID ? value : '';
+}
