@@ -1,0 +1,166 @@
+import { spawnSync } from 'node:child_process';
+import * as nodeFs from 'node:fs';
+import { hostname } from 'node:os';
+import { join, resolve } from 'node:path';
+import { isProcessAlive } from '../../kit/process-alive.ts';
+import { asRecord } from '../../shared/record.ts';
+
+/** The synchronous part of `node:fs`, given so that a test can let it fail. */
+export type Fs = typeof nodeFs;
+
+/** What the desktop creates in any folder the moment it starts. */
+const LITTER = new Set(['SingletonLock', 'SingletonSocket', 'SingletonCookie', 'Crashpad', '.DS_Store']);
+
+/** What an earlier application leaves behind when it is started once more after its data was moved. */
+const RELAUNCH_LITTER = new Set([
+  'logs',
+  'Local State',
+  'Preferences',
+  'Cookies',
+  'Cookies-journal',
+  'Network Persistent State',
+  'TransportSecurity',
+  'Trust Tokens',
+  'Trust Tokens-journal',
+  'DIPS',
+  'DIPS-journal',
+  'DIPS-wal',
+  'SharedStorage',
+  'SharedStorage-wal',
+  'Shared Dictionary',
+  'blob_storage',
+  'Cache',
+  'Code Cache',
+  'GPUCache',
+  'DawnCache',
+  'DawnGraphiteCache',
+  'DawnWebGPUCache',
+  'GrShaderCache',
+  'ShaderCache',
+  'Local Storage',
+  'Session Storage',
+  'WebStorage',
+  'IndexedDB',
+  'Service Worker',
+  'VideoDecodeStats',
+  'DevToolsActivePort',
+  'Dictionaries',
+  'window-state.json',
+  '.updaterId',
+  // This application's own browser profile and the port of its page.
+  'browser',
+  'port',
+]);
+const RELAUNCH_PROGRAMS = new Set([
+  'yt-dlp',
+  'yt-dlp.download',
+  'yt-dlp.exe',
+  'yt-dlp.exe.download',
+  '.DS_Store',
+]);
+
+/** Whether a folder holds anything of the user's. What can't be looked into counts as data. */
+export function dirHasData(folder: string, { relaunched = false } = {}, fs: Fs = nodeFs): boolean {
+  const holdsOnly = (name: string, allowed: ReadonlySet<string>) => {
+    try {
+      return fs.readdirSync(join(folder, name)).every((entry) => allowed.has(entry));
+    } catch {
+      return false;
+    }
+  };
+  const isLitter = (name: string) =>
+    LITTER.has(name) ||
+    (name === 'logs' && holdsOnly(name, new Set())) ||
+    (relaunched &&
+      (RELAUNCH_LITTER.has(name) ||
+        (name === 'bin' && holdsOnly(name, RELAUNCH_PROGRAMS)) ||
+        (name === 'channel-watch.json' && isEmptyWatch(join(folder, name), fs))));
+  return !fs.readdirSync(folder).every(isLitter);
+}
+
+function isEmptyWatch(path: string, fs: Fs): boolean {
+  const isEmptyList = (value: unknown) => Array.isArray(value) && value.length === 0;
+  try {
+    const watch = asRecord(JSON.parse(fs.readFileSync(path, 'utf8')));
+    return isEmptyList(watch?.channels) && (watch?.pending === undefined || isEmptyList(watch.pending));
+  } catch {
+    return false;
+  }
+}
+
+export type SocketState = 'connected' | 'refused' | 'missing' | 'unknown';
+
+const CONNECT = `require('node:net').connect(process.argv[1])
+  .on('connect', () => process.exit(0)).on('error', () => process.exit(1))`;
+
+/** Whether somebody answers at the socket by which a running application is told of a second start. */
+export function socketStateOf(folder: string, fs: Fs = nodeFs): SocketState {
+  let target: string;
+  try {
+    target = fs.readlinkSync(join(folder, 'SingletonSocket'));
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ENOENT' ? 'missing' : 'unknown';
+  }
+  const path = resolve(folder, target);
+  if (!fs.existsSync(path)) return 'missing';
+  // Everything before the start is synchronous, and connecting isn't: a small program does it.
+  const { status, error } = spawnSync(process.execPath, ['-e', CONNECT, path], {
+    stdio: 'ignore',
+    timeout: 2000,
+  });
+  if (error) return (error as NodeJS.ErrnoException).code === 'ENOENT' ? 'unknown' : 'connected';
+  return status === 0 ? 'connected' : 'refused';
+}
+
+export interface FolderProbe {
+  exists(folder: string): boolean;
+  hasData(folder: string, options?: { relaunched?: boolean }): boolean;
+  /** Whether an application uses the folder. True when that can't be told: then nothing is moved. */
+  lockAlive(folder: string): boolean;
+}
+
+export interface FolderProbeOptions {
+  fs?: Fs;
+  host?: string;
+  isAlive?: (pid: number) => boolean;
+  platform?: NodeJS.Platform;
+  socketState?: (folder: string) => SocketState;
+}
+
+export function createFsProbe({
+  fs = nodeFs,
+  host = hostname(),
+  isAlive = isProcessAlive,
+  platform = process.platform,
+  socketState = (folder) => socketStateOf(folder, fs),
+}: FolderProbeOptions = {}): FolderProbe {
+  const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
+
+  const windowsLockAlive = (folder: string) => {
+    try {
+      fs.closeSync(fs.openSync(join(folder, 'lockfile'), 'r+'));
+      return false;
+    } catch (error) {
+      return !isMissing(error);
+    }
+  };
+
+  const lockAlive = (folder: string) => {
+    let owner: string;
+    try {
+      owner = fs.readlinkSync(join(folder, 'SingletonLock'));
+    } catch (error) {
+      return !isMissing(error);
+    }
+    const [, ownerHost, pid] = /^(.*)-(\d+)$/.exec(owner) ?? [];
+    if (ownerHost === host) return isAlive(Number(pid));
+    // A machine's name changes with its network, and then the process id tells nothing.
+    return !['refused', 'missing'].includes(socketState(folder));
+  };
+
+  return {
+    exists: (folder) => fs.statSync(folder, { throwIfNoEntry: false })?.isDirectory() ?? false,
+    hasData: (folder, options) => dirHasData(folder, options, fs),
+    lockAlive: platform === 'win32' ? windowsLockAlive : lockAlive,
+  };
+}

@@ -1,0 +1,169 @@
+import * as nodeFs from 'node:fs';
+import { basename, join } from 'node:path';
+import { isProcessAlive } from '../../kit/process-alive.ts';
+import type { Brand } from '../../shared/brand.ts';
+import type { Fs } from './folder-probe.ts';
+import type { BlockedStartup } from './user-data-plan.ts';
+
+/** Closing the earlier application or starting again usually helps with these. */
+const PASSING = new Set([
+  '',
+  'aside-failed',
+  'rename-failed',
+  'gone',
+  'EBUSY',
+  'ETXTBSY',
+  'EAGAIN',
+  'EMFILE',
+  'ENFILE',
+]);
+
+/** The notice must not ask for another start where that can't help. */
+export function isLastingMoveFailure(code: string, platform: NodeJS.Platform): boolean {
+  // Windows says so of a file that is just held open.
+  return !PASSING.has(code) && !(platform === 'win32' && code === 'EPERM');
+}
+
+/** The name by which the user knew the earlier application; empty when only its package's name is left. */
+export function oldAppNameOf({
+  legacyUserDataNames,
+  packageName,
+}: Pick<Brand, 'legacyUserDataNames' | 'packageName'>): string {
+  const isShown = (name: string) => name !== '' && name.toLowerCase() !== packageName.toLowerCase();
+  return legacyUserDataNames.find(isShown) ?? '';
+}
+
+type Action = 'folder' | 'help';
+
+export interface QuitMessage {
+  message: string;
+  detail: string;
+  actions: Action[];
+}
+
+export function userDataQuitMessage(
+  startup: BlockedStartup,
+  platform: NodeJS.Platform,
+  oldAppName: string,
+): QuitMessage {
+  if (startup.reason === 'move-failed' && isLastingMoveFailure(startup.code, platform)) {
+    return {
+      message: '예전 자료 폴더를 옮기지 못했어요',
+      detail:
+        '앱 이름이 바뀌어 예전 자료를 새 자리로 옮기려 했는데 폴더 권한이나 위치 때문에 옮기지 못했어요. ' +
+        `예전 자료는 그대로 있어요. [폴더 보기]로 폴더를 확인하거나 [도움말]을 봐 주세요. (까닭: ${startup.code})`,
+      actions: ['folder', 'help'],
+    };
+  }
+  return {
+    message: `예전 앱(${oldAppName || basename(startup.from) || '예전 앱'})을 닫고 다시 켜 주세요`,
+    detail:
+      startup.reason === 'move-failed'
+        ? '앱 이름이 바뀌어 예전 자료를 새 자리로 옮기려 했는데 옮기지 못했어요. ' +
+          '예전 앱을 닫은 뒤 이 앱을 다시 켜면 옮겨요. 예전 자료는 그대로 있어요.'
+        : '예전 앱이 켜져 있어 자료를 옮기지 않았어요. ' +
+          '예전 앱을 닫은 뒤 이 앱을 다시 켜면 작업을 그대로 옮겨 와요.',
+    actions: [],
+  };
+}
+
+/** The notice's buttons lead here. Nothing is ever loaded from it: the application takes the navigation as the wish. */
+const WISHES = 'https://notice.invalid';
+
+export function userDataQuitAction(address: string): Action | null {
+  if (!URL.canParse(address)) return null;
+  const { origin, pathname } = new URL(address);
+  if (origin !== WISHES) return null;
+  return (['folder', 'help'] as const).find((action) => pathname === `/${action}`) ?? null;
+}
+
+const REFERENCES: Readonly<Record<string, string>> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+};
+const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => REFERENCES[character]!);
+
+const BUTTONS: Readonly<Record<Action, string>> = { help: '도움말', folder: '폴더 보기' };
+
+/** A document that loads nothing. The buttons float to the right, so the first stands last. */
+export function userDataQuitPage({ message, detail, actions }: QuitMessage, title: string): string {
+  const wishes = (['help', 'folder'] as const)
+    .filter((action) => actions.includes(action))
+    .map((action) => `<button onclick="location.href='${WISHES}/${action}'">${BUTTONS[action]}</button>`);
+  return `<!doctype html>
+<html lang="ko">
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'">
+<title>${escapeHtml(title)}</title>
+<style>
+  body { margin: 24px; color: #1d1f22; background: #fff; word-break: keep-all;
+    font: 14px/1.6 system-ui, "Apple SD Gothic Neo", "Malgun Gothic", "Noto Sans CJK KR", sans-serif }
+  h1 { margin: 0 0 8px; font-size: 16px }
+  p { margin: 0 0 20px }
+  button { float: right; margin-left: 8px; padding: 8px 16px; border: 0; border-radius: 8px;
+    font: inherit; color: inherit; background: #eceef0 }
+  button[autofocus] { color: #fff; background: #1d1f22 }
+</style>
+<body data-user-data-quit>
+<h1>${escapeHtml(message)}</h1>
+<p>${escapeHtml(detail)}</p>
+<button autofocus onclick="window.close()">확인</button>
+${wishes.join('\n')}
+</body>
+</html>
+`;
+}
+
+export function userDataQuitLogLine(startup: BlockedStartup, time: string): string {
+  const why = [startup.reason, 'code' in startup ? startup.code : ''].filter(Boolean).join(' ');
+  return `${time} [user-data] 켜지 않음(${why}): ${startup.from}\n`;
+}
+
+/**
+ * Never a place inside the user-data folder: a line there would look like data at the next start. On Windows the
+ * system's folder for logs lies in it.
+ */
+export function userDataQuitLogPath(
+  platform: NodeJS.Platform,
+  logsDir: string,
+  tempDir: string,
+  productName: string,
+): string {
+  return platform !== 'win32' && logsDir
+    ? join(logsDir, 'user-data-move.log')
+    : join(tempDir, `${productName}-user-data-move.log`);
+}
+
+/** Where a run that only shows the notice keeps what the desktop writes. */
+export function closingDir(tempDir: string, productName: string, pid: number): string {
+  return join(tempDir, `${productName}-closing-${pid}`);
+}
+
+/** Removes such folders of runs that have ended; answers their names. */
+export function sweepClosingDirs(
+  tempDir: string,
+  productName: string,
+  fs: Fs = nodeFs,
+  isAlive = isProcessAlive,
+): string[] {
+  const start = `${productName}-closing-`;
+  const isLeft = (name: string) => {
+    const pid = name.startsWith(start) ? name.slice(start.length) : '';
+    return /^[1-9]\d*$/.test(pid) && !isAlive(Number(pid));
+  };
+  try {
+    return fs.readdirSync(tempDir).filter((name) => {
+      if (!isLeft(name)) return false;
+      try {
+        fs.rmSync(join(tempDir, name), { recursive: true });
+        return true;
+      } catch {
+        return false;
+      }
+    });
+  } catch {
+    return [];
+  }
+}
