@@ -50,6 +50,13 @@ export function createHeldStore(dir: string) {
     }
   };
 
+  const write = async (path: string, text: string, { projectId, kind }: HeldKey) => {
+    writes += 1;
+    const temporaryPath = join(dir, `.${projectId}.${kind}.${process.pid}.${writes}.tmp`);
+    await mkdir(dir, { recursive: true });
+    await replaceFile(path, text, { temporaryPath });
+  };
+
   const remove = async (key: HeldKey): Promise<boolean> => {
     const path = pathOf(key);
     if (path === null) return false;
@@ -85,13 +92,21 @@ export function createHeldStore(dir: string) {
       const text = path === null ? undefined : jsonOf(value);
       if (path === null || text === undefined) return failed('invalid');
       if (Buffer.byteLength(text) > MAX_BYTES[key.kind as HeldKind]) return failed('too-big');
-      writes += 1;
-      const temporaryPath = join(dir, `.${key.projectId}.${key.kind}.${process.pid}.${writes}.tmp`);
-      await inTurn(async () => {
-        await mkdir(dir, { recursive: true });
-        await replaceFile(path, text, { temporaryPath });
-      });
+      await inTurn(() => write(path, text, key));
       return { ok: true as const };
+    },
+
+    /** Changes a value while nobody can take it: one that was taken stays gone. Undefined leaves it as it is. */
+    async change(key: HeldKey, change: (value: unknown) => unknown): Promise<void> {
+      const path = pathOf(key);
+      if (path === null) return;
+      await inTurn(async () => {
+        const value = parse(await readText(key));
+        const text = value === null ? undefined : jsonOf(change(value));
+        if (text !== undefined && Buffer.byteLength(text) <= MAX_BYTES[key.kind as HeldKind]) {
+          await write(path, text, key);
+        }
+      });
     },
 
     /** Gives a value once. What was read is deleted, broken or not, so that it never comes back. */

@@ -1,0 +1,105 @@
+import {
+  type DownloadAnswer,
+  deleteModel,
+  downloadModel,
+  getModelState,
+  isMemorySufficient,
+  type ModelProgress,
+  modelPath,
+} from '../model-store.ts';
+import type { TranscribeModelState } from '../types.ts';
+import type { WhisperModel } from '../whisper-models.ts';
+
+export interface ModelControlOptions {
+  manifest: WhisperModel;
+  dir: string;
+  totalMemoryBytes: number;
+  fetchImpl?: typeof fetch;
+  /** Called when the page should see the state anew. */
+  onChange(): void;
+}
+
+export type ModelControl = ReturnType<typeof createModelControl>;
+
+/** A fast line reports hundreds of times a second. */
+const PROGRESS_PUSH_MS = 100;
+const MAX_DETAIL = 200;
+
+/** The speech model on the disk: what is there, and how it comes and goes. */
+export function createModelControl(options: ModelControlOptions) {
+  const { manifest, dir, totalMemoryBytes, fetchImpl, onChange } = options;
+  const place = { manifest, dir };
+  const deviceSupported = isMemorySufficient(manifest, totalMemoryBytes);
+  let onDisk: { status: 'missing' | 'partial' | 'ready'; partBytes: number } = {
+    status: 'missing',
+    partBytes: 0,
+  };
+  let download: { hand: AbortController; progress: ModelProgress } | null = null;
+
+  /** Looks at the disk. While a download runs, its own progress tells more. */
+  const refresh = async (): Promise<void> => {
+    if (download) return;
+    const state = await getModelState(place);
+    if (!download) onDisk = state;
+  };
+
+  return {
+    refresh,
+    path: modelPath(place),
+    ready: () => !download && onDisk.status === 'ready',
+
+    snapshot: (): TranscribeModelState => ({
+      id: manifest.id,
+      status: download ? 'downloading' : onDisk.status,
+      progress: download?.progress ?? null,
+      deviceSupported,
+      sizeBytes: manifest.sizeBytes,
+      ...(!download && onDisk.status === 'partial' && { partBytes: onDisk.partBytes }),
+    }),
+
+    async download(): Promise<DownloadAnswer | { ok: false; reason: 'busy' }> {
+      if (download) return { ok: false, reason: 'busy' };
+      const running = {
+        hand: new AbortController(),
+        progress: { receivedBytes: 0, totalBytes: manifest.sizeBytes },
+      };
+      download = running;
+      onChange();
+      let pushedAt = 0;
+      try {
+        return await downloadModel({
+          ...place,
+          fetchImpl,
+          signal: running.hand.signal,
+          onProgress(progress) {
+            running.progress = progress;
+            if (Date.now() - pushedAt < PROGRESS_PUSH_MS) return;
+            pushedAt = Date.now();
+            onChange();
+          },
+        });
+      } catch (error) {
+        const detail = error instanceof Error ? error.message : String(error);
+        return { ok: false, reason: 'failed', detail: detail.slice(0, MAX_DETAIL) };
+      } finally {
+        onDisk = await getModelState(place);
+        download = null;
+        onChange();
+      }
+    },
+
+    /** Answers whether there was anything to stop. */
+    cancelDownload(): boolean {
+      download?.hand.abort();
+      return download !== null;
+    },
+
+    /** A running download goes on. */
+    async remove(): Promise<true> {
+      await deleteModel(place);
+      await refresh();
+      onChange();
+      return true;
+    },
+  };
+}

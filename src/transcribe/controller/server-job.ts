@@ -1,0 +1,77 @@
+import { failed } from '../../shared/answer.ts';
+import { reasonOf } from '../cancelled-error.ts';
+import type { ServerTranscriber, TranscribeJob, TranscribeResult } from '../types.ts';
+import type { ChunkNews } from './chunk-news.ts';
+import type { ControllerContext } from './context.ts';
+import type { RunLocalJob } from './local-job.ts';
+
+export interface ServerJobRequest {
+  videoPath: string;
+  prompt: string;
+  title: string;
+  language: string;
+  /** The user left the language open. */
+  spokenAuto: boolean;
+  signal: AbortSignal;
+  shownPath: string;
+}
+
+/** One whole transcription on the own server; this machine only hears single chunks that it doesn't answer. */
+export function createServerJob(
+  context: Pick<ControllerContext, 'model' | 'setJob' | 'inWorkFolder'>,
+  cloud: ServerTranscriber,
+  news: ChunkNews,
+  runLocalJob: RunLocalJob,
+) {
+  /** The job record keeps showing the server's progress meanwhile. */
+  const hearChunk = async (chunkPath: string, { prompt, language, signal }: ServerJobRequest) => {
+    const result = await runLocalJob({
+      videoPath: chunkPath,
+      prompt,
+      language,
+      signal,
+      notify: () => {},
+      tuned: false,
+    });
+    if (!result.ok) throw Object.assign(new Error('transcribe-failed'), { reason: result.reason });
+    return result.transcript.sentences.map(({ start, end, text }) => ({ start, end, text }));
+  };
+
+  return (request: ServerJobRequest): Promise<TranscribeResult> =>
+    context.inWorkFolder(async (tempDir) => {
+      const { videoPath, prompt, title, language, spokenAuto, signal, shownPath } = request;
+      if (signal.aborted) return failed('cancelled');
+      const startedAt = Date.now();
+      const job: TranscribeJob = {
+        phase: 'audio',
+        progress: 0,
+        videoPath: shownPath,
+        startedAt,
+        provider: 'gemini',
+      };
+      context.setJob(job);
+      try {
+        const { transcript, ...facts } = await cloud.transcribe({
+          videoPath,
+          prompt,
+          ...(title && { title }),
+          language,
+          ...(spokenAuto && { spoken: 'auto' }),
+          signal,
+          tempDir,
+          ...(context.model.ready() && { fallback: (chunkPath) => hearChunk(chunkPath, request) }),
+          onChunk: news.note,
+          onProgress(progress) {
+            const chunks = news.takeView();
+            context.setJob({ ...job, phase: 'transcribing', progress, ...(chunks && { chunks }) });
+          },
+        });
+        return { ok: true, transcript, timings: { geminiMs: Date.now() - startedAt, ...facts } };
+      } catch (error) {
+        return failed(signal.aborted ? 'cancelled' : (reasonOf(error) ?? 'transcribe-failed'));
+      } finally {
+        news.clear();
+        context.setJob(null);
+      }
+    });
+}

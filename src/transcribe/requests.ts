@@ -1,0 +1,65 @@
+import type { OkAnswer } from '../shared/answer.ts';
+import type { FailCode } from '../shared/fail-codes.ts';
+import type { DictGraft, DictProgress } from './dict-passes.ts';
+import type {
+  RetimeAheadAnswer,
+  RetimeAnswer,
+  RetimeWindow,
+  RetimeWord,
+  TranscribeResult,
+  TranscribeSection,
+  TranscribeState,
+} from './types.ts';
+
+export type ModelDownloadAnswer =
+  { ok: true; path: string; reason?: 'already' } | { ok: false; reason: string; code?: FailCode };
+
+export interface TranscribeRequests {
+  'qx:shorts:transcribe:get-state': () => TranscribeState | null;
+  'qx:shorts:transcribe:download-model': () => ModelDownloadAnswer;
+  'qx:shorts:transcribe:cancel-download': () => boolean;
+  'qx:shorts:transcribe:delete-model': () => boolean;
+  'qx:shorts:transcribe:start': (payload: {
+    videoPath: string;
+    /** Without it the transcript isn't kept for a page that has left. */
+    projectId?: string;
+    /** The dictionary's words, joined by a comma and a blank. */
+    prompt?: string;
+    title?: string;
+    language?: string;
+    provider?: 'whisper';
+    /** Dictionary entries that the page wants back with the transcript. */
+    entries?: object[];
+    durationSeconds?: number;
+    section?: TranscribeSection;
+    dictPass?: boolean;
+  }) => TranscribeResult;
+  /** A project's job, its background dictionary pass, the measuring of word times, or whatever runs. */
+  'qx:shorts:transcribe:cancel': (
+    payload?: { projectId?: string; only?: 'dict' | 'retime' } | null,
+  ) => boolean;
+  'qx:shorts:transcribe:retime': (payload: {
+    videoPath: string;
+    words: RetimeWord[];
+    language?: string;
+    section?: TranscribeSection;
+    durationSeconds?: number;
+  }) => RetimeAnswer;
+  'qx:shorts:transcribe:retime-ahead': (payload: {
+    videoPath: string;
+    words: RetimeWord[];
+    windows: RetimeWindow[];
+    language?: string;
+  }) => RetimeAheadAnswer;
+  'qx:shorts:held:put': (payload: {
+    projectId: string;
+    kind: 'recommend' | 'longform';
+    value: unknown;
+  }) => OkAnswer;
+}
+
+export interface TranscribePushes {
+  'qx:shorts:transcribe:state': TranscribeState;
+  'qx:shorts:transcribe:graft': DictGraft;
+  'qx:shorts:transcribe:dict-progress': DictProgress;
+}

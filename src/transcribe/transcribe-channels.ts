@@ -1,0 +1,163 @@
+import type { RequestFrame } from '../bridge/request-frame.ts';
+import { failed } from '../shared/answer.ts';
+import { modelFailCode, transcribeFailCode, withFailCode } from '../shared/fail-codes.ts';
+import { looseNumber } from '../shared/numbers.ts';
+import { asRecord } from '../shared/record.ts';
+import type { TranscribeController } from './transcribe-controller.ts';
+import type { TranscribeJobs, TranscribeJobsOptions } from './transcribe-jobs.ts';
+import type {
+  RetimeAheadAnswer,
+  RetimeAnswer,
+  RetimeWindow,
+  RetimeWord,
+  TranscribeSection,
+} from './types.ts';
+
+const MAX_WORDS = 100_000;
+const MAX_WORD_TEXT = 200;
+/** Most stretches that may be measured ahead of the whole source. */
+const AHEAD_MAX_WINDOWS = 32;
+
+const FINISHED_NOTICE = '받아쓰기가 끝났습니다. 이제 클립을 고를 수 있습니다.';
+
+interface RetimeRequest {
+  videoPath: string;
+  words: RetimeWord[];
+  language?: string;
+}
+
+export interface TranscribeServices {
+  transcribe: TranscribeController & {
+    retime?(request: RetimeRequest & { section: TranscribeSection | null }): Promise<RetimeAnswer>;
+    retimeAhead?(request: RetimeRequest & { windows: RetimeWindow[] }): Promise<RetimeAheadAnswer>;
+  };
+  jobs: Pick<TranscribeJobs, 'start' | 'cancel' | 'stopDictPass'>;
+  held: { put(entry: { projectId: unknown; kind: unknown; value: unknown }): Promise<HeldAnswer> };
+  markHeld(projectId: string, kind: 'recommend' | 'longform'): unknown;
+  /** Projects that were removed in this run. */
+  removedProjectIds: ReadonlySet<string>;
+  cleanSection?: TranscribeJobsOptions['cleanSection'];
+
+  noteTranscribeSpeed(result: { ok: boolean }, startedAt: number): void;
+  writeSpeed(stage: 'retime', fields: Record<string, unknown>): void;
+  /** The name of the field that tells why a measuring ahead failed. */
+  aheadWhyKey(reason: string): string;
+  /** Tells the user who looks elsewhere. */
+  notifyIfAway?(body: string): unknown;
+  aiUsed?(kind: 'transcribe'): void;
+  /** Whether the project is being built unseen. */
+  autoDraftQuietFor?(projectId: unknown): boolean;
+}
+
+type HeldAnswer = { ok: true } | { ok: false; reason: string };
+
+const textOr = <Other>(value: unknown, other: Other) => (typeof value === 'string' ? value : other);
+
+function cleanWords(value: unknown): RetimeWord[] {
+  return (Array.isArray(value) ? value : []).slice(0, MAX_WORDS).map((item) => {
+    const { index, text, start, end } = asRecord(item) ?? {};
+    return {
+      index: looseNumber(index),
+      text: textOr(text, '').slice(0, MAX_WORD_TEXT),
+      start: looseNumber(start),
+      end: looseNumber(end),
+    };
+  });
+}
+
+/** One more than allowed may pass, so that too many are refused instead of cut. */
+function cleanWindows(value: unknown): RetimeWindow[] {
+  return (Array.isArray(value) ? value : []).slice(0, AHEAD_MAX_WINDOWS + 1).map((item) => {
+    const { start, end } = asRecord(item) ?? {};
+    return { start: looseNumber(start), end: looseNumber(end) };
+  });
+}
+
+export function registerTranscribeChannels(
+  { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
+  services: TranscribeServices,
+): void {
+  const { transcribe, jobs, held, writeSpeed } = services;
+
+  handle('qx:shorts:transcribe:get-state', () => transcribe.getState());
+  handle('qx:shorts:transcribe:download-model', async () =>
+    withFailCode(await transcribe.downloadModel(), modelFailCode),
+  );
+  handle('qx:shorts:transcribe:cancel-download', () => transcribe.cancelDownload());
+  handle('qx:shorts:transcribe:delete-model', () => transcribe.deleteModel());
+
+  handle('qx:shorts:transcribe:start', async (_event, payload) => {
+    const { result, first, startedAt } = await jobs.start(payload);
+    if (first) {
+      services.noteTranscribeSpeed(result, startedAt);
+      if (result.ok) {
+        if (!services.autoDraftQuietFor?.(payload?.projectId)) services.notifyIfAway?.(FINISHED_NOTICE);
+        services.aiUsed?.('transcribe');
+      }
+    }
+    return withFailCode(result, (answer) => (answer.ok ? null : transcribeFailCode(answer)));
+  });
+
+  handle('qx:shorts:transcribe:cancel', (_event, payload) => {
+    const { projectId, only } = payload ?? {};
+    if (typeof projectId === 'string') {
+      return only === 'dict' ? jobs.stopDictPass(projectId) : jobs.cancel(projectId);
+    }
+    return only === 'retime' ? transcribe.cancel({ only }) : transcribe.cancel();
+  });
+
+  handle('qx:shorts:transcribe:retime', async (_event, payload) => {
+    if (!transcribe.retime) return failed('unavailable');
+    const startedAt = Date.now();
+    const words = cleanWords(payload?.words);
+    const answer = await transcribe.retime({
+      videoPath: textOr(payload?.videoPath, ''),
+      words,
+      language: textOr(payload?.language, undefined),
+      section: services.cleanSection?.(payload?.section, payload?.durationSeconds) ?? null,
+    });
+    const { repaired, windows, chunks, cachedChunks } = answer.ok
+      ? answer
+      : ({} as Record<string, undefined>);
+    writeSpeed('retime', {
+      ...{ ok: answer.ok, ms: Date.now() - startedAt, words: words.length },
+      ...{ repaired, windows, chunks, cachedChunks },
+    });
+    return answer;
+  });
+
+  handle('qx:shorts:transcribe:retime-ahead', async (_event, payload) => {
+    if (!transcribe.retimeAhead) return failed('unavailable');
+    const startedAt = Date.now();
+    const words = cleanWords(payload?.words);
+    const windows = cleanWindows(payload?.windows);
+    const answer = await transcribe.retimeAhead({
+      videoPath: textOr(payload?.videoPath, ''),
+      words,
+      windows,
+      language: textOr(payload?.language, undefined),
+    });
+    writeSpeed('retime', {
+      ...{ ahead: true, ok: answer.ok, ms: Date.now() - startedAt },
+      ...{ words: words.length, windows: windows.length },
+      ...(!answer.ok && {
+        [services.aheadWhyKey(answer.reason)]: true,
+        matched: answer.matched,
+        total: answer.total,
+        loopWords: answer.loopWords,
+      }),
+    });
+    return answer;
+  });
+
+  // Transcripts are put aside by the core itself; these are the answers that only the page gets.
+  handle('qx:shorts:held:put', async (_event, payload) => {
+    const { projectId, kind, value } = payload ?? {};
+    if (kind !== 'recommend' && kind !== 'longform') return failed('invalid');
+    const id = textOr(projectId, '');
+    if (services.removedProjectIds.has(id)) return failed('removed');
+    const answer = await held.put({ projectId: id, kind, value }).catch(() => failed('failed'));
+    if (answer.ok) services.markHeld(id, kind);
+    return answer;
+  });
+}

@@ -1,0 +1,296 @@
+import { failed } from '../shared/answer.ts';
+import { isValidId } from '../shared/ids.ts';
+import type { Transcript } from '../shared/project-types.ts';
+import { asRecord } from '../shared/record.ts';
+import type { StartRequest } from './controller/start.ts';
+import { cleanTitle } from './controller/start-rules.ts';
+import { createDictPasses, type DictPassHooks, type RunDictPass } from './dict-passes.ts';
+import { sameSection } from './transcribe-section.ts';
+import type { TranscribeDone, TranscribeResult, TranscribeSection, TranscribeState } from './types.ts';
+
+const MAX_ENTRIES = 5000;
+const MAX_DURATION_SECONDS = 7 * 24 * 60 * 60;
+const MAX_DETAIL = 200;
+
+/** What a page asks for, as it arrives. */
+export type StartPayload = Readonly<Record<string, unknown>> | null | undefined;
+
+interface TranscribeRequest {
+  /** Null for work outside any project: nobody joins it and nothing of it is kept. */
+  projectId: string | null;
+  videoPath: string;
+  prompt: string;
+  title: string;
+  language?: string;
+  provider?: 'whisper';
+  /** Dictionary entries, kept beside the transcript for the page. */
+  entries: unknown[];
+  durationSeconds: number | null;
+  section: TranscribeSection | null;
+  dictPass: boolean;
+}
+
+/** What waits on the disk until the page takes it. */
+interface HeldTranscript {
+  transcript: Transcript;
+  entries: unknown[];
+  /** Absent for the whole source. */
+  section?: TranscribeSection;
+}
+
+const HELD = 'transcript';
+
+interface HeldKey {
+  projectId: string;
+  kind: typeof HELD;
+}
+
+export interface HeldTranscripts {
+  read(key: HeldKey): Promise<unknown>;
+  put(entry: HeldKey & { value: unknown }): Promise<{ ok: boolean }>;
+  /** Changes what is held while nobody can take it; what was taken stays gone. */
+  change(key: HeldKey, change: (value: unknown) => unknown): Promise<unknown>;
+}
+
+export interface TranscribeJobsOptions extends DictPassHooks {
+  transcribe: { start(request: StartRequest): Promise<TranscribeResult>; dictPass?: RunDictPass };
+  board: {
+    begin(start: {
+      kind: 'transcribe';
+      projectId: string | null;
+      waiting: boolean;
+      durationSeconds: number | null;
+    }): string;
+    progress(
+      id: string,
+      progress: { started?: boolean; percent?: number; phase?: string; runAt?: number; provider?: string },
+    ): unknown;
+    end(id: string, end: { ok: boolean; reason?: string }): unknown;
+  };
+  held: HeldTranscripts;
+  /** One transcription at a time reaches the controller, in the order they were asked for. */
+  turn: { run<Result>(job: () => Promise<Result>, signal: AbortSignal): Promise<Result>; idle(): boolean };
+  /** Absent: sources are transcribed whole. */
+  cleanSection?: (section: unknown, durationSeconds: unknown) => TranscribeSection | null;
+  /** An edition's last touch. */
+  polish?: (transcript: Transcript) => { transcript?: Transcript };
+  now?: () => number;
+}
+
+interface JobEntry {
+  request: TranscribeRequest;
+  hand: AbortController;
+  result: Promise<TranscribeResult>;
+  /** When the controller took it. */
+  begunAt: number | null;
+  fromHeld: boolean;
+}
+
+export interface StartedJob {
+  result: TranscribeResult;
+  /** This call's own job; false when it joined another or was answered from the disk. */
+  first: boolean;
+  /** Without the time spent waiting. */
+  startedAt: number;
+}
+
+export type TranscribeJobs = ReturnType<typeof createTranscribeJobs>;
+
+/**
+ * Transcriptions by project. They run to their end even when the page leaves the project; the transcript then
+ * waits on the disk until it comes back.
+ */
+export function createTranscribeJobs(options: TranscribeJobsOptions) {
+  const { transcribe, board, held, turn, cleanSection, polish, now = Date.now } = options;
+  const entries = new Map<string, JobEntry>();
+  /** The rows whose job the controller has taken: only they follow its progress. */
+  const takenRows = new Set<string>();
+
+  const cleanRequest = (payload: StartPayload): TranscribeRequest => {
+    const { projectId, videoPath, prompt, title, language, provider, durationSeconds, section, dictPass } =
+      payload ?? {};
+    const text = (value: unknown) => (typeof value === 'string' ? value : '');
+    const duration = typeof durationSeconds === 'number' && durationSeconds > 0 ? durationSeconds : null;
+    return {
+      projectId: isValidId(projectId) ? projectId : null,
+      videoPath: text(videoPath),
+      prompt: text(prompt),
+      title: cleanTitle(title),
+      ...(typeof language === 'string' && { language }),
+      ...(provider === 'whisper' && { provider }),
+      entries: (Array.isArray(payload?.entries) ? payload.entries : [])
+        .filter((entry) => typeof entry === 'object' && entry !== null)
+        .slice(0, MAX_ENTRIES),
+      durationSeconds: duration && Math.min(duration, MAX_DURATION_SECONDS),
+      section: cleanSection?.(section, durationSeconds) ?? null,
+      dictPass: dictPass !== false,
+    };
+  };
+
+  const polished = (transcript: Transcript): Transcript => {
+    try {
+      return polish?.(transcript).transcript ?? transcript;
+    } catch {
+      return transcript;
+    }
+  };
+
+  const heldFor = (value: unknown, { section }: TranscribeRequest): HeldTranscript | null => {
+    const record = asRecord(value) as HeldTranscript | null;
+    return record && asRecord(record.transcript) && sameSection(record.section, section) ? record : null;
+  };
+
+  const dictPasses = createDictPasses({
+    ...options,
+    now,
+    run: transcribe.dictPass,
+    polished,
+    async updateHeld(projectId, section, transcript) {
+      await held.change({ projectId, kind: HELD }, (value) => {
+        const record = asRecord(value) as HeldTranscript | null;
+        const same = record && asRecord(record.transcript) && sameSection(record.section, section);
+        return same ? { ...record, transcript } : undefined;
+      });
+    },
+  });
+
+  /** Answers whether the page can find the transcript when it comes back. */
+  const hold = async (
+    projectId: string,
+    { transcript }: TranscribeDone,
+    request: TranscribeRequest,
+  ): Promise<boolean> => {
+    const value: HeldTranscript = {
+      transcript,
+      entries: request.entries,
+      ...(request.section && { section: request.section }),
+    };
+    const { ok } = await held.put({ projectId, kind: HELD, value }).catch(() => ({ ok: false }));
+    return ok;
+  };
+
+  const callController = async (entry: JobEntry, row: string, polite: boolean): Promise<TranscribeResult> => {
+    const { videoPath, prompt, title, language, provider, section } = entry.request;
+    const { signal } = entry.hand;
+    const request: StartRequest = {
+      ...{ videoPath, prompt, title, language, provider, section, polite, signal },
+      onBegin() {
+        entry.begunAt ??= now();
+        takenRows.add(row);
+        board.progress(row, { started: true });
+      },
+    };
+    try {
+      return await turn.run(() => transcribe.start(request), signal);
+    } catch (error) {
+      const { code, message } = error as { code?: unknown; message?: unknown };
+      if (signal.aborted || code === 'aborted') return failed('cancelled');
+      return { ...failed('transcribe-failed'), detail: String(message ?? error).slice(0, MAX_DETAIL) };
+    } finally {
+      takenRows.delete(row);
+    }
+  };
+
+  const run = async (entry: JobEntry): Promise<TranscribeResult> => {
+    const { request, hand } = entry;
+    const { projectId, section, durationSeconds } = request;
+    const waiting = !turn.idle();
+    const row = board.begin({
+      kind: 'transcribe',
+      projectId,
+      waiting,
+      durationSeconds: section ? section.to - section.from : durationSeconds,
+    });
+    const answer = await callController(entry, row, waiting);
+    if (!answer.ok) {
+      board.end(row, { ok: false, reason: answer.reason });
+      return answer;
+    }
+    const { dictBase, ...result } = { ...answer, transcript: polished(answer.transcript) };
+    if (!projectId || hand.signal.aborted) {
+      board.end(row, { ok: true });
+      return result;
+    }
+    // Held before the row ends: a page that sees the end looks for the transcript at once.
+    const isHeld = await hold(projectId, result, request);
+    board.end(row, isHeld ? { ok: true } : { ok: false, reason: 'held-failed' });
+    if (dictBase && isHeld && request.dictPass && !hand.signal.aborted) {
+      dictPasses.launch(projectId, { ...request, language: dictBase.language }, dictBase.transcript);
+    }
+    return result;
+  };
+
+  const answerOrRun = async (entry: JobEntry, replaces: boolean): Promise<TranscribeResult> => {
+    const { request, hand } = entry;
+    const { projectId } = request;
+    if (projectId && !replaces) {
+      const value = await held.read({ projectId, kind: HELD }).catch(() => null);
+      const waiting = heldFor(value, request);
+      if (waiting) {
+        entry.fromHeld = true;
+        return { ok: true, transcript: waiting.transcript };
+      }
+      if (hand.signal.aborted) return failed('cancelled');
+    }
+    // It would lay the words of the old transcript over the new one.
+    if (projectId) dictPasses.stop(projectId);
+    return run(entry);
+  };
+
+  /** A job that was told to stop is of no use to a new request, even while it winds down. */
+  const canJoin = ({ request, hand }: JobEntry, other: TranscribeRequest) =>
+    !hand.signal.aborted &&
+    request.videoPath === other.videoPath &&
+    request.language === other.language &&
+    request.provider === other.provider &&
+    sameSection(request.section, other.section);
+
+  return {
+    async start(payload: StartPayload): Promise<StartedJob> {
+      const calledAt = now();
+      const request = cleanRequest(payload);
+      const { projectId } = request;
+      const other = projectId ? entries.get(projectId) : undefined;
+      if (other && canJoin(other, request)) {
+        return { result: await other.result, first: false, startedAt: calledAt };
+      }
+      other?.hand.abort();
+
+      const entry: JobEntry = {
+        request,
+        hand: new AbortController(),
+        // Begins when the entry stands, so that an identical request finds it and joins.
+        result: Promise.resolve().then(() => answerOrRun(entry, other !== undefined)),
+        begunAt: null,
+        fromHeld: false,
+      };
+      if (projectId) entries.set(projectId, entry);
+      try {
+        const result = await entry.result;
+        return { result, first: !entry.fromHeld, startedAt: entry.begunAt ?? calledAt };
+      } finally {
+        if (projectId && entries.get(projectId) === entry) entries.delete(projectId);
+      }
+    },
+
+    /** Stops all work for a project. Answers whether there was any. */
+    cancel(projectId: unknown): boolean {
+      if (!isValidId(projectId)) return false;
+      const passStopped = dictPasses.stop(projectId);
+      const entry = entries.get(projectId);
+      entry?.hand.abort();
+      return entry !== undefined || passStopped;
+    },
+
+    stopDictPass: (projectId: unknown): boolean => isValidId(projectId) && dictPasses.stop(projectId),
+    stopAllDict: dictPasses.stopAll,
+
+    /** Copies the controller's progress into the rows of the jobs that it has taken. */
+    onControllerState({ job }: Pick<TranscribeState, 'job'>): void {
+      // Alignment of words that were heard before has no row.
+      if (!job || job.phase === 'aligning') return;
+      const { progress: percent, phase, startedAt: runAt, provider = 'local' } = job;
+      for (const row of takenRows) board.progress(row, { percent, phase, runAt, provider });
+    },
+  };
+}
