@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildCaptions } from './caption-builder.ts';
 import type { Caption } from './project-types.ts';
-import { transcriptOf } from './testing/sample-transcript.ts';
+import { transcriptOf } from './testing/sample-project.ts';
 
 const transcript = transcriptOf('오늘은 바다에 왔어요', '정말 좋네요', '다음에 또 올게요');
 const cut = { id: 'cut', sourceStart: 1, sourceEnd: 7 };

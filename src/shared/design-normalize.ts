@@ -248,7 +248,7 @@ export const titleFields: FieldTable<TitleBlock> = {
   shadow: recordOf({ color, depth: anyNumber }, { required: ['color', 'depth'] }),
 };
 
-const emphasisFields: FieldTable<EmphasisKeyword> = {
+export const emphasisFields: FieldTable<EmphasisKeyword> = {
   id: text(1),
   text: text(1),
   color,
@@ -274,7 +274,6 @@ export const designFields: FieldTable<Design> = {
   videoAlignY: percent,
   videoPlace: cleanVideoPlace,
   videoCard: cleanVideoCard,
-  videoTone: oneOf(types.VIDEO_TONES),
   dualFrame: recordOf<DualFrame>(
     { split: between(types.MIN_DUAL_SPLIT, types.MAX_DUAL_SPLIT), top: cleanFrame, bottom: cleanFrame },
     { required: ['split', 'top', 'bottom'] },

@@ -105,7 +105,8 @@ interface Commands {
   'set-thumbnail': OfClip & { enabled: boolean; imagePath?: string | null };
   'set-intro': OfClip & { videoPath: string | null };
   'set-outro': OfClip & { outro: Patch<Outro> };
-  'apply-template': OfClip & { template: Template };
+  /** `brandColor`: for a clip whose brand has no colour yet. */
+  'apply-template': OfClip & { template: Template; brandColor?: string };
   'set-mirror': OfClip & { segmentId?: string; mirror: boolean };
   'set-rotate': OfClip & { rotate: Rotation };
   /** Adds the keyword, or takes away the one with the same text. */

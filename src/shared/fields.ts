@@ -84,7 +84,7 @@ export function recordOf<Record_ extends object>(
 }
 
 /** Lays a patch over a record: a key with undefined or null removes the stored field. */
-export function patched<Record_ extends object>(record: Record_, patch: object): Record_ {
+export function patched<Record_ extends object>(record: Record_, patch: object | undefined): Record_ {
   const fields = Object.entries({ ...record, ...patch });
   return Object.fromEntries(fields.filter(([, value]) => value !== undefined && value !== null)) as Record_;
 }
@@ -92,11 +92,11 @@ export function patched<Record_ extends object>(record: Record_, patch: object):
 /** As `patched`, each field through its own function; a useless value leaves the stored one as it was. */
 export function mergeFields<Record_ extends object>(
   record: Record_,
-  patch: object,
+  patch: object | undefined,
   fields: Partial<FieldTable<Record_>>,
 ): Record_ {
   let merged = record;
-  for (const [name, value] of Object.entries(patch)) {
+  for (const [name, value] of Object.entries(patch ?? {})) {
     const key = name as keyof Record_;
     const clean = Object.hasOwn(fields, name) ? fields[key] : undefined;
     if (!clean) continue;

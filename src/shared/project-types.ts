@@ -478,7 +478,6 @@ export interface Design {
   videoAlignY?: number;
   videoPlace?: VideoPlace;
   videoCard?: VideoCard;
-  videoTone?: (typeof VIDEO_TONES)[number];
   dualFrame?: DualFrame;
   faceFollow?: (typeof FACE_FOLLOWS)[number];
   faceZoomMax?: number;

@@ -1,7 +1,27 @@
-import type { Design, Layer, TEMPLATE_TAGS } from './project-types.ts';
+// Looks that are put on a clip in one step: what a template is, what applying one keeps of the clip, and those
+// that ship with the application.
+import { joinedLength } from './cut-times.ts';
+import { cappedText } from './design-normalize.ts';
+import { MAX_BRAND_CHARS, MAX_OUTRO_CHARS } from './editor-limits.ts';
+import { same } from './fields.ts';
+import { cleanLayer } from './layer-normalize.ts';
+import {
+  CAPTION_PALETTE_COLORS,
+  type Clip,
+  type Design,
+  type HexColor,
+  isBrandColor,
+  isMemberOf,
+  type Layer,
+  MAX_LAYERS,
+  roundSeconds,
+  type TEMPLATE_TAGS,
+  TITLE_LINES,
+  type TitleBlock,
+} from './project-types.ts';
 
 /** A template's design holds nothing that belongs to one clip alone. */
-export type TemplateDesign = Omit<Design, 'layers' | 'narration' | 'emphasis' | 'sfx' | 'translation'>;
+export type TemplateDesign = Omit<Design, (typeof CLIP_KEYS)[number]>;
 
 export interface Template {
   /** "builtin-…" for those that ship with the application. */
@@ -9,7 +29,7 @@ export interface Template {
   name: string;
   builtIn: boolean;
   design: TemplateDesign;
-  /** Layers that the template adds to a clip. */
+  /** Layers that the template adds to a clip, there for as long as the clip lasts. */
   pinnedLayers?: Layer[];
   brandSpots?: BrandSpot[];
   tag?: (typeof TEMPLATE_TAGS)[number];
@@ -21,3 +41,222 @@ export interface BrandSpot {
   key: string;
   accepts?: (color: string) => boolean;
 }
+
+/** What a clip says and shows, and how its source lies: never part of a template, never touched by one. */
+const CLIP_KEYS = [
+  'layers',
+  'narration',
+  'emphasis',
+  'sfx',
+  'translation',
+  'rotate',
+  'mirror',
+  'sourceCrop',
+  'keepSourceBars',
+  'personBlur',
+  'faceZoomMax',
+  'autoLayout',
+] as const satisfies (keyof Design)[];
+
+/** How the video is framed, sounds and is written: stays where the template says nothing about it. */
+const KEPT_UNLESS_SET = [
+  'aspect',
+  'speed',
+  'silenceTrimMode',
+  'pauseAuto',
+  'renderQuality',
+  'videoFidelity',
+  'videoZoom',
+  'videoAlignX',
+  'videoAlignY',
+  'videoPlace',
+  'dualFrame',
+  'faceFollow',
+  'captionBilingual',
+  'translationFontFamily',
+  'intro',
+  'outro',
+  'thumbnail',
+  'sourceVolume',
+  'removeMusic',
+  'musicLevel',
+  'voiceEnhance',
+  'bgm',
+] as const satisfies (keyof Design)[];
+
+/** The base on which the built-in templates lie, and what a new clip looks like. */
+export const DESIGN_DEFAULTS = {
+  layout: 'blur-background',
+  captionStyle: 'outline',
+  captionFontPreset: 'pretendard-bold',
+  speed: 1,
+  silenceTrimMode: 'off',
+} as const satisfies Design;
+
+export const TITLE_DEFAULTS = {
+  mode: 'fixed',
+  line1Color: 'white',
+  line2Color: 'yellow',
+  size: 'normal',
+  bold: false,
+  italic: false,
+  underline: false,
+  letterSpacing: 0,
+  align: 'center',
+  fit: false,
+  background: 'none',
+} as const satisfies TitleBlock;
+
+export function newClipDesign(): Design {
+  return { ...DESIGN_DEFAULTS, aspect: '9:16' };
+}
+
+function without<Record_ extends object, Key extends keyof Record_>(
+  record: Record_,
+  keys: readonly Key[],
+): Omit<Record_, Key> {
+  const rest = { ...record };
+  for (const key of keys) delete rest[key];
+  return rest;
+}
+
+function only<Record_ extends object, Key extends keyof Record_>(
+  record: Record_,
+  keys: readonly Key[],
+): Pick<Record_, Key> {
+  return Object.fromEntries(keys.filter((key) => key in record).map((key) => [key, record[key]])) as Pick<
+    Record_,
+    Key
+  >;
+}
+
+/** `brandColor`: for clips whose own brand has no colour yet. */
+export function applyTemplate(clip: Clip, template: Template, brandColor?: string): Clip {
+  const color = clip.design.brand?.color ?? brandColor;
+  const look = designWithBrandSpots(template, color);
+  const own = clip.design;
+  const design: Design = {
+    ...DESIGN_DEFAULTS,
+    ...only(own, KEPT_UNLESS_SET),
+    ...without(look as Design, CLIP_KEYS),
+    ...only(own, CLIP_KEYS),
+  };
+
+  const rule = look.pauseAuto;
+  const ran = own.pauseAuto;
+  if (rule && ran && rule.overSeconds === ran.overSeconds && rule.keepSeconds === ran.keepSeconds)
+    design.pauseAuto = ran;
+  const title = mergeTemplateTitle(look.title, own.title);
+  if (title) design.title = title;
+  if (own.brand || look.brand) design.brand = { ...own.brand, ...look.brand };
+  if (template.brandSpots && color !== own.brand?.color && isBrandColor(color)) {
+    design.brand = { ...design.brand, color: color.toLowerCase() as HexColor };
+  }
+  if (look.thumbnail) design.thumbnail = { ...own.thumbnail, enabled: look.thumbnail.enabled };
+  const rows = (template.pinnedLayers ?? []).map((row) =>
+    row.pinned ? row : { ...row, id: `${template.id}-${row.id}` },
+  );
+  return { ...clip, design: addPinnedLayers(design, rows, joinedLength(clip)) };
+}
+
+export function designWithBrandSpots(template: Template, color: string | undefined): TemplateDesign {
+  if (!template.builtIn || !template.brandSpots || !isBrandColor(color)) return template.design;
+  const brand = color.toLowerCase() as HexColor;
+  const design: Design = { ...template.design };
+  for (const { key, accepts } of template.brandSpots) {
+    if (accepts && !accepts(brand)) continue;
+    const [first, field] = key.split('.') as [keyof Design, string | undefined];
+    if (field === undefined) Object.assign(design, { [first]: brand });
+    else if (design.title) design.title = { ...design.title, [field]: brand };
+  }
+  return design;
+}
+
+/** The clip's words in the template's look; all of the template's title when the clip has no words yet. */
+export function mergeTemplateTitle(
+  look: TitleBlock | undefined,
+  own: TitleBlock | undefined,
+): TitleBlock | undefined {
+  if (!look) return own;
+  if (!own || TITLE_LINES.every((line) => !own[line]?.trim())) return look;
+  return { ...without(look, TITLE_LINES), ...only(own, TITLE_LINES) };
+}
+
+/** Lays a template's layers over the whole clip, or refreshes those that are there already. */
+export function addPinnedLayers(design: Design, rows: readonly Layer[], length: number): Design {
+  if (length <= 0) return design;
+  const before = design.layers ?? [];
+  let layers = before;
+  for (const row of rows) {
+    const layer = cleanLayer({ ...row, from: 0, to: roundSeconds(Math.max(0.5, length)) });
+    if (!layer) continue;
+    const place = layers.findIndex((other) => other.id === layer.id);
+    if (place < 0) layers = layers.length < MAX_LAYERS ? [...layers, layer] : layers;
+    else if (row.pinned && !same(layers[place], layer)) layers = layers.with(place, layer);
+  }
+  return layers === before ? design : { ...design, layers };
+}
+
+/** Pinned layers end with the clip, whatever its length becomes. */
+export function stretchPinnedLayers(clip: Clip): Clip {
+  const to = roundSeconds(joinedLength(clip));
+  const layers = clip.design.layers ?? [];
+  if (to <= 0 || layers.every((layer) => !layer.pinned || (layer.from === 0 && layer.to === to))) return clip;
+  const stretched = layers.map((layer) => (layer.pinned ? { ...layer, from: 0, to } : layer));
+  return { ...clip, design: { ...clip.design, layers: stretched } };
+}
+
+/**
+ * A template of one's own from a clip's look. `keepAssets`: whether it stays on this computer and may name files
+ * of the library. Texts and colours are fitted to what the template store takes.
+ */
+export function templateFromDesign(
+  design: Design,
+  { id, name }: { id: string; name: string },
+  { keepAssets = false } = {},
+): Template {
+  const look: TemplateDesign = without(design, CLIP_KEYS);
+  const { thumbnail, brand, outro, intro, pauseAuto } = look;
+  if (thumbnail) look.thumbnail = { enabled: thumbnail.enabled };
+  if (pauseAuto) look.pauseAuto = { overSeconds: pauseAuto.overSeconds, keepSeconds: pauseAuto.keepSeconds };
+  if (!keepAssets || !intro?.videoPath) delete look.intro;
+  if (brand) {
+    const { markPath, name: brandName, ...rest } = brand;
+    look.brand = {
+      ...rest,
+      ...(brandName !== undefined && { name: cappedText(MAX_BRAND_CHARS)(brandName) ?? '' }),
+      ...(keepAssets && markPath && { markPath }),
+    };
+  }
+  if (outro) {
+    const { videoPath, accentColor, message, contact, ...rest } = outro;
+    look.outro = {
+      ...rest,
+      ...(message !== undefined && { message: cappedText(MAX_OUTRO_CHARS)(message) ?? '' }),
+      ...(contact !== undefined && { contact: cappedText(MAX_OUTRO_CHARS)(contact) ?? '' }),
+      ...(isMemberOf(CAPTION_PALETTE_COLORS, accentColor) && { accentColor }),
+      ...(keepAssets && videoPath && { videoPath }),
+    };
+  }
+  return { id, name, builtIn: false, design: look };
+}
+
+/**
+ * The brand's colour changed: when the clip still looked exactly like one of the built-in templates, that template
+ * is put on again in the new colour. `keep` names design fields that stay as they are now.
+ */
+export function reapplyBuiltInTemplate(
+  before: Clip,
+  after: Clip,
+  keep: readonly (keyof Design)[] = [],
+): Clip {
+  if (before.design.brand?.color === after.design.brand?.color) return after;
+  const template = BUILT_IN_TEMPLATES.find(
+    (template) => template.brandSpots && same(applyTemplate(before, template), before),
+  );
+  if (!template) return after;
+  const applied = applyTemplate(after, template);
+  return { ...applied, design: { ...without(applied.design, keep), ...only(after.design, keep) } };
+}
+
+export const BUILT_IN_TEMPLATES: readonly Template[] = [];

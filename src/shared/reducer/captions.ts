@@ -1,0 +1,104 @@
+import { buildCaptions, hasWords } from '../caption-builder.ts';
+import { cappedText } from '../design-normalize.ts';
+import type { CommandType } from '../edit-commands.ts';
+import { MAX_CAPTION_CHARS, MAX_HAND_CAPTIONS } from '../editor-limits.ts';
+import { handSpan } from '../hand-captions.ts';
+import { cleanCues } from '../project-normalize.ts';
+import { type Caption, type Clip, roundSeconds } from '../project-types.ts';
+import { changeCaption, changeClip, changeSegment, inOrder, type Reducers } from './steps.ts';
+
+type CaptionCommand = Extract<CommandType, `${string}-caption` | `${string}-caption-${string}`>;
+
+const tidy = (text: unknown) =>
+  cappedText(MAX_CAPTION_CHARS)(typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '') ?? '';
+
+const captionsOf = (clip: Clip) => clip.segments.flatMap((segment) => segment.captions);
+
+function handTimes(times: { from: number; to: number }): NonNullable<Caption['hand']> | null {
+  const hand = { from: roundSeconds(times.from), to: roundSeconds(times.to) };
+  return hand.from < hand.to ? hand : null;
+}
+
+/** Sets or takes away a mark that is only ever true. */
+function marked(caption: Caption, mark: 'hidden' | 'excluded', on: boolean): Caption {
+  const { [mark]: _, ...rest } = caption;
+  return on ? { ...rest, [mark]: true } : rest;
+}
+
+export const captionReducers: Reducers<CaptionCommand> = {
+  'add-caption': (project, { clipId, segmentId, captionId, text, from, to }) =>
+    changeSegment(project, { clipId, segmentId }, (segment, clip) => {
+      const others = captionsOf(clip);
+      const hand = handTimes({ from, to });
+      const span = hand && handSpan(hand, segment, segment.captions);
+      if (!span || !tidy(text) || !captionId || others.some((other) => other.captionId === captionId))
+        return null;
+      if (others.filter((other) => other.hand).length >= MAX_HAND_CAPTIONS) return null;
+      const caption: Caption = {
+        captionId,
+        text: tidy(text),
+        ...span,
+        hand,
+        editedByUser: true,
+        wordStart: null,
+        wordEnd: null,
+      };
+      return { ...segment, captions: inOrder([...segment.captions, caption]) };
+    }),
+
+  /** Pieces hold the old text, so they go. An empty line is hidden, never stored. */
+  'edit-caption-text': (project, { text, ...at }) =>
+    changeCaption(project, at, (caption) => {
+      if (!tidy(text) || tidy(text) === caption.text) return null;
+      const { cues, ...rest } = caption;
+      return { ...rest, text: tidy(text), editedByUser: true };
+    }),
+
+  'set-caption-hidden': (project, { hidden, ...at }) =>
+    changeCaption(project, at, (caption) => marked(caption, 'hidden', hidden)),
+  'set-caption-excluded': (project, { excluded, ...at }) =>
+    changeCaption(project, at, (caption) => marked(caption, 'excluded', excluded)),
+
+  'set-caption-times': (project, { clipId, captionId, times }) =>
+    changeClip(project, clipId, (clip) => {
+      const place = clip.segments.findIndex((cut) =>
+        cut.captions.some((line) => line.captionId === captionId),
+      );
+      const segment = clip.segments[place];
+      const caption = segment?.captions.find((line) => line.captionId === captionId);
+      if (!segment || !caption || (!times && !caption.hand)) return null;
+      const others = segment.captions.filter((line) => line !== caption);
+      const { hand: _, cues, ...rest } = caption;
+      const hand = times && handTimes(times);
+      const span = hand && handSpan(hand, segment, others);
+      if (times ? !span : !hasWords(caption)) return null;
+      const line: Caption = hand && span ? { ...rest, ...span, hand } : rest;
+      const captions = hand
+        ? inOrder([...others, line])
+        : buildCaptions(project.transcript, segment, [...others, line]);
+      return { ...clip, segments: clip.segments.with(place, { ...segment, captions }) };
+    }),
+
+  'set-caption-cues': (project, { cues, ...at }) =>
+    changeCaption(project, at, (caption) => {
+      const { cues: _, ...rest } = caption;
+      if (!cues) return rest;
+      const pieces = cleanCues(cues, caption.toSeconds - caption.fromSeconds);
+      const text = tidy(pieces?.map((cue) => cue.text).join(' '));
+      return pieces && text === tidy(caption.text) ? { ...rest, cues: pieces } : null;
+    }),
+
+  'set-caption-translations': (project, { clipId, entries }) =>
+    changeClip(project, clipId, (clip) => {
+      const byId = new Map(entries.map(({ captionId, language, text }) => [captionId, { language, text }]));
+      const segments = clip.segments.map((segment) => {
+        if (!segment.captions.some((caption) => byId.has(caption.captionId))) return segment;
+        const captions = segment.captions.map((caption) => {
+          const translation = byId.get(caption.captionId);
+          return translation ? { ...caption, translation } : caption;
+        });
+        return { ...segment, captions };
+      });
+      return { ...clip, segments };
+    }),
+};

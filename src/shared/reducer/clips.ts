@@ -1,0 +1,99 @@
+import { mirrorClip, turnClip } from '../clip-orientation.ts';
+import type { CommandType } from '../edit-commands.ts';
+import { text } from '../fields.ts';
+import { cleanBgmPick, cleanPick, cleanPlan, cleanReviewSkip } from '../project-normalize.ts';
+import { type Clip, isMemberOf, type Project, ROTATIONS, type Segment } from '../project-types.ts';
+import { buildSegment } from '../segment-builder.ts';
+import { applyTemplate, newClipDesign } from '../templates.ts';
+import { changeClip, cutRange, type Reducers } from './steps.ts';
+
+type ClipCommand =
+  | Extract<CommandType, `${string}-clip` | `set-clip-${string}`>
+  | 'set-review-skip'
+  | 'apply-template'
+  | 'set-mirror'
+  | 'set-rotate';
+
+const isFree = (project: Project, clipId: unknown) =>
+  text(1)(clipId) !== null && project.clips.every((clip) => clip.id !== clipId);
+
+export const clipReducers: Reducers<ClipCommand> = {
+  'add-clip': (project, { clipId, title, hook, segments, pick, plan }) => {
+    if (!isFree(project, clipId)) return project;
+    const cuts = new Map<string, Segment>();
+    for (const { id, sourceStart, sourceEnd } of segments ?? []) {
+      const range = cutRange(project, sourceStart, sourceEnd);
+      if (!range || !id || cuts.has(id)) continue;
+      const wanted = { id, sourceStart: range[0], sourceEnd: range[1], boundaryEditedByUser: false };
+      cuts.set(id, buildSegment(project.transcript, wanted));
+    }
+    const kept = { pick: cleanPick(pick), plan: cleanPlan(plan) };
+    const clip: Clip = {
+      id: clipId,
+      title: text()(title) ?? '',
+      hook: text()(hook) ?? '',
+      design: newClipDesign(),
+      segments: [...cuts.values()],
+      ...(kept.pick && { pick: kept.pick }),
+      ...(kept.plan && { plan: kept.plan }),
+    };
+    return { ...project, clips: [...project.clips, clip] };
+  },
+
+  /** Cuts and captions get ids of their own; layers keep theirs, which decide how effects are drawn. */
+  'duplicate-clip': (project, { clipId, newClipId, title }) => {
+    const clip = project.clips.find((clip) => clip.id === clipId);
+    if (!clip || !isFree(project, newClipId)) return project;
+    const { exportedAt, ...rest } = clip;
+    const segments = clip.segments.map((segment, place) => {
+      const id = `${newClipId}-${place + 1}`;
+      const captions = segment.captions.map((caption) => ({
+        ...caption,
+        captionId: `${id}${caption.captionId.startsWith(segment.id) ? caption.captionId.slice(segment.id.length) : `-${caption.captionId}`}`,
+      }));
+      return { ...segment, id, captions };
+    });
+    return {
+      ...project,
+      clips: [...project.clips, { ...rest, id: newClipId, title: text()(title) ?? clip.title, segments }],
+    };
+  },
+
+  'rename-clip': (project, { clipId, title }) =>
+    changeClip(project, clipId, (clip) => (typeof title === 'string' ? { ...clip, title } : null)),
+
+  'remove-clip': (project, { clipId }) => {
+    const clips = project.clips.filter((clip) => clip.id !== clipId);
+    if (clips.length === project.clips.length) return project;
+    const { recommendations: session } = project;
+    if (!session || !Object.values(session.clipIds).includes(clipId)) return { ...project, clips };
+    const made = Object.entries(session.clipIds).filter(([, id]) => id !== clipId);
+    return { ...project, clips, recommendations: { ...session, clipIds: Object.fromEntries(made) } };
+  },
+
+  'set-clip-exported': (project, { clipId, exportedAt }) =>
+    changeClip(project, clipId, (clip) => (text(1)(exportedAt) === null ? null : { ...clip, exportedAt })),
+
+  'set-clip-bgm-pick': (project, { clipId, pick }) =>
+    changeClip(project, clipId, (clip) => {
+      const { bgmPick: _, ...rest } = clip;
+      const bgmPick = pick && cleanBgmPick(pick);
+      return bgmPick ? { ...rest, bgmPick } : pick ? null : rest;
+    }),
+
+  'set-review-skip': (project, { clipId, skip }) =>
+    changeClip(project, clipId, (clip) => {
+      const reviewSkip = cleanReviewSkip(skip);
+      return reviewSkip && { ...clip, reviewSkip };
+    }),
+
+  'apply-template': (project, { clipId, template, brandColor }) =>
+    changeClip(project, clipId, (clip) =>
+      template?.design ? applyTemplate(clip, template, brandColor) : null,
+    ),
+
+  'set-mirror': (project, { clipId, segmentId, mirror }) =>
+    changeClip(project, clipId, (clip) => mirrorClip(clip, mirror === true, segmentId)),
+  'set-rotate': (project, { clipId, rotate }) =>
+    changeClip(project, clipId, (clip) => (isMemberOf(ROTATIONS, rotate) ? turnClip(clip, rotate) : null)),
+};

@@ -1,0 +1,228 @@
+import { cutLength, joinedLength } from '../cut-times.ts';
+import type { CommandType, Patch } from '../edit-commands.ts';
+import { cleanTrackGaps, cleanTrackRows, cutSegmentTracks, type SourceRange } from '../face-rows.ts';
+import { mergeFields, text } from '../fields.ts';
+import { splitLyricWithCut, uniqueId } from '../hand-captions.ts';
+import { clamp } from '../numbers.ts';
+import { cleanShots, segmentFields } from '../project-normalize.ts';
+import {
+  type Clip,
+  clipSpeed,
+  cutKept,
+  MAX_VIDEO_ZOOM,
+  MIN_VIDEO_ZOOM,
+  type Project,
+  roundSeconds,
+  type Segment,
+} from '../project-types.ts';
+import { buildSegment, partsAround } from '../segment-builder.ts';
+import { shiftForLength } from '../shift-for-length.ts';
+import { changeClip, changeSegment, cutRange, moved, type Reducers } from './steps.ts';
+
+type CutCommand =
+  | Extract<CommandType, `${string}-segment` | `set-segment-${string}`>
+  | 'delete-word-range'
+  | 'set-cold-open'
+  | 'set-follow-person';
+
+/** Sets single fields of a cut: null takes one away, a useless value leaves it as it is. */
+function setFields(
+  project: Project,
+  at: { clipId: string; segmentId: string },
+  fields: Patch<Segment>,
+): Project {
+  return changeSegment(project, at, (segment) => mergeFields(segment, fields, segmentFields));
+}
+
+/** Sets a field in each cut that a map names by its id. */
+function setInEach<Value>(
+  project: Project,
+  clipId: string,
+  values: Record<string, Value>,
+  fields: (value: Value) => Patch<Segment>,
+): Project {
+  return changeClip(project, clipId, (clip) => ({
+    ...clip,
+    segments: clip.segments.map((segment) =>
+      Object.hasOwn(values ?? {}, segment.id)
+        ? mergeFields(segment, fields(values[segment.id]!), segmentFields)
+        : segment,
+    ),
+  }));
+}
+
+function isFree(clip: Clip, segmentId: unknown): segmentId is string {
+  return text(1)(segmentId) !== null && clip.segments.every((segment) => segment.id !== segmentId);
+}
+
+/** A copied cut shows the same hand-timed lines, under ids of their own. */
+function withOwnCaptionIds(segment: Segment, clip: Clip): Segment {
+  const others = clip.segments.flatMap((other) => other.captions);
+  const taken = new Set(others.map((caption) => caption.captionId));
+  const captions = segment.captions.map((caption) =>
+    taken.has(caption.captionId)
+      ? { ...caption, captionId: uniqueId(`${segment.id}-${caption.captionId}`, others) }
+      : caption,
+  );
+  return { ...segment, captions };
+}
+
+export const cutReducers: Reducers<CutCommand> = {
+  'add-segment': (project, { clipId, segmentId, sourceStart, sourceEnd, like, repeat }) =>
+    changeClip(project, clipId, (clip) => {
+      const range = cutRange(project, sourceStart, sourceEnd);
+      if (!range || !isFree(clip, segmentId)) return null;
+      const [start, end] = range;
+      const wanted = { id: segmentId, sourceStart: start, sourceEnd: end, boundaryEditedByUser: false };
+      const example = clip.segments.find((segment) => segment.id === like);
+      const segment = withOwnCaptionIds(buildSegment(project.transcript, wanted, example), clip);
+      return { ...clip, segments: [...clip.segments, repeat ? { ...segment, repeat } : segment] };
+    }),
+
+  'split-segment': (project, { clipId, segmentId, atSourceSeconds, newSegmentId }) =>
+    changeClip(project, clipId, (clip) => {
+      const place = clip.segments.findIndex((segment) => segment.id === segmentId);
+      const whole = clip.segments[place];
+      const at = roundSeconds(atSourceSeconds);
+      if (!whole || !isFree(clip, newSegmentId)) return null;
+      if (!cutKept(whole.sourceStart, at) || !cutKept(at, whole.sourceEnd)) return null;
+      const part = (id: string, sourceStart: number, sourceEnd: number) =>
+        buildSegment(project.transcript, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole);
+      const parts = splitLyricWithCut(
+        clip,
+        whole,
+        part(whole.id, whole.sourceStart, at),
+        part(newSegmentId, at, whole.sourceEnd),
+      );
+      return { ...clip, segments: clip.segments.toSpliced(place, 1, ...parts) };
+    }),
+
+  'move-segment': (project, { clipId, segmentId, toIndex }) =>
+    changeClip(project, clipId, (clip) => {
+      const place = clip.segments.findIndex((segment) => segment.id === segmentId);
+      return { ...clip, segments: moved(clip.segments, place, toIndex) };
+    }),
+
+  'trim-segment': (project, { clipId, segmentId, sourceStart, sourceEnd, repeat }) =>
+    changeSegment(project, { clipId, segmentId }, (segment) => {
+      const range = cutRange(project, sourceStart, sourceEnd);
+      if (!range) return null;
+      const [start, end] = range;
+      const marked = repeat ? { ...segment, repeat } : segment;
+      if (start === segment.sourceStart && end === segment.sourceEnd) return marked;
+      const wanted = { id: segment.id, sourceStart: start, sourceEnd: end, boundaryEditedByUser: true };
+      return buildSegment(project.transcript, wanted, marked);
+    }),
+
+  'remove-segment': (project, { clipId, segmentId }) =>
+    changeClip(project, clipId, (clip) => ({
+      ...clip,
+      segments: clip.segments.filter((segment) => segment.id !== segmentId),
+    })),
+
+  'delete-word-range': (project, { clipId, segmentId, fromSourceSeconds, toSourceSeconds, newSegmentId }) =>
+    changeClip(project, clipId, (clip) => {
+      const place = clip.segments.findIndex((segment) => segment.id === segmentId);
+      const whole = clip.segments[place];
+      const from = roundSeconds(fromSourceSeconds);
+      const to = roundSeconds(toSourceSeconds);
+      if (!whole || !(from < to) || from < whole.sourceStart || to > whole.sourceEnd) return null;
+      const { head, tail } = partsAround(whole, from, to);
+      if (head && tail && !isFree(clip, newSegmentId)) return null;
+      const part = (id: string, [sourceStart, sourceEnd]: SourceRange) =>
+        buildSegment(project.transcript, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole);
+      const parts = [
+        ...(head ? [part(whole.id, head)] : []),
+        ...(tail ? [part(head ? newSegmentId : whole.id, tail)] : []),
+      ];
+      return { ...clip, segments: clip.segments.toSpliced(place, 1, ...parts) };
+    }),
+
+  /** Layers and narration stay on their scenes, which move by the difference between new and old opening. */
+  'set-cold-open': (project, { clipId, segmentId, teaser }) =>
+    changeClip(project, clipId, (clip) => {
+      const chosen = clip.segments.find((segment) => segment.id === segmentId);
+      if (!chosen || (chosen.coldOpen && chosen === clip.segments[0])) return null;
+      const { teaser: _, ...rest } = chosen;
+      const opening: Segment = { ...rest, coldOpen: true, ...(teaser && { teaser }) };
+      const others = clip.segments.filter((segment) => segment !== chosen && !segment.coldOpen);
+      const opened = { ...clip, segments: [opening, ...others] };
+      // A cut that stood at the end came in for this; its length is what the scenes behind it move by.
+      const cameIn = chosen === clip.segments.at(-1) ? cutLength(chosen, clipSpeed(clip)) : 0;
+      const removed = joinedLength(clip) - joinedLength(opened);
+      return shiftForLength(opened, joinedLength(opened) - cameIn + removed);
+    }),
+
+  'set-segment-speed': (project, { speed, ...at }) => setFields(project, at, { speed }),
+  'set-segment-layout': (project, { layout, ...at }) => setFields(project, at, { layout }),
+  'set-segment-frame': (project, { frame, ...at }) => setFields(project, at, { frame }),
+  'set-segment-dual-top': (project, { top, ...at }) => setFields(project, at, { dualTop: top }),
+  'set-segment-focus': (project, { focus, auto, ...at }) =>
+    setFields(project, at, { focus, focusAuto: (focus && auto) || null }),
+  'set-segment-person-blur': (project, { personBlur, ...at }) => setFields(project, at, { personBlur }),
+
+  'set-segment-angles': (project, { clipId, angles }) => {
+    const known = (id: string | null) => project.angles?.some((angle) => angle.id === id);
+    return setInEach(project, clipId, angles, (angle) => (angle === null || known(angle) ? { angle } : {}));
+  },
+  'set-segment-faces': (project, { clipId, faces }) =>
+    setInEach(project, clipId, faces, (face) => ({ face })),
+  'set-follow-person': (project, { clipId, seed }) =>
+    changeClip(project, clipId, (clip) => ({
+      ...clip,
+      segments: clip.segments.map((segment) => mergeFields(segment, { followPick: seed }, segmentFields)),
+    })),
+
+  'set-segment-track': (project, command) =>
+    changeSegment(project, command, (segment) => {
+      const [from, to] = command.range ?? [];
+      const given = Number.isFinite(from) && Number.isFinite(to) && to! > from!;
+      const start = given ? roundSeconds(from!) : segment.sourceStart;
+      const end = given ? roundSeconds(to!) : segment.sourceEnd;
+      const { faceTrack, faceTrackGaps, faceTrackPeople, faceTrackPeopleGaps, shots, faceAngle, ...rest } =
+        segment;
+      const tracks = cutSegmentTracks(
+        {
+          sourceStart: start,
+          sourceEnd: end,
+          ...(command.faceTrack && {
+            faceTrack: cleanTrackRows(command.faceTrack, start, end),
+            faceTrackGaps: cleanTrackGaps(command.faceTrackGaps, start, end),
+          }),
+          ...(command.faceTrackPeople && {
+            faceTrackPeople: cleanTrackRows(command.faceTrackPeople, start, end, true),
+            faceTrackPeopleGaps: cleanTrackGaps(command.faceTrackPeopleGaps, start, end, true),
+          }),
+          ...(command.shots && { shots: cleanShots(command.shots, start, end) }),
+        },
+        segment.sourceStart,
+        segment.sourceEnd,
+      );
+      const fields: Patch<Segment> = { faceAngle: (command.faceTrack && command.faceAngle) || null };
+      if ('followPick' in command) {
+        const { followPick } = command;
+        fields.followPick = followPick && segmentFields.followPick(followPick);
+      }
+      if ('faceZoom' in command) {
+        const { faceZoom } = command;
+        const zoom = typeof faceZoom === 'number' && Number.isFinite(faceZoom);
+        fields.faceZoom = zoom ? clamp(faceZoom, MIN_VIDEO_ZOOM, MAX_VIDEO_ZOOM) : null;
+      }
+      return mergeFields({ ...rest, ...tracks }, fields, segmentFields);
+    }),
+
+  /** How a cut comes in has no length and no sound without a transition. */
+  'set-segment-transition': (project, { transition, ...at }) =>
+    setFields(project, at, {
+      transitionIn: transition,
+      ...(!transition && { transitionLength: null, transitionSound: null }),
+    }),
+  'set-segment-transition-style': (project, { length, ...at }) =>
+    changeSegment(project, at, (segment) =>
+      segment.transitionIn ? mergeFields(segment, { transitionLength: length }, segmentFields) : null,
+    ),
+  'set-segment-transition-sound': (project, { sound, ...at }) =>
+    changeSegment(project, at, (segment) =>
+      segment.transitionIn ? mergeFields(segment, { transitionSound: sound }, segmentFields) : null,
+    ),
+};

@@ -1,0 +1,148 @@
+import {
+  cleanBrand,
+  cleanEmphasis,
+  cleanOutro,
+  designFields,
+  emphasisFields,
+  titleFields,
+} from '../design-normalize.ts';
+import type { CommandType } from '../edit-commands.ts';
+import { mergeFields, patched, same } from '../fields.ts';
+import { cleanLayer } from '../layer-normalize.ts';
+import { type Design, type EmphasisKeyword, type Layer, MAX_LAYERS, type Project } from '../project-types.ts';
+import { changeClip, changeDesign, moved, type Reducers } from './steps.ts';
+
+type DesignCommand =
+  | Extract<CommandType, `${string}-layer` | `${string}-emphasis`>
+  | 'color-title-text'
+  | 'set-design'
+  | 'set-title'
+  | 'set-brand'
+  | 'set-background'
+  | 'set-thumbnail'
+  | 'set-intro'
+  | 'set-outro';
+
+function setFields(
+  project: Project,
+  clipId: string,
+  fields: { [Key in keyof Design]?: Design[Key] | null },
+): Project {
+  return changeDesign(project, clipId, (design) => mergeFields(design, fields, designFields));
+}
+
+function changeLayers(project: Project, clipId: string, step: (layers: Layer[]) => Layer[] | null): Project {
+  return changeDesign(project, clipId, (design) => {
+    const layers = step(design.layers ?? []);
+    if (!layers || (layers.length === 0 && !design.layers)) return null;
+    return { ...design, layers };
+  });
+}
+
+function changeKeywords(
+  project: Project,
+  clipId: string,
+  step: (keywords: EmphasisKeyword[]) => EmphasisKeyword[] | null,
+): Project {
+  return changeDesign(project, clipId, (design) => {
+    const { emphasis = [], ...rest } = design;
+    const keywords = step(emphasis);
+    return keywords && (keywords.length > 0 ? { ...rest, emphasis: keywords } : rest);
+  });
+}
+
+function withKeyword(keywords: EmphasisKeyword[], keyword: unknown): EmphasisKeyword[] | null {
+  const clean = cleanEmphasis(keyword);
+  return clean && keywords.every((other) => other.id !== clean.id) ? [...keywords, clean] : null;
+}
+
+const sameText = (text: unknown) => (keyword: EmphasisKeyword) => keyword.text === String(text).trim();
+
+export const designReducers: Reducers<DesignCommand> = {
+  'set-design': (project, { clipId, design }) =>
+    changeClip(project, clipId, (clip) => {
+      const changed = { ...clip, design: mergeFields(clip.design, design, designFields) };
+      const speed = design?.speed;
+      // A new speed of the clip is meant for all of it.
+      if (!design || !('speed' in design) || (speed && designFields.speed(speed) === null)) return changed;
+      const segments = clip.segments.map((segment) => {
+        const { speed, ...rest } = segment;
+        return speed === undefined ? segment : rest;
+      });
+      return { ...changed, segments };
+    }),
+
+  'set-title': (project, { clipId, title }) =>
+    changeDesign(project, clipId, (design) => {
+      const before = design.title ?? { mode: 'fixed' };
+      const { mode = before.mode, ...fields } = title ?? {};
+      const changed = mergeFields(before, { ...fields, ...(mode && { mode }) }, titleFields);
+      return changed === before ? null : { ...design, title: changed };
+    }),
+
+  'set-brand': (project, { clipId, brand }) =>
+    changeDesign(project, clipId, ({ brand: before, ...design }) => {
+      const changed = cleanBrand(patched(before ?? {}, brand));
+      return changed && (Object.keys(changed).length > 0 ? { ...design, brand: changed } : design);
+    }),
+
+  'set-background': (project, { clipId, background }) => setFields(project, clipId, { background }),
+  'set-intro': (project, { clipId, videoPath }) =>
+    setFields(project, clipId, { intro: videoPath ? { videoPath } : null }),
+  'set-thumbnail': (project, { clipId, enabled, ...rest }) =>
+    changeDesign(project, clipId, (design) => {
+      const picture = 'imagePath' in rest ? { imagePath: rest.imagePath } : {};
+      const thumbnail = patched(design.thumbnail ?? { enabled }, { enabled, ...picture });
+      return mergeFields(design, { thumbnail }, designFields);
+    }),
+  'set-outro': (project, { clipId, outro }) =>
+    changeDesign(project, clipId, (design) => {
+      const before = design.outro ?? { enabled: false };
+      const changed = cleanOutro(patched(before, outro));
+      return changed && !same(changed, before) ? { ...design, outro: changed } : null;
+    }),
+
+  'toggle-emphasis': (project, { clipId, keywordId, text, color }) =>
+    changeKeywords(project, clipId, (keywords) =>
+      keywords.some(sameText(text))
+        ? keywords.filter((keyword) => !sameText(text)(keyword))
+        : withKeyword(keywords, { id: keywordId, text: String(text).trim(), color }),
+    ),
+  'color-title-text': (project, { clipId, keywordId, text, color }) =>
+    changeKeywords(project, clipId, (keywords) =>
+      withKeyword(keywords, { id: keywordId, text: String(text).trim(), color, applyTo: 'title' }),
+    ),
+  'set-emphasis': (project, { clipId, keywordId, ...fields }) =>
+    changeKeywords(project, clipId, (keywords) => {
+      const { id, text, ...style } = emphasisFields;
+      return keywords.map((keyword) =>
+        keyword.id === keywordId
+          ? mergeFields(keyword, { ...fields, color: fields.color ?? keyword.color }, style)
+          : keyword,
+      );
+    }),
+
+  'add-layer': (project, { clipId, layer }) =>
+    changeLayers(project, clipId, (layers) => {
+      const clean = cleanLayer(layer);
+      const fits = clean && layers.length < MAX_LAYERS && layers.every((other) => other.id !== clean.id);
+      return fits ? [...layers, clean] : null;
+    }),
+  'update-layer': (project, { clipId, layerId, patch }) =>
+    changeLayers(project, clipId, (layers) => {
+      const place = layers.findIndex((layer) => layer.id === layerId);
+      const layer = layers[place];
+      const changed = layer && cleanLayer({ ...patched(layer, patch), id: layerId });
+      return changed ? layers.with(place, changed) : null;
+    }),
+  'move-layer': (project, { clipId, layerId, toIndex }) =>
+    changeLayers(project, clipId, (layers) =>
+      moved(
+        layers,
+        layers.findIndex((layer) => layer.id === layerId),
+        toIndex,
+      ),
+    ),
+  'remove-layer': (project, { clipId, layerId }) =>
+    changeLayers(project, clipId, (layers) => layers.filter((layer) => layer.id !== layerId)),
+};

@@ -1,0 +1,131 @@
+import { buildCaptions, hasWords, wordsBetween } from '../caption-builder.ts';
+import { MAX_WORD_CHARS } from '../editor-limits.ts';
+import { listOf, same, text } from '../fields.ts';
+import {
+  cleanCameraAngle,
+  cleanDictionaryEntry,
+  cleanPreciseSpeakers,
+  cleanSource,
+  isRecommendSession,
+  isTranscript,
+} from '../project-normalize.ts';
+import type { Caption, Project, Segment, Transcript } from '../project-types.ts';
+import { asRecord } from '../record.ts';
+import { applyWordSwaps, captionWithWord, withWordTexts, wordPlaces } from '../word-fixes.ts';
+import { precisionProject } from '../word-retime.ts';
+import type { Reducers } from './steps.ts';
+
+type ProjectCommand =
+  | 'set-source'
+  | 'set-transcript'
+  | 'set-recommendations'
+  | 'set-word-text'
+  | 'add-dictionary-entry'
+  | 'set-precise-speakers'
+  | 'precision-transcript'
+  | 'set-camera-angles'
+  | 'set-timeline';
+
+/** All cuts of all clips, each changed; clips and cuts that come out the same stay what they are. */
+function changeCuts(project: Project, step: (cut: Segment) => Segment): Project {
+  const clips = project.clips.map((clip) => {
+    const segments = clip.segments.map(step);
+    return segments.every((cut, place) => cut === clip.segments[place]) ? clip : { ...clip, segments };
+  });
+  return clips.every((clip, place) => clip === project.clips[place]) ? project : { ...project, clips };
+}
+
+function changeCaptions(cut: Segment, step: (caption: Caption) => Caption): Segment {
+  const captions = cut.captions.map(step);
+  return captions.every((caption, place) => caption === cut.captions[place]) ? cut : { ...cut, captions };
+}
+
+/** A line's place among the words of another transcript. A line at hand-set times takes the words spoken there. */
+function movedToWords(
+  caption: Caption,
+  placeOf: (index: number) => number | null,
+  transcript: Transcript,
+): Caption {
+  if (!hasWords(caption)) return caption;
+  const wordStart = placeOf(caption.wordStart);
+  const wordEnd = placeOf(caption.wordEnd);
+  if (wordStart !== null && wordEnd !== null && wordStart <= wordEnd)
+    return { ...caption, wordStart, wordEnd };
+  const heard = caption.hand && wordsBetween(transcript.words, caption.hand.from, caption.hand.to);
+  return { ...caption, wordStart: heard?.from ?? null, wordEnd: heard?.to ?? null };
+}
+
+export const projectReducers: Reducers<ProjectCommand> = {
+  'set-source': (project, { source }) => {
+    const clean = cleanSource(source);
+    return clean ? { ...project, source: clean } : project;
+  },
+
+  'set-transcript': (project, { transcript, entries }) => {
+    if (!isTranscript(transcript)) return project;
+    const next = applyWordSwaps(transcript, entries ?? []);
+    const before = project.transcript;
+    const placeOf = before ? wordPlaces(before, next) : () => null;
+    return changeCuts({ ...project, transcript: next }, (cut) => {
+      const earlier = cut.captions.map((caption) => movedToWords(caption, placeOf, next));
+      const captions = buildCaptions(next, cut, earlier);
+      return same(captions, cut.captions) ? cut : { ...cut, captions };
+    });
+  },
+
+  'set-word-text': (project, { index, text: given }) => {
+    const { transcript } = project;
+    const wanted = text(1, MAX_WORD_CHARS)(typeof given === 'string' ? given.trim() : null);
+    if (!transcript || wanted === null) return project;
+    const next = withWordTexts(transcript, (word) => (word.index === index ? wanted : word.text));
+    if (next === transcript) return project;
+    return changeCuts({ ...project, transcript: next }, (cut) =>
+      changeCaptions(cut, (caption) => captionWithWord(caption, transcript, next, index)),
+    );
+  },
+
+  'precision-transcript': precisionProject,
+
+  'set-recommendations': (project, { session }) =>
+    isRecommendSession(session) ? { ...project, recommendations: session } : project,
+
+  'add-dictionary-entry': (project, { from, to, addedAt }) => {
+    const entry = cleanDictionaryEntry({ from, to, addedAt });
+    const known = project.dictionary.some((other) => other.from === from && other.to === to);
+    return entry && !known ? { ...project, dictionary: [...project.dictionary, entry] } : project;
+  },
+
+  /** What was measured now takes the place of what was known of the same ranges. */
+  'set-precise-speakers': (project, command) => {
+    const measured = cleanPreciseSpeakers(command);
+    if (!measured) return project;
+    const known =
+      project.preciseSpeakers?.sourcePath === measured.sourcePath ? project.preciseSpeakers : null;
+    const measuredAgain = ([from, to]: readonly [number, number, ...unknown[]]) =>
+      measured.ranges.some(([start, end]) => from < end && to > start);
+    const speakers = [...(known?.speakers.filter((row) => !measuredAgain(row)) ?? []), ...measured.speakers];
+    const ranges = [...(known?.ranges.filter((range) => !measuredAgain(range)) ?? []), ...measured.ranges];
+    return {
+      ...project,
+      preciseSpeakers: {
+        sourcePath: measured.sourcePath,
+        ranges: ranges.toSorted((one, other) => one[0] - other[0]),
+        speakers: speakers.toSorted((one, other) => one[0] - other[0]),
+      },
+    };
+  },
+
+  'set-camera-angles': (project, { angles }) => {
+    const clean = listOf(cleanCameraAngle)(angles);
+    if (!clean) return project;
+    const ids = new Set(clean.map((angle) => angle.id));
+    return changeCuts({ ...project, angles: clean }, (cut) => {
+      if (cut.angle === undefined || ids.has(cut.angle)) return cut;
+      const { angle, faceAngle, ...rest } = cut;
+      return rest;
+    });
+  },
+
+  'set-timeline': ({ timeline: _, ...project }, { timeline }) =>
+    asRecord(timeline) ? { ...project, timeline: timeline! } : project,
+};

@@ -1,0 +1,52 @@
+import type { EditCommand } from '../edit-commands.ts';
+import { applyCommand } from '../project-reducer.ts';
+import { emptyProject, type Project, type Transcript } from '../project-types.ts';
+
+/** Ten words. */
+export const SENTENCES = ['오늘은 바다에 왔어요', '정말 좋네요', '다음에 또 올게요', '그럼 안녕히'] as const;
+
+/** One word a second, half a second long; a sentence for each text. */
+export function transcriptOf(...texts: string[]): Transcript {
+  const transcript: Transcript = { language: 'ko', words: [], sentences: [] };
+  for (const [index, text] of texts.entries()) {
+    const wordStart = transcript.words.length;
+    for (const word of text.split(' ')) {
+      const place = transcript.words.length;
+      transcript.words.push({ index: place, text: word, start: place, end: place + 0.5, p: 1 });
+    }
+    const wordEnd = transcript.words.length - 1;
+    transcript.sentences.push({ index, text, start: wordStart, end: wordEnd + 0.5, wordStart, wordEnd });
+  }
+  return transcript;
+}
+
+export function edited(project: Project, ...commands: EditCommand[]): Project {
+  return commands.reduce(applyCommand, project);
+}
+
+/** A clip with two cuts: a from 0 to 5 s, b from 5 to 10 s. */
+export const sampleProject: Project = edited(
+  emptyProject('project', '바다', '2026-01-01T00:00:00.000Z'),
+  {
+    type: 'set-source',
+    source: {
+      path: '/sea.mp4',
+      name: 'sea.mp4',
+      durationSeconds: 20,
+      width: 1920,
+      height: 1080,
+      fingerprint: '',
+      playbackUrl: '',
+    },
+  },
+  { type: 'set-transcript', transcript: transcriptOf(...SENTENCES) },
+  {
+    type: 'add-clip',
+    clipId: 'clip',
+    title: '바다',
+    segments: [
+      { id: 'a', sourceStart: 0, sourceEnd: 5 },
+      { id: 'b', sourceStart: 5, sourceEnd: 10 },
+    ],
+  },
+);
