@@ -1,0 +1,54 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import type { Win } from '../../platform/types.ts';
+import { finiteNumber } from '../../shared/numbers.ts';
+import { asRecord } from '../../shared/record.ts';
+import { WINDOW_MIN } from './window-fit.ts';
+
+/** How the window was left. What the file doesn't tell in a usable way is absent. */
+export interface WindowState {
+  x?: number;
+  y?: number;
+  width?: number;
+  height?: number;
+  /** On the logarithmic scale of the page engine; 0 is 100 %. */
+  zoomLevel: number;
+  maximized: boolean;
+}
+
+const MAX_ZOOM_LEVEL = 3;
+
+function wholeOf(value: unknown, min = Number.NEGATIVE_INFINITY): number | undefined {
+  const number = finiteNumber(value);
+  return number !== null && number >= min ? Math.round(number) : undefined;
+}
+
+/** Null when there is nothing to read. */
+export function readWindowState(path: string): WindowState | null {
+  let state: Record<string, unknown> | null;
+  try {
+    state = asRecord(JSON.parse(readFileSync(path, 'utf8')));
+  } catch {
+    return null;
+  }
+  if (!state) return null;
+  const zoomLevel = finiteNumber(state.zoomLevel) ?? 0;
+  return {
+    x: wholeOf(state.x),
+    y: wholeOf(state.y),
+    width: wholeOf(state.width, WINDOW_MIN.width),
+    height: wholeOf(state.height, WINDOW_MIN.height),
+    zoomLevel: Math.abs(zoomLevel) <= MAX_ZOOM_LEVEL ? zoomLevel : 0,
+    maximized: state.maximized === true,
+  };
+}
+
+/** Written at once, since the window may be about to close. A failure costs only the memory of its place. */
+export function writeWindowState(path: string, win: Win | null): void {
+  if (!win || win.isDestroyed()) return;
+  try {
+    const maximized = win.isMaximized();
+    const { x, y, width, height } = maximized ? win.normalBounds() : win.bounds();
+    const zoomLevel = win.page.zoomLevel() || 0;
+    writeFileSync(path, JSON.stringify({ x, y, width, height, zoomLevel, maximized }));
+  } catch {}
+}
