@@ -47,7 +47,7 @@ test('the tone colours the canvas only where the layout does so too', () => {
     escapePath: (path: string) => path,
   };
   expect(buildPlacedChain('original-fit', chain)).toBe(
-    '[0:v]null,scale=1080:1920,drawbox=x=0:y=0:w=iw:h=ih:color=0x0f1b2d:t=fill[bg];' +
+    '[0:v]null,scale=1080:1920,setsar=1,drawbox=x=0:y=0:w=iw:h=ih:color=0x0f1b2d:t=fill[bg];' +
       '[0:v]null,scale=540:302:force_original_aspect_ratio=decrease:force_divisible_by=2[fg];' +
       '[bg][fg]overlay=270+(540-w)/2:809+(302-h)/2,format=gray',
   );

@@ -138,10 +138,11 @@ export function buildPlacedChain(layout: string | undefined, chain: PlacedChain)
 
   let base = buildBlurBackgroundBase(source, renderSize);
   if (isPadLayout(layout)) {
-    // Painted over the source, the canvas lasts exactly as long as the source does.
+    // Painted over the source, the canvas lasts exactly as long as the source does. Stretching the source marks its
+    // pixels as wide, and players would stretch the whole film by that mark.
     base = backgroundImage?.path
       ? buildBackgroundImageBase(backgroundImage, renderSize, escapePath)
-      : `${source},scale=${width}:${height},drawbox=x=0:y=0:w=iw:h=ih:color=${canvasColor}:t=fill[bg]`;
+      : `${source},scale=${width}:${height},setsar=1,drawbox=x=0:y=0:w=iw:h=ih:color=${canvasColor}:t=fill[bg]`;
   }
 
   // Where these layouts draw on a plain canvas, the tone colours the canvas too.
