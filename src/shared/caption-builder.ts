@@ -1,7 +1,6 @@
 // The caption lines of a cut: one for each sentence that is heard in it, cut to its words. What the user made of a
 // line (its text, pieces, translation, and whether it shows) stays as long as the line keeps its words.
 import type { SourceSeconds } from './clocks.ts';
-import { same } from './fields.ts';
 import { type CutRange, handCaptionsIn } from './hand-captions.ts';
 import { clamp } from './numbers.ts';
 import {
@@ -59,35 +58,26 @@ export function buildCaptions(
     lines = wordLines(transcript, cut, spoken, byHand);
     byHand = handCaptionsIn(byHand, cut, lines);
   }
-  const captions = [...lines, ...byHand].sort((one, other) => one.fromSeconds - other.fromSeconds);
-  return keepRecords(captions, earlier);
-}
-
-/** Lines that came out as they were are the very same records, and so is a list of nothing but those. */
-function keepRecords(captions: Caption[], earlier: readonly Caption[]): Caption[] {
-  const known = new Map(earlier.map((caption) => [caption.captionId, caption]));
-  const kept = captions.map((caption) => {
-    const before = known.get(caption.captionId);
-    return before && same(before, caption) ? before : caption;
-  });
+  const captions =
+    byHand.length === 0
+      ? lines
+      : [...lines, ...byHand].sort((one, other) => one.fromSeconds - other.fromSeconds);
   const unchanged =
-    kept.length === earlier.length && kept.every((caption, place) => caption === earlier[place]);
-  return unchanged ? (earlier as Caption[]) : kept;
+    captions.length === earlier.length && captions.every((caption, place) => caption === earlier[place]);
+  return unchanged ? (earlier as Caption[]) : captions;
 }
 
 /** The lines that followed their words, and those of them that the user hid or cut out. */
 interface SpokenLines {
-  byWords: Map<string, WordCaption>;
+  byFirstWord: Map<number, WordCaption>;
   hidden: WordCaption[];
   excluded: WordCaption[];
 }
 
-const wordsKey = ({ from, to }: WordRange) => `${from}-${to}`;
-
 function spokenLines(captions: readonly Caption[]): SpokenLines {
   const lines = captions.filter(hasWords).filter((caption) => !caption.hand);
   return {
-    byWords: new Map(lines.map((line) => [wordsKey({ from: line.wordStart, to: line.wordEnd }), line])),
+    byFirstWord: new Map(lines.map((line) => [line.wordStart, line])),
     hidden: lines.filter((line) => line.hidden),
     excluded: lines.filter((line) => line.excluded),
   };
@@ -103,6 +93,7 @@ function wordLines(
   if (!heard) return [];
   const lines: Caption[] = [];
   const { sentences, words } = transcript;
+  const taken = byHand.filter(hasWords);
   const first = firstIndex(sentences, (sentence) => sentence.wordEnd >= heard.from);
   for (let place = first; place < sentences.length; place++) {
     const sentence = sentences[place]!;
@@ -111,15 +102,15 @@ function wordLines(
       from: Math.max(sentence.wordStart, heard.from),
       to: Math.min(sentence.wordEnd, heard.to),
     };
-    for (const free of rangesWithout(range, byHand)) lines.push(wordLine(words, cut, free, earlier));
+    for (const free of rangesWithout(range, taken)) lines.push(wordLine(words, cut, free, earlier));
   }
   return lines;
 }
 
 /** What is left of a range of words beside those of the given lines. */
-function rangesWithout(range: WordRange, lines: readonly Caption[]): WordRange[] {
+function rangesWithout(range: WordRange, lines: readonly WordCaption[]): WordRange[] {
   let free = [range];
-  for (const { wordStart, wordEnd } of lines.filter(hasWords)) {
+  for (const { wordStart, wordEnd } of lines) {
     free = free
       .flatMap(({ from, to }) => [
         { from, to: Math.min(to, wordStart - 1) },
@@ -149,18 +140,23 @@ function wordLine(
     wordStart: range.from,
     wordEnd: range.to,
   };
-  const before = earlier.byWords.get(wordsKey(range));
-  if (before) return carried(line, before);
+  const before = earlier.byFirstWord.get(range.from);
+  if (before?.wordEnd === range.to) return carried(line, before);
   // Other words than before: the line is hidden or cut out only when all of them were.
   if (rangesWithout(range, earlier.hidden).length === 0) line.hidden = true;
   if (rangesWithout(range, earlier.excluded).length === 0) line.excluded = true;
   return line;
 }
 
+/** The line as the user left it; the very record when nothing about it changed. */
 function carried(line: Caption, before: Caption): Caption {
-  const { captionId, fromSeconds, toSeconds, text, cues, ...own } = before;
-  const kept: Caption = { ...line, ...own, text: before.editedByUser ? text : line.text };
-  if (cues && kept.text === text) kept.cues = stretchedCues(cues, before, line);
+  const { captionId, fromSeconds, toSeconds } = line;
+  const text = before.editedByUser ? before.text : line.text;
+  const stays = fromSeconds === before.fromSeconds && toSeconds === before.toSeconds;
+  if (stays && captionId === before.captionId && text === before.text) return before;
+  const { cues, ...own } = before;
+  const kept: Caption = { ...own, captionId, fromSeconds, toSeconds, text };
+  if (cues && text === before.text) kept.cues = stretchedCues(cues, before, line);
   return kept;
 }
 

@@ -113,7 +113,11 @@ export function mergeFields<Record_ extends object>(
 export function same(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;
   if (typeof one !== 'object' || typeof other !== 'object' || !one || !other) return false;
-  if (Array.isArray(one) !== Array.isArray(other)) return false;
+  if (Array.isArray(one) || Array.isArray(other)) {
+    if (!Array.isArray(one) || !Array.isArray(other) || one.length !== other.length) return false;
+    for (let place = 0; place < one.length; place++) if (!same(one[place], other[place])) return false;
+    return true;
+  }
   const left = one as Record<string, unknown>;
   const right = other as Record<string, unknown>;
   for (const key in left) if (!same(left[key], right[key])) return false;

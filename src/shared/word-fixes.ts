@@ -2,6 +2,7 @@
 // built from the word, also where the user has rewritten the rest of the line.
 import { hasWords, textOfWords } from './caption-builder.ts';
 import type { Caption, Transcript, TranscriptWord } from './project-types.ts';
+import { firstIndex } from './sorted.ts';
 
 const occurrences = (text: string, word: string) => text.split(' ').filter((other) => other === word).length;
 
@@ -58,19 +59,17 @@ export function captionWithWord(
   return { ...fixed, text: textOfWords(after.words, range) };
 }
 
-/** The transcript with other texts for some of its words; the very same one when none changes. */
-export function withWordTexts(transcript: Transcript, textOf: (word: TranscriptWord) => string): Transcript {
-  const words = transcript.words.map((word) => {
-    const text = textOf(word);
-    return text === word.text ? word : { ...word, text };
-  });
-  if (words.every((word, index) => word === transcript.words[index])) return transcript;
-  const sentences = transcript.sentences.map((sentence) => {
-    const { wordStart: from, wordEnd: to } = sentence;
-    const changed = transcript.words.slice(from, to + 1).some((word) => word !== words[word.index]);
-    return changed ? { ...sentence, text: textOfWords(words, { from, to }) } : sentence;
-  });
-  return { ...transcript, words, sentences };
+/** The transcript with another text for one word; the very same one when nothing changes. */
+export function withWordText(transcript: Transcript, index: number, text: string): Transcript {
+  const word = transcript.words[index];
+  if (!word || word.text === text) return transcript;
+  const words = transcript.words.with(index, { ...word, text });
+  const place = firstIndex(transcript.sentences, (sentence) => sentence.wordEnd >= index);
+  const sentence = transcript.sentences[place];
+  if (!sentence || sentence.wordStart > index) return { ...transcript, words };
+  const range = { from: sentence.wordStart, to: sentence.wordEnd };
+  const fixed = { ...sentence, text: textOfWords(words, range) };
+  return { ...transcript, words, sentences: transcript.sentences.with(place, fixed) };
 }
 
 /** Korean words carry up to two syllables of endings, which a correction leaves on. */
@@ -83,14 +82,14 @@ export function applyWordSwaps(
 ): Transcript {
   const usable = swaps.filter(({ from, to }) => from && to && from !== to);
   if (usable.length === 0) return transcript;
-  return withWordTexts(transcript, (word) =>
+  const corrected = (word: TranscriptWord) =>
     usable.reduce((text, { from, to }) => {
       const ending = text.startsWith(from) ? text.slice(from.length).replace(/[^\p{L}\p{N}]/gu, '') : null;
       // A single syllable begins too many words.
       const longest = from.length > 1 ? MAX_ENDING_CHARS : 0;
       return ending !== null && ending.length <= longest ? to + text.slice(from.length) : text;
-    }, word.text),
-  );
+    }, word.text);
+  return transcript.words.reduce((next, word) => withWordText(next, word.index, corrected(word)), transcript);
 }
 
 /**

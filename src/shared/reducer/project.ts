@@ -11,7 +11,7 @@ import {
 } from '../project-normalize.ts';
 import type { Caption, Project, Segment, Transcript } from '../project-types.ts';
 import { asRecord } from '../record.ts';
-import { applyWordSwaps, captionWithWord, withWordTexts, wordPlaces } from '../word-fixes.ts';
+import { applyWordSwaps, captionWithWord, withWordText, wordPlaces } from '../word-fixes.ts';
 import { precisionProject } from '../word-retime.ts';
 import type { Reducers } from './steps.ts';
 
@@ -77,7 +77,7 @@ export const projectReducers: Reducers<ProjectCommand> = {
     const { transcript } = project;
     const wanted = text(1, MAX_WORD_CHARS)(typeof given === 'string' ? given.trim() : null);
     if (!transcript || wanted === null) return project;
-    const next = withWordTexts(transcript, (word) => (word.index === index ? wanted : word.text));
+    const next = withWordText(transcript, index, wanted);
     if (next === transcript) return project;
     return changeCuts({ ...project, transcript: next }, (cut) =>
       changeCaptions(cut, (caption) => captionWithWord(caption, transcript, next, index)),
