@@ -1,0 +1,75 @@
+import { execFileSync } from 'node:child_process';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { buildAssFilter, escapeConcatPath } from './ffmpeg-paths.ts';
+import { createMediaProbe, readVideoAssetMeta } from './media-probe.ts';
+
+let dir: string;
+const at = (name: string) => join(dir, name);
+const ffmpeg = (...args: string[]) =>
+  execFileSync('ffmpeg', ['-nostdin', '-v', 'error', '-y', ...args], { cwd: dir });
+const COLOUR = ['-f', 'lavfi', '-i', 'color=blue:s=64x36:d=0.4:r=10'];
+
+beforeAll(async () => {
+  // Every sign that means something to a filter graph or a list of files.
+  dir = join(await mkdtemp(join(tmpdir(), 'probe-')), "O'Brien, [x]; 1:2 = 한 글");
+  await mkdir(dir);
+  ffmpeg(...COLOUR, '-f', 'lavfi', '-i', 'sine=d=0.4', 'lying.mp4');
+  ffmpeg('-i', 'lying.mp4', '-map', '0:v', '-c', 'copy', '-metadata:s:v', 'rotate=90', 'phone.mp4');
+  ffmpeg('-i', 'lying.mp4', '-map', '0:a', '-c', 'copy', 'sound.m4a');
+});
+afterAll(() => rm(join(dir, '..'), { recursive: true }));
+
+const SUBTITLES = `[Script Info]
+ScriptType: v4.00+
+[V4+ Styles]
+Format: Name, Fontname, Fontsize, PrimaryColour
+Style: Default,Sans,200,&H00FFFFFF
+[Events]
+Format: Start, End, Style, Text
+Dialogue: 0:00:00.00,0:00:09.00,Default,가`;
+
+test('paths with odd signs reach ffmpeg whole, in filters and in lists', async () => {
+  await writeFile(at('a.ass'), SUBTITLES);
+  const draw = (filter: string) =>
+    ffmpeg(...COLOUR, '-filter_complex', `${filter}[v]`, '-map', '[v]', '-frames:v', '1', 'still.bmp');
+  draw(`[0:v]${buildAssFilter(at('a.ass'), dir)}`);
+  await writeFile(at('list.txt'), `file '${escapeConcatPath(at('lying.mp4'))}'\n`.repeat(2));
+  ffmpeg('-f', 'concat', '-safe', '0', '-i', 'list.txt', '-c', 'copy', 'joined.mp4');
+  expect(buildAssFilter()).toBe('');
+  expect(buildAssFilter('C:\\a\\b.ass')).toBe("ass='C\\:/a/b.ass'");
+});
+
+test('tells the stored size, and the aspect as players show it', async () => {
+  const probe = createMediaProbe((program) => program);
+  const [phone, sound] = await Promise.all(
+    ['phone.mp4', 'sound.m4a'].map((name) => probe.probeMediaPath(at(name))),
+  );
+  expect(phone).toMatchObject({ width: 64, height: 36, codec: 'h264', hasAudio: false });
+  expect(phone?.durationSeconds).toBeCloseTo(0.4);
+  expect(sound).toMatchObject({ width: null, height: null, codec: null, hasAudio: true });
+  expect(await probe.placeSourceAspect(at('phone.mp4'))).toBeCloseTo(9 / 16);
+  expect(await probe.waveSourceInfo(at('phone.mp4'))).toEqual({ hasAudio: false, aspect: 64 / 36 });
+  await expect(probe.probeMediaPath(at('a.ass.txt'))).rejects.toThrow();
+});
+
+test('reads a source once, again after a failure, and anew when the file changed', async () => {
+  let starts = 0;
+  const probe = createMediaProbe(() => (starts++ === 0 ? at('no-such-program') : 'ffprobe'));
+  const path = at('changing.mp4');
+  ffmpeg('-i', 'phone.mp4', '-c', 'copy', path);
+  expect(await probe.sourceMediaInfo(path)).toBe(null);
+  const [info, wave] = await Promise.all([probe.sourceMediaInfo(path), probe.waveSourceInfo(path)]);
+  expect([info?.hasAudio, wave.hasAudio, starts]).toEqual([false, false, 2]);
+  ffmpeg('-i', 'lying.mp4', '-c', 'copy', path);
+  expect(await probe.waveSourceInfo(path)).toMatchObject({ hasAudio: true });
+});
+
+test("a library video's record answers only what it knows", async () => {
+  await writeFile(at('known.mp4.json'), '{"durationSeconds":3.2,"width":0,"height":"x"}');
+  expect(await readVideoAssetMeta(at('known.mp4'))).toEqual({ durationSeconds: 3.2 });
+  await writeFile(at('broken.mp4.json'), '{');
+  expect(await readVideoAssetMeta(at('broken.mp4'))).toEqual({});
+});
