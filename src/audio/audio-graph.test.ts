@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import {
+  bgmLevelOf,
+  buildAudioFadeFilter,
+  buildAudioFilterChain,
+  buildSourceVolumeFilter,
+  withSilentSource,
+} from './audio-graph.ts';
+
+const plain = { voiceEnhancement: 'off' };
+const music = { volume: 0.18, fade: true, ducking: true };
+
+test('a feature that is off adds nothing, and enhancement is on unless it is switched off', () => {
+  const bare = '[0:a]asetpts=PTS-STARTPTS[a]';
+  expect(buildAudioFilterChain(12, null, null, null, 1, plain)).toBe(bare);
+  // Music that was chosen, but has no file, is no music.
+  expect(buildAudioFilterChain(12, music, null, null, 1, plain)).toBe(bare);
+  expect(buildAudioFilterChain(12, null, null, null, 1, { voiceEnhancement: 'loud' })).toBe(
+    '[0:a]asetpts=PTS-STARTPTS,highpass=f=80,loudnorm=I=-16:TP=-1.5:LRA=11,alimiter=limit=0.95[a]',
+  );
+  expect(withSilentSource(bare, 12)).toBe('anullsrc=r=48000:cl=stereo:d=12.00,asetpts=PTS-STARTPTS[a]');
+});
+
+test('music keeps its speed, ends with the body as played and gives way to the voice', () => {
+  const body = { ...plain, speed: 1.25, fadeOut: true };
+  expect(buildAudioFilterChain(30, music, 'song', null, 2, body).split(';')).toEqual([
+    '[0:a]asetpts=PTS-STARTPTS,atempo=1.25,volume=1[a0]',
+    '[1:a]atrim=0:24.00,asetpts=PTS-STARTPTS,volume=0.180,afade=t=in:st=0:d=2.00,afade=t=out:st=22.00:d=2.00[bgmraw]',
+    '[a0]asplit=2[a0mixraw][a0duckraw]',
+    '[a0mixraw]apad=pad_dur=5[a0mix]',
+    '[a0duckraw]apad=pad_dur=5[a0duck]',
+    '[bgmraw]apad=pad_dur=5[bgmpad]',
+    '[bgmpad][a0duck]sidechaincompress=threshold=0.025:ratio=8:attack=35:release=450[bgm]',
+    '[a0mix][bgm]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95,afade=t=out:st=23.30:d=0.70[a]',
+  ]);
+});
+
+test('narration is mixed over everything, fades and music included', () => {
+  const narration = { from: 2.345, volume: 0.8 };
+  const chain = buildAudioFilterChain(
+    30,
+    { ...music, fade: false, ducking: false },
+    'song',
+    narration,
+    2,
+    plain,
+  );
+  expect(chain.split(';').slice(2)).toEqual([
+    '[a0]apad=pad_dur=5[a0pad]',
+    '[a0pad][bgmraw]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95[amain]',
+    '[2:a]atrim=0:30.00,asetpts=PTS-STARTPTS,volume=0.800,adelay=2345|2345,apad=whole_dur=30.00[narr]',
+    '[amain]apad=pad_dur=5[amainpad]',
+    '[amainpad][narr]amix=inputs=2:duration=first:dropout_transition=0:normalize=0,alimiter=limit=0.95[a]',
+  ]);
+});
+
+test('short bodies still fade, and levels stay in their range', () => {
+  expect(buildAudioFadeFilter(0.6, { fadeOut: true })).toBe(',afade=t=out:st=0.35:d=0.25');
+  expect(buildAudioFadeFilter(0.2, { fadeIn: true, fadeOut: true })).toBe(
+    ',afade=t=in:st=0:d=0.28,afade=t=out:st=0.25:d=0.25',
+  );
+  expect([2.5, undefined, 1, 0, 1.234].map(buildSourceVolumeFilter)).toEqual([
+    '',
+    '',
+    '',
+    ',volume=0.000',
+    ',volume=1.230',
+  ]);
+  expect(
+    [{ gain: 3 }, { gain: 0.5 }, { gain: 12 }].map((gain) => bgmLevelOf({ volume: 0.2, ...gain })),
+  ).toEqual([expect.closeTo(0.6), 0.2, 1.6]);
+});

@@ -1,0 +1,142 @@
+/**
+ * A moving picture of the sound, drawn near the bottom of the video. Film and preview take its place from here. Texts
+ * that a layout places never meet it; captions that the user moved push it aside.
+ */
+import type { Box } from '../render/geometry/crop-framing.ts';
+import type { AudioWave } from '../render/render-payload.ts';
+import type { Size } from '../render/types.ts';
+import { type LayoutBoxOptions, layoutBox, placedBox } from '../render/video-place.ts';
+import { clamp, decimalText, finiteNumber, positiveOr } from '../shared/numbers.ts';
+import { AUDIO_WAVE_STYLES, isMemberOf, type VideoPlace } from '../shared/project-types.ts';
+import { asRecord } from '../shared/record.ts';
+
+export const BAR_COUNT = 36;
+/** How much of its cell a bar covers. */
+export const BAR_FILL = 0.58;
+
+const DEFAULT_FRAME: Size = { width: 1080, height: 1920 };
+/** Where the captions begin that stand on a video of the frame's size. */
+const FULL_FRAME_BOTTOM = 0.66;
+const WAVE_HEIGHT = 0.055;
+const CAPTION_TOP = 120 / 1920;
+const CAPTION_BOTTOM = 80 / 1920;
+
+type WaveStyle = AudioWave['style'];
+
+export function normalizeAudioWave(value: unknown): Required<AudioWave> | null {
+  const { style, color } = asRecord(value) ?? {};
+  if (!isMemberOf(AUDIO_WAVE_STYLES, style)) return null;
+  return {
+    style,
+    color: (typeof color === 'string' && color ? color : 'white') as Required<AudioWave>['color'],
+  };
+}
+
+/** The video on the frame; `full` when it covers all of it. */
+export interface VideoBox extends Box {
+  full: boolean;
+}
+
+export interface VideoBoxOptions extends LayoutBoxOptions {
+  layout: string | undefined;
+  renderSize?: Size;
+  /** What a video card takes off on every side. */
+  margin?: number;
+  dualFrame?: boolean;
+  /** Only when the placement applies. */
+  place?: VideoPlace | null;
+}
+
+export function videoRectFor({
+  layout,
+  renderSize = DEFAULT_FRAME,
+  margin,
+  dualFrame,
+  place,
+  ...box
+}: VideoBoxOptions): VideoBox {
+  const { width, height } = renderSize;
+  if (dualFrame) return { x: 0, y: 0, w: width, h: height, full: true };
+  if (place) return { ...placedBox(layout, renderSize, place, box), full: false };
+  if (layout === 'top-gradient') return { x: 0, y: 0, w: width, h: height, full: true };
+
+  const inset = positiveOr(margin, 0);
+  if (layout === 'square-title' || layout === 'bottom-info') {
+    const { x, y, w, h } = layoutBox(layout, renderSize, box);
+    return { x: x + inset, y: y + inset, w: w - 2 * inset, h: h - 2 * inset, full: false };
+  }
+  // These fit the whole source into what the card leaves.
+  const room = { width: width - 2 * inset, height: height - 2 * inset };
+  const { x, y, w, h } = layoutBox(layout, room, box);
+  return { x: x + inset, y: y + inset, w, h, full: false };
+}
+
+export interface Band {
+  top: number;
+  bottom: number;
+}
+
+/** What captions cover that the user moved; null where the layout placed them. */
+export function captionBand(positionY: unknown, frameHeight: number, scale: unknown = 1): Band | null {
+  if (typeof positionY !== 'number' || !Number.isFinite(positionY)) return null;
+  const half = 0.05 * frameHeight * Math.max(1, finiteNumber(scale) ?? 1);
+  const wanted = frameHeight * (1 - clamp(positionY, 0, 100) / 100);
+  const centre = clamp(wanted, frameHeight * CAPTION_TOP + half, frameHeight * (1 - CAPTION_BOTTOM) - half);
+  return { top: centre - half, bottom: centre + half };
+}
+
+const even = (value: number) => Math.max(2, 2 * Math.floor(value / 2));
+
+export function audioWaveRect(
+  video: VideoBox,
+  { width, height }: Size,
+  style: WaveStyle,
+  band: Band | null = null,
+): Box {
+  const share = video.full ? { of: width, by: 0.72 } : { of: video.w, by: 0.8 };
+  const h = even(video.full ? WAVE_HEIGHT * height : Math.min(WAVE_HEIGHT * height, 0.16 * video.h));
+  const drawn = even(share.by * share.of);
+  // Whole cells, or the bars would come out unevenly wide.
+  const w = style === 'bars' ? BAR_COUNT * Math.max(2, Math.floor(drawn / BAR_COUNT)) : drawn;
+  const x = Math.round(video.full ? (width - w) / 2 : video.x + (video.w - w) / 2);
+  const y = Math.round((video.full ? FULL_FRAME_BOTTOM * height : video.y + 0.95 * video.h) - h);
+  if (!band || y >= band.bottom || y + h <= band.top) return { x, y, w, h };
+
+  const gap = 0.01 * height;
+  const above = Math.round(band.top - gap - h);
+  const fits = above >= (video.full ? 0 : video.y);
+  return { x, y: fits ? above : Math.min(height - h, Math.round(band.bottom + gap)), w, h };
+}
+
+export interface WaveLook {
+  /** Six hex digits; anything else is white. */
+  colorHex?: string;
+  frameRate?: number;
+}
+
+/** Draws the sound of the first input as `[aw]`. */
+export function buildAudioWaveChain(
+  style: WaveStyle,
+  { w, h }: Pick<Box, 'w' | 'h'>,
+  { colorHex = '', frameRate }: WaveLook = {},
+): string {
+  const color = /^[\da-f]{6}$/i.test(colorHex) ? colorHex.toUpperCase() : 'FFFFFF';
+  const rate = Math.max(1, Math.round(positiveOr(frameRate, 30)));
+  const bars = style === 'bars';
+  const draw =
+    '[0:a]asetpts=PTS-STARTPTS,aformat=channel_layouts=mono,' +
+    `showwaves=s=${bars ? BAR_COUNT : w}x${h}:mode=cline:rate=${rate}:colors=0x${color}:draw=full:scale=sqrt`;
+  if (!bars) return `${draw},format=rgba[aw]`;
+  // One column for each bar, stretched; then the gaps are cut out.
+  const step = w / BAR_COUNT;
+  const fill = Math.max(1, Math.round(step * BAR_FILL));
+  const alpha = `if(lt(mod(X\\,${decimalText(step)})\\,${fill})\\,alpha(X\\,Y)\\,0)`;
+  const keep = `r='r(X\\,Y)':g='g(X\\,Y)':b='b(X\\,Y)':a='${alpha}'`;
+  return `${draw},scale=${w}:${h}:flags=neighbor,format=rgba,geq=${keep}[aw]`;
+}
+
+/** Goes on a picture chain that has no label yet, and leaves it so. The picture outlasts a shorter sound. */
+export function buildAudioWaveOverlay(style: WaveStyle, rect: Box, look?: WaveLook): string {
+  const at = `${rect.x}:${rect.y}`;
+  return `[wvbase];${buildAudioWaveChain(style, rect, look)};[wvbase][aw]overlay=${at}:eof_action=pass`;
+}
