@@ -19,11 +19,12 @@
  * checked before it is used. Channels that nobody has typed take and give `unknown`.
  */
 import type { Win } from '../platform/types.ts';
+import type { ShellPushes, ShellRequests } from '../shell/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '../transcribe/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
-export type TypedRequests = TranscribeRequests;
-export type TypedPushes = TranscribePushes;
+export type TypedRequests = ShellRequests & TranscribeRequests;
+export type TypedPushes = ShellPushes & TranscribePushes;
 
 type Known<Typed extends Channel, Channel> = Typed;
 export type TypedRequestChannel = Known<keyof TypedRequests, RequestChannel>;

@@ -90,14 +90,14 @@ test('features that nobody registered, or that failed to, say that they are off'
   const { frame, ask } = createFrame();
   registerChannels(frame, {
     broken({ registerTrustedShortsHandle }) {
-      registerTrustedShortsHandle('qx:shorts:jobs:get', () => ['row']);
+      registerTrustedShortsHandle('qx:shorts:jobs:seen', () => true);
       throw new Error('no store');
     },
     later: ({ registerTrustedShortsHandle }) =>
       registerTrustedShortsHandle('qx:shorts:project:list', () => ['project']),
   });
   expect(log).toHaveBeenCalledOnce();
-  expect(await ask('qx:shorts:jobs:get')).toEqual(['row']);
+  expect(await ask('qx:shorts:jobs:seen')).toBe(true);
   expect(await ask('qx:shorts:project:list')).toEqual(['project']);
   expect(await ask('qx:shorts:project:load')).toEqual({ ok: false, reason: 'unavailable' });
   expect(await ask('qx:shorts:brand-mark:get')).toBeNull();

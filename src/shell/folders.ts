@@ -28,6 +28,8 @@ export function createFolders({ shell, tempDirName, env = process.env }: FolderS
     /** Fonts that the user added. */
     getUserFontsDir: inUserData('fonts'),
     getShortsSfxDir: inAssets('sfx'),
+    getBackgroundsDir: inAssets('backgrounds'),
+    getStickersDir: inAssets('stickers'),
     /** Apart from the caption fonts: one family name stands for other weights here. */
     getEbookFontsDir: inAssets('ebook-fonts'),
     /** Where a development run puts e-book files without asking; empty when it asks. */

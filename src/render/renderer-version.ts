@@ -1,0 +1,13 @@
+/** Raised by hand whenever a still is drawn in another way: kept stills are then drawn anew. */
+export const SHORTS_FRAME_RENDERER_VERSION = 'frame-v29-wide-title';
+
+/** Part of the key of every kept still, so that no build shows what another one drew. */
+export function rendererVersion({
+  buildCommit,
+  version,
+}: {
+  buildCommit: string | null;
+  version: string;
+}): string {
+  return `${buildCommit || version || 'unknown'}:${SHORTS_FRAME_RENDERER_VERSION}`;
+}

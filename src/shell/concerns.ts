@@ -1,0 +1,53 @@
+/**
+ * Where everything that the application can do is plugged in. To add a concern:
+ *
+ * 1. Write `concerns/<name>.ts` with one small function. It gets the core, builds the concern's stores, controllers
+ *    and clients from it, and answers what the application has to do for them: register their channels, stop their
+ *    work. What isn't there yet is left out, and its channels answer that they are off.
+ * 2. Add its row to CONCERNS below.
+ * 3. What other concerns look up gets a slot in `core-slots.ts`, filled in that function.
+ *
+ * The rows are built from top to bottom, and their channels registered in the same order. The church edition comes
+ * before the features, since its consent rules only count for channels that are registered later; share links come
+ * last. A concern that fails to build is logged and stays off; the others start without it.
+ */
+import type { Registration } from '../bridge/register-channels.ts';
+import { buildShell } from './concerns/shell.ts';
+import type { Core } from './core.ts';
+
+export interface Concern {
+  /** Registers its channels. Only called in runs with a window. */
+  register?: Registration;
+  /** The window is open: greets the server, starts timers. */
+  start?(): void;
+  /** The user quits, and the windows are still open: ends work that nobody will wait for. */
+  stop?(): void;
+  /** Resolves when what it writes by itself is on the disk. Quitting waits for that, two seconds at most. */
+  idle?(): Promise<unknown>;
+  /** The process ends: only what can be done at once, such as removing a file. */
+  end?(): void;
+}
+
+const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
+  shell: buildShell,
+};
+
+export type Concerns = ReadonlyMap<string, Concern>;
+
+export function buildConcerns(core: Core): Concerns {
+  const built = new Map<string, Concern>();
+  for (const [name, build] of Object.entries(CONCERNS)) {
+    attempt(core, name, () => built.set(name, build(core)));
+  }
+  return built;
+}
+
+/** One concern's failure is no other's. */
+export function attempt(core: Pick<Core, 'log'>, name: string, work: () => unknown): void {
+  try {
+    work();
+  } catch (error) {
+    console.error(`${name} failed`, error);
+    core.log('concern', `${name}: ${error instanceof Error ? error.message : error}`);
+  }
+}

@@ -1,0 +1,32 @@
+import { rendererVersion } from '../../render/renderer-version.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+import { createHeldStore } from '../held-results.ts';
+import { createOnboardingStore } from '../onboarding-store.ts';
+import { registerShellChannels } from '../shell-channels.ts';
+
+/** What the application does for itself: the tour, the job board, held results, text sizes and the like. */
+export function buildShell(core: Core): Concern {
+  const { shell, brand, config, slots, inUserData } = core;
+  const held = createHeldStore(inUserData('held-results'));
+  const onboarding = createOnboardingStore(inUserData('onboarding.json'));
+  slots.heldStore = held;
+  slots.onboardingStore = onboarding;
+  core.tempFolders.sweepTempRoot().catch(() => {});
+
+  const { channel, buildCommit, generatedAt } = config;
+  const runtimeInfo = {
+    channel,
+    flavor: brand.flavor,
+    buildCommit,
+    generatedAt,
+    appVersion: core.appVersion,
+    rendererVersion: rendererVersion({ buildCommit, version: shell.version }),
+    shellVersion: shell.shellVersion,
+    packaged: shell.isPackaged,
+  };
+  return {
+    register: (frame) =>
+      registerShellChannels(frame, { ...core, appDir: shell.appDir, runtimeInfo, onboarding, held }),
+  };
+}

@@ -1,0 +1,21 @@
+import type { DiagLog } from '../diagnostics/diagnostic-log.ts';
+import type { HeldStore } from './held-results.ts';
+import type { DraftBuilder } from './job-board.ts';
+import type { OnboardingStore } from './onboarding-store.ts';
+import type { WindowDrafts } from './window/main-window.ts';
+
+/**
+ * One slot for each store, controller and client that others look up. It is filled once, by the concern that owns
+ * it, and stays so until the process ends. Null means that the feature is off, not built yet or failed to start:
+ * whoever looks it up answers so, and never pretends success.
+ */
+export const createCoreSlots = () => ({
+  diagLog: null as DiagLog | null,
+  heldStore: null as HeldStore | null,
+  onboardingStore: null as OnboardingStore | null,
+  /** Files that this run made, or that the library lets the page play: answers their real path. */
+  madeFiles: null as { resolve(filePath: string): Promise<string | null> } | null,
+  autoDrafts: null as (DraftBuilder & WindowDrafts) | null,
+});
+
+export type CoreSlots = ReturnType<typeof createCoreSlots>;

@@ -1,0 +1,141 @@
+import { join, resolve } from 'node:path';
+import { readBridgeScript } from '../bridge/bridge-script.ts';
+import { createPush } from '../bridge/push.ts';
+import { createRequestFrame } from '../bridge/request-frame.ts';
+import { createHeavyLock } from '../captions/align/heavy-lock.ts';
+import { writeCrashMarker } from '../diagnostics/crash-marker.ts';
+import { createMediaBinaryResolver } from '../media/media-binaries.ts';
+import type { Desktop, Requests } from '../platform/types.ts';
+import { type Brand, tempDirNameOf } from '../shared/brand.ts';
+import { createAnalysisQueues } from './analysis-queues.ts';
+import { createCoreSlots } from './core-slots.ts';
+import { createDownloadStops } from './download-stops.ts';
+import { createExternalOpener } from './external-opener.ts';
+import { createFolders } from './folders.ts';
+import { createHeavyMedia } from './heavy-media.ts';
+import { withRehearsalOpen } from './isolated-run.ts';
+import { createAppJobBoard } from './job-board.ts';
+import { createKeepAwake } from './keep-awake.ts';
+import { failWithoutWindow } from './no-window.ts';
+import type { RuntimeConfig } from './runtime-config.ts';
+import { createSpeedLines } from './speed-lines.ts';
+import type { StartArgs } from './start-args.ts';
+import { createTempFolders } from './temp-folders.ts';
+import type { UserDataStartup } from './userdata/user-data-plan.ts';
+import { createFontSteps } from './window/font-step-controller.ts';
+import { createMainWindow, ownPagesOf } from './window/main-window.ts';
+
+export interface CoreOptions {
+  desktop: Desktop;
+  brand: Brand;
+  config: RuntimeConfig;
+  args: StartArgs;
+  startup: UserDataStartup;
+  env: Readonly<Record<string, string | undefined>>;
+}
+
+/** What concerns are built from. */
+export type Core = ReturnType<typeof createCore>;
+
+/** Made while the application loads, in every run: nothing here opens a file, a window or a connection. */
+export function createCore({ desktop, brand, config, args, startup, env }: CoreOptions) {
+  const { shell, os, requests } = desktop;
+  const slots = createCoreSlots();
+  const folders = createFolders({ shell, tempDirName: brand.tempDirName, env });
+  const inUserData = (...path: string[]) => join(shell.getPath('userData'), ...path);
+  const log = (kind: string, message: string) => slots.diagLog?.write(kind, message);
+  const devUiUrl = shell.isPackaged ? '' : (env.QX_UI_DEV_SERVER_URL ?? '');
+
+  /** What pages wait for. A save that was sent in the last moment is among them. */
+  const runningRequests = new Set<Promise<unknown>>();
+  const watchedRequests: Pick<Requests, 'handle'> = {
+    handle(channel, handler) {
+      requests.handle(channel, async (event, ...args) => {
+        const answer = Promise.resolve(handler(event, ...args));
+        runningRequests.add(answer);
+        return answer.finally(() => runningRequests.delete(answer));
+      });
+    },
+  };
+
+  const push = createPush({ windows: shell.windows, mainWindow: () => mainWindow.window() });
+  const keepAwake = createKeepAwake(os.power, console.log);
+  const heavyLock = createHeavyLock();
+  const heavyMedia = createHeavyMedia(heavyLock);
+  const openExternal = createExternalOpener({
+    openExternal: withRehearsalOpen(os.openExternal, { env, userDataDir: args.userDataDir }),
+    log: (where, code) => log('open-external', `blocked ${where} ${code}`),
+  });
+
+  const fontSteps =
+    brand.flavor === 'pomka'
+      ? createFontSteps({ shell, mainWindow: () => mainWindow.window(), saveWindow: () => mainWindow.save() })
+      : null;
+  const mainWindow = createMainWindow({
+    shell,
+    brand,
+    channel: config.channel,
+    bridge: readBridgeScript(),
+    devUiUrl,
+    openExternal,
+    fontSteps,
+    drafts: () => slots.autoDrafts,
+    log,
+    onCrash: (kind) => writeCrashMarker(inUserData(), kind),
+    onLoadFailed(error) {
+      log('window', `the page did not load: ${error}`);
+      failWithoutWindow(shell, error);
+    },
+    pushHidden: () =>
+      push('qx:shorts:auto-draft:window-hidden', { rendering: heavyMedia.shortRendersActive() > 0 }),
+  });
+
+  return {
+    shell,
+    os,
+    brand,
+    config,
+    args,
+    startup,
+    env,
+    slots,
+
+    /** A line of the diagnostic log. Paths, addresses and the user's texts must not be passed in. */
+    log,
+    /** As feedback and the page show it. */
+    appVersion: shell.isPackaged ? shell.version : `${shell.version}-dev`,
+    /** A path in the user-data folder. */
+    inUserData,
+    folders,
+    tempFolders: createTempFolders(folders.shortsTempRoot),
+    /** A folder of this edition's own in the system's temporary one; its name begins with "qx-". */
+    appTempDir: (base: string) => resolve(shell.getPath('temp'), tempDirNameOf(brand, base)),
+    resolveMediaBinary: createMediaBinaryResolver({
+      isPackaged: shell.isPackaged,
+      resourcesDir: shell.resourcesDir,
+      toolsDir: join(shell.appDir, '..', '.qx-bin'),
+      env,
+    }),
+
+    frame: createRequestFrame({
+      requests: watchedRequests,
+      ownPages: ownPagesOf(shell.appDir, devUiUrl),
+      productName: brand.productName,
+      keepAwake,
+    }),
+    runningRequests,
+    push,
+    mainWindow,
+    fontSteps,
+    /** The only way for an address to leave the application. */
+    openExternal,
+
+    keepAwake,
+    heavyLock,
+    heavyMedia,
+    queues: createAnalysisQueues(),
+    downloadStops: createDownloadStops(),
+    jobBoard: createAppJobBoard({ broadcast: push, drafts: () => slots.autoDrafts }),
+    speed: createSpeedLines(() => slots.diagLog),
+  };
+}

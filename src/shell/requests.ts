@@ -1,0 +1,66 @@
+import type { BinaryCheck } from '../kit/run-process.ts';
+import type { FailedAnswer, OkAnswer } from '../shared/answer.ts';
+import type { Flavor } from '../shared/edition.ts';
+import type { HeldKind } from './held-results.ts';
+import type { JobRow } from './job-board.ts';
+import type { TourState } from './onboarding-store.ts';
+import type { FontStepState } from './window/font-step-controller.ts';
+import type { FontStep } from './window/font-steps.ts';
+
+export interface RuntimeInfo {
+  channel: string;
+  flavor: Flavor;
+  buildCommit: string | null;
+  generatedAt: string | null;
+  appVersion: string;
+  rendererVersion: string;
+  shellVersion: string;
+  packaged: boolean;
+}
+
+/** A component that ships with the application. */
+export interface LicenseEntry {
+  name: string;
+  license: string;
+  /** Set when its source must be offered. */
+  source?: unknown;
+}
+
+interface HeldPayload {
+  projectId: string;
+  kind: HeldKind;
+}
+
+export interface ShellRequests {
+  'qx:shorts:onboarding:get': () => OkAnswer<TourState>;
+  'qx:shorts:onboarding:set': (payload: { seenTour: boolean; tourVersion?: number }) => OkAnswer<TourState>;
+  /** Without a payload it only tells which hints were seen. */
+  'qx:shorts:onboarding:coach': (
+    payload?: { panel?: string; off?: true } | null,
+  ) => { ok: true; seen: string[]; off: boolean } | FailedAnswer;
+  'qx:shorts:jobs:get': () => JobRow[];
+  'qx:shorts:jobs:seen': (id: string) => boolean;
+  'qx:shorts:held:take': (payload: HeldPayload) => unknown;
+  'qx:shorts:held:drop': (payload: HeldPayload) => boolean;
+  'qx:shorts:held:peek': (projectId: string) => HeldKind[];
+  'qx:shorts:held:list': () => Record<string, HeldKind[]>;
+  /** Only in the default edition. */
+  'qx:shorts:font-step:get': () => FontStepState | FailedAnswer;
+  'qx:shorts:font-step:set': (payload: { step: FontStep }) => FontStepState | FailedAnswer;
+  'qx:shorts:speed': (
+    stage: 'flow' | 'editor' | 'precision' | 'cards' | 'dictionary',
+    fields: Record<string, number | boolean>,
+  ) => void;
+  'qx:shorts:get-runtime-info': () => RuntimeInfo;
+  'qx:shorts:check-ffmpeg': () => { ffmpeg: BinaryCheck; ffprobe: BinaryCheck };
+  'qx:shorts:licenses:get': () => LicenseEntry[];
+  'qx:shorts:open-link': (payload: { url: string }) => { ok: boolean };
+  'qx:shorts:open-privacy': () => { ok: boolean };
+  'qx:shorts:open-terms': () => { ok: boolean };
+  'qx:shorts:open-gpl-source': () => { ok: boolean };
+}
+
+export interface ShellPushes {
+  'qx:shorts:jobs:state': JobRow[];
+  'qx:shorts:auto-draft:window-hidden': { rendering: boolean };
+}

@@ -1,0 +1,93 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { RequestFrame } from '../bridge/request-frame.ts';
+import { checkBinary } from '../kit/run-process.ts';
+import type { ResolveMediaBinary } from '../media/media-binaries.ts';
+import { asRecord } from '../shared/record.ts';
+import type { OpenExternal } from './external-opener.ts';
+import { isResultUrl } from './external-url.ts';
+import type { HeldStore } from './held-results.ts';
+import type { JobBoard, JobRow } from './job-board.ts';
+import type { OnboardingStore } from './onboarding-store.ts';
+import type { LicenseEntry, RuntimeInfo } from './requests.ts';
+import type { RuntimeConfig } from './runtime-config.ts';
+import type { SpeedLines, SpeedStage } from './speed-lines.ts';
+import type { FontSteps } from './window/font-step-controller.ts';
+
+/** The core writes the other stages itself. */
+const PAGE_STAGES: readonly SpeedStage[] = ['flow', 'editor', 'precision', 'cards', 'dictionary'];
+const MAX_JOB_ID = 40;
+
+export interface ShellServices {
+  appDir: string;
+  config: Pick<RuntimeConfig, 'privacyUrl' | 'termsUrl' | 'gplSourceUrl'>;
+  runtimeInfo: RuntimeInfo;
+  jobBoard: Pick<JobBoard, 'seen'> & { publicJobRows(): JobRow[] };
+  speed: Pick<SpeedLines, 'writeSpeed'>;
+  openExternal: OpenExternal;
+  resolveMediaBinary: ResolveMediaBinary;
+  /** Null in the church edition, whose page has no such channels. */
+  fontSteps: FontSteps | null;
+  onboarding: OnboardingStore;
+  held: HeldStore;
+}
+
+/** The channels that belong to the application as a whole and to no feature. */
+export function registerShellChannels(
+  { registerTrustedShortsHandle: handle }: RequestFrame,
+  services: ShellServices,
+): void {
+  const { config, jobBoard, speed, openExternal, resolveMediaBinary, fontSteps, onboarding, held } = services;
+
+  handle('qx:shorts:onboarding:get', () => onboarding.get());
+  handle('qx:shorts:onboarding:set', (_, payload) => onboarding.set(payload?.seenTour, payload?.tourVersion));
+  handle('qx:shorts:onboarding:coach', (_, payload) => onboarding.coach(asRecord(payload)));
+
+  const openPage = async (url: string) => ({
+    ok: url.startsWith('https://') && (await openExternal(url, 'config-page')),
+  });
+  handle('qx:shorts:open-privacy', () => openPage(config.privacyUrl));
+  handle('qx:shorts:open-terms', () => openPage(config.termsUrl));
+  handle('qx:shorts:open-gpl-source', () => openPage(config.gplSourceUrl));
+  handle('qx:shorts:open-link', async (_, payload) => {
+    const url = payload?.url;
+    return { ok: isResultUrl(url) && (await openExternal(url, 'open-link')) };
+  });
+  handle('qx:shorts:licenses:get', async () => {
+    try {
+      const list: unknown = JSON.parse(await readFile(join(services.appDir, 'ui', 'licenses.json'), 'utf8'));
+      return Array.isArray(list) ? (list as LicenseEntry[]) : [];
+    } catch {
+      return [];
+    }
+  });
+
+  if (fontSteps) {
+    handle('qx:shorts:font-step:get', () => fontSteps.state());
+    handle('qx:shorts:font-step:set', (_, payload) => fontSteps.set(payload?.step));
+  }
+
+  handle('qx:shorts:speed', (_, stage, fields) => {
+    const known = PAGE_STAGES.find((each) => each === stage);
+    if (known) speed.writeSpeed(known, asRecord(fields) ?? {});
+  });
+  handle('qx:shorts:get-runtime-info', () => services.runtimeInfo);
+  handle('qx:shorts:check-ffmpeg', async () => {
+    const [ffmpeg, ffprobe] = await Promise.all(
+      (['ffmpeg', 'ffprobe'] as const).map((name) => checkBinary(name, resolveMediaBinary(name))),
+    );
+    return { ffmpeg: ffmpeg!, ffprobe: ffprobe! };
+  });
+
+  handle('qx:shorts:jobs:get', () => jobBoard.publicJobRows());
+  handle(
+    'qx:shorts:jobs:seen',
+    (_, id) => typeof id === 'string' && id.length <= MAX_JOB_ID && jobBoard.seen(id),
+  );
+
+  // The store itself refuses what names no project or no kind.
+  handle('qx:shorts:held:take', (_, payload) => held.take(asRecord(payload) ?? {}));
+  handle('qx:shorts:held:drop', (_, payload) => held.drop(asRecord(payload) ?? {}));
+  handle('qx:shorts:held:peek', (_, projectId) => held.peek(projectId));
+  handle('qx:shorts:held:list', () => held.list());
+}

@@ -1,0 +1,63 @@
+import { join } from 'node:path';
+import type { Desktop } from '../platform/types.ts';
+import { currentFlavor, fixFlavor } from '../shared/edition.ts';
+import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
+import { createCore } from './core.ts';
+import { resolveFlavor } from './flavor.ts';
+import { applyIsolatedSwitches } from './isolated-run.ts';
+import { failWithoutWindow } from './no-window.ts';
+import { openApplication } from './open-application.ts';
+import { loadRuntimeConfig } from './runtime-config.ts';
+import { readStartArgs, type StartSource } from './start-args.ts';
+import { sweepClosingDirs } from './userdata/quit-notice.ts';
+import { startQuitRun } from './userdata/quit-run.ts';
+import { runUserDataMove } from './userdata/run-user-data-move.ts';
+import { fixedUserDataDir } from './userdata/user-data-plan.ts';
+import { applySwitches } from './window/win-preview.ts';
+
+/** All that happens before the desktop is ready. The order matters: each step relies on those before it. */
+export function startCore(desktop: Desktop, source: StartSource): void {
+  const { shell, os } = desktop;
+  const { env } = source;
+  const { isPackaged } = shell;
+
+  const configPath = join(shell.appDir, 'runtime-config.cjs');
+  fixFlavor(resolveFlavor({ env, isPackaged, baked: readText(configPath) }));
+  const brand = readBrand(shell.appDir, currentFlavor());
+
+  const args = readStartArgs(source);
+  applyIsolatedSwitches(shell, args.userDataDir);
+  const winSwitches = applySwitches(shell, process.platform);
+  const config = loadRuntimeConfig({ baked: readRuntimeConfig(configPath), brand, env });
+
+  // A checkout keeps its data apart from an installed application's, and the editions apart from one another.
+  shell.setName(isPackaged ? brand.userDataName : `${brand.tempDirName}-dev`);
+  const place = { isolated: args.userDataDir, isPackaged };
+  const userDataDir = fixedUserDataDir(place, shell.getPath('appData'), brand.userDataName);
+  if (userDataDir) shell.setUserDataDir(userDataDir);
+
+  // Before the lock, which would make the new folder look used.
+  const startup = runUserDataMove(shell, brand, place);
+  sweepClosingDirs(shell.getPath('temp'), brand.productName);
+
+  const core = createCore({ desktop, brand, config, args, startup, env });
+  if (!startup.start) {
+    const logsDir = process.platform === 'darwin' && !args.userDataDir ? shell.getPath('logs') : '';
+    startQuitRun({ shell, os, brand, startup, logsDir, openExternal: core.openExternal });
+    return;
+  }
+
+  if (process.platform === 'win32') shell.setAppUserModelId(brand.appId);
+  if (!shell.takeInstanceLock()) {
+    shell.quit();
+    return;
+  }
+  shell.on('second-instance', () => core.mainWindow.show());
+  shell.on('ready', () => {
+    try {
+      openApplication(core, desktop.serveMedia, winSwitches);
+    } catch (error) {
+      if (!failWithoutWindow(shell, error)) throw error;
+    }
+  });
+}

@@ -1,0 +1,252 @@
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import {
+  type CrashKind,
+  crashKindFrom,
+  isMainUiUrl,
+  shouldReloadAfterCrash,
+  shouldReloadAfterSealError,
+} from '../../diagnostics/crash-marker.ts';
+import type { Shell, Win } from '../../platform/types.ts';
+import type { Brand } from '../../shared/brand.ts';
+import type { OpenExternal } from '../external-opener.ts';
+import type { FontSteps } from './font-step-controller.ts';
+import { contextMenuTemplate } from './menus.ts';
+import {
+  type Bounds,
+  fitWindowToWorkArea,
+  WINDOW_DEFAULT_HEIGHT,
+  WINDOW_DEFAULT_WIDTH,
+  WINDOW_MIN_HEIGHT,
+  WINDOW_MIN_WIDTH,
+} from './window-fit.ts';
+import { readWindowState, writeWindowState } from './window-state.ts';
+
+/** The page's own ground, so that the window doesn't flash while the page loads. */
+const BACKGROUND = '#0f1011';
+const DOCK_DOT = '•';
+const RELOAD_AFTER_CRASH_MS = 300;
+const RELOAD_AFTER_SEAL_ERROR_MS = 1500;
+
+/** The builder of automatic drafts, as far as the window minds it: it works in the page. */
+export interface WindowDrafts {
+  /** Some channel has them on, and the user who is signed in agreed. */
+  areOn(): boolean;
+  isWorking(): boolean;
+}
+
+export interface MainWindowOptions {
+  shell: Shell;
+  brand: Pick<Brand, 'flavor' | 'shortName'>;
+  /** The build channel. */
+  channel: string;
+  bridge: string;
+  /** The development server of the page; empty without one. */
+  devUiUrl: string;
+  openExternal: OpenExternal;
+  fontSteps: FontSteps | null;
+  drafts(): WindowDrafts | null;
+  log(kind: string, message: string): void;
+  onCrash(kind: CrashKind): void;
+  onLoadFailed(error: unknown): void;
+  /** Tells the page that it is hidden and works on unseen. */
+  pushHidden(): void;
+  platform?: NodeJS.Platform;
+  now?: () => number;
+}
+
+export type MainWindow = ReturnType<typeof createMainWindow>;
+
+/** The addresses of the application's own page. No other may call the core or take its place in the window. */
+export function ownPagesOf(appDir: string, devUiUrl: string): string[] {
+  return [pathToFileURL(join(appDir, 'ui', 'index.html')).href, ...(devUiUrl ? [devUiUrl] : [])];
+}
+
+/** The one visible window, from its opening to the end of the application. */
+export function createMainWindow(options: MainWindowOptions) {
+  const { shell, brand, devUiUrl, fontSteps, log, platform = process.platform, now = Date.now } = options;
+  const isMac = platform === 'darwin';
+  const ownPages = ownPagesOf(shell.appDir, devUiUrl);
+  const statePath = () => join(shell.getPath('userData'), 'window-state.json');
+
+  let mainWindow: Win | null = null;
+  let isQuitting = false;
+  let uiLoaded = false;
+  let hidesAfterFullScreen = false;
+  let lastCrashReloadAt: number | null = null;
+  let sealReloaded = false;
+  const sealErrors = new Set<string>();
+
+  shell.on('before-quit', () => {
+    isQuitting = true;
+  });
+
+  const live = () => (mainWindow && !mainWindow.isDestroyed() ? mainWindow : null);
+  const save = () => writeWindowState(statePath(), mainWindow);
+
+  const workAreaFor = ({ x, y, width, height }: Bounds) => {
+    try {
+      return x === undefined || y === undefined
+        ? shell.displays.primary()
+        : shell.displays.matching({ x, y, width, height });
+    } catch {
+      return null;
+    }
+  };
+
+  const loadUi = (win: Win) =>
+    devUiUrl ? win.page.loadURL(devUiUrl) : win.page.loadFile(join(shell.appDir, 'ui', 'index.html'));
+
+  const updateDock = () => {
+    const win = live();
+    const isWorkingUnseen = win !== null && !win.isVisible() && options.drafts()?.isWorking() === true;
+    if (isMac) shell.setDockBadge?.(isWorkingUnseen ? DOCK_DOT : '');
+  };
+
+  /** Automatic drafts are built in the page, so it has to live on. */
+  const hide = (win: Win) => {
+    win.page.setMuted(true);
+    options.pushHidden();
+    win.page.setThrottling(false);
+    // A full-screen window that is hidden leaves a black screen behind.
+    hidesAfterFullScreen = win.isFullScreen();
+    if (hidesAfterFullScreen) win.setFullScreen(false);
+    else win.hide();
+    log('window', 'hidden');
+    updateDock();
+  };
+
+  const recover = (win: Win, details: { reason: string; exitCode: number }) => {
+    const kind = crashKindFrom('render', details);
+    if (!kind) return;
+    log('crash', `${kind} ${details.reason} ${details.exitCode}`);
+    options.onCrash(kind);
+    const reloads = shouldReloadAfterCrash(lastCrashReloadAt, now());
+    if (reloads) lastCrashReloadAt = now();
+    setTimeout(() => {
+      if (win.isDestroyed()) return;
+      if (reloads) win.page.reload();
+      else win.page.loadURL(crashAgainPage(brand.shortName)).catch(() => {});
+    }, RELOAD_AFTER_CRASH_MS);
+  };
+
+  const open = () => {
+    const state = readWindowState(statePath());
+    const wanted: Bounds = {
+      width: state?.width ?? WINDOW_DEFAULT_WIDTH,
+      height: state?.height ?? WINDOW_DEFAULT_HEIGHT,
+      x: state?.x,
+      y: state?.x === undefined ? undefined : state.y,
+    };
+    const { x, y, width, height } = fitWindowToWorkArea(wanted, workAreaFor(wanted));
+    const win = shell.createWindow({
+      width,
+      height,
+      ...(x !== undefined && { x, y }),
+      minWidth: WINDOW_MIN_WIDTH,
+      minHeight: WINDOW_MIN_HEIGHT,
+      title: options.channel === 'dev' ? `${brand.shortName} Dev` : brand.shortName,
+      background: BACKGROUND,
+      show: true,
+      bridge: options.bridge,
+      pageArgs: brand.flavor === 'pomka' ? [] : [`--qx-flavor=${brand.flavor}`],
+    });
+    mainWindow = win;
+    const { page } = win;
+    if (state?.maximized) win.maximize();
+
+    page.on('context-menu', (under) => {
+      const items = contextMenuTemplate(under);
+      shell.popupMenu(fontSteps?.contextItems(items) ?? items, win);
+    });
+    page.on('loaded', () => {
+      uiLoaded = isMainUiUrl(page.url(), devUiUrl);
+      const zoomLevel = state?.zoomLevel ?? 0;
+      if (fontSteps) fontSteps.restore(zoomLevel);
+      else if (zoomLevel !== 0) page.setZoomLevel(zoomLevel);
+    });
+    page.on('user-zoom', save);
+    page.on('gone', (details) => recover(win, details));
+    page.on('navigate', (url, event) => {
+      if (!ownPages.includes(url.replace(/[?#].*$/, ''))) event.preventDefault();
+    });
+    page.onNewWindow((url) => {
+      options.openExternal(url, 'window-open').catch(() => {});
+    });
+
+    win.on('close', (event) => {
+      save();
+      if (!isMac || isQuitting || !options.drafts()?.areOn()) return;
+      event.preventDefault();
+      hide(win);
+    });
+    win.on('show', () => {
+      page.setThrottling(true);
+      page.setMuted(false);
+      updateDock();
+    });
+    win.on('leave-full-screen', () => {
+      if (!hidesAfterFullScreen) return;
+      hidesAfterFullScreen = false;
+      win.hide();
+      updateDock();
+    });
+    win.on('resized', save);
+    win.on('moved', save);
+    win.on('closed', () => {
+      mainWindow = null;
+      // Hidden windows may still work, but nobody could see or end them.
+      if (!isMac && !isQuitting) shell.quit();
+    });
+
+    loadUi(win).catch(options.onLoadFailed);
+    if (devUiUrl) page.toggleInspector();
+  };
+
+  return {
+    window: live,
+    open,
+    save,
+    updateDock,
+
+    /** Brings the window forward; answers whether there is one. */
+    show(): boolean {
+      const win = live();
+      if (win?.isMinimized()) win.restore();
+      win?.show();
+      win?.focus();
+      return win !== null;
+    },
+
+    /** Told by whoever seals the sign-in when the system's secret store refuses. */
+    noteSealError(why: string): void {
+      if (!sealErrors.has(why)) {
+        sealErrors.add(why);
+        log('auth', `secret store: ${why}`);
+      }
+      if (sealReloaded) return;
+      setTimeout(() => {
+        const win = live();
+        const url = win?.page.url() ?? '';
+        if (!shouldReloadAfterSealError({ reloaded: sealReloaded, hasWindow: win !== null, uiLoaded, url }))
+          return;
+        sealReloaded = true;
+        log('auth', '키체인 뒤 빈 첫 화면 — 다시 싣기');
+        loadUi(win!).catch(() => {});
+      }, RELOAD_AFTER_SEAL_ERROR_MS);
+    },
+  };
+}
+
+/** Shown when the page dies again at once. It has no script, so nothing in it can fail. */
+function crashAgainPage(title: string): string {
+  const page = `<!doctype html>
+<html lang="ko">
+<meta charset="utf-8">
+<title>${title.replace(/[<&]/g, '')}</title>
+<body style="display:grid;place-content:center;height:100vh;margin:0;text-align:center;color:#eceef0;background:${BACKGROUND};font:15px/1.8 system-ui,sans-serif">
+<p><b>앱 화면이 또 멈췄어요</b><br>앱을 끄고 다시 켜 주세요. 만들던 작업은 마지막으로 저장한 데까지 남아 있어요.</p>
+</body>
+</html>`;
+  return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
+}
