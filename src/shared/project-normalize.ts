@@ -137,7 +137,7 @@ const REQUIRED = [
   'playbackUrl',
 ] as const;
 const strictSource = recordOf(sourceFields, { required: REQUIRED, strict: 'all' });
-const storedSource = recordOf(sourceFields, { required: REQUIRED });
+const storedSource = recordOf(sourceFields, { required: ['path'] });
 
 /** A new source: anything wrong in it means that it was put together wrongly. */
 export const cleanSource: Clean<ProjectSource> = (value) => {
@@ -147,10 +147,11 @@ export const cleanSource: Clean<ProjectSource> = (value) => {
 
 /** The source of a stored project: better one without a credit than a project without its video. */
 const savedSource: Clean<ProjectSource> = (value) => {
+  const source = storedSource(value);
+  if (!source) return null;
+  if (!source.section) delete source.sectionInFile;
   const unknown = { name: '', durationSeconds: 0, width: 0, height: 0, fingerprint: '', playbackUrl: '' };
-  const source = storedSource({ ...unknown, ...asRecord(value) });
-  if (source && !source.section) delete source.sectionInFile;
-  return source;
+  return { ...unknown, ...source };
 };
 
 /** Everything that reads a transcript finds words by their index, so it is used as a whole or not at all. */
@@ -382,9 +383,11 @@ const clip = recordOf<Clip>(
   { required: ['id'] },
 );
 
+const EMPTY_CLIP = { title: '', hook: '', design: {}, segments: [] };
+
 const savedClip: Clean<Clip> = (value) => {
   const kept = clip(value);
-  return kept && { ...{ title: '', hook: '', design: {}, segments: [] }, ...kept };
+  return kept && { ...EMPTY_CLIP, ...kept };
 };
 
 // ── The project ─────────────────────────────────────────────────────────────────────────────────────────
@@ -456,5 +459,5 @@ const project = recordOf<Project>(
 /** A stored project, ready to be edited: what is damaged in it is gone, the rest is whole. */
 export function normalizeProject(value: unknown): Project | null {
   const kept = project(value);
-  return kept && { ...{ name: '', createdAt: '', updatedAt: '', clips: [], dictionary: [] }, ...kept };
+  return kept && { ...types.emptyProject(kept.id, '', ''), ...kept };
 }
