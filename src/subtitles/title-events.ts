@@ -1,0 +1,186 @@
+/**
+ * The lines that draw a fixed title and the plain bars behind text. Every row carries its place, so that libass
+ * never stacks lines by itself: a row and its under-layers stand exactly on each other. The editor finds titles by
+ * these forms.
+ */
+import type { EmphasisKeyword, PlayRes, TitleRow, TitleStyleOptions } from '../captions/types.ts';
+import { getSquareTitleGeometry } from '../render/geometry/aspects.ts';
+import { clamp } from '../shared/numbers.ts';
+import type { TitleLine } from '../shared/project-types.ts';
+import { normalizeCaptionTextColor } from './ass-colour.ts';
+import { eventLine } from './ass-lines.ts';
+import { formatAssTextWithEmphasis, formatAssTime, getPlayResScale, scalePlayResPx } from './ass-text.ts';
+import {
+  normalizeCaptionBackground,
+  normalizeOffsetPercent,
+  normalizeTitleBackground,
+  titleLineTexts,
+} from './text-style.ts';
+import { drawnRows, titleLinesOf } from './title-block.ts';
+import type { TitleLike } from './title-style.ts';
+
+/** Titles are drawn at least this long, in seconds. */
+const MIN_TITLE_SECONDS = 0.5;
+
+export const TITLE_STYLE_NAMES: Readonly<Record<TitleLine, string>> = {
+  line1: 'TitleMain',
+  line2: 'TitleAccent',
+  line3: 'TitleSub',
+};
+const LINES = Object.keys(TITLE_STYLE_NAMES) as TitleLine[];
+
+/** What a title line brings beside its text. */
+export interface TitleLineExtra {
+  /** Copies of each row underneath, the lowest first; the tags may be empty. */
+  under?: readonly { style: string; tags: string }[];
+  /** Style colour of the box or bar behind the line: words of that colour would vanish and stay uncoloured. */
+  clash?: string | null;
+  /** Makes the colours of emphasised words readable on a light canvas. */
+  ink?: ((keywords: readonly EmphasisKeyword[]) => readonly EmphasisKeyword[]) | null;
+  /** Outline tags for a word of a colour. */
+  edge?: ((color: string) => string) | null;
+  /** Tags at the head of every emphasised word. */
+  emphasisTags?: string;
+}
+
+export type TitleLineExtras = Partial<Record<TitleLine, TitleLineExtra>>;
+
+const wholeClip = (duration: number) => ({
+  start: formatAssTime(0),
+  end: formatAssTime(Math.max(MIN_TITLE_SECONDS, duration)),
+});
+
+// ---- Places -----------------------------------------------------------------------------------------------
+
+/** Where a title's rows are anchored across the frame: left end, middle or right end, by its alignment. */
+export function getTitleAnchorX(style: TitleStyleOptions, playRes: PlayRes): number {
+  const { alignment, anchorX, column, edgeX, offsetX } = style;
+  if (anchorX !== undefined && Number.isFinite(anchorX)) return anchorX;
+  const px = (value: number) => scalePlayResPx(value, getPlayResScale(playRes));
+  const width = column?.width ?? playRes.x;
+  const edge = edgeX ?? px(96);
+  const base = alignment === 7 ? edge : alignment === 9 ? width - edge : Math.round(width / 2);
+  const shift = Math.round((normalizeOffsetPercent(offsetX) * width) / 100);
+  return clamp(base + shift, px(56), width - px(56)) + (column?.x ?? 0);
+}
+
+/** The override block that puts a row's top edge at `top`. */
+export function getTitlePositionOverride(style: TitleStyleOptions, top: number, playRes: PlayRes): string {
+  const px = (value: number) => scalePlayResPx(value, getPlayResScale(playRes));
+  const y = Math.min(playRes.y - px(100), Math.max(px(60), Math.round(top)));
+  return `{\\an${style.alignment || 8}\\pos(${getTitleAnchorX(style, playRes)},${y})}`;
+}
+
+// ---- Title ------------------------------------------------------------------------------------------------
+
+/** Blue, green and red of a style colour. */
+const inkOf = (color: string | null) => color?.slice(-6);
+
+function keywordsFor(
+  keywords: readonly EmphasisKeyword[],
+  { clash, ink }: TitleLineExtra,
+): readonly EmphasisKeyword[] {
+  const seen = clash
+    ? keywords.filter(({ color }) => inkOf(normalizeCaptionTextColor(color)) !== inkOf(clash))
+    : keywords;
+  return ink ? ink(seen) : seen;
+}
+
+export function getTitleEvents(
+  title: TitleLike | null | undefined,
+  duration: number,
+  style: TitleStyleOptions,
+  playRes: PlayRes,
+  extras: TitleLineExtras = {},
+): string[] {
+  if (title?.mode !== 'fixed') return [];
+  const texts = titleLineTexts(title);
+  if (!texts.line1 && !texts.line2) return [];
+  const lines = titleLinesOf(style);
+  const times = wholeClip(duration);
+
+  return LINES.flatMap((key, index) => {
+    const line = lines[index];
+    if (!texts[key] || !line) return [];
+    const extra = extras[key] ?? {};
+    const keywords = keywordsFor(title.emphasisKeywords ?? [], extra);
+    const { emphasisTags } = extra;
+    const drawRow = ({ text, marginV }: TitleRow) => {
+      const place = getTitlePositionOverride(style, marginV, playRes);
+      const under = (extra.under ?? []).map(({ style: styleName, tags }) => {
+        const options = { target: 'title', styleName, restoreTags: tags, emphasisTags } as const;
+        const words = formatAssTextWithEmphasis(text, keywords, options);
+        return eventLine({
+          layer: 0,
+          ...times,
+          style: styleName,
+          text: place + (tags && `{${tags}}`) + words,
+        });
+      });
+      const styleName = TITLE_STYLE_NAMES[key];
+      const options = { target: 'title', styleName, emphasisTags, spanTags: extra.edge } as const;
+      const words = formatAssTextWithEmphasis(text, keywords, options);
+      return [...under, eventLine({ layer: 1, ...times, style: styleName, text: place + words })];
+    };
+    return drawnRows(line, texts[key]).flatMap(drawRow);
+  });
+}
+
+// ---- Bars -------------------------------------------------------------------------------------------------
+
+/** A plain rectangle over the whole width of the frame. */
+function barEvent(style: string, duration: number, { x }: PlayRes, top: number, bottom: number): string {
+  const path = `m 0 ${top} l ${x} ${top} l ${x} ${bottom} l 0 ${bottom}`;
+  return eventLine({
+    layer: 0,
+    ...wholeClip(duration),
+    style,
+    text: `{\\an7\\pos(0,0)\\p1}${path}{\\p0}`,
+  });
+}
+
+const CAPTION_BAR_TOPS: Partial<Record<string, number>> = { 'bottom-info': 1229, 'square-title': 1410 };
+
+/** The bar behind captions, down to the end of the frame. */
+export function getCaptionBarEvents(
+  captions: readonly unknown[],
+  duration: number,
+  layout: string,
+  captionBackground: unknown,
+  playRes: PlayRes,
+): string[] {
+  if (normalizeCaptionBackground(captionBackground) !== 'bar' || captions.length === 0) return [];
+  const top = scalePlayResPx(CAPTION_BAR_TOPS[layout] ?? 1450, getPlayResScale(playRes));
+  return [barEvent('CaptionBar', duration, playRes, top, playRes.y)];
+}
+
+/** The height of the margin above the video, where the layout leaves one. */
+function marginAboveVideo(layout: string, aspect: unknown, playRes: PlayRes, room: boolean): number {
+  const { x: width, y: height } = playRes;
+  if (layout === 'square-title') return getSquareTitleGeometry({ width, height }, { room }).y;
+  const wide = layout === 'original-fit' && typeof aspect === 'number' && aspect >= 1.2;
+  return wide ? Math.round((height - width / aspect) / 2) : 0;
+}
+
+/** The bar behind the title, from the top of the frame to below the title or to the video. */
+export function getTitleBackgroundEvents(
+  title: TitleLike | null | undefined,
+  duration: number,
+  layout: string,
+  style: TitleStyleOptions,
+  titleBackground: unknown,
+  playRes: PlayRes,
+  room = false,
+): string[] {
+  if (title?.mode !== 'fixed' || normalizeTitleBackground(titleBackground) !== 'top-bar') return [];
+  const { line1, line2, line3 } = titleLineTexts(title);
+  if (!line1 && !line2) return [];
+  const lowest = titleLinesOf(style)[line3 ? 2 : line2 ? 1 : 0]!;
+  const bottom = drawnRows(lowest).at(-1)!.marginV + lowest.size;
+
+  const px = (value: number) => scalePlayResPx(value, getPlayResScale(playRes));
+  const margin = marginAboveVideo(layout, title.sourceAspectRatio, playRes, room);
+  const floor = layout === 'square-title' ? Math.max(px(360), margin) : px(360);
+  const textBar = Math.min(px(720), Math.max(floor, bottom + px(96)));
+  return [barEvent('TitleTopBar', duration, playRes, 0, Math.max(margin, textBar))];
+}
