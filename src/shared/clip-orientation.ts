@@ -1,6 +1,6 @@
 // Turning and mirroring a clip. What the user placed by hand moves along, so that it shows the same as before.
 import { cleanFrame } from './design-normalize.ts';
-import { normalizeRotate, rotatedAlign, segmentMirrored } from './orientation.ts';
+import { alignFor, normalizeRotate, rotatedAlign, segmentMirrored } from './orientation.ts';
 import type { Clip, Design, FramePart, Rotation, Segment } from './project-types.ts';
 
 type HandFrames = { frame?: FramePart; dualTop?: FramePart };
@@ -51,8 +51,7 @@ export function turnClip(clip: Clip, wanted: Rotation): Clip {
   };
 }
 
-const flipped = (part: FramePart): FramePart =>
-  part.alignX === undefined ? part : { ...part, alignX: 100 - part.alignX };
+const flipped = (part: FramePart) => alignFor(part, false, true);
 
 /** Mirrors the whole clip, or one cut of it. */
 export function mirrorClip(clip: Clip, wanted: boolean, segmentId?: string): Clip {

@@ -843,10 +843,6 @@ export function isBrandColor(value: unknown): value is HexColor {
   return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
 }
 
-export function isBrandPx(value: unknown, [min, max]: readonly [number, number]): value is number {
-  return Number.isInteger(value) && (value as number) >= min && (value as number) <= max;
-}
-
 /** The level at which background music is mixed. */
 export function bgmLevel({ volume, gain }: Pick<Bgm, 'volume' | 'gain'>): number {
   return gain !== undefined && gain > 1 ? volume * clamp(gain, 1, MAX_BGM_GAIN) : volume;
