@@ -1,6 +1,6 @@
 import type { Rect, Win } from '../../platform/types.ts';
 import { clamp } from '../../shared/numbers.ts';
-import { fitWindowToWorkArea, type Size, WINDOW_MIN } from './window-fit.ts';
+import { fitWindow, type Size, WINDOW_MIN } from './window-fit.ts';
 
 /** How large everything on the page is drawn. The step has no storage of its own: it is the page's zoom. */
 export const STEP_ORDER = ['normal', 'large', 'xlarge'] as const;
@@ -56,12 +56,7 @@ export function applyStep(win: Win, wanted: FontStep, workArea: Rect | null, sav
   const step = bestFit(wanted, workArea);
   const min = minFor(step);
   win.setMinimumSize(min.width, min.height);
-  if (!win.isMaximized() && !win.isFullScreen()) {
-    const now = win.bounds();
-    const fitted = fitWindowToWorkArea(now, workArea, min);
-    const differs = (['x', 'y', 'width', 'height'] as const).some((side) => fitted[side] !== now[side]);
-    if (differs) win.setBounds(fitted);
-  }
+  fitWindow(win, workArea, min);
   win.page.setZoomFactor(STEPS[step]);
   save();
   return step;

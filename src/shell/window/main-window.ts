@@ -14,6 +14,7 @@ import type { FontSteps } from './font-step-controller.ts';
 import { contextMenuTemplate } from './menus.ts';
 import {
   type Bounds,
+  fitWindow,
   fitWindowToWorkArea,
   WINDOW_DEFAULT_HEIGHT,
   WINDOW_DEFAULT_WIDTH,
@@ -162,8 +163,10 @@ export function createMainWindow(options: MainWindowOptions) {
     page.on('loaded', () => {
       uiLoaded = isMainUiUrl(page.url(), devUiUrl);
       const zoomLevel = state?.zoomLevel ?? 0;
-      if (fontSteps) fontSteps.restore(zoomLevel);
-      else if (zoomLevel !== 0) page.setZoomLevel(zoomLevel);
+      if (fontSteps) return fontSteps.restore(zoomLevel);
+      if (zoomLevel !== 0) page.setZoomLevel(zoomLevel);
+      // Some systems tell of their displays only once a window is open.
+      fitWindow(win, workAreaFor(win.bounds()));
     });
     page.on('user-zoom', save);
     page.on('gone', (details) => recover(win, details));

@@ -1,4 +1,4 @@
-import type { Rect } from '../../platform/types.ts';
+import type { Rect, Win } from '../../platform/types.ts';
 import { clamp } from '../../shared/numbers.ts';
 
 /** A laptop with 1366×768 pixels holds it, and so does one with full HD at 150 %. */
@@ -36,4 +36,13 @@ export function fitWindowToWorkArea(
   const across = fitSpan(width, x, workArea.x, workArea.width, min.width);
   const down = fitSpan(height, y, workArea.y, workArea.height, min.height);
   return { x: across.at, y: down.at, width: across.size, height: down.size };
+}
+
+/** Fits a window that is open. A maximised one has its place from the system. */
+export function fitWindow(win: Win, workArea: Rect | null, min: Readonly<Size> = WINDOW_MIN): void {
+  if (win.isMaximized() || win.isFullScreen()) return;
+  const now = win.bounds();
+  const fitted = fitWindowToWorkArea(now, workArea, min);
+  const differs = (['x', 'y', 'width', 'height'] as const).some((side) => fitted[side] !== now[side]);
+  if (differs) win.setBounds(fitted);
 }
