@@ -1,0 +1,101 @@
+/**
+ * Sound effects are pinned to moments of the source. They move with their moment through trimming and speed, vanish
+ * when it is cut away, and are mixed in over everything else, neither sped up nor lowering it.
+ */
+import { isSfxSound } from '../media/sfx-catalog.ts';
+import type { PlacedSfx, PlanSegment } from '../render/types.ts';
+import type { PlayedSeconds, SourceSeconds } from '../shared/clocks.ts';
+import { MAX_SFX } from '../shared/editor-limits.ts';
+import { clamp, fixedText, looseNumber, positiveOr, roundTo } from '../shared/numbers.ts';
+import { asRecord } from '../shared/record.ts';
+import { MIX_TAIL_PAD_SECONDS } from './audio-graph.ts';
+
+export const MIN_SFX_VOLUME = 0.1;
+export const MAX_SFX_VOLUME = 2;
+
+interface CleanCue {
+  sound: string;
+  at: SourceSeconds;
+  volume: number;
+}
+
+type Piece = Pick<PlanSegment, 'startSeconds' | 'endSeconds' | 'durationSeconds' | 'rate'>;
+
+/** The usable cues by time. Too many are cut off in the order of the list. */
+export function normalizeSfxCues(value: unknown): CleanCue[] {
+  const cues: CleanCue[] = [];
+  for (const entry of Array.isArray(value) ? value : []) {
+    const { sound, at: moment, volume: gain = 1 } = asRecord(entry) ?? {};
+    const [at, volume] = [looseNumber(moment), looseNumber(gain)];
+    if (!isSfxSound(sound) || !Number.isFinite(at) || at < 0 || !Number.isFinite(volume)) continue;
+    cues.push({ sound, at, volume: clamp(volume, MIN_SFX_VOLUME, MAX_SFX_VOLUME) });
+    if (cues.length === MAX_SFX) break;
+  }
+  return cues.sort((one, other) => one.at - other.at);
+}
+
+/** When a moment of the source is heard; null when no piece plays it. */
+export function sourceToBodySeconds(
+  moment: SourceSeconds,
+  pieces: readonly Piece[],
+  speed = 1,
+): PlayedSeconds | null {
+  let before = 0;
+  for (const { startSeconds, endSeconds, durationSeconds, rate } of pieces) {
+    if (startSeconds <= moment && moment < endSeconds) {
+      return (before + (moment - startSeconds) / positiveOr(rate, 1)) / positiveOr(speed, 1);
+    }
+    before += durationSeconds || Math.max(0, endSeconds - startSeconds);
+  }
+  return null;
+}
+
+export function placeSfxCues(
+  cues: unknown,
+  pieces: readonly Piece[],
+  speed: number,
+  bodySeconds: PlayedSeconds,
+): PlacedSfx[] {
+  return normalizeSfxCues(cues)
+    .flatMap(({ sound, at, volume }) => {
+      const moment = sourceToBodySeconds(at, pieces, speed);
+      return moment === null ? [] : { sound, atSeconds: roundTo(moment, 3), volume };
+    })
+    .filter(({ atSeconds }) => !(atSeconds >= bodySeconds))
+    .sort((one, other) => one.atSeconds - other.atSeconds);
+}
+
+export function buildSfxInputArgs(
+  placed: readonly PlacedSfx[],
+  resolvePath: (sound: string) => string,
+): string[] {
+  return placed.flatMap(({ sound }) => ['-i', resolvePath(sound)]);
+}
+
+/** Adds the effects to a sound graph that ends in `[a]`. Their inputs stand one after another. */
+export function mixSfxIntoChain(
+  chain: string,
+  placed: readonly PlacedSfx[],
+  firstInputIndex: number,
+  bodySeconds: PlayedSeconds,
+): string {
+  if (placed.length === 0 || !chain.endsWith('[a]')) return chain;
+  const length = fixedText(Math.max(0.5, bodySeconds || 0), 2);
+  const effects = placed.map(({ atSeconds, volume }, index) => {
+    const delay = Math.max(0, Math.round(atSeconds * 1000));
+    return (
+      `[${firstInputIndex + index}:a]aformat=sample_rates=48000:channel_layouts=stereo,` +
+      `volume=${fixedText(volume, 3)},adelay=${delay}|${delay},apad=whole_dur=${length}[sfx${index}]`
+    );
+  });
+  const labels = placed.map((_cue, index) => `[sfx${index}]`).join('');
+  const sum = (inputs: number, duration: string) =>
+    `amix=inputs=${inputs}:duration=${duration}:dropout_transition=0:normalize=0`;
+  return [
+    chain.replace(/\[a\]$/, '[asfxmain]'),
+    ...effects,
+    `${labels}${placed.length === 1 ? 'anull' : sum(placed.length, 'longest')}[sfxbus]`,
+    `[asfxmain]apad=pad_dur=${MIX_TAIL_PAD_SECONDS}[asfxmainpad]`,
+    `[asfxmainpad][sfxbus]${sum(2, 'first')},alimiter=limit=0.95[a]`,
+  ].join(';');
+}

@@ -1,0 +1,45 @@
+/** Small rules on which film, subtitle files and page must agree. */
+import type { TitlePayload } from '../captions/types.ts';
+import { MUSIC_LEVELS } from '../shared/project-types.ts';
+import { asRecord } from '../shared/record.ts';
+import type { RenderPayload } from './render-payload.ts';
+import { normalizeTitlePayload } from './title-payload.ts';
+import type { MediaInfo } from './types.ts';
+
+/** Layers that the subtitle document draws; pictures, videos and blurs are laid over by filters. */
+export const ASS_DRAWN_LAYER_KINDS: readonly string[] = ['text', 'motion', 'effect', 'rank'];
+
+/** The longest time that an attached intro or ending video takes. */
+export const OUTRO_VIDEO_MAX_SECONDS = 10;
+
+/** The page knows this failure by its words. */
+export const NARRATION_GONE_MESSAGE = '나레이션 소리가 지워졌어요 · 오디오 칸에서 다시 만들어요';
+
+/** How loud the source's music can stay: only these were made ready. */
+export const MUSIC_LEVEL_VALUES = MUSIC_LEVELS;
+
+export function hasAssDrawnLayers(layers: unknown): boolean {
+  return (
+    Array.isArray(layers) &&
+    layers.some((layer) => ASS_DRAWN_LAYER_KINDS.includes(String(asRecord(layer)?.kind)))
+  );
+}
+
+/** The title, and whether it stands on a card before the body. The card moves everything behind it. */
+export function resolveIntroCover(payload: Pick<RenderPayload, 'title' | 'rotate' | 'introCover'>): {
+  titlePayload: TitlePayload | null;
+  introCoverEnabled: boolean;
+} {
+  const titlePayload = normalizeTitlePayload(payload.title, payload.rotate);
+  return {
+    titlePayload,
+    introCoverEnabled:
+      titlePayload !== null && (payload.introCover === true || titlePayload.mode === 'intro'),
+  };
+}
+
+/** How long an attached video lasts in the file; 0 for one that can't be used. */
+export function attachedVideoSeconds(media: Pick<MediaInfo, 'durationSeconds' | 'width'> | null): number {
+  const seconds = media?.durationSeconds ?? 0;
+  return seconds > 0 && (media?.width ?? 0) > 0 ? Math.min(OUTRO_VIDEO_MAX_SECONDS, seconds) : 0;
+}
