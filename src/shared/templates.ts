@@ -270,7 +270,7 @@ export function builtInTemplate(
 }
 
 /** The pace of a clip is the user's: a change of looks doesn't reset it. */
-const { speed: _speed, silenceTrimMode: _trim, ...LOOK_DEFAULTS } = DESIGN_DEFAULTS;
+const LOOK_DEFAULTS = without(DESIGN_DEFAULTS as Design, ['speed', 'silenceTrimMode']);
 
 const look = (design: TemplateDesign, title: Partial<TitleBlock>): TemplateDesign => ({
   ...LOOK_DEFAULTS,

@@ -96,9 +96,9 @@ export function precisionProject(project: Project, command: CommandOf<'precision
   if (command.words.length === 0) return { ...project, transcript: { ...transcript, ...attempted } };
 
   const aligned = new Map(command.words.map((word) => [word.index, word]));
+  const movable = (index: number) => holds(ranges, index) && !holds(transcript.exactRanges, index);
   const words = transcript.words.map((word) => {
-    const movable = holds(ranges, word.index) && !holds(transcript.exactRanges, word.index);
-    const start = movable ? acceptAlignedStart(word, aligned.get(word.index)) : null;
+    const start = movable(word.index) ? acceptAlignedStart(word, aligned.get(word.index)) : null;
     if (start === null || roundSeconds(start) === word.start) return word;
     return {
       ...word,
@@ -109,23 +109,30 @@ export function precisionProject(project: Project, command: CommandOf<'precision
   return followWords(project, transcript, {
     ...transcript,
     ...attempted,
-    words: inOrder(words, transcript.words),
+    words: inOrder(words, movable),
     timing: 'aligned',
     precisionRanges: dealtWith(transcript.precisionRanges),
   });
 }
 
-/** Moved words neither start before the one before nor sound into the next. */
-function inOrder(words: TranscriptWord[], before: readonly TranscriptWord[]): TranscriptWord[] {
-  const ordered = [...words];
-  for (const [index, word] of words.entries()) {
-    const next = words[index + 1];
-    if (word === before[index] && next === before[index + 1]) continue;
-    const start = Math.max(word.start, ordered[index - 1]?.start ?? 0);
-    const end = Math.max(start, Math.min(word.end, next ? Math.max(next.start, start) : word.end));
-    if (start !== word.start || end !== word.end) ordered[index] = { ...word, start, end };
+/**
+ * Words in the order in which they are said: none starts before the one before it, or sounds into the next. Only
+ * the named ones move.
+ */
+function inOrder(words: readonly TranscriptWord[], movable: (index: number) => boolean): TranscriptWord[] {
+  const starts = words.map((word) => word.start);
+  for (let index = 1; index < starts.length; index++) {
+    if (movable(index)) starts[index] = Math.max(starts[index]!, starts[index - 1]!);
   }
-  return ordered;
+  for (let index = starts.length - 2; index >= 0; index--) {
+    if (movable(index)) starts[index] = Math.min(starts[index]!, starts[index + 1]!);
+  }
+  return words.map((word, index) => {
+    if (!movable(index)) return word;
+    const start = starts[index]!;
+    const end = Math.max(start, Math.min(word.end, starts[index + 1] ?? word.end));
+    return start === word.start && end === word.end ? word : { ...word, start, end };
+  });
 }
 
 /** Puts a transcript with other word times in place of the old one; only the cuts it touches change. */

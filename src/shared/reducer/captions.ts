@@ -73,9 +73,8 @@ export const captionReducers: Reducers<CaptionCommand> = {
       const span = hand && handSpan(hand, segment, others);
       if (times ? !span : !hasWords(caption)) return null;
       const line: Caption = hand && span ? { ...rest, ...span, hand } : rest;
-      const captions = hand
-        ? inOrder([...others, line])
-        : buildCaptions(project.transcript, segment, [...others, line]);
+      // The lines around it may have more room now, or its own words a line to follow again.
+      const captions = buildCaptions(project.transcript, segment, [...others, line]);
       return { ...clip, segments: clip.segments.with(place, { ...segment, captions }) };
     }),
 

@@ -66,7 +66,7 @@ export function changeCaption(
     const captions = replaced(segment.captions, line, step(segment.captions[line]!, segment, clip));
     return captions === segment.captions
       ? clip
-      : { ...clip, segments: clip.segments.with(place, { ...segment, captions: inOrder(captions) }) };
+      : { ...clip, segments: clip.segments.with(place, { ...segment, captions }) };
   });
 }
 

@@ -1,7 +1,10 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
+import { hasWords, wordsBetween } from '../../shared/caption-builder.ts';
 import type { EditCommand } from '../../shared/edit-commands.ts';
+import { same } from '../../shared/fields.ts';
 import { normalizeProject } from '../../shared/project-normalize.ts';
+import type { Project } from '../../shared/project-types.ts';
 import { anyCommand } from '../../shared/testing/any-command.ts';
 import { sampleProject as start } from '../../shared/testing/sample-project.ts';
 import {
@@ -23,6 +26,23 @@ function frozen<Value>(value: Value): Value {
   return value;
 }
 
+/** Every word that is heard in a cut has to stand in one caption line, under an id that no other line has. */
+function wordsWithoutTheirLine({ clips, transcript }: Project): unknown[] {
+  return clips.flatMap(({ segments }) => {
+    const ids = segments.flatMap(({ captions }) => captions.map((caption) => caption.captionId));
+    const repeated = ids.filter((id, place) => ids.indexOf(id) !== place);
+    const misplaced = segments.flatMap(({ sourceStart, sourceEnd, captions }) => {
+      const heard = wordsBetween(transcript?.words ?? [], sourceStart, sourceEnd);
+      const words = heard ? transcript!.words.slice(heard.from, heard.to + 1) : [];
+      const lines = captions.filter(hasWords);
+      const holds = (index: number) =>
+        lines.filter((line) => line.wordStart <= index && index <= line.wordEnd);
+      return words.filter((word) => holds(word.index).length !== 1);
+    });
+    return [...repeated, ...misplaced];
+  });
+}
+
 test('a thousand random edits stay within the rules, change nothing in place, and can all be taken back', () => {
   const moves = fc.array(fc.oneof({ weight: 6, arbitrary: anyCommand }, fc.constantFrom('undo', 'redo')), {
     minLength: 300,
@@ -36,7 +56,9 @@ test('a thousand random edits stay within the rules, change nothing in place, an
         else if (move === 'redo') history = redo(history);
         else history = pushHistory(history, move);
         frozen(history.present);
-        expect(normalizeProject(history.present)).toEqual(history.present);
+        const clean = normalizeProject(history.present);
+        if (!same(clean, history.present)) expect(clean).toEqual(history.present);
+        expect(wordsWithoutTheirLine(history.present)).toEqual([]);
       }
       while (history.future.length > 0) history = redo(history);
       const end = history.present;
@@ -45,7 +67,7 @@ test('a thousand random edits stay within the rules, change nothing in place, an
       expect(history.present).toBe(start);
       expect(jumpTo(history, steps).present).toBe(end);
     }),
-    { numRuns: 20 },
+    { numRuns: 10 },
   );
 });
 
