@@ -18,6 +18,7 @@ import {
 } from '../media/shorts-font-presets.ts';
 import { clamp, looseNumber, positiveOr } from '../shared/numbers.ts';
 import { getAssOverrideColor } from './ass-colour.ts';
+import { type AssEvent, eventLine } from './ass-lines.ts';
 
 /** The look of every caption; set again after each reset, or the words behind it come out 3 % smaller. */
 export const CAPTION_BASE_TAGS = '\\fscx103\\fscy103\\blur0.35';
@@ -43,6 +44,13 @@ function timeText(seconds: unknown, unitsPerSecond: number, separator: string, h
 
 export function formatAssTime(seconds: unknown): string {
   return timeText(seconds, 100, '.', 1);
+}
+
+/** An event with its times in seconds. */
+export function dialogueLine(
+  event: Omit<AssEvent, 'start' | 'end'> & { start: number; end: number },
+): string {
+  return eventLine({ ...event, start: formatAssTime(event.start), end: formatAssTime(event.end) });
 }
 
 /** For SRT files. */

@@ -61,6 +61,9 @@ export const BOX_ANIMATIONS: AnimationSet = new Set(['box', 'highlight-stream', 
 /** Move the cue with `\move`. libass honours one position tag per event, so they never carry a `\pos`. */
 export const SLIDE_ANIMATIONS: AnimationSet = new Set(['slide-up', 'slide-up-group', 'elevate-group']);
 
+/** Open with a fade long enough to be seen. */
+export const OPENING_FADE_ANIMATIONS: AnimationSet = new Set(['fade-in-group', 'elevate-group']);
+
 /** Draw the lit word a second time above the caption, where its place can be measured. */
 export const OVERLAY_ANIMATIONS: AnimationSet = new Set(['pop', 'bounce', 'karaoke-bounce']);
 

@@ -1,0 +1,86 @@
+/** How wide a text is in the built-in fonts, from the fonts' own advance widths. Kerning is left out. */
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { fontTable, glyphOf } from '../media/font-file.ts';
+import type { MeasuredFonts } from '../subtitles/word-advance.ts';
+import { CAPTION_FONT_METRICS_BASIS, estimateCharEm, getCaptionFontMetrics } from './caption-font-table.ts';
+import type { AdvanceMeasure, FontMetrics } from './types.ts';
+
+/** Width in pixels of the document's grid, at a horizontal scale of 100 %. */
+export type TextWidth = (text: string, fontSize: number) => number;
+
+/** For the life of the process, fonts that can't be read included. */
+const advanceCache = new Map<string, AdvanceMeasure | null>();
+
+function openAdvances(path: string): AdvanceMeasure | null {
+  try {
+    const bytes = readFileSync(path);
+    const [cmap, hmtx, hhea] = ['cmap', 'hmtx', 'hhea'].map((tag) => fontTable(bytes, tag));
+    if (!cmap || !hmtx || !hhea) return null;
+    // The glyphs behind the last width share it.
+    const lastWidth = hhea.getUint16(34) - 1;
+    const known = new Map<string, { width: number; drawn: boolean }>();
+    const lookUp = (character: string) => {
+      let entry = known.get(character);
+      if (!entry) {
+        const glyph = glyphOf(cmap, character.codePointAt(0)!) ?? 0;
+        entry = {
+          width: hmtx.getUint16(4 * Math.min(glyph, lastWidth)),
+          drawn: glyph > 0 || /\s/.test(character),
+        };
+        known.set(character, entry);
+      }
+      return entry;
+    };
+    return Object.assign(
+      (text: string) => Array.from(text).reduce((sum, character) => sum + lookUp(character).width, 0),
+      { covers: (text: string) => Array.from(text).every((character) => lookUp(character).drawn) },
+    );
+  } catch {
+    return null;
+  }
+}
+
+/** Null for a family that was not measured and for a font file that can't be read. */
+export function loadFontAdvances(fontsDir: string | null, family: string): AdvanceMeasure | null {
+  const metrics = getCaptionFontMetrics(family);
+  if (!metrics || !fontsDir) return null;
+  const key = `${fontsDir}::${family}`;
+  let measure = advanceCache.get(key);
+  if (measure === undefined) {
+    measure = openAdvances(join(fontsDir, metrics.file));
+    advanceCache.set(key, measure);
+  }
+  return measure;
+}
+
+/** The readers that everything which places words or fits titles asks. */
+export function measuredFontsIn(fontsDir: string | null): MeasuredFonts {
+  return {
+    metricsOf: getCaptionFontMetrics,
+    advancesOf: (family) => loadFontAdvances(fontsDir, family),
+  };
+}
+
+/** Pixels per font unit at font size 1. */
+function unitPx({ emPx, upem }: FontMetrics): number {
+  const { fontSize, scaleX } = CAPTION_FONT_METRICS_BASIS;
+  return emPx / (scaleX / 100) / upem / fontSize;
+}
+
+export function textWidthMeasurer(fontsDir: string | null, family: string): TextWidth | null {
+  const measure = loadFontAdvances(fontsDir, family);
+  if (!measure) return null;
+  const unit = unitPx(getCaptionFontMetrics(family)!);
+  return (text, fontSize) => measure(text) * unit * fontSize;
+}
+
+/** For names: characters that the font lacks come from a fallback font, so their width is estimated. */
+export function brandTextMeasurer(fontsDir: string | null, family: string): TextWidth | null {
+  const measure = loadFontAdvances(fontsDir, family);
+  if (!measure) return null;
+  const unit = unitPx(getCaptionFontMetrics(family)!);
+  const em = (character: string) =>
+    measure.covers(character) ? measure(character) * unit : estimateCharEm(character);
+  return (text, fontSize) => Array.from(text).reduce((sum, character) => sum + em(character), 0) * fontSize;
+}

@@ -1,0 +1,50 @@
+/**
+ * How large libass draws the built-in fonts. It scales a font until its line height equals the font size, so the
+ * pixels per em differ from font to font and have to be measured: by drawing 가 at font size 100 under the
+ * captions' own scales of 103 % on a grid of 1080×1920.
+ */
+import type { FontMetrics } from './types.ts';
+
+export const CAPTION_FONT_METRICS_BASIS = {
+  fontSize: 100,
+  scaleX: 103,
+  scaleY: 103,
+  playResX: 1080,
+  playResY: 1920,
+} as const;
+
+const row = (file: string, upem: number, emPx: number, inkTop: number, inkBottom: number): FontMetrics => ({
+  file,
+  upem,
+  emPx,
+  inkTop,
+  inkBottom,
+  pitch: 103,
+});
+
+/** By family name. A font that joins the presets needs a row of its own. */
+export const CAPTION_FONT_METRICS: ReadonlyMap<string, FontMetrics> = new Map([
+  ['Pretendard', row('Pretendard-Bold.otf', 2048, 86.085, 13, 89)],
+  ['Pretendard Black', row('Pretendard-Black.otf', 2048, 86.085, 13, 89)],
+  ['Gothic A1', row('GothicA1-Bold.ttf', 1024, 64.954, 24, 84)],
+  ['Black Han Sans', row('BlackHanSans-Regular.ttf', 1000, 101.198, 5, 81)],
+  ['Jua', row('Jua-Regular.ttf', 1000, 92.53, 10, 83)],
+  ['Do Hyeon', row('DoHyeon-Regular.ttf', 1000, 103.255, 7, 84)],
+  ['NanumMyeongjoExtraBold', row('NanumMyeongjo-ExtraBold.ttf', 1024, 89.35, 7, 92)],
+  ['Pretendard Light', row('Pretendard-Light.otf', 2048, 86.201, 14, 88)],
+  ['Gothic A1 ExtraBold', row('GothicA1-ExtraBold.ttf', 1024, 65.091, 23, 84)],
+  ['Gowun Batang', row('GowunBatang-Regular.ttf', 1000, 71.099, 22, 83)],
+  ['Nanum Pen', row('NanumPenScript-Regular.ttf', 1000, 101.654, 17, 69)],
+]);
+
+/** Null for every font that was not measured, such as the user's own. */
+export function getCaptionFontMetrics(family: string): FontMetrics | null {
+  return CAPTION_FONT_METRICS.get(family) ?? null;
+}
+
+/** The usual width of a character against the font size, for text that no font file can measure. */
+export function estimateCharEm(character: string): number {
+  if (character === ' ') return 0.19;
+  if (/[\u1100-\u11ff\u3040-\u30ff\u3130-\u318f\u4e00-\u9fff\uac00-\ud7af]/.test(character)) return 0.72;
+  return /[·,.]/.test(character) ? 0.24 : 0.55;
+}

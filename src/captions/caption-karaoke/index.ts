@@ -1,0 +1,21 @@
+/** What the subtitle writer and the page call of the caption animations. */
+export * from './catalogue.ts';
+export {
+  buildRiseTag,
+  formatCueAnimation,
+  isSlideAnimation,
+  shouldPinCaptionPosition,
+} from './cue-animation.ts';
+export { emphasisRanges } from './cue-text.ts';
+export { wordBoxWindows } from './lit-windows.ts';
+export {
+  BOX_RADIUS,
+  type BoxRect,
+  buildWordBoxes,
+  lineBoxesOf,
+  roundedRectPath,
+  toBoxStyleColor,
+} from './word-layout.ts';
+export { formatWordOverlays, planWordOverlays, type WordOverlayPlan } from './word-overlays.ts';
+export { getCuePrefixFade } from './word-texts.ts';
+export { buildWordTimingsFrom, tokenizeCueWords } from './word-timings.ts';
