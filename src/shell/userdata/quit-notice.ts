@@ -95,6 +95,7 @@ export function userDataQuitPage({ message, detail, actions }: QuitMessage, titl
   return `<!doctype html>
 <html lang="ko">
 <meta charset="utf-8">
+<meta name="google" content="notranslate">
 <meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; script-src 'unsafe-inline'">
 <title>${escapeHtml(title)}</title>
 <style>

@@ -44,6 +44,7 @@ function openWindow(options: Partial<MainWindowOptions> = {}) {
       zoomLevel: () => 0,
       setMuted: note('muted'),
       setThrottling: note('throttling'),
+      run: async () => {},
       reload: note('reload'),
       loadFile: async () => note('load')(),
       loadURL: async (address: string) => {

@@ -140,13 +140,14 @@ export function createMainWindow(options: MainWindowOptions) {
       y: state?.x === undefined ? undefined : state.y,
     };
     const { x, y, width, height } = fitWindowToWorkArea(wanted, workAreaFor(wanted));
+    const title = options.channel === 'dev' ? `${brand.shortName} Dev` : brand.shortName;
     const win = shell.createWindow({
       width,
       height,
       ...(x !== undefined && { x, y }),
       minWidth: WINDOW_MIN_WIDTH,
       minHeight: WINDOW_MIN_HEIGHT,
-      title: options.channel === 'dev' ? `${brand.shortName} Dev` : brand.shortName,
+      title,
       background: BACKGROUND,
       show: true,
       bridge: options.bridge,
@@ -162,6 +163,8 @@ export function createMainWindow(options: MainWindowOptions) {
     });
     page.on('loaded', () => {
       uiLoaded = isMainUiUrl(page.url(), devUiUrl);
+      // The page brings a title of its own, which belongs to the edition it was built for.
+      if (uiLoaded) page.run(`document.title = ${JSON.stringify(title)}`).catch(() => {});
       const zoomLevel = state?.zoomLevel ?? 0;
       if (fontSteps) return fontSteps.restore(zoomLevel);
       if (zoomLevel !== 0) page.setZoomLevel(zoomLevel);
@@ -246,6 +249,7 @@ function crashAgainPage(title: string): string {
   const page = `<!doctype html>
 <html lang="ko">
 <meta charset="utf-8">
+<meta name="google" content="notranslate">
 <title>${title.replace(/[<&]/g, '')}</title>
 <body style="display:grid;place-content:center;height:100vh;margin:0;text-align:center;color:#eceef0;background:${BACKGROUND};font:15px/1.8 system-ui,sans-serif">
 <p><b>앱 화면이 또 멈췄어요</b><br>앱을 끄고 다시 켜 주세요. 만들던 작업은 마지막으로 저장한 데까지 남아 있어요.</p>

@@ -1,0 +1,130 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import { createMediaProtocolUrl } from '../src/bridge/media-url.ts';
+import { mediaSrc } from '../src/shared/media-src.ts';
+import { type App, newFolder, processesOn, spawnCore, startApp } from './harness.ts';
+
+const startTimes: number[] = [];
+async function start(options?: Parameters<typeof startApp>[0]): Promise<App> {
+  const app = await startApp(options);
+  startTimes.push(app.startedInMs);
+  return app;
+}
+
+/** A page that saves in the very moments in which it is closed: a large record just before, another on leaving. */
+async function saveWhileLeaving({ page }: App): Promise<void> {
+  await page.evaluate(() => {
+    const { coach } = qxDesktop!.shorts.onboarding;
+    addEventListener('pagehide', () => void coach({ panel: 'on-leaving' }));
+    const payload = { panel: 'just-before', ballast: '가'.repeat(1_000_000) };
+    void coach(payload);
+  });
+}
+
+async function expectSaved({ userDataDir, ended }: App): Promise<void> {
+  expect(await ended).toBe(0);
+  const file = JSON.parse(readFileSync(join(userDataDir, 'onboarding.json'), 'utf8'));
+  expect(file.coach).toEqual(['just-before', 'on-leaving']);
+  await vi.waitFor(() => expect(processesOn(userDataDir)).toEqual([]), 5000);
+}
+
+test('the page calls the core, plays a local video, and its window closes without a loss or an orphan', async () => {
+  const app = await start();
+  const { page, userDataDir } = app;
+  expect(await page.title()).toBe('Tessaline');
+  expect(await page.evaluate(() => qxDesktop!.shorts.getRuntimeInfo())).toMatchObject({
+    flavor: 'pomka',
+    packaged: false,
+    appVersion: expect.stringMatching(/-dev$/),
+  });
+  expect(await page.evaluate(() => qxDesktop!.shorts.checkFfmpeg())).toMatchObject({
+    ffmpeg: { available: true },
+  });
+  expect(await page.evaluate(() => [qxDesktop!.church, qxDesktop!.shorts.fontStep.get()])).toBeDefined();
+
+  const video = join(userDataDir, 'assets', "한글 영상 #1, 100% it's.mp4");
+  mkdirSync(join(userDataDir, 'assets'));
+  const source = ['-f', 'lavfi', '-i', 'testsrc2=s=320x568:r=30:d=6', '-pix_fmt', 'yuv420p', '-g', '30'];
+  execFileSync('ffmpeg', ['-loglevel', 'error', ...source, video]);
+  const played = await page.evaluate(
+    async (src) => {
+      const element = document.createElement('video');
+      const next = (name: string) =>
+        new Promise((done) => element.addEventListener(name, done, { once: true }));
+      element.muted = true;
+      element.src = src;
+      await element.play();
+      await next('timeupdate');
+      element.pause();
+      element.currentTime = 4.5;
+      await next('seeked');
+      return { at: element.currentTime, length: element.duration, width: element.videoWidth };
+    },
+    mediaSrc(createMediaProtocolUrl(video)),
+  );
+  expect(played).toEqual({ at: 4.5, length: 6, width: 320 });
+  const secret = mediaSrc(createMediaProtocolUrl('/etc/hostname'));
+  expect(await page.evaluate(async (src) => (await fetch(src)).status, secret)).toBe(403);
+
+  // The user starts the application once more.
+  const second = spawnCore({ userDataDir });
+  expect(await second.ended).toBe(0);
+  expect(second.output()).toBe('');
+
+  await saveWhileLeaving(app);
+  await page.close({ runBeforeUnload: true });
+  await expectSaved(app);
+});
+
+test('the church edition has its own name, and quitting by its key loses nothing', async () => {
+  const app = await start({ env: { QX_FLAVOR: 'church' } });
+  const { page } = app;
+  await vi.waitFor(async () => expect(await page.title()).toBe('Tessaline 교회'));
+  expect(await page.evaluate(() => qxDesktop!.shorts.getRuntimeInfo())).toMatchObject({ flavor: 'church' });
+  expect(await page.evaluate(() => typeof qxDesktop!.church?.sermons)).toBe('function');
+  expect(app.output()).toContain('[판 진단]');
+
+  await saveWhileLeaving(app);
+  await page.keyboard.down('Control');
+  await page.keyboard.press('q');
+  await expectSaved(app);
+});
+
+test('an earlier folder is moved in whole before the start, and a signal loses nothing', async () => {
+  const base = newFolder('moved');
+  const earlier = join(base, 'tessaline-desktop');
+  for (let project = 0; project < 200; project++) {
+    mkdirSync(join(earlier, 'projects', `project-${project}`), { recursive: true });
+    writeFileSync(join(earlier, 'projects', `project-${project}`, 'project.json'), '{}');
+  }
+  const app = await start({ userDataDir: join(base, 'Tessaline') });
+  expect(existsSync(earlier)).toBe(false);
+  expect(readdirSync(join(app.userDataDir, 'projects'))).toHaveLength(200);
+  await saveWhileLeaving(app);
+  app.child.kill('SIGTERM');
+  await expectSaved(app);
+});
+
+test('while the earlier application runs, a notice says so and nothing is written', async () => {
+  const base = newFolder('blocked');
+  const earlier = join(base, 'tessaline-desktop');
+  mkdirSync(join(earlier, 'projects', 'one'), { recursive: true });
+  symlinkSync(`${hostname()}-${process.pid}`, join(earlier, 'SingletonLock'));
+  const userDataDir = join(base, 'Tessaline');
+  const { child, ended, output } = spawnCore({ userDataDir });
+  await vi.waitFor(() => expect(output()).toMatch(/^ready data:text\/html/m), 10_000);
+  const [address] = /data:.*/.exec(output())!;
+  expect(decodeURIComponent(address)).toContain('예전 앱(tessaline-desktop)을 닫고 다시 켜 주세요');
+  child.kill('SIGTERM');
+  expect(await ended).toBe(0);
+  expect(readdirSync(base)).toEqual(['tessaline-desktop']);
+});
+
+afterAll(() => {
+  // The quickest tells what the application needs; the others tell how busy the machine was.
+  expect(Math.min(...startTimes)).toBeLessThan(2000);
+  console.log('start-up:', startTimes.map((ms) => `${Math.round(ms)} ms`).join(', '));
+});

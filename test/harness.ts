@@ -1,0 +1,117 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+
+/**
+ * Drives the built application as a user has it (`npm test` builds it; by hand: `node scripts/build.mjs`): a process
+ * of its own with a window that needs no display.
+ *
+ *     const app = await startApp();
+ *     await app.page.evaluate(() => qxDesktop?.shorts.getRuntimeInfo());
+ *     await app.quit();
+ */
+export interface App {
+  /** The core. */
+  child: ChildProcess;
+  /** The editor. */
+  page: Page;
+  /** The core's own address of the page, and the time it took from the start of the process until it stood there. */
+  address: string;
+  startedInMs: number;
+  userDataDir: string;
+  /** All that the core has printed, on both outputs. */
+  output(): string;
+  /** Asks the core to quit, as the system does, and waits for its end. */
+  quit(): Promise<void>;
+  /** Resolves with the exit code when the core has ended. */
+  ended: Promise<number | null>;
+}
+
+export interface StartOptions {
+  /** A new empty folder without it. */
+  userDataDir?: string;
+  args?: readonly string[];
+  env?: Readonly<Record<string, string>>;
+}
+
+const MAIN = join(process.cwd(), 'build', 'core', 'main.mjs');
+const START_MS = 30_000;
+
+/** Starts the core and answers its process, whatever becomes of it. */
+export function spawnCore({ userDataDir, args = [], env }: StartOptions) {
+  const folder = userDataDir ?? newFolder('app');
+  const child = spawn(process.execPath, [MAIN, `--qx-user-data-dir=${folder}`, ...args], {
+    env: { ...process.env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1', ...env },
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  let output = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', (text: string) => {
+      output += text;
+    });
+  }
+  const ended = once(child, 'close').then(([code]) => code as number | null);
+  return { child, ended, userDataDir: folder, output: () => output };
+}
+
+export async function startApp(options: StartOptions = {}): Promise<App> {
+  const startedAt = performance.now();
+  const core = spawnCore(options);
+  const address = await new Promise<string>((ready, failed) => {
+    const giveUp = (why: string) => failed(new Error(`the application ${why}:\n${core.output()}`));
+    const timer = setTimeout(() => giveUp('did not come up'), START_MS);
+    core.child.stderr.on('data', () => {
+      const line = /^ready (.+)$/m.exec(core.output());
+      if (!line) return;
+      clearTimeout(timer);
+      ready(line[1]!);
+    });
+    void core.ended.then((code) => giveUp(`ended with ${code}`));
+  });
+  const startedInMs = performance.now() - startedAt;
+  const browser = await attach(core.userDataDir);
+  const page = (await browser.pages()).find((each) => each.url().startsWith('http'))!;
+  return {
+    ...core,
+    page,
+    address,
+    startedInMs,
+    async quit() {
+      core.child.kill('SIGTERM');
+      await core.ended;
+    },
+  };
+}
+
+function attach(userDataDir: string): Promise<Browser> {
+  const [port] = readFileSync(join(userDataDir, 'browser', 'DevToolsActivePort'), 'utf8').split('\n');
+  return puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+}
+
+const folders: string[] = [];
+process.once('exit', () => {
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+});
+
+/** An empty folder that is removed after the tests. */
+export function newFolder(name: string): string {
+  const folder = mkdtempSync(join(tmpdir(), `${name}-`));
+  folders.push(folder);
+  return folder;
+}
+
+/** The processes whose command line names a folder: those of an application that was started on it. */
+export function processesOn(folder: string): string[] {
+  if (!existsSync('/proc')) return [];
+  return readdirSync('/proc').flatMap((pid) => {
+    try {
+      const command = /^\d+$/.test(pid) ? readFileSync(`/proc/${pid}/cmdline`, 'utf8') : '';
+      return command.includes(folder) ? [command.replaceAll('\0', ' ')] : [];
+    } catch {
+      return [];
+    }
+  });
+}
