@@ -8,8 +8,7 @@ import { getSquareTitleGeometry } from '../render/geometry/aspects.ts';
 import { clamp } from '../shared/numbers.ts';
 import type { TitleLine } from '../shared/project-types.ts';
 import { normalizeCaptionTextColor } from './ass-colour.ts';
-import { eventLine } from './ass-lines.ts';
-import { formatAssTextWithEmphasis, formatAssTime, getPlayResScale, scalePlayResPx } from './ass-text.ts';
+import { dialogueLine, formatAssTextWithEmphasis, getPlayResScale, scalePlayResPx } from './ass-text.ts';
 import {
   normalizeCaptionBackground,
   normalizeOffsetPercent,
@@ -45,10 +44,7 @@ export interface TitleLineExtra {
 
 export type TitleLineExtras = Partial<Record<TitleLine, TitleLineExtra>>;
 
-const wholeClip = (duration: number) => ({
-  start: formatAssTime(0),
-  end: formatAssTime(Math.max(MIN_TITLE_SECONDS, duration)),
-});
+export const wholeClip = (duration: number) => ({ start: 0, end: Math.max(MIN_TITLE_SECONDS, duration) });
 
 // ---- Places -----------------------------------------------------------------------------------------------
 
@@ -110,7 +106,7 @@ export function getTitleEvents(
       const under = (extra.under ?? []).map(({ style: styleName, tags }) => {
         const options = { target: 'title', styleName, restoreTags: tags, emphasisTags } as const;
         const words = formatAssTextWithEmphasis(text, keywords, options);
-        return eventLine({
+        return dialogueLine({
           layer: 0,
           ...times,
           style: styleName,
@@ -120,7 +116,7 @@ export function getTitleEvents(
       const styleName = TITLE_STYLE_NAMES[key];
       const options = { target: 'title', styleName, emphasisTags, spanTags: extra.edge } as const;
       const words = formatAssTextWithEmphasis(text, keywords, options);
-      return [...under, eventLine({ layer: 1, ...times, style: styleName, text: place + words })];
+      return [...under, dialogueLine({ layer: 1, ...times, style: styleName, text: place + words })];
     };
     return drawnRows(line, texts[key]).flatMap(drawRow);
   });
@@ -131,7 +127,7 @@ export function getTitleEvents(
 /** A plain rectangle over the whole width of the frame. */
 function barEvent(style: string, duration: number, { x }: PlayRes, top: number, bottom: number): string {
   const path = `m 0 ${top} l ${x} ${top} l ${x} ${bottom} l 0 ${bottom}`;
-  return eventLine({
+  return dialogueLine({
     layer: 0,
     ...wholeClip(duration),
     style,

@@ -74,8 +74,8 @@ test('as many hashtags as the room at the title allows, and always the first', (
       outline: 5,
       margin: 80,
       maxWidth,
-      start: '0:00:00.00',
-      end: '0:00:10.00',
+      start: 0,
+      end: 10,
       position: (top) => `{${top}}`,
       escape: (text) => text,
     });

@@ -4,7 +4,8 @@
  */
 import type { TitleLinesOn, TitleStyleOptions } from '../captions/types.ts';
 import { asRecord } from '../shared/record.ts';
-import { type AssStyle, eventLine, styleLine } from './ass-lines.ts';
+import { type AssStyle, styleLine } from './ass-lines.ts';
+import { dialogueLine } from './ass-text.ts';
 import { drawnRows, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 
 export const TITLE_TAG_MAX = 4;
@@ -216,9 +217,9 @@ export interface TitleTagsOptions
   maxWidth: number;
   /** Null for a font that can't be measured. */
   measure?: WidthOf | null;
-  /** ASS times. */
-  start: string;
-  end: string;
+  /** Seconds. */
+  start: number;
+  end: number;
   /** The override block that puts a title row at a top edge. */
   position: (top: number) => string;
   escape: (text: string) => string;
@@ -250,7 +251,7 @@ export function titleTagsAss(options: TitleTagsOptions): { style: string; event:
       marginR: margin,
       marginV: top,
     }),
-    event: eventLine({
+    event: dialogueLine({
       layer: 1,
       start,
       end,

@@ -1,18 +1,14 @@
 /**
- * What the parts of one subtitle document hand to each other. Settled once per document, then only read. Types
- * only: the parts import this file and never each other, but for `ass-document`, which puts them together.
+ * What the parts of one subtitle document share. Settled once per document, then only read. Types only: the parts
+ * import this file and never each other, but for `ass-document`, which puts them together.
  */
-import type {
-  CaptionAnimation,
-  CaptionEvent,
-  CaptionRenderOptions,
-  CaptionStyleOptions,
-  DecorationLayer,
-  EmphasisKeyword,
-  PlayRes,
-  WordOverlayEntry,
-} from '../../captions/types.ts';
+import type { CaptionRenderOptions, PlayRes, Point } from '../../captions/types.ts';
+import type { VideoCardDrawing } from '../../render/filter-overlays.ts';
 import type { TextColumn } from '../../render/geometry/backgrounds.ts';
+import type { BrandOverlay } from '../../render/types.ts';
+import type { Layer } from '../../shared/project-types.ts';
+import type { AssEventOwner } from '../ass-freeze.ts';
+import type { BrandRowPlace } from '../text-over-video.ts';
 import type { MeasuredFonts } from '../word-advance.ts';
 
 export interface DocumentContext {
@@ -27,48 +23,135 @@ export interface DocumentContext {
   lightCanvas: string | null;
   /** The square room's column, in which title and brand name stand. */
   column: TextColumn | null;
+  /** What a video card takes off the video on every side. */
+  cardInset: number;
+  services: DocumentServices;
+}
+
+/** What a document needs of others. A drawing that is missing is a feature that is off. */
+export interface DocumentServices {
   fonts: MeasuredFonts;
+  /** The families in the folder that the renderer takes its fonts from. */
+  fontFamilies?: () => readonly string[];
+  layers?: LayerLines;
+  effects?: EffectLines;
+  brandRow?: BrandRow;
+  videoCard?: VideoCardDrawing;
 }
 
-/** How the captions of a document look. */
-export interface CaptionSettings {
-  /** False: the user switched captions off, and nothing that belongs to them is written. */
-  drawn: boolean;
-  /** The `Default` style, colours and alignment chosen by the user included. */
-  style: CaptionStyleOptions;
-  family: string;
-  letterSpacing: number;
-  /** The copies of each caption event, bottom to top; the last one is the caption itself. */
-  decoration: readonly DecorationLayer[];
-  /** Extra pixels between lines. Unless it is 0, a caption of several lines is one event per line. */
-  lineGap: number;
-  /** Tags at the head of every emphasised word. */
-  emphasisTags: string;
-  /** The emphasis keywords with colours that read where the captions stand. */
-  keywords: readonly EmphasisKeyword[];
-  /** The same darkening for other keywords; those that `keep` names stay. */
-  readable: (
-    keywords: readonly EmphasisKeyword[],
-    keep?: (keyword: EmphasisKeyword) => boolean,
-  ) => readonly EmphasisKeyword[];
-  /** Style colour (`&HAABBGGRR`) of the word being spoken. */
-  activeColor: (mode: CaptionAnimation) => string;
-  /** Vertical margin of an event: a single line at the bottom stands where the first of two would. */
-  eventMarginV: (lineCount: number) => number;
+/** Width of a text in grid pixels. */
+export type TextWidth = (text: string, fontSize: number) => number;
+
+// ---- Layers -----------------------------------------------------------------------------------------------
+
+/** The layers of one blend mode. They go into a document of their own. */
+export interface BlendTrack {
+  mode: string;
+  name: string;
+  events: string[];
+  owners: AssEventOwner[];
 }
 
-/** What is drawn beside the caption lines, at places worked out from the font's measures. */
-export interface WordShapes {
-  /** The events, their texts rebuilt where highlighter boxes stand behind words. */
-  events: readonly CaptionEvent[];
-  /** What colours the words of the caption lines. */
-  textKeywords: readonly EmphasisKeyword[];
-  /** For each event whose lit word is drawn above its line: the words that the line hides meanwhile. */
-  overlayPlans: ReadonlyMap<CaptionEvent, (WordOverlayEntry | null)[]>;
-  /** Style colour of the `WordBox` style. */
-  wordBoxColor: string;
-  /** `Dialogue:` lines, in drawing order. */
-  wordBoxes: string[];
-  highlights: string[];
-  overlays: string[];
+export interface LayerLines {
+  /** Styles and events of the layers that are drawn as subtitles. */
+  buildLayerFilters(options: {
+    layers: readonly Layer[];
+    playRes: PlayRes;
+    formatAssTime: (seconds: number) => string;
+    getAssColor: (color: unknown) => string;
+    escapeAssText: (text: unknown) => string;
+    /** Without a preset: the captions' family. */
+    resolveFontFamily: (preset?: unknown) => string;
+    measureText: (family: string) => TextWidth | null;
+  }): {
+    assStyles: string[];
+    assEvents: string[];
+    /** Parallel to the events. */
+    assEventOwners?: AssEventOwner[];
+    blendTracks?: BlendTrack[];
+  };
+  blendAssFiles(
+    tracks: readonly BlendTrack[],
+    options: {
+      playResX: number;
+      playResY: number;
+      freeze?: (events: string[], owners: AssEventOwner[]) => string[];
+    },
+  ): { name: string; mode: string; text: string }[];
+}
+
+/** The lines that flicker behind a caption with an emphasised word. */
+export interface EffectLines {
+  LAYER_EFFECTS: readonly string[];
+  EFFECT_STYLE: string;
+  seedFrom(text: string): number;
+  effectEvents(options: {
+    effect: string;
+    from: number;
+    to: number;
+    /** Override colour. */
+    color: string;
+    playResX: number;
+    playResY: number;
+    seed: number;
+    formatTime: (seconds: number) => string;
+  }): string[];
+}
+
+// ---- Brand row --------------------------------------------------------------------------------------------
+
+export interface BrandRowLayout extends BrandRowPlace {
+  placement: string;
+  text: (Point & { an: number }) | null;
+  cta: (Point & { an: number; fontSize: number }) | null;
+}
+
+/** The channel's mark and name, and how the title makes room for them. */
+export interface BrandRow {
+  getBrandOverlayLayout(options: {
+    layout: string;
+    placement: BrandOverlay['placement'];
+    template: string | null;
+    size: BrandOverlay['size'];
+    hasMark: boolean;
+    hasName: boolean;
+    brandName: string;
+    playRes: PlayRes;
+    column?: TextColumn | null;
+    markPx?: number;
+    namePx?: number;
+    measureText: TextWidth | null;
+  }): BrandRowLayout;
+  brandTextWidth(text: string, fontSize: number, measureText: TextWidth | null): number;
+  /** How far down the row reaches at the top of the frame; 0 when it isn't there. */
+  brandTopReserve(
+    layout: string,
+    overlay: BrandOverlay | null,
+    playRes: PlayRes,
+    column: TextColumn | null,
+    measureText: TextWidth | null,
+  ): number;
+  /** Where a text under the name lines up with it; null to leave it alone. */
+  brandBodyX(options: {
+    layout: string;
+    overlay: BrandOverlay | null;
+    anchorX: number;
+    playRes: PlayRes;
+    column: TextColumn | null;
+    measureText: TextWidth | null;
+  }): number | null;
+  buildBrandOverlayAss(options: {
+    overlayLayout: BrandRowLayout;
+    brandName: string;
+    cta?: string;
+    fontFamily: string;
+    bold?: number;
+    primaryColor?: string;
+    durationSeconds: number;
+    formatAssTime: (seconds: number) => string;
+    escapeAssText: (text: unknown) => string;
+    onLight: boolean;
+  }): { style: string; event: string; ctaEvent: string | null } | null;
+  /** Measures the name in the font it is drawn with; null when that font can't be measured. */
+  brandNameMeasurer(overlay: BrandOverlay | null, captionFamily: string): TextWidth | null;
 }

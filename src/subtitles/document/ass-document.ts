@@ -1,0 +1,237 @@
+/**
+ * The one subtitle document of a clip: everything that is drawn over the video as text or shapes. Film, stills and
+ * stage take it from here, so all of them show the same. What the user didn't choose leaves no trace in it.
+ */
+import { toBoxStyleColor } from '../../captions/caption-karaoke/index.ts';
+import { hasCaptionLines } from '../../captions/segment-captions.ts';
+import type { CaptionEvent, CaptionRenderOptions, RenderCandidate } from '../../captions/types.ts';
+import { videoCardFor } from '../../render/filter-overlays.ts';
+import { isPadLayout } from '../../render/geometry/aspects.ts';
+import { squareRoomTextColumn } from '../../render/geometry/backgrounds.ts';
+import { finiteNumber, looseNumber } from '../../shared/numbers.ts';
+import {
+  getAssColor,
+  getBackgroundAssColor,
+  getCanvasBackgroundColor,
+  isLightCanvasBackground,
+  normalizeCaptionBoxColor,
+} from '../ass-colour.ts';
+import { EVENT_FORMAT, STYLE_FORMAT, shapeStyleLine, styleLine } from '../ass-lines.ts';
+import { escapeAssText, getPlayResScale } from '../ass-text.ts';
+import { buildCaptionEventsForCandidate } from '../candidate-events.ts';
+import { assEncodingFor, rtlMarkAssEvents } from '../rtl-text.ts';
+import { getCaptionBarEvents } from '../title-events.ts';
+import { brandRowLines, emphasisEffectLines } from './brand-lines.ts';
+import { canvasInk } from './canvas-ink.ts';
+import { drawCaption } from './caption-lines.ts';
+import { type CaptionSettings, settleCaptions } from './caption-settings.ts';
+import type { DocumentContext, DocumentServices } from './context.ts';
+import { layerLines } from './layer-lines.ts';
+import { buildTitleLines } from './title-lines.ts';
+import { settleTitle } from './title-place.ts';
+import { settleTranslation, TRANSLATION_STYLE } from './translation-lines.ts';
+import { highlightLines, planCaptionOverlays, wordBoxLines, wordOverlayLines } from './word-shapes.ts';
+
+export interface AssDocument {
+  /** Null: there is nothing to draw. */
+  text: string | null;
+  /** Documents of the layers that are blended with the video; each carries its mode. */
+  blendFiles: { name: string; text: string }[];
+}
+
+/** Seconds of a clip whose end nobody knows. */
+const OPEN_CLIP_SECONDS = 60;
+/** The hook stands in for captions this long. */
+const HOOK_SECONDS = 5;
+
+type Clip = Partial<RenderCandidate>;
+
+/** The stretch of the body that the document covers. */
+function windowOf({ startSeconds, endSeconds }: Clip, durationOverride: unknown) {
+  const override = finiteNumber(durationOverride) ?? 0;
+  if (override > 0) return { start: 0, end: override };
+  const start = Math.max(0, looseNumber(startSeconds) || 0);
+  const end = looseNumber(endSeconds) || start + OPEN_CLIP_SECONDS;
+  return { start, end: Math.max(start + 1, end) };
+}
+
+function contextOf(
+  layout: string,
+  options: CaptionRenderOptions,
+  duration: number,
+  services: DocumentServices,
+): DocumentContext {
+  const playRes = {
+    x: finiteNumber(options.playRes?.x) ?? 1080,
+    y: finiteNumber(options.playRes?.y) ?? 1920,
+  };
+  const isLight = isPadLayout(layout) && isLightCanvasBackground(options.canvasBackground);
+  const { videoCard } = services;
+  const card = videoCard ? videoCardFor(layout, { videoCard: options.videoCard }, videoCard) : null;
+  const frame = { width: playRes.x, height: playRes.y };
+  return {
+    options,
+    layout,
+    playRes,
+    scale: getPlayResScale(playRes),
+    duration,
+    lightCanvas: isLight
+      ? `#${getCanvasBackgroundColor(options.canvasBackground).slice(2).toUpperCase()}`
+      : null,
+    column: squareRoomTextColumn(options.squareRoom, playRes),
+    cardInset: card ? videoCard!.videoCardGeometry(frame, card).margin : 0,
+    services,
+  };
+}
+
+/** What stands there when a clip never had captions. */
+function hookEvent({ hook, title }: Clip, duration: number): CaptionEvent | null {
+  const text = escapeAssText(hook || title);
+  if (!text) return null;
+  return {
+    start: 0,
+    end: Math.min(HOOK_SECONDS, duration),
+    text,
+    captionId: null,
+    mergedCaptionIds: null,
+    cueFromSeconds: 0,
+    cueToSeconds: 0,
+    cueIndex: 0,
+    cueText: '',
+  };
+}
+
+/** The lines of all captions, in the groups in which they are written. */
+function captionGroups(
+  events: readonly CaptionEvent[],
+  captions: CaptionSettings,
+  document: DocumentContext,
+) {
+  const { scene, layers, highlight } = captions;
+  const still = document.options.staticFrame === true;
+  const translation = settleTranslation(events, scene.style, document);
+  const drawn = captions.drawn ? events : [];
+  const plans = new Map(drawn.map((event) => [event, still ? null : planCaptionOverlays(event, scene)]));
+  return {
+    translation,
+    effects: emphasisEffectLines(drawn, document),
+    wordBoxes: still ? [] : drawn.flatMap((event) => wordBoxLines(event, scene)),
+    highlights: highlight ? drawn.flatMap((event) => highlightLines(event, scene)) : [],
+    lines: drawn.flatMap((event) => {
+      const caption = drawCaption(event, captions, plans.get(event) ?? null, still);
+      return [...caption.events, translation?.lineFor(event, caption) ?? ''];
+    }),
+    overlays: drawn.flatMap((event) => wordOverlayLines(event, plans.get(event) ?? null, layers, scene)),
+  };
+}
+
+export function buildAssDocument(
+  candidate: Clip,
+  durationOverride: number | null | undefined,
+  layout: string,
+  options: CaptionRenderOptions,
+  services: DocumentServices,
+): AssDocument {
+  const { start, end } = windowOf(candidate, durationOverride);
+  const document = contextOf(layout, options, end - start, services);
+  const { playRes, duration, lightCanvas } = document;
+
+  const captions = settleCaptions(document);
+  const { scene, flags } = captions;
+  const events = buildCaptionEventsForCandidate({
+    candidate,
+    duration,
+    clipStart: start,
+    clipEnd: end,
+    layout,
+    emphasisKeywords: scene.textKeywords,
+    options,
+  });
+  const title = buildTitleLines(
+    settleTitle(document),
+    document,
+    lightCanvas === null ? null : canvasInk(lightCanvas),
+  );
+  const captionBar = getCaptionBarEvents(events, duration, layout, captions.background, playRes);
+  const layers = layerLines(document);
+  const brand = brandRowLines(document);
+  const { blendFiles } = layers;
+
+  if (events.length === 0 && title.events.length === 0 && !layers.visible) {
+    // Captions that the user hid stay away; only a clip that never had any shows its hook.
+    const hook = hasCaptionLines(candidate) ? null : hookEvent(candidate, duration);
+    if (hook) events.push(hook);
+    else if (!brand) return { text: null, blendFiles };
+  }
+
+  const groups = captionGroups(events, captions, document);
+  const { translation, effects } = groups;
+  const lines = [
+    ...(captions.drawn ? captionBar : []),
+    ...effects,
+    ...title.events,
+    ...groups.wordBoxes,
+    ...groups.highlights,
+    ...groups.lines,
+    ...groups.overlays,
+    brand?.event,
+    brand?.ctaEvent,
+    ...layers.events,
+  ].filter((line): line is string => Boolean(line));
+  const marked = options.captionRtl === true ? rtlMarkAssEvents(lines, 'Default') : lines;
+
+  const { style } = scene;
+  const { backgroundStrength } = options;
+  const boxColor = normalizeCaptionBoxColor(options.captionBoxColor, backgroundStrength);
+  const effectStyle = effects.length > 0 ? services.effects?.EFFECT_STYLE : null;
+  const styles = [
+    styleLine({
+      ...flags,
+      name: 'Default',
+      font: scene.family,
+      size: style.fontSize,
+      primary: style.primaryColor,
+      outlineColour: style.outlineColor,
+      backColour: style.backColor,
+      spacing: scene.letterSpacing,
+      borderStyle: style.borderStyle,
+      outline: style.outline,
+      shadow: style.shadow,
+      alignment: style.alignment,
+      marginL: style.marginL,
+      marginR: style.marginR,
+      marginV: style.marginV,
+      encoding: assEncodingFor(options.captionRtl === true),
+    }),
+    translation?.style,
+    ...title.mainStyles,
+    title.tagStyle,
+    ...title.underStyles,
+    ...title.subStyles,
+    shapeStyleLine('TitleTopBar', title.barColor ?? getBackgroundAssColor(backgroundStrength)),
+    shapeStyleLine('CaptionBar', boxColor ?? getBackgroundAssColor(backgroundStrength)),
+    shapeStyleLine('WordBox', toBoxStyleColor(getAssColor(options.captionAnimationColor ?? 'yellow'))),
+    groups.highlights.length > 0 && shapeStyleLine('Highlight', '&H00FFFFFF', '&H00000000'),
+    effectStyle && !layers.styles.includes(effectStyle) && effectStyle,
+    brand?.style,
+    ...layers.styles,
+  ].filter((line): line is string => Boolean(line));
+
+  const text = [
+    '[Script Info]',
+    'ScriptType: v4.00+',
+    `PlayResX: ${playRes.x}`,
+    `PlayResY: ${playRes.y}`,
+    'ScaledBorderAndShadow: yes',
+    'WrapStyle: 2',
+    '',
+    '[V4+ Styles]',
+    STYLE_FORMAT,
+    ...styles,
+    '',
+    '[Events]',
+    EVENT_FORMAT,
+    ...(translation?.rightToLeft ? rtlMarkAssEvents(marked, TRANSLATION_STYLE) : marked),
+  ];
+  return { text: `${text.join('\n')}\n`, blendFiles };
+}

@@ -1,0 +1,58 @@
+/** Lines that come from the layers' drawings: effects behind emphasised captions, and the channel's name. */
+import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
+import type { CaptionEvent } from '../../captions/types.ts';
+import { brandNameFontArgs } from '../../render/filter-overlays.ts';
+import { asRecord } from '../../shared/record.ts';
+import { getAssOverrideColor } from '../ass-colour.ts';
+import { escapeAssText, formatAssTime } from '../ass-text.ts';
+import { brandRowBox, brandRowOverVideo } from '../text-over-video.ts';
+import { brandRowOf, layOutBrandRow } from './brand-row.ts';
+import type { BrandRow, DocumentContext, TextWidth } from './context.ts';
+
+/** For captions with a coloured word. One cue always draws the same lines, and the next one others. */
+export function emphasisEffectLines(
+  events: readonly CaptionEvent[],
+  { options, playRes, services: { effects } }: DocumentContext,
+): string[] {
+  const { effect, color } = asRecord(options.emphasisEffect) ?? {};
+  if (!effects || typeof effect !== 'string' || !effects.LAYER_EFFECTS.includes(effect)) return [];
+  return events.flatMap(({ start, end, cueText, captionId, cueIndex }) => {
+    const spans = splitEmphasisSpans(cueText, options.emphasisKeywords, 'caption');
+    if (!spans.some((span) => span.color)) return [];
+    return effects.effectEvents({
+      effect,
+      from: start,
+      to: end,
+      color: getAssOverrideColor(color ?? 'white'),
+      playResX: playRes.x,
+      playResY: playRes.y,
+      seed: effects.seedFrom(`${captionId}:${cueIndex}`),
+      formatTime: formatAssTime,
+    });
+  });
+}
+
+/** The channel's name, and the call under it in the last seconds; null without a name. */
+export function brandRowLines(document: DocumentContext): ReturnType<BrandRow['buildBrandOverlayAss']> {
+  const { options, layout, playRes, column, duration, lightCanvas, cardInset } = document;
+  const brand = brandRowOf(document);
+  if (!brand?.overlay) return null;
+  const { row, overlay, captionFamily, measureText } = brand;
+  const { brandName, cta } = overlay;
+  const overlayLayout = layOutBrandRow(brand, overlay, document, column);
+  const overVideo = () => {
+    const widthOf: TextWidth = (text, fontSize) => row.brandTextWidth(text, fontSize, measureText);
+    const box = brandRowBox(overlayLayout, brandName, widthOf);
+    return brandRowOverVideo(layout, { ...options, cardInset }, playRes, box);
+  };
+  return row.buildBrandOverlayAss({
+    ...brandNameFontArgs(overlay, captionFamily),
+    overlayLayout,
+    brandName,
+    cta,
+    durationSeconds: duration,
+    formatAssTime,
+    escapeAssText,
+    onLight: lightCanvas !== null && !overVideo(),
+  });
+}

@@ -1,0 +1,23 @@
+/** Colours that have to read on the light canvas around the video. */
+import type { EmphasisKeyword } from '../../captions/types.ts';
+import { assColorHex, getAssColor, hexToAssColor } from '../ass-colour.ts';
+import { readableKeywords, readableOnLight } from '../light-ink.ts';
+
+export interface CanvasInk {
+  /** A style colour; one that reads already stays the text it was. */
+  color: (assColor: string) => string;
+  keywords: (keywords: readonly EmphasisKeyword[]) => readonly EmphasisKeyword[];
+}
+
+/** `canvas` is `#RRGGBB`. */
+export function canvasInk(canvas: string): CanvasInk {
+  return {
+    color: (assColor) => {
+      const hex = assColorHex(assColor);
+      const readable = hex && readableOnLight(hex, canvas);
+      return readable && readable !== hex ? hexToAssColor(readable)! : assColor;
+    },
+    keywords: (keywords) =>
+      readableKeywords(keywords, canvas, (color) => assColorHex(getAssColor(color))) ?? keywords,
+  };
+}

@@ -1,0 +1,159 @@
+/** The lines that draw one caption: its copies for outlines, the caption itself, and its translation. */
+import { decorateLayerText } from '../../captions/caption-decoration.ts';
+import {
+  buildRiseTag,
+  formatCueAnimation,
+  getCuePrefixFade,
+  isSlideAnimation,
+  shouldPinCaptionPosition,
+  type WordOverlayPlan,
+} from '../../captions/caption-karaoke/index.ts';
+import { getCaptionEventMarginV } from '../../captions/caption-line-budget.ts';
+import {
+  type LinePosition,
+  lineAnchors,
+  positionTag,
+  splitAssLines,
+  splitCaptionIntoLines,
+} from '../../captions/caption-line-split.ts';
+import { countCaptionTextLines } from '../../captions/caption-lines.ts';
+import type { CaptionEvent, CueAnimation, DecorationLayer, KaraokeTiming } from '../../captions/types.ts';
+import { getAssOverrideColor } from '../ass-colour.ts';
+import { CAPTION_BASE_TAGS, dialogueLine, escapeAssText } from '../ass-text.ts';
+import { getCaptionAnchor } from '../text-style.ts';
+import { captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
+import { CAPTION_LINE_PITCH, type CaptionSettings } from './caption-settings.ts';
+import type { CaptionScene } from './word-shapes.ts';
+
+/** A caption's text taken apart: what holds for the whole cue, then its lines. */
+interface CaptionText {
+  head: string;
+  /** Tags that bring the whole cue in, and the same for a line whose place brings the move along. */
+  lead: string;
+  stillLead: string;
+  lines: string[];
+}
+
+function staticText(text: string): CaptionText {
+  const { prefix, lines } = splitCaptionIntoLines(text);
+  return { head: prefix, lead: '', stillLead: '', lines };
+}
+
+function animatedText({ mode, lead = '', body = '', motion }: CueAnimation): CaptionText {
+  const { inMs, outMs } = getCuePrefixFade(mode);
+  return {
+    head: `{\\fad(${inMs},${outMs})${CAPTION_BASE_TAGS}}`,
+    lead,
+    stillLead: motion === undefined ? lead : motion && `{${motion}}`,
+    lines: splitAssLines(body),
+  };
+}
+
+export interface DrawnCaption {
+  events: string[];
+  marginV: number;
+  /** Of all its lines, the gaps between them included. */
+  height: number;
+}
+
+/** `still`: for a single frame, in which nothing moves or fades. */
+export function drawCaption(
+  event: CaptionEvent,
+  { scene, layers }: CaptionSettings,
+  plan: WordOverlayPlan | null,
+  still: boolean,
+): DrawnCaption {
+  const { style, playRes, lineGap } = scene;
+  const marginFor = (text: string) =>
+    getCaptionEventMarginV({ ...style, linePitch: style.fontSize }, countCaptionTextLines(text));
+
+  const plain = staticText(still ? event.text.replace(/\\fad\(\d+,\d+\)/g, '') : event.text);
+  const restingPlace = getCaptionAnchor(style, marginFor(event.text), playRes);
+  const animations = layers.map((layer) =>
+    event.karaoke && !still ? animate(event, event.karaoke, scene, layer, restingPlace, plan) : null,
+  );
+  const texts = animations.map((animation) => (animation ? animatedText(animation) : plain));
+  const { head, lead, stillLead, lines } = texts.at(-1)!;
+  const animation = animations.at(-1)?.mode ?? 'none';
+  const slides = isSlideAnimation(animation);
+
+  const marginV = marginFor(lines.join('\\N'));
+  const anchor = getCaptionAnchor(style, marginV, playRes);
+  const pitch = style.fontSize * CAPTION_LINE_PITCH;
+  const places =
+    lineGap !== 0 && lines.length > 1
+      ? lineAnchors({ ...anchor, count: lines.length, pitch, gap: lineGap })
+      : null;
+  const boxed = style.borderStyle === 3 && (lines.length > 1 || lines[0]!.includes('{'));
+  const pinned = boxed
+    ? !slides
+    : shouldPinCaptionPosition({ outerLayerCount: layers.length - 1, animation });
+
+  const placeOf = (line: number) => {
+    const place = places?.[line];
+    if (!place) return pinned ? positionTag(anchor) : '';
+    return slides ? `{\\an${place.alignment}${buildRiseTag(animation, place)}}` : positionTag(place);
+  };
+  const write = (layer: DecorationLayer, parts: readonly string[]) =>
+    parts.map((part, line) =>
+      dialogueLine({
+        layer: 2,
+        start: event.start,
+        end: event.end,
+        style: 'Default',
+        marginV,
+        text: placeOf(line) + decorateLayerText(layer, part),
+      }),
+    );
+
+  const captions = layers.flatMap((layer, index) => {
+    const text = texts[index]!;
+    const parts = places
+      ? text.lines.map((line) => text.head + text.stillLead + line)
+      : [text.head + text.lead + text.lines.join('\\N')];
+    return write(boxed ? { ...layer, tags: layer.tags + WITHOUT_BOX } : layer, parts);
+  });
+  const boxes = boxed
+    ? captionBoxTexts({
+        lines: plain.lines.map((line) => line.replace(/\{[^}]*\}/g, '')),
+        tops: places?.map(({ y }) => y) ?? null,
+        y: anchor.y,
+        style,
+        playRes,
+        lead,
+      }).map((text) => head + (places ? stillLead : lead) + text)
+    : [];
+  return {
+    events: [...write(layers.at(-1)!, boxes), ...captions],
+    marginV,
+    height: lines.length * pitch + (places ? (lines.length - 1) * lineGap : 0),
+  };
+}
+
+function animate(
+  { start, end }: CaptionEvent,
+  { mode, cueText, words }: KaraokeTiming,
+  { style, ...scene }: CaptionScene,
+  layer: DecorationLayer,
+  anchor: LinePosition,
+  plan: WordOverlayPlan | null,
+): CueAnimation {
+  return formatCueAnimation(mode, cueText, words, {
+    eventStart: start,
+    eventEnd: end,
+    anchor,
+    emphasisKeywords: scene.textKeywords,
+    emphasisTags: scene.emphasisTags,
+    baseColor: style.primaryColor,
+    activeColor: scene.activeColor,
+    outline: style.outline,
+    outlineColor: style.outlineColor,
+    backColor: style.backColor,
+    borderStyle: style.borderStyle,
+    outlineLayer: layer.outline,
+    layerTags: layer.tags,
+    wordOverlays: plan,
+    escapeAssText,
+    getAssOverrideColor,
+  });
+}

@@ -1,0 +1,137 @@
+/** How the captions of a document look, settled before any of them is written. */
+import {
+  alignmentCell,
+  buildCaptionDecorationTags,
+  decorationLayers,
+} from '../../captions/caption-decoration.ts';
+import { normalizeCaptionAnimation } from '../../captions/caption-karaoke/index.ts';
+import { getCaptionEventMarginV } from '../../captions/caption-line-budget.ts';
+import { getCaptionEventOptions, shouldDrawCaptions } from '../../captions/caption-render-options.ts';
+import { canHighlight, hasHighlight } from '../../captions/emphasis-highlight.ts';
+import type { CaptionStyleOptions, DecorationLayer } from '../../captions/types.ts';
+import { looseNumber } from '../../shared/numbers.ts';
+import {
+  getAssColor,
+  getAssOverrideColor,
+  normalizeCaptionBoxColor,
+  normalizeCaptionTextColor,
+} from '../ass-colour.ts';
+import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '../ass-text.ts';
+import { getCaptionStyleOptions } from '../caption-style.ts';
+import { padTextOverVideo } from '../text-over-video.ts';
+import { isBoxedCaption, normalizeCaptionPositionY, normalizeLetterSpacing } from '../text-style.ts';
+import { canvasInk } from './canvas-ink.ts';
+import type { DocumentContext } from './context.ts';
+import { type CaptionScene, captionTextKeywords } from './word-shapes.ts';
+
+/** Height of a line against the font size: captions are drawn at 103 %. */
+export const CAPTION_LINE_PITCH = 1.03;
+
+export interface CaptionSettings {
+  /** False: captions are off, and nothing that belongs to them is written. */
+  drawn: boolean;
+  scene: CaptionScene;
+  /** The copies of each caption, bottom to top; the last one is the caption itself. */
+  layers: readonly DecorationLayer[];
+  /** Highlighter boxes are drawn behind words. */
+  highlight: boolean;
+  /** As it is drawn: bottom-info texts have none. */
+  background: unknown;
+  /** Style flags. */
+  flags: { bold: number; italic: number; underline: number };
+}
+
+/** Whether captions stand on the light canvas, where a caption without a box turns dark. */
+function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): boolean {
+  const { options, layout, playRes, lightCanvas, cardInset } = document;
+  if (lightCanvas === null || normalizeCaptionPositionY(options.captionPositionY) !== null) return false;
+  const { alignment, fontSize, outline } = style;
+  const height = fontSize * CAPTION_LINE_PITCH;
+  const margin = getCaptionEventMarginV({ ...style, linePitch: fontSize }, 1);
+  const top = alignmentCell(alignment).row === 'bottom' ? playRes.y - margin - height : margin;
+  const band = { top: top - outline, bottom: top + height + outline };
+  return !padTextOverVideo(layout, { ...options, cardInset }, playRes, [band]);
+}
+
+function alignedTo(side: unknown, alignment: number): number {
+  const rowStart = 3 * Math.ceil((alignment || 2) / 3) - 2;
+  if (side === 'left') return rowStart;
+  return side === 'right' ? rowStart + 2 : alignment;
+}
+
+export function settleCaptions(document: DocumentContext): CaptionSettings {
+  const { options, layout, playRes, scale, lightCanvas, services } = document;
+  const { fonts } = services;
+  const { captionStyleValue, captionBackgroundValue, textPositionPreset } = getCaptionEventOptions(
+    layout,
+    options,
+  );
+  const drawn = shouldDrawCaptions(options.captionStyle);
+  const look = {
+    ...options,
+    playRes,
+    textPositionPreset,
+    captionStyle: captionStyleValue,
+    captionBackground: captionBackgroundValue,
+  };
+  const onLight = standsOnCanvas(getCaptionStyleOptions(layout, look), document);
+  const inked = onLight && !isBoxedCaption(captionStyleValue, captionBackgroundValue);
+
+  const placed = getCaptionStyleOptions(layout, { ...look, onLight });
+  const boxColor =
+    placed.borderStyle === 3 && normalizeCaptionBoxColor(options.captionBoxColor, options.backgroundStrength);
+  const style: CaptionStyleOptions = {
+    ...placed,
+    primaryColor: normalizeCaptionTextColor(options.captionColor) ?? placed.primaryColor,
+    ...(boxColor && { outlineColor: boxColor, backColor: boxColor }),
+    alignment: alignedTo(options.captionAlign, placed.alignment),
+  };
+
+  const decoration = buildCaptionDecorationTags({
+    shadow: options.captionShadow,
+    outlines: options.captionOutlines,
+    getAssColor: getAssOverrideColor,
+    borderStyle: style.borderStyle,
+  });
+  if (drawn) for (const warning of decoration.warnings) options.onCaptionWarning?.(warning);
+
+  const { family, captionBold } = resolveCaptionFontConfig(options);
+  const animation = normalizeCaptionAnimation(options.captionAnimation);
+  const emphasisKeywords = options.emphasisKeywords ?? [];
+  const highlight =
+    drawn &&
+    hasHighlight(emphasisKeywords) &&
+    canHighlight({
+      animation,
+      borderStyle: style.borderStyle,
+      hasMetrics: fonts.metricsOf(family) !== null,
+    });
+  const canvasHex = inked ? lightCanvas : null;
+  const activeColor = getAssColor(options.captionAnimationColor ?? 'yellow');
+  const wordOnCanvas = canvasHex !== null && (animation === 'karaoke' || animation === 'karaoke-bounce');
+
+  return {
+    drawn,
+    highlight,
+    background: captionBackgroundValue,
+    layers: decorationLayers(decoration),
+    flags: {
+      bold: options.captionBold === true ? -1 : captionBold,
+      italic: options.captionItalic === true ? -1 : 0,
+      underline: options.captionUnderline === true ? -1 : 0,
+    },
+    scene: {
+      style,
+      playRes,
+      family,
+      fonts,
+      letterSpacing: normalizeLetterSpacing(options.captionLetterSpacing),
+      lineGap: drawn ? scalePlayResPx(looseNumber(options.captionLineSpacing) || 0, scale) : 0,
+      emphasisKeywords,
+      textKeywords: captionTextKeywords(emphasisKeywords, { highlight, canvasHex }),
+      emphasisTags: captionEmphasisTags(options),
+      activeColor: wordOnCanvas ? canvasInk(canvasHex).color(activeColor) : activeColor,
+      wordTint: options.captionWordTint === true,
+    },
+  };
+}

@@ -1,0 +1,138 @@
+/** A settled title as styles and events of the document. */
+import { TITLE_LINES, type TitleLine } from '../../shared/project-types.ts';
+import { getAssColor } from '../ass-colour.ts';
+import { type AssStyle, styleLine } from '../ass-lines.ts';
+import { escapeAssText } from '../ass-text.ts';
+import {
+  getTitleAnchorX,
+  getTitleBackgroundEvents,
+  getTitleEvents,
+  getTitlePositionOverride,
+  TITLE_STYLE_NAMES,
+  type TitleLineExtra,
+  wholeClip,
+} from '../title-events.ts';
+import { lineWidth } from '../title-fit.ts';
+import { titleUnderLayers, titleUnderStyleLines } from '../title-layers.ts';
+import { titleTagsAss, titleTagsMaxWidth } from '../title-tags.ts';
+import type { CanvasInk } from './canvas-ink.ts';
+import type { DocumentContext } from './context.ts';
+import { isBareTitleLine, titleTagExtra } from './title-look.ts';
+import type { SettledTitle } from './title-place.ts';
+
+export interface TitleLines {
+  /** `TitleMain` and `TitleAccent`, written whether they are used or not. */
+  mainStyles: string[];
+  tagStyle: string | null;
+  underStyles: string[];
+  /** `TitleSub` with its under-layers. */
+  subStyles: string[];
+  /** Of the bar behind the title, when the user chose one. */
+  barColor: string | null;
+  events: string[];
+}
+
+function lineStyle(line: TitleLine, settled: SettledTitle): AssStyle {
+  const { style, look, fonts, colours, margin } = settled;
+  const { titleFamily, titleBold } = fonts[line];
+  const { outlineColour, borderStyle, outline, shadow } = look.lines[line];
+  return {
+    name: TITLE_STYLE_NAMES[line],
+    font: titleFamily,
+    size: style[`${line}Size`] ?? 0,
+    primary: getAssColor(colours.lines[line]),
+    outlineColour,
+    backColour: look.base.backColour,
+    bold: titleBold,
+    italic: look.decor.italic,
+    underline: look.decor.underline,
+    spacing: look.decor.spacing,
+    borderStyle,
+    outline,
+    shadow,
+    alignment: style.alignment || 8,
+    marginL: margin,
+    marginR: margin,
+    marginV: style[`${line}MarginV`] ?? 0,
+  };
+}
+
+function extraOf(
+  line: TitleLine,
+  { look, emphasisTags }: SettledTitle,
+  ink: CanvasInk | null,
+): TitleLineExtra {
+  const { borderStyle, outlineColour } = look.lines[line];
+  const boxed = borderStyle === 3;
+  return {
+    under: titleUnderLayers(TITLE_STYLE_NAMES[line], look.lines[line]),
+    clash: boxed ? (look.plan || look.boxFill ? outlineColour : null) : look.barColor,
+    ink: isBareTitleLine(look, line) ? ink?.keywords : null,
+    edge: look.edges[line],
+    emphasisTags: emphasisTags[line],
+  };
+}
+
+function tagLines(settled: SettledTitle, document: DocumentContext, ink: CanvasInk | null) {
+  const { style, look, on, drawn, fonts, colours, margin, tagWords } = settled;
+  const { playRes, scale, duration, column, services } = document;
+  const { titleFamily, titleBold } = fonts[drawn.at(-1) ?? 'line1'];
+  const metrics = services.fonts.metricsOf(titleFamily);
+  const advance = metrics && services.fonts.advancesOf(titleFamily);
+  // Under bare letters the hashtags stand bare as well.
+  const bare = look.onCanvas && look.base.plainOutline === 0;
+  return titleTagsAss({
+    color: colours.tag && bare && ink ? ink.color(colours.tag) : colours.tag,
+    words: tagWords,
+    style,
+    lines: on,
+    scale,
+    extra: titleTagExtra(look, drawn),
+    font: titleFamily,
+    bold: titleBold,
+    outlineColour: look.tagOutlineColour,
+    backColour: look.base.backColour,
+    outline: look.base.plainOutline,
+    shadow: look.base.shadow,
+    margin,
+    maxWidth: titleTagsMaxWidth({
+      alignment: style.alignment,
+      x: getTitleAnchorX(style, playRes) - (column?.x ?? 0),
+      playResX: column?.width ?? playRes.x,
+      margin,
+    }),
+    measure: advance && ((text, size) => lineWidth({ ...metrics, text, measure: advance }, size, 0)),
+    ...wholeClip(duration),
+    position: (top) => getTitlePositionOverride(style, top, playRes),
+    escape: escapeAssText,
+  });
+}
+
+export function buildTitleLines(
+  settled: SettledTitle,
+  document: DocumentContext,
+  ink: CanvasInk | null,
+): TitleLines {
+  const { title, style, look } = settled;
+  const { layout, options, playRes, duration } = document;
+  const styles = (line: TitleLine) => {
+    const own = lineStyle(line, settled);
+    return { main: styleLine(own), under: titleUnderStyleLines(own.name, look.lines[line], own) };
+  };
+  const [first, second, third] = TITLE_LINES.map(styles);
+  const tags = tagLines(settled, document, ink);
+  const extras = Object.fromEntries(TITLE_LINES.map((line) => [line, extraOf(line, settled, ink)]));
+  const room = options.squareRoom === true;
+  return {
+    mainStyles: [first!.main, second!.main],
+    tagStyle: tags?.style ?? null,
+    underStyles: [...first!.under, ...second!.under],
+    subStyles: settled.on.line3 ? [third!.main, ...third!.under] : [],
+    barColor: look.barColor,
+    events: [
+      ...getTitleBackgroundEvents(title, duration, layout, style, options.titleBackground, playRes, room),
+      ...getTitleEvents(title, duration, style, playRes, extras),
+      ...(tags ? [tags.event] : []),
+    ],
+  };
+}

@@ -1,0 +1,227 @@
+/**
+ * Settles a title before any line of it is written: where it stands, how large it is, how it looks. Long lines are
+ * folded, the hashtags and a brand row in the same corner get their room, and a title that was meant for the
+ * canvas but reaches over the video is dressed anew.
+ */
+
+import { normalizeCaptionStyle, normalizeTextPositionPreset } from '../../captions/caption-chunks.ts';
+import { getCaptionAspectFontBoost, normalizeCaptionScale } from '../../captions/caption-line-budget.ts';
+import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
+import type { TitleLineMeasure, TitleLinesOn, TitleStyleOptions } from '../../captions/types.ts';
+import { heavierFontTags } from '../../media/shorts-font-presets.ts';
+import type { TextColumn } from '../../render/geometry/backgrounds.ts';
+import { TITLE_LINES, type TitleLine } from '../../shared/project-types.ts';
+import { scalePlayResPx, titleWordLooks } from '../ass-text.ts';
+import { padTextOverVideo } from '../text-over-video.ts';
+import { normalizeOffsetPercent, titleLineTexts } from '../text-style.ts';
+import { titleLinesOf, withTitleLines } from '../title-block.ts';
+import { getTitleAnchorX } from '../title-events.ts';
+import { fitTitleStyle, titleFitFloor } from '../title-fit.ts';
+import { type TitleFont, titleFonts } from '../title-fonts.ts';
+import { titleLayersExtraOutline } from '../title-layers.ts';
+import { growTitleRows, wrapTitleStyle } from '../title-rows.ts';
+import { getFixedTitleStyleOptions, TITLE_NUDGE_PX, type TitleLike } from '../title-style.ts';
+import { titleRowBoxes, titleTagsBox, titleTagsFit, titleTagsReserve, titleTagWords } from '../title-tags.ts';
+import { heavierAdvanceFor, wordFontAdvance } from '../word-advance.ts';
+import { brandRowOf, layOutBrandRow, type PlacedBrandRow } from './brand-row.ts';
+import type { DocumentContext } from './context.ts';
+import {
+  settleTitleLook,
+  type TitleColours,
+  type TitleLook,
+  titleColours,
+  titleLookOverVideo,
+  titleTagExtra,
+} from './title-look.ts';
+
+export interface SettledTitle {
+  title: TitleLike;
+  texts: Record<TitleLine, string>;
+  on: TitleLinesOn;
+  drawn: readonly TitleLine[];
+  style: TitleStyleOptions;
+  look: TitleLook;
+  colours: TitleColours;
+  fonts: Record<TitleLine, TitleFont>;
+  /** Tags at the head of emphasised words. */
+  emphasisTags: Record<TitleLine, string>;
+  /** Left and right. */
+  margin: number;
+  tagWords: readonly string[];
+}
+
+const SIDE_MARGIN = 80;
+/** Highest place that a title is lifted to, and lowest that it reaches without a floor. */
+const TOP_EDGE = 90;
+const BOTTOM_EDGE = 100;
+
+export function settleTitle(document: DocumentContext): SettledTitle {
+  const { options, layout, playRes, scale, column } = document;
+  const title: TitleLike = options.title ?? {};
+  const px = (value: number) => scalePlayResPx(value, scale);
+  const texts = titleLineTexts(title);
+  const drawn = TITLE_LINES.filter((line) => texts[line]);
+  const on: TitleLinesOn = {
+    line1: texts.line1 !== '',
+    line2: texts.line2 !== '',
+    ...(texts.line3 && { line3: true }),
+  };
+  const colours = titleColours(title);
+  const fonts = titleFonts(title, options.titleFontPreset ?? options.fontPreset);
+  const tagsFor = (line: TitleLine) =>
+    options.emphasisBold === true && texts[line] ? heavierFontTags(fonts[line].titleFamily) : '';
+  const emphasisTags = { line1: tagsFor('line1'), line2: tagsFor('line2'), line3: tagsFor('line3') };
+  const tagWords = colours.tag ? titleTagWords(title.emphasisKeywords) : [];
+
+  let look = settleTitleLook(title, drawn, colours, document);
+  const based = getFixedTitleStyleOptions(layout, title, playRes, column !== null);
+  let style: TitleStyleOptions = column ? { ...based, column } : based;
+  const tagReserve = tagWords.length > 0 ? titleTagsReserve(style, on, scale, titleTagExtra(look, drawn)) : 0;
+
+  const brand = brandRowOf(document);
+  style = moveBelowBrand(style, document, brand);
+
+  const minTop = Math.max(px(TOP_EDGE), colours.tag ? brandReserve(document, brand, column) : 0);
+  const floorY = fitFloor(style, title, document);
+  const margin = px(SIDE_MARGIN);
+
+  if (title.mode === 'fixed' || title.fit === true) {
+    const measures = (style.line3Size === undefined ? TITLE_LINES.slice(0, 2) : TITLE_LINES).map((line) =>
+      measureLine(texts[line], fonts[line].titleFamily, emphasisTags[line], title, document),
+    );
+    const width = {
+      playResX: column?.width ?? (style.wrapWidth === undefined ? playRes.x : style.wrapWidth + 2 * margin),
+      margin,
+      spacing: look.decor.spacing,
+      outline: look.base.outline + titleLayersExtraOutline(look.plan),
+    };
+    const bottom = (floorY ?? playRes.y - px(BOTTOM_EDGE)) - tagReserve;
+    const fit = title.fit === true && floorY !== null;
+    const wrapped =
+      title.mode === 'fixed'
+        ? wrapTitleStyle(style, measures, { ...width, floorY: bottom, minTop, fit })
+        : null;
+    if (wrapped) style = wrapped;
+    else if (fit) style = fitTitleStyle(style, measures, { ...width, floorY, line2On: on.line2 });
+
+    if (titleWordLooks(title.emphasisKeywords)) {
+      const growOf = (text: string) =>
+        Math.max(
+          1,
+          ...splitEmphasisSpans(text, title.emphasisKeywords, 'title').map((span) => span.scale ?? 1),
+        ) - 1;
+      style = growTitleRows(style, texts, growOf, { floorY: bottom, minTop });
+    }
+  }
+
+  const nudge = px(Math.round(normalizeOffsetPercent(title.offsetY, 50) * TITLE_NUDGE_PX));
+  const fitTags = () => {
+    if (tagReserve === 0 || floorY === null) return;
+    style = titleTagsFit(style, on, { floorY, minTop, scale, nudge, extra: titleTagExtra(look, drawn) });
+  };
+  fitTags();
+
+  if (colours.tag && style.alignment === 7) {
+    const anchorX = brandBodyX(style, document, brand);
+    if (anchorX !== null) style = { ...style, anchorX };
+  }
+
+  if (look.onCanvas && document.lightCanvas && drawn.length > 0) {
+    const boxes = titleRowBoxes(style, on);
+    if (tagWords.length > 0) boxes.push(titleTagsBox(style, on, scale, titleTagExtra(look, drawn)));
+    if (padTextOverVideo(layout, { ...options, cardInset: document.cardInset }, playRes, boxes)) {
+      look = titleLookOverVideo(look, colours, document.lightCanvas);
+      fitTags();
+    }
+  }
+  return { title, texts, on, drawn, style, look, colours, fonts, emphasisTags, margin, tagWords };
+}
+
+/** How far down the title may reach, on the document's grid; null without a limit. */
+function fitFloor(
+  style: TitleStyleOptions,
+  title: TitleLike,
+  { layout, options, playRes, scale }: DocumentContext,
+): number | null {
+  if (style.edgeX !== undefined) return Math.round(playRes.y * 0.5);
+  const preset = normalizeTextPositionPreset(title.positionPreset);
+  const floor = titleFitFloor(layout, title.sourceAspectRatio, preset);
+  if (floor === null) return null;
+  // Larger captions on wide frames reach higher up to a title in the middle.
+  const boost = getCaptionAspectFontBoost(playRes, options.captionScale);
+  const captionSize = normalizeCaptionStyle(options.captionStyle) === 'large-bottom' ? 94 : 82;
+  const lift =
+    boost > 1 && preset === 'title-middle-caption-bottom'
+      ? 2 * Math.ceil(captionSize * normalizeCaptionScale(options.captionScale) * (boost - 1))
+      : 0;
+  return scalePlayResPx(floor - lift, scale);
+}
+
+/** A line's text with the widths of its words, each in the font and size it is drawn in. */
+function measureLine(
+  text: string,
+  family: string,
+  emphasisTags: string,
+  { emphasisKeywords }: TitleLike,
+  { services: { fonts } }: DocumentContext,
+): TitleLineMeasure | null {
+  const metrics = fonts.metricsOf(family);
+  const advance = metrics && fonts.advancesOf(family);
+  if (!text || !advance) return null;
+  const heavier = emphasisTags ? heavierAdvanceFor(fonts, family) : null;
+  const { upem, emPx } = metrics;
+  if (!heavier && !titleWordLooks(emphasisKeywords)) return { text, measure: advance, upem, emPx };
+  const measure = (part: string) =>
+    splitEmphasisSpans(part, emphasisKeywords, 'title').reduce((sum, span) => {
+      const own = span.fontPreset === undefined ? null : wordFontAdvance(fonts, span.fontPreset, family);
+      const widthOf = own ?? (span.color ? heavier : null) ?? advance;
+      return sum + widthOf(span.text) * (span.scale ?? 1);
+    }, 0);
+  return { text, measure, upem, emPx };
+}
+
+// ---- Brand row --------------------------------------------------------------------------------------------
+
+/** How far down the brand row reaches at the top of the frame; 0 when it isn't there. */
+function brandReserve(
+  { layout, playRes }: DocumentContext,
+  brand: PlacedBrandRow | null,
+  column: TextColumn | null,
+) {
+  return brand?.row.brandTopReserve(layout, brand.overlay, playRes, column, brand.measureText) ?? 0;
+}
+
+/** The title of a wide frame stands below a brand row in the same corner. */
+function moveBelowBrand(
+  style: TitleStyleOptions,
+  document: DocumentContext,
+  brand: PlacedBrandRow | null,
+): TitleStyleOptions {
+  if (style.edgeX === undefined || !brand?.overlay) return style;
+  const corner = style.alignment === 7 ? 'top-left' : 'top-right';
+  if (layOutBrandRow(brand, brand.overlay, document, null).placement !== corner) return style;
+  const lines = titleLinesOf(style);
+  const down = brandReserve(document, brand, null) - Math.min(...lines.map(({ top }) => top));
+  return down > 0
+    ? withTitleLines(
+        style,
+        lines.map((line) => ({ ...line, top: line.top + down })),
+      )
+    : style;
+}
+
+/** Where a left-aligned title lines up with the brand name above it; null to leave it alone. */
+function brandBodyX(
+  style: TitleStyleOptions,
+  { layout, playRes, scale, column }: DocumentContext,
+  brand: PlacedBrandRow | null,
+): number | null {
+  if (!brand) return null;
+  const free = { ...style, column: null };
+  const anchorX =
+    style.edgeX === undefined
+      ? getTitleAnchorX(free, { x: 1080, y: 1920 }) * scale
+      : getTitleAnchorX(free, playRes);
+  const { row, overlay, measureText } = brand;
+  return row.brandBodyX({ layout, overlay, anchorX, playRes, column, measureText });
+}
