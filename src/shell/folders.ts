@@ -28,6 +28,8 @@ export function createFolders({ shell, tempDirName, env = process.env }: FolderS
     /** Fonts that the user added. */
     getUserFontsDir: inUserData('fonts'),
     getShortsSfxDir: inAssets('sfx'),
+    /** Where the built-in caption fonts should be; `media/font-folders` tells whether they are. */
+    getBuiltInFontsDir: inAssets('fonts'),
     getBackgroundsDir: inAssets('backgrounds'),
     getStickersDir: inAssets('stickers'),
     /** Apart from the caption fonts: one family name stands for other weights here. */

@@ -1,0 +1,141 @@
+/** The fonts that users add: one file per family in a folder of their own. */
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdir, readFile, rm, stat } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import { replaceFile } from '../kit/atomic-file.ts';
+import { createSerialQueue } from '../kit/serial-queue.ts';
+import { failed, type OkAnswer } from '../shared/answer.ts';
+import { hasHangulGlyph, parseFontFamily } from './font-file.ts';
+
+/** What libass and the name reader take. */
+export const FONT_EXTENSIONS: readonly string[] = ['.ttf', '.otf', '.ttc'];
+/** What users can pick; the last is decoded before it is stored. */
+export const ADD_EXTENSIONS: readonly string[] = [...FONT_EXTENSIONS, '.woff2'];
+export const MAX_ADD_FONT_BYTES = 30 * 1024 * 1024;
+
+export interface UserFont {
+  /** Name inside the folder. */
+  file: string;
+  /** What captions call the font by; null when the file can't be read. */
+  family: string | null;
+  sizeBytes: number;
+  /** Whether it can write Korean; null when that can't be told. */
+  hangul: boolean | null;
+}
+
+export type AddFontResult =
+  | { ok: true; file: string; family: string; sizeBytes: number; hangul: boolean | null }
+  | { ok: false; reason: 'unsupported' | 'unreadable' }
+  | { ok: false; reason: 'too-large'; sizeBytes: number };
+
+export interface DecodedFont {
+  sfnt: Uint8Array;
+  ext: string;
+}
+
+/** Answers null for a font that it can't decode. */
+export type Woff2Decoder = (bytes: Uint8Array) => Promise<DecodedFont | null>;
+
+const extensionOf = (path: string) => extname(path).toLowerCase();
+const isFontFileName = (name: string) => !name.startsWith('.') && FONT_EXTENSIONS.includes(extensionOf(name));
+
+function isFile(path: string): boolean {
+  try {
+    return statSync(path).isFile();
+  } catch {
+    return false;
+  }
+}
+
+/** Font files of a folder in code-unit order, links to files included. A folder that can't be read has none. */
+export function readFontFileNames(dir: string | null): string[] {
+  if (!dir) return [];
+  try {
+    return readdirSync(dir)
+      .filter((name) => isFontFileName(name) && isFile(join(dir, name)))
+      .sort();
+  } catch {
+    return [];
+  }
+}
+
+/** Files that can't be read are listed too, so that they can be removed. */
+export function listUserFonts({ dir }: { dir: string | null }): UserFont[] {
+  return readFontFileNames(dir).map((file) => {
+    const font: UserFont = { file, family: null, sizeBytes: 0, hangul: null };
+    try {
+      const path = join(dir!, file);
+      font.sizeBytes = statSync(path).size;
+      const bytes = readFileSync(path);
+      return { ...font, family: parseFontFamily(bytes), hangul: hasHangulGlyph(bytes) };
+    } catch {
+      return font;
+    }
+  });
+}
+
+export interface FontToAdd {
+  dir: string;
+  sourcePath: string;
+}
+
+/** Two adds of one family at a time would each remove the other's file. */
+const inTurn = createSerialQueue();
+
+/**
+ * Stores a font, in place of one with the same family. Without a decoder WOFF2 files are unsupported. Throws when the
+ * folder can't be written; the font that was there before is then still there.
+ */
+export function addUserFont(font: FontToAdd, decodeWoff2?: Woff2Decoder): Promise<AddFontResult> {
+  return inTurn(() => storeFont(font, decodeWoff2));
+}
+
+async function storeFont(
+  { dir, sourcePath }: FontToAdd,
+  decodeWoff2: Woff2Decoder | undefined,
+): Promise<AddFontResult> {
+  const sourceExtension = extensionOf(sourcePath);
+  const packed = sourceExtension === '.woff2';
+  if (!ADD_EXTENSIONS.includes(sourceExtension) || (packed && !decodeWoff2)) {
+    return { ok: false, reason: 'unsupported' };
+  }
+  let source: Uint8Array;
+  try {
+    const { size } = await stat(sourcePath);
+    if (size > MAX_ADD_FONT_BYTES) return { ok: false, reason: 'too-large', sizeBytes: size };
+    source = await readFile(sourcePath);
+  } catch {
+    return { ok: false, reason: 'unreadable' };
+  }
+  const font = packed ? await decodeWoff2!(source) : { sfnt: source, ext: sourceExtension };
+  const sizeBytes = font?.sfnt.byteLength ?? 0;
+  if (sizeBytes > MAX_ADD_FONT_BYTES) return { ok: false, reason: 'too-large', sizeBytes };
+  const family = font && parseFontFamily(font.sfnt);
+  if (!family) return { ok: false, reason: 'unreadable' };
+
+  const file = storedName(family, font);
+  const replaced = listUserFonts({ dir }).filter((other) => other.family === family && other.file !== file);
+  await mkdir(dir, { recursive: true });
+  await replaceFile(join(dir, file), font.sfnt);
+  await Promise.all(replaced.map((other) => rm(join(dir, other.file)).catch(() => {})));
+  return { ok: true, file, family, sizeBytes, hangul: hasHangulGlyph(font.sfnt) };
+}
+
+function storedName(family: string, { sfnt, ext }: DecodedFont): string {
+  // A name that began with a dot would be a hidden file, which no listing shows.
+  const name = family.replace(/[^\w가-힣.-]+/g, '-').replace(/^[-.]+|-+$/g, '') || 'font';
+  const hash = createHash('sha256').update(sfnt).digest('hex').slice(0, 8);
+  return `${name}-${hash}${ext}`;
+}
+
+export function removeUserFont({ dir, file }: { dir: string; file: unknown }): OkAnswer {
+  if (typeof file !== 'string' || basename(file) !== file || !isFontFileName(file))
+    return failed('not-found');
+  try {
+    rmSync(join(dir, file), { force: true });
+    return { ok: true };
+  } catch {
+    return failed('not-found');
+  }
+}
