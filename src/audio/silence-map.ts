@@ -9,6 +9,25 @@ export type SilenceMap = readonly SilenceInterval[];
 const TOLERANCE_SECONDS = 0.001;
 const MIN_LEAD_IN_SECONDS = 0.05;
 
+/**
+ * Reads the pauses that ffmpeg's `silencedetect` reports. A source that ends in silence gets no end reported: its
+ * length closes the last pause.
+ */
+export function parseSilenceLog(log: string, mediaDurationSeconds?: number | null): SilenceInterval[] {
+  const map: SilenceInterval[] = [];
+  let start: number | null = null;
+  const close = (endSeconds: number) => {
+    if (start !== null && endSeconds > start) map.push({ startSeconds: Math.max(0, start), endSeconds });
+    start = null;
+  };
+  for (const [, edge, seconds] of log.matchAll(/silence_(start|end):\s*(-?[\d.]+)/g)) {
+    if (edge === 'start') start = Number(seconds);
+    else close(Number(seconds));
+  }
+  if (mediaDurationSeconds) close(mediaDurationSeconds);
+  return map.sort((one, other) => one.startSeconds - other.startSeconds);
+}
+
 /** The pause that holds the time, both of its ends included. */
 export function findSilenceAt(map: SilenceMap, seconds: number): SilenceInterval | null {
   for (const silence of map) {

@@ -135,6 +135,8 @@ export function runProcess(
 export interface CaptureOptions {
   /** A program that writes more is killed, and the call fails. */
   maxBytes?: number;
+  /** Takes the output as it comes, of any length: nothing is kept, and the answer is empty. */
+  onStdout?: (chunk: Buffer) => void;
   timeoutMs?: number;
   signal?: AbortSignal;
   /** Above 0, standard error is answered too, up to about this size. */
@@ -158,7 +160,7 @@ export function captureProcessOutput(
 export function captureProcessOutput(
   command: string,
   args: readonly string[],
-  { maxBytes = CAPTURE_MAX_BYTES, timeoutMs = 0, signal, stderrBytes = 0 }: CaptureOptions = {},
+  { maxBytes = CAPTURE_MAX_BYTES, onStdout, timeoutMs = 0, signal, stderrBytes = 0 }: CaptureOptions = {},
 ): Promise<Buffer | { stdout: Buffer; stderr: string }> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) {
@@ -188,6 +190,7 @@ export function captureProcessOutput(
     };
 
     child.stdout.on('data', (chunk: Buffer) => {
+      if (onStdout) return onStdout(chunk);
       outputBytes += chunk.length;
       if (outputBytes <= maxBytes) output.push(chunk);
       else signalChild(child, 'SIGKILL');

@@ -1,0 +1,53 @@
+/**
+ * How loud a sound is, every 1/30 s: the root mean square of each block of samples, from -50 dB (0) to -10 dB (1).
+ */
+export const LEVEL_STEP_SECONDS = 1 / 30;
+export const LEVEL_SAMPLE_RATE = 48000;
+const BLOCK_SAMPLES = 1600;
+
+export interface AudioLevels {
+  step: number;
+  levels: number[];
+}
+
+/** `power` is the mean of the squares of samples from -1 to 1. */
+function levelOf(power: number): number {
+  const decibels = 10 * Math.log10(power);
+  return Math.round(Math.min(1, Math.max(0, (decibels + 50) / 40)) * 100) / 100;
+}
+
+/** Takes 16-bit mono sound in chunks of any length, since an hour of it doesn't fit in memory. */
+export function createLevelMeter() {
+  const levels: number[] = [];
+  let squares = 0;
+  let count = 0;
+  let half: Buffer | null = null;
+
+  const endBlock = () => {
+    levels.push(levelOf(squares / count / 2 ** 30));
+    squares = 0;
+    count = 0;
+  };
+
+  return {
+    add(chunk: Buffer) {
+      const bytes = half ? Buffer.concat([half, chunk]) : chunk;
+      half = bytes.length % 2 === 1 ? bytes.subarray(-1) : null;
+      // Reading through the buffer's own methods takes ten times as long.
+      const aligned = bytes.byteOffset % 2 === 0 ? bytes : new Uint8Array(bytes);
+      const samples = new Int16Array(aligned.buffer, aligned.byteOffset, bytes.length >> 1);
+      for (let from = 0; from < samples.length; ) {
+        const to = Math.min(samples.length, from + BLOCK_SAMPLES - count);
+        for (let at = from; at < to; at++) squares += samples[at]! * samples[at]!;
+        count += to - from;
+        from = to;
+        if (count === BLOCK_SAMPLES) endBlock();
+      }
+    },
+    /** The curve; a last block that isn't full counts too. */
+    end(): number[] {
+      if (count > 0) endBlock();
+      return levels;
+    },
+  };
+}

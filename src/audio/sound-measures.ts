@@ -1,0 +1,131 @@
+import { readFile, stat, writeFile } from 'node:fs/promises';
+import { captureProcessOutput, runProcess } from '../kit/run-process.ts';
+import { createSerialQueue } from '../kit/serial-queue.ts';
+import type { ResolveMediaBinary } from '../media/media-binaries.ts';
+import type { MediaProbe } from '../render/media-probe.ts';
+import type { SilenceInterval } from '../render/types.ts';
+import { createLevelMeter, LEVEL_SAMPLE_RATE } from './level-curve.ts';
+import { parseSilenceLog } from './silence-map.ts';
+
+const TIMEOUT_MS = 10 * 60_000;
+/** Speech is recorded close by: lower, breaths count as speech; higher, short gaps between sentences are missed. */
+const SILENCE_FILTER = 'silencedetect=noise=-32dB:d=0.12';
+/** Without the mapping ffmpeg would decode the picture too, which takes twenty times as long. */
+const FIRST_SOUND = ['-map', '0:a:0'];
+
+export interface SoundMeasureOptions {
+  resolveMediaBinary: ResolveMediaBinary;
+  sourceMediaInfo: MediaProbe['sourceMediaInfo'];
+}
+
+export type SoundMeasures = ReturnType<typeof createSoundMeasures>;
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/**
+ * Measures once for each source where it is silent and how loud it is, and keeps both beside the file. Nothing here
+ * fails: what can't be measured is empty, and whoever asks falls back to the captions.
+ */
+export function createSoundMeasures({ resolveMediaBinary, sourceMediaInfo }: SoundMeasureOptions) {
+  const ffmpegArgs = (path: string) => ['-hide_banner', '-nostdin', '-i', path, ...FIRST_SOUND];
+
+  async function detectSilence(path: string, length: number | null): Promise<SilenceInterval[]> {
+    const args = [...ffmpegArgs(path), '-af', SILENCE_FILTER, '-f', 'null', '-'];
+    const { stderr, stdout } = await runProcess(resolveMediaBinary('ffmpeg'), args, {
+      timeoutMs: TIMEOUT_MS,
+    });
+    return parseSilenceLog(`${stderr}\n${stdout}`, length);
+  }
+
+  async function measureLevels(path: string): Promise<number[]> {
+    const meter = createLevelMeter();
+    const format = ['-ar', String(LEVEL_SAMPLE_RATE), '-ac', '1', '-c:a', 'pcm_s16le', '-f', 's16le', '-'];
+    await captureProcessOutput(resolveMediaBinary('ffmpeg'), [...ffmpegArgs(path), ...format], {
+      timeoutMs: TIMEOUT_MS,
+      onStdout: meter.add,
+    });
+    return meter.end();
+  }
+
+  const silence = createFactStore<SilenceInterval, number | null>('silence', detectSilence, {
+    failure: '무음 지도를 못 만들었습니다 — 자막으로 짐작합니다',
+    isSilentFile: async (path) => (await sourceMediaInfo(path))?.hasAudio === false,
+  });
+  const levels = createFactStore<number, void>('levels', measureLevels, {
+    failure: '소리 세기 곡선을 못 만들었습니다 — 무대 파형은 가만히 그립니다',
+  });
+  const inPageQueue = createSerialQueue();
+
+  return {
+    /**
+     * `queued`: the page asks, for one source after another. A render never waits in that line; it starts what waits
+     * there, and the line then finds it done.
+     */
+    ensureSilenceMap(
+      path: unknown,
+      durationSeconds: number | null = null,
+      { queued = false } = {},
+    ): Promise<SilenceInterval[]> {
+      const ask = () => silence.read(path, durationSeconds);
+      return queued && !silence.isAsked(path) ? inPageQueue(ask) : ask();
+    },
+
+    ensureAudioLevels: (path: unknown): Promise<number[]> => levels.read(path),
+  };
+}
+
+interface FactOptions {
+  failure: string;
+  /** Whether a failure only means that there is nothing to measure: that is worth keeping, too. */
+  isSilentFile?: (path: string) => Promise<boolean>;
+}
+
+/** A list that is measured once for each file: known in this run, else read from beside the file, else measured. */
+function createFactStore<Fact, Hint>(
+  name: string,
+  measure: (path: string, hint: Hint) => Promise<Fact[]>,
+  { failure, isSilentFile }: FactOptions,
+) {
+  /** Known or on its way. */
+  const asked = new Map<string, Promise<Fact[]>>();
+
+  async function find(path: string, hint: Hint): Promise<Fact[]> {
+    const media = await stat(path).catch(() => null);
+    if (!media?.isFile()) {
+      asked.delete(path);
+      return [];
+    }
+    const beside = `${path}.${name}.json`;
+    const kept = await stat(beside).catch(() => null);
+    if (kept && kept.mtimeMs >= media.mtimeMs) {
+      const facts = await readFile(beside, 'utf8')
+        .then(JSON.parse)
+        .catch(() => null);
+      if (Array.isArray(facts)) return facts;
+    }
+    let facts: Fact[] = [];
+    try {
+      facts = await measure(path, hint);
+    } catch (error) {
+      // Written down, a passing failure would leave the file without pauses for good.
+      if (!(await isSilentFile?.(path))) {
+        console.info(`${failure}: ${messageOf(error)}`);
+        return [];
+      }
+    }
+    await writeFile(beside, JSON.stringify(facts)).catch(() => {});
+    return facts;
+  }
+
+  return {
+    isAsked: (path: unknown) => asked.has(path as string),
+    read(path: unknown, hint: Hint): Promise<Fact[]> {
+      if (typeof path !== 'string' || !path) return Promise.resolve([]);
+      const known = asked.get(path);
+      if (known) return known;
+      const facts = find(path, hint);
+      asked.set(path, facts);
+      return facts;
+    },
+  };
+}
