@@ -14,20 +14,20 @@ async function start(options?: Parameters<typeof startApp>[0]): Promise<App> {
   return app;
 }
 
-/** A page that saves in the very moments in which it is closed: a large record just before, another on leaving. */
+/** A page that saves in the very moments in which it is closed: a large answer just before, a mark on leaving. */
 async function saveWhileLeaving({ page }: App): Promise<void> {
   await page.evaluate(() => {
-    const { coach } = qxDesktop!.shorts.onboarding;
-    addEventListener('pagehide', () => void coach({ panel: 'on-leaving' }));
-    const payload = { panel: 'just-before', ballast: '가'.repeat(1_000_000) };
-    void coach(payload);
+    const { held, shorts } = qxDesktop!;
+    addEventListener('pagehide', () => void shorts.onboarding.coach({ panel: 'on-leaving' }));
+    void held.put({ projectId: 'one', kind: 'recommend', value: '가'.repeat(1_000_000) });
   });
 }
 
 async function expectSaved({ userDataDir, ended }: App): Promise<void> {
   expect(await ended).toBe(0);
-  const file = JSON.parse(readFileSync(join(userDataDir, 'onboarding.json'), 'utf8'));
-  expect(file.coach).toEqual(['just-before', 'on-leaving']);
+  const read = (...path: string[]) => JSON.parse(readFileSync(join(userDataDir, ...path), 'utf8'));
+  expect(read('held-results', 'one.recommend.json')).toHaveLength(1_000_000);
+  expect(read('onboarding.json').coach).toEqual(['on-leaving']);
   await vi.waitFor(() => expect(processesOn(userDataDir)).toEqual([]), 5000);
 }
 
@@ -43,7 +43,13 @@ test('the page calls the core, plays a local video, and its window closes withou
   expect(await page.evaluate(() => qxDesktop!.shorts.checkFfmpeg())).toMatchObject({
     ffmpeg: { available: true },
   });
-  expect(await page.evaluate(() => [qxDesktop!.church, qxDesktop!.shorts.fontStep.get()])).toBeDefined();
+  expect(await page.evaluate(() => qxDesktop!.shorts.fontStep.get())).toMatchObject({ step: 'normal' });
+  const pushed = await page.evaluate(async () => {
+    const rows = new Promise((heard) => qxDesktop!.jobs.onState(heard));
+    await qxDesktop!.transcribe.start({ videoPath: '/nowhere.mp4' });
+    return rows;
+  });
+  expect(pushed).toEqual([expect.objectContaining({ kind: 'transcribe' })]);
 
   const video = join(userDataDir, 'assets', "한글 영상 #1, 100% it's.mp4");
   mkdirSync(join(userDataDir, 'assets'));
@@ -69,10 +75,17 @@ test('the page calls the core, plays a local video, and its window closes withou
   const secret = mediaSrc(createMediaProtocolUrl('/etc/hostname'));
   expect(await page.evaluate(async (src) => (await fetch(src)).status, secret)).toBe(403);
 
-  // The user starts the application once more.
+  // The user has lost sight of the window and starts the application once more.
+  const session = await page.createCDPSession();
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  const windowState = async () =>
+    (await session.send('Browser.getWindowBounds', { windowId })).bounds.windowState;
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+  expect(await windowState()).toBe('minimized');
   const second = spawnCore({ userDataDir });
   expect(await second.ended).toBe(0);
   expect(second.output()).toBe('');
+  await vi.waitFor(async () => expect(await windowState()).toBe('normal'));
 
   await saveWhileLeaving(app);
   await page.close({ runBeforeUnload: true });

@@ -13,6 +13,7 @@
  */
 import type { Registration } from '../bridge/register-channels.ts';
 import { buildShell } from './concerns/shell.ts';
+import { buildTranscribe } from './concerns/transcribe.ts';
 import type { Core } from './core.ts';
 
 export interface Concern {
@@ -30,6 +31,7 @@ export interface Concern {
 
 const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   shell: buildShell,
+  transcribe: buildTranscribe,
 };
 
 export type Concerns = ReadonlyMap<string, Concern>;

@@ -44,6 +44,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
   const folders = createFolders({ shell, tempDirName: brand.tempDirName, env });
   const inUserData = (...path: string[]) => join(shell.getPath('userData'), ...path);
   const log = (kind: string, message: string) => slots.diagLog?.write(kind, message);
+  const toolsDir = join(shell.appDir, '..', '.qx-bin');
   const devUiUrl = shell.isPackaged ? '' : (env.QX_UI_DEV_SERVER_URL ?? '');
 
   /** What pages wait for. A save that was sent in the last moment is among them. */
@@ -110,10 +111,12 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     tempFolders: createTempFolders(folders.shortsTempRoot),
     /** A folder of this edition's own in the system's temporary one; its name begins with "qx-". */
     appTempDir: (base: string) => resolve(shell.getPath('temp'), tempDirNameOf(brand, base)),
+    /** Where a checkout keeps the programs that it built for itself. */
+    toolsDir,
     resolveMediaBinary: createMediaBinaryResolver({
       isPackaged: shell.isPackaged,
       resourcesDir: shell.resourcesDir,
-      toolsDir: join(shell.appDir, '..', '.qx-bin'),
+      toolsDir,
       env,
     }),
 
@@ -130,10 +133,20 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     /** The only way for an address to leave the application. */
     openExternal,
 
+    /** Tells the user who looks elsewhere that long work has ended; answers whether a notice was shown. */
+    notifyIfAway(body: string): boolean {
+      const isAway = !shell.windows().some((win) => win.isFocused());
+      if (!os.notify || args.smokeOutputDir || !isAway) return false;
+      os.notify({ title: brand.productName, body }, () => mainWindow.show());
+      return true;
+    },
+
     keepAwake,
     heavyLock,
     heavyMedia,
     queues: createAnalysisQueues(),
+    /** Projects that were removed in this run: late answers are not kept for them. */
+    removedProjectIds: new Set<string>(),
     downloadStops: createDownloadStops(),
     jobBoard: createAppJobBoard({ broadcast: push, drafts: () => slots.autoDrafts }),
     speed: createSpeedLines(() => slots.diagLog),

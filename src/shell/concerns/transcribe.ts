@@ -1,0 +1,68 @@
+import { totalmem } from 'node:os';
+import { stopAllChildren } from '../../transcribe/child-run.ts';
+import { registerTranscribeChannels } from '../../transcribe/transcribe-channels.ts';
+import { createTranscribeController } from '../../transcribe/transcribe-controller.ts';
+import { createTranscribeJobs } from '../../transcribe/transcribe-jobs.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+import { aheadWhyKey } from '../speed-lines.ts';
+
+/** Speech becomes timed words. Needs the store of held results. */
+export function buildTranscribe(core: Core): Concern {
+  const { shell, os, env, slots, push, jobBoard, speed, queues } = core;
+  const held = slots.heldStore;
+  if (!held) throw new Error('there is no place for finished transcripts');
+
+  const transcribe = createTranscribeController({
+    userDataDir: core.inUserData(),
+    totalMemoryBytes: totalmem(),
+    platform: process.platform,
+    arch: process.arch,
+    resourcesPath: shell.resourcesDir,
+    isPackaged: shell.isPackaged,
+    devBinDir: env.QX_BIN_DIR || core.toolsDir,
+    ffmpegPath: core.resolveMediaBinary('ffmpeg'),
+    tempDirFactory: core.tempFolders.createShortsTempDir,
+    fetchImpl: os.fetch,
+    env,
+    emit(channel, state) {
+      push(channel, state);
+      jobs.onControllerState(state);
+    },
+  });
+  const jobs = createTranscribeJobs({
+    transcribe,
+    board: jobBoard,
+    held,
+    turn: queues.transcribeTurn,
+    onDictGraft: (graft) => push('qx:shorts:transcribe:graft', graft),
+    onDictProgress: (progress) => push('qx:shorts:transcribe:dict-progress', progress),
+    onDictPass: ({ ok, ms, swaps, reason }) =>
+      speed.writeSpeed('transcribe', {
+        ...{ dictPass: true, ok, ms, swaps },
+        ...{ busy: reason === 'busy', cancelled: reason === 'cancelled' },
+      }),
+  });
+
+  return {
+    register: (frame) =>
+      registerTranscribeChannels(frame, {
+        transcribe,
+        jobs,
+        held,
+        markHeld: jobBoard.markHeld,
+        removedProjectIds: core.removedProjectIds,
+        noteTranscribeSpeed: speed.noteTranscribeSpeed,
+        writeSpeed: speed.writeSpeed,
+        aheadWhyKey,
+        notifyIfAway: core.notifyIfAway,
+        autoDraftQuietFor: (projectId) => slots.autoDrafts?.isQuiet(String(projectId)) ?? false,
+      }),
+    stop() {
+      // First the passes that wait, or they would start as soon as the running job has ended.
+      jobs.stopAllDict();
+      transcribe.shutdown();
+      stopAllChildren();
+    },
+  };
+}
