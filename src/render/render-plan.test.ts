@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest';
+import type { Layer } from '../shared/project-types.ts';
+import type { RenderPayload } from './render-payload.ts';
+import { createRenderPlanner, type RenderPlanOptions, type RenderPlanServices } from './render-plan.ts';
+
+const SILENCE = [{ startSeconds: 9, endSeconds: 10.5 }];
+const base: RenderPlanServices = {
+  sourceMediaInfo: async (path) =>
+    path ? { durationSeconds: 100, width: 1920, height: 1080, codec: 'h264', hasAudio: true } : null,
+  ensureSilenceMap: async (path) => (path ? SILENCE : []),
+};
+const cut = (sourceStartSeconds: number, sourceEndSeconds: number, more = {}) => ({
+  sourceStartSeconds,
+  sourceEndSeconds,
+  ...more,
+});
+const payload = (
+  more: Partial<RenderPayload> = {},
+  segments = [cut(10, 30), cut(40, 60)],
+): RenderPayload => ({
+  videoPath: '/talk.mp4',
+  candidate: { segments },
+  ...more,
+});
+const plan = (sent: RenderPayload, options?: RenderPlanOptions, services: Partial<RenderPlanServices> = {}) =>
+  createRenderPlanner({ ...base, ...services })(sent, options);
+
+test('a bare payload gives the defaults, and no trace of what it does not use', async () => {
+  const made = await plan(
+    payload({}, [cut(10, 30, { captions: [{ startSeconds: 1, endSeconds: 3, text: '말' }] })]),
+  );
+  expect(made).toMatchObject({
+    ...{ durationSeconds: 20, playbackSpeed: 1, aspect: '9:16', renderSize: { width: 1080, height: 1920 } },
+    ...{ fadeOutEnabled: true, voiceEnhancement: 'standard', introCoverEnabled: false, squareRoom: false },
+    ...{ titlePayload: null, endingPayload: null, layers: null, narration: null, backgroundImage: null },
+    ...{ musicRemovalWarning: null, backgroundWarning: null, layerWarnings: [], sfx: [] },
+    // Trimming is off, and the captions know of the pauses all the same.
+    ...{ silenceMap: [], measuredSilenceMap: SILENCE },
+  });
+  expect(made.segments[0]?.startSeconds).toBe(10);
+  expect(made.renderCandidate.speechGaps).toHaveLength(1);
+  expect('brandCaptionFamily' in made).toBe(false);
+
+  const nothing = await plan({ removeMusic: true });
+  expect(nothing).toMatchObject({ videoPath: '', sourceMediaInfo: null, measuredSilenceMap: [] });
+  expect(nothing.musicRemovalWarning).toBe('music-removal-missing');
+});
+
+const PREVIEW = { width: 270, height: 480 };
+test.each([
+  [{}, undefined, 1080, 1920],
+  [{ renderQuality: 'hd' }, undefined, 720, 1280],
+  [{ renderQuality: 'hd' }, { width: 360, height: 640 }, 360, 640],
+  [{}, { width: 720, height: 1280 }, 1080, 1920],
+  [{}, PREVIEW, 270, 480],
+  [{ aspect: '16:9' }, PREVIEW, 480, 270],
+  [{ aspect: '16:9', renderQuality: 'hd' }, { width: 720, height: 1280 }, 1280, 720],
+  [{ aspect: '2:1' }, undefined, 1080, 1920],
+])('%j asked for as %j is rendered at %i × %i', async (look, renderSize, width, height) => {
+  const { renderSize: size } = await plan(payload(look as RenderPayload), { renderSize });
+  expect(size).toEqual({ width, height });
+});
+
+test('every later step counts on the cuts as they are played', async () => {
+  const segments = [
+    cut(10, 30, { id: 'a', speed: 2 }),
+    cut(40, 60, { id: 'b', layout: 'bottom-info', transitionIn: 'fade', transitionSound: 'pop' }),
+    cut(70, 80, { id: 'c', layout: 'bottom-info' }),
+  ];
+  const sent = payload({ speed: 1.25, layout: 'square-title', sfx: [{ sound: 'ding', at: 14 }] }, segments);
+  const made = await plan(sent);
+  expect(made.segments.map(({ durationSeconds }) => durationSeconds)).toEqual([12.5, 20, 10]);
+  expect(made.segments.some((segment) => 'layout' in segment)).toBe(false);
+  expect(made.segmentLayoutWarnings).toEqual(['segment-layout-unavailable']);
+  expect(made.sfx.map(({ sound, atSeconds }) => [sound, atSeconds])).toEqual([
+    ['ding', 2],
+    ['pop', 10],
+  ]);
+  const preview = await plan(sent, { preview: true, maxBodySeconds: 28 });
+  expect(preview.segments.map(({ endSeconds }) => endSeconds)).toEqual([30, 48]);
+  // The length alone limits nothing.
+  expect((await plan(sent, { maxBodySeconds: 28 })).segments).toHaveLength(3);
+});
+
+test('uses the services it has, and tells what they could not give', async () => {
+  const layer = (id: string, from: number, to: number) =>
+    ({ id, kind: 'text', from, to }) as unknown as Layer;
+  const services: Partial<RenderPlanServices> = {
+    plates: {
+      findVoiceOnlyFor: async () => '/plate.mp4',
+      findMusicLevelFor: async (_path, level) => (level === 0.5 ? '/half.mp4' : null),
+    },
+    layers: {
+      normalizeLayers: (value) => ({ layers: value as Layer[], warnings: ['layer-limit'] }),
+      remapLayerTimes: (layers) => layers.map((entry) => ({ ...entry, to: entry.to - 2 })),
+    },
+    narration: {
+      ensureNarrationFile: async (path) => (path === '/gone.m4a' ? 'gone' : 'ok'),
+      normalizeNarration: () => ({ path: '/n.m4a', from: 0, volume: 1 }),
+    },
+    backgrounds: { isAllowed: (path) => path === '/b.png' },
+  };
+  const made = await plan(
+    payload({
+      removeMusic: true,
+      musicLevel: 0.3,
+      backgroundImage: { path: '/x.png' },
+      layers: [layer('a', 0, 2), layer('b', 0, 3)],
+    }),
+    {},
+    services,
+  );
+  expect(made).toMatchObject({ videoPath: '/plate.mp4', musicRemovalWarning: null, narration: null });
+  expect([made.backgroundWarning, made.layerWarnings]).toEqual(['background-unavailable', ['layer-limit']]);
+  expect(made.layers?.map(({ id }) => id)).toEqual(['b']);
+
+  const half = await plan(payload({ musicLevel: 0.3 }), {}, services);
+  expect([half.videoPath, half.musicRemovalWarning]).toEqual(['/talk.mp4', 'music-removal-missing']);
+  const spoken = { path: '/n.m4a', volume: 1 } as RenderPayload['narration'];
+  expect((await plan(payload({ narration: spoken }), {}, services)).narration?.path).toBe('/n.m4a');
+  await expect(plan(payload({ narration: { ...spoken!, path: '/gone.m4a' } }), {}, services)).rejects.toThrow(
+    '나레이션 소리가 지워졌어요',
+  );
+});

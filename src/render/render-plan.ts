@@ -1,0 +1,229 @@
+import { normalizeVoiceEnhancementMode } from '../audio/audio-graph.ts';
+import { placeSfxCues } from '../audio/sfx-mix.ts';
+import type { SoundMeasures } from '../audio/sound-measures.ts';
+import { buildRenderCandidate, getSegmentsDuration } from '../captions/segment-captions.ts';
+import type { CaptionRenderOptions } from '../captions/types.ts';
+import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '../shared/limits.ts';
+import type { Layer, Narration } from '../shared/project-types.ts';
+import { asRecord } from '../shared/record.ts';
+import { resolveCaptionFontConfig } from '../subtitles/ass-text.ts';
+import { NARRATION_GONE_MESSAGE, resolveIntroCover } from './cover-rules.ts';
+import type { MediaProbe } from './media-probe.ts';
+import { getSpedUpDuration, normalizeShortsSpeed } from './playback-speed.ts';
+import { getCandidateSegments, limitSegmentsForPreview } from './render-cuts.ts';
+import {
+  type BackgroundChecks,
+  geometryFor,
+  normalizeBackgroundImage,
+  normalizeSegmentLayout,
+  squareRoomOn,
+} from './render-geometry.ts';
+import type { PayloadCandidate, RenderCut, RenderPayload, SegmentAngle } from './render-payload.ts';
+import { dedupeRenderSegments } from './render-segment-dedupe.ts';
+import { applySegmentRates } from './segment-speed.ts';
+import { normalizeSilenceTrimMode } from './segment-trim.ts';
+import { normalizeEndingPayload } from './title-payload.ts';
+import { withTransitionSounds } from './transition-sounds.ts';
+import type { BrandOverlay, PlanSegment, PrecisionCutAdjustment, RenderPlan, Size } from './types.ts';
+
+/** What the plan asks of others. A feature whose service is absent is off, and leaves no trace in the plan. */
+export interface RenderPlanServices {
+  sourceMediaInfo: MediaProbe['sourceMediaInfo'];
+  ensureSilenceMap: SoundMeasures['ensureSilenceMap'];
+  normalizeSegmentAngle?: (value: unknown) => SegmentAngle | null;
+  /** Copies of a source with its music taken out or lowered; they are only looked up, never made. */
+  plates?: {
+    findVoiceOnlyFor(videoPath: string): Promise<string | null>;
+    findMusicLevelFor(videoPath: string, level: unknown): Promise<string | null>;
+  };
+  narration?: {
+    /** Makes a joined narration anew if it was deleted. */
+    ensureNarrationFile(path: unknown): Promise<'ok' | 'outside' | 'gone'>;
+    normalizeNarration(value: unknown): Narration | null;
+  };
+  backgrounds?: BackgroundChecks;
+  isBrandMarkPathAllowed?: (path: string) => boolean;
+  normalizeBrandOverlay?: (value: unknown) => BrandOverlay | null;
+  layers?: {
+    normalizeLayers(value: unknown): { layers: Layer[]; warnings: string[] };
+    /** From the cuts as the user joined them onto the rendered pieces. */
+    remapLayerTimes(
+      layers: Layer[],
+      cuts: readonly RenderCut[],
+      segments: readonly PlanSegment[],
+      clipSpeed: number,
+    ): Layer[];
+  };
+  /** Moves cut edges to words whose times were measured. */
+  adjustSegmentBoundariesWithPrecision?: (
+    segments: PlanSegment[],
+    words: readonly unknown[],
+  ) => { segments: PlanSegment[]; changes: PrecisionCutAdjustment[] };
+  resolveCaptionFontOverride?: (
+    payload: RenderPayload,
+  ) => Promise<{ extra: CaptionRenderOptions }> | { extra: CaptionRenderOptions };
+}
+
+export interface RenderPlanOptions {
+  preview?: boolean;
+  /** Of the source; counts only for previews. */
+  maxBodySeconds?: number;
+  renderSize?: Size;
+}
+
+export type CreateShortsRenderPlan = (
+  payload: RenderPayload,
+  options?: RenderPlanOptions,
+) => Promise<RenderPlan>;
+
+/**
+ * Makes the one description of what a clip renders to. Film, stills, stage, caption rows, estimates and exports all
+ * build it from the same payload and decide nothing of it anew. Bad values never make it fail; a deleted narration
+ * does.
+ */
+export function createRenderPlanner(services: RenderPlanServices): CreateShortsRenderPlan {
+  return async function createShortsRenderPlan(payload, options = {}) {
+    const { videoPath, musicRemovalWarning } = await chooseSource(payload, services.plates);
+    const candidate = (asRecord(payload.candidate) ?? {}) as PayloadCandidate;
+    const sourceMediaInfo = await services.sourceMediaInfo(videoPath);
+    const mediaDurationSeconds = sourceMediaInfo?.durationSeconds ?? null;
+    const silenceTrimMode = normalizeSilenceTrimMode(payload.silenceTrimMode);
+    const measuredSilenceMap = await services.ensureSilenceMap(videoPath, mediaDurationSeconds);
+    const silenceMap = silenceTrimMode === 'off' ? [] : measuredSilenceMap;
+
+    const cuts = getCandidateSegments(candidate, {
+      mediaDurationSeconds,
+      trimMode: silenceTrimMode,
+      silenceMap,
+      clipMirror: payload.mirror,
+      normalizeSegmentAngle: services.normalizeSegmentAngle,
+    });
+    const { preview, maxBodySeconds = 0 } = options;
+    const limited = preview === true && Number.isFinite(maxBodySeconds) && maxBodySeconds > 0;
+    const requestedSegments = limited ? limitSegmentsForPreview(cuts, maxBodySeconds) : cuts;
+
+    const brandOverlay = services.normalizeBrandOverlay?.(payload.brandOverlay) ?? null;
+    const narration = await checkNarration(payload.narration, services.narration);
+    const background = normalizeBackgroundImage(payload.backgroundImage, services.backgrounds);
+    const drawable = services.layers?.normalizeLayers(payload.layers);
+
+    const words = Array.isArray(payload.precisionWords) ? payload.precisionWords : [];
+    const unique = dedupeRenderSegments(requestedSegments);
+    const aligned = words.length > 0 && services.adjustSegmentBoundariesWithPrecision?.(unique, words);
+    const { segments: precise, changes } = aligned || { segments: unique, changes: [] };
+    const { allowed, segmentLayoutWarnings } = checkLayouts(precise, payload.layout);
+    const playbackSpeed = normalizeShortsSpeed(payload.speed);
+    const segments = applySegmentRates(allowed, playbackSpeed);
+    const durationSeconds = getSegmentsDuration(segments);
+
+    const sentCuts = Array.isArray(candidate.segments) ? candidate.segments : [];
+    const layers = services.layers
+      ?.remapLayerTimes(drawable?.layers ?? [], sentCuts, segments, playbackSpeed)
+      .filter(({ from, to }) => to > Math.max(0, from));
+    const { titlePayload, introCoverEnabled } = resolveIntroCover(payload);
+    const { aspect, renderSize, playRes } = chooseSizes(payload, options.renderSize);
+
+    return {
+      videoPath,
+      candidate,
+      sourceMediaInfo,
+      silenceTrimMode,
+      requestedSegments,
+      segments,
+      durationSeconds,
+      renderCandidate: buildRenderCandidate(candidate, segments, measuredSilenceMap, {
+        withSourceTimes: words.length > 0,
+      }),
+      titlePayload,
+      endingPayload: normalizeEndingPayload(payload.ending, services.isBrandMarkPathAllowed),
+      introCoverEnabled,
+      fadeOutEnabled: payload.effects?.fadeOut !== false,
+      voiceEnhancement: normalizeVoiceEnhancementMode(payload.audio?.voiceEnhancement),
+      playbackSpeed,
+      silenceMap,
+      measuredSilenceMap,
+      precisionCutAdjustments: changes,
+      brandOverlay,
+      // The mark and the name beside it are centred by the same measure.
+      ...(brandOverlay?.brandName && { brandCaptionFamily: await captionFamily(payload, services) }),
+      narration,
+      backgroundImage: background.backgroundImage,
+      backgroundWarning: background.warning,
+      musicRemovalWarning,
+      segmentLayoutWarnings,
+      layers: layers?.length ? layers : null,
+      layerWarnings: drawable?.warnings ?? [],
+      renderSize,
+      aspect,
+      playRes,
+      squareRoom: squareRoomOn({
+        width: playRes.x,
+        height: playRes.y,
+        title: titlePayload,
+        layout: payload.layout,
+        videoCard: payload.videoCard,
+      }),
+      sfx: placeSfxCues(
+        withTransitionSounds(payload.sfx, segments),
+        segments,
+        playbackSpeed,
+        getSpedUpDuration(durationSeconds, playbackSpeed),
+      ),
+    };
+  };
+}
+
+/** The source itself, or its copy without music. Such a copy has the same picture and is then treated as the source. */
+async function chooseSource(
+  payload: RenderPayload,
+  plates: RenderPlanServices['plates'],
+): Promise<Pick<RenderPlan, 'videoPath' | 'musicRemovalWarning'>> {
+  const source = typeof payload.videoPath === 'string' ? payload.videoPath : '';
+  const removes = payload.removeMusic === true;
+  if (!removes && !('musicLevel' in payload)) return { videoPath: source, musicRemovalWarning: null };
+  const plate =
+    source && plates
+      ? await (removes
+          ? plates.findVoiceOnlyFor(source)
+          : plates.findMusicLevelFor(source, payload.musicLevel))
+      : null;
+  return { videoPath: plate ?? source, musicRemovalWarning: plate ? null : 'music-removal-missing' };
+}
+
+async function checkNarration(
+  value: unknown,
+  service: RenderPlanServices['narration'],
+): Promise<Narration | null> {
+  if (!value || !service) return null;
+  if ((await service.ensureNarrationFile(asRecord(value)?.path)) === 'gone') {
+    throw new Error(NARRATION_GONE_MESSAGE);
+  }
+  return service.normalizeNarration(value);
+}
+
+/** Takes from cuts the layouts that they can't have in this clip. */
+function checkLayouts(segments: PlanSegment[], clipLayout: unknown) {
+  const warnings = new Set<string>();
+  const allowed = segments.map((segment) => {
+    const { warning } = normalizeSegmentLayout(clipLayout, segment.layout);
+    if (!warning) return segment;
+    warnings.add(warning);
+    const { layout: _refused, ...rest } = segment;
+    return rest;
+  });
+  return { allowed, segmentLayoutWarnings: [...warnings] };
+}
+
+async function captionFamily(payload: RenderPayload, services: RenderPlanServices): Promise<string> {
+  const override = await services.resolveCaptionFontOverride?.(payload);
+  return resolveCaptionFontConfig({ ...payload, ...override?.extra }).family;
+}
+
+function chooseSizes(payload: RenderPayload, wanted: Size | undefined) {
+  const preview =
+    wanted?.width === FAST_PREVIEW_RENDER_SIZE.width && wanted.height === FAST_PREVIEW_RENDER_SIZE.height;
+  const full = payload.renderQuality !== 'hd' && !preview;
+  const geometry = geometryFor(payload.aspect, { preview, full });
+  if (geometry.aspect !== '9:16' || full) return geometry;
+  return { ...geometry, renderSize: { ...(wanted ?? FINAL_RENDER_SIZE) } };
+}
