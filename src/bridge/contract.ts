@@ -18,12 +18,13 @@
  * must give that answer, but receives the payload's fields as `unknown`: whatever comes from the page is
  * checked before it is used. Channels that nobody has typed take and give `unknown`.
  */
+import type { AudioRequests } from '../audio/requests.ts';
 import type { Win } from '../platform/types.ts';
 import type { ShellPushes, ShellRequests } from '../shell/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '../transcribe/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
-export type TypedRequests = ShellRequests & TranscribeRequests;
+export type TypedRequests = ShellRequests & TranscribeRequests & AudioRequests;
 export type TypedPushes = ShellPushes & TranscribePushes;
 
 type Known<Typed extends Channel, Channel> = Typed;

@@ -1,0 +1,55 @@
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { createSegmentAngleCheck } from '../render/segment-angle.ts';
+import { createNarrationGate } from './narration-gate.ts';
+
+test('only files of their own folder are read, wherever links lead', async () => {
+  const dir = await mkdtemp(join(tmpdir(), 'gate-'));
+  const [tts, secret] = [join(dir, 'tts'), join(dir, 'secret.m4a')];
+  await mkdir(tts);
+  await writeFile(secret, '');
+  await writeFile(join(tts, 'own.m4a'), '');
+  await symlink(secret, join(tts, 'link.m4a'));
+  const gate = createNarrationGate({ getTtsDir: () => tts, stitchName: String, stitchOnce: vi.fn() });
+  const allowed = (name: string) => gate.isNarrationPathAllowed(join(tts, name));
+  expect(['own.m4a', 'link.m4a', 'gone.m4a', '', '../secret.m4a'].map(allowed)).toEqual([
+    ...[true, false, false],
+    ...[false, false],
+  ]);
+  // A deleted narration is told apart from a file that never was one.
+  expect([gate.isInTtsDir(join(tts, 'gone.m4a')), gate.isInTtsDir(secret)]).toEqual([true, false]);
+
+  const angle = createSegmentAngleCheck(() => tts);
+  const path = join(tts, 'own.m4a');
+  expect(angle({ path: join(tts, 'x', '..', 'own.m4a'), offset: 1.23456 })).toEqual({ path, offset: 1.235 });
+  const refused = [
+    { path, offset: 86_400.5 },
+    { path },
+    { path: secret, offset: 0 },
+    { path: tts, offset: 0 },
+  ];
+  expect(refused.map(angle)).toEqual([null, null, null, null]);
+  await rm(dir, { recursive: true });
+});
+
+test('a joined narration is written by one caller at a time', async () => {
+  const stitchOnce = vi.fn(async (_input, name: string) => ({
+    ok: true as const,
+    path: name,
+    cached: false,
+  }));
+  const gate = createNarrationGate({
+    getTtsDir: () => '/tts',
+    stitchName: ({ totalSeconds }) => `stitch-${totalSeconds}`,
+    stitchOnce,
+  });
+  const ask = () => gate.runNarrationStitch({ inputs: [], totalSeconds: 3 });
+  expect(await Promise.all([ask(), ask()])).toEqual(
+    Array(2).fill({ ok: true, path: 'stitch-3', cached: false }),
+  );
+  expect(stitchOnce).toHaveBeenCalledTimes(1);
+  await ask();
+  expect(stitchOnce).toHaveBeenCalledTimes(2);
+});

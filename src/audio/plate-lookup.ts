@@ -1,0 +1,42 @@
+/**
+ * A plate is a copy of a source whose music was taken out or lowered. Here they are only looked up: making one takes
+ * minutes and happens when the user asks for it.
+ */
+import { isMemberOf, MUSIC_LEVELS } from '../shared/project-types.ts';
+
+export interface PlateLookupOptions {
+  fingerprintFile: (path: string) => Promise<string>;
+  findVoiceOnly: (fingerprint: string) => Promise<string | null>;
+  findMusicLevel: (fingerprint: string, level: number) => Promise<string | null>;
+}
+
+export function createPlateLookup({ fingerprintFile, findVoiceOnly, findMusicLevel }: PlateLookupOptions) {
+  const fingerprintOf = (videoPath: string) => fingerprintFile(videoPath).catch(() => null);
+  return {
+    async findVoiceOnlyFor(videoPath: string): Promise<string | null> {
+      const fingerprint = await fingerprintOf(videoPath);
+      return fingerprint && findVoiceOnly(fingerprint);
+    },
+    async findMusicLevelFor(videoPath: string, level: unknown): Promise<string | null> {
+      if (!isMemberOf(MUSIC_LEVELS, level)) return null;
+      const fingerprint = await fingerprintOf(videoPath);
+      return fingerprint && findMusicLevel(fingerprint, level);
+    },
+  };
+}
+
+/** Old plates are deleted a minute after the start, but never under a running render, which may read one. */
+export function createPlatePrune(rendersActive: () => number, prune: (mode: 'age') => unknown) {
+  let pending = false;
+  return {
+    startVoiceOnlyPrune() {
+      pending = rendersActive() > 0;
+      if (!pending) prune('age');
+    },
+    /** For the render that ended last. */
+    rendersEnded() {
+      if (pending) prune('age');
+      pending = false;
+    },
+  };
+}

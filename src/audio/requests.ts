@@ -1,0 +1,11 @@
+import type { TrimSummary } from '../render/plan-length.ts';
+import type { RenderPayload } from '../render/render-payload.ts';
+import type { SilenceInterval } from '../render/types.ts';
+import type { AudioLevels } from './level-curve.ts';
+
+export interface AudioRequests {
+  'qx:shorts:silence-map': (payload: { videoPath: string }) => { intervals: SilenceInterval[] };
+  'qx:shorts:audio-levels': (payload: { videoPath: string }) => AudioLevels;
+  /** What each level of pause trimming would do to a clip; null when it can't be told. */
+  'qx:shorts:silence:estimate': (payload: RenderPayload) => TrimSummary | null;
+}
