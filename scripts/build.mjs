@@ -9,8 +9,11 @@ import { copyFonts } from './fonts.mjs';
 const STAMP = 'build/stamp.json';
 const SOURCES = ['src', 'assets', 'scripts', 'package-lock.json', 'vite.config.ts'];
 
-/** Programs of the core: the main one, and those that it starts as worker processes. */
-const CORE_ENTRIES = { main: 'src/shell/main.ts' };
+/** Programs of the core: the main one, those that it starts as worker processes, and commands for maintenance. */
+const CORE_ENTRIES = {
+  main: 'src/shell/main.ts',
+  'rollback-user-data': 'src/shell/userdata/rollback.ts',
+};
 
 async function newestChange(path) {
   const info = await stat(path);

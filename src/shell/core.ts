@@ -5,6 +5,7 @@ import { createRequestFrame } from '../bridge/request-frame.ts';
 import { createHeavyLock } from '../captions/align/heavy-lock.ts';
 import { writeCrashMarker } from '../diagnostics/crash-marker.ts';
 import { createMediaBinaryResolver } from '../media/media-binaries.ts';
+import { DesktopError } from '../platform/desktop-error.ts';
 import type { Desktop, Requests } from '../platform/types.ts';
 import { type Brand, tempDirNameOf } from '../shared/brand.ts';
 import { createAnalysisQueues } from './analysis-queues.ts';
@@ -16,7 +17,7 @@ import { createHeavyMedia } from './heavy-media.ts';
 import { withRehearsalOpen } from './isolated-run.ts';
 import { createAppJobBoard } from './job-board.ts';
 import { createKeepAwake } from './keep-awake.ts';
-import { failWithoutWindow } from './no-window.ts';
+import { failToStart } from './no-window.ts';
 import type { RuntimeConfig } from './runtime-config.ts';
 import { createSpeedLines } from './speed-lines.ts';
 import type { StartArgs } from './start-args.ts';
@@ -85,7 +86,8 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     onCrash: (kind) => writeCrashMarker(inUserData(), kind),
     onLoadFailed(error) {
       log('window', `the page did not load: ${error}`);
-      failWithoutWindow(shell, error);
+      // Any other reason is the page's own, such as a window that was closed while it loaded.
+      if (error instanceof DesktopError) failToStart(shell, error);
     },
     pushHidden: () =>
       push('qx:shorts:auto-draft:window-hidden', { rendering: heavyMedia.shortRendersActive() > 0 }),

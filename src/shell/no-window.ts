@@ -1,10 +1,8 @@
 import { DesktopError } from '../platform/desktop-error.ts';
 import type { Shell } from '../platform/types.ts';
 
-/** Ends a run whose window can't open, with one line for whoever started it. Other errors are left alone. */
-export function failWithoutWindow(shell: Pick<Shell, 'exit'>, error: unknown): boolean {
-  if (!(error instanceof DesktopError)) return false;
-  console.error(error.message);
+/** Ends a run that can't open its window: with one line where the reason is known, else with the whole error. */
+export function failToStart(shell: Pick<Shell, 'exit'>, error: unknown): void {
+  console.error(error instanceof DesktopError ? error.message : error);
   shell.exit(1);
-  return true;
 }

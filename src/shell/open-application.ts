@@ -25,6 +25,8 @@ export function openApplication(
   // First, so that whatever goes wrong from here on leaves a line.
   slots.diagLog = createDiagLog({ dir: inUserData('logs') });
   slots.diagLog.install(process, { onCrash: (at) => writeCrashMarker(inUserData(), 'uncaught', at) });
+  // The log keeps the core alive through errors; whoever started it from a terminal shall see them, too.
+  for (const event of ['uncaughtException', 'unhandledRejection']) process.on(event, console.error);
   shell.on('child-gone', (details) => {
     const kind = crashKindFrom('child', details);
     if (!kind) return;

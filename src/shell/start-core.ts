@@ -5,7 +5,7 @@ import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
 import { createCore } from './core.ts';
 import { resolveFlavor } from './flavor.ts';
 import { applyIsolatedSwitches } from './isolated-run.ts';
-import { failWithoutWindow } from './no-window.ts';
+import { failToStart } from './no-window.ts';
 import { openApplication } from './open-application.ts';
 import { loadRuntimeConfig } from './runtime-config.ts';
 import { readStartArgs, type StartSource } from './start-args.ts';
@@ -57,7 +57,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
     try {
       openApplication(core, desktop.serveMedia, winSwitches);
     } catch (error) {
-      if (!failWithoutWindow(shell, error)) throw error;
+      failToStart(shell, error);
     }
   });
 }
