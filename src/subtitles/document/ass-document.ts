@@ -116,7 +116,7 @@ function captionGroups(
     translation,
     effects: emphasisEffectLines(drawn, document),
     wordBoxes: still ? [] : drawn.flatMap((event) => wordBoxLines(event, scene)),
-    highlights: highlight ? drawn.flatMap((event) => highlightLines(event, scene)) : [],
+    highlights: highlight ? drawn.flatMap((event) => highlightLines(event, scene, { still })) : [],
     lines: drawn.flatMap((event) => {
       const caption = drawCaption(event, captions, plans.get(event) ?? null, still);
       return [...caption.events, translation?.lineFor(event, caption) ?? ''];

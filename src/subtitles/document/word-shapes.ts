@@ -10,6 +10,7 @@ import {
   buildWordBoxes,
   emphasisRanges,
   formatWordOverlays,
+  getCuePrefixFade,
   lineBoxesOf,
   OVERLAY_ANIMATIONS,
   planWordOverlays,
@@ -22,6 +23,7 @@ import { getCaptionEventMarginV } from '../../captions/caption-line-budget.ts';
 import { countCaptionTextLines } from '../../captions/caption-lines.ts';
 import { highlightBoxes, textKeywordsFor } from '../../captions/emphasis-highlight.ts';
 import type {
+  CaptionAnimation,
   CaptionEvent,
   CaptionStyleOptions,
   DecorationLayer,
@@ -110,6 +112,9 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
   if (!karaoke || !BOX_ANIMATIONS.has(karaoke.mode) || scene.style.borderStyle === 3) return [];
   const { mode, cueText, words } = karaoke;
   const radius = scene.style.fontSize * BOX_RADIUS;
+  const { outMs } = getCuePrefixFade(mode);
+  // Without the caption's fade the last frame would show boxes that have lost their words.
+  const fade = `\\fad(0,${outMs})`;
   const line = (from: number, to: number, text: string) =>
     dialogueLine({ layer: 1, start: from, end: to, style: 'WordBox', text });
 
@@ -117,7 +122,7 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
     // Drawn from the origin, so that a line's box unrolls from its own left end.
     return lineBoxesOf(standingBoxes(cueText, event, scene)).map(({ x0, y0, x1, y1 }) => {
       const box = { x0: 0, y0: 0, x1: x1 - x0, y1: y1 - y0 };
-      return line(start, end, drawing(`\\pos(${x0},${y0})\\fscx0\\t(0,220,\\fscx100)`, box, radius));
+      return line(start, end, drawing(`\\pos(${x0},${y0})${fade}\\fscx0\\t(0,220,\\fscx100)`, box, radius));
     });
   }
   const boxes = buildWordBoxes(cueText, words, { ...geometryOf(cueText, scene), end });
@@ -125,20 +130,32 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
   const windows = wordBoxWindows(boxes, { eventStart: start, eventEnd: end, untilEnd });
   return boxes.flatMap((box, at) => {
     const lit = windows[at];
-    return lit ? [line(lit.start, lit.end, drawing('\\pos(0,0)', box, radius))] : [];
+    if (!lit) return [];
+    const tags = `\\pos(0,0)${lit.end > end - outMs / 1000 ? fade : ''}`;
+    return [line(lit.start, lit.end, drawing(tags, box, radius))];
   });
 }
 
+/** How long the cue is on its way to its place, where the boxes wait for it. */
+const CUE_ARRIVAL_MS: Partial<Record<CaptionAnimation, number>> = { 'pop-group': 220, 'stretch-group': 220 };
+
 /** The boxes behind words of the highlighter. For documents whose captions can have them. */
-export function highlightLines(event: CaptionEvent, scene: CaptionScene): string[] {
-  const { start, end, plainText } = event;
+export function highlightLines(
+  event: CaptionEvent,
+  scene: CaptionScene,
+  { still = false }: { still?: boolean } = {},
+): string[] {
+  const { start, end, plainText, karaoke } = event;
   if (!plainText) return [];
   const { fontSize, outline } = scene.style;
+  const mode = karaoke?.mode ?? 'none';
+  const { inMs, outMs } = getCuePrefixFade(mode);
+  const fade = still ? '' : `\\fad(${CUE_ARRIVAL_MS[mode] ?? inMs},${outMs})`;
   const boxes = highlightBoxes(plainText, scene.emphasisKeywords, standingBoxes(plainText, event, scene), {
     grow: Math.round(outline / 2),
   });
   return boxes.map((box) => {
-    const tags = `\\pos(0,0)\\1c${getAssOverrideColor(box.color)}`;
+    const tags = `\\pos(0,0)${fade}\\1c${getAssOverrideColor(box.color)}`;
     const text = drawing(tags, box, fontSize * BOX_RADIUS * 0.6);
     return dialogueLine({ layer: 1, start, end, style: 'Highlight', text });
   });
