@@ -77,7 +77,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     shell,
     brand,
     channel: config.channel,
-    bridge: readBridgeScript(),
+    readBridge: readBridgeScript,
     devUiUrl,
     openExternal,
     fontSteps,

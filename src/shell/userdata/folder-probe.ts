@@ -47,9 +47,8 @@ const RELAUNCH_LITTER = new Set([
   'Dictionaries',
   'window-state.json',
   '.updaterId',
-  // This application's own browser profile and the port of its page.
+  // What belongs to the browser that shows the window.
   'browser',
-  'port',
 ]);
 const RELAUNCH_PROGRAMS = new Set([
   'yt-dlp',

@@ -70,7 +70,7 @@ function openWindow(options: Partial<MainWindowOptions> = {}) {
     shell,
     brand: { flavor: 'pomka', shortName: 'Name' },
     channel: 'production',
-    bridge: '',
+    readBridge: () => '',
     devUiUrl: '',
     openExternal: async () => true,
     fontSteps: null,

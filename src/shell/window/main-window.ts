@@ -41,7 +41,7 @@ export interface MainWindowOptions {
   brand: Pick<Brand, 'flavor' | 'shortName'>;
   /** The build channel. */
   channel: string;
-  bridge: string;
+  readBridge(): string;
   /** The development server of the page; empty without one. */
   devUiUrl: string;
   openExternal: OpenExternal;
@@ -150,7 +150,7 @@ export function createMainWindow(options: MainWindowOptions) {
       title,
       background: BACKGROUND,
       show: true,
-      bridge: options.bridge,
+      bridge: options.readBridge(),
       pageArgs: brand.flavor === 'pomka' ? [] : [`--qx-flavor=${brand.flavor}`],
     });
     mainWindow = win;
