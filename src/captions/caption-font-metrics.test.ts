@@ -1,0 +1,42 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { copyFonts } from '../../scripts/fonts.mjs';
+import { heavierAdvanceFor } from '../subtitles/word-advance.ts';
+import {
+  brandTextMeasurer,
+  loadFontAdvances,
+  measuredFontsIn,
+  textWidthMeasurer,
+} from './caption-font-metrics.ts';
+import { CAPTION_FONT_METRICS } from './caption-font-table.ts';
+
+let fonts: string;
+beforeAll(async () => {
+  fonts = mkdtempSync(join(tmpdir(), 'fonts-'));
+  await copyFonts(join(fonts, 'all'));
+  fonts = join(fonts, 'all');
+});
+afterAll(() => rmSync(join(fonts, '..'), { recursive: true }));
+
+test('every built-in font tells its widths and what it lacks', () => {
+  for (const family of CAPTION_FONT_METRICS.keys()) {
+    const measure = loadFontAdvances(fonts, family)!;
+    expect(measure('가나')).toBe(measure('가') + measure('나'));
+    expect([measure.covers('가 A1\n'), measure.covers('가😀')]).toEqual([true, false]);
+  }
+  // 838 units of 1000, as another font reader says.
+  expect(loadFontAdvances(fonts, 'Jua')!('안')).toBe(838);
+  expect(textWidthMeasurer(fonts, 'Jua')!('안', 60)).toBeCloseTo((838 * 0.9253 * 60) / 1030);
+  const name = brandTextMeasurer(fonts, 'Jua')!;
+  expect(name('안😀', 100) - name('안', 100)).toBeCloseTo(55);
+  const heavier = heavierAdvanceFor(measuredFontsIn(fonts), 'Gothic A1')!;
+  expect(heavier('가') / loadFontAdvances(fonts, 'Gothic A1')!('가')).toBeCloseTo(1.014, 3);
+});
+
+test('a font that was not measured or is not there is no error', () => {
+  expect(loadFontAdvances(fonts, 'pretendard')).toBeNull();
+  expect(loadFontAdvances(null, 'Jua')).toBeNull();
+  expect(textWidthMeasurer(join(fonts, 'nowhere'), 'Jua')).toBeNull();
+});
