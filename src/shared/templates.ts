@@ -311,7 +311,7 @@ export const BUILT_IN_TEMPLATES: readonly Template[] = [
         captionColor: 'yellow',
         captionAnimation: 'bounce',
         captionAnimationColor: 'white',
-        captionOutlines: [{ color: 'ink', width: 9 }],
+        captionOutlines: [{ color: 'ink', width: 8 }],
         emphasisEffect: { effect: 'focus-lines', color: 'white' },
       },
       {
@@ -319,6 +319,8 @@ export const BUILT_IN_TEMPLATES: readonly Template[] = [
         size: 'large',
         line1Color: 'ink',
         line2Color: 'white',
+        outline: { color: 'ink', width: 8 },
+        background: 'box',
         boxOn: 'line1',
         boxColor: 'yellow',
         positionPreset: 'title-top-caption-bottom',
