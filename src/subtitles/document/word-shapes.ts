@@ -131,7 +131,11 @@ export function wordBoxLines(event: CaptionEvent, scene: CaptionScene): string[]
   return boxes.flatMap((box, at) => {
     const lit = windows[at];
     if (!lit) return [];
-    const tags = `\\pos(0,0)${lit.end > end - outMs / 1000 ? fade : ''}`;
+    // Boxes that stay overlap their neighbours, and twice the colour would show as a stripe.
+    const before = boxes[at - 1];
+    const joined = untilEnd && windows[at - 1] && before?.y0 === box.y0;
+    const cut = joined ? `\\iclip(${roundedRectPath(before, radius)})` : '';
+    const tags = `\\pos(0,0)${cut}${lit.end > end - outMs / 1000 ? fade : ''}`;
     return [line(lit.start, lit.end, drawing(tags, box, radius))];
   });
 }
