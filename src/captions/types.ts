@@ -464,7 +464,7 @@ export interface WordOverlayEntry extends TextRange {
   /** When the caption line hides the word and shows it again, after the event's written start. */
   onMs: number;
   offMs: number;
-  fadeIn: boolean;
+  /** It stays to the caption's end and leaves with the caption's fade. */
   fadeOut: boolean;
 }
 

@@ -56,6 +56,13 @@ test('words keep time with the voice', () => {
   const letters = bodyOf('typing', {}, timings([1.5, 1.6])).matchAll(/\\t\((\d+),/g);
   expect(Array.from(letters, ([, ms]) => Number(ms))).toEqual([500, 533, 566]);
 
+  // A word that is spoken when its caption, 2 s long, has gone still shows before.
+  for (const animation of ['typing', 'fade-in', 'elevate'] as const) {
+    const late = bodyOf(animation, {}, timings([1, 1.5], [1.5, 2], [2, 2.5], [3, 3]));
+    const lastStart = Number([...late.matchAll(/\\t\((\d+),\d+,\\1a/g)].at(-1)![1]);
+    expect(lastStart).toBeLessThan(1950);
+  }
+
   const ring = { width: 2, color: '&H00FF00&' };
   expect(bodyOf('box')).toMatch(/^\{\\bord2\\t\(400,400,\\bord8\)\}오늘은 \{\\bord8\\t\(400,400,\\bord2\)/);
   expect(bodyOf('highlight-stream', { outlineLayer: ring })).toMatch(

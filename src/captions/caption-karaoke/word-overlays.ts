@@ -47,8 +47,8 @@ export function overlayScaleX(width: number, gaps: readonly number[]): number {
 
 /** The white space beside a word that has a neighbour there, else the free space at the line's edge. */
 function gapTo(tokens: PlacedToken[], at: number, step: -1 | 1, edgeSpace: number | undefined) {
-  const isGap = tokens[at + 2 * step]?.word;
-  return isGap ? tokens[at + step]!.width : edgeSpace;
+  const hasNeighbour = tokens[at + 2 * step]?.word;
+  return hasNeighbour ? tokens[at + step]!.width : edgeSpace;
 }
 
 /** Null when the places can't be measured. Without `edgeSpace` a word at a line's end may grow freely there. */
@@ -94,7 +94,6 @@ export function planWordOverlays(
         endCs: eventStartCs + offCs,
         onMs: lit.onCs * 10,
         offMs: offCs * 10,
-        fadeIn: lit.onCs === 0,
         fadeOut,
       });
     }

@@ -21,6 +21,8 @@ const ELEVATE = { upMs: 120, settleMs: 200, scale: 110 };
 const FADE_IN_MS = 120;
 const NEON = { blur: 3, bord: 4 };
 const TYPING_STEP_MS = 55;
+/** A word that appears when it is spoken stands at least this long, however late in its caption it comes. */
+const MIN_SHOWN_MS = 200;
 /** What is left of a word's outline while a box lies behind it. */
 const BOX_OUTLINE_RATIO = 0.3;
 
@@ -128,11 +130,14 @@ export function formatWordAnimatedAssText(
   wordTimings: readonly WordTiming[],
   options: CueAnimationOptions,
 ): string {
+  const { eventStart, eventEnd } = options;
   const windows = litWindows(wordTimings, options);
   const { hide, show } = visibilityTags(options);
+  const goneMs = eventEnd === undefined ? Number.POSITIVE_INFINITY : eventOffsetMs(eventEnd, eventStart);
   const text = formatCueWords(cueText, options, ({ index, text: word, emphasised }) => {
     const timing = wordTimings[index];
-    const on = timing && eventOffsetMs(timing.start, options.eventStart);
+    const on = timing && eventOffsetMs(timing.start, eventStart);
+    const shownFrom = on === undefined ? undefined : Math.max(0, Math.min(on, goneMs - MIN_SHOWN_MS));
     const lit = windows[index];
     switch (mode) {
       case 'bounce':
@@ -149,13 +154,13 @@ export function formatWordAnimatedAssText(
         return emphasised ? '' : colour.on + colour.off;
       }
       case 'fade-in':
-        return on === undefined ? show : hide + transform(on, on + FADE_IN_MS, show);
+        return shownFrom === undefined ? show : hide + transform(shownFrom, shownFrom + FADE_IN_MS, show);
       case 'elevate':
-        return on === undefined ? show + BASE : elevate(on, hide, show);
+        return shownFrom === undefined ? show + BASE : elevate(shownFrom, hide, show);
       case 'typing': {
-        if (on === undefined) return show;
-        const off = eventOffsetMs(timing!.end, options.eventStart);
-        return { letters: typing(word, on, off, hide, show) };
+        if (shownFrom === undefined) return show;
+        const off = Math.min(goneMs, eventOffsetMs(timing!.end, eventStart));
+        return { letters: typing(word, shownFrom, off, hide, show) };
       }
     }
   });
