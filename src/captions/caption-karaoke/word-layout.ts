@@ -87,6 +87,8 @@ export function buildWordBoxes(
   const { inkTop, inkBottom } = geometry.metrics!;
   const padX = geometry.fontSize! * BOX_PAD_X;
   const padY = geometry.fontSize! * BOX_PAD_Y;
+  // The space behind the last letter belongs to the word's width, but not into its box.
+  const behind = (geometry.letterSpacing ?? 0) * CAPTION_SCALE;
   const holds = holdUntilNext(wordTimings, { end });
   const words = layout.lines.flatMap(({ top, tokens }) =>
     tokens.filter(({ word }) => word).map((token) => ({ ...token, top })),
@@ -99,7 +101,7 @@ export function buildWordBoxes(
       end: holds[at]?.end ?? start,
       x0: roundTo(x - padX),
       y0: roundTo(top + inkTop * layout.f - padY),
-      x1: roundTo(x + width + padX),
+      x1: roundTo(x + width - behind + padX),
       y1: roundTo(top + inkBottom * layout.f + padY),
     };
   });

@@ -58,5 +58,5 @@ test.each([
   const [first, box] = [ink[0]!, boxes[0]!];
   near(first.y0 - box.y0, size * 0.12);
   near(box.y1 - first.y1, size * 0.12);
-  expect(Math.abs(first.x0 - box.x0 - (box.x1 - spacing - first.x1))).toBeLessThan(size * 0.1);
+  expect(Math.abs(first.x0 - box.x0 - (box.x1 - first.x1))).toBeLessThan(size * 0.1);
 });
