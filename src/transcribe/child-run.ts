@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { constants, setPriority } from 'node:os';
 import { ownChild, signalChild } from '../kit/children.ts';
 
 /** The programs that this concern started and that still run. */
@@ -7,6 +8,10 @@ const living = new Set<ChildProcess>();
 const ERROR_TAIL_LENGTH = 2000;
 
 export interface ChildRunOptions {
+  /** Added to the environment that the program inherits. */
+  env?: Readonly<Record<string, string>>;
+  /** Lets everything else on the machine go first. */
+  background?: boolean;
   signal?: AbortSignal;
   /** A program that is asked to stop and doesn't is killed after this long. */
   killAfterMs: number;
@@ -26,22 +31,37 @@ export interface ChildEnd {
   errorTail: string;
 }
 
+function stepBack(pid: number): void {
+  try {
+    setPriority(pid, constants.priority.PRIORITY_BELOW_NORMAL);
+  } catch {
+    // It has already ended, or the system doesn't allow it.
+  }
+}
+
 /** Runs a program to its end. Never fails: how it ended is the answer. */
 export function runChild(
   command: string,
   args: readonly string[],
-  { signal, killAfterMs, giveUpAfterMs = 0, onStdout, onStderr }: ChildRunOptions,
+  { env, background, signal, killAfterMs, giveUpAfterMs = 0, onStdout, onStderr }: ChildRunOptions,
 ): Promise<ChildEnd> {
   return new Promise((resolve) => {
     const child = ownChild(
-      spawn(command, args, { stdio: ['ignore', onStdout ? 'pipe' : 'ignore', 'pipe'], windowsHide: true }),
+      spawn(command, args, {
+        stdio: ['ignore', onStdout ? 'pipe' : 'ignore', 'pipe'],
+        windowsHide: true,
+        env: { ...process.env, ...env },
+      }),
     );
     living.add(child);
+    if (background && child.pid !== undefined) stepBack(child.pid);
     let errorTail = '';
     let cancelled = false;
+    let finished = false;
     const timers: NodeJS.Timeout[] = [];
 
     const finish = (end: Pick<ChildEnd, 'code' | 'startFailure'>) => {
+      finished = true;
       signal?.removeEventListener('abort', stop);
       resolve({ cancelled, errorTail, ...end });
     };
@@ -57,8 +77,12 @@ export function runChild(
       else timers.push(setTimeout(() => finish({ code: null }), giveUpAfterMs));
     };
 
-    child.stdout?.setEncoding('utf8').on('data', (text: string) => onStdout?.(text));
+    child.stdout?.setEncoding('utf8').on('data', (text: string) => {
+      // What a stopped program still had to say must not show up in the next run.
+      if (!finished) onStdout?.(text);
+    });
     child.stderr!.setEncoding('utf8').on('data', (text: string) => {
+      if (finished) return;
       errorTail = (errorTail + text).slice(-ERROR_TAIL_LENGTH);
       onStderr?.(text);
     });

@@ -273,6 +273,10 @@ async function runOnce(run: WhisperRun, dtwPreset: string): Promise<RunOnce> {
     binPath,
     buildWhisperArgs({ ...run, language: run.language ?? 'ko', threads: run.threads ?? 4, dtwPreset }),
     {
+      // Its threads wait for one another all the time. Busy waiting on a machine that has other work to do, such
+      // as a render, takes the processors from the very threads that are waited for: 30 times slower.
+      env: { OMP_WAIT_POLICY: 'passive' },
+      background: true,
       signal,
       killAfterMs: EXIT_WAIT_MS,
       giveUpAfterMs: waitExit ? 2 * EXIT_WAIT_MS : 0,
