@@ -7,6 +7,7 @@ import {
   type Caption,
   type Cue,
   roundSeconds,
+  type Segment,
   type Transcript,
   type TranscriptWord,
   type WordRange,
@@ -150,7 +151,9 @@ function wordLine(
 
 /** The line as the user left it; the very record when nothing about it changed. */
 function carried(line: Caption, before: Caption): Caption {
-  const { captionId, fromSeconds, toSeconds } = line;
+  const { fromSeconds, toSeconds } = line;
+  // Of the same cut, perhaps with a number behind it that `withUniqueIds` gave it.
+  const captionId = before.captionId.startsWith(line.captionId) ? before.captionId : line.captionId;
   const text = before.editedByUser ? before.text : line.text;
   const stays = fromSeconds === before.fromSeconds && toSeconds === before.toSeconds;
   if (stays && captionId === before.captionId && text === before.text) return before;
@@ -171,4 +174,33 @@ export function stretchedCues(
   if (before === after || before <= 0) return cues;
   const at = (time: number) => roundSeconds((time * after) / before);
   return cues.map((cue) => ({ ...cue, from: at(cue.from), to: at(cue.to) }));
+}
+
+/**
+ * No two lines of a clip may share an id. They would where a line at hand-set times has left its cut, or has been
+ * copied with it. Such a line is the user's, so it keeps its id before others do.
+ */
+export function withUniqueIds(segments: Segment[]): Segment[] {
+  const captions = segments.flatMap((segment) => segment.captions);
+  if (new Set(captions.map((caption) => caption.captionId)).size === captions.length) return segments;
+  const ids = captions.map((caption) => caption.captionId);
+  const taken = new Set<string>();
+  const places = [...captions.keys()];
+  const byHandFirst = [
+    ...places.filter((place) => captions[place]!.hand),
+    ...places.filter((place) => !captions[place]!.hand),
+  ];
+  for (const place of byHandFirst) {
+    const own = ids[place]!;
+    for (let number = 2; taken.has(ids[place]!); number++) ids[place] = `${own}-${number}`;
+    taken.add(ids[place]!);
+  }
+  let place = 0;
+  return segments.map((segment) => ({
+    ...segment,
+    captions: segment.captions.map((caption) => {
+      const captionId = ids[place++]!;
+      return captionId === caption.captionId ? caption : { ...caption, captionId };
+    }),
+  }));
 }

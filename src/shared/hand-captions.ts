@@ -139,8 +139,8 @@ export function splitLyricWithCut(
   const span = handSpan(tailHand, tail, tail.captions);
   if (!span) return unchanged;
   const { cues, ...rest } = lyric;
-  const id = `${tail.id.replaceAll('#', '').slice(0, 56)}-lyric`;
-  const line = { ...rest, captionId: uniqueId(id, captions), text: tailText, hand: tailHand, ...span };
+  const captionId = `${tail.id.replaceAll('#', '').slice(0, 56)}-lyric`;
+  const line = { ...rest, captionId, text: tailText, hand: tailHand, ...span };
 
   const kept = head.captions.flatMap((caption) => {
     if (caption.captionId !== lyric.captionId) return [caption];
@@ -151,11 +151,4 @@ export function splitLyricWithCut(
     { ...head, captions: kept },
     { ...tail, captions: [...tail.captions, line].sort(byStart) },
   ];
-}
-
-export function uniqueId(id: string, captions: readonly Caption[]): string {
-  const taken = new Set(captions.map((caption) => caption.captionId));
-  let unique = id;
-  for (let number = 2; taken.has(unique); number++) unique = `${id}-${number}`;
-  return unique;
 }

@@ -145,6 +145,19 @@ test('scenes keep their layers and narration when a cold open comes, is swapped 
   });
 });
 
+test('a line that was moved by hand keeps its id, also when its cut gets another line for the same words', () => {
+  const own = edited(
+    project,
+    { type: 'trim-segment', ...at, sourceStart: 0.8, sourceEnd: 5 },
+    { type: 'set-caption-times', clipId: 'clip', captionId: 'a-w1', times: { from: 4.6, to: 5 } },
+    { type: 'split-segment', ...at, atSourceSeconds: 3, newSegmentId: 'tail' },
+  );
+  const ids = clipOf(own).segments.map((cut) => cut.captions.map((caption) => caption.captionId));
+  expect(ids.slice(0, 2)).toEqual([['a-w1-2'], ['tail-w3', 'a-w1']]);
+  const trimmed = edited(own, { type: 'trim-segment', ...at, sourceStart: 0.8, sourceEnd: 2.9 });
+  expect(clipOf(trimmed).segments[0]?.captions[0]).toBe(clipOf(own).segments[0]?.captions[0]);
+});
+
 test('a corrected word reaches the transcript and every line that was built from it', () => {
   const rewritten = applyCommand(project, {
     type: 'edit-caption-text',

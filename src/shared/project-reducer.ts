@@ -1,8 +1,9 @@
 // The one way in which an open project changes. Nothing is changed in place: what an edit doesn't touch is the same
 // record afterwards, and an edit that changes nothing answers the very project it was given.
+import { withUniqueIds } from './caption-builder.ts';
 import type { CommandType, EditCommand } from './edit-commands.ts';
 import { same } from './fields.ts';
-import type { Project } from './project-types.ts';
+import type { Clip, Project } from './project-types.ts';
 import { asRecord } from './record.ts';
 import { captionReducers } from './reducer/captions.ts';
 import { clipReducers } from './reducer/clips.ts';
@@ -28,12 +29,17 @@ export function projectReducer(project: Project, command: EditCommand): Project 
   return same(next, project) ? project : withClipsSettled(project, next);
 }
 
-/** What hangs on a clip's length and frame follows every edit of the clip. */
+/** What hangs on a clip as a whole follows every edit of it. */
 function withClipsSettled(before: Project, after: Project): Project {
   if (before.clips === after.clips) return after;
   const known = new Set(before.clips);
-  const clips = after.clips.map((clip) => (known.has(clip) ? clip : stretchPinnedLayers(clip)));
+  const clips = after.clips.map((clip) => (known.has(clip) ? clip : settled(clip)));
   return clips.every((clip, place) => clip === after.clips[place]) ? after : { ...after, clips };
+}
+
+function settled(clip: Clip): Clip {
+  const segments = withUniqueIds(clip.segments);
+  return stretchPinnedLayers(segments === clip.segments ? clip : { ...clip, segments });
 }
 
 export const applyCommand = projectReducer;

@@ -15,6 +15,7 @@ import {
   type WordRange,
 } from './project-types.ts';
 import { buildSegment } from './segment-builder.ts';
+import { firstIndex } from './sorted.ts';
 
 const MIN_CONFIDENCE = 0.6;
 const MAX_SHIFT_SECONDS = 3;
@@ -145,13 +146,16 @@ function followWords(project: Project, before: Transcript, after: Transcript): P
     return sentence.start === start && sentence.end === end ? sentence : { ...sentence, start, end };
   });
   const transcript = { ...after, sentences };
-  const inside = (time: SourceSeconds, cut: Segment) => cut.sourceStart <= time && time < cut.sourceEnd;
-  const isTouched = (cut: Segment) =>
-    changed.some((word) => inside(word.start, cut) || inside(before.words[word.index]!.start, cut));
+  /** Whether a moved word was or is heard in the cut. */
+  const isTouched = (heard: WordRange | null) => {
+    const next = heard && changed[firstIndex(changed, (word) => word.index >= heard.from)];
+    return next ? next.index <= heard.to : false;
+  };
 
   const follow = (cut: Segment): Segment => {
-    if (!isTouched(cut)) return cut;
     const spoken = wordsBetween(before.words, cut.sourceStart, cut.sourceEnd);
+    const now = wordsBetween(after.words, cut.sourceStart, cut.sourceEnd);
+    if (!isTouched(spoken) && !isTouched(now)) return cut;
     let range: [SourceSeconds, SourceSeconds] = [cut.sourceStart, cut.sourceEnd];
     if (spoken && !cut.boundaryEditedByUser) {
       const around = cutBoundsAround(after.words, spoken, project.source?.durationSeconds);

@@ -2,7 +2,7 @@ import { cutLength, joinedLength } from '../cut-times.ts';
 import type { CommandType, Patch } from '../edit-commands.ts';
 import { cleanTrackGaps, cleanTrackRows, cutSegmentTracks, type SourceRange } from '../face-rows.ts';
 import { mergeFields, text } from '../fields.ts';
-import { splitLyricWithCut, uniqueId } from '../hand-captions.ts';
+import { splitLyricWithCut } from '../hand-captions.ts';
 import { clamp } from '../numbers.ts';
 import { cleanShots, segmentFields } from '../project-normalize.ts';
 import {
@@ -55,18 +55,6 @@ function isFree(clip: Clip, segmentId: unknown): segmentId is string {
   return text(1)(segmentId) !== null && clip.segments.every((segment) => segment.id !== segmentId);
 }
 
-/** A copied cut shows the same hand-timed lines, under ids of their own. */
-function withOwnCaptionIds(segment: Segment, clip: Clip): Segment {
-  const others = clip.segments.flatMap((other) => other.captions);
-  const taken = new Set(others.map((caption) => caption.captionId));
-  const captions = segment.captions.map((caption) =>
-    taken.has(caption.captionId)
-      ? { ...caption, captionId: uniqueId(`${segment.id}-${caption.captionId}`, others) }
-      : caption,
-  );
-  return { ...segment, captions };
-}
-
 export const cutReducers: Reducers<CutCommand> = {
   'add-segment': (project, { clipId, segmentId, sourceStart, sourceEnd, like, repeat }) =>
     changeClip(project, clipId, (clip) => {
@@ -75,7 +63,7 @@ export const cutReducers: Reducers<CutCommand> = {
       const [start, end] = range;
       const wanted = { id: segmentId, sourceStart: start, sourceEnd: end, boundaryEditedByUser: false };
       const example = clip.segments.find((segment) => segment.id === like);
-      const segment = withOwnCaptionIds(buildSegment(project.transcript, wanted, example), clip);
+      const segment = buildSegment(project.transcript, wanted, example);
       return { ...clip, segments: [...clip.segments, repeat ? { ...segment, repeat } : segment] };
     }),
 

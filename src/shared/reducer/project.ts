@@ -1,4 +1,4 @@
-import { buildCaptions, hasWords, wordsBetween } from '../caption-builder.ts';
+import { buildCaptions, hasWords } from '../caption-builder.ts';
 import { MAX_WORD_CHARS } from '../editor-limits.ts';
 import { listOf, same, text } from '../fields.ts';
 import {
@@ -9,7 +9,7 @@ import {
   isRecommendSession,
   isTranscript,
 } from '../project-normalize.ts';
-import type { Caption, Project, Segment, Transcript } from '../project-types.ts';
+import type { Caption, Project, Segment } from '../project-types.ts';
 import { asRecord } from '../record.ts';
 import { applyWordSwaps, captionWithWord, withWordText, wordPlaces } from '../word-fixes.ts';
 import { precisionProject } from '../word-retime.ts';
@@ -40,19 +40,13 @@ function changeCaptions(cut: Segment, step: (caption: Caption) => Caption): Segm
   return captions.every((caption, place) => caption === cut.captions[place]) ? cut : { ...cut, captions };
 }
 
-/** A line's place among the words of another transcript. A line at hand-set times takes the words spoken there. */
-function movedToWords(
-  caption: Caption,
-  placeOf: (index: number) => number | null,
-  transcript: Transcript,
-): Caption {
+/** A line's place among the words of another transcript; none when some of its words are gone. */
+function movedToWords(caption: Caption, placeOf: (index: number) => number | null): Caption {
   if (!hasWords(caption)) return caption;
   const wordStart = placeOf(caption.wordStart);
   const wordEnd = placeOf(caption.wordEnd);
-  if (wordStart !== null && wordEnd !== null && wordStart <= wordEnd)
-    return { ...caption, wordStart, wordEnd };
-  const heard = caption.hand && wordsBetween(transcript.words, caption.hand.from, caption.hand.to);
-  return { ...caption, wordStart: heard?.from ?? null, wordEnd: heard?.to ?? null };
+  const whole = wordStart !== null && wordEnd !== null && wordStart <= wordEnd;
+  return { ...caption, wordStart: whole ? wordStart : null, wordEnd: whole ? wordEnd : null };
 }
 
 export const projectReducers: Reducers<ProjectCommand> = {
@@ -67,7 +61,7 @@ export const projectReducers: Reducers<ProjectCommand> = {
     const before = project.transcript;
     const placeOf = before ? wordPlaces(before, next) : () => null;
     return changeCuts({ ...project, transcript: next }, (cut) => {
-      const earlier = cut.captions.map((caption) => movedToWords(caption, placeOf, next));
+      const earlier = cut.captions.map((caption) => movedToWords(caption, placeOf));
       const captions = buildCaptions(next, cut, earlier);
       return same(captions, cut.captions) ? cut : { ...cut, captions };
     });
