@@ -110,7 +110,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     const { projectId, videoPath, prompt, title, language, provider, durationSeconds, section, dictPass } =
       payload ?? {};
     const text = (value: unknown) => (typeof value === 'string' ? value : '');
-    const duration = typeof durationSeconds === 'number' && durationSeconds > 0 ? durationSeconds : null;
+    const duration = Number.isFinite(durationSeconds) ? (durationSeconds as number) : 0;
     return {
       projectId: isValidId(projectId) ? projectId : null,
       videoPath: text(videoPath),
@@ -121,7 +121,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       entries: (Array.isArray(payload?.entries) ? payload.entries : [])
         .filter((entry) => typeof entry === 'object' && entry !== null)
         .slice(0, MAX_ENTRIES),
-      durationSeconds: duration && Math.min(duration, MAX_DURATION_SECONDS),
+      durationSeconds: duration > 0 ? Math.min(duration, MAX_DURATION_SECONDS) : null,
       section: cleanSection?.(section, durationSeconds) ?? null,
       dictPass: dictPass !== false,
     };
@@ -135,7 +135,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     }
   };
 
-  const heldFor = (value: unknown, { section }: TranscribeRequest): HeldTranscript | null => {
+  const heldFor = (value: unknown, section: TranscribeSection | null): HeldTranscript | null => {
     const record = asRecord(value) as HeldTranscript | null;
     return record && asRecord(record.transcript) && sameSection(record.section, section) ? record : null;
   };
@@ -147,9 +147,8 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     polished,
     async updateHeld(projectId, section, transcript) {
       await held.change({ projectId, kind: HELD }, (value) => {
-        const record = asRecord(value) as HeldTranscript | null;
-        const same = record && asRecord(record.transcript) && sameSection(record.section, section);
-        return same ? { ...record, transcript } : undefined;
+        const record = heldFor(value, section);
+        return record ? { ...record, transcript } : undefined;
       });
     },
   });
@@ -225,7 +224,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     const { projectId } = request;
     if (projectId && !replaces) {
       const value = await held.read({ projectId, kind: HELD }).catch(() => null);
-      const waiting = heldFor(value, request);
+      const waiting = heldFor(value, request.section);
       if (waiting) {
         entry.fromHeld = true;
         return { ok: true, transcript: waiting.transcript };
