@@ -42,7 +42,7 @@ async function buildCore() {
     target: 'node20',
     sourcemap: 'linked',
     logLevel: 'error',
-    external: ['@napi-rs/keyring'],
+    external: ['@napi-rs/keyring', 'trash'],
     banner: {
       js: "import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);",
     },

@@ -50,7 +50,10 @@ export interface Shell {
 
   /** Throws for "logs" where the system has no place for them. */
   getPath(name: PathName): string;
-  /** Answers at once; the lock lies in the user-data folder that is valid now. */
+  /**
+   * Answers at once; the lock lies in the user-data folder that is valid now. When it is held elsewhere, the holder
+   * has this process's arguments by the time of the answer.
+   */
   takeInstanceLock(): boolean;
   quit(): void;
   /** Ends at once after flushing standard output; only process "exit" handlers run. */
@@ -66,17 +69,25 @@ export interface Shell {
   setDockBadge?(text: string): void;
   readonly displays: Displays;
   /** For a log line only. */
-  gpu(): Promise<{ features: Record<string, string>; devices: string[] }>;
+  gpu(): Promise<{ features: Record<string, string>; devices: GpuDevice[] }>;
+}
+
+export interface GpuDevice {
+  vendorId: number;
+  deviceId: number;
+  active: boolean;
+  driverVersion: string;
 }
 
 export interface Displays {
-  /** Work areas. Each call may throw where the system tells nothing. */
+  /** Work areas. Each call throws before the first window is up, and where the system tells nothing. */
   primary(): Rect;
   matching(bounds: Rect): Rect;
   on(name: 'metrics' | 'removed', listener: () => void): void;
 }
 
 export interface MenuItem {
+  /** A standard command: quit, undo, redo, cut, copy, paste, reload, close … `menus.ts` knows them all. */
   role?: string;
   type?: 'separator' | 'radio' | 'checkbox' | 'submenu';
   label?: string;
@@ -99,7 +110,11 @@ export interface WindowOptions {
   title: string;
   icon?: string;
   background?: string;
-  /** A window that is never shown lives in the hidden browser and may draw, capture and print there. */
+  /**
+   * There is one visible window at a time. The call throws a `DesktopError` without a display or a browser; when the
+   * browser fails to start, loading the page rejects with one.
+   * A window that is never shown lives in the hidden browser and may draw, capture and print there.
+   */
   show: boolean;
   resizable?: boolean;
   minimizable?: boolean;
@@ -202,7 +217,7 @@ export interface PageTransport {
 /** Who asked: filled from the core's own table, never from what the page says. */
 export interface RequestEvent {
   sender: Page;
-  /** Empty when the frame is gone. */
+  /** Of the document that asked, also when it has gone since: its last words count. */
   frameUrl: string;
   window: Win;
 }
@@ -279,7 +294,7 @@ export interface Os {
   secrets: { available(): boolean; seal(text: string): Uint8Array; open(sealed: Uint8Array): string };
   /** The shell's network fetch, apart from the global one: the request hook sees it. */
   fetch: typeof globalThis.fetch;
-  /** All page requests and `fetch` calls to one host, on any port. */
+  /** All requests of the visible window and `fetch` calls to one host, on any port. Set before the window opens. */
   hook(
     scheme: string,
     host: string,

@@ -1,0 +1,279 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { createInterface } from 'node:readline';
+import { setTimeout as pause } from 'node:timers/promises';
+import { build } from 'esbuild';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { PageTransport } from './types.ts';
+
+// Drives a small application over the desktop layer, each time as a program of its own with a real browser.
+// With DISPLAY set and QX_DESKTOP_HEADLESS=0 the same tests run in a real window.
+
+declare const bridge: PageTransport;
+
+const APP = resolve('src/platform/fixture');
+const VIDEO_NAME = `긴 영상 #1 100% "it's".mp4`;
+const env = {
+  ...process.env,
+  QX_DESKTOP_HEADLESS: process.env.QX_DESKTOP_HEADLESS ?? '1',
+  QX_DESKTOP_DEBUG_PORT: '1',
+};
+
+let dir: string;
+let core: string;
+const started = new Set<ChildProcess>();
+
+beforeAll(async () => {
+  dir = await mkdtemp(join(tmpdir(), '바탕 '));
+  // Inside the project, where the program finds its packages.
+  await mkdir('.cache', { recursive: true });
+  core = await mkdtemp(resolve('.cache/desktop-test-'));
+  await build({
+    entryPoints: [join(APP, 'core.ts')],
+    outdir: core,
+    outExtension: { '.js': '.mjs' },
+    bundle: true,
+    splitting: true,
+    format: 'esm',
+    platform: 'node',
+    packages: 'external',
+  });
+  const source = 'testsrc2=size=180x320:rate=30:duration=8';
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, '-g', '30', join(dir, VIDEO_NAME)]);
+});
+afterEach(() => {
+  // What a failed test has left.
+  for (const child of started) child.kill('SIGKILL');
+  started.clear();
+});
+afterAll(async () => {
+  await Promise.all([dir, core].map((path) => rm(path, { recursive: true, force: true, maxRetries: 5 })));
+});
+
+interface Running {
+  child: ChildProcess;
+  browser: Browser;
+  page: Page;
+  address: string;
+  /** Waits for what the application tells next under this name, also when it has told it already. */
+  told(name: string): Promise<unknown[]>;
+}
+
+function launch(userData: string, ...args: string[]) {
+  const child = spawn(process.execPath, [join(core, 'core.mjs'), APP, join(dir, userData), ...args], {
+    env,
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  started.add(child);
+  const lines: unknown[][] = [];
+  let wake = () => {};
+  createInterface({ input: child.stdout }).on('line', (line) => {
+    lines.push(JSON.parse(line));
+    wake();
+  });
+  const told = async (name: string): Promise<unknown[]> => {
+    for (;;) {
+      const at = lines.findIndex(([event]) => event === name);
+      if (at >= 0) return lines.splice(at, 1)[0]!.slice(1);
+      await new Promise<void>((done) => {
+        wake = done;
+      });
+    }
+  };
+  return { child, told };
+}
+
+async function start(userData: string): Promise<Running> {
+  const { child, told } = launch(userData);
+  const [address] = (await told('ready')) as [string];
+  const [port] = (await readFile(join(dir, userData, 'browser/DevToolsActivePort'), 'utf8')).split('\n');
+  const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+  const page = (await browser.pages()).find((each) => each.url() === address)!;
+  return { child, told, browser, page, address };
+}
+
+/** Every process that works on a user-data folder. */
+const processesOf = (userData: string) =>
+  execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8', maxBuffer: 1e8 })
+    .split('\n')
+    .filter((line) => line.includes(join(dir, userData)) && !line.includes('<defunct>'));
+
+async function endsSoon(userData: string): Promise<void> {
+  for (let tries = 0; tries < 30 && processesOf(userData).length > 0; tries += 1) await pause(100);
+  expect(processesOf(userData)).toEqual([]);
+}
+
+test('a page talks with the core, plays local media, and says its last words', async () => {
+  const { child, told, page, browser, address } = await start('first');
+
+  const talk = await page.evaluate(async () => {
+    const bytes = new Uint8Array([1, 2, 255]);
+    const echo = (await bridge.invoke('echo', undefined, null, { 글: '가', absent: undefined }, bytes)) as {
+      args: unknown[];
+    };
+    const counts: unknown[] = [];
+    const detach = bridge.on('count', (value) => counts.push(value));
+    await bridge.invoke('push', 3);
+    detach();
+    await bridge.invoke('push', 3);
+    // The small question is asked last and answered first.
+    const order: string[] = [];
+    const big = bridge.invoke('bytes', 40e6).then((value) => order.push(`${(value as Uint8Array).length}`));
+    await Promise.all([big, bridge.invoke('echo').then(() => order.push('small'))]);
+    return {
+      first: (window as unknown as { bridgeWasFirst: boolean }).bridgeWasFirst,
+      frame: { ...echo, args: undefined },
+      kinds: echo.args.map((value) =>
+        value instanceof Uint8Array ? [...value] : value === undefined ? 'none' : value,
+      ),
+      counts,
+      order,
+      failure: await bridge.invoke('fail').catch((error) => error.message),
+      sealed: await bridge.invoke('seal', '비밀'),
+    };
+  });
+  expect(talk).toEqual({
+    first: true,
+    frame: { frameUrl: `file://${APP}/ui/index.html`, own: true },
+    kinds: ['none', null, { 글: '가' }, [1, 2, 255]],
+    counts: [0, 1, 2],
+    order: ['small', '40000000'],
+    failure: '안 돼요',
+    sealed: '비밀',
+  });
+
+  const input = (await page.$('input[type=file]'))!;
+  await input.uploadFile(join(dir, VIDEO_NAME));
+  const paths = await input.evaluate(async (element) => [
+    await bridge.pathForFile((element as HTMLInputElement).files![0]!),
+    await bridge.pathForFile(new File(['x'], 'made-up.txt')),
+  ]);
+  expect(paths).toEqual([join(dir, VIDEO_NAME), '']);
+
+  const media = `/media/local/${encodeURIComponent(join(dir, VIDEO_NAME))}`;
+  const frame = await page.evaluate(async (source) => {
+    const video = document.querySelector('video')!;
+    const heard = (name: string) => new Promise((done) => video.addEventListener(name, done, { once: true }));
+    video.src = source;
+    await heard('loadeddata');
+    video.currentTime = 6;
+    await heard('seeked');
+    const canvas = new OffscreenCanvas(180, 320).getContext('2d')!;
+    canvas.drawImage(video, 0, 0);
+    const part = await fetch(source, { headers: { range: 'bytes=1000-' } });
+    // Reading the pixels fails on a picture from another origin.
+    return {
+      sum: canvas.getImageData(90, 200, 9, 9).data.some((value) => value > 0 && value < 255),
+      status: part.status,
+    };
+  }, media);
+  expect(frame).toEqual({ sum: true, status: 206 });
+
+  const origin = new URL(address).origin;
+  const cookie = (await browser.cookies()).map(({ name, value }) => `${name}=${value}`).join();
+  const ask = async (path: string, headers: Record<string, string>) =>
+    (await fetch(origin + path, { headers })).status;
+  expect([
+    await ask('/ui/index.html', { cookie }),
+    await ask('/ui/index.html', {}),
+    await ask('/ui/index.html', { cookie: 'desktop=guess' }),
+    await ask('/ui/index.html', { cookie, 'sec-fetch-site': 'same-site' }),
+    await ask(media, {}),
+    await ask('/..%2f..%2f..%2fpackage.json', { cookie }),
+  ]).toEqual([200, 403, 403, 403, 403, 404]);
+
+  await page.click('a');
+  expect(await told('new-window')).toEqual(['https://example.invalid/']);
+  await page.evaluate(() => {
+    location.href = 'https://example.invalid/away';
+  });
+  expect(await told('navigate')).toEqual(['https://example.invalid/away']);
+
+  await page.evaluate(() => {
+    localStorage.setItem('kept', '네');
+    addEventListener('pagehide', async () => {
+      const project = new Uint8Array(3e6).fill(9);
+      await Promise.resolve();
+      void bridge.invoke('save', project);
+    });
+  });
+  // As the window's own button does.
+  void page.close({ runBeforeUnload: true }).catch(() => {});
+  await once(child, 'exit');
+  expect([
+    await told('close'),
+    await told('before-quit'),
+    await told('will-quit'),
+    await told('quit'),
+  ]).toHaveLength(4);
+  expect((await stat(join(dir, 'first/saved'))).size).toBe(3e6);
+  await endsSoon('first');
+
+  const again = await start('first');
+  expect(again.address).toBe(address);
+  expect(await again.page.evaluate(() => localStorage.getItem('kept'))).toBe('네');
+  again.child.kill('SIGTERM');
+  await once(again.child, 'exit');
+}, 60_000);
+
+test('the window survives its page, a second start and its own death', async () => {
+  const { child, told, page, browser } = await start('second');
+  const session = await page.createCDPSession();
+  session.send('Page.crash').catch(() => {});
+  expect(await told('gone')).toMatchObject([{ reason: 'crashed' }]);
+  await expect
+    .poll(() => page.evaluate(() => bridge.invoke('echo', 'back')).catch(() => null), { timeout: 5000 })
+    .toMatchObject({ args: ['back'] });
+
+  const second = launch('second', '--열기=길');
+  await once(second.child, 'exit');
+  expect(await told('second-instance')).toEqual(['--열기=길']);
+
+  await browser.disconnect();
+  child.kill('SIGKILL');
+  await endsSoon('second');
+
+  // Its lock is still there, and nobody holds it.
+  const heir = await start('second');
+  heir.child.kill('SIGTERM');
+  await once(heir.child, 'exit');
+}, 60_000);
+
+test('hidden windows draw and print behind a filter, and leave nothing running', async () => {
+  const { child, page } = await start('third');
+  const made = await page.evaluate(async () => {
+    const { said, picture, pdf, left } = (await bridge.invoke('hidden', 'ui/hidden.html')) as {
+      said: boolean;
+      picture: Uint8Array<ArrayBuffer>;
+      pdf: Uint8Array;
+      left: number;
+    };
+    const bitmap = await createImageBitmap(new Blob([picture]));
+    const canvas = new OffscreenCanvas(60, 40).getContext('2d')!;
+    canvas.drawImage(bitmap, 0, 0);
+    const at = (x: number) => [...canvas.getImageData(x, 20, 1, 1).data];
+    return {
+      said,
+      size: [bitmap.width, bitmap.height],
+      inside: at(10),
+      beside: at(50),
+      pdf: pdf.length > 500,
+      left,
+    };
+  });
+  expect(made).toEqual({
+    said: false,
+    size: [60, 40],
+    inside: [255, 0, 0, 255],
+    beside: [0, 0, 0, 0],
+    pdf: true,
+    left: 1,
+  });
+  child.kill('SIGTERM');
+  await once(child, 'exit');
+  await endsSoon('third');
+}, 60_000);

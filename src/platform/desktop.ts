@@ -1,0 +1,209 @@
+import { accessSync, constants } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { startBrowser } from './browser.ts';
+import { LANES } from './connection.ts';
+import { DesktopError } from './desktop-error.ts';
+import { findBrowser } from './find-browser.ts';
+import { createHiddenWindows } from './hidden-windows.ts';
+import { createMainWindow, type OwnWindow } from './main-window.ts';
+import { createMenus } from './menus.ts';
+import { createOs } from './os.ts';
+import { type PageServer, startPageServer } from './page-server.ts';
+import type { HostHook } from './request-filter.ts';
+import { createScreens } from './screens.ts';
+import { createSecrets, fileKeyStore, systemKeyStore } from './secrets.ts';
+import { createProcessShell } from './shell.ts';
+import type { Desktop, MediaHandler, Os, RequestHandler, Shell, WindowOptions } from './types.ts';
+
+/** Everything of the browsers, in the user-data folder. It appears with the first window. */
+export const BROWSER_DIR = 'browser';
+
+export interface DesktopOptions {
+  /** The core's code with `ui/` and `assets/`. */
+  appDir: string;
+  name: string;
+  version: string;
+  argv?: readonly string[];
+  env?: Readonly<Record<string, string | undefined>>;
+  /** Lets the environment ask for a window without a display and for a debugging port. Never in a packaged run. */
+  checksAllowed?: boolean;
+  /** Told the browser's address of the first visible page, once it has loaded. */
+  onPageUp?(address: string): void;
+  /** Answer in place of the system's own file dialogs. */
+  dialogs?: Pick<Os, 'openDialog' | 'saveDialog'>;
+}
+
+/** The desktop over an installed browser. Nothing of a browser is started, or even loaded, before the first window. */
+export function createDesktop(options: DesktopOptions): Desktop {
+  const { appDir, argv = process.argv, env = process.env } = options;
+  const windows = new Set<OwnWindow>();
+  const handlers = new Map<string, RequestHandler>();
+  const hooks: HostHook[] = [];
+  const screens = createScreens();
+  let media: MediaHandler | null = null;
+  let pageServer: Promise<PageServer> | null = null;
+  let main: OwnWindow | undefined;
+  let lastId = 0;
+
+  const processShell = createProcessShell(
+    {
+      ...options,
+      argv,
+      env,
+      async close() {
+        await hiddenWindows.close();
+        (await pageServer)?.close();
+      },
+    },
+    windows,
+  );
+  const isCheck = (name: string) =>
+    options.checksAllowed === true && !processShell.isPackaged && env[name] === '1';
+  const isHeadless = isCheck('QX_DESKTOP_HEADLESS');
+  const profileDir = () => join(processShell.getPath('userData'), BROWSER_DIR);
+
+  const server = () => {
+    pageServer ??= (async () => {
+      await mkdir(profileDir(), { recursive: true });
+      return startPageServer({
+        appDir,
+        portFile: join(profileDir(), 'page-port'),
+        lanes: LANES,
+        media: () => media,
+      });
+    })();
+    return pageServer;
+  };
+
+  const answer = (event: Parameters<RequestHandler>[0], channel: string, args: unknown[]) => {
+    const handler = handlers.get(channel);
+    if (!handler) throw new Error(`Nobody answers "${channel}"`);
+    return handler(event, ...args);
+  };
+
+  function start(visible: boolean, args: string[] = []) {
+    const executablePath = findBrowser({
+      platform: process.platform,
+      env,
+      home: homedir(),
+      exists: isProgram,
+    });
+    if (!executablePath) throw new DesktopError('no-browser');
+    return startBrowser({
+      executablePath,
+      profileDir: visible ? profileDir() : join(profileDir(), 'hidden-pages'),
+      headless: !visible || isHeadless,
+      debugPort: visible && isCheck('QX_DESKTOP_DEBUG_PORT'),
+      args: [...processShell.switches(), ...args],
+      onGpuGone: (exitCode) =>
+        processShell.events.emit('child-gone', { type: 'GPU', reason: 'crashed', exitCode }),
+    });
+  }
+
+  const hiddenWindows = createHiddenWindows({ appDir, server, answer, start: async () => start(false) });
+
+  function createWindow(wanted: WindowOptions): OwnWindow {
+    lastId += 1;
+    const win = wanted.show ? openMainWindow(lastId, wanted) : hiddenWindows.create(lastId, wanted);
+    windows.add(win);
+    win.on('closed', () => {
+      windows.delete(win);
+      if (main === win) main = undefined;
+      if (windows.size > 0 || processShell.isQuitting()) return;
+      if (processShell.events.has('window-all-closed')) processShell.events.emit('window-all-closed');
+      else processShell.quit();
+    });
+    return win;
+  }
+
+  function openMainWindow(id: number, window: WindowOptions): OwnWindow {
+    if (main) throw new Error('There is one visible window at a time');
+    const needsDisplay = process.platform === 'linux' && !isHeadless;
+    if (needsDisplay && !env.DISPLAY && !env.WAYLAND_DISPLAY) throw new DesktopError('no-display');
+    main = createMainWindow({
+      id,
+      window,
+      appDir,
+      profileDir: profileDir(),
+      server,
+      answer,
+      screens,
+      hooks,
+      start: async (args) => start(true, isHeadless ? [...args, '--screen-info={1920x1080}'] : args),
+      hear(message, win) {
+        if (message.kind === 'command') menus.run(message.id, win);
+        else if (message.kind === 'notice-click') os.clickNotice(message.id);
+        else if (message.kind === 'open-menu') {
+          win.page.connection.send({ kind: 'menu', rows: menus.drawBar(), atPointer: false });
+        }
+      },
+      onPageUp: (address) => options.onPageUp?.(address),
+    });
+    const { page } = main;
+    page.events.on('loaded', () => page.connection.send({ kind: 'shortcuts', shortcuts: menus.shortcuts() }));
+    return main;
+  }
+
+  const shell: Shell = {
+    ...processShell,
+    windows: () => [...windows],
+    createWindow,
+    displays: screens,
+    setMenu(template) {
+      const shortcuts = menus.setBar(template);
+      main?.page.connection.send({ kind: 'shortcuts', shortcuts });
+    },
+    popupMenu(template, win) {
+      const owner = [...windows].find((each) => each === win);
+      owner?.page.connection.send({ kind: 'menu', rows: menus.draw(template), atPointer: true });
+    },
+    async gpu() {
+      const info = await main?.gpu();
+      const devices = (info?.devices ?? []).map(({ vendorId, deviceId, driverVersion }, at) => ({
+        vendorId,
+        deviceId,
+        // The one in use is told first.
+        active: at === 0,
+        driverVersion,
+      }));
+      return { features: info?.featureStatus ?? {}, devices };
+    },
+  };
+  const menus = createMenus(() => shell, process.platform === 'darwin');
+  const os = createOs({
+    hooks,
+    dialogs: options.dialogs,
+    mainWindow: () => main,
+    secrets: createSecrets(() =>
+      shell.hasSwitch('use-mock-keychain')
+        ? fileKeyStore(join(shell.getPath('userData'), 'mock-keychain'))
+        : systemKeyStore(options.name),
+    ),
+  });
+
+  return {
+    shell,
+    os,
+    requests: {
+      handle(channel, handler) {
+        if (handlers.has(channel)) throw new Error(`"${channel}" has a handler already`);
+        handlers.set(channel, handler);
+      },
+      remove: (channel) => void handlers.delete(channel),
+    },
+    serveMedia(handler) {
+      media = handler;
+    },
+  };
+}
+
+function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,372 @@
+import { join } from 'node:path';
+import type { Protocol } from 'puppeteer-core';
+import { createSerialQueue } from '../kit/serial-queue.ts';
+import type { RunningBrowser } from './browser.ts';
+import { createEvents } from './events.ts';
+import { createHelperExtension } from './helper-extension.ts';
+import type { FromPage } from './page/messages.ts';
+import { createPage, type OwnPage, type PageOptions, type Tab } from './page.ts';
+import type { PageServer } from './page-server.ts';
+import { filterRequests, type HostHook } from './request-filter.ts';
+import type { Screens } from './screens.ts';
+import type { Rect, Win, WindowOptions, WinEvents } from './types.ts';
+
+/** What pages of an application may do without asking. */
+const PERMISSIONS: Protocol.Browser.PermissionType[] = [
+  'audioCapture',
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+  'localFonts',
+  'notifications',
+];
+
+/** A reload or a link announces itself just before the page is asked whether it may go. */
+const ANNOUNCED_MS = 1000;
+/** Resizing and moving are finished when nothing has changed for this long. */
+const SETTLED_MS = 200;
+const CLOSE_MS = 5000;
+
+export interface OwnWindow extends Win {
+  readonly page: OwnPage;
+  /** Asks the listeners, lets the page save, then closes. False when a listener prevented it. */
+  askToClose(): Promise<boolean>;
+  enter(state: 'normal' | 'minimized' | 'maximized'): void;
+  gpu(): Promise<Protocol.SystemInfo.GPUInfo | null>;
+  /** Resolves when nothing of the window is left. */
+  readonly ended: Promise<void>;
+}
+
+export interface MainWindowOptions {
+  id: number;
+  window: WindowOptions;
+  appDir: string;
+  profileDir: string;
+  start(args: string[]): Promise<RunningBrowser>;
+  server(): Promise<PageServer>;
+  answer: PageOptions['answer'];
+  screens: Screens;
+  hooks: readonly HostHook[];
+  hear(message: Exclude<FromPage, { kind: 'request' | 'file-path' | 'unloaded' }>, win: OwnWindow): void;
+  /** Told the browser's own address of the page once it has loaded for the first time. */
+  onPageUp(address: string): void;
+}
+
+type WindowState = Protocol.Browser.WindowState;
+
+/** The one visible window: an app window of its own browser, which ends with it. */
+export function createMainWindow(options: MainWindowOptions): OwnWindow {
+  const { window: wanted, screens } = options;
+  const events = createEvents<WinEvents>();
+  const inTurn = createSerialQueue();
+  let bounds: Rect = { x: wanted.x ?? 0, y: wanted.y ?? 0, width: wanted.width, height: wanted.height };
+  let normalBounds = bounds;
+  let minimum = { width: wanted.minWidth ?? 0, height: wanted.minHeight ?? 0 };
+  let state: WindowState = 'normal';
+  let hidden = false;
+  let focused = false;
+  let destroyed = false;
+  let closing: Promise<boolean> | null = null;
+  let settle: NodeJS.Timeout | undefined;
+
+  const started = start();
+  const tab: Promise<Tab> = started.then(({ tab }) => tab);
+  /** Steps of several commands never mix, and a window that is gone needs none. */
+  const act = (job: (tab: Tab & { windowId: number }) => Promise<unknown>) =>
+    inTurn(async () => {
+      const { tab, windowId } = await started;
+      if (!destroyed) await job({ ...tab, windowId });
+    }).catch(() => {});
+
+  let markEnded = () => {};
+  const ended = new Promise<void>((done) => {
+    markEnded = done;
+  });
+
+  async function start() {
+    const blank = `<title>${escapeText(wanted.title)}</title><body style="background:${escapeText(wanted.background ?? '')}">`;
+    const args = [
+      `--app=data:text/html;charset=utf-8,${encodeURIComponent(blank)}`,
+      `--window-size=${wanted.width},${wanted.height}`,
+      '--autoplay-policy=no-user-gesture-required',
+    ];
+    if (wanted.x !== undefined && wanted.y !== undefined) {
+      args.push(`--window-position=${wanted.x},${wanted.y}`);
+    }
+    const [running, { origin }] = await Promise.all([options.start(args), options.server()]);
+    const { browser, session: whole } = running;
+    // Its connection breaks earlier, but until its process ends it still writes what the page has stored.
+    browser.process()?.once('exit', () => {
+      // The user ended the browser itself, or it crashed: there was nothing to ask.
+      if (!closing && !destroyed) events.ask('close');
+      finish();
+      markEnded();
+    });
+    const target = await browser.waitForTarget((each) => each.type() === 'page');
+    const session = await target.createCDPSession();
+    const { targetInfo } = await session.send('Target.getTargetInfo');
+    const tab: Tab = { session, browser: whole, targetId: targetInfo.targetId };
+    watch(tab);
+    const [{ windowId }] = await Promise.all([
+      session.send('Browser.getWindowForTarget'),
+      session.send('Page.enable'),
+      session.send('Inspector.enable'),
+      whole.send('Browser.grantPermissions', { origin, permissions: PERMISSIONS }),
+      filterRequests(session, tab.targetId, { hooks: options.hooks, mayNavigate }),
+      screens.refresh(session),
+    ]);
+    return {
+      tab,
+      windowId,
+      browser,
+      helper: createHelperExtension(browser, join(options.profileDir, 'helper')),
+    };
+  }
+
+  function watch({ session, browser, targetId }: Tab): void {
+    /** The navigation that the page's "may I go" question is about; without one it is the window that closes. */
+    let announced: { at: number; url: string; type: string } | null = null;
+    const announce = (url: string, type: string) => {
+      announced = { at: Date.now(), url, type };
+    };
+    session.on('Page.frameRequestedNavigation', (event) => {
+      if (event.frameId === targetId) announce(event.url, event.reason);
+    });
+    session.on('Page.frameStartedNavigating', (event) => {
+      if (event.frameId === targetId) announce(event.url, event.navigationType);
+    });
+    for (const arrived of ['Page.frameNavigated', 'Page.navigatedWithinDocument'] as const) {
+      session.on(arrived, () => {
+        announced = null;
+      });
+    }
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return;
+      const navigation = announced && Date.now() - announced.at < ANNOUNCED_MS ? announced : null;
+      announced = null;
+      const accept = page.hasLeft();
+      session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+      if (accept) return;
+      if (!navigation) void askToClose();
+      else if (navigation.type.startsWith('reload')) page.reload();
+      else if (!navigation.type.startsWith('history') && mayNavigate(navigation.url)) {
+        page.loadURL(navigation.url).catch(() => {});
+      }
+    });
+    browser.on('Target.targetCreated', ({ targetInfo }) => {
+      const { type, url, openerId } = targetInfo;
+      if (type !== 'page' || targetInfo.targetId === targetId || url.startsWith('devtools:')) return;
+      browser.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
+      if (openerId === targetId) page.newWindow(url);
+    });
+  }
+
+  function mayNavigate(url: string): boolean {
+    return page.isLoading() || page.events.ask('navigate', page.nameOf(url));
+  }
+
+  async function refresh({ session, windowId }: Tab & { windowId: number }): Promise<void> {
+    const { bounds: now } = await session.send('Browser.getWindowBounds', { windowId });
+    const next = { x: now.left!, y: now.top!, width: now.width!, height: now.height! };
+    const last = { bounds, state };
+    state = now.windowState ?? 'normal';
+    // A minimised window has no place of its own.
+    if (state !== 'minimized') bounds = next;
+    if (state === 'normal') normalBounds = next;
+    if (hidden && state !== 'minimized') {
+      hidden = false;
+      events.emit('show');
+    }
+    if (last.state === 'fullscreen' && state !== 'fullscreen') events.emit('leave-full-screen');
+    if (last.bounds.width !== bounds.width || last.bounds.height !== bounds.height) events.emit('resized');
+    if (last.bounds.x !== bounds.x || last.bounds.y !== bounds.y) events.emit('moved');
+  }
+
+  async function setState(tab: Tab & { windowId: number }, windowState: WindowState): Promise<void> {
+    const { session, windowId } = tab;
+    await refresh(tab);
+    // The browser goes from one special state to another only by way of the ordinary one.
+    if (state !== 'normal' && state !== windowState) {
+      await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+      await refresh(tab);
+    }
+    if (state === windowState || windowState === 'normal') return;
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+    await refresh(tab);
+  }
+
+  async function place(tab: Tab & { windowId: number }, { x, y, width, height }: Rect): Promise<void> {
+    await tab.session.send('Browser.setWindowBounds', {
+      windowId: tab.windowId,
+      bounds: {
+        left: Math.round(x),
+        top: Math.round(y),
+        width: Math.round(width),
+        height: Math.round(height),
+      },
+    });
+    await refresh(tab);
+  }
+
+  /** Called when the user may have moved or resized the window. */
+  function lookAgain(): void {
+    clearTimeout(settle);
+    settle = setTimeout(() => {
+      void act(async (tab) => {
+        await screens.refresh(tab.session);
+        await refresh(tab);
+        const { width, height } = bounds;
+        // Nothing keeps a user from making the window too small, so it springs back.
+        if (state === 'normal' && (width < minimum.width || height < minimum.height)) {
+          await place(tab, {
+            ...bounds,
+            width: Math.max(width, minimum.width),
+            height: Math.max(height, minimum.height),
+          });
+        }
+      });
+    }, SETTLED_MS);
+  }
+
+  function askToClose(): Promise<boolean> {
+    closing ??= (async () => {
+      await act(refresh);
+      if (!destroyed && !events.ask('close')) {
+        closing = null;
+        return false;
+      }
+      await page.leave();
+      await shut();
+      return true;
+    })();
+    return closing;
+  }
+
+  async function shut(): Promise<void> {
+    const browser = await started.then(
+      ({ browser }) => browser,
+      () => null,
+    );
+    const force = setTimeout(() => browser?.process()?.kill('SIGKILL'), CLOSE_MS);
+    await browser?.close().catch(() => {});
+    clearTimeout(force);
+  }
+
+  function finish(): void {
+    if (destroyed) return;
+    destroyed = true;
+    clearTimeout(settle);
+    page.destroy();
+    events.emit('closed');
+  }
+
+  const win: OwnWindow = {
+    id: options.id,
+    ended,
+    askToClose,
+    isDestroyed: () => destroyed,
+    close: () => void askToClose(),
+    destroy() {
+      finish();
+      void shut();
+    },
+    show() {
+      void act(async (tab) => {
+        if (state === 'minimized') await setState(tab, 'normal');
+        await tab.session.send('Page.bringToFront');
+        await refresh(tab);
+      });
+    },
+    hide() {
+      // The window system has no hidden windows for a browser; a minimised one is the nearest.
+      hidden = true;
+      void act(async ({ session, windowId }) => {
+        await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+        state = 'minimized';
+      });
+    },
+    focus: () => void act(({ session }) => session.send('Page.bringToFront')),
+    restore() {
+      void act(async (tab) => {
+        if (state === 'minimized') await setState(tab, 'normal');
+      });
+    },
+    enter: (wanted) => void act((tab) => setState(tab, wanted)),
+    gpu: async () => (await (await tab).browser.send('SystemInfo.getInfo')).gpu,
+    maximize: () => win.enter('maximized'),
+    setFullScreen(on) {
+      void act(async (tab) => {
+        if (on || state === 'fullscreen') await setState(tab, on ? 'fullscreen' : 'normal');
+      });
+    },
+    isVisible: () => !destroyed && !hidden,
+    isFocused: () => focused,
+    isMinimized: () => state === 'minimized',
+    isMaximized: () => state === 'maximized',
+    isFullScreen: () => state === 'fullscreen',
+    bounds: () => bounds,
+    normalBounds: () => normalBounds,
+    setBounds(change) {
+      bounds = { ...bounds, ...change };
+      const goal = bounds;
+      void act((tab) => place(tab, goal));
+    },
+    setMinimumSize(width, height) {
+      minimum = { width, height };
+      lookAgain();
+    },
+    on: events.on,
+    get page() {
+      return page;
+    },
+  };
+
+  const page = createPage({
+    tab,
+    win,
+    appDir: options.appDir,
+    server: options.server,
+    answer: options.answer,
+    bridge: wanted.bridge,
+    icon: wanted.icon,
+    args: wanted.pageArgs ?? [],
+    isWindow: true,
+    hear(message) {
+      if (message.kind === 'window-changed') lookAgain();
+      else if (message.kind === 'focus') focused = message.on;
+      else if (message.kind === 'user-zoom') page.events.emit('user-zoom', message.direction);
+      else if (message.kind === 'new-window') page.newWindow(message.url);
+      else if (message.kind === 'context-menu') page.events.emit('context-menu', message);
+      else options.hear(message, win);
+    },
+    async applyZoom({ session }, factor) {
+      const { cssVisualViewport } = await session.send('Page.getLayoutMetrics');
+      if (Math.abs((cssVisualViewport.zoom ?? 1) - factor) < 0.005) return;
+      const { helper } = await started;
+      await helper(`chrome.tabs.setZoom(tab.id, ${factor})`).catch(() =>
+        session.send('Runtime.evaluate', { expression: `document.documentElement.style.zoom = ${factor}` }),
+      );
+    },
+    async setMuted(_, on) {
+      const { helper } = await started;
+      await helper(`chrome.tabs.update(tab.id, { muted: ${on} })`);
+    },
+  });
+
+  let isUp = false;
+  page.events.on('loaded', () => {
+    if (!isUp) options.onPageUp(page.address());
+    isUp = true;
+  });
+  started.then(
+    () => events.emit('show'),
+    () => {
+      finish();
+      markEnded();
+    },
+  );
+  return win;
+}
+
+function escapeText(text: string): string {
+  return text.replaceAll(/[&<"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+}

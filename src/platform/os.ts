@@ -1,0 +1,110 @@
+import { execFile } from 'node:child_process';
+import { lstat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { ownChild } from '../kit/children.ts';
+import { openDialog, saveDialog } from './dialogs.ts';
+import type { OwnWindow } from './main-window.ts';
+import { createPower } from './power.ts';
+import { findHook, type HostHook } from './request-filter.ts';
+import type { Os } from './types.ts';
+
+/** An opener that hasn't refused by then has opened. */
+const OPENED_MS = 2000;
+
+export interface OsOptions {
+  mainWindow(): OwnWindow | undefined;
+  secrets: Os['secrets'];
+  hooks: HostHook[];
+  /** Answer in place of the system's own dialogs. */
+  dialogs?: Pick<Os, 'openDialog' | 'saveDialog'>;
+}
+
+export type OwnOs = Os & { clickNotice(id: number): void };
+
+export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): OwnOs {
+  const networkFetch = globalThis.fetch;
+  const notices = new Map<number, () => void>();
+  let lastNotice = 0;
+
+  /** No click reaches the page while a dialog that belongs to it is open. */
+  async function modal<Result>(show: () => Promise<Result>): Promise<Result> {
+    const connection = mainWindow()?.page.connection;
+    connection?.send({ kind: 'modal', on: true });
+    try {
+      return await show();
+    } finally {
+      connection?.send({ kind: 'modal', on: false });
+    }
+  }
+
+  async function open(target: string): Promise<void> {
+    const { default: openWithSystem } = await import('open');
+    const child = await openWithSystem(target);
+    await new Promise<void>((done, failed) => {
+      const end = (code: number | null) =>
+        code ? failed(new Error(`The system can't open ${target}`)) : done();
+      if (child.exitCode !== null) end(child.exitCode);
+      child.once('exit', end);
+      // Some systems' openers stay as long as the opened program.
+      setTimeout(done, OPENED_MS).unref();
+    });
+  }
+
+  return {
+    openDialog: (win, options) =>
+      dialogs ? dialogs.openDialog(win, options) : modal(() => openDialog(options)),
+    saveDialog: (win, options) =>
+      dialogs ? dialogs.saveDialog(win, options) : modal(() => saveDialog(options)),
+    openExternal: open,
+    async openPath(path) {
+      try {
+        await lstat(path);
+        await open(path);
+        return '';
+      } catch (error) {
+        return error instanceof Error ? error.message : String(error);
+      }
+    },
+    showItem(path) {
+      if (process.platform === 'linux') return void open(dirname(path)).catch(() => {});
+      const [command, args] =
+        process.platform === 'darwin' ? ['open', ['-R', path]] : ['explorer.exe', [`/select,${path}`]];
+      ownChild(execFile(command as string, args as string[], () => {}));
+    },
+    writeClipboard(text) {
+      // A copy command of the page's own, answered in its place: that needs no focus and asks nobody.
+      const script = `document.addEventListener('copy', (event) => {
+        event.clipboardData.setData('text/plain', ${JSON.stringify(text)});
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      }, { once: true, capture: true }); document.execCommand('copy')`;
+      mainWindow()
+        ?.page.run(script)
+        .catch(() => {});
+    },
+    async trash(path) {
+      await lstat(path);
+      const { default: moveToTrash } = await import('trash');
+      // A name may hold brackets and stars.
+      await moveToTrash(path, { glob: false });
+    },
+    notify({ title, body }, onClick) {
+      lastNotice += 1;
+      notices.set(lastNotice, onClick);
+      mainWindow()?.page.connection.send({ kind: 'notice', id: lastNotice, title, body });
+    },
+    clickNotice: (id) => notices.get(id)?.(),
+    power: createPower(),
+    secrets,
+    async fetch(input, init) {
+      const request = new Request(input, init);
+      const hook = findHook(hooks, request.url);
+      if (!hook) return networkFetch(request);
+      const headers = hook.headers(request.url, Object.fromEntries(request.headers));
+      const response = await networkFetch(new Request(request, { headers }));
+      hook.status(request.url, response.status);
+      return response;
+    },
+    hook: (scheme, host, hook) => void hooks.push({ scheme, host, ...hook }),
+  };
+}

@@ -1,0 +1,181 @@
+import type { Shortcut } from './messages.ts';
+import type { PageLink } from './transport.ts';
+
+/**
+ * Makes a browser's page behave as an application's window: nothing of the browser's own keys, menus and windows
+ * shows through, and the core hears what it can't see from outside. Its text is written into the document, so it
+ * must not name anything outside itself.
+ */
+export function guardWindow(link: PageLink, isMac: boolean): void {
+  let shortcuts: Shortcut[] = [];
+  let left = false;
+
+  /**
+   * Keeps the browser from acting on an event, and acts in its place unless the page does. The page sees the event
+   * as if nobody had touched it, also where it stops the event on its way.
+   */
+  function claim(event: Event, act?: () => void): void {
+    event.preventDefault();
+    let handled = false;
+    Object.defineProperties(event, {
+      defaultPrevented: { get: () => handled },
+      preventDefault: {
+        value: () => {
+          handled = true;
+        },
+      },
+    });
+    setTimeout(() => {
+      if (!handled) act?.();
+    });
+  }
+
+  const TEXT_KEYS =
+    /^(Key[ACVXYZ]|Shift\+Key[VZ]|Delete|Insert|(Shift\+)?(Arrow|Home|End|Backspace|Enter|NumpadEnter|Control|Meta|Shift|Alt).*)$/;
+
+  /** The browser would open windows, print, search or reload on these. */
+  function isBrowserKey(event: KeyboardEvent): boolean {
+    if (/^F\d+$/.test(event.key)) return true;
+    if (event.altKey && /^(Arrow(Left|Right)|Home)$/.test(event.code)) return true;
+    return (
+      (isMac ? event.metaKey : event.ctrlKey) &&
+      !TEXT_KEYS.test((event.shiftKey ? 'Shift+' : '') + event.code)
+    );
+  }
+
+  function isPressed(shortcut: Shortcut, event: KeyboardEvent): boolean {
+    const main = isMac ? event.metaKey : event.ctrlKey;
+    const ctrl = isMac && event.ctrlKey;
+    // A sign such as "+" needs Shift on some keyboards and not on others.
+    const shift = /^[a-z0-9]$|^.{2,}$/i.test(shortcut.key) ? event.shiftKey : shortcut.shift;
+    return (
+      (event.key.toLowerCase() === shortcut.key.toLowerCase() ||
+        event.code === `Key${shortcut.key}` ||
+        event.code === `Digit${shortcut.key}`) &&
+      main === shortcut.main &&
+      ctrl === shortcut.ctrl &&
+      event.altKey === shortcut.alt &&
+      shift === shortcut.shift
+    );
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    if (event.isComposing || event.getModifierState('AltGraph')) return;
+    const shortcut = shortcuts.find((each) => isPressed(each, event));
+    if (shortcut) claim(event, () => link.tell({ kind: 'command', id: shortcut.id }));
+    else if (event.key === 'F10' && !event.shiftKey) claim(event, () => link.tell({ kind: 'open-menu' }));
+    else if (event.key !== 'F10' && isBrowserKey(event)) claim(event);
+  }
+
+  function onContextMenu(event: MouseEvent): void {
+    const [target] = event.composedPath();
+    const field = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target : null;
+    // Other inputs, such as ranges and checkboxes, have no selection.
+    const isText = field !== null && !field.disabled && field.selectionStart !== null;
+    const selectionText = isText
+      ? field.value.slice(field.selectionStart!, field.selectionEnd!)
+      : String(getSelection());
+    const isEditable = isText || (target instanceof HTMLElement && target.isContentEditable);
+    claim(event, () => link.tell({ kind: 'context-menu', isEditable, selectionText }));
+  }
+
+  function onClick(event: MouseEvent): void {
+    const anchor = event
+      .composedPath()
+      .find((element) => element instanceof HTMLAnchorElement && element.href !== '') as
+      | HTMLAnchorElement
+      | undefined;
+    const opensWindow =
+      anchor?.target === '_blank' ||
+      event.button === 1 ||
+      event.shiftKey ||
+      (isMac ? event.metaKey : event.ctrlKey);
+    if (anchor && opensWindow && event.button < 2 && !anchor.download) {
+      claim(event, () => link.tell({ kind: 'new-window', url: anchor.href }));
+    }
+  }
+
+  // The zoom gesture belongs to the page, then to the application. Listening only while the key is down keeps
+  // ordinary scrolling off the page's own thread.
+  const onWheel = (event: WheelEvent) => {
+    if (event.ctrlKey) {
+      claim(event, () => link.tell({ kind: 'user-zoom', direction: event.deltaY < 0 ? 'in' : 'out' }));
+    }
+  };
+  const watchWheel = (on: boolean) => {
+    if (on) addEventListener('wheel', onWheel, { capture: true, passive: false });
+    else removeEventListener('wheel', onWheel, { capture: true });
+  };
+
+  const place = () =>
+    [screenX, screenY, outerWidth, outerHeight, screen.availWidth, screen.availHeight].join();
+  let lastPlace = place();
+  const lookAtPlace = () => {
+    if (place() === lastPlace) return;
+    lastPlace = place();
+    link.tell({ kind: 'window-changed' });
+  };
+  // No event tells that a window was moved.
+  setInterval(lookAtPlace, 400);
+  addEventListener('resize', lookAtPlace);
+  document.addEventListener('visibilitychange', () => link.tell({ kind: 'window-changed' }));
+
+  addEventListener('keydown', onKey, true);
+  addEventListener('keydown', (event) => event.key === 'Control' && watchWheel(true), true);
+  addEventListener('keyup', (event) => event.key === 'Control' && watchWheel(false), true);
+  addEventListener('contextmenu', onContextMenu, true);
+  addEventListener('click', onClick, true);
+  addEventListener('auxclick', onClick, true);
+  addEventListener('focus', () => link.tell({ kind: 'focus', on: true }));
+  addEventListener('blur', () => {
+    watchWheel(false);
+    link.tell({ kind: 'focus', on: false });
+  });
+
+  window.open = (url) => {
+    if (url) link.tell({ kind: 'new-window', url: new URL(url, location.href).href });
+    return null;
+  };
+
+  // A file that is dropped beside every drop area would replace the page.
+  for (const name of ['dragover', 'drop'] as const) {
+    addEventListener(name, (event) => {
+      if (event.defaultPrevented) return;
+      event.preventDefault();
+      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+    });
+  }
+
+  // The browser drops what a page sends while it unloads. So every leave-taking is called off, the core lets the
+  // page say its last words, and only then closes or reloads it.
+  addEventListener('beforeunload', (event) => {
+    if (!left) event.preventDefault();
+  });
+  addEventListener(
+    'pagehide',
+    (event) => {
+      if (left && event.isTrusted) event.stopImmediatePropagation();
+    },
+    true,
+  );
+  link.on('unload', () => {
+    left = true;
+    dispatchEvent(new PageTransitionEvent('pagehide', { persisted: false }));
+    // What the page's own promises still send goes first.
+    setTimeout(() => link.tell({ kind: 'unloaded' }));
+  });
+
+  link.on('shortcuts', (message) => {
+    shortcuts = message.shortcuts;
+  });
+  let focusBefore: Element | null = null;
+  link.on('modal', ({ on }) => {
+    if (on) focusBefore = document.activeElement;
+    document.documentElement.inert = on;
+    if (!on && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
+  });
+  link.on('notice', ({ id, title, body }) => {
+    const notice = new Notification(title, { body });
+    notice.onclick = () => link.tell({ kind: 'notice-click', id });
+  });
+}

@@ -1,0 +1,130 @@
+import { homedir, tmpdir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
+import { createEvents } from './events.ts';
+import { takeInstanceLock } from './instance-lock.ts';
+import type { OwnWindow } from './main-window.ts';
+import { systemPath } from './paths.ts';
+import type { PathName, Shell, ShellEvents } from './types.ts';
+
+const TICK_MS = 10_000;
+/** A clock that jumped this far further than a timer ran through the system's sleep. */
+const SLEPT_MS = 30_000;
+
+export interface ShellOptions {
+  appDir: string;
+  name: string;
+  version: string;
+  argv: readonly string[];
+  env: Readonly<Record<string, string | undefined>>;
+  /** Ends what runs beside the windows. Called when all of them are closed. */
+  close(): Promise<void>;
+}
+
+/** Everything of the shell that is about the process and its end, not about windows. */
+export type ProcessShell = Omit<
+  Shell,
+  'createWindow' | 'setMenu' | 'popupMenu' | 'displays' | 'gpu' | 'windows'
+> & { events: ReturnType<typeof createEvents<ShellEvents>>; switches(): string[]; isQuitting(): boolean };
+
+export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow>): ProcessShell {
+  const { appDir, env } = options;
+  const events = createEvents<ShellEvents>();
+  const switches = new Map<string, string | undefined>();
+  const parent = dirname(appDir);
+  // Packaging puts the application's code into "resources/app", and nobody else does.
+  const isPackaged = basename(appDir) === 'app' && basename(parent).toLowerCase() === 'resources';
+  const paths = { platform: process.platform, env, home: homedir(), temp: tmpdir() };
+  let name = options.name;
+  let userDataDir = '';
+  let isReady = false;
+  let isQuitting = false;
+
+  setImmediate(() => {
+    if (isQuitting) return;
+    isReady = true;
+    events.emit('ready');
+  });
+
+  function getPath(wanted: PathName): string {
+    if (wanted === 'userData') return userDataDir || join(systemPath('appData', paths), name);
+    if (wanted !== 'logs') return systemPath(wanted, paths);
+    return process.platform === 'darwin'
+      ? join(paths.home, 'Library', 'Logs', name)
+      : join(getPath('userData'), 'logs');
+  }
+
+  function watchSleep(): void {
+    let last = Date.now();
+    setInterval(() => {
+      if (Date.now() - last > TICK_MS + SLEPT_MS) events.emit('resume');
+      last = Date.now();
+    }, TICK_MS).unref();
+  }
+
+  async function quit(): Promise<void> {
+    if (!events.ask('before-quit')) return;
+    // The page in the visible window saves while it unloads, so each window is closed before the next step.
+    for (const win of [...windows]) if (!(await win.askToClose())) return;
+    await Promise.all([...windows].map(({ ended }) => ended));
+    if (!events.ask('will-quit')) return;
+    events.emit('quit');
+    await options.close();
+    shell.exit(0);
+  }
+
+  const shell: ProcessShell = {
+    events,
+    switches: () => [...switches].map(([key, value]) => `--${key}${value === undefined ? '' : `=${value}`}`),
+    isPackaged,
+    version: options.version,
+    shellVersion: process.versions.node,
+    appDir,
+    resourcesDir: isPackaged ? parent : appDir,
+    setName(next) {
+      name = next;
+    },
+    setUserDataDir(dir) {
+      userDataDir = dir;
+    },
+    appendSwitch: (key, value) => void switches.set(key, value),
+    hasSwitch: (key) => switches.has(key) || options.argv.some((arg) => arg.split('=')[0] === `--${key}`),
+    // Windows groups a browser's windows by the browser's own id.
+    setAppUserModelId: () => {},
+    getPath,
+    takeInstanceLock: () =>
+      takeInstanceLock({
+        userDataDir: getPath('userData'),
+        argv: options.argv,
+        onSecondInstance: (argv) => events.emit('second-instance', argv),
+      }),
+    quit() {
+      if (isQuitting) return;
+      isQuitting = true;
+      // On a later turn, so that handlers which the start has yet to register hear of it.
+      setImmediate(() => {
+        quit().finally(() => {
+          isQuitting = false;
+        });
+      });
+    },
+    exit(code) {
+      // What was written to a pipe is lost when the process ends before it has gone out.
+      process.stdout.write('', () => process.stderr.write('', () => process.exit(code)));
+    },
+    on(event, listener) {
+      if (event === 'resume' && !events.has('resume')) watchSleep();
+      events.on(event, listener);
+      if (event === 'ready' && isReady) setImmediate(listener as () => void);
+    },
+    isQuitting: () => isQuitting,
+  };
+
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.once(signal, () => {
+      // Whoever asks twice doesn't want to wait.
+      process.once(signal, () => process.exit(1));
+      shell.quit();
+    });
+  }
+  return shell;
+}
