@@ -10,6 +10,11 @@ interface BoxHead {
   type: string;
 }
 
+/** A top box of a file. */
+export interface Mp4Box extends BoxHead {
+  offset: number;
+}
+
 async function bytesAt(file: FileHandle, offset: number): Promise<Buffer | null> {
   const { bytesRead, buffer } = await file.read(Buffer.alloc(HEAD_BYTES), 0, HEAD_BYTES, offset);
   return bytesRead === HEAD_BYTES ? buffer : null;
@@ -21,35 +26,45 @@ async function boxHeadAt(file: FileHandle, offset: number): Promise<BoxHead | nu
 }
 
 /** A box with a 64-bit size ends the list: what stands behind it isn't looked for. */
-async function readMp4AtomOrder(file: FileHandle, fileSize: number): Promise<string[]> {
-  const types: string[] = [];
+async function readMp4AtomOrder(file: FileHandle, fileSize: number): Promise<Mp4Box[]> {
+  const boxes: Mp4Box[] = [];
   let offset = 0;
-  while (types.length < MAX_LISTED && offset + HEAD_BYTES <= fileSize) {
+  while (boxes.length < MAX_LISTED && offset + HEAD_BYTES <= fileSize) {
     const head = await boxHeadAt(file, offset);
     if (!head) break;
-    types.push(head.type);
+    boxes.push({ ...head, offset });
     if (head.size < HEAD_BYTES) break;
     offset += head.size;
   }
-  return types;
+  return boxes;
 }
 
-async function mp4TopBoxesComplete(file: FileHandle, fileSize: number): Promise<boolean> {
+interface BoxesEnd {
+  /** Where the last box ends, or would end if the file were whole. Null when the boxes don't make sense. */
+  end: number | null;
+  /** Each part has pictures and an index of its own, so that a recording survives a crash. */
+  isFragmented: boolean;
+}
+
+async function findBoxesEnd(file: FileHandle, fileSize: number): Promise<BoxesEnd> {
+  const broken = { end: null, isFragmented: false };
+  let isFragmented = false;
   let offset = 0;
   for (let walked = 0; walked < MAX_WALKED && offset < fileSize; walked++) {
     const head = await boxHeadAt(file, offset);
-    if (!head) return false;
+    if (!head) return broken;
+    isFragmented ||= head.type === 'moof';
     let size = head.size;
-    if (size === 0) return true;
+    if (size === 0) return { end: fileSize, isFragmented };
     if (size === 1) {
       const long = await bytesAt(file, offset + HEAD_BYTES);
       size = Number(long?.readBigUInt64BE(0) ?? 0);
-      if (size < 2 * HEAD_BYTES || size > Number.MAX_SAFE_INTEGER) return false;
+      if (size < 2 * HEAD_BYTES || size > Number.MAX_SAFE_INTEGER) return broken;
     }
-    if (size < HEAD_BYTES) return false;
+    if (size < HEAD_BYTES) return broken;
     offset += size;
   }
-  return offset === fileSize;
+  return { end: offset, isFragmented };
 }
 
 async function withMp4File<Result>(
@@ -69,14 +84,31 @@ async function withMp4File<Result>(
   }
 }
 
-/** The types of the file's top boxes; none when it can't be read. */
-export function mp4AtomOrderOf(path: string): Promise<string[]> {
+/** The file's top boxes; none when it can't be read. */
+export function mp4BoxesOf(path: string): Promise<Mp4Box[]> {
   return withMp4File(path, readMp4AtomOrder, []);
+}
+
+/** Their types alone. */
+export async function mp4AtomOrderOf(path: string): Promise<string[]> {
+  return (await mp4BoxesOf(path)).map((box) => box.type);
 }
 
 /** Whether the boxes end exactly where the file ends. A copy that was cut short doesn't pass. */
 export function mp4BoxesCompleteOf(path: string): Promise<boolean> {
-  return withMp4File(path, mp4TopBoxesComplete, false);
+  return withMp4File(path, async (file, size) => (await findBoxesEnd(file, size)).end === size, false);
+}
+
+/** How much is missing at the end, as a share of the whole. A recording in parts is good up to its last one. */
+export function mp4MissingShareOf(path: string): Promise<number> {
+  return withMp4File(
+    path,
+    async (file, size) => {
+      const { end, isFragmented } = await findBoxesEnd(file, size);
+      return end === null || isFragmented ? 0 : Math.max(0, 1 - size / end);
+    },
+    0,
+  );
 }
 
 /** Whether a player finds the index before the pictures. True in doubt, so that nothing is rewritten needlessly. */

@@ -1,0 +1,240 @@
+/**
+ * What may stand in the user's own looks, styles, tags and colours, for the page and the core alike. The values inside
+ * a look are checked when it is put on a clip; here only its shape and size count.
+ */
+import { isValidId } from '../shared/ids.ts';
+import { asRecord } from '../shared/record.ts';
+
+export const MAX_TEXT_STYLES = 24;
+/** Of each kind. */
+export const MAX_STYLES = 24;
+export const MAX_LOOK_BYTES = 65_536;
+export const MAX_STYLE_LOOK_BYTES = 4096;
+export const MAX_THUMB_CHARS = 65_536;
+export const MAX_PROJECT_TAGS = 5;
+export const MAX_TAG_CHARS = 12;
+export const MAX_TAGGED_PROJECTS = 1000;
+export const MAX_SPOTS = 200;
+export const MAX_SPOT_SECONDS = 86_400;
+export const MAX_FAVORITE_COLORS = 12;
+
+const MAX_STYLE_NAME_CHARS = 40;
+const MAX_FONT_NAME_CHARS = 64;
+const MAX_LINE_WIDTH = 40;
+const MAX_TEXT_SIZE = 400;
+
+/** What makes a style. Words and places stay with the project. */
+export const STYLE_KEYS = {
+  title: [
+    'line1Color',
+    'line2Color',
+    'size',
+    'scale',
+    'line1Size',
+    'line2Size',
+    'fontPreset',
+    'line1FontPreset',
+    'line2FontPreset',
+    'fontFamily',
+    'bold',
+    'italic',
+    'underline',
+    'letterSpacing',
+    'align',
+    'fit',
+    'background',
+    'boxColor',
+    'line2BoxColor',
+    'boxOn',
+    'outline',
+    'outline2',
+    'shadow',
+    'shadowBlur',
+    'glow',
+    'line3Color',
+    'line3Size',
+    'line3FontPreset',
+    'outline3',
+  ],
+  caption: [
+    'captionStyle',
+    'captionFontPreset',
+    'captionFontFamily',
+    'captionScale',
+    'captionBackground',
+    'backgroundStrength',
+    'captionAnimation',
+    'captionAnimationColor',
+    'captionColor',
+    'captionBoxColor',
+    'captionAlign',
+    'captionShadow',
+    'captionOutlines',
+    'captionLetterSpacing',
+    'captionLineSpacing',
+    'captionBold',
+    'captionItalic',
+    'captionUnderline',
+    'captionWordTint',
+  ],
+} as const satisfies Record<string, readonly string[]>;
+
+export type StyleKind = keyof typeof STYLE_KEYS;
+
+/** The look that every new project starts with: a part of a clip's design. */
+export type KeptLook = Record<string, unknown>;
+
+export interface TextLook {
+  color: string;
+  box?: string;
+  outline?: { color: string; width: number };
+  shadow?: { color: string; depth: number };
+  bold?: boolean;
+  italic?: boolean;
+  size?: number;
+  fontPreset?: string;
+  fontFamily?: string;
+}
+
+export interface TextStyle {
+  id: string;
+  name: string;
+  look: TextLook;
+}
+
+export interface MyStyle {
+  id: string;
+  name: string;
+  look: Record<string, unknown>;
+  /** A small PNG as a data address. */
+  thumb?: string;
+}
+
+/** Where the editor was left in a project. */
+export interface LastSpot {
+  clipId: string;
+  /** In source seconds. */
+  playhead: number;
+  tab: string;
+}
+
+type Test = (value: unknown) => boolean;
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+const isFlag: Test = (value) => typeof value === 'boolean';
+const isColor: Test = (value) => isText(value) && /^(#[0-9a-fA-F]{6}|[a-z]{2,12})$/.test(value);
+const isName =
+  (maxChars: number): Test =>
+  (value) =>
+    isText(value) && value.length <= maxChars && !/[\r\n\t{}\\,]/.test(value);
+const isFontName: Test = (value) => value !== '' && isName(MAX_FONT_NAME_CHARS)(value);
+const isAmount =
+  (max: number): Test =>
+  (value) =>
+    Number.isFinite(value) && (value as number) >= 0 && (value as number) <= max;
+
+const jsonBytes = (value: unknown) => new TextEncoder().encode(JSON.stringify(value)).length;
+
+/** A field that is undefined counts as absent, as it does in the file. */
+const fieldsOf = (record: Record<string, unknown> | null) =>
+  Object.entries(record ?? {}).filter(([, value]) => value !== undefined);
+
+/** Whether all keys are known and hold what they may. */
+function fits(value: unknown, tests: Readonly<Record<string, Test>>): boolean {
+  const record = asRecord(value);
+  return (
+    record !== null &&
+    fieldsOf(record).every(([key, field]) => Object.hasOwn(tests, key) && tests[key]!(field))
+  );
+}
+
+/** The same, and none of the keys is missing. */
+const isExactly =
+  (tests: Readonly<Record<string, Test>>): Test =>
+  (value) =>
+    fits(value, tests) && fieldsOf(asRecord(value)).length === Object.keys(tests).length;
+
+const TEXT_LOOK: Readonly<Record<keyof TextLook, Test>> = {
+  color: isColor,
+  box: isColor,
+  outline: isExactly({ color: isColor, width: isAmount(MAX_LINE_WIDTH) }),
+  shadow: isExactly({ color: isColor, depth: isAmount(MAX_LINE_WIDTH) }),
+  bold: isFlag,
+  italic: isFlag,
+  size: (value) => value !== 0 && isAmount(MAX_TEXT_SIZE)(value),
+  fontPreset: isFontName,
+  fontFamily: isFontName,
+};
+
+const isSpot = isExactly({
+  clipId: isValidId,
+  playhead: isAmount(MAX_SPOT_SECONDS),
+  tab: (value) => isText(value) && /^[a-z]{1,16}$/.test(value),
+});
+
+export function isKeptLook(value: unknown): value is KeptLook {
+  const look = asRecord(value);
+  return look !== null && look.layers === undefined && jsonBytes(look) <= MAX_LOOK_BYTES;
+}
+
+export function isTextStyle(value: unknown): value is TextStyle {
+  const style = asRecord(value);
+  const look = asRecord(style?.look);
+  return isNamed(style) && look?.color !== undefined && fits(look, TEXT_LOOK);
+}
+
+export function isStyleKind(value: unknown): value is StyleKind {
+  return isText(value) && Object.hasOwn(STYLE_KEYS, value);
+}
+
+export function isMyStyle(kind: StyleKind, value: unknown): value is MyStyle {
+  const style = asRecord(value);
+  return (
+    isNamed(style) && isStyleLook(kind, style?.look) && (style?.thumb === undefined || isThumb(style.thumb))
+  );
+}
+
+function isNamed(style: Record<string, unknown> | null): boolean {
+  return isValidId(style?.id) && isName(MAX_STYLE_NAME_CHARS)(style?.name);
+}
+
+function isStyleLook(kind: StyleKind, value: unknown): boolean {
+  const look = asRecord(value);
+  const keys: readonly string[] = STYLE_KEYS[kind];
+  const fields = fieldsOf(look);
+  return (
+    fields.length > 0 &&
+    fields.every(
+      ([key, field]) =>
+        keys.includes(key) && field !== null && (key === 'captionOutlines' || !Array.isArray(field)),
+    ) &&
+    jsonBytes(look) <= MAX_STYLE_LOOK_BYTES
+  );
+}
+
+function isThumb(value: unknown): boolean {
+  return (
+    isText(value) && value.length <= MAX_THUMB_CHARS && /^data:image\/png;base64,[A-Za-z0-9+/=]+$/.test(value)
+  );
+}
+
+export function isLastSpot(value: unknown): value is LastSpot {
+  return isSpot(value);
+}
+
+/** A tag can never read as a path, so it never keeps a library file in use. Screens put the "#" in front. */
+export function isTag(value: unknown): value is string {
+  return (
+    isText(value) &&
+    value.length >= 1 &&
+    value.length <= MAX_TAG_CHARS &&
+    value === value.trim() &&
+    value === value.normalize('NFC') &&
+    !/[/\\{}[\],"#\u0000-\u001f]/.test(value)
+  );
+}
+
+/** In lower case, as it is stored; null for anything else. */
+export function favoriteColorOf(value: unknown): string | null {
+  return isText(value) && /^#[0-9a-fA-F]{6}$/.test(value) ? value.toLowerCase() : null;
+}
