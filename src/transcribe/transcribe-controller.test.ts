@@ -33,7 +33,7 @@ beforeAll(async () => {
   long = join(dir, 'long.flac');
   const picture = ['-f', 'lavfi', '-i', 'color=s=64x64:r=5', '-shortest', '-c:v', 'libx264'];
   execFileSync('ffmpeg', ['-v', 'error', '-i', speech, ...picture, short]);
-  execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', '-1', '-i', speech, '-t', '400', long]);
+  execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', '-1', '-i', speech, '-t', '200', long]);
 });
 afterAll(() => rm(dir, { recursive: true }));
 

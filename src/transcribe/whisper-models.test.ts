@@ -35,7 +35,8 @@ test('the vocabulary comes from the head of the model file', async () => {
   try {
     const model = join(dir, 'model.bin');
     writeToyModel(model, ['안녕하세요.']);
-    expect(promptTokenCount(model, ' 안녕하세요.')).toBe(3);
+    // One for each syllable, one more for the syllable that is cut in two, and one for the full stop.
+    expect(promptTokenCount(model, ' 안녕하세요.')).toBe(7);
 
     // What was once unreadable stays so for this run.
     const broken = join(dir, 'broken.bin');
