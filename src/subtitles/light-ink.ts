@@ -6,7 +6,13 @@
 import type { EmphasisKeyword } from '../captions/types.ts';
 import { clamp } from '../shared/numbers.ts';
 import { asRecord } from '../shared/record.ts';
-import { colorChannels, colorLuminance, normalizeHexColor } from './ass-colour.ts';
+import {
+  assColorHex,
+  colorChannels,
+  colorLuminance,
+  normalizeCaptionTextColor,
+  normalizeHexColor,
+} from './ass-colour.ts';
 
 /** WCAG's threshold for large text: captions and titles are bold and taller than 3 % of the frame. */
 export const MIN_LIGHT_CONTRAST = 3;
@@ -94,4 +100,15 @@ export function readableKeywords(
     return answer && answer !== color ? { ...keyword, color: answer } : keyword;
   });
   return readable.some((keyword, index) => keyword !== keywords[index]) ? readable : keywords;
+}
+
+/** Without the keywords in the colour of the box that stands behind them: their words would vanish in it. */
+export function keywordsOffBox(
+  keywords: readonly EmphasisKeyword[],
+  boxColor: string | null | undefined,
+): readonly EmphasisKeyword[] {
+  const box = assColorHex(boxColor);
+  return box
+    ? keywords.filter((keyword) => assColorHex(normalizeCaptionTextColor(keyword?.color)) !== box)
+    : keywords;
 }

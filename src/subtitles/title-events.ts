@@ -7,8 +7,8 @@ import type { EmphasisKeyword, PlayRes, TitleRow, TitleStyleOptions } from '../c
 import { getSquareTitleGeometry } from '../render/geometry/aspects.ts';
 import { clamp } from '../shared/numbers.ts';
 import type { TitleLine } from '../shared/project-types.ts';
-import { normalizeCaptionTextColor } from './ass-colour.ts';
 import { dialogueLine, formatAssTextWithEmphasis, getPlayResScale, scalePlayResPx } from './ass-text.ts';
+import { keywordsOffBox } from './light-ink.ts';
 import {
   normalizeCaptionBackground,
   normalizeOffsetPercent,
@@ -40,6 +40,8 @@ export interface TitleLineExtra {
   edge?: ((color: string) => string) | null;
   /** Tags at the head of every emphasised word. */
   emphasisTags?: string;
+  /** Tags that hold for the whole line. */
+  tags?: string;
 }
 
 export type TitleLineExtras = Partial<Record<TitleLine, TitleLineExtra>>;
@@ -60,27 +62,19 @@ export function getTitleAnchorX(style: TitleStyleOptions, playRes: PlayRes): num
   return clamp(base + shift, px(56), width - px(56)) + (column?.x ?? 0);
 }
 
+/** Rows that would leave the frame are drawn at its edge. */
+export function getTitleRowY(top: number, playRes: PlayRes): number {
+  const px = (value: number) => scalePlayResPx(value, getPlayResScale(playRes));
+  return Math.min(playRes.y - px(100), Math.max(px(60), Math.round(top)));
+}
+
 /** The override block that puts a row's top edge at `top`. */
 export function getTitlePositionOverride(style: TitleStyleOptions, top: number, playRes: PlayRes): string {
-  const px = (value: number) => scalePlayResPx(value, getPlayResScale(playRes));
-  const y = Math.min(playRes.y - px(100), Math.max(px(60), Math.round(top)));
-  return `{\\an${style.alignment || 8}\\pos(${getTitleAnchorX(style, playRes)},${y})}`;
+  const x = getTitleAnchorX(style, playRes);
+  return `{\\an${style.alignment || 8}\\pos(${x},${getTitleRowY(top, playRes)})}`;
 }
 
 // ---- Title ------------------------------------------------------------------------------------------------
-
-/** Blue, green and red of a style colour. */
-const inkOf = (color: string | null) => color?.slice(-6);
-
-function keywordsFor(
-  keywords: readonly EmphasisKeyword[],
-  { clash, ink }: TitleLineExtra,
-): readonly EmphasisKeyword[] {
-  const seen = clash
-    ? keywords.filter(({ color }) => inkOf(normalizeCaptionTextColor(color)) !== inkOf(clash))
-    : keywords;
-  return ink ? ink(seen) : seen;
-}
 
 export function getTitleEvents(
   title: TitleLike | null | undefined,
@@ -99,8 +93,9 @@ export function getTitleEvents(
     const line = lines[index];
     if (!texts[key] || !line) return [];
     const extra = extras[key] ?? {};
-    const keywords = keywordsFor(title.emphasisKeywords ?? [], extra);
-    const { emphasisTags } = extra;
+    const seen = keywordsOffBox(title.emphasisKeywords ?? [], extra.clash);
+    const keywords = extra.ink?.(seen) ?? seen;
+    const { emphasisTags, tags: ownTags = '' } = extra;
     const drawRow = ({ text, marginV }: TitleRow) => {
       const place = getTitlePositionOverride(style, marginV, playRes);
       const under = (extra.under ?? []).map(({ style: styleName, tags }) => {
@@ -114,9 +109,15 @@ export function getTitleEvents(
         });
       });
       const styleName = TITLE_STYLE_NAMES[key];
-      const options = { target: 'title', styleName, emphasisTags, spanTags: extra.edge } as const;
-      const words = formatAssTextWithEmphasis(text, keywords, options);
-      return [...under, dialogueLine({ layer: 1, ...times, style: styleName, text: place + words })];
+      const words = formatAssTextWithEmphasis(text, keywords, {
+        target: 'title',
+        styleName,
+        restoreTags: ownTags,
+        emphasisTags,
+        spanTags: extra.edge,
+      });
+      const line = place + (ownTags && `{${ownTags}}`) + words;
+      return [...under, dialogueLine({ layer: 1, ...times, style: styleName, text: line })];
     };
     return drawnRows(line, texts[key]).flatMap(drawRow);
   });
@@ -178,5 +179,6 @@ export function getTitleBackgroundEvents(
   const margin = marginAboveVideo(layout, title.sourceAspectRatio, playRes, room);
   const floor = layout === 'square-title' ? Math.max(px(360), margin) : px(360);
   const textBar = Math.min(px(720), Math.max(floor, bottom + px(96)));
-  return [barEvent('TitleTopBar', duration, playRes, 0, Math.max(margin, textBar))];
+  // A title of many rows reaches further down than the bar usually does.
+  return [barEvent('TitleTopBar', duration, playRes, 0, Math.max(margin, textBar, bottom + px(24)))];
 }

@@ -24,7 +24,7 @@ import { getCaptionBarEvents } from '../title-events.ts';
 import { brandRowLines, emphasisEffectLines } from './brand-lines.ts';
 import { canvasInk } from './canvas-ink.ts';
 import { drawCaption } from './caption-lines.ts';
-import { type CaptionSettings, settleCaptions } from './caption-settings.ts';
+import { type CaptionSettings, captionBottomOf, settleCaptions } from './caption-settings.ts';
 import type { DocumentContext, DocumentServices } from './context.ts';
 import { layerLines } from './layer-lines.ts';
 import { buildTitleLines } from './title-lines.ts';
@@ -148,7 +148,7 @@ export function buildAssDocument(
     options,
   });
   const title = buildTitleLines(
-    settleTitle(document),
+    settleTitle(document, captionBottomOf(captions)),
     document,
     lightCanvas === null ? null : canvasInk(lightCanvas),
   );

@@ -25,31 +25,31 @@ export interface CaptionBoxes {
   lead: string;
 }
 
+/**
+ * What a box takes over of the tags that bring a cue in. It moves along and grows along, but it is there at its
+ * full size from the start: the renderer tears the box of letters that are narrower than usual to pieces.
+ */
+export function boxLead(lead: string): string {
+  const moving = (lead.match(/\\(?:move|t)\([^)]*\)/g) ?? []).join('');
+  return moving && `{${moving}}`;
+}
+
 /** How far a cue is below its place on its way in, and how tall its letters are, in percent. */
 interface Pose {
   dy: number;
   scale: number;
 }
 
-interface Step extends Pose {
-  from: number;
-  to: number;
-}
-
 /** Clips stay where they are while a caption moves or grows, so they are told to follow. */
-function posesOf(lead: string): { start: Pose; steps: Step[] } {
-  const heightIn = (tags: string, otherwise: number) => Number(/\\fscy([\d.]+)/.exec(tags)?.[1] ?? otherwise);
-  const transforms = [...lead.matchAll(/\\t\((\d+),(\d+),([^)]*)\)/g)];
+function posesOf(lead: string): { start: Pose; steps: (Pose & { from: number; to: number })[] } {
   const [, startY = 0, endY = 0, from = 0, to = 0] =
     /\\move\([^,]*,([^,]*),[^,]*,([^,]*),([^,]*),([^)]*)\)/.exec(lead)?.map(Number) ?? [];
-
-  let scale = heightIn(lead.replace(/\\t\([^)]*\)/g, ''), BASE_SCALE);
-  const start = { dy: startY - endY, scale };
-  const steps = transforms.map(([, begin, end, tags]): Step => {
-    scale = heightIn(tags!, scale);
-    return { from: Number(begin), to: Number(end), dy: 0, scale };
-  });
-  return { start, steps: steps.length > 0 || start.dy === 0 ? steps : [{ from, to, dy: 0, scale }] };
+  const start = { dy: startY - endY, scale: BASE_SCALE };
+  const steps = [...lead.matchAll(/\\t\((\d+),(\d+),[^)]*?\\fscy([\d.]+)[^)]*\)/g)].map(
+    ([, begin, end, scale]) => ({ from: Number(begin), to: Number(end), dy: 0, scale: Number(scale) }),
+  );
+  const moves = start.dy !== 0 && steps.length === 0;
+  return { start, steps: moves ? [{ from, to, dy: 0, scale: BASE_SCALE }] : steps };
 }
 
 /** The text of each line's box event, without position and head. */

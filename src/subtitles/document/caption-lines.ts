@@ -21,7 +21,7 @@ import type { CaptionEvent, CueAnimation, DecorationLayer, KaraokeTiming } from 
 import { getAssOverrideColor } from '../ass-colour.ts';
 import { CAPTION_BASE_TAGS, dialogueLine, escapeAssText } from '../ass-text.ts';
 import { getCaptionAnchor } from '../text-style.ts';
-import { captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
+import { boxLead, captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
 import { CAPTION_LINE_PITCH, type CaptionSettings } from './caption-settings.ts';
 import type { CaptionScene } from './word-shapes.ts';
 
@@ -49,6 +49,11 @@ function animatedText({ mode, lead = '', body = '', motion }: CueAnimation): Cap
   };
 }
 
+const INK = `\\c${getAssOverrideColor('ink')}`;
+
+/** Dark letters on a highlighter's box read best bare: their outline is as dark as they are. */
+const bareOnHighlighter = (text: string) => text.replaceAll(INK, INK + WITHOUT_BOX);
+
 export interface DrawnCaption {
   events: string[];
   marginV: number;
@@ -59,7 +64,7 @@ export interface DrawnCaption {
 /** `still`: for a single frame, in which nothing moves or fades. */
 export function drawCaption(
   event: CaptionEvent,
-  { scene, layers }: CaptionSettings,
+  { scene, layers, highlight }: CaptionSettings,
   plan: WordOverlayPlan | null,
   still: boolean,
 ): DrawnCaption {
@@ -84,7 +89,8 @@ export function drawCaption(
     lineGap !== 0 && lines.length > 1
       ? lineAnchors({ ...anchor, count: lines.length, pitch, gap: lineGap })
       : null;
-  const boxed = style.borderStyle === 3 && (lines.length > 1 || lines[0]!.includes('{'));
+  const boxed =
+    style.borderStyle === 3 && (lines.length > 1 || lines[0]!.includes('{') || lead !== boxLead(lead));
   const pinned = boxed
     ? !slides
     : shouldPinCaptionPosition({ outerLayerCount: layers.length - 1, animation });
@@ -95,16 +101,11 @@ export function drawCaption(
     return slides ? `{\\an${place.alignment}${buildRiseTag(animation, place)}}` : positionTag(place);
   };
   const write = (layer: DecorationLayer, parts: readonly string[]) =>
-    parts.map((part, line) =>
-      dialogueLine({
-        layer: 2,
-        start: event.start,
-        end: event.end,
-        style: 'Default',
-        marginV,
-        text: placeOf(line) + decorateLayerText(layer, part),
-      }),
-    );
+    parts.map((part, line) => {
+      const text = decorateLayerText(layer, highlight ? bareOnHighlighter(part) : part);
+      const { start, end } = event;
+      return dialogueLine({ layer: 2, start, end, style: 'Default', marginV, text: placeOf(line) + text });
+    });
 
   const captions = layers.flatMap((layer, index) => {
     const text = texts[index]!;
@@ -121,7 +122,7 @@ export function drawCaption(
         style,
         playRes,
         lead,
-      }).map((text) => head + (places ? stillLead : lead) + text)
+      }).map((text) => head + boxLead(places ? stillLead : lead) + text)
     : [];
   return {
     events: [...write(layers.at(-1)!, boxes), ...captions],

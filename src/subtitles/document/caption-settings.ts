@@ -4,7 +4,7 @@ import {
   buildCaptionDecorationTags,
   decorationLayers,
 } from '../../captions/caption-decoration.ts';
-import { normalizeCaptionAnimation } from '../../captions/caption-karaoke/index.ts';
+import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '../../captions/caption-karaoke/index.ts';
 import { getCaptionEventMarginV } from '../../captions/caption-line-budget.ts';
 import { getCaptionEventOptions, shouldDrawCaptions } from '../../captions/caption-render-options.ts';
 import { canHighlight, hasHighlight } from '../../captions/emphasis-highlight.ts';
@@ -18,6 +18,7 @@ import {
 } from '../ass-colour.ts';
 import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '../ass-text.ts';
 import { getCaptionStyleOptions } from '../caption-style.ts';
+import { keywordsOffBox } from '../light-ink.ts';
 import { padTextOverVideo } from '../text-over-video.ts';
 import { isBoxedCaption, normalizeCaptionPositionY, normalizeLetterSpacing } from '../text-style.ts';
 import { canvasInk } from './canvas-ink.ts';
@@ -97,24 +98,26 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
 
   const { family, captionBold } = resolveCaptionFontConfig(options);
   const animation = normalizeCaptionAnimation(options.captionAnimation);
+  const activeColor = getAssColor(options.captionAnimationColor ?? 'yellow');
+  const { borderStyle } = style;
+  const hasMetrics = fonts.metricsOf(family) !== null;
   const emphasisKeywords = options.emphasisKeywords ?? [];
   const highlight =
-    drawn &&
-    hasHighlight(emphasisKeywords) &&
-    canHighlight({
-      animation,
-      borderStyle: style.borderStyle,
-      hasMetrics: fonts.metricsOf(family) !== null,
-    });
+    drawn && hasHighlight(emphasisKeywords) && canHighlight({ animation, borderStyle, hasMetrics });
+  const wordBoxes =
+    BOX_ANIMATIONS.has(animation) && hasMetrics && borderStyle !== 3 && options.staticFrame !== true;
+  const visible = keywordsOffBox(emphasisKeywords, wordBoxes ? activeColor : null);
   const canvasHex = inked ? lightCanvas : null;
-  const activeColor = getAssColor(options.captionAnimationColor ?? 'yellow');
+  const letterSpacing = normalizeLetterSpacing(options.captionLetterSpacing);
+  // A style's negative spacing counts as none for libass; a tag's doesn't.
+  const tight = letterSpacing < 0 ? `\\fsp${letterSpacing}` : '';
   const wordOnCanvas = canvasHex !== null && (animation === 'karaoke' || animation === 'karaoke-bounce');
 
   return {
     drawn,
     highlight,
     background: captionBackgroundValue,
-    layers: decorationLayers(decoration),
+    layers: decorationLayers(decoration).map((layer) => ({ ...layer, tags: tight + layer.tags })),
     flags: {
       bold: options.captionBold === true ? -1 : captionBold,
       italic: options.captionItalic === true ? -1 : 0,
@@ -125,13 +128,19 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
       playRes,
       family,
       fonts,
-      letterSpacing: normalizeLetterSpacing(options.captionLetterSpacing),
+      letterSpacing,
       lineGap: drawn ? scalePlayResPx(looseNumber(options.captionLineSpacing) || 0, scale) : 0,
       emphasisKeywords,
-      textKeywords: captionTextKeywords(emphasisKeywords, { highlight, canvasHex }),
+      textKeywords: captionTextKeywords(visible, { highlight, canvasHex }),
       emphasisTags: captionEmphasisTags(options),
       activeColor: wordOnCanvas ? canvasInk(canvasHex).color(activeColor) : activeColor,
       wordTint: options.captionWordTint === true,
     },
   };
+}
+
+/** The lower edge of captions at the bottom of the frame; null when none are drawn there. */
+export function captionBottomOf({ drawn, scene: { style, playRes } }: CaptionSettings): number | null {
+  if (!drawn || alignmentCell(style.alignment).row !== 'bottom') return null;
+  return Math.ceil(playRes.y - style.marginV + style.outline + style.shadow);
 }

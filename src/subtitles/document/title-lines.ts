@@ -16,7 +16,9 @@ import { lineWidth } from '../title-fit.ts';
 import { titleUnderLayers, titleUnderStyleLines } from '../title-layers.ts';
 import { titleTagsAss, titleTagsMaxWidth } from '../title-tags.ts';
 import type { CanvasInk } from './canvas-ink.ts';
+import { WITHOUT_BOX } from './caption-boxes.ts';
 import type { DocumentContext } from './context.ts';
+import { drawnBoxLines, titleBoxEvents } from './title-boxes.ts';
 import { isBareTitleLine, titleTagExtra } from './title-look.ts';
 import type { SettledTitle } from './title-place.ts';
 
@@ -121,7 +123,13 @@ export function buildTitleLines(
   };
   const [first, second, third] = TITLE_LINES.map(styles);
   const tags = tagLines(settled, document, ink);
-  const extras = Object.fromEntries(TITLE_LINES.map((line) => [line, extraOf(line, settled, ink)]));
+  const boxed = drawnBoxLines(settled);
+  const extras = Object.fromEntries(
+    TITLE_LINES.map((line) => [
+      line,
+      { ...extraOf(line, settled, ink), ...(boxed.includes(line) && { tags: WITHOUT_BOX }) },
+    ]),
+  );
   const room = options.squareRoom === true;
   return {
     mainStyles: [first!.main, second!.main],
@@ -131,6 +139,7 @@ export function buildTitleLines(
     barColor: look.barColor,
     events: [
       ...getTitleBackgroundEvents(title, duration, layout, style, options.titleBackground, playRes, room),
+      ...titleBoxEvents(boxed, settled, document),
       ...getTitleEvents(title, duration, style, playRes, extras),
       ...(tags ? [tags.event] : []),
     ],

@@ -12,6 +12,7 @@ import {
   isDarkTextColor,
   normalizeCaptionTextColor,
 } from '../ass-colour.ts';
+import { scalePlayResPx } from '../ass-text.ts';
 import { contrastRatio, MIN_LIGHT_CONTRAST } from '../light-ink.ts';
 import { normalizeTitleDecor, type TitleDecor } from '../text-decor.ts';
 import { normalizeTitleBackground } from '../text-style.ts';
@@ -79,7 +80,7 @@ export function settleTitleLook(
   title: TitleLike,
   drawn: readonly TitleLine[],
   colours: TitleColours,
-  { options, lightCanvas }: Pick<DocumentContext, 'options' | 'lightCanvas'>,
+  { options, lightCanvas, scale }: Pick<DocumentContext, 'options' | 'lightCanvas' | 'scale'>,
 ): TitleLook {
   const background = normalizeTitleBackground(options.titleBackground);
   const decor = normalizeTitleDecor(title);
@@ -93,17 +94,18 @@ export function settleTitleLook(
     isDark(line) || contrastRatio(hexOf(colours.lines[line]), lightCanvas ?? '') >= MIN_LIGHT_CONTRAST;
   const allRead = drawn.every(isDark) || (onCanvas && drawn.every(reads));
 
+  const boxPadding = scalePlayResPx(BOX_PADDING, scale);
   const plainOutline = lightCanvas === null ? OUTLINE : allRead ? 0 : STRONG_OUTLINE;
   const outlineColour = lightCanvas === null ? OUTLINE_ON_DARK : OUTLINE_ON_LIGHT;
   const base: TitleLookBase = {
     outlineColour: boxFill ?? decor.outlineColor ?? outlineColour,
     backColour: decor.shadowColor ?? getBackgroundAssColor(options.backgroundStrength),
     borderStyle: background === 'box' ? 3 : 1,
-    outline: decor.outlineWidth ?? (background === 'box' ? BOX_PADDING : plainOutline),
+    outline: decor.outlineWidth ?? (background === 'box' ? boxPadding : plainOutline),
     shadow: decor.shadowDepth,
     boxed: background === 'box',
     boxFill,
-    boxOutline: decor.outlineWidth ?? BOX_PADDING,
+    boxOutline: decor.outlineWidth ?? boxPadding,
     plainOutline: decor.outlineWidth ?? plainOutline,
     plainOutlineColour: decor.outlineColor ?? outlineColour,
   };

@@ -21,7 +21,14 @@ import { type TitleFont, titleFonts } from '../title-fonts.ts';
 import { titleLayersExtraOutline } from '../title-layers.ts';
 import { growTitleRows, wrapTitleStyle } from '../title-rows.ts';
 import { getFixedTitleStyleOptions, TITLE_NUDGE_PX, type TitleLike } from '../title-style.ts';
-import { titleRowBoxes, titleTagsBox, titleTagsFit, titleTagsReserve, titleTagWords } from '../title-tags.ts';
+import {
+  TITLE_TAG_GAP,
+  titleRowBoxes,
+  titleTagsBox,
+  titleTagsFit,
+  titleTagsReserve,
+  titleTagWords,
+} from '../title-tags.ts';
 import { heavierAdvanceFor, wordFontAdvance } from '../word-advance.ts';
 import { brandRowOf, layOutBrandRow, type PlacedBrandRow } from './brand-row.ts';
 import type { DocumentContext } from './context.ts';
@@ -43,6 +50,8 @@ export interface SettledTitle {
   look: TitleLook;
   colours: TitleColours;
   fonts: Record<TitleLine, TitleFont>;
+  /** Null for a line without text, and for fonts that can't be measured. */
+  measures: Record<TitleLine, TitleLineMeasure | null>;
   /** Tags at the head of emphasised words. */
   emphasisTags: Record<TitleLine, string>;
   /** Left and right. */
@@ -55,9 +64,20 @@ const SIDE_MARGIN = 80;
 const TOP_EDGE = 90;
 const BOTTOM_EDGE = 100;
 
-export function settleTitle(document: DocumentContext): SettledTitle {
+/**
+ * The place of this preset was set for texts that hang from the bottom. From the top it would lie under the
+ * captions, which this preset puts there; the other title at the bottom stands where this one was meant to.
+ */
+function titleAsDrawn(title: TitleLike): TitleLike {
+  return title.positionPreset === 'title-bottom-caption-top'
+    ? { ...title, positionPreset: 'bottom-info' }
+    : title;
+}
+
+/** `captionBottom` is the lower edge of captions that stand at the bottom of the frame. */
+export function settleTitle(document: DocumentContext, captionBottom: number | null): SettledTitle {
   const { options, layout, playRes, scale, column } = document;
-  const title: TitleLike = options.title ?? {};
+  const title = titleAsDrawn(options.title ?? {});
   const px = (value: number) => scalePlayResPx(value, scale);
   const texts = titleLineTexts(title);
   const drawn = TITLE_LINES.filter((line) => texts[line]);
@@ -81,14 +101,20 @@ export function settleTitle(document: DocumentContext): SettledTitle {
   const brand = brandRowOf(document);
   style = moveBelowBrand(style, document, brand);
 
-  const minTop = Math.max(px(TOP_EDGE), colours.tag ? brandReserve(document, brand, column) : 0);
   const floorY = fitFloor(style, title, document);
+  const isBelowCaptions = floorY === null && captionBottom !== null && style.line1MarginV >= captionBottom;
+  const minTop = Math.max(
+    px(TOP_EDGE),
+    colours.tag ? brandReserve(document, brand, column) : 0,
+    isBelowCaptions ? captionBottom + px(TITLE_TAG_GAP) : 0,
+  );
   const margin = px(SIDE_MARGIN);
 
+  const measured = TITLE_LINES.map((line) =>
+    measureLine(texts[line], fonts[line].titleFamily, emphasisTags[line], title, document),
+  );
   if (title.mode === 'fixed' || title.fit === true) {
-    const measures = (style.line3Size === undefined ? TITLE_LINES.slice(0, 2) : TITLE_LINES).map((line) =>
-      measureLine(texts[line], fonts[line].titleFamily, emphasisTags[line], title, document),
-    );
+    const measures = measured.slice(0, style.line3Size === undefined ? 2 : 3);
     const width = {
       playResX: column?.width ?? (style.wrapWidth === undefined ? playRes.x : style.wrapWidth + 2 * margin),
       margin,
@@ -134,7 +160,13 @@ export function settleTitle(document: DocumentContext): SettledTitle {
       fitTags();
     }
   }
-  return { title, texts, on, drawn, style, look, colours, fonts, emphasisTags, margin, tagWords };
+  const [line1, line2, line3] = measured as [
+    TitleLineMeasure | null,
+    TitleLineMeasure | null,
+    TitleLineMeasure | null,
+  ];
+  const measures = { line1, line2, line3 };
+  return { title, texts, on, drawn, style, look, colours, fonts, measures, emphasisTags, margin, tagWords };
 }
 
 /** How far down the title may reach, on the document's grid; null without a limit. */

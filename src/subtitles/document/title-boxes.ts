@@ -1,0 +1,93 @@
+/**
+ * The boxes behind a title's rows, as drawings of their own. The renderer's boxes lie one over the other: two
+ * translucent ones show a darker stripe between rows and around coloured words, and a filled one covers the
+ * letters above it. Here each row has one box, cut where the next begins, and all of them lie under the letters.
+ */
+import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
+import type { TitleLine } from '../../shared/project-types.ts';
+import { dialogueLine } from '../ass-text.ts';
+import { drawnRows, titleLinesOf } from '../title-block.ts';
+import { getTitleAnchorX, getTitleRowY, wholeClip } from '../title-events.ts';
+import { lineWidth } from '../title-fit.ts';
+import type { DocumentContext } from './context.ts';
+import type { SettledTitle } from './title-place.ts';
+
+interface RowBox {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+  padding: number;
+  /** Style colour. */
+  colour: string;
+}
+
+const LINES = ['line1', 'line2', 'line3'] as const;
+
+/** Lines that have a box and a font whose words can be measured. */
+export function drawnBoxLines({ style, look, title, texts, drawn, measures }: SettledTitle): TitleLine[] {
+  if (title.mode !== 'fixed') return [];
+  const lines = titleLinesOf(style);
+  const rows = drawn.flatMap((line) => drawnRows(lines[LINES.indexOf(line)]!));
+  const coloured = drawn.some(
+    (line) => splitEmphasisSpans(texts[line], title.emphasisKeywords, 'title').length > 1,
+  );
+  // A single row in one colour has nothing to overlap with.
+  if (rows.length < 2 && !coloured) return [];
+  return drawn.filter((line) => look.lines[line].borderStyle === 3 && measures[line]);
+}
+
+function rowBoxes(line: TitleLine, settled: SettledTitle, { playRes }: DocumentContext): RowBox[] {
+  const { title, style, look, texts, measures } = settled;
+  const { outline, outlineColour } = look.lines[line];
+  const placed = titleLinesOf(style)[LINES.indexOf(line)]!;
+  const x = getTitleAnchorX(style, playRes);
+  return drawnRows(placed, texts[line]).map(({ text, marginV }) => {
+    const width = lineWidth({ ...measures[line]!, text }, placed.size, look.decor.spacing);
+    const left = x - width * ({ 7: 0, 9: 1 }[style.alignment] ?? 0.5);
+    const spans = splitEmphasisSpans(text, title.emphasisKeywords, 'title');
+    const top = getTitleRowY(marginV, playRes);
+    return {
+      left: Math.floor(left - outline),
+      right: Math.ceil(left + width + outline),
+      top,
+      bottom: top + placed.size * Math.max(1, ...spans.map(({ scale }) => scale ?? 1)),
+      padding: outline,
+      colour: outlineColour,
+    };
+  });
+}
+
+export function titleBoxEvents(
+  lines: readonly TitleLine[],
+  settled: SettledTitle,
+  document: DocumentContext,
+): string[] {
+  const rows = lines.flatMap((line) => rowBoxes(line, settled, document));
+  const { shadow, backColour } = settled.look.base;
+  const seam = (upper: RowBox, lower: RowBox) => Math.round((upper.bottom + lower.top) / 2);
+
+  /** Rows of one colour are one shape, so that no edge between them shows. */
+  const shapes = new Map<string, string[]>();
+  for (const [index, row] of rows.entries()) {
+    const above = rows[index - 1];
+    const below = rows[index + 1];
+    const top = above ? seam(above, row) : row.top - row.padding;
+    let bottom = below ? seam(row, below) : Math.round(row.bottom + row.padding);
+    // On a smaller frame the video would shine through between two colours; the later shape covers this.
+    if (below && below.colour !== row.colour) bottom += 2;
+    const path = `m ${row.left} ${top} l ${row.right} ${top} l ${row.right} ${bottom} l ${row.left} ${bottom}`;
+    shapes.set(row.colour, [...(shapes.get(row.colour) ?? []), path]);
+  }
+  const colourTags = (name: 1 | 4, colour: string) =>
+    `\\${name}c&H${colour.slice(-6)}&\\${name}a&H${colour.slice(2, 4)}&`;
+  const shadowTags = shadow > 0 ? `\\shad${shadow}${colourTags(4, backColour)}` : '';
+  return [...shapes].map(([colour, paths]) =>
+    dialogueLine({
+      layer: 0,
+      ...wholeClip(document.duration),
+      style: 'TitleTopBar',
+      text: `{\\an7\\pos(0,0)${colourTags(1, colour)}${shadowTags}\\p1}${paths.join(' ')}{\\p0}`,
+    }),
+  );
+}
