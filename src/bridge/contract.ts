@@ -20,11 +20,17 @@
  */
 import type { AudioRequests } from '../audio/requests.ts';
 import type { Win } from '../platform/types.ts';
+import type { KeepRequests, ProjectRequests, SourceRequests } from '../projects/requests.ts';
 import type { ShellPushes, ShellRequests } from '../shell/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '../transcribe/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
-export type TypedRequests = ShellRequests & TranscribeRequests & AudioRequests;
+export type TypedRequests = ShellRequests &
+  TranscribeRequests &
+  AudioRequests &
+  ProjectRequests &
+  KeepRequests &
+  SourceRequests;
 export type TypedPushes = ShellPushes & TranscribePushes;
 
 type Known<Typed extends Channel, Channel> = Typed;

@@ -94,11 +94,11 @@ test('features that nobody registered, or that failed to, say that they are off'
       throw new Error('no store');
     },
     later: ({ registerTrustedShortsHandle }) =>
-      registerTrustedShortsHandle('qx:shorts:project:list', () => ['project']),
+      registerTrustedShortsHandle('qx:shorts:project:create', () => ({ ok: true })),
   });
   expect(log).toHaveBeenCalledOnce();
   expect(await ask('qx:shorts:jobs:seen')).toBe(true);
-  expect(await ask('qx:shorts:project:list')).toEqual(['project']);
+  expect(await ask('qx:shorts:project:create')).toEqual({ ok: true });
   expect(await ask('qx:shorts:project:load')).toEqual({ ok: false, reason: 'unavailable' });
   expect(await ask('qx:shorts:brand-mark:get')).toBeNull();
   await expect(ask('qx:shorts:project:load', {}, '')).rejects.toThrow();

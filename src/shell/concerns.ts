@@ -12,6 +12,7 @@
  * last. A concern that fails to build is logged and stays off; the others start without it.
  */
 import type { Registration } from '../bridge/register-channels.ts';
+import { buildProjects } from './concerns/projects.ts';
 import { buildShell } from './concerns/shell.ts';
 import { buildTranscribe } from './concerns/transcribe.ts';
 import type { Core } from './core.ts';
@@ -31,6 +32,7 @@ export interface Concern {
 
 const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   shell: buildShell,
+  projects: buildProjects,
   transcribe: buildTranscribe,
 };
 

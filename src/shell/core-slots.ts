@@ -1,4 +1,8 @@
 import type { DiagLog } from '../diagnostics/diagnostic-log.ts';
+import type { KeepStore } from '../projects/keep-store.ts';
+import type { ProjectStore } from '../projects/project-store.ts';
+import type { SourceLibrary } from '../projects/source-library.ts';
+import type { TranscribeJobs } from '../transcribe/transcribe-jobs.ts';
 import type { HeldStore } from './held-results.ts';
 import type { DraftBuilder } from './job-board.ts';
 import type { OnboardingStore } from './onboarding-store.ts';
@@ -13,6 +17,11 @@ export const createCoreSlots = () => ({
   diagLog: null as DiagLog | null,
   heldStore: null as HeldStore | null,
   onboardingStore: null as OnboardingStore | null,
+  projectStore: null as ProjectStore | null,
+  keepStore: null as KeepStore | null,
+  /** The way in for every video, and what is known of those that are in. */
+  sourceLibrary: null as SourceLibrary | null,
+  transcribeJobs: null as TranscribeJobs | null,
   /** Files that this run made, or that the library lets the page play: answers their real path. */
   madeFiles: null as { resolve(filePath: string): Promise<string | null> } | null,
   autoDrafts: null as (DraftBuilder & WindowDrafts) | null,

@@ -1,12 +1,15 @@
 import { join, resolve } from 'node:path';
+import { createSoundMeasures } from '../audio/sound-measures.ts';
 import { readBridgeScript } from '../bridge/bridge-script.ts';
 import { createPush } from '../bridge/push.ts';
 import { createRequestFrame } from '../bridge/request-frame.ts';
 import { createHeavyLock } from '../captions/align/heavy-lock.ts';
 import { writeCrashMarker } from '../diagnostics/crash-marker.ts';
+import { createLibraryWrites } from '../media/library-writes.ts';
 import { createMediaBinaryResolver } from '../media/media-binaries.ts';
 import { DesktopError } from '../platform/desktop-error.ts';
 import type { Desktop, Requests } from '../platform/types.ts';
+import { createMediaProbe } from '../render/media-probe.ts';
 import { type Brand, tempDirNameOf } from '../shared/brand.ts';
 import { createAnalysisQueues } from './analysis-queues.ts';
 import { createCoreSlots } from './core-slots.ts';
@@ -47,6 +50,14 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
   const log = (kind: string, message: string) => slots.diagLog?.write(kind, message);
   const toolsDir = join(shell.appDir, '..', '.qx-bin');
   const devUiUrl = shell.isPackaged ? '' : (env.QX_UI_DEV_SERVER_URL ?? '');
+
+  const resolveMediaBinary = createMediaBinaryResolver({
+    isPackaged: shell.isPackaged,
+    resourcesDir: shell.resourcesDir,
+    toolsDir,
+    env,
+  });
+  const mediaProbe = createMediaProbe(resolveMediaBinary);
 
   /** What pages wait for. A save that was sent in the last moment is among them. */
   const runningRequests = new Set<Promise<unknown>>();
@@ -115,12 +126,12 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     appTempDir: (base: string) => resolve(shell.getPath('temp'), tempDirNameOf(brand, base)),
     /** Where a checkout keeps the programs that it built for itself. */
     toolsDir,
-    resolveMediaBinary: createMediaBinaryResolver({
-      isPackaged: shell.isPackaged,
-      resourcesDir: shell.resourcesDir,
-      toolsDir,
-      env,
-    }),
+    resolveMediaBinary,
+    /** What is found out about a video once, for everybody who asks. */
+    mediaProbe,
+    soundMeasures: createSoundMeasures({ resolveMediaBinary, sourceMediaInfo: mediaProbe.sourceMediaInfo }),
+    /** Every write that may name a file of the user's library is counted here. */
+    libraryWrites: createLibraryWrites(),
 
     frame: createRequestFrame({
       requests: watchedRequests,

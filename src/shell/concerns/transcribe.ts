@@ -44,6 +44,8 @@ export function buildTranscribe(core: Core): Concern {
       }),
   });
 
+  slots.transcribeJobs = jobs;
+
   return {
     register: (frame) =>
       registerTranscribeChannels(frame, {

@@ -1,0 +1,94 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createMediaProtocolUrl } from '../bridge/media-url.ts';
+import type { RequestFrame } from '../bridge/request-frame.ts';
+import type { LibraryWrites } from '../media/library-writes.ts';
+import { failed } from '../shared/answer.ts';
+import { asRecord } from '../shared/record.ts';
+import { fingerprintFile } from './fingerprint.ts';
+import type { KeepStore } from './keep-store.ts';
+import { timelineDir } from './project-id.ts';
+import type { RemoveProject } from './project-removal.ts';
+import type { ProjectStore } from './project-store.ts';
+
+export interface ProjectServices {
+  projectsDir: string;
+  projects: ProjectStore;
+  removeProject: RemoveProject;
+  writes: LibraryWrites;
+  /** Every new project passes here, however it was made. */
+  onCreated?(): void;
+}
+
+type Registrar = Pick<RequestFrame, 'registerTrustedShortsHandle'>;
+
+export function registerProjectChannels(
+  { registerTrustedShortsHandle: handle }: Registrar,
+  { projectsDir, projects, removeProject, writes, onCreated }: ProjectServices,
+): void {
+  const { usageWrite, noteAssetActivity } = writes;
+
+  handle('qx:shorts:project:list', async () =>
+    Promise.all(
+      (await projects.list()).map(async (row) => {
+        const coverUrl = await coverOf(timelineDir(projectsDir, row.id));
+        return coverUrl ? { ...row, coverUrl } : row;
+      }),
+    ),
+  );
+  handle('qx:shorts:project:create', async (_event, payload) => {
+    const answer = await usageWrite(() => projects.create(payload ?? {}));
+    if (answer.ok) onCreated?.();
+    return answer;
+  });
+  handle('qx:shorts:project:save', (_event, payload) => usageWrite(() => projects.save(payload ?? {})));
+  handle('qx:shorts:project:load', (_event, payload) => {
+    noteAssetActivity();
+    return projects.load(payload ?? {});
+  });
+  handle('qx:shorts:project:remove', (_event, payload) => removeProject(payload ?? {}));
+  handle('qx:shorts:project:copy-files', (_event, payload) =>
+    usageWrite(() => projects.copyFiles(payload ?? {})),
+  );
+  handle('qx:shorts:project:fingerprint', async (_event, payload) =>
+    typeof payload?.path === 'string'
+      ? { fingerprint: await fingerprintFile(payload.path) }
+      : failed('invalid-path'),
+  );
+}
+
+/** The first sheet of thumbnails begins with the video's first picture. */
+async function coverOf(dir: string): Promise<string | null> {
+  try {
+    const timeline = asRecord(JSON.parse(await readFile(join(dir, 'timeline.json'), 'utf8')));
+    const [first] = Array.isArray(timeline?.sprites) ? timeline.sprites : [];
+    const file = asRecord(first)?.file;
+    return typeof file === 'string' && file ? createMediaProtocolUrl(join(dir, file)) : null;
+  } catch {
+    return null;
+  }
+}
+
+export function registerKeepChannels(
+  { registerTrustedShortsHandle: handle }: Registrar,
+  { keep, writes }: { keep: KeepStore; writes: Pick<LibraryWrites, 'usageWrite'> },
+): void {
+  handle('qx:shorts:keep:get', () => keep.get());
+  // Of all that is kept, only a look can name library files.
+  handle('qx:shorts:keep:set-look', (_event, payload) =>
+    writes.usageWrite(() => keep.setLook(payload?.look ?? null, payload?.defaultTemplateId ?? null)),
+  );
+  handle('qx:shorts:keep:add-text-style', (_event, payload) => keep.addTextStyle(payload?.style));
+  handle('qx:shorts:keep:remove-text-style', (_event, payload) => keep.removeTextStyle(payload?.id));
+  handle('qx:shorts:keep:add-style', (_event, payload) => keep.addStyle(payload?.kind, payload?.style));
+  handle('qx:shorts:keep:remove-style', (_event, payload) => keep.removeStyle(payload?.kind, payload?.id));
+  handle('qx:shorts:keep:set-project-tags', (_event, payload) =>
+    keep.setProjectTags(payload?.id, payload?.tags),
+  );
+  handle('qx:shorts:keep:add-favorite-color', (_event, payload) => keep.addFavoriteColor(payload?.color));
+  handle('qx:shorts:keep:remove-favorite-color', (_event, payload) =>
+    keep.removeFavoriteColor(payload?.color),
+  );
+  handle('qx:shorts:keep:get-spot', (_event, payload) => keep.getSpot(payload?.id));
+  handle('qx:shorts:keep:set-spot', (_event, payload) => keep.setSpot(payload?.id, payload?.spot));
+}

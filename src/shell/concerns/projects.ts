@@ -1,0 +1,81 @@
+import { createKeepStore } from '../../projects/keep-store.ts';
+import { registerKeepChannels, registerProjectChannels } from '../../projects/project-channels.ts';
+import { createProjectRemoval } from '../../projects/project-removal.ts';
+import { createProjectStore } from '../../projects/project-store.ts';
+import { registerSourceChannels } from '../../projects/source-channels.ts';
+import { createSourceLibrary } from '../../projects/source-library.ts';
+import { sweepSideCopies } from '../../projects/source-place.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+/** The user's projects, the videos they are made from, and what is kept for all of them. */
+export function buildProjects(core: Core): Concern {
+  const { os, slots, folders, inUserData, jobBoard, mediaProbe, soundMeasures } = core;
+  const projectsDir = folders.getProjectsRootDir();
+  const sourceMediaDir = folders.getSourceMediaDir();
+
+  const projects = createProjectStore({ rootDir: projectsDir, trash: os.trash });
+  const keep = createKeepStore(inUserData('keep.json'));
+  const library = createSourceLibrary({
+    sourceMediaDir,
+    userDataDir: inUserData(),
+    projectsDir,
+    refFiles: [inUserData('keep.json'), inUserData('templates.json')],
+    shortsTempRoot: folders.shortsTempRoot,
+    resolveMediaBinary: core.resolveMediaBinary,
+    sourceMediaInfo: mediaProbe.sourceMediaInfo,
+    async onTaken({ filePath }) {
+      const length = (await mediaProbe.sourceMediaInfo(filePath))?.durationSeconds;
+      await soundMeasures.ensureSilenceMap(filePath, length, { queued: true });
+      await soundMeasures.ensureAudioLevels(filePath);
+    },
+  });
+  slots.projectStore = projects;
+  slots.keepStore = keep;
+  slots.sourceLibrary = library;
+
+  const removeProject = createProjectRemoval({
+    projectsDir,
+    store: projects,
+    sources: library.sources,
+    followers: [
+      ({ id }) => slots.transcribeJobs?.cancel(id),
+      ({ id }) => slots.heldStore?.dropAll(id),
+      ({ id }) => core.removedProjectIds.add(id),
+      ({ id }) => {
+        for (const row of jobBoard.snapshot()) if (row.projectId === id) jobBoard.seen(row.id);
+      },
+      ({ id }) => keep.forgetProjectTags(id),
+      ({ id }) => keep.forgetSpot(id),
+    ],
+  });
+
+  return {
+    register(frame) {
+      registerProjectChannels(frame, {
+        projectsDir,
+        projects,
+        removeProject,
+        writes: core.libraryWrites,
+      });
+      registerKeepChannels(frame, { keep, writes: core.libraryWrites });
+      registerSourceChannels(frame, {
+        ...library,
+        os,
+        writes: core.libraryWrites,
+        probeMediaPath: mediaProbe.probeMediaPath,
+      });
+    },
+    start() {
+      void sweepSideCopies(sourceMediaDir).then((removed) => {
+        if (removed > 0) core.log('source-sweep', `removed ${removed}`);
+      });
+      void projects.dropTimelineOrphans().then((ids) => {
+        if (ids.length === 0) return;
+        console.log(`[projects] 지운 작업의 타임라인만 남은 폴더를 치웠습니다: ${ids.join(', ')}`);
+      });
+    },
+    stop: library.stop,
+    idle: projects.idle,
+  };
+}
