@@ -430,7 +430,8 @@ export const cleanDictionaryEntry = recordOf<DictionaryEntry>(
   { required: ['from', 'to', 'addedAt'] },
 );
 
-export function isRecommendSession(value: unknown): value is RecommendSession {
+/** Enough to keep a session. Whether it can be shown is another question (`isRecommendSession`). */
+export function isStoredSession(value: unknown): value is RecommendSession {
   const session = asRecord(value);
   return (
     typeof session?.id === 'string' && Array.isArray(session.candidates) && asRecord(session.clipIds) !== null
@@ -448,7 +449,7 @@ const project = recordOf<Project>(
     transcript: passing(isTranscript),
     clips: listOf(savedClip),
     dictionary: listOf(cleanDictionaryEntry),
-    recommendations: passing(isRecommendSession),
+    recommendations: passing(isStoredSession),
     timeline: asRecord,
     angles: listOf(cleanCameraAngle),
     preciseSpeakers: cleanPreciseSpeakers,

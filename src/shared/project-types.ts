@@ -257,13 +257,24 @@ export interface PreciseSpeakers {
   speakers: SpeakerRow[];
 }
 
-/** The last proposal of clips. Whoever asks for proposals checks the rest of the record. */
+/**
+ * The last proposal of clips. The project keeps it as it came; whoever shows it checks it first, with
+ * `isRecommendSession`.
+ */
 export interface RecommendSession {
   id: string;
+  /** Of the transcript that it was made from (`transcriptKeyOf`). */
   transcriptKey: string;
   candidates: RecommendCandidate[];
   /** Which clip was made from which candidate. */
   clipIds: Record<string, string>;
+  genre?: string;
+  /** The length that was asked for. */
+  length?: string;
+  instructions?: string;
+  /** The part of the source that was looked at. */
+  range?: { from: SourceSeconds; to: SourceSeconds };
+  look?: string | null;
   [field: string]: unknown;
 }
 
@@ -276,9 +287,23 @@ export interface RecommendCandidate {
   endSeconds: SourceSeconds;
   emphasisKeywords: { text: string; color: string }[];
   score?: number;
-  pieces?: { startSeconds: SourceSeconds; endSeconds: SourceSeconds; note?: string }[];
+  /** A clip of several ranges, in the order of the story. */
+  pieces?: CandidatePiece[];
+  /** `pieces` as they were proposed, once the user has changed one. */
+  originalPieces?: CandidatePiece[];
+  mood?: string;
   hookAt?: SourceSpan;
+  imageQueries?: unknown;
+  guide?: unknown;
+  /** Found by searching for a scene. */
+  origin?: 'search';
   [field: string]: unknown;
+}
+
+export interface CandidatePiece {
+  startSeconds: SourceSeconds;
+  endSeconds: SourceSeconds;
+  note?: string;
 }
 
 export interface SourceSpan {

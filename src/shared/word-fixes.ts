@@ -89,7 +89,18 @@ export function applyWordSwaps(
       const longest = from.length > 1 ? MAX_ENDING_CHARS : 0;
       return ending !== null && ending.length <= longest ? to + text.slice(from.length) : text;
     }, word.text);
-  return transcript.words.reduce((next, word) => withWordText(next, word.index, corrected(word)), transcript);
+  const words = transcript.words.map((word) => {
+    const text = corrected(word);
+    return text === word.text ? word : { ...word, text };
+  });
+  const isFixed = (word: TranscriptWord) => word !== transcript.words[word.index];
+  if (!words.some(isFixed)) return transcript;
+  const sentences = transcript.sentences.map((sentence) => {
+    const { wordStart: from, wordEnd: to } = sentence;
+    const fixed = words.slice(from, to + 1).some(isFixed);
+    return fixed ? { ...sentence, text: textOfWords(words, { from, to }) } : sentence;
+  });
+  return { ...transcript, words, sentences };
 }
 
 /**

@@ -6,7 +6,7 @@ import {
   cleanDictionaryEntry,
   cleanPreciseSpeakers,
   cleanSource,
-  isRecommendSession,
+  isStoredSession,
   isTranscript,
 } from '../project-normalize.ts';
 import type { Caption, Project, Segment } from '../project-types.ts';
@@ -81,7 +81,7 @@ export const projectReducers: Reducers<ProjectCommand> = {
   'precision-transcript': precisionProject,
 
   'set-recommendations': (project, { session }) =>
-    isRecommendSession(session) ? { ...project, recommendations: session } : project,
+    isStoredSession(session) ? { ...project, recommendations: session } : project,
 
   'add-dictionary-entry': (project, { from, to, addedAt }) => {
     const entry = cleanDictionaryEntry({ from, to, addedAt });
