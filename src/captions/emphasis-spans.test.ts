@@ -27,6 +27,17 @@ test('a phrase wins over a word of it, and the first match of a word keeps it', 
   ]);
 });
 
+test('a phrase keeps its colour when the line breaks in it', () => {
+  expect(
+    splitEmphasisSpans('정말 중요한\n이야기를', [{ text: '중요한 이야기', color: 'blue' }], 'caption'),
+  ).toEqual([
+    plain('정말 '),
+    { text: '중요한', color: 'blue' },
+    plain('\n'),
+    { text: '이야기를', color: 'blue' },
+  ]);
+});
+
 test('keywords that are off, meant for the other text or beyond the tenth take no part', () => {
   const others = Array.from({ length: 9 }, (_, index) => ({ text: `없는말${index}`, color: 'blue' }));
   const text = '첫째 둘째 셋째와 넷째';

@@ -52,11 +52,14 @@ export function wordLookOf({
   };
 }
 
-/** The first keyword to occur from `cursor` on; at the same place the first of the list. */
+/** A phrase is the same phrase when a caption's line breaks in the middle of it. Every position stays. */
+const flatten = (text: string) => text.replaceAll('\n', ' ');
+
+/** The first keyword to occur in a flattened text from `cursor` on; at the same place the first of the list. */
 function findNext(text: string, keywords: readonly EmphasisKeyword[], cursor: number) {
   let next: { keyword: EmphasisKeyword; start: number } | null = null;
   for (const keyword of keywords) {
-    const start = text.indexOf(keyword.text, cursor);
+    const start = text.indexOf(flatten(keyword.text), cursor);
     if (start >= 0 && (!next || start < next.start)) next = { keyword, start };
   }
   return next;
@@ -71,9 +74,10 @@ export function splitEmphasisSpans(
   const text = String(value ?? '');
   const active = text.trim() === '' ? [] : getEnabledEmphasisKeywords(keywords, target);
   const spans: EmphasisSpan[] = [];
+  const flat = flatten(text);
   let done = 0;
   let cursor = 0;
-  for (let hit = findNext(text, active, 0); hit; hit = findNext(text, active, cursor)) {
+  for (let hit = findNext(flat, active, 0); hit; hit = findNext(flat, active, cursor)) {
     const end = hit.start + hit.keyword.text.length;
     const { from, to } = expandToWordBoundary(text, hit.start, end);
     if (from < done) {
@@ -82,11 +86,14 @@ export function splitEmphasisSpans(
       continue;
     }
     if (from > done) spans.push({ text: text.slice(done, from), color: null });
-    spans.push({
-      text: text.slice(from, to),
+    const look = {
       color: hit.keyword.color ?? null,
       ...(target === 'title' && wordLookOf(hit.keyword)),
-    });
+    };
+    // Lines may be drawn apart, so each has its own part of the phrase.
+    for (const part of text.slice(from, to).split(/(\n)/)) {
+      spans.push(part === '\n' ? { text: part, color: null } : { text: part, ...look });
+    }
     done = to;
     cursor = to;
   }
