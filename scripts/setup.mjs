@@ -4,6 +4,7 @@ import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { buildWhisper } from './build-whisper.mjs';
 
 const STAMP = 'node_modules/.set-up-for';
 
@@ -34,7 +35,10 @@ const onPath = (name) =>
 
 /** Output goes to standard error: standard output belongs to the application. */
 function run(command, args) {
-  const { status, error } = spawnSync(command, args, { stdio: ['ignore', process.stderr, process.stderr] });
+  const { status, error } = spawnSync(command, args, {
+    stdio: ['ignore', process.stderr, process.stderr],
+    env: { DEBIAN_FRONTEND: 'noninteractive', ...process.env },
+  });
   if (error || status !== 0) throw new SetupError(`"${[command, ...args].join(' ')}" failed`);
 }
 
@@ -69,7 +73,7 @@ function installPrograms(withTests) {
   console.error(`installing ${packages.join(', ')} …`);
   const apt = (...args) => {
     const command = ['apt-get', '-o', 'DPkg::Lock::Timeout=500', '-qq', ...args];
-    return root ? run(command[0], command.slice(1)) : run('sudo', command);
+    return root ? run(command[0], command.slice(1)) : run('sudo', ['-E', ...command]);
   };
   apt('update');
   apt('install', '-y', '--no-install-recommends', ...packages);
@@ -85,4 +89,5 @@ export async function setUp({ tests = false } = {}) {
         : 'please install ffmpeg: winget install ffmpeg',
     );
   }
+  buildWhisper();
 }
