@@ -67,7 +67,7 @@ export function createVideoFiles({ sourceMediaDir, projectsDir, sourceMediaInfo 
         path,
         name: basename(path),
         sizeBytes: size,
-        mediaInfo: await sourceMediaInfo(path),
+        mediaInfo: extra.mediaInfo ?? (await sourceMediaInfo(path)),
         playbackUrl: createMediaProtocolUrl(path),
         ...extra,
       };

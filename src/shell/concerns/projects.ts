@@ -25,8 +25,9 @@ export function buildProjects(core: Core): Concern {
     resolveMediaBinary: core.resolveMediaBinary,
     sourceMediaInfo: mediaProbe.sourceMediaInfo,
     async onTaken({ filePath }) {
-      const length = (await mediaProbe.sourceMediaInfo(filePath))?.durationSeconds;
-      await soundMeasures.ensureSilenceMap(filePath, length, { queued: true });
+      const info = await mediaProbe.sourceMediaInfo(filePath);
+      if (!info?.hasAudio) return;
+      await soundMeasures.ensureSilenceMap(filePath, info.durationSeconds, { queued: true });
       await soundMeasures.ensureAudioLevels(filePath);
     },
   });

@@ -1,0 +1,221 @@
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  realpath,
+  rm,
+  stat,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { fingerprintFile } from './fingerprint.ts';
+import { createProjectStore, type ProjectStore } from './project-store.ts';
+
+let base: string;
+let root: string;
+let store: ProjectStore;
+beforeEach(async () => {
+  base = await realpath(await mkdtemp(join(tmpdir(), 'projects-')));
+  root = join(base, 'projects');
+  store = createProjectStore({ rootDir: root });
+});
+afterEach(() => rm(base, { recursive: true }));
+
+const dirOf = (id: string) => join(root, `${id}.tessaline`);
+/** Writes files of a project by hand; a name that ends with a slash is a folder. */
+async function lay(id: string, files: Record<string, string>): Promise<void> {
+  await mkdir(dirOf(id), { recursive: true });
+  for (const [name, text] of Object.entries(files)) {
+    const path = join(dirOf(id), name);
+    if (name.endsWith('/')) await mkdir(path, { recursive: true });
+    else await writeFile(path, text);
+  }
+}
+const documentOf = (id: string) => readFile(join(dirOf(id), 'project.json'), 'utf8').then(JSON.parse);
+
+test('ids that could lead elsewhere are refused everywhere, and nothing is touched', async () => {
+  for (const id of ['', '../x', 'a b', 'a.b', 'x'.repeat(65), 7, undefined]) {
+    const answers = [
+      await store.create({ id, name: '', project: {} }),
+      await store.save({ id, project: {} }),
+      await store.load({ id }),
+      await store.remove({ id }),
+      await store.copyFiles({ from: id, to: 'ok', files: [] }),
+      await store.dropIfGone(id),
+    ];
+    for (const answer of answers) expect(answer).toEqual({ ok: false, reason: 'invalid-id' });
+  }
+  expect(existsSync(root)).toBe(false);
+  expect(await store.list()).toEqual([]);
+});
+
+test('writes of one project keep their order, and a removed one stays gone', async () => {
+  await store.create({ id: 'one', name: '첫 작업', project: { version: 1, clips: [], id: 'other' } });
+  expect(await documentOf('one')).toEqual({ version: 1, clips: [], id: 'one', name: '첫 작업' });
+
+  const saves = Array.from({ length: 20 }, (_, turn) => store.save({ id: 'one', project: { turn } }));
+  await store.idle();
+  expect(await documentOf('one')).toEqual({ turn: 19 });
+  expect(await Promise.all(saves)).toContainEqual({ ok: true });
+  expect(await readdir(dirOf('one'))).toEqual(['project.json']);
+
+  // What isn't a project must not wipe one out.
+  expect(await store.save({ id: 'one', project: undefined })).toEqual({
+    ok: false,
+    reason: 'invalid-project',
+  });
+  expect(await documentOf('one')).toEqual({ turn: 19 });
+
+  const answers = [
+    store.save({ id: 'one', project: { turn: 20 } }),
+    store.remove({ id: 'one' }),
+    store.save({ id: 'one', project: { turn: 21 } }),
+  ];
+  expect(await Promise.all(answers)).toEqual([
+    { ok: true },
+    { ok: true },
+    { ok: false, reason: 'not-found' },
+  ]);
+  expect(existsSync(dirOf('one'))).toBe(false);
+  expect(await store.remove({ id: 'never-there' })).toEqual({ ok: true });
+
+  // A write that fails rejects, leaves nothing behind and holds up nobody.
+  await lay('full', { 'project.json/': '' });
+  await expect(store.save({ id: 'full', project: {} })).rejects.toThrow();
+  expect(await readdir(dirOf('full'))).toEqual(['project.json']);
+});
+
+test('a removed project goes to the trash, and is gone for good only where there is none', async () => {
+  const trash = vi.fn(async (path: string) => rm(path, { recursive: true }));
+  await lay('one', { 'project.json': '{}' });
+  await createProjectStore({ rootDir: root, trash }).remove({ id: 'one' });
+  expect(trash).toHaveBeenCalledWith(dirOf('one'));
+
+  trash.mockRejectedValue(new Error('no trash'));
+  await lay('two', { 'project.json': '{}' });
+  await createProjectStore({ rootDir: root, trash }).remove({ id: 'two' });
+  expect(await readdir(root)).toEqual([]);
+});
+
+test('the list shows every project that can be read, the newest first', async () => {
+  const clips = [{ exportedAt: '2026-01-01' }, { exportedAt: 3 }, {}];
+  const source = { name: 'a.mp4', originalTitle: '제목' };
+  await lay('old', { 'project.json': JSON.stringify({ name: '옛 작업', updatedAt: '2025', clips, source }) });
+  await lay('new', { 'project.json': JSON.stringify({ version: 9, updatedAt: '2026', createdAt: '2024' }) });
+  await lay('number', { 'project.json': '5' });
+  await lay('null', { 'project.json': 'null' });
+  await lay('broken', { 'project.json': '{"name":' });
+  await lay('empty', {});
+  await lay('bad name', { 'project.json': '{}' });
+  await writeFile(dirOf('file'), '{}');
+  await symlink(dirOf('old'), dirOf('link'));
+
+  const none = { sourceName: null, createdAt: null, sourceTitle: null, clipCount: 0, exportedCount: 0 };
+  expect(await store.list()).toEqual([
+    { ...none, id: 'new', name: '', updatedAt: '2026', createdAt: '2024' },
+    {
+      id: 'old',
+      ...{ name: '옛 작업', updatedAt: '2025', createdAt: null },
+      ...{ sourceName: 'a.mp4', sourceTitle: '제목', clipCount: 3, exportedCount: 1 },
+    },
+    { ...none, id: 'number', name: '', updatedAt: '' },
+  ]);
+});
+
+test('what an interrupted write left is cleared only beside a whole document', async () => {
+  const leftovers = {
+    'project.json.tmp': '',
+    'project.json.12.0af3.tmp': '',
+    'project.json.bak': '',
+    'project.json.12.0AF3.tmp': '',
+  };
+  await lay('whole', { 'project.json': '{}', ...leftovers });
+  await lay('damaged', { 'project.json': '[]', ...leftovers });
+  await lay('lost', leftovers);
+  await store.list();
+  await store.idle();
+  const kept = ['project.json', 'project.json.12.0AF3.tmp', 'project.json.bak'];
+  expect((await readdir(dirOf('whole'))).sort()).toEqual(kept);
+  expect(await readdir(dirOf('damaged'))).toHaveLength(5);
+  expect(await readdir(dirOf('lost'))).toHaveLength(4);
+});
+
+test('loading tells whether the source is still the same file', async () => {
+  const path = join(base, 'video.mp4');
+  await writeFile(path, Buffer.alloc(3_000_000, 7));
+  const fingerprint = await fingerprintFile(path);
+  const { mtimeMs } = await stat(path);
+  const head = createHash('sha1').update(`3000000:${mtimeMs}:`).update(Buffer.alloc(1_048_576, 7));
+  expect(fingerprint).toBe(head.digest('hex'));
+  await expect(fingerprintFile(base)).rejects.toThrow();
+
+  const load = async (project: unknown) => {
+    await lay('one', { 'project.json': typeof project === 'string' ? project : JSON.stringify(project) });
+    const answer = await store.load({ id: 'one' });
+    return answer.ok ? answer.sourceStatus : answer.reason;
+  };
+  const project = { version: 1, source: { path, fingerprint } };
+  expect(await load(project)).toBe('ok');
+  await utimes(path, 1, 1);
+  expect(await load(project)).toBe('changed');
+  await rm(path);
+  expect(await load(project)).toBe('missing');
+  expect(await load({ version: 1, source: { path: '' } })).toBe('ok');
+  expect(await load({ version: '1' })).toBe('unsupported-version');
+  expect(await load('[1]')).toBe('unsupported-version');
+  expect(await load('{"version":1')).toBe('corrupt');
+  expect(await store.load({ id: 'none' })).toEqual({ ok: false, reason: 'not-found' });
+});
+
+test('a copy takes its thumbnails along, and no name or link leads out of the two folders', async () => {
+  await lay('from', { 'timeline/sub/': '', 'timeline/a.jpg': 'a', 'timeline/sub/b.jpg': 'b', secret: 's' });
+  await lay('to', { 'project.json': '{}' });
+  const copy = (files: unknown, to = 'to') => store.copyFiles({ from: 'from', to, files });
+
+  const bad = [
+    'timeline',
+    'secret',
+    '/timeline/a.jpg',
+    'timeline/../secret',
+    'timeline//a.jpg',
+    'timeline\\a.jpg',
+  ];
+  for (const name of bad) expect(await copy([name]), name).toEqual({ ok: false, reason: 'invalid-path' });
+  expect(await copy(Array(501).fill('timeline/a.jpg'))).toEqual({ ok: false, reason: 'invalid-path' });
+  expect(await copy(['timeline/a.jpg'], 'none')).toEqual({ ok: false, reason: 'not-found' });
+  await symlink(join(dirOf('from'), 'secret'), join(dirOf('from'), 'timeline', 'link.jpg'));
+  expect(await copy(['timeline/a.jpg', 'timeline/link.jpg'])).toEqual({ ok: false, reason: 'invalid-path' });
+  await symlink(base, join(dirOf('to'), 'timeline'));
+  expect(await copy(['timeline/a.jpg'])).toEqual({ ok: false, reason: 'invalid-path' });
+  await rm(join(dirOf('to'), 'timeline'));
+  expect(await readdir(dirOf('to'))).toEqual(['project.json']);
+
+  const wanted = ['timeline/a.jpg', 'timeline/sub/b.jpg', 'timeline/a.jpg', 'timeline/gone.jpg'];
+  expect(await copy(wanted)).toEqual({ ok: true, copied: 2 });
+  expect(await readFile(join(dirOf('to'), 'timeline', 'sub', 'b.jpg'), 'utf8')).toBe('b');
+});
+
+test('only folders that hold nothing but a timeline are dropped', async () => {
+  await lay('gone', { 'timeline/': '', 'timeline/a.jpg': 'a' });
+  await lay('bare', {});
+  await lay('project', { 'project.json': '{}', 'timeline/': '' });
+  await lay('unfinished', { 'project.json.1.ab.tmp': '{}', 'timeline/': '' });
+  await lay('linked', {});
+  await symlink(base, join(dirOf('linked'), 'timeline'));
+
+  await symlink(root, join(base, 'shortcut'));
+  expect(await createProjectStore({ rootDir: join(base, 'shortcut') }).dropTimelineOrphans()).toEqual([]);
+  expect(await store.dropTimelineOrphans()).toEqual(['bare', 'gone']);
+  expect((await readdir(root)).sort()).toEqual([
+    'linked.tessaline',
+    'project.tessaline',
+    'unfinished.tessaline',
+  ]);
+});
