@@ -6,6 +6,9 @@ const START_MS = 30_000;
 /** A browser that has just lost its core needs a moment to leave its profile. */
 const PROFILE_MS = 5000;
 
+/** Nothing of the browser's own life may show in an application's window. */
+const QUIET = ['--no-default-browser-check', '--hide-crash-restore-bubble', '--disable-pinch'];
+
 export interface BrowserOptions {
   executablePath: string;
   profileDir: string;
@@ -26,7 +29,7 @@ export interface RunningBrowser {
 export async function startBrowser(options: BrowserOptions): Promise<RunningBrowser> {
   // Loaded here, because most of its modules' time would otherwise fall on runs without a window.
   const { default: puppeteer } = await import('puppeteer-core');
-  const args = ['--remote-debugging-pipe', '--disable-pinch', ...options.args];
+  const args = ['--remote-debugging-pipe', ...QUIET, ...options.args];
   if (options.debugPort) args.push('--remote-debugging-port=0');
   // The sandbox refuses the superuser, and the test type hides the warning about it.
   if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');

@@ -1,4 +1,4 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdir, mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -186,6 +186,23 @@ test('a page talks with the core, plays local media, and says its last words', a
     await ask('/..%2f..%2f..%2fpackage.json', { cookie }),
   ]).toEqual([200, 403, 403, 403, 403, 404]);
 
+  // A Korean layout writes another letter. What the page takes for itself is no command of the menu.
+  const pressFind = { type: 'keyDown', key: 'ㄹ', code: 'KeyF', modifiers: 2 } as const;
+  const keyboard = await page.createCDPSession();
+  await page.evaluate(() => addEventListener('keydown', (event) => event.preventDefault(), { once: true }));
+  await keyboard.send('Input.dispatchKeyEvent', pressFind);
+  await keyboard.send('Input.dispatchKeyEvent', pressFind);
+  const found = await page.evaluate(async () => {
+    await new Promise((done) => setTimeout(done, 50));
+    return bridge.invoke('found');
+  });
+  expect(found).toBe(1);
+
+  await page.click('h1', { button: 'right' });
+  await page.waitForSelector('[popover]');
+  for (const key of ['ArrowUp', 'ArrowRight', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key);
+  await told('picked');
+
   await page.click('a');
   expect(await told('new-window')).toEqual(['https://example.invalid/']);
   await page.evaluate(() => {
@@ -222,6 +239,21 @@ test('a page talks with the core, plays local media, and says its last words', a
 
 test('the window survives its page, a second start and its own death', async () => {
   const { child, told, page, browser } = await start('second');
+  const win = (...call: unknown[]) => page.evaluate((...call) => bridge.invoke('win', ...call), ...call);
+  const becomes = (name: string, value: unknown) =>
+    expect.poll(() => win(name), { timeout: 5000 }).toEqual(value);
+  await win('maximize');
+  await becomes('isMaximized', true);
+  await win('setFullScreen', true);
+  await becomes('isFullScreen', true);
+  await win('setFullScreen', false);
+  await becomes('isFullScreen', false);
+  await win('hide');
+  expect(await win('isVisible')).toBe(false);
+  await becomes('isMinimized', true);
+  await win('show');
+  await becomes('isVisible', true);
+
   const session = await page.createCDPSession();
   session.send('Page.crash').catch(() => {});
   expect(await told('gone')).toMatchObject([{ reason: 'crashed' }]);
@@ -242,6 +274,16 @@ test('the window survives its page, a second start and its own death', async () 
   heir.child.kill('SIGTERM');
   await once(heir.child, 'exit');
 }, 60_000);
+
+test.runIf(process.platform === 'linux')(
+  'without a display there is a reason instead of a window',
+  async () => {
+    const args = [join(core, 'core.mjs'), APP, join(dir, 'none')];
+    const blind = { ...env, QX_DESKTOP_HEADLESS: '0', DISPLAY: '', WAYLAND_DISPLAY: '' };
+    const { status, stderr } = spawnSync(process.execPath, args, { env: blind, encoding: 'utf8' });
+    expect([status, stderr]).toEqual([1, 'no-display\n']);
+  },
+);
 
 test('hidden windows draw and print behind a filter, and leave nothing running', async () => {
   const { child, page } = await start('third');

@@ -1,8 +1,9 @@
 import { execFile } from 'node:child_process';
+import { statSync } from 'node:fs';
 import { ownChild } from '../kit/children.ts';
 import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from './types.ts';
 
-export interface DialogRequest extends OpenDialogOptions {
+interface DialogRequest extends OpenDialogOptions {
   save: boolean;
 }
 
@@ -74,7 +75,7 @@ const gtkFilter = ({ name, extensions }: FileFilter) => {
   return `--file-filter=${name.replaceAll('|', ' ')} | ${patterns.join(' ')}`;
 };
 
-export function dialogProgram(request: DialogRequest, platform: NodeJS.Platform): Program {
+function dialogProgram(request: DialogRequest, platform: NodeJS.Platform): Program {
   const text = JSON.stringify(request);
   if (platform === 'darwin') {
     return { command: 'osascript', args: ['-l', 'JavaScript', '-e', MAC_SCRIPT, text] };
@@ -90,7 +91,11 @@ export function dialogProgram(request: DialogRequest, platform: NodeJS.Platform)
   if (request.save) args.push('--save', '--confirm-overwrite');
   if (request.folder) args.push('--directory');
   if (request.several) args.push('--multiple');
-  if (request.defaultPath) args.push(`--filename=${request.defaultPath}`);
+  if (request.defaultPath) {
+    // A folder is entered only when its path says that it is one.
+    const isFolder = statSync(request.defaultPath, { throwIfNoEntry: false })?.isDirectory();
+    args.push(`--filename=${request.defaultPath}${isFolder ? '/' : ''}`);
+  }
   return { command: 'zenity', args: [...args, ...(request.filters ?? []).map(gtkFilter)] };
 }
 

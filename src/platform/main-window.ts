@@ -172,7 +172,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     // A minimised window has no place of its own.
     if (state !== 'minimized') bounds = next;
     if (state === 'normal') normalBounds = next;
-    if (hidden && state !== 'minimized') {
+    if (hidden && last.state === 'minimized' && state !== 'minimized') {
       hidden = false;
       events.emit('show');
     }
@@ -181,17 +181,22 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     if (last.bounds.x !== bounds.x || last.bounds.y !== bounds.y) events.emit('moved');
   }
 
+  async function change(tab: Tab & { windowId: number }, windowState: WindowState): Promise<void> {
+    await tab.session.send('Browser.setWindowBounds', { windowId: tab.windowId, bounds: { windowState } });
+    await refresh(tab);
+  }
+
+  /** Ends a special state. What was maximised before is so again. */
+  async function leaveState(tab: Tab & { windowId: number }, ...states: WindowState[]): Promise<void> {
+    await refresh(tab);
+    if (states.includes(state)) await change(tab, 'normal');
+  }
+
   async function setState(tab: Tab & { windowId: number }, windowState: WindowState): Promise<void> {
-    const { session, windowId } = tab;
     await refresh(tab);
-    // The browser goes from one special state to another only by way of the ordinary one.
-    if (state !== 'normal' && state !== windowState) {
-      await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
-      await refresh(tab);
-    }
-    if (state === windowState || windowState === 'normal') return;
-    await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
-    await refresh(tab);
+    // The browser goes from neither of these to another special state.
+    if (state !== windowState) await leaveState(tab, 'minimized', 'fullscreen');
+    if (state !== windowState) await change(tab, windowState);
   }
 
   async function place(tab: Tab & { windowId: number }, { x, y, width, height }: Rect): Promise<void> {
@@ -271,33 +276,22 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     },
     show() {
       void act(async (tab) => {
-        if (state === 'minimized') await setState(tab, 'normal');
+        await leaveState(tab, 'minimized');
         await tab.session.send('Page.bringToFront');
-        await refresh(tab);
       });
     },
     hide() {
       // The window system has no hidden windows for a browser; a minimised one is the nearest.
       hidden = true;
-      void act(async ({ session, windowId }) => {
-        await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
-        state = 'minimized';
-      });
+      win.enter('minimized');
     },
     focus: () => void act(({ session }) => session.send('Page.bringToFront')),
-    restore() {
-      void act(async (tab) => {
-        if (state === 'minimized') await setState(tab, 'normal');
-      });
-    },
+    restore: () => void act((tab) => leaveState(tab, 'minimized')),
     enter: (wanted) => void act((tab) => setState(tab, wanted)),
     gpu: async () => (await (await tab).browser.send('SystemInfo.getInfo')).gpu,
     maximize: () => win.enter('maximized'),
-    setFullScreen(on) {
-      void act(async (tab) => {
-        if (on || state === 'fullscreen') await setState(tab, on ? 'fullscreen' : 'normal');
-      });
-    },
+    setFullScreen: (on) =>
+      void act((tab) => (on ? setState(tab, 'fullscreen') : leaveState(tab, 'fullscreen'))),
     isVisible: () => !destroyed && !hidden,
     isFocused: () => focused,
     isMinimized: () => state === 'minimized',
@@ -358,7 +352,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     isUp = true;
   });
   started.then(
-    () => events.emit('show'),
+    () => act(refresh).then(() => events.emit('show')),
     () => {
       finish();
       markEnded();

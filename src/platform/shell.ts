@@ -68,7 +68,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
     await Promise.all([...windows].map(({ ended }) => ended));
     if (!events.ask('will-quit')) return;
     events.emit('quit');
-    await options.close();
+    await options.close().catch(() => {});
     shell.exit(0);
   }
 

@@ -111,20 +111,21 @@ export interface WindowOptions {
   icon?: string;
   background?: string;
   /**
-   * There is one visible window at a time. The call throws a `DesktopError` without a display or a browser; when the
-   * browser fails to start, loading the page rejects with one.
+   * There is one visible window at a time. Without a display the call throws a `DesktopError`; when no browser is
+   * found or it fails to start, loading the page rejects with one.
    * A window that is never shown lives in the hidden browser and may draw, capture and print there.
    */
   show: boolean;
+  /** Script text that runs before the page's own scripts, with a constant `transport` of type PageTransport in scope. */
+  bridge?: string;
+  pageArgs?: string[];
+  session?: { inMemory: true; allow(url: string): boolean };
+  // Wishes that a browser's window doesn't grant.
   resizable?: boolean;
   minimizable?: boolean;
   maximizable?: boolean;
   fullscreenable?: boolean;
   menuBar?: boolean;
-  /** Script text that runs before the page's own scripts, with a constant `transport` of type PageTransport in scope. */
-  bridge?: string;
-  pageArgs?: string[];
-  session?: { inMemory: true; allow(url: string): boolean };
 }
 
 export interface WinEvents {
