@@ -119,7 +119,7 @@ function captionGroups(
     highlights: highlight ? drawn.flatMap((event) => highlightLines(event, scene, { still })) : [],
     lines: drawn.flatMap((event) => {
       const caption = drawCaption(event, captions, plans.get(event) ?? null, still);
-      return [...caption.events, translation?.lineFor(event, caption) ?? ''];
+      return [...caption.events, ...(translation?.eventsFor(event, caption) ?? [])];
     }),
     overlays: drawn.flatMap((event) => wordOverlayLines(event, plans.get(event) ?? null, layers, scene)),
   };

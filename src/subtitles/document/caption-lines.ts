@@ -17,7 +17,7 @@ import {
   splitCaptionIntoLines,
 } from '../../captions/caption-line-split.ts';
 import { countCaptionTextLines } from '../../captions/caption-lines.ts';
-import type { CaptionEvent, CueAnimation, DecorationLayer, KaraokeTiming } from '../../captions/types.ts';
+import type { CaptionAnimation, CaptionEvent, DecorationLayer, KaraokeTiming } from '../../captions/types.ts';
 import { getAssOverrideColor } from '../ass-colour.ts';
 import { CAPTION_BASE_TAGS, dialogueLine, escapeAssText } from '../ass-text.ts';
 import { getCaptionAnchor } from '../text-style.ts';
@@ -30,22 +30,50 @@ interface CaptionText {
   head: string;
   /** Tags that bring the whole cue in, and the same for a line whose place brings the move along. */
   lead: string;
-  stillLead: string;
+  placedLead: string;
   lines: string[];
+  animation: CaptionAnimation;
 }
 
 function staticText(text: string): CaptionText {
   const { prefix, lines } = splitCaptionIntoLines(text);
-  return { head: prefix, lead: '', stillLead: '', lines };
+  return { head: prefix, lead: '', placedLead: '', lines, animation: 'none' };
 }
 
-function animatedText({ mode, lead = '', body = '', motion }: CueAnimation): CaptionText {
-  const { inMs, outMs } = getCuePrefixFade(mode);
+function animatedText(
+  { start, end }: CaptionEvent,
+  { mode, cueText, words }: KaraokeTiming,
+  { style, ...scene }: CaptionScene,
+  layer: DecorationLayer,
+  anchor: LinePosition,
+  wordOverlays: WordOverlayPlan | null,
+): CaptionText {
+  const animated = formatCueAnimation(mode, cueText, words, {
+    eventStart: start,
+    eventEnd: end,
+    anchor,
+    emphasisKeywords: scene.textKeywords,
+    emphasisTags: scene.emphasisTags,
+    baseColor: style.primaryColor,
+    activeColor: scene.activeColor,
+    outline: style.outline,
+    outlineColor: style.outlineColor,
+    backColor: style.backColor,
+    borderStyle: style.borderStyle,
+    outlineLayer: layer.outline,
+    layerTags: layer.tags,
+    wordOverlays,
+    escapeAssText,
+    getAssOverrideColor,
+  });
+  const { lead = '', body = '', motion } = animated;
+  const { inMs, outMs } = getCuePrefixFade(animated.mode);
   return {
     head: `{\\fad(${inMs},${outMs})${CAPTION_BASE_TAGS}}`,
     lead,
-    stillLead: motion === undefined ? lead : motion && `{${motion}}`,
+    placedLead: motion === undefined ? lead : motion && `{${motion}}`,
     lines: splitAssLines(body),
+    animation: animated.mode,
   };
 }
 
@@ -69,32 +97,31 @@ export function drawCaption(
   still: boolean,
 ): DrawnCaption {
   const { style, playRes, lineGap } = scene;
+  const pitch = style.fontSize * CAPTION_LINE_PITCH;
   const marginFor = (text: string) =>
     getCaptionEventMarginV({ ...style, linePitch: style.fontSize }, countCaptionTextLines(text));
+  const marginV = marginFor(event.text);
+  const anchor = getCaptionAnchor(style, marginV, playRes);
 
   const plain = staticText(still ? event.text.replace(/\\fad\(\d+,\d+\)/g, '') : event.text);
-  const restingPlace = getCaptionAnchor(style, marginFor(event.text), playRes);
-  const animations = layers.map((layer) =>
-    event.karaoke && !still ? animate(event, event.karaoke, scene, layer, restingPlace, plan) : null,
+  const karaoke = still ? undefined : event.karaoke;
+  const texts = layers.map((layer) =>
+    karaoke ? animatedText(event, karaoke, scene, layer, anchor, plan) : plain,
   );
-  const texts = animations.map((animation) => (animation ? animatedText(animation) : plain));
-  const { head, lead, stillLead, lines } = texts.at(-1)!;
-  const animation = animations.at(-1)?.mode ?? 'none';
+  const { head, lead, placedLead, lines, animation } = texts.at(-1)!;
   const slides = isSlideAnimation(animation);
-
-  const marginV = marginFor(lines.join('\\N'));
-  const anchor = getCaptionAnchor(style, marginV, playRes);
-  const pitch = style.fontSize * CAPTION_LINE_PITCH;
+  /** Only with line spacing: one event per line. */
   const places =
     lineGap !== 0 && lines.length > 1
       ? lineAnchors({ ...anchor, count: lines.length, pitch, gap: lineGap })
       : null;
-  const boxed =
+  // The renderer's own boxes are in order only around a single line in one colour that keeps its size.
+  const ownBoxes =
     style.borderStyle === 3 && (lines.length > 1 || lines[0]!.includes('{') || lead !== boxLead(lead));
-  const pinned = boxed
-    ? !slides
-    : shouldPinCaptionPosition({ outerLayerCount: layers.length - 1, animation });
 
+  // Events at the same place and time would be pushed apart, unless they say where they stand.
+  const pinned =
+    shouldPinCaptionPosition({ outerLayerCount: layers.length - 1, animation }) || (ownBoxes && !slides);
   const placeOf = (line: number) => {
     const place = places?.[line];
     if (!place) return pinned ? positionTag(anchor) : '';
@@ -110,51 +137,22 @@ export function drawCaption(
   const captions = layers.flatMap((layer, index) => {
     const text = texts[index]!;
     const parts = places
-      ? text.lines.map((line) => text.head + text.stillLead + line)
+      ? text.lines.map((line) => text.head + text.placedLead + line)
       : [text.head + text.lead + text.lines.join('\\N')];
-    return write(boxed ? { ...layer, tags: layer.tags + WITHOUT_BOX } : layer, parts);
+    return write(ownBoxes ? { ...layer, tags: layer.tags + WITHOUT_BOX } : layer, parts);
   });
-  const boxes = boxed
-    ? captionBoxTexts({
-        lines: plain.lines.map((line) => line.replace(/\{[^}]*\}/g, '')),
-        tops: places?.map(({ y }) => y) ?? null,
-        y: anchor.y,
-        style,
-        playRes,
-        lead,
-      }).map((text) => head + boxLead(places ? stillLead : lead) + text)
-    : [];
+  const drawBoxes = () =>
+    captionBoxTexts({
+      lines: plain.lines.map((line) => line.replace(/\{[^}]*\}/g, '')),
+      tops: places?.map(({ y }) => y) ?? null,
+      y: anchor.y,
+      style,
+      playRes,
+      lead,
+    }).map((text) => head + boxLead(places ? placedLead : lead) + text);
   return {
-    events: [...write(layers.at(-1)!, boxes), ...captions],
+    events: ownBoxes ? [...write(layers.at(-1)!, drawBoxes()), ...captions] : captions,
     marginV,
     height: lines.length * pitch + (places ? (lines.length - 1) * lineGap : 0),
   };
-}
-
-function animate(
-  { start, end }: CaptionEvent,
-  { mode, cueText, words }: KaraokeTiming,
-  { style, ...scene }: CaptionScene,
-  layer: DecorationLayer,
-  anchor: LinePosition,
-  plan: WordOverlayPlan | null,
-): CueAnimation {
-  return formatCueAnimation(mode, cueText, words, {
-    eventStart: start,
-    eventEnd: end,
-    anchor,
-    emphasisKeywords: scene.textKeywords,
-    emphasisTags: scene.emphasisTags,
-    baseColor: style.primaryColor,
-    activeColor: scene.activeColor,
-    outline: style.outline,
-    outlineColor: style.outlineColor,
-    backColor: style.backColor,
-    borderStyle: style.borderStyle,
-    outlineLayer: layer.outline,
-    layerTags: layer.tags,
-    wordOverlays: plan,
-    escapeAssText,
-    getAssOverrideColor,
-  });
 }

@@ -1,10 +1,16 @@
 /** The translation that stands above or below each caption, in a style of its own. */
 import { alignmentCell } from '../../captions/caption-decoration.ts';
-import type { CaptionEvent, CaptionStyleOptions } from '../../captions/types.ts';
+import { estimateCharEm } from '../../captions/caption-font-table.ts';
+import { positionTag } from '../../captions/caption-line-split.ts';
+import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '../../captions/types.ts';
 import { getTranslationFontFamily, sanitizeFontFamily } from '../../media/shorts-font-presets.ts';
 import { styleLine } from '../ass-lines.ts';
 import { dialogueLine, escapeAssText } from '../ass-text.ts';
 import { assEncodingFor, isRtlLanguage } from '../rtl-text.ts';
+import { getCaptionAnchor } from '../text-style.ts';
+import { fitSize, lineWidth } from '../title-fit.ts';
+import { wrapTitleRows } from '../title-rows.ts';
+import { captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
 import type { DrawnCaption } from './caption-lines.ts';
 import type { DocumentContext } from './context.ts';
 
@@ -13,61 +19,97 @@ export const TRANSLATION_STYLE = 'Translation';
 export interface Translation {
   style: string;
   rightToLeft: boolean;
-  /** A caption's translation line; null for a caption without one. */
-  lineFor: (event: CaptionEvent, caption: DrawnCaption) => string | null;
+  /** The events of a caption's translation; none for a caption without one. */
+  eventsFor: (event: CaptionEvent, caption: DrawnCaption) => string[];
 }
 
 /** Null unless captions are shown in two languages. */
 export function settleTranslation(
   events: readonly CaptionEvent[],
   caption: CaptionStyleOptions,
-  { options, services }: DocumentContext,
+  document: DocumentContext,
 ): Translation | null {
+  const { options, services } = document;
   const side = options.captionBilingual;
   if (side !== 'above' && side !== 'below') return null;
   const language = events.find((event) => event.translationLanguage)?.translationLanguage ?? 'en';
-  const family = getTranslationFontFamily(
-    language,
-    sanitizeFontFamily(options.translationFontFamily),
-    services.fontFamilies?.(),
-  );
-  const size = Math.max(12, Math.round(caption.fontSize * 0.78));
+  const chosen = sanitizeFontFamily(options.translationFontFamily);
+  const family =
+    sanitizeFontFamily(getTranslationFontFamily(language, chosen, services.fontFamilies?.())) ?? 'Pretendard';
+  const fontSize = Math.max(12, Math.round(caption.fontSize * 0.78));
   const marginV =
     side === 'above'
       ? caption.marginV + Math.round(caption.fontSize * 1.25)
-      : Math.max(0, caption.marginV - Math.round(size * 1.25));
+      : Math.max(0, caption.marginV - Math.round(fontSize * 1.25));
   const rightToLeft = isRtlLanguage(language);
-  const { primaryColor, outlineColor, backColor, borderStyle, outline, shadow } = caption;
-  const { alignment, marginL, marginR } = caption;
+  const style = { ...caption, fontSize, marginV };
+  const atBottom = alignmentCell(caption.alignment).row === 'bottom';
+
   return {
     rightToLeft,
     style: styleLine({
       name: TRANSLATION_STYLE,
-      font: sanitizeFontFamily(family) ?? 'Pretendard',
-      size,
-      primary: primaryColor,
-      outlineColour: outlineColor,
-      backColour: backColor,
-      borderStyle,
-      outline,
-      shadow,
-      alignment,
-      marginL,
-      marginR,
+      font: family,
+      size: fontSize,
+      primary: style.primaryColor,
+      outlineColour: style.outlineColor,
+      backColour: style.backColor,
+      borderStyle: style.borderStyle,
+      outline: style.outline,
+      shadow: style.shadow,
+      alignment: style.alignment,
+      marginL: style.marginL,
+      marginR: style.marginR,
       marginV,
       encoding: assEncodingFor(rightToLeft),
     }),
-    lineFor: ({ start, end, translationText }, drawn) => {
-      if (!translationText) return null;
-      const onTop = side === 'above' && alignmentCell(alignment).row === 'bottom';
-      return dialogueLine({
-        layer: 2,
-        start,
-        end,
-        style: TRANSLATION_STYLE,
-        marginV: onTop ? Math.round(drawn.marginV + drawn.height + caption.fontSize * 0.2) : marginV,
-        text: escapeAssText(translationText),
+    eventsFor: ({ start, end, translationText }, drawn) => {
+      const text = escapeAssText(translationText);
+      if (!text) return [];
+      const { rows, size } = foldTranslation(text, style, family, document);
+      const below = Math.max(0, marginV - (rows.length - 1) * size);
+      const above = Math.round(drawn.marginV + drawn.height + caption.fontSize * 0.2);
+      const place = atBottom ? (side === 'above' ? above : below) : marginV;
+      const sizeTag = size === fontSize ? '' : `{\\fs${size}}`;
+      const write = (line: string) =>
+        dialogueLine({ layer: 2, start, end, style: TRANSLATION_STYLE, marginV: place, text: line });
+      const line = sizeTag + rows.join('\\N');
+      if (rows.length === 1 || style.borderStyle !== 3) return [write(line)];
+
+      const anchor = getCaptionAnchor(style, place, document.playRes);
+      const boxes = captionBoxTexts({
+        lines: rows,
+        tops: null,
+        y: anchor.y,
+        style: { ...style, fontSize: size },
+        playRes: document.playRes,
+        lead: '',
       });
+      const pin = positionTag(anchor);
+      return [...boxes.map((box) => write(pin + sizeTag + box)), write(`${pin}{${WITHOUT_BOX}}${line}`)];
     },
   };
+}
+
+/** A sentence is often longer in another language: it takes a second row, and smaller letters beyond that. */
+function foldTranslation(
+  text: string,
+  { fontSize, marginL, marginR }: CaptionStyleOptions,
+  family: string,
+  { playRes, services: { fonts } }: DocumentContext,
+): { rows: string[]; size: number } {
+  const metrics = fonts.metricsOf(family);
+  const advances = metrics && fonts.advancesOf(family);
+  const estimate = (part: string) =>
+    Array.from(part).reduce((sum, letter) => sum + estimateCharEm(letter), 0);
+  const measured: TitleLineMeasure = advances
+    ? { ...metrics, text, measure: advances }
+    : { text, measure: estimate, upem: 1, emPx: 103 };
+  const available = playRes.x - marginL - marginR;
+  const rows = text.includes('\\N') ? text.split('\\N') : wrapTitleRows(measured, fontSize, available, 0, 2);
+  const sizes = rows.map((row) => {
+    const line = { ...measured, text: row };
+    return lineWidth(line, fontSize, 0) > available ? fitSize(line, fontSize, available, 0, 0) : fontSize;
+  });
+  return { rows, size: Math.min(...sizes) };
 }

@@ -1,0 +1,174 @@
+import { expect, test } from 'vitest';
+import type { CaptionRenderOptions, RenderCandidate, RenderCaption } from '../../captions/types.ts';
+import { buildDocument, MEASURED } from '../testing/built-document.ts';
+import type { TitleLike } from '../title-style.ts';
+import { buildAssDocument } from './ass-document.ts';
+
+const BASE = '\\fscx103\\fscy103\\blur0.35';
+const HEAD = `{\\fad(18,28)${BASE}}`;
+
+const ONE: Partial<RenderCaption> = { startSeconds: 1, endSeconds: 3, text: '안녕 하늘', id: 'a' };
+const TWO: Partial<RenderCaption> = {
+  ...ONE,
+  text: '오늘은 정말 중요한 이야기를',
+  cues: ['오늘은 정말\n중요한 이야기'],
+};
+
+const build = (options: CaptionRenderOptions = {}, captions = [ONE], layout?: string) =>
+  buildDocument({ captions }, options, { layout });
+const fixed = (title: TitleLike) => ({ title: { mode: 'fixed', ...title } }) as CaptionRenderOptions;
+
+test('a clip without choices has the plain document', () => {
+  expect(build().text).toBe(`[Script Info]
+ScriptType: v4.00+
+PlayResX: 1080
+PlayResY: 1920
+ScaledBorderAndShadow: yes
+WrapStyle: 2
+
+[V4+ Styles]
+Format: Name, Fontname, Fontsize, PrimaryColour, SecondaryColour, OutlineColour, BackColour, Bold, Italic, Underline, StrikeOut, ScaleX, ScaleY, Spacing, Angle, BorderStyle, Outline, Shadow, Alignment, MarginL, MarginR, MarginV, Encoding
+Style: Default,Pretendard,82,&H00FFFFFF,&H000000FF,&HDD000000,&H99000000,-1,0,0,0,100,100,0,0,1,8,3,2,88,88,158,1
+Style: TitleMain,Pretendard Black,86,&H00FFFFFF,&H000000FF,&HAA000000,&H88000000,-1,0,0,0,100,100,0,0,1,5,0,8,80,80,226,1
+Style: TitleAccent,Pretendard Black,88,&H0000F5FF,&H000000FF,&HAA000000,&H88000000,-1,0,0,0,100,100,0,0,1,5,0,8,80,80,326,1
+Style: TitleTopBar,Arial,1,&H88000000,&H000000FF,&H88000000,&H88000000,0,0,0,0,100,100,0,0,1,0,0,7,0,0,0,1
+Style: CaptionBar,Arial,1,&H88000000,&H000000FF,&H88000000,&H88000000,0,0,0,0,100,100,0,0,1,0,0,7,0,0,0,1
+Style: WordBox,Arial,1,&H2600F5FF,&H000000FF,&H2600F5FF,&H2600F5FF,0,0,0,0,100,100,0,0,1,0,0,7,0,0,0,1
+
+[Events]
+Format: Layer, Start, End, Style, Name, MarginL, MarginR, MarginV, Effect, Text
+Dialogue: 2,0:00:01.00,0:00:03.40,Default,,0,0,240,,${HEAD}안녕 하늘
+`);
+});
+
+test('hidden captions stay away, and only a clip that never had any shows its hook', () => {
+  const draw = (candidate: Partial<RenderCandidate>, options: CaptionRenderOptions = {}) =>
+    buildAssDocument({ endSeconds: 3, ...candidate }, null, 'blur-background', options, MEASURED).text;
+  const hidden = { segments: [{ captions: [{ text: '' }] }] } as unknown as Partial<RenderCandidate>;
+  expect(draw({ hook: '첫마디', ...hidden })).toBeNull();
+  expect(draw({})).toBeNull();
+  expect(draw({ hook: '첫\n마디', title: '제목' })).toContain(
+    'Dialogue: 2,0:00:00.00,0:00:03.00,Default,,0,0,158,,첫\\N마디\n',
+  );
+  expect(draw(hidden, fixed({ line1: '제목' }))).toContain('TitleMain,,0,0,0,,{\\an8\\pos(540,226)}제목');
+});
+
+test('captions that are off take everything of theirs along, and leave the title', () => {
+  const { events } = build({
+    captionStyle: 'none',
+    captionBackground: 'bar',
+    captionAnimation: 'box',
+    ...fixed({ line1: '제목' }),
+  });
+  expect(events).toEqual(['1 TitleMain 0 {\\an8\\pos(540,226)}제목']);
+});
+
+test('outline rings are copies at the same place, unless the caption slides into it', () => {
+  const captionOutlines = [2, 3].map((width) => ({ width, color: 'white' }));
+  const ring = (width: number) => `\\bord${width}\\3a&H00&\\3c&HFFFFFF&`;
+  expect(build({ captionOutlines }).events).toEqual([
+    `2 Default 240 {\\an2\\pos(540,1680)}{${ring(5)}\\shad0}${HEAD}안녕 하늘`,
+    `2 Default 240 {\\an2\\pos(540,1680)}{${ring(2)}}${HEAD}안녕 하늘`,
+  ]);
+  const sliding = build({ captionOutlines, captionAnimation: 'slide-up' }).events;
+  expect(sliding[1]).toBe(`2 Default 240 {${ring(2)}}${HEAD}{\\move(540,1710,540,1680,0,150)}안녕 하늘`);
+
+  const warnings: string[] = [];
+  const boxed = { captionStyle: 'box', captionBackground: 'box' };
+  build({ ...boxed, captionOutlines, onCaptionWarning: (code) => warnings.push(code) });
+  expect(warnings).toEqual(['outlines-unavailable']);
+});
+
+test('line spacing draws each line at a place of its own', () => {
+  const places = (options: CaptionRenderOptions, captions = [TWO]) =>
+    build({ captionLineSpacing: 10, preserveCaptionCues: true, ...options }, captions).events.map(
+      (event) => /\{\\an\d\\(?:pos|move)[^}]*\}/.exec(event)?.[0],
+    );
+  // The pitch of a line is 82 × 1.03.
+  expect(places({})).toEqual(['{\\an2\\pos(540,1667.54)}', '{\\an2\\pos(540,1762)}']);
+  expect(places({ captionAlign: 'right', textPositionPreset: 'title-bottom-caption-top' })).toEqual([
+    '{\\an9\\pos(992,158)}',
+    '{\\an9\\pos(992,252.46)}',
+  ]);
+  expect(places({ captionAnimation: 'slide-up' })[0]).toBe('{\\an2\\move(540,1698,540,1668,0,150)}');
+  expect(places({}, [ONE])).toEqual([undefined]);
+});
+
+test('a single frame shows every caption as it stands', () => {
+  const still = { staticFrame: true, captionAnimation: 'karaoke' };
+  expect(build(still).events).toEqual([`2 Default 240 {${BASE}}안녕 하늘`]);
+});
+
+test('translucent boxes never lie on each other', () => {
+  const boxed = { captionStyle: 'box', captionBackground: 'box', preserveCaptionCues: true };
+  // One line in one colour: the renderer's own box will do.
+  expect(build(boxed).events).toEqual([`2 Default 238 ${HEAD}안녕 하늘`]);
+
+  const off = '\\3a&HFF&\\4a&HFF&';
+  const on = '\\3a&H88&\\4a&H00&';
+  const pin = '2 Default 158 {\\an2\\pos(540,1762)}';
+  const lines = (first: string, second: string) =>
+    `{\\1a&HFF&}{${first}}오늘은 정말\\N{${second}}중요한 이야기`;
+  expect(build(boxed, [TWO]).events).toEqual([
+    `${pin}${HEAD}{\\clip(0,0,1080,1680)}${lines(on, off)}`,
+    `${pin}${HEAD}{\\clip(0,1680,1080,1920)}${lines(off, on)}`,
+    `${pin}{${off}}${HEAD}오늘은 정말\\N중요한 이야기`,
+  ]);
+  // The cut between the boxes follows a caption that moves and grows.
+  const [moving] = build({ ...boxed, captionAnimation: 'elevate-group' }, [TWO]).events;
+  expect(moving).toContain('{\\clip(0,0,1080,1740)\\t(0,260,\\clip(0,0,1080,1680))}');
+  // A coloured word begins a box of its own, and so does every reset behind it.
+  const emphasisKeywords = [{ text: '안녕', color: 'white' }];
+  const [box, caption] = build({ ...boxed, emphasisKeywords }).events;
+  expect(box).toBe(`2 Default 238 {\\an2\\pos(540,1682)}${HEAD}{\\1a&HFF&}{${on}}안녕 하늘`);
+  expect(caption).toContain(`{\\c&HFFFFFF&}안녕{\\rDefault${off}${BASE}} 하늘`);
+});
+
+test('a translation stands beside the whole caption and folds when it is long', () => {
+  const translate = (text: string, options: CaptionRenderOptions, language = 'en') => {
+    const { styles, events } = build({ translationsById: { a: { language, text } }, ...options });
+    return [
+      styles.get('Translation')?.split(',').slice(1, 2)[0],
+      styles.get('Translation')?.split(',').slice(-2).join(),
+      events[1],
+    ];
+  };
+  // 82 × 0.78 is 64; the caption is one line of 82 × 1.03 above a margin of 240.
+  expect(translate('Hi', { captionBilingual: 'above' })).toEqual(['64', '261,1', '2 Translation 341 Hi']);
+  expect(translate('Hi', { captionBilingual: 'below' })).toEqual(['64', '78,1', '2 Translation 78 Hi']);
+  expect(translate('Hi', { captionBilingual: 'below' }, 'ar')).toEqual([
+    '64',
+    '78,-1',
+    '2 Translation 78 \u200fHi',
+  ]);
+  expect(translate('Hello lovely sky', { captionBilingual: 'below' })[2]).toBe(
+    '2 Translation 14 Hello\\Nlovely sky',
+  );
+  expect(build({ captionBilingual: 'above' }).events).toHaveLength(1);
+});
+
+test('right-to-left captions are marked after their tags and after every break', () => {
+  const { events, styles } = build(
+    { captionRtl: true, preserveCaptionCues: true, ...fixed({ line1: '제목' }) },
+    [TWO],
+  );
+  expect(events).toEqual([
+    '1 TitleMain 0 {\\an8\\pos(540,226)}제목',
+    `2 Default 158 ${HEAD}\u200f오늘은 정말\\N\u200f중요한 이야기`,
+  ]);
+  expect(styles.get('Default')).toMatch(/,-1$/);
+});
+
+test('on a light canvas captions turn dark, unless they have a place or a box of their own', () => {
+  const ink = (options: CaptionRenderOptions, playRes = { x: 1080, y: 1920 }) => {
+    const look = { canvasBackground: 'ivory', sourceAspectRatio: 16 / 9, playRes, ...options };
+    return build(look, [ONE], 'original-fit').styles.get('Default')?.includes('&H00281C14');
+  };
+  expect([ink({}), ink({ captionPositionY: 10 }), ink({ captionBackground: 'card' })]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  // On a square frame the caption reaches over the video.
+  expect(ink({}, { x: 1080, y: 1080 })).toBe(false);
+});

@@ -1,0 +1,167 @@
+import { expect, test } from 'vitest';
+import type { CaptionRenderOptions, PlayRes } from '../../captions/types.ts';
+import { buildDocument } from '../testing/built-document.ts';
+import type { TitleLike } from '../title-style.ts';
+import type { BrandRow } from './context.ts';
+
+const TWO: TitleLike = { mode: 'fixed', line1: '하나', line2: '둘셋' };
+const IVORY = { canvasBackground: 'ivory' };
+
+const build = (
+  title: TitleLike,
+  options: CaptionRenderOptions = {},
+  more: Parameters<typeof buildDocument>[2] = {},
+) => buildDocument({}, { ...options, title: { ...TWO, ...title } as CaptionRenderOptions['title'] }, more);
+
+/** Outline colour, border style, outline and shadow of a title's lines. */
+const borders = (...given: Parameters<typeof build>) => {
+  const { styles } = build(...given);
+  return ['TitleMain', 'TitleAccent', 'TitleSub'].flatMap((name) => {
+    const fields = styles.get(name)?.split(',');
+    return fields ? [[fields[4], ...fields.slice(14, 17)].join(' ')] : [];
+  });
+};
+const onCanvas = (title: TitleLike, options: CaptionRenderOptions = {}) =>
+  borders(title, { ...IVORY, ...options }, { layout: 'original-fit' });
+
+test('letters that read on a light canvas stand bare, and the others get an outline', () => {
+  const [bare, edged] = ['&H00181818 1 0 0', '&H00181818 1 8 0'];
+  expect(onCanvas({})).toEqual([edged, edged]);
+  expect(onCanvas({ line1Color: 'ink', line2Color: 'ink' })).toEqual([bare, bare]);
+  expect(onCanvas({ line1Color: 'ink' })).toEqual([bare, edged]);
+  expect(onCanvas({ outline: { width: 0, color: 'ink' } })).toEqual(['&H00281C14 1 0 0', '&H00281C14 1 0 0']);
+  expect(borders({})).toEqual(['&HAA000000 1 5 0', '&HAA000000 1 5 0']);
+});
+
+test('a title that reaches over the video relies on no canvas', () => {
+  const square = { playRes: { x: 1080, y: 1080 }, sourceAspectRatio: 1.2 };
+  // Dark letters are edged in the canvas colour, light ones in black.
+  expect(onCanvas({ line1Color: 'ink', sourceAspectRatio: 1.2 }, square)).toEqual([
+    '&H00DDE9EF 1 8 0',
+    '&H00181818 1 8 0',
+  ]);
+  const { events } = build(
+    { sourceAspectRatio: 1.2, emphasisKeywords: [{ text: '하나', color: 'ink' }] },
+    { ...IVORY, ...square },
+    { layout: 'original-fit' },
+  );
+  expect(events[0]).toContain('{\\c&H281C14&\\3c&HDDE9EF&}하나');
+});
+
+test('boxes lie under all letters, one for each row', () => {
+  const box = { titleBackground: 'box' };
+  const { events, styles } = build({}, box);
+  expect(styles.get('TitleMain')).toContain(',3,18,0,8,80,80,226,1');
+  expect(events).toEqual([
+    '0 TitleTopBar 0 {\\an7\\pos(0,0)\\1c&H000000&\\1a&HAA&\\p1}' +
+      'm 436 208 l 644 208 l 644 319 l 436 319 m 434 319 l 646 319 l 646 432 l 434 432{\\p0}',
+    '1 TitleMain 0 {\\an8\\pos(540,226)}{\\3a&HFF&\\4a&HFF&}하나',
+    '1 TitleAccent 0 {\\an8\\pos(540,326)}{\\3a&HFF&\\4a&HFF&}둘셋',
+  ]);
+  // A single row has nothing to overlap with, and unknown fonts keep the renderer's own boxes.
+  expect(build({ line2: '' }, box).events).toEqual(['1 TitleMain 0 {\\an8\\pos(540,226)}하나']);
+  expect(build({ fontFamily: 'Own' }, box).events).toHaveLength(2);
+  // Words in the colour of their box would vanish.
+  const keywords = [{ text: '둘셋', color: 'yellow' }];
+  const coloured = build({ boxColor: 'yellow', emphasisKeywords: keywords }, box).events;
+  expect(coloured.at(-1)).toMatch(/}둘셋$/);
+});
+
+test('bold and fonts of the user reach each line', () => {
+  const fonts = (title: TitleLike, options: CaptionRenderOptions = {}) => {
+    const { styles } = build(title, options);
+    return ['TitleMain', 'TitleAccent'].map((name) => {
+      const fields = styles.get(name)!.split(',');
+      return `${fields[0]} ${fields[6]}`;
+    });
+  };
+  expect(fonts({ bold: true }, { titleFontPreset: 'pretendard-light' })).toEqual([
+    'Pretendard -1',
+    'Pretendard -1',
+  ]);
+  expect(fonts({ fontFamily: 'Own, {x}', line2FontPreset: 'jua' })).toEqual(['Own x 0', 'Jua 0']);
+  expect(fonts({ fontFamily: 'Own', bold: true })[0]).toBe('Own -1');
+});
+
+test('long titles fit into every frame', () => {
+  const frames: [string, PlayRes][] = [
+    ['blur-background', { x: 1080, y: 1920 }],
+    ['square-title', { x: 1080, y: 1080 }],
+    ['original-fit', { x: 1920, y: 1080 }],
+    ['bottom-info', { x: 1080, y: 1350 }],
+  ];
+  const long = '가'.repeat(60);
+  for (const [layout, playRes] of frames) {
+    for (const positionPreset of ['title-top-caption-bottom', 'title-bottom-caption-top'] as const) {
+      const title = { line1: long, line2: '나 '.repeat(30), line3: long, size: 200, positionPreset };
+      const { events, styles } = build(title, { playRes }, { layout });
+      const rows = events.filter((event) => event.startsWith('1 Title'));
+      expect(rows.length).toBeGreaterThan(3);
+      for (const row of rows) {
+        const [, name, x, y, text] = /^1 (\w+) 0 \{\\an\d\\pos\((\d+),(\d+)\)\}(.*)$/.exec(row)!;
+        const size = Number(styles.get(name!)!.split(',')[1]);
+        const width = text!.length * size;
+        const left = Number(x) - (styles.get(name!)!.includes(',9,') ? width : width / 2);
+        expect(left).toBeGreaterThanOrEqual(0);
+        expect(left + width).toBeLessThanOrEqual(playRes.x);
+        expect(Number(y) + size).toBeLessThanOrEqual(playRes.y);
+      }
+    }
+  }
+});
+
+test('a title at the bottom grows up to the captions, not over them', () => {
+  const captions = [{ startSeconds: 0, endSeconds: 5, text: '자막' }];
+  const title = { ...TWO, line1: '가'.repeat(40), line2: '나'.repeat(40) } as CaptionRenderOptions['title'];
+  const { events } = buildDocument({ captions }, { title }, { layout: 'bottom-info' });
+  const tops = events.flatMap((event) => /^1 Title.*pos\(540,(\d+)\)/.exec(event)?.[1] ?? []).map(Number);
+  // Captions end 500 above the lower edge.
+  expect(Math.min(...tops)).toBeGreaterThan(1420);
+});
+
+test('hashtags stand under the title, with room for them above the video', () => {
+  const emphasisKeywords = [{ text: '하늘', color: 'white' }];
+  const { events, styles } = build({ tagColor: 'cyan', emphasisKeywords });
+  expect(events.at(-1)).toBe('1 TitleTags 0 {\\an8\\pos(540,440)}#하늘');
+  expect(styles.get('TitleTags')).toContain('Pretendard Black,69,&H00F9E867');
+  expect(build({ emphasisKeywords }).styles.has('TitleTags')).toBe(false);
+});
+
+test('a brand row takes its corner, and the title moves below it', () => {
+  const brandRow: BrandRow = {
+    getBrandOverlayLayout: ({ playRes }) => ({
+      placement: 'top-right',
+      mark: null,
+      markSize: 0,
+      fontSize: 36,
+      text: { an: 4, x: playRes.x - 300, y: 80 },
+      cta: null,
+    }),
+    brandTextWidth: () => 200,
+    brandTopReserve: () => 200,
+    brandBodyX: () => null,
+    buildBrandOverlayAss: ({ brandName, onLight, fontFamily }) => ({
+      style: `Style: BrandMark,${fontFamily},${onLight}`,
+      event: `Dialogue: 3,0,0,BrandMark,,0,0,0,,${brandName}`,
+      ctaEvent: null,
+    }),
+    brandNameMeasurer: () => null,
+  };
+  const brandOverlay = {
+    brandName: '채널',
+    markPath: null,
+    placement: 'auto',
+    size: 'normal',
+    template: null,
+  } as const;
+  const wide = { playRes: { x: 1920, y: 1080 }, brandOverlay };
+  const { events, styles } = build({}, wide, { services: { brandRow } });
+  expect(events).toEqual([
+    '1 TitleMain 0 {\\an9\\pos(1824,200)}하나',
+    '1 TitleAccent 0 {\\an9\\pos(1824,268)}둘셋',
+    '3 BrandMark 0 채널',
+  ]);
+  expect(styles.get('BrandMark')).toBe('Pretendard,false');
+  // The name alone is something to draw.
+  expect(buildDocument({}, wide, { services: { brandRow } }).events).toEqual(['3 BrandMark 0 채널']);
+});

@@ -1,0 +1,47 @@
+/** The subtitle document of a ten-second clip, taken apart. For tests. */
+import type {
+  AdvanceMeasure,
+  CaptionRenderOptions,
+  FontMetrics,
+  RenderCandidate,
+} from '../../captions/types.ts';
+import { buildAssDocument } from '../document/ass-document.ts';
+import type { DocumentServices } from '../document/context.ts';
+
+/** Fonts whose letters are all as wide as the font size, but for the family "Own", which can't be measured. */
+export const MEASURED: DocumentServices = {
+  fonts: {
+    metricsOf: (family) =>
+      family === 'Own'
+        ? null
+        : ({ upem: 1, emPx: 103, inkTop: 13, inkBottom: 89, pitch: 103 } as FontMetrics),
+    advancesOf: () =>
+      Object.assign((text: string) => Array.from(text).length, { covers: () => true }) as AdvanceMeasure,
+  },
+};
+
+export function buildDocument(
+  candidate: Partial<RenderCandidate>,
+  options: CaptionRenderOptions = {},
+  {
+    layout = 'blur-background',
+    services = {},
+  }: { layout?: string; services?: Partial<DocumentServices> } = {},
+) {
+  const built = buildAssDocument(candidate, 10, layout, options, { ...MEASURED, ...services });
+  const lines = built.text?.split('\n') ?? [];
+  return {
+    ...built,
+    /** The fields behind a style's name. */
+    styles: new Map(
+      lines.flatMap((line): [string, string][] => {
+        const [, name, fields] = /^Style: (\w+),(.*)$/.exec(line) ?? [];
+        return name ? [[name, fields!]] : [];
+      }),
+    ),
+    /** Layer, style, vertical margin and text of each event. */
+    events: lines
+      .filter((line) => line.startsWith('Dialogue: '))
+      .map((line) => line.replace(/^Dialogue: (\d),[^,]*,[^,]*,(\w+),,0,0,(\d+),,/, '$1 $2 $3 ')),
+  };
+}
