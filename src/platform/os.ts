@@ -1,6 +1,8 @@
 import { execFile } from 'node:child_process';
+import { once } from 'node:events';
 import { lstat } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { ownChild } from '../kit/children.ts';
 import { openDialog, saveDialog } from './dialogs.ts';
 import type { OwnWindow } from './main-window.ts';
@@ -40,14 +42,9 @@ export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): Ow
   async function open(target: string): Promise<void> {
     const { default: openWithSystem } = await import('open');
     const child = await openWithSystem(target);
-    await new Promise<void>((done, failed) => {
-      const end = (code: number | null) =>
-        code ? failed(new Error(`The system can't open ${target}`)) : done();
-      if (child.exitCode !== null) end(child.exitCode);
-      child.once('exit', end);
-      // Some systems' openers stay as long as the opened program.
-      setTimeout(done, OPENED_MS).unref();
-    });
+    // Some systems' openers stay as long as the opened program.
+    const code = child.exitCode ?? (await Promise.race([once(child, 'exit'), pause(OPENED_MS, [0])]))[0];
+    if (code) throw new Error(`The system can't open ${target}`);
   }
 
   return {
