@@ -1,7 +1,7 @@
 import { Packr } from 'msgpackr';
 import type { WebSocket } from 'ws';
 import { PACKING } from './document-head.ts';
-import type { FromPage, ToPage } from './page/messages.ts';
+import type { FromPage, PageQuestion, ToPage } from './page/messages.ts';
 
 /** Each document opens one socket for each. */
 export const LANES = ['main', 'bulk'] as const;
@@ -12,8 +12,8 @@ const packer = new Packr(PACKING);
 
 export interface ConnectionOptions {
   /** Answers the value for a request, or throws. Called in the order in which the page asked. */
-  answer(message: Extract<FromPage, { kind: 'request' | 'file-path' }>, url: string): unknown;
-  hear(message: Exclude<FromPage, { kind: 'request' | 'file-path' }>): void;
+  answer(question: PageQuestion, url: string): unknown;
+  hear(message: Exclude<FromPage, PageQuestion>): void;
 }
 
 export type Connection = ReturnType<typeof createConnection>;
@@ -30,10 +30,7 @@ export function createConnection({ answer, hear }: ConnectionOptions) {
     else early?.push(data);
   };
 
-  async function settle(
-    message: Extract<FromPage, { id: number; kind: 'request' | 'file-path' }>,
-    url: string,
-  ) {
+  async function settle(message: PageQuestion, url: string) {
     const asked = sockets.get('main');
     let data: Uint8Array;
     try {

@@ -69,7 +69,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       await mkdir(profileDir(), { recursive: true });
       return startPageServer({
         appDir,
-        portFile: join(profileDir(), 'page-port'),
+        portsFile: join(profileDir(), 'page-ports'),
         lanes: LANES,
         media: () => media,
       });

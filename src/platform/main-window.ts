@@ -1,15 +1,15 @@
 import { join } from 'node:path';
 import type { Protocol } from 'puppeteer-core';
-import { createSerialQueue } from '../kit/serial-queue.ts';
 import type { RunningBrowser } from './browser.ts';
 import { createEvents } from './events.ts';
 import { createHelperExtension } from './helper-extension.ts';
-import type { FromPage } from './page/messages.ts';
+import type { WindowNews } from './page/messages.ts';
 import { createPage, type OwnPage, type PageOptions, type Tab } from './page.ts';
 import type { PageServer } from './page-server.ts';
+import { createPlacement, type WindowTab } from './placement.ts';
 import { filterRequests, type HostHook } from './request-filter.ts';
 import type { Screens } from './screens.ts';
-import type { Rect, Win, WindowOptions, WinEvents } from './types.ts';
+import type { Win, WindowOptions, WinEvents } from './types.ts';
 
 /** What pages of an application may do without asking. */
 const PERMISSIONS: Protocol.Browser.PermissionType[] = [
@@ -22,8 +22,6 @@ const PERMISSIONS: Protocol.Browser.PermissionType[] = [
 
 /** A reload or a link announces itself just before the page is asked whether it may go. */
 const ANNOUNCED_MS = 1000;
-/** Resizing and moving are finished when nothing has changed for this long. */
-const SETTLED_MS = 200;
 const CLOSE_MS = 5000;
 
 export interface OwnWindow extends Win {
@@ -46,36 +44,22 @@ export interface MainWindowOptions {
   answer: PageOptions['answer'];
   screens: Screens;
   hooks: readonly HostHook[];
-  hear(message: Exclude<FromPage, { kind: 'request' | 'file-path' | 'unloaded' }>, win: OwnWindow): void;
+  hear(news: WindowNews, win: OwnWindow): void;
   /** Told the browser's own address of the page once it has loaded for the first time. */
   onPageUp(address: string): void;
 }
-
-type WindowState = Protocol.Browser.WindowState;
 
 /** The one visible window: an app window of its own browser, which ends with it. */
 export function createMainWindow(options: MainWindowOptions): OwnWindow {
   const { window: wanted, screens } = options;
   const events = createEvents<WinEvents>();
-  const inTurn = createSerialQueue();
-  let bounds: Rect = { x: wanted.x ?? 0, y: wanted.y ?? 0, width: wanted.width, height: wanted.height };
-  let normalBounds = bounds;
-  let minimum = { width: wanted.minWidth ?? 0, height: wanted.minHeight ?? 0 };
-  let state: WindowState = 'normal';
-  let hidden = false;
   let focused = false;
   let destroyed = false;
   let closing: Promise<boolean> | null = null;
-  let settle: NodeJS.Timeout | undefined;
 
   const started = start();
-  const tab: Promise<Tab> = started.then(({ tab }) => tab);
-  /** Steps of several commands never mix, and a window that is gone needs none. */
-  const act = (job: (tab: Tab & { windowId: number }) => Promise<unknown>) =>
-    inTurn(async () => {
-      const { tab, windowId } = await started;
-      if (!destroyed) await job({ ...tab, windowId });
-    }).catch(() => {});
+  const tab = started.then(({ tab }) => tab);
+  const placement = createPlacement({ tab, wanted, events, screens });
 
   let markEnded = () => {};
   const ended = new Promise<void>((done) => {
@@ -104,19 +88,17 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     const target = await browser.waitForTarget((each) => each.type() === 'page');
     const session = await target.createCDPSession();
     const { targetInfo } = await session.send('Target.getTargetInfo');
-    const tab: Tab = { session, browser: whole, targetId: targetInfo.targetId };
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    const tab: WindowTab = { session, browser: whole, targetId: targetInfo.targetId, windowId };
     watch(tab);
-    const [{ windowId }] = await Promise.all([
-      session.send('Browser.getWindowForTarget'),
+    await Promise.all([
       session.send('Page.enable'),
-      session.send('Inspector.enable'),
       whole.send('Browser.grantPermissions', { origin, permissions: PERMISSIONS }),
       filterRequests(session, tab.targetId, { hooks: options.hooks, mayNavigate }),
       screens.refresh(session),
     ]);
     return {
       tab,
-      windowId,
       browser,
       helper: createHelperExtension(browser, join(options.profileDir, 'helper')),
     };
@@ -164,77 +146,9 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     return page.isLoading() || page.events.ask('navigate', page.nameOf(url));
   }
 
-  async function refresh({ session, windowId }: Tab & { windowId: number }): Promise<void> {
-    const { bounds: now } = await session.send('Browser.getWindowBounds', { windowId });
-    const next = { x: now.left!, y: now.top!, width: now.width!, height: now.height! };
-    const last = { bounds, state };
-    state = now.windowState ?? 'normal';
-    // A minimised window has no place of its own.
-    if (state !== 'minimized') bounds = next;
-    if (state === 'normal') normalBounds = next;
-    if (hidden && last.state === 'minimized' && state !== 'minimized') {
-      hidden = false;
-      events.emit('show');
-    }
-    if (last.state === 'fullscreen' && state !== 'fullscreen') events.emit('leave-full-screen');
-    if (last.bounds.width !== bounds.width || last.bounds.height !== bounds.height) events.emit('resized');
-    if (last.bounds.x !== bounds.x || last.bounds.y !== bounds.y) events.emit('moved');
-  }
-
-  async function change(tab: Tab & { windowId: number }, windowState: WindowState): Promise<void> {
-    await tab.session.send('Browser.setWindowBounds', { windowId: tab.windowId, bounds: { windowState } });
-    await refresh(tab);
-  }
-
-  /** Ends a special state. What was maximised before is so again. */
-  async function leaveState(tab: Tab & { windowId: number }, ...states: WindowState[]): Promise<void> {
-    await refresh(tab);
-    if (states.includes(state)) await change(tab, 'normal');
-  }
-
-  async function setState(tab: Tab & { windowId: number }, windowState: WindowState): Promise<void> {
-    await refresh(tab);
-    // The browser goes from neither of these to another special state.
-    if (state !== windowState) await leaveState(tab, 'minimized', 'fullscreen');
-    if (state !== windowState) await change(tab, windowState);
-  }
-
-  async function place(tab: Tab & { windowId: number }, { x, y, width, height }: Rect): Promise<void> {
-    await tab.session.send('Browser.setWindowBounds', {
-      windowId: tab.windowId,
-      bounds: {
-        left: Math.round(x),
-        top: Math.round(y),
-        width: Math.round(width),
-        height: Math.round(height),
-      },
-    });
-    await refresh(tab);
-  }
-
-  /** Called when the user may have moved or resized the window. */
-  function lookAgain(): void {
-    clearTimeout(settle);
-    settle = setTimeout(() => {
-      void act(async (tab) => {
-        await screens.refresh(tab.session);
-        await refresh(tab);
-        const { width, height } = bounds;
-        // Nothing keeps a user from making the window too small, so it springs back.
-        if (state === 'normal' && (width < minimum.width || height < minimum.height)) {
-          await place(tab, {
-            ...bounds,
-            width: Math.max(width, minimum.width),
-            height: Math.max(height, minimum.height),
-          });
-        }
-      });
-    }, SETTLED_MS);
-  }
-
   function askToClose(): Promise<boolean> {
     closing ??= (async () => {
-      await act(refresh);
+      await placement.look();
       if (!destroyed && !events.ask('close')) {
         closing = null;
         return false;
@@ -259,7 +173,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
   function finish(): void {
     if (destroyed) return;
     destroyed = true;
-    clearTimeout(settle);
+    placement.end();
     page.destroy();
     events.emit('closed');
   }
@@ -274,40 +188,10 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       finish();
       void shut();
     },
-    show() {
-      void act(async (tab) => {
-        await leaveState(tab, 'minimized');
-        await tab.session.send('Page.bringToFront');
-      });
-    },
-    hide() {
-      // The window system has no hidden windows for a browser; a minimised one is the nearest.
-      hidden = true;
-      win.enter('minimized');
-    },
-    focus: () => void act(({ session }) => session.send('Page.bringToFront')),
-    restore: () => void act((tab) => leaveState(tab, 'minimized')),
-    enter: (wanted) => void act((tab) => setState(tab, wanted)),
-    gpu: async () => (await (await tab).browser.send('SystemInfo.getInfo')).gpu,
-    maximize: () => win.enter('maximized'),
-    setFullScreen: (on) =>
-      void act((tab) => (on ? setState(tab, 'fullscreen') : leaveState(tab, 'fullscreen'))),
-    isVisible: () => !destroyed && !hidden,
+    ...placement.calls,
     isFocused: () => focused,
-    isMinimized: () => state === 'minimized',
-    isMaximized: () => state === 'maximized',
-    isFullScreen: () => state === 'fullscreen',
-    bounds: () => bounds,
-    normalBounds: () => normalBounds,
-    setBounds(change) {
-      bounds = { ...bounds, ...change };
-      const goal = bounds;
-      void act((tab) => place(tab, goal));
-    },
-    setMinimumSize(width, height) {
-      minimum = { width, height };
-      lookAgain();
-    },
+    enter: (state) => void placement.enter(state),
+    gpu: async () => (await (await tab).browser.send('SystemInfo.getInfo')).gpu,
     on: events.on,
     get page() {
       return page;
@@ -325,7 +209,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     args: wanted.pageArgs ?? [],
     isWindow: true,
     hear(message) {
-      if (message.kind === 'window-changed') lookAgain();
+      if (message.kind === 'window-changed') placement.lookSoon();
       else if (message.kind === 'focus') focused = message.on;
       else if (message.kind === 'user-zoom') page.events.emit('user-zoom', message.direction);
       else if (message.kind === 'new-window') page.newWindow(message.url);
@@ -352,7 +236,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     isUp = true;
   });
   started.then(
-    () => act(refresh).then(() => events.emit('show')),
+    () => placement.look().then(() => events.emit('show')),
     () => {
       finish();
       markEnded();

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { randomBytes, randomInt } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
@@ -12,6 +12,8 @@ import { isPathInside } from '../kit/path-inside.ts';
 import type { MediaHandler } from './types.ts';
 
 const HOST = '127.0.0.1';
+/** Below those that systems hand out to others. */
+const PORTS = [21_000, 31_000] as const;
 const COOKIE = 'desktop';
 const MEDIA = '/media/';
 const SOCKET = '/socket';
@@ -59,8 +61,8 @@ interface Admitted {
 
 export interface PageServerOptions {
   appDir: string;
-  /** Remembers the port: the page's own storage is bound to it. */
-  portFile: string;
+  /** Remembers the ports: the page's own storage is bound to them. */
+  portsFile: string;
   lanes: readonly string[];
   media: () => MediaHandler | null;
 }
@@ -71,7 +73,7 @@ export type PageServer = Awaited<ReturnType<typeof startPageServer>>;
  * Serves page files, media and the message sockets to this run's own windows. Any program and any web page on this
  * machine can reach the port, so each request must bring the secret of a window, and come from its page.
  */
-export async function startPageServer({ appDir, portFile, lanes, media }: PageServerOptions) {
+export async function startPageServer({ appDir, portsFile, lanes, media }: PageServerOptions) {
   const admitted = new Map<string, Admitted>();
   const server = createServer((request, response) => {
     answer(request, response).catch(() => response.destroy());
@@ -83,23 +85,24 @@ export async function startPageServer({ appDir, portFile, lanes, media }: PageSe
   const origin = `http://${host}`;
 
   async function listen(): Promise<void> {
-    const last = Number(await readFile(portFile, 'utf8').catch(() => '0'));
-    const tryPort = (wanted: number) =>
-      new Promise<void>((done, failed) => {
-        server.once('error', failed).listen(wanted, HOST, () => {
-          server.off('error', failed);
-          done();
-        });
-      });
-    if (last > 0 && last < 65536) {
+    const known = (await readFile(portsFile, 'utf8').catch(() => '')).split(' ').filter(isPort);
+    const fresh = Array.from({ length: 20 }, () => randomInt(...PORTS));
+    for (const port of [...known.map(Number), ...fresh]) {
       try {
-        return await tryPort(last);
+        await new Promise<void>((done, failed) => {
+          server.once('error', failed).listen(port, HOST, () => {
+            server.off('error', failed);
+            done();
+          });
+        });
+        // A port that is only busy today keeps its place before this one.
+        if (fresh.includes(port)) await replaceFile(portsFile, [...known, port].join(' '));
+        return;
       } catch {
         // Another program has it now.
       }
     }
-    await tryPort(0);
-    await replaceFile(portFile, String((server.address() as AddressInfo).port));
+    throw new Error('No port is free');
   }
 
   function admit(request: IncomingMessage): Admitted | null {
@@ -134,7 +137,7 @@ export async function startPageServer({ appDir, portFile, lanes, media }: PageSe
     for await (const chunk of file.body ?? []) chunks.push(Buffer.from(chunk));
     const html = Buffer.concat(chunks).toString('utf8');
     const head = entry.guest.head(token);
-    response.writeHead(file.status, { 'Content-Type': file.type, 'Cache-Control': 'no-store' });
+    response.writeHead(file.status, { 'Content-Type': TYPES['.html'], 'Cache-Control': 'no-store' });
     response.end(/<head[^>]*>/i.test(html) ? html.replace(/<head[^>]*>/i, (tag) => tag + head) : head + html);
   }
 
@@ -217,6 +220,8 @@ export async function startPageServer({ appDir, portFile, lanes, media }: PageSe
     },
   };
 }
+
+const isPort = (text: string) => Number(text) > 0 && Number(text) < 65536;
 
 function end(response: ServerResponse, status: number): void {
   response.writeHead(status, { 'Content-Type': 'text/plain' }).end();

@@ -4,7 +4,7 @@ import { swapBase } from './address.ts';
 import { type Connection, createConnection } from './connection.ts';
 import { writeDocumentHead } from './document-head.ts';
 import { createEvents } from './events.ts';
-import type { FromPage } from './page/messages.ts';
+import type { WindowNews } from './page/messages.ts';
 import type { Guest, PageServer } from './page-server.ts';
 import type { Page, PageEvents, RequestEvent, Win } from './types.ts';
 
@@ -46,7 +46,7 @@ export interface PageOptions {
   args: readonly string[];
   /** The visible window's page: it is guarded, and may come from a development server. */
   isWindow: boolean;
-  hear?(message: Exclude<FromPage, { kind: 'request' | 'file-path' | 'unloaded' }>): void;
+  hear?(news: WindowNews): void;
   /** Changes the size of everything on the page, and answers once that is done. */
   applyZoom?(tab: Tab, factor: number): Promise<void>;
   setMuted?(tab: Tab, on: boolean): Promise<void>;
@@ -87,6 +87,7 @@ export function createPage(options: PageOptions): OwnPage {
   let destroyed = false;
   let loadsByCore = 0;
   let onUnloaded = () => {};
+  let leaveServer = () => {};
 
   const later = (job: (tab: Tab) => Promise<unknown>) => void tab.then(job).catch(() => {});
   const name = (address: string) => (origin ? swapBase(address, origin, base) : address);
@@ -176,7 +177,9 @@ export function createPage(options: PageOptions): OwnPage {
     guest.devOrigin = isDevServer ? base : undefined;
     if (address.startsWith(`${base}/`) && !origin) {
       const server = await options.server();
-      await session.send('Network.setCookie', server.admit(guest).cookie);
+      const { cookie, leave } = server.admit(guest);
+      leaveServer = leave;
+      await session.send('Network.setCookie', cookie);
       origin = server.origin;
     }
     await moveOn(async () => {
@@ -223,6 +226,7 @@ export function createPage(options: PageOptions): OwnPage {
     destroy() {
       destroyed = true;
       alive = false;
+      leaveServer();
       onUnloaded();
       fail('its window was closed');
     },

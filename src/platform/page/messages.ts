@@ -1,10 +1,11 @@
-/** What a page's end of the connection tells the core. Messages arrive in the order they were sent. */
-export type FromPage =
+/** What wants an answer. */
+export type PageQuestion =
   | { kind: 'request'; id: number; channel: string; args: unknown[] }
-  /** Asks for the path of the file that the page keeps under this number. */
-  | { kind: 'file-path'; id: number }
-  /** All that the page had to say on leaving is sent. */
-  | { kind: 'unloaded' }
+  /** The path of the file that the page keeps under this number. */
+  | { kind: 'file-path'; id: number };
+
+/** What only the page can see of its window. */
+export type WindowNews =
   | { kind: 'window-changed' }
   | { kind: 'focus'; on: boolean }
   | { kind: 'user-zoom'; direction: 'in' | 'out' }
@@ -13,6 +14,9 @@ export type FromPage =
   | { kind: 'open-menu' }
   | { kind: 'new-window'; url: string }
   | { kind: 'notice-click'; id: number };
+
+/** Messages arrive in the order they were sent. The plain "unloaded" is the last of a page. */
+export type FromPage = PageQuestion | WindowNews | { kind: 'unloaded' };
 
 export type ToPage =
   | { kind: 'answer'; id: number; value?: unknown; error?: string }

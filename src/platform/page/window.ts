@@ -126,6 +126,7 @@ export function guardWindow(link: PageLink, isMac: boolean): void {
   addEventListener('contextmenu', onContextMenu, true);
   addEventListener('click', onClick, true);
   addEventListener('auxclick', onClick, true);
+  link.tell({ kind: 'focus', on: document.hasFocus() });
   addEventListener('focus', () => link.tell({ kind: 'focus', on: true }));
   addEventListener('blur', () => {
     watchWheel(false);
