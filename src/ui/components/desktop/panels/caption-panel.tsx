@@ -1,0 +1,4 @@
+/** How the captions look. */
+export function CaptionPanel() {
+  return <div />;
+}

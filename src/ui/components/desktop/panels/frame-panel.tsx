@@ -1,0 +1,4 @@
+/** Where the video lies in the frame. */
+export function FramePanel() {
+  return <div />;
+}

@@ -1,0 +1,4 @@
+/** How fast the clip and its cuts play. */
+export function SpeedPanel() {
+  return <div />;
+}

@@ -1,0 +1,4 @@
+/** The title's lines and how they look. */
+export function TitlePanel() {
+  return <div />;
+}
