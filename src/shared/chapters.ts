@@ -3,7 +3,7 @@ import { MAX_CHAPTER_TITLE_CHARS, MIN_CHAPTER_SECONDS, MIN_CHAPTERS } from './ed
 import type { PlanChapter } from './project-types.ts';
 
 /** "1:05", "1:02:03" */
-function clockText(seconds: number): string {
+export function clockText(seconds: number): string {
   const whole = Math.floor(seconds);
   const two = (value: number) => String(value).padStart(2, '0');
   const minutes = Math.floor(whole / 60);

@@ -195,8 +195,9 @@ export function isPauseAuto(value: unknown, { facts = false } = {}): value is Pa
   const rule = asRecord(value);
   const keys = facts ? ['overSeconds', 'keepSeconds', 'ran', 'cut'] : ['overSeconds', 'keepSeconds'];
   if (!rule || Object.keys(rule).some((key) => !keys.includes(key))) return false;
-  const over = between(0.2 - EDGE, 3 + EDGE)(rule.overSeconds);
-  const keep = between(0.1 - EDGE, 1 + EDGE)(rule.keepSeconds);
+  const within = ({ min, max }: { min: number; max: number }) => between(min - EDGE, max + EDGE);
+  const over = within(types.PAUSE_OVER_LIMITS)(rule.overSeconds);
+  const keep = within(types.PAUSE_KEEP_LIMITS)(rule.keepSeconds);
   if (over === null || keep === null || keep > over + EDGE) return false;
   return (
     (rule.ran === undefined || rule.ran === true) &&

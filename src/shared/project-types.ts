@@ -108,6 +108,9 @@ export const MAX_BACKGROUND_DIM = 0.8;
 export const MIN_BGM_VOLUME = 0.02;
 export const MAX_BGM_VOLUME = 0.35;
 export const MAX_BGM_GAIN = 8;
+/** Of the rule that cuts pauses, in seconds: how long a pause has to be, and how much of it stays. */
+export const PAUSE_OVER_LIMITS = { min: 0.2, max: 3 } as const;
+export const PAUSE_KEEP_LIMITS = { min: 0.1, max: 1 } as const;
 export const MAX_LAYERS = 20;
 export const MAX_RANK_ITEMS = 7;
 export const MAX_RANK_LABEL = 24;

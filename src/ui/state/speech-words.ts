@@ -1,0 +1,38 @@
+// Words that mean something to the editor's rules, by the language of the speech.
+
+type ByLanguage<Value> = Readonly<Record<string, Value>>;
+const words = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/).filter(Boolean));
+
+/** Sounds that people make while they think. Whole words in lower case, without marks. */
+export const FILLERS: ByLanguage<RegExp> = {
+  ko: /^(?:[음흠엄]+|으+음*|어+음*|에+)$/,
+  en: /^(?:u+m+|u+h+|e+r+m*|h+m+|m+h*m+)$/,
+  ja: /^(?:え+ー*と?|え[えっ]と|あのー+|う[ーう]*ん+)$/,
+  zh: /^(?:嗯+|呃+|额+|唔+)$/,
+};
+
+/** Words that say nothing about what a text is about. */
+export const STOP_WORDS: ByLanguage<ReadonlySet<string>> = {
+  ko: words(`
+    그 이 저 그것 이것 저것 그거 이거 저거 여기 거기 저기 그리고 그래서 그러니까 그러면 그럼 근데 그런데 하지만 그냥
+    이제 좀 막 뭐 진짜 약간 아 네 예 자 또 다 더 안 못 잘 제가 저는 저희 우리 우리가 여러분 되게 너무 정말 이런 그런
+    저런 이렇게 그렇게 어떻게 있는 있어요 있습니다 하는 하고 해서 것 거 수 때 때문에 사실 일단 아니 막상`),
+  en: words(`
+    a an the and or but so if then than to of in on at for from with by as is are was were be been being am do does
+    did have has had it its this that these those there here i you he she we they me him her us them my your his our
+    their not no yes just like really very well okay ok can could will would what which who when how all about know`),
+};
+
+/** What Korean speakers begin a sentence with before they say anything. */
+export const OPENERS = words(`
+  자 네 예 아 어 음 뭐 이제 근데 그런데 그래서 그러니까 그니까 그리고 그러면 그럼 아니 일단 사실 여러분 안녕하세요 이렇게`);
+
+/** First words of a sentence that goes on with the one before it, */
+export const GOES_ON =
+  /^(?:그(?:러|래|런|렇|리고|건|게|거|때|분|사람|럼|중)|근데|왜냐|예를|첫 ?번째|이런|이렇게|이걸|또|물론|and|but|so|because)/i;
+/** and of one that opens something new. */
+export const OPENS_TOPIC = /^(?:자[,\s]|이번[에엔]|다음[은엔으]|마지막으로|여러분|오늘은|now[,\s]|finally)/i;
+
+/** Words that make people stop scrolling. */
+export const STRONG_WORDS =
+  /절대|무조건|반드시|꼭|충격|최악|최고|비밀|진실|실수|후회|망하|망했|위험|공짜|무료|대박|처음으로|유일|이유|방법|비결|핵심|never|always|secret|mistake|worst|best|truth/i;
