@@ -1,4 +1,5 @@
-/** The two kinds of lines that a subtitle document is made of. */
+/** A subtitle document, and the two kinds of lines that it is made of. */
+import type { PlayRes } from '../captions/types.ts';
 import { decimalText } from '../shared/numbers.ts';
 
 export const STYLE_FORMAT =
@@ -66,4 +67,28 @@ export interface AssEvent {
 
 export function eventLine({ layer, start, end, style, marginV = 0, text }: AssEvent): string {
   return `Dialogue: ${layer},${start},${end},${style},,0,0,${marginV},,${text}`;
+}
+
+/** `info` are further lines of the head, such as a wrap style. */
+export function documentText(
+  playRes: PlayRes,
+  { info = [], styles, events }: { info?: string[]; styles: readonly string[]; events: readonly string[] },
+): string {
+  return [
+    '[Script Info]',
+    'ScriptType: v4.00+',
+    `PlayResX: ${playRes.x}`,
+    `PlayResY: ${playRes.y}`,
+    'ScaledBorderAndShadow: yes',
+    ...info,
+    '',
+    '[V4+ Styles]',
+    STYLE_FORMAT,
+    ...styles,
+    '',
+    '[Events]',
+    EVENT_FORMAT,
+    events.join('\n'),
+    '',
+  ].join('\n');
 }

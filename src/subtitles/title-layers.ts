@@ -16,6 +16,8 @@ export const MAX_SHADOW_BLUR = 20;
 export const DEFAULT_SHADOW_ANGLE = 45;
 
 const TRANSPARENT = '&HFF000000';
+/** As good as invisible. Letters that are wholly so have a hollow shadow. */
+const SHADOW_ONLY = '&HFE000000';
 
 /** `color` is a style colour. */
 interface Ring {
@@ -106,7 +108,7 @@ export function titleLineLook(
     const turned = shadowAngle === null ? null : shadowOffset(shadow, shadowAngle);
     under.push({
       suffix: 'Shade',
-      primary: TRANSPARENT,
+      primary: SHADOW_ONLY,
       outlineColour: TRANSPARENT,
       backColour,
       // libass draws no shadow for transparent text without an outline.

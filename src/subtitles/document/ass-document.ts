@@ -16,7 +16,7 @@ import {
   isLightCanvasBackground,
   normalizeCaptionBoxColor,
 } from '../ass-colour.ts';
-import { EVENT_FORMAT, STYLE_FORMAT, shapeStyleLine, styleLine } from '../ass-lines.ts';
+import { documentText, shapeStyleLine, styleLine } from '../ass-lines.ts';
 import { escapeAssText, getPlayResScale } from '../ass-text.ts';
 import { buildCaptionEventsForCandidate } from '../candidate-events.ts';
 import { assEncodingFor, rtlMarkAssEvents } from '../rtl-text.ts';
@@ -217,21 +217,12 @@ export function buildAssDocument(
     ...layers.styles,
   ].filter((line): line is string => Boolean(line));
 
-  const text = [
-    '[Script Info]',
-    'ScriptType: v4.00+',
-    `PlayResX: ${playRes.x}`,
-    `PlayResY: ${playRes.y}`,
-    'ScaledBorderAndShadow: yes',
-    'WrapStyle: 2',
-    '',
-    '[V4+ Styles]',
-    STYLE_FORMAT,
-    ...styles,
-    '',
-    '[Events]',
-    EVENT_FORMAT,
-    ...(translation?.rightToLeft ? rtlMarkAssEvents(marked, TRANSLATION_STYLE) : marked),
-  ];
-  return { text: `${text.join('\n')}\n`, blendFiles };
+  return {
+    text: documentText(playRes, {
+      info: ['WrapStyle: 2'],
+      styles,
+      events: translation?.rightToLeft ? rtlMarkAssEvents(marked, TRANSLATION_STYLE) : marked,
+    }),
+    blendFiles,
+  };
 }
