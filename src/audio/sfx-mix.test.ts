@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { SFX_CATALOG, SFX_CATEGORIES, sfxFileName } from '../media/sfx-catalog.ts';
 import { withTransitionSounds } from '../render/transition-sounds.ts';
@@ -71,6 +72,7 @@ test('every effect has a name, a category and a file of its own', () => {
   for (const key of ['id', 'label', 'file'] as const) {
     expect(new Set(SFX_CATALOG.map((entry) => entry[key])).size).toBe(226);
   }
+  expect(readdirSync('assets/sfx').sort()).toEqual(SFX_CATALOG.map(({ file }) => file).sort());
   const used = new Set(SFX_CATALOG.map(({ category }) => category));
   expect([...used].sort()).toEqual(SFX_CATEGORIES.map(({ id }) => id).sort());
   expect([sfxFileName('whoosh'), sfxFileName('swish'), sfxFileName('no')]).toEqual([
