@@ -20,7 +20,7 @@ export interface SoundMeasureOptions {
 
 export type SoundMeasures = ReturnType<typeof createSoundMeasures>;
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+const reasonOf = (error: unknown) => String(error instanceof Error ? error.message : error).split('\n')[0];
 
 /**
  * Measures once for each source where it is silent and how loud it is, and keeps both beside the file. Nothing here
@@ -109,7 +109,7 @@ function createFactStore<Fact, Hint>(
     } catch (error) {
       // Written down, a passing failure would leave the file without pauses for good.
       if (!(await isSilentFile?.(path))) {
-        console.info(`${failure}: ${messageOf(error)}`);
+        console.info(`${failure}: ${reasonOf(error)}`);
         return [];
       }
     }
