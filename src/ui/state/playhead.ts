@@ -3,8 +3,12 @@
 //
 // The stage is the player: it follows `playing` and `jumps`, and tells with `reached` how far it got. Everybody else
 // asks with `seek`, `play` and `pause`.
-import type { PlayedSeconds } from '../../shared/clocks.ts';
+import type { PlayedSeconds, SourceSeconds } from '../../shared/clocks.ts';
+import { same } from '../../shared/fields.ts';
 import { clamp } from '../../shared/numbers.ts';
+import type { Clip } from '../../shared/project-types.ts';
+import { axisToSource, sourceToAxis, type TimelineAxis, timelineAxis } from './clip-clocks.ts';
+import type { EditorState } from './editor-store.ts';
 import { createStore, type Readable, useStore } from './store.ts';
 
 export interface PlayheadState {
@@ -66,6 +70,48 @@ export function createPlayhead(): Playhead {
       jump(seconds, length === 0 ? { playing: false } : {});
     },
   };
+}
+
+// ── The moment that is shown ────────────────────────────────────────────────────────────────────────────
+
+/** A moment of the source in one cut of the clip: a clip may show the same moment twice. */
+export interface Moment {
+  sourceSeconds: SourceSeconds;
+  segmentId: string | null;
+}
+
+const axes = new WeakMap<Clip, TimelineAxis>();
+function axisOf(clip: Clip): TimelineAxis {
+  const axis = axes.get(clip) ?? timelineAxis(clip, 'output');
+  axes.set(clip, axis);
+  return axis;
+}
+
+export const momentAt = (clip: Clip, seconds: PlayedSeconds): Moment => axisToSource(axisOf(clip), seconds);
+
+export const secondsOf = (clip: Clip, { sourceSeconds, segmentId }: Moment): PlayedSeconds =>
+  sourceToAxis(axisOf(clip), sourceSeconds, segmentId);
+
+export const lengthOf = (clip: Clip | null): PlayedSeconds =>
+  (clip && axisOf(clip).spans.at(-1)?.axisEnd) ?? 0;
+
+/** Keeps the moment that is shown while cuts change around it. Another clip begins at its start. */
+export function followClip(editor: Readable<EditorState>, head: Playhead): () => void {
+  let shown: Clip | null = null;
+  const follow = () => {
+    const { clip } = editor.get();
+    const before = shown;
+    shown = clip;
+    if (clip === before) return;
+    if (!clip || clip.id !== before?.id) {
+      head.pause();
+      head.settle(lengthOf(clip), 0);
+    } else if (!same(axisOf(clip), axisOf(before))) {
+      head.settle(lengthOf(clip), secondsOf(clip, momentAt(before, head.get().seconds)));
+    }
+  };
+  follow();
+  return editor.subscribe(follow);
 }
 
 export const playhead = createPlayhead();
