@@ -396,8 +396,6 @@ export const SFX_CATALOG: readonly Readonly<SfxEntry>[] = [
   ),
 ];
 
-export const SFX_SOUNDS: readonly string[] = SFX_CATALOG.map(({ id }) => id);
-
 const FILES = new Map(SFX_CATALOG.map(({ id, file }) => [id, file]));
 
 export function isSfxSound(id: unknown): id is string {

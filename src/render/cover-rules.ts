@@ -1,22 +1,22 @@
 /** Small rules on which film, subtitle files and page must agree. */
 import type { TitlePayload } from '../captions/types.ts';
-import { MUSIC_LEVELS } from '../shared/project-types.ts';
 import { asRecord } from '../shared/record.ts';
 import type { RenderPayload } from './render-payload.ts';
 import { normalizeTitlePayload } from './title-payload.ts';
 import type { MediaInfo } from './types.ts';
 
 /** Layers that the subtitle document draws; pictures, videos and blurs are laid over by filters. */
-export const ASS_DRAWN_LAYER_KINDS: readonly string[] = ['text', 'motion', 'effect', 'rank'];
+const ASS_DRAWN_LAYER_KINDS: readonly string[] = ['text', 'motion', 'effect', 'rank'];
 
 /** The longest time that an attached intro or ending video takes. */
-export const OUTRO_VIDEO_MAX_SECONDS = 10;
+const OUTRO_VIDEO_MAX_SECONDS = 10;
 
 /** The page knows this failure by its words. */
 export const NARRATION_GONE_MESSAGE = '나레이션 소리가 지워졌어요 · 오디오 칸에서 다시 만들어요';
 
-/** How loud the source's music can stay: only these were made ready. */
-export const MUSIC_LEVEL_VALUES = MUSIC_LEVELS;
+/** Said of a request without a usable cut, by whoever notices first. */
+export const NO_CUTS_TEXT =
+  'AI가 원본 영상 길이를 벗어난 컷을 제안했습니다. 자동 편집안을 다시 만들어 주세요.';
 
 export function hasAssDrawnLayers(layers: unknown): boolean {
   return (
