@@ -81,9 +81,10 @@ export function axisToSource(
   return { sourceSeconds: roundSeconds(Math.min(time, span.sourceEnd)), segmentId: span.segmentId };
 }
 
+/** Not rounded: the start of a cut would fall into the one before it. */
 function positionIn(spans: readonly AxisSpan[], time: SourceSeconds): number | null {
   const span = spans.find(({ sourceStart, sourceEnd }) => sourceStart <= time && time < sourceEnd);
-  return span ? roundSeconds(span.axisStart + (time - span.sourceStart) / span.rate) : null;
+  return span ? span.axisStart + (time - span.sourceStart) / span.rate : null;
 }
 
 export function sourceToAxis(

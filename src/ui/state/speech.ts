@@ -6,7 +6,7 @@ import { FILLERS } from './speech-words.ts';
 const SENTENCE_MARK = /[.!?…。！？]["'”’)\]」』]*$/;
 /** Speech recognition often leaves the marks out, but a Korean sentence shows its end. */
 const KOREAN_ENDING =
-  /(?:니다|[아어여해예에세네군든데나까가]요|지요|죠|[습입합됩갑]니까|[았었했겠있없같]다|[한된간온른든]다)$/;
+  /(?:니다|(?<![필중수주개소동강])요|죠|[습입합됩갑]니까|[았었했겠있없같]다|[한된간온른든]다)$/;
 const COMMA = /[,，、;:]["'”’)]*$/;
 const KOREAN_CLAUSE = /(?:[하되이]고|며|[어아해]서|[으하되]면|[는은한인]데|지만|니까|때문에)$/;
 /** A speaker who stops this long has finished a thought. */
