@@ -1,7 +1,7 @@
 // Draws what captions and titles look like, as sheets of stills: every caption style and animation at its first,
 // middle and last moment, every title style with a short, a usual and a long text, at three aspects.
-//   node scripts/stills.mjs FOLDER [WORD…]     only what has all the words in its name
-// The documents that ffmpeg drew lie beside the sheets.
+//   node scripts/stills.mjs [FOLDER [WORD…]]     only what has all the words in its name
+// Without a folder they go to build/stills. The documents that ffmpeg drew lie beside the sheets.
 import { execFile } from 'node:child_process';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { availableParallelism, tmpdir } from 'node:os';
@@ -15,9 +15,10 @@ import { CLIP, captionCases, titleCases } from './stills-cases.mjs';
 
 const run = promisify(execFile);
 
-const [folderName = 'stills', ...words] = argv.slice(2);
-const folder = resolve(folderName);
-chdir(fileURLToPath(new URL('..', import.meta.url)));
+const [folderName, ...words] = argv.slice(2);
+const root = fileURLToPath(new URL('..', import.meta.url));
+const folder = folderName ? resolve(folderName) : join(root, 'build/stills');
+chdir(root);
 
 const ASPECTS = { '9:16': 320, '1:1': 400, '16:9': 560 };
 const CAPTION_WIDTH = 560;

@@ -2,7 +2,8 @@
  * Folds title lines that are too long for one row, and makes room for enlarged words. The rows of all lines stand
  * as one block, which first moves up and then shrinks to stay above the floor.
  */
-import type { TitleLineMeasure, TitleStyleOptions } from '../captions/types.ts';
+import { splitEmphasisSpans } from '../captions/emphasis-spans.ts';
+import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '../captions/types.ts';
 import { drawnRows, hasLine3, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 import {
   fitSize,
@@ -192,6 +193,11 @@ export function wrapTitleStyle(
 }
 
 // ---- Enlarged words ---------------------------------------------------------------------------------------
+
+/** The scale of the largest word in a text, against its line. */
+export function tallestWord(text: string, keywords: readonly EmphasisKeyword[] | undefined): number {
+  return Math.max(1, ...splitEmphasisSpans(text, keywords, 'title').map(({ scale }) => scale ?? 1));
+}
 
 /** A word larger than its row pushes the rows below it down. `growOf` answers its scale minus 1. */
 export function growTitleRows(

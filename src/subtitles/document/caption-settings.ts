@@ -9,6 +9,7 @@ import { getCaptionEventMarginV } from '../../captions/caption-line-budget.ts';
 import { getCaptionEventOptions, shouldDrawCaptions } from '../../captions/caption-render-options.ts';
 import { canHighlight, hasHighlight } from '../../captions/emphasis-highlight.ts';
 import type { CaptionStyleOptions, DecorationLayer } from '../../captions/types.ts';
+import { padVideoBand } from '../../render/geometry/aspects.ts';
 import { looseNumber } from '../../shared/numbers.ts';
 import {
   getAssColor,
@@ -54,6 +55,15 @@ function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): 
   return !padTextOverVideo(layout, { ...options, cardInset }, playRes, [band]);
 }
 
+/** Under the video a single line stands highest. Where its letters are large it moves down, off the picture. */
+function belowVideo(style: CaptionStyleOptions, { layout, options, playRes }: DocumentContext): number {
+  const { marginV, fontSize, outline } = style;
+  const chosen = normalizeCaptionPositionY(options.captionPositionY) ?? options.captionOffsetY;
+  if (layout !== 'bottom-info' || chosen) return marginV;
+  const room = playRes.y - padVideoBand(layout, playRes)!.bottom;
+  return Math.min(marginV, Math.floor(room - outline - fontSize * (1 + CAPTION_LINE_PITCH)));
+}
+
 function alignedTo(side: unknown, alignment: number): number {
   const rowStart = 3 * Math.ceil((alignment || 2) / 3) - 2;
   if (side === 'left') return rowStart;
@@ -86,6 +96,7 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
     primaryColor: normalizeCaptionTextColor(options.captionColor) ?? placed.primaryColor,
     ...(boxColor && { outlineColor: boxColor, backColor: boxColor }),
     alignment: alignedTo(options.captionAlign, placed.alignment),
+    marginV: belowVideo(placed, document),
   };
 
   const decoration = buildCaptionDecorationTags({

@@ -1,6 +1,6 @@
 /**
- * What the parts of one subtitle document share. Settled once per document, then only read. Types only: the parts
- * import this file and never each other, but for `ass-document`, which puts them together.
+ * What the parts of one subtitle document share, settled once per document and then only read. `ass-document` puts
+ * the parts together; none of them imports it.
  */
 import type { CaptionRenderOptions, PlayRes, Point } from '../../captions/types.ts';
 import type { VideoCardDrawing } from '../../render/filter-overlays.ts';

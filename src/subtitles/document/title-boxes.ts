@@ -4,11 +4,12 @@
  * letters above it. Here each row has one box, cut where the next begins, and all of them lie under the letters.
  */
 import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
-import type { TitleLine } from '../../shared/project-types.ts';
+import { TITLE_LINES, type TitleLine } from '../../shared/project-types.ts';
 import { dialogueLine } from '../ass-text.ts';
 import { drawnRows, titleLinesOf } from '../title-block.ts';
 import { getTitleAnchorX, getTitleRowY, wholeClip } from '../title-events.ts';
 import { lineWidth } from '../title-fit.ts';
+import { tallestWord } from '../title-rows.ts';
 import type { DocumentContext } from './context.ts';
 import type { SettledTitle } from './title-place.ts';
 
@@ -22,13 +23,11 @@ interface RowBox {
   colour: string;
 }
 
-const LINES = ['line1', 'line2', 'line3'] as const;
-
 /** Lines that have a box and a font whose words can be measured. */
 export function drawnBoxLines({ style, look, title, texts, drawn, measures }: SettledTitle): TitleLine[] {
   if (title.mode !== 'fixed') return [];
   const lines = titleLinesOf(style);
-  const rows = drawn.flatMap((line) => drawnRows(lines[LINES.indexOf(line)]!));
+  const rows = drawn.flatMap((line) => drawnRows(lines[TITLE_LINES.indexOf(line)]!));
   const coloured = drawn.some(
     (line) => splitEmphasisSpans(texts[line], title.emphasisKeywords, 'title').length > 1,
   );
@@ -40,18 +39,17 @@ export function drawnBoxLines({ style, look, title, texts, drawn, measures }: Se
 function rowBoxes(line: TitleLine, settled: SettledTitle, { playRes }: DocumentContext): RowBox[] {
   const { title, style, look, texts, measures } = settled;
   const { outline, outlineColour } = look.lines[line];
-  const placed = titleLinesOf(style)[LINES.indexOf(line)]!;
+  const placed = titleLinesOf(style)[TITLE_LINES.indexOf(line)]!;
   const x = getTitleAnchorX(style, playRes);
   return drawnRows(placed, texts[line]).map(({ text, marginV }) => {
     const width = lineWidth({ ...measures[line]!, text }, placed.size, look.decor.spacing);
     const left = x - width * ({ 7: 0, 9: 1 }[style.alignment] ?? 0.5);
-    const spans = splitEmphasisSpans(text, title.emphasisKeywords, 'title');
     const top = getTitleRowY(marginV, playRes);
     return {
       left: Math.floor(left - outline),
       right: Math.ceil(left + width + outline),
       top,
-      bottom: top + placed.size * Math.max(1, ...spans.map(({ scale }) => scale ?? 1)),
+      bottom: top + placed.size * tallestWord(text, title.emphasisKeywords),
       padding: outline,
       colour: outlineColour,
     };
@@ -65,6 +63,7 @@ export function titleBoxEvents(
 ): string[] {
   const rows = lines.flatMap((line) => rowBoxes(line, settled, document));
   const { shadow, backColour } = settled.look.base;
+  /** Where two boxes would overlap they meet in the middle between their rows. */
   const seam = (upper: RowBox, lower: RowBox) => Math.round((upper.bottom + lower.top) / 2);
 
   /** Rows of one colour are one shape, so that no edge between them shows. */
@@ -72,10 +71,11 @@ export function titleBoxEvents(
   for (const [index, row] of rows.entries()) {
     const above = rows[index - 1];
     const below = rows[index + 1];
-    const top = above ? seam(above, row) : row.top - row.padding;
-    let bottom = below ? seam(row, below) : Math.round(row.bottom + row.padding);
-    // On a smaller frame the video would shine through between two colours; the later shape covers this.
-    if (below && below.colour !== row.colour) bottom += 2;
+    const top = Math.max(row.top - row.padding, above ? seam(above, row) : 0);
+    // On a smaller frame the video would shine through between two colours; the later shape covers the rest.
+    const overlap = below && below.colour !== row.colour ? 2 : 0;
+    const end = Math.round(row.bottom + row.padding);
+    const bottom = below ? Math.min(end, seam(row, below) + overlap) : end;
     const path = `m ${row.left} ${top} l ${row.right} ${top} l ${row.right} ${bottom} l ${row.left} ${bottom}`;
     shapes.set(row.colour, [...(shapes.get(row.colour) ?? []), path]);
   }

@@ -58,6 +58,8 @@ test('boxes lie under all letters, one for each row', () => {
     '1 TitleMain 0 {\\an8\\pos(540,226)}{\\3a&HFF&\\4a&HFF&}하나',
     '1 TitleAccent 0 {\\an8\\pos(540,326)}{\\3a&HFF&\\4a&HFF&}둘셋',
   ]);
+  // Rows far apart keep boxes of their own.
+  expect(build({ lineSpacing: 60 }, box).events[0]).toContain('l 644 330 l 436 330 m 434 368');
   // A single row has nothing to overlap with, and unknown fonts keep the renderer's own boxes.
   expect(build({ line2: '' }, box).events).toEqual(['1 TitleMain 0 {\\an8\\pos(540,226)}하나']);
   expect(build({ fontFamily: 'Own' }, box).events).toHaveLength(2);

@@ -16,10 +16,10 @@ import { padTextOverVideo } from '../text-over-video.ts';
 import { normalizeOffsetPercent, titleLineTexts } from '../text-style.ts';
 import { titleLinesOf, withTitleLines } from '../title-block.ts';
 import { getTitleAnchorX } from '../title-events.ts';
-import { fitTitleStyle, titleFitFloor } from '../title-fit.ts';
+import { fitTitleStyle, hasLine3, titleFitFloor } from '../title-fit.ts';
 import { type TitleFont, titleFonts } from '../title-fonts.ts';
 import { titleLayersExtraOutline } from '../title-layers.ts';
-import { growTitleRows, wrapTitleStyle } from '../title-rows.ts';
+import { growTitleRows, tallestWord, wrapTitleStyle } from '../title-rows.ts';
 import { getFixedTitleStyleOptions, TITLE_NUDGE_PX, type TitleLike } from '../title-style.ts';
 import {
   TITLE_TAG_GAP,
@@ -41,13 +41,12 @@ import {
   titleTagExtra,
 } from './title-look.ts';
 
-export interface SettledTitle {
+/** What a title says, and in which fonts and colours. */
+interface TitleContent {
   title: TitleLike;
   texts: Record<TitleLine, string>;
   on: TitleLinesOn;
   drawn: readonly TitleLine[];
-  style: TitleStyleOptions;
-  look: TitleLook;
   colours: TitleColours;
   fonts: Record<TitleLine, TitleFont>;
   /** Null for a line without text, and for fonts that can't be measured. */
@@ -57,6 +56,11 @@ export interface SettledTitle {
   /** Left and right. */
   margin: number;
   tagWords: readonly string[];
+}
+
+export interface SettledTitle extends TitleContent {
+  style: TitleStyleOptions;
+  look: TitleLook;
 }
 
 const SIDE_MARGIN = 80;
@@ -74,30 +78,52 @@ function titleAsDrawn(title: TitleLike): TitleLike {
     : title;
 }
 
+const byLine = <Value>(read: (line: TitleLine) => Value): Record<TitleLine, Value> => ({
+  line1: read('line1'),
+  line2: read('line2'),
+  line3: read('line3'),
+});
+
+function readTitle(document: DocumentContext): TitleContent {
+  const { options, scale } = document;
+  const title = titleAsDrawn(options.title ?? {});
+  const texts = titleLineTexts(title);
+  const colours = titleColours(title);
+  const fonts = titleFonts(title, options.titleFontPreset ?? options.fontPreset);
+  const emphasisTags = byLine((line) =>
+    options.emphasisBold === true && texts[line] ? heavierFontTags(fonts[line].titleFamily) : '',
+  );
+  return {
+    title,
+    texts,
+    on: {
+      line1: texts.line1 !== '',
+      line2: texts.line2 !== '',
+      ...(texts.line3 && { line3: true }),
+    },
+    drawn: TITLE_LINES.filter((line) => texts[line]),
+    colours,
+    fonts,
+    measures: byLine((line) =>
+      measureLine(texts[line], fonts[line].titleFamily, emphasisTags[line], title, document),
+    ),
+    emphasisTags,
+    margin: scalePlayResPx(SIDE_MARGIN, scale),
+    tagWords: colours.tag ? titleTagWords(title.emphasisKeywords) : [],
+  };
+}
+
 /** `captionBottom` is the lower edge of captions that stand at the bottom of the frame. */
 export function settleTitle(document: DocumentContext, captionBottom: number | null): SettledTitle {
   const { options, layout, playRes, scale, column } = document;
-  const title = titleAsDrawn(options.title ?? {});
+  const content = readTitle(document);
+  const { title, on, drawn, colours, tagWords } = content;
   const px = (value: number) => scalePlayResPx(value, scale);
-  const texts = titleLineTexts(title);
-  const drawn = TITLE_LINES.filter((line) => texts[line]);
-  const on: TitleLinesOn = {
-    line1: texts.line1 !== '',
-    line2: texts.line2 !== '',
-    ...(texts.line3 && { line3: true }),
-  };
-  const colours = titleColours(title);
-  const fonts = titleFonts(title, options.titleFontPreset ?? options.fontPreset);
-  const tagsFor = (line: TitleLine) =>
-    options.emphasisBold === true && texts[line] ? heavierFontTags(fonts[line].titleFamily) : '';
-  const emphasisTags = { line1: tagsFor('line1'), line2: tagsFor('line2'), line3: tagsFor('line3') };
-  const tagWords = colours.tag ? titleTagWords(title.emphasisKeywords) : [];
 
   let look = settleTitleLook(title, drawn, colours, document);
   const based = getFixedTitleStyleOptions(layout, title, playRes, column !== null);
   let style: TitleStyleOptions = column ? { ...based, column } : based;
   const tagReserve = tagWords.length > 0 ? titleTagsReserve(style, on, scale, titleTagExtra(look, drawn)) : 0;
-
   const brand = brandRowOf(document);
   style = moveBelowBrand(style, document, brand);
 
@@ -108,36 +134,9 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
     colours.tag ? brandReserve(document, brand, column) : 0,
     isBelowCaptions ? captionBottom + px(TITLE_TAG_GAP) : 0,
   );
-  const margin = px(SIDE_MARGIN);
-
-  const measured = TITLE_LINES.map((line) =>
-    measureLine(texts[line], fonts[line].titleFamily, emphasisTags[line], title, document),
-  );
   if (title.mode === 'fixed' || title.fit === true) {
-    const measures = measured.slice(0, style.line3Size === undefined ? 2 : 3);
-    const width = {
-      playResX: column?.width ?? (style.wrapWidth === undefined ? playRes.x : style.wrapWidth + 2 * margin),
-      margin,
-      spacing: look.decor.spacing,
-      outline: look.base.outline + titleLayersExtraOutline(look.plan),
-    };
     const bottom = (floorY ?? playRes.y - px(BOTTOM_EDGE)) - tagReserve;
-    const fit = title.fit === true && floorY !== null;
-    const wrapped =
-      title.mode === 'fixed'
-        ? wrapTitleStyle(style, measures, { ...width, floorY: bottom, minTop, fit })
-        : null;
-    if (wrapped) style = wrapped;
-    else if (fit) style = fitTitleStyle(style, measures, { ...width, floorY, line2On: on.line2 });
-
-    if (titleWordLooks(title.emphasisKeywords)) {
-      const growOf = (text: string) =>
-        Math.max(
-          1,
-          ...splitEmphasisSpans(text, title.emphasisKeywords, 'title').map((span) => span.scale ?? 1),
-        ) - 1;
-      style = growTitleRows(style, texts, growOf, { floorY: bottom, minTop });
-    }
+    style = fitLines(style, content, look, { floorY, bottom, minTop }, document);
   }
 
   const nudge = px(Math.round(normalizeOffsetPercent(title.offsetY, 50) * TITLE_NUDGE_PX));
@@ -160,13 +159,34 @@ export function settleTitle(document: DocumentContext, captionBottom: number | n
       fitTags();
     }
   }
-  const [line1, line2, line3] = measured as [
-    TitleLineMeasure | null,
-    TitleLineMeasure | null,
-    TitleLineMeasure | null,
-  ];
-  const measures = { line1, line2, line3 };
-  return { title, texts, on, drawn, style, look, colours, fonts, measures, emphasisTags, margin, tagWords };
+  return { ...content, style, look };
+}
+
+/** Folds long lines, fills the width when the user wants that, and makes room for enlarged words. */
+function fitLines(
+  style: TitleStyleOptions,
+  { title, texts, on, measures, margin }: TitleContent,
+  { decor, plan, base }: TitleLook,
+  /** `bottom` leaves the hashtags their room; filling doesn't, or a filled title would come out smaller. */
+  { floorY, bottom, minTop }: { floorY: number | null; bottom: number; minTop: number },
+  { column, playRes }: DocumentContext,
+): TitleStyleOptions {
+  const lines = TITLE_LINES.slice(0, hasLine3(style) ? 3 : 2).map((line) => measures[line]);
+  const room = style.wrapWidth === undefined ? playRes.x : style.wrapWidth + 2 * margin;
+  const width = {
+    playResX: column?.width ?? room,
+    margin,
+    spacing: decor.spacing,
+    outline: base.outline + titleLayersExtraOutline(plan),
+  };
+  const fit = title.fit === true && floorY !== null;
+  const wrapped =
+    title.mode === 'fixed' ? wrapTitleStyle(style, lines, { ...width, floorY: bottom, minTop, fit }) : null;
+  const filled = fit ? fitTitleStyle(style, lines, { ...width, floorY, line2On: on.line2 }) : style;
+  const fitted = wrapped ?? filled;
+  if (!titleWordLooks(title.emphasisKeywords)) return fitted;
+  const growOf = (text: string) => tallestWord(text, title.emphasisKeywords) - 1;
+  return growTitleRows(fitted, texts, growOf, { floorY: bottom, minTop });
 }
 
 /** How far down the title may reach, on the document's grid; null without a limit. */
