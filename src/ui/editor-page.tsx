@@ -14,17 +14,36 @@ const videos = import.meta.glob<string>('../../.cache/dev/*.mp4', {
 });
 const project = fixtureProject(Object.values(videos)[0] ?? '');
 
+/** `?fail=save` or `?fail=export`: what the editor does then. */
+const fails = new URLSearchParams(location.search).get('fail');
+const listeners = new Map<string, (value: unknown) => void>();
+const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
+
 /** What the core would answer. Every other request is refused, as by a core without that feature. */
 const ANSWERS: Record<string, (...args: unknown[]) => unknown> = {
   'qx:shorts:project:load': () => ({ ok: true, project, sourceStatus: 'ok' }),
-  'qx:shorts:project:save': () => ({ ok: true }),
+  'qx:shorts:project:save': () =>
+    fails === 'save' ? { ok: false, reason: 'insufficient-disk' } : { ok: true },
+  'qx:shorts:pick-save-path': () => ({ canceled: false, ticket: 'ticket', name: '영상.mp4' }),
+  'qx:shorts:render-short': async () => {
+    for (let percent = 0; percent <= 100; percent += 2) {
+      await pause(100);
+      listeners.get('qx:shorts:render-progress')?.({ percent, phase: 'body', index: 0, count: 1 });
+      if (fails === 'export' && percent > 30)
+        throw new Error('저장할 자리가 모자라요. 디스크를 비워 주세요.');
+    }
+    return { canceled: false, outputPath: '/videos/영상.mp4', outputUrl: project.source!.playbackUrl };
+  },
 };
 
 globalThis.qxDesktop ??= createPageBridge({
   platform: 'linux',
   args: [],
-  invoke: async (channel, ...args) => ANSWERS[channel]?.(...args) ?? { ok: false, reason: 'off' },
-  on: () => () => {},
+  invoke: async (channel, ...args) => (await ANSWERS[channel]?.(...args)) ?? { ok: false, reason: 'off' },
+  on: (channel, listener) => {
+    listeners.set(channel, listener);
+    return () => listeners.delete(channel);
+  },
   pathForFile: async () => '',
 });
 

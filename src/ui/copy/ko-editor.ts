@@ -1,6 +1,7 @@
 // Texts of the editor's frame: names of panels and controls, why they are off, and what happens to a film.
+import type { Aspect } from '../../shared/project-types.ts';
 import type { PanelTab } from '../state/editor-store.ts';
-import type { Control } from '../state/palette.ts';
+import type { Control, PaletteHit } from '../state/palette.ts';
 
 export const PANEL_NAMES: Record<PanelTab, string> = {
   script: '대본',
@@ -33,6 +34,7 @@ export const CONTROL_NAMES: Record<Control | 'stop', string> = {
   zoomOut: '타임라인 작게',
   fitClip: '타임라인 한눈에',
   exportOne: '영상 만들기',
+  preview: '작은 영상으로 미리 보기',
 };
 
 export const CONTROL_ALIASES: Partial<Record<Control, readonly string[]>> = {
@@ -44,6 +46,7 @@ export const CONTROL_ALIASES: Partial<Record<Control, readonly string[]>> = {
   undo: ['취소', 'undo'],
   redo: ['redo'],
   fitClip: ['맞추기', '전체', 'fit'],
+  preview: ['미리보기', 'preview'],
   exportOne: ['내보내기', '저장', '완성', 'export', 'mp4'],
 };
 
@@ -60,3 +63,83 @@ export const OFF_TEXTS = {
   nothingPicked: '먼저 지울 것을 골라 주세요',
   lastCut: '하나 남은 컷은 지울 수 없어요',
 } as const;
+
+export const MAKE_TEXTS = {
+  done: '영상을 다 만들었어요',
+  failed: '영상을 만들지 못했어요',
+  previewFailed: '미리 보기를 만들지 못했어요',
+  unknownFailure: '까닭을 알 수 없어요. 다시 해 주세요',
+  waiting: '말 시간을 맞추고 나서 시작해요',
+  play: '재생',
+  showFolder: '폴더 보기',
+  again: '다시 만들기',
+  retry: '다시 하기',
+  cancel: '그만두기',
+  close: '닫기',
+  unmeasured: '소리를 잴 수 없어서 쉬는 곳은 그대로 두었어요',
+  pausesCut: (count: number) => `쉬는 곳 ${count}개를 줄였어요`,
+} as const;
+
+export const BAR_TEXTS = {
+  home: '홈으로',
+  saved: '저장됐어요',
+  saving: '저장하는 중',
+  clips: '클립',
+  clipName: '클립 이름',
+  rename: '이름 바꾸기',
+  copy: '복제하기',
+  copyOf: (title: string) => `${title} 복사본`,
+  remove: '클립 지우기',
+  removed: (title: string) => `‘${title}’ 클립을 지웠어요`,
+  lastClip: '하나 남은 클립은 지울 수 없어요',
+  aspect: '화면 비율',
+  panels: '편집 칸',
+  panelWidth: '편집 칸 너비',
+} as const;
+
+export const ASPECT_NAMES: Record<Aspect, string> = {
+  '9:16': '쇼츠 · 릴스',
+  '16:9': '가로 영상',
+  '4:3': '넓은 화면',
+  '1:1': '정사각형',
+  '4:5': '피드',
+  '3:4': '세로 사진',
+  '5:4': '가로 피드',
+};
+
+export const OPEN_TEXTS = {
+  loading: '프로젝트를 열고 있어요',
+  failed: '프로젝트를 열 수 없어요',
+  noClip: '아직 클립이 없어요',
+  noClipNext: '홈에서 쇼츠로 만들 장면을 골라 주세요',
+} as const;
+
+export const SAVE_TEXTS = {
+  saved: BAR_TEXTS.saved,
+  failed: (reason: string) => `아직 저장하지 못했어요 · ${reason}`,
+  retry: '다시 저장하기',
+  leaveTitle: '저장하지 못한 편집이 있어요',
+  leaveText: '지금 나가면 마지막으로 바꾼 것이 사라져요.',
+  leave: '그래도 나가기',
+  stay: '계속 편집하기',
+} as const;
+
+export const PALETTE_TEXTS: {
+  title: string;
+  hint: string;
+  none: string;
+  sections: Record<NonNullable<PaletteHit['section']>, string>;
+} = {
+  title: '할 일 찾기',
+  hint: '무엇을 할까요? 첫 자음만 적어도 돼요',
+  none: '찾는 것이 없어요. 다른 말로 적어 보세요',
+  sections: {
+    recent: '방금 쓴 것',
+    tab: '편집 칸',
+    play: '재생',
+    cut: '컷',
+    edit: '편집',
+    view: '타임라인',
+    make: '만들기',
+  },
+};

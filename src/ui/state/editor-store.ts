@@ -1,8 +1,10 @@
 // The open project with its history, the open clip and what is picked in it. One project is open at a time, so the
 // page has one `editor`. Components read it with `useEditor` and `useClip`; handlers call it straight.
 import type { EditCommand } from '../../shared/edit-commands.ts';
+import { applyCommand } from '../../shared/project-reducer.ts';
 import { type Clip, emptyProject, newId, type Project } from '../../shared/project-types.ts';
 import {
+  carryHistoryMeta,
   type HistoryMeta,
   type HistoryState,
   historyLabel,
@@ -54,6 +56,8 @@ export interface Editor extends Readable<EditorState> {
   dispatchCoalesced(command: EditCommand, key: string): boolean;
   /** Everything that one press of a button does, as one undo step. */
   dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
+  /** A fact rather than an edit, such as that a clip was exported: it holds however far one goes back. */
+  note(command: EditCommand): void;
   undo(): void;
   redo(): void;
   /** `depth` as `historySteps` gives it. */
@@ -143,6 +147,20 @@ export function createEditor(now: () => number = Date.now): Editor {
     dispatch: (command) => dispatchAll([command]),
     dispatchCoalesced: (command, key) => dispatchAll([command], key),
     dispatchAll,
+    note(command) {
+      const { history: before, clip, notice } = store.get();
+      const noted = (state: Project) => applyCommand(state, command);
+      const { past, present, future } = before;
+      const history = {
+        ...before,
+        past: past.map(noted),
+        present: noted(present),
+        future: future.map(noted),
+      };
+      carryHistoryMeta(steps, before, history);
+      const undoes = notice?.undoes === present && history.present;
+      show(history, clip?.id, undoes ? { notice: { ...notice!, undoes } } : {});
+    },
     undo: () => travel(undo(store.get().history)),
     redo: () => travel(redo(store.get().history)),
     jumpTo: (depth) => travel(jumpTo(store.get().history, depth)),

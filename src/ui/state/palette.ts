@@ -25,6 +25,7 @@ export const CONTROLS = {
   zoomOut: { group: 'view', action: 'zoom-out' },
   fitClip: { group: 'view', action: 'zoom-fit' },
   exportOne: { group: 'make', action: 'export' },
+  preview: { group: 'make', action: null },
 } as const satisfies Record<string, { group: ControlGroup; action: EditorAction | null }>;
 
 export type Control = keyof typeof CONTROLS;
@@ -77,6 +78,7 @@ export function controlWhy(control: Control, facts: PaletteFacts): string | null
       return facts.canRedo ? null : OFF_TEXTS.noRedo;
     case 'removePick':
       return facts.removeWhy;
+    case 'preview':
     case 'exportOne':
       return facts.busy ? OFF_TEXTS.busy : facts.renderWhy;
     default:

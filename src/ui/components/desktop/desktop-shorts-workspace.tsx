@@ -1,60 +1,144 @@
-import { useEffect } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { normalizeProject } from '../../../shared/project-normalize.ts';
-import { PANEL_NAMES } from '../../copy/ko-editor.ts';
-import { editor, PANEL_TABS, type PanelTab, useEditor } from '../../state/editor-store.ts';
-import { Tabs } from '../kit/panel.tsx';
+import type { Project } from '../../../shared/project-types.ts';
+import { BAR_TEXTS, OPEN_TEXTS, SAVE_TEXTS } from '../../copy/ko-editor.ts';
+import { reasonText } from '../../copy/ko-reasons.ts';
+import { panelMemory, rememberPanel } from '../../state/editor-prefs.ts';
+import { editor, useEditor } from '../../state/editor-store.ts';
+import { followClip, playhead } from '../../state/playhead.ts';
+import { createProjectSaver, type ProjectSaver } from '../../state/project-saver.ts';
+import { Button } from '../kit/button.tsx';
+import { PanelState } from '../kit/panel.tsx';
+import { Dialog } from '../kit/popup.tsx';
+import { CommandPalette } from './command-palette.tsx';
 import styles from './desktop-shorts-workspace.module.css';
-import { CaptionPanel } from './panels/caption-panel.tsx';
-import { FramePanel } from './panels/frame-panel.tsx';
-import { ScriptPanel } from './panels/script-panel.tsx';
-import { SpeedPanel } from './panels/speed-panel.tsx';
-import { TitlePanel } from './panels/title-panel.tsx';
+import { NoticeLine } from './notice-line.tsx';
+import { SidePanel } from './side-panel.tsx';
 import { Stage } from './stage/stage.tsx';
 import { Timeline } from './timeline/timeline.tsx';
-
-const PANELS: Record<PanelTab, () => React.ReactNode> = {
-  script: ScriptPanel,
-  title: TitlePanel,
-  caption: CaptionPanel,
-  layout: FramePanel,
-  speed: SpeedPanel,
-};
-
-const TABS = PANEL_TABS.map((value) => ({ value, label: PANEL_NAMES[value] }));
+import { TopBar } from './top-bar.tsx';
+import { useEditorKeys } from './use-editor-keys.ts';
+import { actions } from './workspace-actions.ts';
 
 export interface DesktopShortsWorkspaceProps {
   projectId: string;
+  /** The clip to begin with; the first one without it. */
   clipId?: string;
   onHome: () => void;
 }
 
-/** The editor: one open project and one open clip of it. */
-export function DesktopShortsWorkspace({ projectId, clipId }: DesktopShortsWorkspaceProps) {
+type Opening = { saver: ProjectSaver } | { failure: string } | null;
+
+async function writeProject(project: Project): Promise<string | null> {
+  const answer = await qxDesktop!.project.save({ id: project.id, project });
+  return answer.ok ? null : (answer.reason ?? 'failed');
+}
+
+/** Opens a project for as long as the editor is shown, and writes every change of it. */
+function useOpenProject(projectId: string, clipId: string | undefined): Opening {
+  const [opening, setOpening] = useState<Opening>(null);
   useEffect(() => {
-    void qxDesktop?.project.load({ id: projectId }).then((answer) => {
-      const project = answer.ok && normalizeProject(answer.project);
-      if (project) editor.open(project, clipId);
-    });
+    let saver: ProjectSaver | null = null;
+    let isShown = true;
+    const open = async () => {
+      const answer = await qxDesktop!.project.load({ id: projectId });
+      if (!isShown) return;
+      const project = answer.ok ? normalizeProject(answer.project) : null;
+      if (!project) return setOpening({ failure: (!answer.ok && answer.reason) || 'corrupt' });
+      editor.open(project, clipId);
+      editor.openTab(panelMemory(localStorage, projectId)?.tab ?? 'script');
+      saver = createProjectSaver({ editor, write: writeProject });
+      setOpening({ saver });
+    };
+    open().catch(() => isShown && setOpening({ failure: 'failed' }));
+    const unfollow = followClip(editor, playhead);
+    const flush = () => void saver?.flush();
+    window.addEventListener('pagehide', flush);
+    return () => {
+      isShown = false;
+      window.removeEventListener('pagehide', flush);
+      saver?.end();
+      unfollow();
+      playhead.pause();
+      editor.close();
+      setOpening(null);
+    };
   }, [projectId, clipId]);
-  const tab = useEditor((state) => state.tab);
-  const isOpen = useEditor((state) => state.clip !== null);
-  const Panel = PANELS[tab];
-  if (!isOpen) return null;
+  return opening;
+}
+
+/** The editor: one open project and one open clip of it. */
+export function DesktopShortsWorkspace({ projectId, clipId, onHome }: DesktopShortsWorkspaceProps) {
+  const opening = useOpenProject(projectId, clipId);
+  const hasClip = useEditor((state) => state.clip !== null);
+  const home = { label: BAR_TEXTS.home, onClick: onHome };
+  if (!opening) return <PanelState kind="loading" title={OPEN_TEXTS.loading} />;
+  if ('failure' in opening)
+    return (
+      <PanelState kind="failed" title={OPEN_TEXTS.failed} text={reasonText(opening.failure)} action={home} />
+    );
+  if (!hasClip)
+    return <PanelState kind="empty" title={OPEN_TEXTS.noClip} text={OPEN_TEXTS.noClipNext} action={home} />;
+  return <Workspace saver={opening.saver} onHome={onHome} />;
+}
+
+function Workspace({ saver, onHome }: { saver: ProjectSaver; onHome: () => void }) {
+  const [palette, setPalette] = useState(false);
+  const [isUnsaved, setUnsaved] = useState(false);
+  const closePalette = useCallback(() => setPalette(false), []);
+  useEditorKeys();
+  useEffect(
+    () =>
+      actions.provide({
+        palette: () => setPalette(true),
+        save: async () => {
+          if (await saver.flush()) editor.say(SAVE_TEXTS.saved);
+        },
+      }),
+    [saver],
+  );
+  useEffect(() => {
+    let { tab } = editor.get();
+    return editor.subscribe(() => {
+      const { tab: next, project } = editor.get();
+      if (next === tab || !project.id) return;
+      tab = next;
+      rememberPanel(localStorage, project.id, { tab }, Date.now());
+    });
+  }, []);
+  const leave = useCallback(async () => {
+    if (await saver.flush()) onHome();
+    else setUnsaved(true);
+  }, [saver, onHome]);
+
   return (
     <div className={styles.workspace}>
-      <header className={styles.bar} />
+      <TopBar saver={saver} onHome={leave} />
       <main className={styles.stage}>
         <Stage />
+        <NoticeLine saver={saver} />
       </main>
-      <aside className={styles.panel}>
-        <Tabs label="" value={tab} tabs={TABS} onChange={editor.openTab} />
-        <div className={styles.panelContent}>
-          <Panel />
-        </div>
-      </aside>
+      <SidePanel />
       <section className={styles.timeline}>
         <Timeline />
       </section>
+      {palette && <CommandPalette onClose={closePalette} />}
+      {isUnsaved && (
+        <Dialog
+          title={SAVE_TEXTS.leaveTitle}
+          onClose={() => setUnsaved(false)}
+          actions={
+            <>
+              <Button kind="danger" onClick={onHome}>
+                {SAVE_TEXTS.leave}
+              </Button>
+              <Button onClick={() => setUnsaved(false)}>{SAVE_TEXTS.stay}</Button>
+            </>
+          }
+        >
+          <p>{SAVE_TEXTS.leaveText}</p>
+        </Dialog>
+      )}
     </div>
   );
 }

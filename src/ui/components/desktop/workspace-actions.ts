@@ -8,6 +8,7 @@ import { selectionTarget } from '../../state/caption-inline.ts';
 import { cutAt, snapCutPoint, trimEdgeTo } from '../../state/cut-commands.ts';
 import { type Editor, editor } from '../../state/editor-store.ts';
 import { type EditorAction, keyLabel } from '../../state/keys.ts';
+import { createMakeJobs, type MakeJobs, renderWhy } from '../../state/make-jobs.ts';
 import { CONTROLS, type Control, controlWhy, type PaletteFacts } from '../../state/palette.ts';
 import { momentAt, type Playhead, playhead, secondsOf } from '../../state/playhead.ts';
 
@@ -20,6 +21,7 @@ const CONTROL_OF = new Map(
 
 export interface WorkspaceActions {
   run(action: EditorAction): void;
+  runControl(control: Control): void;
   /** Why it can't be done now; null when it can. */
   why(action: EditorAction): string | null;
   facts(): PaletteFacts;
@@ -27,7 +29,11 @@ export interface WorkspaceActions {
   provide(handlers: Partial<Record<EditorAction, () => void>>): () => void;
 }
 
-export function createWorkspaceActions(open: Editor, head: Playhead): WorkspaceActions {
+export function createWorkspaceActions(
+  open: Editor,
+  head: Playhead,
+  make: Pick<MakeJobs, 'get' | 'exportOneClip' | 'renderFullPreview'>,
+): WorkspaceActions {
   const provided = new Map<EditorAction, () => void>();
 
   /** The open clip with the cut that plays and the moment in it. */
@@ -69,8 +75,8 @@ export function createWorkspaceActions(open: Editor, head: Playhead): WorkspaceA
       playing,
       canUndo: history.past.length > 0,
       canRedo: history.future.length > 0,
-      busy: false,
-      renderWhy: null,
+      busy: make.get().running !== null,
+      renderWhy: renderWhy(project, clip),
       removeWhy: removeWhy(),
     };
   };
@@ -143,14 +149,22 @@ export function createWorkspaceActions(open: Editor, head: Playhead): WorkspaceA
     unpick: () => open.pick({ cutId: null, captionId: null, layerId: null, stagePick: null }),
     undo: open.undo,
     redo: open.redo,
+    export: () => void make.exportOneClip(),
+  };
+
+  const run = (action: EditorAction) => {
+    if (why(action)) return;
+    (provided.get(action) ?? handlers[action])?.();
   };
 
   return {
     why,
     facts,
-    run(action) {
-      if (why(action)) return;
-      (provided.get(action) ?? handlers[action])?.();
+    run,
+    runControl(control) {
+      const { action } = CONTROLS[control];
+      if (action) run(action);
+      else if (!controlWhy(control, facts())) void make.renderFullPreview();
     },
     provide(others) {
       const rows = Object.entries(others) as [EditorAction, () => void][];
@@ -171,10 +185,11 @@ function cutStartBeside(clip: Clip, seconds: number, direction: -1 | 1): number 
   return starts.find((start) => start > seconds + ON_EDGE_SECONDS) ?? Number.POSITIVE_INFINITY;
 }
 
-export const actions = createWorkspaceActions(editor, playhead);
+export const makeJobs = createMakeJobs({ editor, bridge: () => globalThis.qxDesktop });
+export const actions = createWorkspaceActions(editor, playhead, makeJobs);
 
 function subscribe(listener: () => void): () => void {
-  const ends = [editor.subscribe(listener), playhead.subscribe(listener)];
+  const ends = [editor, playhead, makeJobs].map((store) => store.subscribe(listener));
   return () => {
     for (const end of ends) end();
   };

@@ -1,0 +1,195 @@
+import { ChevronDown, House, Redo2, Undo2 } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+import { clockText } from '../../../shared/chapters.ts';
+import { ASPECTS, newId } from '../../../shared/project-types.ts';
+import { ASPECT_NAMES, BAR_TEXTS, CONTROL_NAMES } from '../../copy/ko-editor.ts';
+import { editor, useClip, useEditor } from '../../state/editor-store.ts';
+import type { EditorAction } from '../../state/keys.ts';
+import { lengthOf } from '../../state/playhead.ts';
+import type { ProjectSaver } from '../../state/project-saver.ts';
+import { useStore } from '../../state/store.ts';
+import { Button, IconButton } from '../kit/button.tsx';
+import { TextField } from '../kit/fields.tsx';
+import { MenuItem, Popover } from '../kit/popup.tsx';
+import { ExportLine } from './export-line.tsx';
+import styles from './top-bar.module.css';
+import { actions, keyOf, useWhy } from './workspace-actions.ts';
+
+/** The name of a tool with its key, for its tooltip. */
+const withKey = (name: string, action: EditorAction) => `${name} (${keyOf(action)})`;
+
+export function TopBar({ saver, onHome }: { saver: ProjectSaver; onHome: () => void }) {
+  const name = useEditor((state) => state.project.name);
+  const undoWhy = useWhy('undo');
+  const redoWhy = useWhy('redo');
+  const exportWhy = useWhy('export');
+  return (
+    <header className={styles.bar}>
+      <IconButton icon={<House size={17} />} label={BAR_TEXTS.home} onClick={onHome} />
+      <strong className={styles.name} title={name}>
+        {name}
+      </strong>
+      <span className={styles.divider} />
+      <ClipPicker />
+      <ExportLine />
+      <SaveLine saver={saver} />
+      <IconButton
+        icon={<Undo2 size={17} />}
+        label={withKey(CONTROL_NAMES.undo, 'undo')}
+        off={undoWhy}
+        onClick={() => actions.run('undo')}
+      />
+      <IconButton
+        icon={<Redo2 size={17} />}
+        label={withKey(CONTROL_NAMES.redo, 'redo')}
+        off={redoWhy}
+        onClick={() => actions.run('redo')}
+      />
+      <span className={styles.divider} />
+      <AspectPicker />
+      <Button
+        kind="main"
+        off={exportWhy}
+        title={withKey(CONTROL_NAMES.exportOne, 'export')}
+        onClick={() => actions.run('export')}
+      >
+        {CONTROL_NAMES.exportOne}
+      </Button>
+    </header>
+  );
+}
+
+function SaveLine({ saver }: { saver: ProjectSaver }) {
+  const saved = useStore(saver, (state) => state.saved);
+  return <span className={styles.saved}>{saved ? BAR_TEXTS.saved : BAR_TEXTS.saving}</span>;
+}
+
+/** A button that opens a menu; a press in the menu closes it. */
+function MenuButton({
+  label,
+  face,
+  kind,
+  className,
+  children,
+}: {
+  label: string;
+  face: ReactNode;
+  kind: 'plain' | 'quiet';
+  className?: string;
+  children: ReactNode;
+}) {
+  const [open, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  return (
+    <>
+      <Button
+        ref={button}
+        kind={kind}
+        className={className}
+        aria-label={label}
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
+        {face}
+        <ChevronDown size={15} />
+      </Button>
+      {open && (
+        <Popover anchor={button} label={label} onClose={() => setOpen(false)}>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: keys press the buttons inside */}
+          <div onClick={() => setOpen(false)}>{children}</div>
+        </Popover>
+      )}
+    </>
+  );
+}
+
+function ClipPicker() {
+  const clips = useEditor((state) => state.project.clips);
+  const clip = useClip();
+  const [renaming, setRenaming] = useState(false);
+  if (renaming) return <ClipName clipId={clip.id} title={clip.title} onDone={() => setRenaming(false)} />;
+  const place = clips.indexOf(clip) + 1;
+  const copy = () => {
+    const newClipId = newId();
+    const title = BAR_TEXTS.copyOf(clip.title);
+    if (editor.dispatch({ type: 'duplicate-clip', clipId: clip.id, newClipId, title }))
+      editor.openClip(newClipId);
+  };
+  const remove = () => {
+    editor.dispatch({ type: 'remove-clip', clipId: clip.id });
+    editor.say(BAR_TEXTS.removed(clip.title), { undo: true });
+  };
+  return (
+    <MenuButton
+      label={BAR_TEXTS.clips}
+      kind="quiet"
+      className={styles.clip}
+      face={
+        <span>
+          {clips.length > 1 && `${place} · `}
+          {clip.title}
+        </span>
+      }
+    >
+      {clips.map((each) => (
+        <MenuItem
+          key={each.id}
+          chosen={each === clip}
+          aside={<span className="figures">{clockText(lengthOf(each))}</span>}
+          onClick={() => editor.openClip(each.id)}
+        >
+          {each.title}
+        </MenuItem>
+      ))}
+      <hr className={styles.line} />
+      <MenuItem onClick={() => setRenaming(true)}>{BAR_TEXTS.rename}</MenuItem>
+      <MenuItem onClick={copy}>{BAR_TEXTS.copy}</MenuItem>
+      <MenuItem off={clips.length === 1 && BAR_TEXTS.lastClip} onClick={remove}>
+        {BAR_TEXTS.remove}
+      </MenuItem>
+    </MenuButton>
+  );
+}
+
+function ClipName({ clipId, title, onDone }: { clipId: string; title: string; onDone: () => void }) {
+  const [text, setText] = useState(title);
+  const keep = () => {
+    if (text.trim()) editor.dispatch({ type: 'rename-clip', clipId, title: text.trim() });
+    onDone();
+  };
+  return (
+    <TextField
+      label={BAR_TEXTS.clipName}
+      className={styles.clipName}
+      value={text}
+      autoFocus
+      onFocus={(event) => event.target.select()}
+      onChange={setText}
+      onBlur={keep}
+      onKeyDown={(event) => {
+        if (event.nativeEvent.isComposing) return;
+        if (event.key === 'Enter') keep();
+        if (event.key === 'Escape') onDone();
+      }}
+    />
+  );
+}
+
+function AspectPicker() {
+  const clipId = useClip().id;
+  const aspect = useEditor((state) => state.clip?.design.aspect) ?? '9:16';
+  return (
+    <MenuButton label={BAR_TEXTS.aspect} kind="plain" face={<span className="figures">{aspect}</span>}>
+      {ASPECTS.map((each) => (
+        <MenuItem
+          key={each}
+          chosen={each === aspect}
+          aside={ASPECT_NAMES[each]}
+          onClick={() => editor.dispatch({ type: 'set-design', clipId, design: { aspect: each } })}
+        >
+          <span className="figures">{each}</span>
+        </MenuItem>
+      ))}
+    </MenuButton>
+  );
+}
