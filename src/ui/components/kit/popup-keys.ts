@@ -109,9 +109,10 @@ const PRESSES = new Set(['Enter', ' ']);
 /** After a popup closed, a held Enter must not press whatever takes the focus next. Answers its own end. */
 export function swallowHeldKeys(
   target: Pick<Window, 'addEventListener' | 'removeEventListener'> | null,
+  // A browser's timers refuse to be called as methods of another object.
   timers = {
-    set: setTimeout as (run: () => void, ms: number) => unknown,
-    clear: clearTimeout as (id: never) => void,
+    set: (run: () => void, ms: number): unknown => setTimeout(run, ms),
+    clear: (id: never) => clearTimeout(id),
   },
 ): () => void {
   if (!target) return () => {};
