@@ -105,8 +105,14 @@ export function reapplyLayerTags(text: string, tags: string): string {
   return text.replace(/\{[^}]*\}/g, (block) => block.replace(/\\r[^\\}]*/g, (reset) => reset + tags));
 }
 
+/** What every caption's edges are softened by. */
+export const CAPTION_BASE_BLUR = '\\blur0.35';
+
 export function decorateLayerText({ tags }: DecorationLayer, text: string): string {
-  return (tags && `{${tags}}`) + reapplyLayerTags(text, tags);
+  const decorated = (tags && `{${tags}}`) + reapplyLayerTags(text, tags);
+  // The caption's own blur comes later in the text and would leave a soft shadow hard.
+  const [blur] = /\\blur[\d.]+/.exec(tags) ?? [];
+  return blur ? decorated.replaceAll(CAPTION_BASE_BLUR, blur) : decorated;
 }
 
 /** Where an ASS numpad alignment puts text; anything but 1 to 9 counts as 2, bottom centre. */

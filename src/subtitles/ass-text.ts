@@ -2,6 +2,7 @@
  * What every line of the subtitle document goes through: text made safe, emphasised words with their colours,
  * times in the forms of the subtitle formats, and lengths moved from the 1080×1920 grid to the frame's.
  */
+import { CAPTION_BASE_BLUR } from '../captions/caption-decoration.ts';
 import { splitEmphasisSpans } from '../captions/emphasis-spans.ts';
 import type {
   CaptionRenderOptions,
@@ -21,7 +22,7 @@ import { getAssOverrideColor } from './ass-colour.ts';
 import { type AssEvent, eventLine } from './ass-lines.ts';
 
 /** The look of every caption; set again after each reset, or the words behind it come out 3 % smaller. */
-export const CAPTION_BASE_TAGS = '\\fscx103\\fscy103\\blur0.35';
+export const CAPTION_BASE_TAGS = `\\fscx103\\fscy103${CAPTION_BASE_BLUR}`;
 const CAPTION_HEAD = `{\\fad(18,28)${CAPTION_BASE_TAGS}}`;
 
 /** The most a caption may stand there before the speech it shows. */
