@@ -128,7 +128,11 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
     drawn,
     highlight,
     background: captionBackgroundValue,
-    layers: decorationLayers(decoration).map((layer) => ({ ...layer, tags: tight + layer.tags })),
+    layers: decorationLayers(decoration).map((layer) => {
+      // On a boxed caption it is the letters that a soft shadow would blur.
+      const tags = borderStyle === 3 ? layer.tags.replace(/\\blur[\d.]+/, '') : layer.tags;
+      return { ...layer, tags: tight + tags };
+    }),
     flags: {
       bold: options.captionBold === true ? -1 : captionBold,
       italic: options.captionItalic === true ? -1 : 0,

@@ -69,6 +69,14 @@ test('boxes lie under all letters, one for each row', () => {
   expect(coloured.at(-1)).toMatch(/}둘셋$/);
 });
 
+test('letters can stand closer together, which a style cannot say', () => {
+  const { events } = build({ letterSpacing: -4, glow: { color: 'cyan', width: 5 }, line2: '' });
+  expect(events.map((event) => event.slice(event.indexOf('}') + 1))).toEqual([
+    '{\\blur4\\fsp-4}하나',
+    '{\\fsp-4}하나',
+  ]);
+});
+
 test('bold and fonts of the user reach each line', () => {
   const fonts = (title: TitleLike, options: CaptionRenderOptions = {}) => {
     const { styles } = build(title, options);

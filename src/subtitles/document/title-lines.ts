@@ -63,11 +63,19 @@ function extraOf(
   line: TitleLine,
   { look, emphasisTags }: SettledTitle,
   ink: CanvasInk | null,
+  hasDrawnBox: boolean,
 ): TitleLineExtra {
   const { borderStyle, outlineColour } = look.lines[line];
   const boxed = borderStyle === 3;
+  const { spacing } = look.decor;
+  // libass takes letters closer together from a tag only, not from a style.
+  const tight = spacing < 0 ? `\\fsp${spacing}` : '';
   return {
-    under: titleUnderLayers(TITLE_STYLE_NAMES[line], look.lines[line]),
+    tags: (hasDrawnBox ? WITHOUT_BOX : '') + tight,
+    under: titleUnderLayers(TITLE_STYLE_NAMES[line], look.lines[line]).map(({ style, tags }) => ({
+      style,
+      tags: tags + tight,
+    })),
     clash: boxed ? (look.plan || look.boxFill ? outlineColour : null) : look.barColor,
     ink: isBareTitleLine(look, line) ? ink?.keywords : null,
     edge: look.edges[line],
@@ -125,10 +133,7 @@ export function buildTitleLines(
   const tags = tagLines(settled, document, ink);
   const boxed = drawnBoxLines(settled);
   const extras = Object.fromEntries(
-    TITLE_LINES.map((line) => [
-      line,
-      { ...extraOf(line, settled, ink), ...(boxed.includes(line) && { tags: WITHOUT_BOX }) },
-    ]),
+    TITLE_LINES.map((line) => [line, extraOf(line, settled, ink, boxed.includes(line))]),
   );
   const room = options.squareRoom === true;
   return {
