@@ -193,3 +193,11 @@ export function buildAudioFilterChain(
 export function withSilentSource(chain: string, bodySeconds: JoinedSeconds): string {
   return chain.replace(/^\[0:a\]/, `anullsrc=r=48000:cl=stereo:d=${seconds(bodySeconds)},`);
 }
+
+/**
+ * The same text for a source that is read as it is. Its sound may begin after its picture or have holes, and would
+ * otherwise close up and come early.
+ */
+export function withSourceGaps(chain: string): string {
+  return chain.replace(/^\[0:a\]/, '[0:a]aresample=48000:async=1:first_pts=0,');
+}

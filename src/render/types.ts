@@ -246,6 +246,8 @@ export interface VideoFilterOptions {
   renderSize?: Size;
   playRes?: PlayRes;
   frameRate?: number;
+  /** The frames a second that are taken from the source; all of them when absent. */
+  sourceFrameRate?: number;
   /** Body length before the clip's speed. */
   durationSeconds?: number;
   speed?: number;

@@ -4,6 +4,7 @@
  */
 import { bodyFadeOut } from '../audio/audio-graph.ts';
 import { FINAL_RENDER_SIZE, TITLE_TRANSITION_SECONDS } from '../shared/limits.ts';
+import { decimalText } from '../shared/numbers.ts';
 import { getCanvasBackgroundColor, isLightCanvasBackground } from '../subtitles/ass-colour.ts';
 import { buildAssFilter, escapeFilterPath } from './ffmpeg-paths.ts';
 import {
@@ -118,6 +119,15 @@ export function buildFadeFilter(
   ].join('');
 }
 
+/**
+ * Takes only the frames that the film needs, before any work is done on them, and one for each moment: a source may
+ * stand still for a second, and what lies over it moves on. The first frame counts from the cut's start, or a cut that
+ * begins in such a stretch would run ahead of its sound.
+ */
+function sourceFrames(frameRate: number | undefined): string {
+  return frameRate ? `fps=${decimalText(frameRate)}:start_time=0,settb=AVTB,` : '';
+}
+
 /** The source from input 0 to where a layout takes over: cropped, turned, mirrored, and cropped again for a zoom. */
 function sourceChain(
   layout: string | undefined,
@@ -132,6 +142,7 @@ function sourceChain(
       : buildSourceCropFilter(front.zoom, front.alignX, front.alignY, front.path);
   return [
     '[0:v]',
+    sourceFrames(options.sourceFrameRate),
     sourceCropFilter(options.sourceCrop),
     rotateFilter(options.rotate),
     mirrorFilter(options.mirror),

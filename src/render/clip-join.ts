@@ -1,0 +1,134 @@
+/**
+ * The clips around a body, and the film that all of them are joined to. Their pictures are alike to the header, so
+ * the join copies them; the sound stays uncompressed until then. Compressed clips would each bring some silence of the
+ * codec's along, and every join would put the voice further behind the lips.
+ */
+import { join } from 'node:path';
+import { FINAL_FRAME_RATE } from '../shared/limits.ts';
+import { decimalText } from '../shared/numbers.ts';
+import { buildCardGraph, type CardOptions } from './cards.ts';
+import { attachedVideoSeconds } from './cover-rules.ts';
+import {
+  aacArgs,
+  concatInput,
+  FAST_START,
+  h264Args,
+  type JoinedClip,
+  PCM_ARGS,
+  type RunFfmpeg,
+} from './encode-args.ts';
+import type { EncodeSettings } from './encode-settings.ts';
+import type { MediaProbe } from './media-probe.ts';
+import type { Size } from './types.ts';
+
+export interface ClipServices {
+  runFfmpeg: RunFfmpeg;
+  probeMediaPath: MediaProbe['probeMediaPath'];
+  getRenderFontsDir?: () => string | null;
+}
+
+export type ClipMaker = ReturnType<typeof createClipMaker>;
+
+const SILENCE = ['-f', 'lavfi', '-i', 'anullsrc=r=48000:cl=stereo'];
+
+export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }: ClipServices) {
+  /** Encodes a clip that lasts a whole number of frames. */
+  async function encodeClip(
+    path: string,
+    seconds: number,
+    settings: EncodeSettings,
+    renderSize: Size,
+    { inputs, graph, sound }: { inputs: readonly string[]; graph: string; sound: string },
+  ): Promise<JoinedClip> {
+    const frames = Math.max(1, Math.round(seconds * settings.frameRate));
+    const exact = frames / settings.frameRate;
+    await runFfmpeg([
+      ...inputs,
+      ...['-filter_complex', graph, '-map', '[v]', '-map', sound],
+      ...h264Args(settings, renderSize),
+      ...PCM_ARGS,
+      ...['-t', decimalText(exact), path],
+    ]);
+    return { path, seconds: exact };
+  }
+
+  return {
+    async createCardClip(
+      tempDir: string,
+      fileName: string,
+      card: CardOptions & { renderSize: Size },
+      settings: EncodeSettings,
+    ): Promise<JoinedClip> {
+      const options = { ...card, frameRate: settings.frameRate };
+      const { duration, inputs, filterComplex } = await buildCardGraph(
+        tempDir,
+        fileName,
+        options,
+        getRenderFontsDir?.(),
+      );
+      const parts = { inputs, graph: filterComplex, sound: '1:a' };
+      return encodeClip(join(tempDir, fileName), duration, settings, card.renderSize, parts);
+    },
+
+    /** One frame of a picture. Video platforms offer it as the film's cover. */
+    createStillClip(
+      tempDir: string,
+      fileName: string,
+      { imagePath, renderSize }: { imagePath: string; renderSize: Size },
+      settings: EncodeSettings,
+    ): Promise<JoinedClip> {
+      const { frameRate } = settings;
+      const { width, height } = renderSize;
+      const cover = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
+      return encodeClip(join(tempDir, fileName), 1 / frameRate, settings, renderSize, {
+        inputs: [
+          '-loop',
+          '1',
+          '-framerate',
+          decimalText(frameRate || FINAL_FRAME_RATE),
+          '-i',
+          imagePath,
+          ...SILENCE,
+        ],
+        graph: `[0:v]${cover},setsar=1,format=yuv420p[v]`,
+        sound: '1:a',
+      });
+    },
+
+    /** The user's own video before or behind the clip, whole inside the frame; null when it can't be used. */
+    async createOutroVideoClip(
+      tempDir: string,
+      fileName: string,
+      { videoPath, renderSize }: { videoPath: string; renderSize: Size },
+      settings: EncodeSettings,
+    ): Promise<JoinedClip | null> {
+      const media = await probeMediaPath(videoPath).catch(() => null);
+      const seconds = attachedVideoSeconds(media);
+      if (!media || seconds === 0) return null;
+      const { width, height } = renderSize;
+      const picture = [
+        `scale=${width}:${height}:force_original_aspect_ratio=decrease`,
+        `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:black`,
+        'setsar=1',
+        `fps=${decimalText(settings.frameRate)}:start_time=0`,
+        'format=yuv420p',
+      ].join(',');
+      const sound = '[0:a]aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo,apad[a]';
+      return encodeClip(join(tempDir, fileName), seconds, settings, renderSize, {
+        inputs: ['-i', videoPath, ...(media.hasAudio ? [] : SILENCE)],
+        graph: media.hasAudio ? `[0:v]${picture}[v];${sound}` : `[0:v]${picture}[v]`,
+        sound: media.hasAudio ? '[a]' : '1:a',
+      });
+    },
+
+    async concatRenderedClips(
+      tempDir: string,
+      clips: readonly JoinedClip[],
+      outputPath: string,
+      settings: Pick<EncodeSettings, 'audioBitrate'>,
+    ): Promise<void> {
+      const joined = await concatInput(join(tempDir, 'final-clips.txt'), clips);
+      await runFfmpeg([...joined, '-c:v', 'copy', ...aacArgs(settings), ...FAST_START, outputPath]);
+    },
+  };
+}

@@ -1,0 +1,289 @@
+/**
+ * The one road from a render request to a finished film at a path that the caller chose. All that is made on the way
+ * lies in a folder of its own; the film takes its place only when it is whole.
+ */
+import { randomUUID } from 'node:crypto';
+import { access, constants, copyFile, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
+import { buildAudioFilterChain } from '../audio/audio-graph.ts';
+import { buildSfxInputArgs, mixSfxIntoChain } from '../audio/sfx-mix.ts';
+import { buildFinalCaptionExtras } from '../captions/caption-render-options.ts';
+import type { CaptionRenderOptions, RenderCandidate } from '../captions/types.ts';
+import { runProcess } from '../kit/run-process.ts';
+import type { ResolveMediaBinary } from '../media/media-binaries.ts';
+import { titleCardBackground } from '../subtitles/ass-colour.ts';
+import { createPrepareAngleInput } from './angle-input.ts';
+import { createBodyEncoder, type PersonBlurOptions } from './body-encode.ts';
+import { createClipMaker } from './clip-join.ts';
+import { computeFaceFramings, type FaceRules } from './cut-framing.ts';
+import { aacArgs, GLOBAL_ARGS, PCM_ARGS, type RunFfmpeg } from './encode-args.ts';
+import { bodyEffects, encodeSettingsFor, type RenderProfile } from './encode-settings.ts';
+import type { FilterServices } from './filter-overlays.ts';
+import { assembleFilm, needsAssembly } from './final-assembly.ts';
+import type { MediaProbe } from './media-probe.ts';
+import { planFileText, segmentCounts } from './plan-file.ts';
+import { getSpedUpDuration } from './playback-speed.ts';
+import type { RenderPayload } from './render-payload.ts';
+import type { CreateShortsRenderPlan, RenderPlanOptions } from './render-plan.ts';
+import { createRenderProgress, type RenderProgress } from './render-progress.ts';
+import { normalizeBgmSelection } from './sound-inputs.ts';
+import { createSourceOptions } from './source-options.ts';
+import type { RenderPlan, RenderResult } from './types.ts';
+import { createVideoFilters } from './video-filter.ts';
+
+const BGM_FETCH_FAILED_TEXT = '배경음을 받지 못했어요';
+const BGM_GONE_TEXT = '선택한 BGM 파일을 찾지 못했습니다. BGM을 다시 선택해 주세요.';
+const NO_CUTS_LEFT_TEXT = '남아 있는 유효한 컷이 없습니다. 뺀 줄을 다시 넣거나 컷 구간을 확인해 주세요.';
+const NO_CUTS_TEXT = 'AI가 원본 영상 길이를 벗어난 컷을 제안했습니다. 자동 편집안을 다시 만들어 주세요.';
+
+export interface FileRenderOptions extends RenderPlanOptions, RenderProfile {
+  /** Removes the folder with all that was made on the way. Headless runs keep it to be looked at. */
+  dropTempDir?: boolean;
+  onProgress?: (progress: RenderProgress) => void;
+}
+
+interface BgmTrack {
+  id: string;
+  label: string;
+  path: string;
+}
+
+interface FontOverride {
+  extra: CaptionRenderOptions;
+  warnings: string[];
+}
+
+/** Neighbours that a film can do without: each one that is missing is a feature that is off. */
+export interface OptionalRenderServices extends FilterServices {
+  faceRules?: FaceRules;
+  personBlurOptions?: PersonBlurOptions;
+  /** Fetches a remote track first. */
+  resolveBgmTrackReady?: (id: string) => Promise<{ track: BgmTrack | null; failed: boolean }>;
+  resolveCaptionFontOverride?: (payload: RenderPayload) => Promise<FontOverride> | FontOverride;
+  pickAttachedVideo?: (video: unknown) => string | null;
+  /** The still that the user picked for the film's start, and how to draw it inside the heavy-media lock. */
+  thumbnail?: {
+    pickedThumbnail(payload: RenderPayload): { kind: 'image' | 'scene' } | null;
+    drawThumbnail(payload: RenderPayload): Promise<{ framePath: string }>;
+  };
+  log?: (kind: string, message: string) => void;
+}
+
+export interface FileRenderServices extends OptionalRenderServices {
+  resolveMediaBinary: ResolveMediaBinary;
+  probe: MediaProbe;
+  createShortsTempDir(): Promise<string>;
+  dropRenderTempDir(dir: string): Promise<unknown>;
+  /** Counts the render and waits for its turn. */
+  withShortRender<Result>(render: () => Promise<Result>): Promise<Result>;
+  createShortsRenderPlan: CreateShortsRenderPlan;
+  writeAssSubtitles(
+    tempDir: string,
+    candidate: RenderCandidate,
+    durationOverride: number,
+    layout: string | undefined,
+    options: CaptionRenderOptions,
+  ): Promise<string | null>;
+  getSfxFilePath(sound: string): string;
+}
+
+export type RenderShortPayloadToFile = ReturnType<typeof createFileRender>;
+
+export function createFileRender(services: FileRenderServices) {
+  const { probe, resolveMediaBinary } = services;
+  const runFfmpeg: RunFfmpeg = (args, options) =>
+    runProcess(resolveMediaBinary('ffmpeg'), [...GLOBAL_ARGS, ...args], {
+      killSignal: 'SIGKILL',
+      ...options,
+    });
+  const filters = createVideoFilters(services);
+  const sourceOptions = createSourceOptions(probe);
+  const prepareAngleInput = createPrepareAngleInput({ resolveMediaBinary, ...probe });
+  const encodeBody = createBodyEncoder({ ...services, runFfmpeg, filters, sourceOptions, prepareAngleInput });
+  const clips = createClipMaker({ ...services, ...probe, runFfmpeg });
+
+  async function renderIn(
+    openTempDir: () => Promise<string>,
+    payload: RenderPayload,
+    outputPath: string,
+    options: FileRenderOptions,
+  ): Promise<RenderResult> {
+    // Not after minutes of work.
+    await access(dirname(outputPath), constants.W_OK);
+    const plan = await services.createShortsRenderPlan(payload, options);
+    const { segments, titlePayload, renderSize, playbackSpeed, videoPath } = plan;
+    const progress = createRenderProgress(options.onProgress, segments.length);
+
+    const selection = normalizeBgmSelection(payload.bgm);
+    const music = selection ? await services.resolveBgmTrackReady?.(selection.id) : null;
+    if (music?.failed) throw new Error(BGM_FETCH_FAILED_TEXT);
+    const track = music?.track ?? null;
+    if (selection && !track) throw new Error(BGM_GONE_TEXT);
+    if (!videoPath || !(plan.durationSeconds > 0)) {
+      throw new Error(payload.candidate?.segments?.length ? NO_CUTS_LEFT_TEXT : NO_CUTS_TEXT);
+    }
+
+    const settings = encodeSettingsFor(payload, options);
+    const coverBackground =
+      plan.introCoverEnabled && titlePayload
+        ? titleCardBackground(titlePayload, payload.canvasBackground)
+        : 'black';
+    const placed = await sourceOptions.videoPlaceSourceOptions(payload, videoPath);
+    const effects = bodyEffects({ payload, plan, frameRate: settings.frameRate, coverBackground, ...placed });
+    const playedSeconds = getSpedUpDuration(plan.durationSeconds, playbackSpeed);
+
+    const tempDir = await openTempDir();
+    const fontOverride = await services.resolveCaptionFontOverride?.(payload);
+    const warnings = new Set(
+      [
+        fontOverride?.warnings ?? [],
+        plan.backgroundWarning ?? [],
+        plan.musicRemovalWarning ?? [],
+        plan.segmentLayoutWarnings,
+        plan.layerWarnings,
+      ].flat(),
+    );
+    const captions = buildFinalCaptionExtras(payload, plan, {
+      onCaptionWarning: (code) => warnings.add(code),
+      fontOverrideExtra: fontOverride?.extra,
+    });
+    const subtitlePath = await services.writeAssSubtitles(
+      tempDir,
+      plan.renderCandidate,
+      plan.durationSeconds,
+      payload.layout,
+      { ...captions, ...placed },
+    );
+
+    const still = options.preview || options.fastPreview ? undefined : services.thumbnail;
+    const picked = still?.pickedThumbnail(payload) ?? null;
+    const parts = {
+      drawThumbnail: picked && (async () => (await still!.drawThumbnail(payload)).framePath),
+      introVideo: services.pickAttachedVideo?.(payload.introVideo) ?? null,
+      endingVideo: services.pickAttachedVideo?.(payload.endingVideo) ?? null,
+    };
+    const planPath = join(tempDir, options.preview ? 'preview-plan.json' : 'render-plan.json');
+    await writeFile(
+      planPath,
+      planFileText({
+        payload,
+        plan,
+        preview: options.preview === true,
+        settings,
+        effects,
+        bgm: selection && track && { ...selection, label: track.label },
+        videoCard: services.videoCard?.normalizeVideoCard(payload.videoCard) ?? null,
+        thumbnail: picked?.kind ?? null,
+      }),
+    );
+
+    const film = join(tempDir, 'film.mp4');
+    const assembled = needsAssembly(plan, parts);
+    const bodyPath = assembled ? join(tempDir, 'body.mov') : film;
+    const seconds = await encodeBody({
+      payload,
+      plan,
+      settings,
+      effects,
+      subtitlePath,
+      sound: soundOf(plan, effects, selection, track, playedSeconds, services.getSfxFilePath),
+      framings: computeFaceFramings(segments, payload, renderSize, {
+        sourceAspect: payload.rotate ? await probe.placeSourceAspect(videoPath) : null,
+        rules: services.faceRules,
+      }),
+      warnings,
+      progress,
+      tempDir,
+      bodyPath,
+      soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
+    });
+    if (assembled) {
+      const body = { path: bodyPath, seconds };
+      const around = { ...parts, coverBackground, warnings, tempDir, outputPath: film };
+      await assembleFilm(clips, { ...around, payload, plan, profile: options, settings, body });
+    }
+    await placeFilm(film, outputPath);
+    progress.finish();
+
+    const counts = segmentCounts(plan);
+    return {
+      outputPath,
+      ...(warnings.size > 0 && { warnings: [...warnings] }),
+      durationSeconds: playedSeconds,
+      segmentsCount: segments.length,
+      requestedSegmentsCount: counts.requested,
+      removedSegmentsCount: counts.removed,
+      renderPlanPath: options.dropTempDir ? null : planPath,
+      renderSize,
+      ...settings,
+      bgmTrack: track && { id: track.id, label: track.label },
+      renderedSegments: segments.map(({ id, startSeconds, endSeconds, durationSeconds }) => ({
+        id,
+        startSeconds,
+        endSeconds,
+        durationSeconds,
+      })),
+    };
+  }
+
+  return function renderShortPayloadToFile(
+    payload: RenderPayload,
+    outputPath: string,
+    options: FileRenderOptions = {},
+  ): Promise<RenderResult> {
+    return services.withShortRender(async () => {
+      let tempDir: string | null = null;
+      const openTempDir = async () => {
+        tempDir = await services.createShortsTempDir();
+        return tempDir;
+      };
+      try {
+        return await renderIn(openTempDir, payload, outputPath, options);
+      } finally {
+        if (tempDir && options.dropTempDir) await services.dropRenderTempDir(tempDir);
+      }
+    });
+  };
+}
+
+/** The inputs behind the source, in their order, and what mixes them. */
+function soundOf(
+  plan: RenderPlan,
+  effects: Parameters<typeof buildAudioFilterChain>[5],
+  selection: ReturnType<typeof normalizeBgmSelection>,
+  track: BgmTrack | null,
+  playedSeconds: number,
+  getSfxFilePath: (sound: string) => string,
+) {
+  const { narration, sfx, durationSeconds } = plan;
+  const narrationIndex = track ? 2 : 1;
+  const firstEffect = narrationIndex + (narration ? 1 : 0);
+  const mix = buildAudioFilterChain(durationSeconds, selection, track, narration, narrationIndex, effects);
+  return {
+    inputs: [
+      ...(track ? ['-stream_loop', '-1', '-i', track.path] : []),
+      ...(narration ? ['-i', narration.path] : []),
+      ...buildSfxInputArgs(sfx, getSfxFilePath),
+    ],
+    graph: mixSfxIntoChain(mix, sfx, firstEffect, playedSeconds),
+  };
+}
+
+/** A hidden file beside another one: on the same volume, so that it can take its place at once. */
+export function replaceTempPath(path: string, id: string): string {
+  const extension = extname(path);
+  const name = `.${basename(path, extension)}.qx-replace-${id.replace(/[^\da-z-]/gi, '')}${extension}`;
+  return join(dirname(path), name);
+}
+
+/** An earlier film stays whole until the new one stands there. */
+async function placeFilm(film: string, outputPath: string): Promise<void> {
+  const beside = replaceTempPath(outputPath, randomUUID());
+  try {
+    await copyFile(film, beside, constants.COPYFILE_FICLONE);
+    await rename(beside, outputPath);
+  } catch (error) {
+    await rm(beside, { force: true });
+    throw error;
+  }
+}
