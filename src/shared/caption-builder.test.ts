@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildCaptions } from './caption-builder.ts';
+import { buildCaptions, captionsUpToEnd } from './caption-builder.ts';
 import type { Caption } from './project-types.ts';
 import { transcriptOf } from './testing/sample-project.ts';
 
@@ -68,4 +68,16 @@ test('words without a length still give a line that shows', () => {
   const [line] = buildCaptions(instant, { id: 'cut', sourceStart: 0, sourceEnd: 0.502 });
   expect(line!.toSeconds).toBeGreaterThan(line!.fromSeconds);
   expect(line!.toSeconds).toBeLessThanOrEqual(0.502);
+});
+
+test('a cut that loses its end has the very lines that it would get anew', () => {
+  const whole = buildCaptions(transcript, { ...cut, sourceStart: 0, sourceEnd: 9 });
+  const edited = whole.map((line, place) =>
+    place === 1 ? { ...line, text: '참 좋네요', editedByUser: true as const } : line,
+  );
+  for (let end = 0.5; end <= 9; end += 0.25) {
+    const shorter = { ...cut, sourceStart: 0, sourceEnd: end };
+    expect(captionsUpToEnd(transcript, shorter, edited)).toEqual(buildCaptions(transcript, shorter, edited));
+  }
+  expect(captionsUpToEnd(transcript, { ...cut, sourceStart: 0, sourceEnd: 8.9 }, edited)).toBe(edited);
 });

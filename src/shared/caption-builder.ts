@@ -43,20 +43,46 @@ export function hasWords(caption: Caption): caption is WordCaption {
   return caption.wordStart !== null && caption.wordEnd !== null;
 }
 
+/**
+ * The lines of a cut that ends earlier than it did. Those that end well before are the same as ever, which matters in a
+ * cut of two hours from which two thousand pauses go.
+ */
+export function captionsUpToEnd(
+  transcript: Transcript | undefined,
+  cut: CaptionedCut,
+  earlier: readonly Caption[],
+): Caption[] {
+  const length = cut.sourceEnd - cut.sourceStart;
+  const changed = earlier.findIndex((line) => line.toSeconds >= length);
+  const kept = changed < 0 ? earlier.length : changed;
+  const last = earlier[kept - 1];
+  if (!last || !hasWords(last) || earlier.some((line) => line.hand))
+    return buildCaptions(transcript, cut, earlier);
+  const rest = buildCaptions(transcript, cut, earlier.slice(kept), last.wordEnd + 1);
+  return kept === earlier.length && rest.length === 0
+    ? (earlier as Caption[])
+    : [...earlier.slice(0, kept), ...rest];
+}
+
 /** The lines of a cut, from the transcript and from the lines it had before. */
 export function buildCaptions(
   transcript: Transcript | undefined,
   cut: CaptionedCut,
   earlier: readonly Caption[] = [],
+  firstWord = 0,
 ): Caption[] {
+  const heard = transcript && wordsBetween(transcript.words, cut.sourceStart, cut.sourceEnd);
+  const range = { from: Math.max(heard?.from ?? 0, firstWord), to: heard?.to ?? -1 };
   const placedByHand = earlier.filter((caption) => caption.hand);
-  const spoken = spokenLines(earlier);
-  let lines = wordLines(transcript, cut, spoken, placedByHand);
+  const spoken = spokenLines(earlier, range);
+  const linesBeside = (byHand: readonly Caption[]) =>
+    transcript && range.from <= range.to ? wordLines(transcript, cut, range, spoken, byHand) : [];
+  let lines = linesBeside(placedByHand);
   let byHand = handCaptionsIn(placedByHand, cut, lines);
   // A hand-timed line stands for its words. Where it has no place any more, they get a line again.
   for (let kept = placedByHand.length; byHand.length < kept; ) {
     kept = byHand.length;
-    lines = wordLines(transcript, cut, spoken, byHand);
+    lines = linesBeside(byHand);
     byHand = handCaptionsIn(byHand, cut, lines);
   }
   const captions =
@@ -75,8 +101,12 @@ interface SpokenLines {
   excluded: WordCaption[];
 }
 
-function spokenLines(captions: readonly Caption[]): SpokenLines {
-  const lines = captions.filter(hasWords).filter((caption) => !caption.hand);
+/** Those with words in a range: a part of a long cut takes over only its own. */
+function spokenLines(captions: readonly Caption[], { from, to }: WordRange): SpokenLines {
+  const lines = captions.filter(
+    (caption): caption is WordCaption =>
+      hasWords(caption) && !caption.hand && caption.wordEnd >= from && caption.wordStart <= to,
+  );
   return {
     byFirstWord: new Map(lines.map((line) => [line.wordStart, line])),
     hidden: lines.filter((line) => line.hidden),
@@ -85,15 +115,13 @@ function spokenLines(captions: readonly Caption[]): SpokenLines {
 }
 
 function wordLines(
-  transcript: Transcript | undefined,
+  { sentences, words }: Transcript,
   cut: CaptionedCut,
+  heard: WordRange,
   earlier: SpokenLines,
   byHand: readonly Caption[],
 ): Caption[] {
-  const heard = transcript && wordsBetween(transcript.words, cut.sourceStart, cut.sourceEnd);
-  if (!heard) return [];
   const lines: Caption[] = [];
-  const { sentences, words } = transcript;
   const taken = byHand.filter(hasWords);
   const first = firstIndex(sentences, (sentence) => sentence.wordEnd >= heard.from);
   for (let place = first; place < sentences.length; place++) {
@@ -181,6 +209,7 @@ export function stretchedCues(
  * copied with it. Such a line is the user's, so it keeps its id before others do.
  */
 export function withUniqueIds(segments: Segment[]): Segment[] {
+  if (!segments.some((segment) => segment.captions.some((caption) => caption.hand))) return segments;
   const captions = segments.flatMap((segment) => segment.captions);
   if (new Set(captions.map((caption) => caption.captionId)).size === captions.length) return segments;
   const ids = captions.map((caption) => caption.captionId);

@@ -199,8 +199,9 @@ export function addPinnedLayers(design: Design, rows: readonly Layer[], length: 
 
 /** Pinned layers end with the clip, whatever its length becomes. */
 export function stretchPinnedLayers(clip: Clip): Clip {
-  const to = roundSeconds(joinedLength(clip));
   const layers = clip.design.layers ?? [];
+  if (!layers.some((layer) => layer.pinned)) return clip;
+  const to = roundSeconds(joinedLength(clip));
   if (to <= 0 || layers.every((layer) => !layer.pinned || (layer.from === 0 && layer.to === to))) return clip;
   const stretched = layers.map((layer) => (layer.pinned ? { ...layer, from: 0, to } : layer));
   return { ...clip, design: { ...clip.design, layers: stretched } };

@@ -15,7 +15,7 @@ import {
   roundSeconds,
   type Segment,
 } from '../project-types.ts';
-import { buildSegment, partsAround } from '../segment-builder.ts';
+import { buildSegment, partsAround, type WantedCut } from '../segment-builder.ts';
 import { shiftForLength } from '../shift-for-length.ts';
 import { changeClip, changeSegment, cutRange, moved, type Reducers } from './steps.ts';
 
@@ -51,6 +51,9 @@ function setInEach<Value>(
   }));
 }
 
+const rebuilt = (project: Project, wanted: WantedCut, earlier: Segment) =>
+  buildSegment(project.transcript, wanted, earlier, { sameWords: true });
+
 function isFree(clip: Clip, segmentId: unknown): segmentId is string {
   return text(1)(segmentId) !== null && clip.segments.every((segment) => segment.id !== segmentId);
 }
@@ -75,7 +78,7 @@ export const cutReducers: Reducers<CutCommand> = {
       if (!whole || !isFree(clip, newSegmentId)) return null;
       if (!cutKept(whole.sourceStart, at) || !cutKept(at, whole.sourceEnd)) return null;
       const part = (id: string, sourceStart: number, sourceEnd: number) =>
-        buildSegment(project.transcript, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole);
+        rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole);
       const parts = splitLyricWithCut(
         clip,
         whole,
@@ -99,7 +102,7 @@ export const cutReducers: Reducers<CutCommand> = {
       const marked = repeat ? { ...segment, repeat } : segment;
       if (start === segment.sourceStart && end === segment.sourceEnd) return marked;
       const wanted = { id: segment.id, sourceStart: start, sourceEnd: end, boundaryEditedByUser: true };
-      return buildSegment(project.transcript, wanted, marked);
+      return rebuilt(project, wanted, marked);
     }),
 
   'remove-segment': (project, { clipId, segmentId }) =>
@@ -118,7 +121,7 @@ export const cutReducers: Reducers<CutCommand> = {
       const { head, tail } = partsAround(whole, from, to);
       if (head && tail && !isFree(clip, newSegmentId)) return null;
       const part = (id: string, [sourceStart, sourceEnd]: SourceRange) =>
-        buildSegment(project.transcript, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole);
+        rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole);
       const parts = [
         ...(head ? [part(whole.id, head)] : []),
         ...(tail ? [part(head ? newSegmentId : whole.id, tail)] : []),

@@ -143,22 +143,26 @@ export function planPauseCuts(
   const items = isSorted(timedItems)
     ? timedItems
     : timedItems.toSorted((one, other) => one.start - other.start);
-  const current = [...cuts];
+  /** What is left of each cut ahead of the bands that were dealt with. */
+  const heads: (CutSpan | undefined)[] = [...cuts];
   const plan: PauseCutPlan = { commands: [], cutKeys: new Set(), removedSeconds: 0 };
   for (const band of bands.toSorted((one, other) => other.from - one.from)) {
     const range = offKeys.has(band.key) ? null : bandCut(band);
     if (!range) continue;
-    const changes = current.flatMap((cut, place) => {
-      const command = deletionOf(clipId, cut, range, newId);
+    const changes = heads.flatMap((cut, place) => {
+      const command = cut && deletionOf(clipId, cut, range, newId);
       return command ? { place, cut, command, parts: simulateDeleteWordRange([cut], command) } : [];
     });
     if (changes.length === 0 || changes.some(({ cut, parts }) => losesItems(cut, parts, range, items)))
       continue;
-    for (const { place, parts } of changes.toReversed()) current.splice(place, 1, ...parts);
-    plan.commands.push(...changes.map(({ command }) => command));
+    for (const { place, cut, command, parts } of changes) {
+      heads[place] = parts[0];
+      plan.removedSeconds += spanLength(cut) - lengthOf(parts);
+      plan.commands.push(command);
+    }
     plan.cutKeys.add(band.key);
   }
-  plan.removedSeconds = Math.max(0, roundSeconds(lengthOf(cuts) - lengthOf(current)));
+  plan.removedSeconds = Math.max(0, roundSeconds(plan.removedSeconds));
   return plan;
 }
 

@@ -55,14 +55,22 @@ function createTally() {
   };
 }
 
+/** Of hours of sound a part tells as much as all of it, and this is asked after every edit. */
+const MOST_LEVELS = 20_000;
+const MOST_WORDS = 2_000;
+const stepFor = (count: number, most: number) => Math.max(1, Math.floor(count / most));
+
 /** Up to this level it is quiet: between the noise of the recording and what people say in it. */
 export function quietLevel(levels: Levels, words: readonly Timed[]): number {
   const all = createTally();
-  for (const level of levels) all.add(level);
+  const everyLevel = stepFor(levels.length, MOST_LEVELS);
+  for (let bin = 0; bin < levels.length; bin += everyLevel) all.add(levels[bin]);
   const floor = all.at(FLOOR_SHARE);
   if (floor === null) return 0;
   const speech = createTally();
-  for (const { start, end } of words) {
+  const everyWord = stepFor(words.length, MOST_WORDS);
+  for (let place = 0; place < words.length; place += everyWord) {
+    const { start, end } = words[place]!;
     if (!Number.isFinite(start) || !Number.isFinite(end)) continue;
     const to = Math.min(levels.length, firstCentreAt(end));
     for (let bin = Math.max(0, firstCentreAt(start)); bin < to; bin++) speech.add(levels[bin]);
