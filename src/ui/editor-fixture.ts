@@ -1,4 +1,5 @@
 // A recorded talk with three clips, for looking at the editor without the core (`editor.html`).
+import { LEVEL_STEP_SECONDS } from '../audio/level-curve.ts';
 import { applyCommand } from '../shared/project-reducer.ts';
 import { emptyProject, type Project, roundSeconds, type Transcript } from '../shared/project-types.ts';
 
@@ -46,6 +47,15 @@ export function talkTranscript(): Transcript {
     at = roundSeconds(last.end + pause);
   }
   return transcript;
+}
+
+/** Loud where somebody speaks. */
+export function talkLevels(): number[] {
+  const { words } = talkTranscript();
+  const levels = new Array<number>(Math.ceil((words.at(-1)!.end + 1) / LEVEL_STEP_SECONDS)).fill(0.02);
+  for (const { start, end } of words)
+    levels.fill(0.7, Math.round(start / LEVEL_STEP_SECONDS), Math.round(end / LEVEL_STEP_SECONDS));
+  return levels;
 }
 
 export function fixtureProject(playbackUrl: string): Project {

@@ -2,9 +2,10 @@
 // .cache/dev/ is its source.
 import './edition.ts';
 import { createRoot } from 'react-dom/client';
+import { LEVEL_STEP_SECONDS } from '../audio/level-curve.ts';
 import { createPageBridge } from '../bridge/page-bridge.ts';
 import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
-import { fixtureProject } from './editor-fixture.ts';
+import { fixtureProject, talkLevels } from './editor-fixture.ts';
 import './theme/base.css';
 
 const videos = import.meta.glob<string>('../../.cache/dev/*.mp4', {
@@ -24,6 +25,7 @@ const ANSWERS: Record<string, (...args: unknown[]) => unknown> = {
   'qx:shorts:project:load': () => ({ ok: true, project, sourceStatus: 'ok' }),
   'qx:shorts:project:save': () =>
     fails === 'save' ? { ok: false, reason: 'insufficient-disk' } : { ok: true },
+  'qx:shorts:audio-levels': () => ({ step: LEVEL_STEP_SECONDS, levels: talkLevels() }),
   'qx:shorts:pick-save-path': () => ({ canceled: false, ticket: 'ticket', name: '영상.mp4' }),
   'qx:shorts:render-short': async () => {
     for (let percent = 0; percent <= 100; percent += 2) {

@@ -28,6 +28,7 @@ export const CONTROL_NAMES: Record<Control | 'stop', string> = {
   trimBefore: '앞 자르기',
   trimAfter: '뒤 자르기',
   removePick: '지우기',
+  pauseBatchRun: '쉬는 곳 줄이기',
   undo: '되돌리기',
   redo: '다시 하기',
   zoomIn: '타임라인 크게',
@@ -43,6 +44,7 @@ export const CONTROL_ALIASES: Partial<Record<Control, readonly string[]>> = {
   trimBefore: ['앞부분 지우기', 'trim'],
   trimAfter: ['뒷부분 지우기', 'trim'],
   removePick: ['삭제', 'delete'],
+  pauseBatchRun: ['무음', '침묵', '공백', 'silence'],
   undo: ['취소', 'undo'],
   redo: ['redo'],
   fitClip: ['맞추기', '전체', 'fit'],
@@ -61,6 +63,9 @@ export const OFF_TEXTS = {
   busy: '지금 영상을 만들고 있어요',
   noSource: '원본 영상이 없어요',
   nothingPicked: '먼저 지울 것을 골라 주세요',
+  measuring: '소리를 재고 있어요. 잠시 뒤에 눌러 주세요',
+  unmeasured: '소리를 잴 수 없는 영상이에요',
+  noPauses: '줄일 만큼 쉬는 곳이 없어요',
   lastCut: '하나 남은 컷은 지울 수 없어요',
 } as const;
 

@@ -19,6 +19,7 @@ export const CONTROLS = {
   trimBefore: { group: 'cut', action: 'trim-before' },
   trimAfter: { group: 'cut', action: 'trim-after' },
   removePick: { group: 'cut', action: 'remove' },
+  pauseBatchRun: { group: 'cut', action: null },
   undo: { group: 'edit', action: 'undo' },
   redo: { group: 'edit', action: 'redo' },
   zoomIn: { group: 'view', action: 'zoom-in' },
@@ -46,6 +47,7 @@ export interface PaletteFacts {
   /** What keeps a film from being made. */
   renderWhy: string | null;
   removeWhy: string | null;
+  pauseWhy: string | null;
 }
 
 const CUT_RULES: Partial<Record<Control, CutRule>> = {
@@ -78,6 +80,8 @@ export function controlWhy(control: Control, facts: PaletteFacts): string | null
       return facts.canRedo ? null : OFF_TEXTS.noRedo;
     case 'removePick':
       return facts.removeWhy;
+    case 'pauseBatchRun':
+      return facts.pauseWhy;
     case 'preview':
     case 'exportOne':
       return facts.busy ? OFF_TEXTS.busy : facts.renderWhy;

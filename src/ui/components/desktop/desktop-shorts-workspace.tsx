@@ -18,7 +18,7 @@ import { Stage } from './stage/stage.tsx';
 import { Timeline } from './timeline/timeline.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useEditorKeys } from './use-editor-keys.ts';
-import { actions } from './workspace-actions.ts';
+import { actions, pauses } from './workspace-actions.ts';
 
 export interface DesktopShortsWorkspaceProps {
   projectId: string;
@@ -51,14 +51,14 @@ function useOpenProject(projectId: string, clipId: string | undefined): Opening 
       setOpening({ saver });
     };
     open().catch(() => isShown && setOpening({ failure: 'failed' }));
-    const unfollow = followClip(editor, playhead);
+    const ends = [followClip(editor, playhead), pauses.follow()];
     const flush = () => void saver?.flush();
     window.addEventListener('pagehide', flush);
     return () => {
       isShown = false;
       window.removeEventListener('pagehide', flush);
       saver?.end();
-      unfollow();
+      for (const end of ends) end();
       playhead.pause();
       editor.close();
       setOpening(null);

@@ -10,7 +10,9 @@ import { type Editor, editor } from '../../state/editor-store.ts';
 import { type EditorAction, keyLabel } from '../../state/keys.ts';
 import { createMakeJobs, type MakeJobs, renderWhy } from '../../state/make-jobs.ts';
 import { CONTROLS, type Control, controlWhy, type PaletteFacts } from '../../state/palette.ts';
+import { createPauses, type PauseState, type Pauses } from '../../state/pauses.ts';
 import { momentAt, type Playhead, playhead, secondsOf } from '../../state/playhead.ts';
+import { useStore } from '../../state/store.ts';
 
 const FRAME_SECONDS = 1 / 30;
 const ON_EDGE_SECONDS = 0.01;
@@ -33,6 +35,7 @@ export function createWorkspaceActions(
   open: Editor,
   head: Playhead,
   make: Pick<MakeJobs, 'get' | 'exportOneClip' | 'renderFullPreview'>,
+  silence: Pick<Pauses, 'why' | 'runPauseBatch'>,
 ): WorkspaceActions {
   const provided = new Map<EditorAction, () => void>();
 
@@ -78,6 +81,7 @@ export function createWorkspaceActions(
       busy: make.get().running !== null,
       renderWhy: renderWhy(project, clip),
       removeWhy: removeWhy(),
+      pauseWhy: silence.why(),
     };
   };
 
@@ -152,6 +156,12 @@ export function createWorkspaceActions(
     export: () => void make.exportOneClip(),
   };
 
+  /** Controls without a key. */
+  const others: Partial<Record<Control, () => void>> = {
+    pauseBatchRun: silence.runPauseBatch,
+    preview: () => void make.renderFullPreview(),
+  };
+
   const run = (action: EditorAction) => {
     if (why(action)) return;
     (provided.get(action) ?? handlers[action])?.();
@@ -164,10 +174,10 @@ export function createWorkspaceActions(
     runControl(control) {
       const { action } = CONTROLS[control];
       if (action) run(action);
-      else if (!controlWhy(control, facts())) void make.renderFullPreview();
+      else if (!controlWhy(control, facts())) others[control]?.();
     },
-    provide(others) {
-      const rows = Object.entries(others) as [EditorAction, () => void][];
+    provide(handlersOfPart) {
+      const rows = Object.entries(handlersOfPart) as [EditorAction, () => void][];
       for (const [action, run] of rows) provided.set(action, run);
       return () => {
         for (const [action, run] of rows) if (provided.get(action) === run) provided.delete(action);
@@ -186,10 +196,15 @@ function cutStartBeside(clip: Clip, seconds: number, direction: -1 | 1): number 
 }
 
 export const makeJobs = createMakeJobs({ editor, bridge: () => globalThis.qxDesktop });
-export const actions = createWorkspaceActions(editor, playhead, makeJobs);
+export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
+export const actions = createWorkspaceActions(editor, playhead, makeJobs, pauses);
+
+export function usePauses<Part>(select: (state: PauseState) => Part): Part {
+  return useStore(pauses, select);
+}
 
 function subscribe(listener: () => void): () => void {
-  const ends = [editor, playhead, makeJobs].map((store) => store.subscribe(listener));
+  const ends = [editor, playhead, makeJobs, pauses].map((store) => store.subscribe(listener));
   return () => {
     for (const end of ends) end();
   };
