@@ -28,6 +28,7 @@ export function createFolders({ shell, tempDirName, env = process.env }: FolderS
     /** Fonts that the user added. */
     getUserFontsDir: inUserData('fonts'),
     getShortsSfxDir: inAssets('sfx'),
+    getSampleAssetsDir: inAssets('sample'),
     /** Where the built-in caption fonts should be; `media/font-folders` tells whether they are. */
     getBuiltInFontsDir: inAssets('fonts'),
     getBackgroundsDir: inAssets('backgrounds'),

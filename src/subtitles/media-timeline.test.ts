@@ -43,7 +43,7 @@ function requestOf(name: string, durationSeconds: number, more: Partial<Timeline
   const runFfmpeg = vi.fn<TimelineRequest['runFfmpeg']>((args, listeners) =>
     runProcess('ffmpeg', args, listeners),
   );
-  const probe = vi.fn(async () => ({ durationSeconds, width: 64, height: 36 }));
+  const probe = vi.fn(async () => ({ durationSeconds, aspect: 16 / 9 }));
   const request: TimelineRequest = {
     videoPath: join(dir, name),
     outDir: join(dir, 'project', 'timeline'),

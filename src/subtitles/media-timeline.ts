@@ -68,8 +68,8 @@ export interface TimelineRequest {
   fingerprint: string;
   /** Without them the whole source. */
   ranges?: readonly TimelineRange[];
-  /** Only asked when nothing is kept. The size is the one at which the picture is shown. */
-  probe(): Promise<{ durationSeconds: number | null; width: number | null; height: number | null }>;
+  /** Only asked when nothing is kept. `aspect`: the width over the height at which players show the picture. */
+  probe(): Promise<{ durationSeconds: number | null; aspect: number | null }>;
   runFfmpeg(args: readonly string[], listeners: { onStderr(text: string): void }): Promise<unknown>;
   /** Streams what ffmpeg writes to its output. Both runs fail when ffmpeg fails, with its own words. */
   spawnFfmpeg(args: readonly string[], listeners: { onStdout(chunk: Buffer): void }): Promise<unknown>;
@@ -220,14 +220,14 @@ async function makeFolder(request: TimelineRequest, folder: string): Promise<voi
 }
 
 async function probeSource({ probe }: TimelineRequest) {
-  const { durationSeconds, width, height } = await probe();
-  return { durationSeconds: positiveOr(durationSeconds, 0), thumbWidth: thumbWidthFor(width, height) };
+  const { durationSeconds, aspect } = await probe();
+  const thumbWidth = aspect ? evenWidth(THUMB_HEIGHT * aspect) : UNKNOWN_THUMB_WIDTH;
+  return { durationSeconds: positiveOr(durationSeconds, 0), thumbWidth };
 }
 
-/** Even, as JPEG pictures with shared colours like it. */
-export function thumbWidthFor(width: number | null, height: number | null): number {
-  if (!(width && width > 0 && height && height > 0)) return UNKNOWN_THUMB_WIDTH;
-  const rounded = Math.round((THUMB_HEIGHT * width) / height);
+/** JPEG pictures share their colours between two neighbours. */
+function evenWidth(width: number): number {
+  const rounded = Math.round(width);
   return rounded + (rounded % 2);
 }
 

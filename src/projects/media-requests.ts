@@ -1,0 +1,40 @@
+import type { OkAnswer } from '../shared/answer.ts';
+import type { CameraAngle, Transcript } from '../shared/project-types.ts';
+import type { MediaTimeline, TimelineProgress, Waveform } from '../subtitles/media-timeline.ts';
+import type { TimelineRange } from '../subtitles/timeline-ranges.ts';
+import type { SampleId } from './sample-list.ts';
+import type { QxVideoFile } from './video-file.ts';
+
+export interface SourceMediaRequests {
+  /** `detail` tells what ffmpeg or the system said when the reason is "failed". */
+  'qx:shorts:media:prepare-timeline': (payload: {
+    projectId: string;
+    videoPath: string;
+    fingerprint: string;
+    /** Without them the whole source. */
+    ranges?: TimelineRange[];
+  }) =>
+    | { ok: true; timeline: MediaTimeline; urls: { sprites: string[] }; waveform: Waveform }
+    | { ok: false; reason: string; detail?: string };
+
+  /** Without an id the first sample. */
+  'qx:shorts:sample:open': (payload: { id?: SampleId }) => OkAnswer<{
+    id: SampleId;
+    file: QxVideoFile;
+    transcript: Transcript;
+    /** Proposals of clips that came with the sample, as they were stored, or `{ pending: true }`. */
+    session: unknown;
+  }>;
+
+  /** Rejects when the video can't be copied, with a sentence for the user where there is one. */
+  'qx:shorts:angles:add': (payload: {
+    projectId: string;
+  }) =>
+    | { canceled: true }
+    | { ok: true; synced: boolean; unsure?: true; angle: CameraAngle }
+    | { ok: false; reason: string };
+}
+
+export interface SourceMediaPushes {
+  'qx:shorts:media:state': TimelineProgress & { projectId: string };
+}

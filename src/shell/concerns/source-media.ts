@@ -1,0 +1,42 @@
+import { existsSync } from 'node:fs';
+import { createAngleAdder } from '../../projects/angles.ts';
+import { openSample } from '../../projects/sample.ts';
+import { createTimelineMedia } from '../../projects/timeline-media.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+/** Thumbnails and waveforms of sources, sample videos and second cameras. Needs the source library. */
+export function buildSourceMedia(core: Core): Concern {
+  const { slots, folders, mediaProbe: probe, resolveMediaBinary, push } = core;
+  const { projectStore: projects, sourceLibrary: library } = slots;
+  if (!projects || !library) throw new Error('there is no source library');
+  const projectsDir = folders.getProjectsRootDir();
+  const sampleDir = folders.getSampleAssetsDir();
+
+  return {
+    register({ registerTrustedShortsHandle: handle }) {
+      handle(
+        'qx:shorts:media:prepare-timeline',
+        createTimelineMedia({
+          ...{ projectsDir, projects, probe, resolveMediaBinary, push },
+          isTimelineSourceAllowed: library.isTimelineSourceAllowed,
+          withHeavyMediaLock: core.heavyMedia.withHeavyMediaLock,
+        }),
+      );
+      handle('qx:shorts:sample:open', (_event, payload) =>
+        openSample(existsSync(sampleDir) ? sampleDir : null, payload?.id, async (path) => {
+          const { filePath } = await library.persistShortsSourceVideo(path);
+          return library.createVideoFilePayload(filePath, { sourceType: 'local-file' });
+        }),
+      );
+      handle(
+        'qx:shorts:angles:add',
+        createAngleAdder({
+          ...{ projectsDir, probe, resolveMediaBinary },
+          openDialog: core.os.openDialog,
+          persistShortsSourceVideo: library.persistShortsSourceVideo,
+        }),
+      );
+    },
+  };
+}
