@@ -47,7 +47,26 @@ export interface KeepRequests {
   'qx:shorts:keep:set-spot': (payload: { id: string; spot: LastSpot }) => OkAnswer;
 }
 
+/** How far a video has come on its way into the source library. */
+export interface DownloadProgress {
+  /** "copy": it comes from this computer. */
+  phase: string;
+  /** Null while nobody knows. */
+  percent: number | null;
+  receivedBytes: number | null;
+  totalBytes: number | null;
+  etaSeconds: number | null;
+  /** Its speech is being written down while it still downloads. */
+  early?: boolean;
+}
+
+export interface SourcePushes {
+  'qx:shorts:youtube:progress': DownloadProgress;
+}
+
 export interface SourceRequests {
+  /** Ends downloads and files that are being taken in. */
+  'qx:shorts:download:stop': () => { ok: true; stopped: number };
   /** Both reject with one sentence for the user when the video can't be taken in. */
   'qx:shorts:select-video': () => { canceled: true } | { canceled: false; file: QxVideoFile };
   'qx:shorts:inspect-video': (payload: { videoPath: string }) => QxVideoFile;

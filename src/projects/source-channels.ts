@@ -1,10 +1,12 @@
 import { mkdir } from 'node:fs/promises';
 import type { AskerEvent } from '../bridge/contract.ts';
+import { pushToAsker } from '../bridge/push.ts';
 import type { RequestFrame } from '../bridge/request-frame.ts';
 import type { LibraryWrites } from '../media/library-writes.ts';
 import type { FileFilter, Os } from '../platform/types.ts';
 import type { MediaProbe } from '../render/media-probe.ts';
 import { failed } from '../shared/answer.ts';
+import type { DownloadProgress } from './requests.ts';
 import type { SourceActivity } from './source-activity.ts';
 import { VIDEO_EXTENSIONS } from './source-names.ts';
 import { type SourceStore, trashSources } from './source-store.ts';
@@ -30,6 +32,11 @@ export interface SourceServices {
   createVideoFilePayload: VideoFiles['createVideoFilePayload'];
   probeMediaPath: MediaProbe['probeMediaPath'];
   os: Pick<Os, 'openDialog' | 'openPath' | 'trash'>;
+  /** Stops a file that is being taken in, as it does a download. */
+  downloadStops: {
+    beginDownloadStop(): { signal: AbortSignal; end(): void };
+    stopDownloads(): number;
+  };
   intake?: VideoIntake;
   platform?: NodeJS.Platform;
 }
@@ -39,15 +46,20 @@ export function registerSourceChannels(
   services: SourceServices,
 ): void {
   const { sourceMediaDir, sources, activity, writes, os, intake, platform = process.platform } = services;
+  const { beginDownloadStop, stopDownloads } = services.downloadStops;
 
   async function takeVideo(path: string, asker: AskerEvent): Promise<QxVideoFile> {
+    const { signal, end } = beginDownloadStop();
     try {
       let video = (await intake?.prepare(path, asker)) ?? null;
       let known: Partial<QxVideoFile> = {};
       if (!video) {
         const mediaInfo = await checkVideo(path, services.probeMediaPath);
         if (mediaInfo) known = { mediaInfo };
-        video = await services.persistShortsSourceVideo(path);
+        const onRead = wholePercents((progress) =>
+          pushToAsker(asker, 'qx:shorts:youtube:progress', progress),
+        );
+        video = await services.persistShortsSourceVideo(path, { signal, onRead });
       }
       const { persistMs = 0 } = video;
       return await services.createVideoFilePayload(video.filePath, {
@@ -62,8 +74,12 @@ export function registerSourceChannels(
       });
     } catch (error) {
       throw inPlainWords(error);
+    } finally {
+      end();
     }
   }
+
+  handle('qx:shorts:download:stop', () => ({ ok: true, stopped: stopDownloads() }));
 
   handle('qx:shorts:select-video', async (event) => {
     const { canceled, filePaths } = await os.openDialog(event.window ?? null, {
@@ -125,6 +141,16 @@ export function registerSourceChannels(
     };
     return activity.inSourcesQueue(run).catch(() => failed('failed'));
   });
+}
+
+/** A file is read in thousands of steps; the page only draws whole percents. */
+function wholePercents(report: (progress: DownloadProgress) => void) {
+  let last = -1;
+  return (receivedBytes: number, totalBytes: number) => {
+    const percent = totalBytes > 0 ? Math.floor((100 * receivedBytes) / totalBytes) : 0;
+    if (percent !== last) report({ phase: 'copy', percent, receivedBytes, totalBytes, etaSeconds: null });
+    last = percent;
+  };
 }
 
 /** What isn't text never names a file. */

@@ -17,15 +17,20 @@ export const stagedSourceName = (): string => `.incoming-${process.pid}-${random
 /**
  * Copies a video to a path that doesn't exist yet and answers its SHA-256. A file system that can clone does so without
  * writing; elsewhere the copy is written while the digest is worked out, with its index in front. Leaves nothing behind
- * when it fails.
+ * when it fails. `onRead` hears how many bytes of the video have been read.
  */
-export async function hashAndStage(source: string, staged: string, signal?: AbortSignal): Promise<string> {
+export async function hashAndStage(
+  source: string,
+  staged: string,
+  signal?: AbortSignal,
+  onRead?: (bytes: number) => void,
+): Promise<string> {
   const move = await planIndexMove(source);
   try {
     const isCloned = !move && (await clone(source, staged));
     return await (isCloned
-      ? hashFileWith('sha256', source, signal)
-      : copyHashed(source, staged, move, signal));
+      ? hashFileWith('sha256', source, signal, onRead)
+      : copyHashed(source, staged, move, signal, onRead));
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') await rm(staged, { force: true });
     throw error;
@@ -44,6 +49,7 @@ async function copyHashed(
   target: string,
   move: IndexMove | null,
   signal?: AbortSignal,
+  onRead?: (bytes: number) => void,
 ): Promise<string> {
   const stretches = move?.stretches ?? [{ start: 0, end: Number.POSITIVE_INFINITY, by: 0 }];
   const hash = createHash('sha256');
@@ -70,6 +76,7 @@ async function copyHashed(
         const reading = input.read(next, 0, CHUNK_BYTES, offset);
         hash.update(chunk);
         [read] = await Promise.all([reading, ...writes]);
+        onRead?.(offset);
       }
       await output.datasync();
     } finally {

@@ -163,7 +163,18 @@ test('a video that is still being written, and one whose taking is stopped, leav
   await expect(stopped).rejects.toThrow();
   expect(files()).toEqual([]);
   expect(onTaken).not.toHaveBeenCalled();
-  expect((await library.persistShortsSourceVideo(large)).reused).toBe(false);
+
+  // The user stops halfway, then lets it through.
+  const hand = new AbortController();
+  const halfway = library.persistShortsSourceVideo(large, {
+    signal: hand.signal,
+    onRead: (bytes, total) => bytes > total / 2 && hand.abort(),
+  });
+  await expect(halfway).rejects.toThrow();
+  expect(files()).toEqual([]);
+  const onRead = vi.fn();
+  expect((await library.persistShortsSourceVideo(large, { onRead })).reused).toBe(false);
+  expect(onRead).toHaveBeenLastCalledWith(60_000_000, 60_000_000);
 });
 
 test('a file that can not become a source is refused in one sentence, before it is copied', async () => {

@@ -23,6 +23,9 @@ export interface TakeOptions {
   origin?: YouTubeOrigin;
   /** The application made the file itself and doesn't need it any more: it may be linked instead of copied. */
   move?: boolean;
+  signal?: AbortSignal;
+  /** Hears how much of the video has been read. */
+  onRead?: (bytes: number, totalBytes: number) => void;
 }
 
 export interface SourceTakeServices {
@@ -47,17 +50,18 @@ export function createSourceTake(services: SourceTakeServices) {
   let stopping = new AbortController();
 
   /** Answers the copy's path, and whether it was there before. */
-  async function place(source: string, move: boolean) {
-    const { signal } = stopping;
+  async function place(source: string, { move = false, onRead, ...options }: TakeOptions) {
+    const signal = AbortSignal.any([stopping.signal, ...(options.signal ? [options.signal] : [])]);
     const before = await stat(source);
+    const hasRead = (bytes: number) => onRead?.(bytes, before.size);
     const extension = `.${extensionOf(source) || 'mp4'}`;
     const staged = join(sourceMediaDir, stagedSourceName());
     const isOwnFile = move && isPathInside(await realpath(shortsTempRoot()).catch(() => source), source);
     const isLikelyHere = isOwnFile || (await hasCopyOfSize(sourceMediaDir, before.size, extension));
     try {
       const digest = isLikelyHere
-        ? await hashFileWith('sha256', source, signal)
-        : await hashAndStage(source, staged, signal);
+        ? await hashFileWith('sha256', source, signal, hasRead)
+        : await hashAndStage(source, staged, signal, hasRead);
       if (!isOwnFile) await assertSettled(source, before);
 
       const filePath = join(sourceMediaDir, `${digest}-${before.size}${extension}`);
@@ -77,14 +81,15 @@ export function createSourceTake(services: SourceTakeServices) {
     }
   }
 
-  async function take(path: string, { sourceUrl, origin, move = false }: TakeOptions): Promise<StoredVideo> {
+  async function take(path: string, options: TakeOptions): Promise<StoredVideo> {
+    const { sourceUrl, origin } = options;
     const startedAt = performance.now();
     const source = await realpath(path);
     await mkdir(sourceMediaDir, { recursive: true });
     const library = await realpath(sourceMediaDir);
     const placed = isPathInside(library, source)
       ? { filePath: join(sourceMediaDir, relative(library, source)), reused: true }
-      : await place(source, move);
+      : await place(source, options);
     const video: StoredVideo = {
       ...placed,
       originalName: basename(source),

@@ -64,6 +64,7 @@ export function buildProjects(core: Core): Concern {
         ...library,
         os,
         writes: core.libraryWrites,
+        downloadStops: core.downloadStops,
         probeMediaPath: mediaProbe.probeMediaPath,
       });
     },
