@@ -1,0 +1,7 @@
+/** A web address as somebody pastes it, blanks around it included; null for anything else. */
+export function webUrlOf(value: unknown, maxChars = Number.POSITIVE_INFINITY): URL | null {
+  const text = typeof value === 'string' ? value.trim() : '';
+  if (text.length > maxChars || !URL.canParse(text)) return null;
+  const url = new URL(text);
+  return url.protocol === 'https:' || url.protocol === 'http:' ? url : null;
+}
