@@ -5,7 +5,10 @@ import { createRoot } from 'react-dom/client';
 import { LEVEL_STEP_SECONDS } from '../audio/level-curve.ts';
 import { createPageBridge } from '../bridge/page-bridge.ts';
 import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
+import { actions, makeJobs, pauses } from './components/desktop/workspace-actions.ts';
 import { fixtureProject, talkLevels } from './editor-fixture.ts';
+import { editor } from './state/editor-store.ts';
+import { playhead } from './state/playhead.ts';
 import './theme/base.css';
 
 const videos = import.meta.glob<string>('../../.cache/dev/*.mp4', {
@@ -48,6 +51,9 @@ globalThis.qxDesktop ??= createPageBridge({
   },
   pathForFile: async () => '',
 });
+
+// To try things from the console.
+Object.assign(window, { editor, playhead, actions, makeJobs, pauses });
 
 createRoot(document.getElementById('root')!).render(
   <DesktopShortsWorkspace projectId={project.id} onHome={() => location.reload()} />,

@@ -148,3 +148,26 @@ export const PALETTE_TEXTS: {
     make: '만들기',
   },
 };
+
+export const SPEED_TEXTS = {
+  title: '빠르기',
+  scope: '어디에',
+  scopes: [
+    { value: 'cut', label: '이 컷만' },
+    { value: 'clip', label: '모든 컷' },
+  ],
+  typed: '직접 적은 빠르기',
+  keys: '위아래 화살표로 조금씩, Shift와 함께 크게 바꿔요',
+  outside: '0.5배에서 2배까지 할 수 있어요',
+  own: '이 컷은 따로 정한 빠르기로 재생돼요',
+  cleared: '컷마다 정한 빠르기를 지우고 하나로 맞췄어요',
+  pauses: '쉬는 곳',
+  over: '이보다 오래 쉬면',
+  keep: '이만큼 남기기',
+  cutPauses: (count: number) => `쉬는 곳 ${count}개 줄이기`,
+  seconds: '초',
+  less: (name: string) => `${name} 줄이기`,
+  more: (name: string) => `${name} 늘리기`,
+  least: '더 줄일 수 없어요',
+  most: '더 늘릴 수 없어요',
+} as const;

@@ -210,6 +210,10 @@ function subscribe(listener: () => void): () => void {
   };
 }
 
+export function useControlWhy(control: Control): string | null {
+  return useSyncExternalStore(subscribe, () => controlWhy(control, actions.facts()));
+}
+
 /** Why an action can't be done now. Draws again only when the reason changes, also while the clip plays. */
 export function useWhy(action: EditorAction): string | null {
   return useSyncExternalStore(subscribe, () => actions.why(action));
