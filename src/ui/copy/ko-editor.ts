@@ -171,3 +171,7 @@ export const SPEED_TEXTS = {
   least: '더 줄일 수 없어요',
   most: '더 늘릴 수 없어요',
 } as const;
+
+export const CAPTION_TEXTS = {
+  learned: (wrong: string, right: string) => `다음부터는 ‘${wrong}’ 대신 ‘${right}’로 적을게요`,
+} as const;

@@ -14,6 +14,7 @@ import {
   startHistory,
   undo,
 } from './edit-history.ts';
+import { editNoticeFor } from './edit-notices.ts';
 import { createStore, type Readable, useStore } from './store.ts';
 
 export const PANEL_TABS = ['script', 'title', 'caption', 'layout', 'speed'] as const;
@@ -125,6 +126,9 @@ export function createEditor(now: () => number = Date.now): Editor {
     if (history === before) return false;
     steps.set(history.present, { label: historyLabel(commands[0]!), at });
     show(history, clip?.id);
+    // Counted from before the whole step, so that a drag tells at its end what it took in all.
+    const told = editNoticeFor(history.past.at(-1)!, history.present);
+    if (told) store.set({ notice: { text: told.text, ...(told.undo && { undoes: history.present }) } });
     return true;
   };
   const travel = (history: HistoryState) => {

@@ -4,6 +4,7 @@ import { useSyncExternalStore } from 'react';
 import type { EditCommand } from '../../../shared/edit-commands.ts';
 import { type Clip, cutKept, newId, type Segment } from '../../../shared/project-types.ts';
 import { OFF_TEXTS } from '../../copy/ko-editor.ts';
+import { createCaptionEdits } from '../../state/caption-edits.ts';
 import { selectionTarget } from '../../state/caption-inline.ts';
 import { cutAt, snapCutPoint, trimEdgeTo } from '../../state/cut-commands.ts';
 import { type Editor, editor } from '../../state/editor-store.ts';
@@ -198,6 +199,9 @@ function cutStartBeside(clip: Clip, seconds: number, direction: -1 | 1): number 
 export const makeJobs = createMakeJobs({ editor, bridge: () => globalThis.qxDesktop });
 export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
 export const actions = createWorkspaceActions(editor, playhead, makeJobs, pauses);
+
+/** Keeps what was typed into caption lines, on the stage and in the script. */
+export const applyCaptionEdits = createCaptionEdits(editor, () => localStorage);
 
 export function usePauses<Part>(select: (state: PauseState) => Part): Part {
   return useStore(pauses, select);
