@@ -35,7 +35,7 @@ async function writeProject(project: Project): Promise<string | null> {
 }
 
 /** Opens a project for as long as the editor is shown, and writes every change of it. */
-function useOpenProject(projectId: string, clipId: string | undefined): Opening {
+export function useOpenProject(projectId: string, clipId: string | undefined): Opening {
   const [opening, setOpening] = useState<Opening>(null);
   useEffect(() => {
     let saver: ProjectSaver | null = null;
