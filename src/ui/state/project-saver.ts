@@ -37,9 +37,12 @@ export function createProjectSaver({ editor, write, now = () => new Date() }: Sa
   let sent = 0;
   let arrived = 0;
   let retryMs = FIRST_RETRY_MS;
+  let hasEnded = false;
   const store = createStore<SaveState>({ saved: true, failure: null });
 
   const plan = (ms: number) => {
+    // The project may be open again by then, and further on.
+    if (hasEnded) return;
     timer ??= setTimeout(() => void flush(), ms);
   };
 
@@ -78,6 +81,7 @@ export function createProjectSaver({ editor, write, now = () => new Date() }: Sa
     flush,
     end() {
       unsubscribe();
+      hasEnded = true;
       void flush();
     },
   };

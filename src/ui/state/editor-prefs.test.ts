@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { panelMemory, rememberPanel } from './editor-prefs.ts';
+
+test('each project remembers its panel, the oldest are forgotten, and a broken record costs nothing', () => {
+  const stored = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+  };
+  rememberPanel(storage, 'p', { tab: 'title', ctxWidth: 9000 }, 1);
+  rememberPanel(storage, 'p', { tab: 'speed' }, 2);
+  expect(panelMemory(storage, 'p')).toEqual({ at: 2, tab: 'speed', ctxWidth: 560 });
+  rememberPanel(storage, 'p', { ctxWidth: null }, 3);
+  expect(panelMemory(storage, 'p')).toEqual({ at: 3, tab: 'speed' });
+  for (let at = 4; at < 44; at++) rememberPanel(storage, `p${at}`, { tab: 'title' }, at);
+  expect([panelMemory(storage, 'p'), panelMemory(storage, 'p4')]).toEqual([null, { at: 4, tab: 'title' }]);
+  for (const broken of ['{', '[]', '{"p":{"tab":"title"}}']) {
+    expect(panelMemory({ getItem: () => broken }, 'p')).toBeNull();
+  }
+});
