@@ -19,9 +19,14 @@
  * checked before it is used. Channels that nobody has typed take and give `unknown`.
  */
 import type { AudioRequests } from '../audio/requests.ts';
+import type { ExportRequests } from '../exports/requests.ts';
 import type { Win } from '../platform/types.ts';
-import type { KeepRequests, ProjectRequests, SourceRequests } from '../projects/requests.ts';
+import type { DownloadRequests } from '../projects/download-requests.ts';
+import type { SourceMediaPushes, SourceMediaRequests } from '../projects/media-requests.ts';
+import type { KeepRequests, ProjectRequests, SourcePushes, SourceRequests } from '../projects/requests.ts';
+import type { RenderPushes, RenderRequests } from '../render/requests.ts';
 import type { ShellPushes, ShellRequests } from '../shell/requests.ts';
+import type { StageRequests } from '../subtitles/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '../transcribe/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
@@ -30,8 +35,13 @@ export type TypedRequests = ShellRequests &
   AudioRequests &
   ProjectRequests &
   KeepRequests &
-  SourceRequests;
-export type TypedPushes = ShellPushes & TranscribePushes;
+  SourceRequests &
+  DownloadRequests &
+  SourceMediaRequests &
+  RenderRequests &
+  StageRequests &
+  ExportRequests;
+export type TypedPushes = ShellPushes & SourcePushes & SourceMediaPushes & TranscribePushes & RenderPushes;
 
 type Known<Typed extends Channel, Channel> = Typed;
 export type TypedRequestChannel = Known<keyof TypedRequests, RequestChannel>;

@@ -116,12 +116,12 @@ test('pushes reach the page that asked, the main window or all, never a closed o
   const push = createPush({ windows: () => [main, other, closed], mainWindow: () => main });
   push('qx:shorts:jobs:state', []);
   push('qx:shorts:update:state', {});
-  pushToAsker({ sender: other.page }, 'qx:shorts:render-progress', {});
-  pushToAsker({ sender: closed.page }, 'qx:shorts:render-progress', {});
+  pushToAsker({ sender: other.page }, 'qx:shorts:render-batch-item', {});
+  pushToAsker({ sender: closed.page }, 'qx:shorts:render-batch-item', {});
   expect(seen).toEqual([
     'main qx:shorts:jobs:state',
     'other qx:shorts:jobs:state',
     'main qx:shorts:update:state',
-    'other qx:shorts:render-progress',
+    'other qx:shorts:render-batch-item',
   ]);
 });

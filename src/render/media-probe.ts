@@ -1,7 +1,8 @@
 import { readFile, stat } from 'node:fs/promises';
 import { type RunOptions, runProcess } from '../kit/run-process.ts';
 import type { ResolveMediaBinary } from '../media/media-binaries.ts';
-import { finiteNumber } from '../shared/numbers.ts';
+import type { SourceSeconds } from '../shared/clocks.ts';
+import { decimalText, finiteNumber } from '../shared/numbers.ts';
 import { asRecord } from '../shared/record.ts';
 import type { MediaInfo } from './types.ts';
 import { shownAspect } from './video-place.ts';
@@ -18,7 +19,11 @@ export interface WaveSourceInfo {
 interface SourceFacts {
   info: MediaInfo;
   shownAspect: number | null;
+  frameSeconds: number | null;
 }
+
+/** So far pictures may stand from their place. */
+const MAX_REORDERED = 16;
 
 export type MediaProbe = ReturnType<typeof createMediaProbe>;
 
@@ -67,6 +72,30 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     /** The aspect at which players show the video; null when unknown. */
     placeSourceAspect: async (path: unknown): Promise<number | null> =>
       (await factsOrNull(path))?.shownAspect ?? null,
+
+    /** How long each picture stays; null where that differs, as in recordings of a screen. */
+    frameSeconds: async (path: unknown): Promise<number | null> =>
+      (await factsOrNull(path))?.frameSeconds ?? null,
+
+    /**
+     * When the picture came that is on the screen at a moment; null when there is none yet. Reads only what lies
+     * around the moment.
+     */
+    async pictureBefore(path: string, second: SourceSeconds): Promise<SourceSeconds | null> {
+      const moment = decimalText(second);
+      const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), [
+        ...['-v', 'error', '-print_format', 'json', '-select_streams', 'v:0'],
+        ...['-show_entries', 'format=start_time:packet=pts_time'],
+        // Up to the first later picture, and some more: pictures are stored out of order.
+        ...['-read_intervals', `${moment}%${moment},%+#${MAX_REORDERED}`, path],
+      ]);
+      const { format, packets } = asRecord(JSON.parse(stdout)) ?? {};
+      const start = finiteNumber(asRecord(format)?.start_time) ?? 0;
+      const times = (Array.isArray(packets) ? packets : [])
+        .map((packet) => (finiteNumber(asRecord(packet)?.pts_time) ?? Infinity) - start)
+        .filter((time) => time <= second);
+      return times.length > 0 ? Math.max(...times) : null;
+    },
   };
 }
 
@@ -83,7 +112,16 @@ function readFacts(answer: unknown): SourceFacts {
       hasAudio: list.some((stream) => stream.codec_type === 'audio'),
     },
     shownAspect: shownAspect(video),
+    frameSeconds: evenFrameSeconds(video),
   };
+}
+
+function evenFrameSeconds(video: Record<string, unknown> | undefined): number | null {
+  const [rate, average] = [video?.r_frame_rate, video?.avg_frame_rate].map((text) => {
+    const [frames, seconds] = String(text).split('/').map(Number);
+    return frames! / seconds!;
+  });
+  return Math.abs(average! / rate! - 1) < 0.01 ? 1 / rate! : null;
 }
 
 /** Reads the record that the library keeps beside each of its videos. Never fails. */

@@ -4,17 +4,19 @@
  */
 import { randomUUID } from 'node:crypto';
 import { access, constants, copyFile, rename, rm, writeFile } from 'node:fs/promises';
-import { basename, dirname, extname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { buildAudioFilterChain } from '../audio/audio-graph.ts';
 import { buildSfxInputArgs, mixSfxIntoChain } from '../audio/sfx-mix.ts';
 import { buildFinalCaptionExtras } from '../captions/caption-render-options.ts';
 import type { CaptionRenderOptions, RenderCandidate } from '../captions/types.ts';
+import { replaceTempPath } from '../exports/replace-export.ts';
 import { runProcess } from '../kit/run-process.ts';
 import type { ResolveMediaBinary } from '../media/media-binaries.ts';
 import { titleCardBackground } from '../subtitles/ass-colour.ts';
 import { createPrepareAngleInput } from './angle-input.ts';
 import { createBodyEncoder, type PersonBlurOptions } from './body-encode.ts';
 import { createClipMaker } from './clip-join.ts';
+import { NO_CUTS_TEXT } from './cover-rules.ts';
 import { computeFaceFramings, type FaceRules } from './cut-framing.ts';
 import { aacArgs, GLOBAL_ARGS, PCM_ARGS, type RunFfmpeg } from './encode-args.ts';
 import { bodyEffects, encodeSettingsFor, type RenderProfile } from './encode-settings.ts';
@@ -34,7 +36,6 @@ import { createVideoFilters } from './video-filter.ts';
 const BGM_FETCH_FAILED_TEXT = '배경음을 받지 못했어요';
 const BGM_GONE_TEXT = '선택한 BGM 파일을 찾지 못했습니다. BGM을 다시 선택해 주세요.';
 const NO_CUTS_LEFT_TEXT = '남아 있는 유효한 컷이 없습니다. 뺀 줄을 다시 넣거나 컷 구간을 확인해 주세요.';
-const NO_CUTS_TEXT = 'AI가 원본 영상 길이를 벗어난 컷을 제안했습니다. 자동 편집안을 다시 만들어 주세요.';
 
 export interface FileRenderOptions extends RenderPlanOptions, RenderProfile {
   /** Removes the folder with all that was made on the way. Headless runs keep it to be looked at. */
@@ -267,13 +268,6 @@ function soundOf(
     ],
     graph: mixSfxIntoChain(mix, sfx, firstEffect, playedSeconds),
   };
-}
-
-/** A hidden file beside another one: on the same volume, so that it can take its place at once. */
-export function replaceTempPath(path: string, id: string): string {
-  const extension = extname(path);
-  const name = `.${basename(path, extension)}.qx-replace-${id.replace(/[^\da-z-]/gi, '')}${extension}`;
-  return join(dirname(path), name);
 }
 
 /** An earlier film stays whole until the new one stands there. */

@@ -12,8 +12,12 @@
  * last. A concern that fails to build is logged and stays off; the others start without it.
  */
 import type { Registration } from '../bridge/register-channels.ts';
+import { buildExports } from './concerns/exports.ts';
 import { buildProjects } from './concerns/projects.ts';
+import { buildRender } from './concerns/render.ts';
 import { buildShell } from './concerns/shell.ts';
+import { buildSourceMedia } from './concerns/source-media.ts';
+import { buildStage } from './concerns/stage.ts';
 import { buildTranscribe } from './concerns/transcribe.ts';
 import type { Core } from './core.ts';
 
@@ -33,7 +37,11 @@ export interface Concern {
 const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   shell: buildShell,
   projects: buildProjects,
+  sourceMedia: buildSourceMedia,
   transcribe: buildTranscribe,
+  render: buildRender,
+  stage: buildStage,
+  exports: buildExports,
 };
 
 export type Concerns = ReadonlyMap<string, Concern>;

@@ -1,8 +1,11 @@
 import type { DiagLog } from '../diagnostics/diagnostic-log.ts';
+import type { MadeFiles } from '../exports/made-files.ts';
 import type { KeepStore } from '../projects/keep-store.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
 import type { SourceLibrary } from '../projects/source-library.ts';
+import type { StageChannelServices } from '../subtitles/stage-channels.ts';
 import type { TranscribeJobs } from '../transcribe/transcribe-jobs.ts';
+import type { Renderer } from './concerns/render.ts';
 import type { HeldStore } from './held-results.ts';
 import type { DraftBuilder } from './job-board.ts';
 import type { OnboardingStore } from './onboarding-store.ts';
@@ -22,8 +25,11 @@ export const createCoreSlots = () => ({
   /** The way in for every video, and what is known of those that are in. */
   sourceLibrary: null as SourceLibrary | null,
   transcribeJobs: null as TranscribeJobs | null,
-  /** Files that this run made, or that the library lets the page play: answers their real path. */
-  madeFiles: null as { resolve(filePath: string): Promise<string | null> } | null,
+  /** The one plan, and the films and stills that are made of it. */
+  renderer: null as Renderer | null,
+  /** What a film will show, told before it is rendered. */
+  stage: null as StageChannelServices | null,
+  madeFiles: null as MadeFiles | null,
   autoDrafts: null as (DraftBuilder & WindowDrafts) | null,
 });
 

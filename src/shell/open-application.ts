@@ -9,6 +9,7 @@ import { readText } from './built-files.ts';
 import { attempt, buildConcerns } from './concerns.ts';
 import type { Core } from './core.ts';
 import { uiFlavorMismatchNote } from './flavor.ts';
+import { runHeadless } from './headless.ts';
 import { installQuitHandlers } from './quit.ts';
 import { headlessModeOf } from './start-args.ts';
 import { appMenuTemplate } from './window/menus.ts';
@@ -47,8 +48,7 @@ export function openApplication(
 
   const mode = headlessModeOf(core.args);
   if (mode) {
-    console.error(`this build can't run "${mode}" without a window yet`);
-    shell.exit(1);
+    void runHeadless(core, mode);
     return;
   }
 
@@ -60,7 +60,7 @@ export function openApplication(
           renderTemp: core.folders.shortsTempRoot(),
           others: [core.folders.getBackgroundsDir(), core.folders.getStickersDir()],
         }),
-      resolveGenerated: async (path) => (await slots.madeFiles?.resolve(path)) ?? null,
+      resolveGenerated: async (path) => (await slots.madeFiles?.resolvePlayable(path)) ?? null,
     }),
   );
   const registrations: Record<string, Registration> = {};

@@ -8,7 +8,7 @@ import { applyIsolatedSwitches } from './isolated-run.ts';
 import { failToStart } from './no-window.ts';
 import { openApplication } from './open-application.ts';
 import { loadRuntimeConfig } from './runtime-config.ts';
-import { readStartArgs, type StartSource } from './start-args.ts';
+import { headlessModeOf, readStartArgs, type StartSource } from './start-args.ts';
 import { sweepClosingDirs } from './userdata/quit-notice.ts';
 import { startQuitRun } from './userdata/quit-run.ts';
 import { runUserDataMove } from './userdata/run-user-data-move.ts';
@@ -49,7 +49,10 @@ export function startCore(desktop: Desktop, source: StartSource): void {
 
   if (process.platform === 'win32') shell.setAppUserModelId(brand.appId);
   if (!shell.takeInstanceLock()) {
-    shell.quit();
+    if (headlessModeOf(args)) {
+      console.error('The application is open already and keeps its data to itself. Nothing was made.');
+      shell.exit(1);
+    } else shell.quit();
     return;
   }
   shell.on('second-instance', () => core.mainWindow.show());

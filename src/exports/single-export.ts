@@ -1,0 +1,61 @@
+/** The end of a short's road: its place, the render, and all that follows a finished film. */
+import type { AskerEvent } from '../bridge/contract.ts';
+import { createMediaProtocolUrl } from '../bridge/media-url.ts';
+import { pushToAsker } from '../bridge/push.ts';
+import { NO_CUTS_TEXT } from '../render/cover-rules.ts';
+import type { RenderShortPayloadToFile } from '../render/render-file.ts';
+import type { RenderPayload } from '../render/render-payload.ts';
+import type { RenderResult } from '../render/types.ts';
+import { isValidId } from '../shared/ids.ts';
+import { asRecord } from '../shared/record.ts';
+import type { JobBoard } from '../shell/job-board.ts';
+import { clipOf } from './export-name.ts';
+import type { MadeFiles } from './made-files.ts';
+import type { FinishedFilms } from './notices.ts';
+import type { RenderShortAnswer, RenderShortOptions } from './requests.ts';
+import type { SavePlaces } from './save-places.ts';
+
+export interface SingleExportServices {
+  savePlaces: Pick<SavePlaces, 'askShortSavePath' | 'takeTicket'>;
+  renderShortPayloadToFile: RenderShortPayloadToFile;
+  jobBoard: Pick<JobBoard, 'track' | 'progress'>;
+  madeFiles: Pick<MadeFiles, 'remember'>;
+  showShortsRenderNotification(films: FinishedFilms): void;
+}
+
+export function createSingleExport(services: SingleExportServices) {
+  const { savePlaces, renderShortPayloadToFile, jobBoard, madeFiles } = services;
+
+  return async function renderShort(
+    event: AskerEvent,
+    payload: RenderPayload,
+    options: { readonly [Field in keyof RenderShortOptions]?: unknown },
+  ): Promise<RenderShortAnswer> {
+    const { videoPath, candidate } = payload;
+    if (typeof videoPath !== 'string' || !videoPath) throw new Error(NO_CUTS_TEXT);
+
+    const { saveTicket, projectId, library } = options;
+    const outputPath =
+      typeof saveTicket === 'string' && saveTicket
+        ? savePlaces.takeTicket(saveTicket)
+        : await savePlaces.askShortSavePath(event.window, asRecord(candidate)?.title, clipOf(library));
+    if (!outputPath) return { canceled: true };
+
+    const job = { kind: 'render', projectId: isValidId(projectId) ? projectId : null, phase: '1/1' } as const;
+    const result = await jobBoard.track<RenderResult>(
+      job,
+      (id) =>
+        renderShortPayloadToFile(payload, outputPath, {
+          dropTempDir: true,
+          onProgress(progress) {
+            jobBoard.progress(id, { percent: progress.percent });
+            pushToAsker(event, 'qx:shorts:render-progress', { ...progress, index: 0, count: 1 });
+          },
+        }),
+      () => ({ ok: true }),
+    );
+    await madeFiles.remember(outputPath);
+    services.showShortsRenderNotification({ outputPath });
+    return { canceled: false, ...result, outputUrl: createMediaProtocolUrl(outputPath) };
+  };
+}

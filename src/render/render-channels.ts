@@ -1,0 +1,73 @@
+import { pushToAsker } from '../bridge/push.ts';
+import type { RequestFrame } from '../bridge/request-frame.ts';
+import { sanitizeFileName } from '../exports/export-name.ts';
+import type { Win } from '../platform/types.ts';
+import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '../shared/limits.ts';
+import { finiteNumber } from '../shared/numbers.ts';
+import { asRecord } from '../shared/record.ts';
+import { type CoverImageServices, coverLines, drawCoverImage } from './cover-image.ts';
+import { lookAtSceneOptions } from './frame-scene.ts';
+import { createPreviews, type PreviewServices } from './previews.ts';
+import type { FrameRenderer } from './render-frame.ts';
+import type { RenderPayload } from './render-payload.ts';
+import type { CoverImageRequest, FrameRequest } from './requests.ts';
+import type { Thumbnails } from './thumbnail.ts';
+
+export interface RenderChannelServices extends PreviewServices, CoverImageServices {
+  frames: FrameRenderer;
+  thumbnails: Thumbnails;
+  /** Asks for the place of a cover picture with this name. */
+  askCoverPath(window: Win | undefined, name: string): Promise<string | null>;
+  rememberMade(path: string): Promise<unknown>;
+}
+
+export function registerRenderChannels(
+  { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
+  services: RenderChannelServices,
+): void {
+  const { frames, thumbnails } = services;
+  const { renderPreview, renderSampleImage } = createPreviews(services);
+
+  handle('qx:shorts:render-preview', (event, payload) =>
+    renderPreview((payload ?? {}) as RenderPayload, (progress) =>
+      pushToAsker(event, 'qx:shorts:render-progress', { ...progress, index: 0, count: 1 }),
+    ),
+  );
+  handle('qx:shorts:render-sample-image', (_event, payload) =>
+    renderSampleImage((payload ?? {}) as RenderPayload),
+  );
+
+  handle('qx:shorts:render-frame', (_event, request) => {
+    // What is asked of one picture is taken out, so that it is found again by whoever asks for it another way.
+    const { frameKind, ...payload } = (request ?? {}) as FrameRequest;
+    if (frameKind === 'thumbnail') return thumbnails.renderShortsThumbnailFrame(payload);
+    if (frameKind !== 'look') {
+      return frames.renderShortPayloadToFrame((request ?? {}) as FrameRequest, {
+        renderSize: FINAL_RENDER_SIZE,
+        frameKind,
+      });
+    }
+    const second = finiteNumber(payload.atSourceSecond);
+    if (second === null || second < 0) {
+      const small = { renderSize: FAST_PREVIEW_RENDER_SIZE, format: 'jpg' } as const;
+      return frames.renderShortPayloadToFrame(payload, small);
+    }
+    const { atSourceSecond: _, ...look } = payload;
+    return frames.renderShortPayloadToFrame(look, lookAtSceneOptions(second));
+  });
+
+  handle('qx:shorts:export-thumbnail', (event, request) => {
+    const payload = asRecord(asRecord(request)?.payload) ?? request ?? {};
+    return thumbnails.exportShortsThumbnail(payload as RenderPayload, { owner: event.window });
+  });
+
+  handle('qx:shorts:save-cover-image', async (event, request) => {
+    const cover = (request ?? {}) as CoverImageRequest;
+    const { line1 } = coverLines(cover, services.productName);
+    const outputPath = await services.askCoverPath(event.window, `${sanitizeFileName(line1)}.png`);
+    if (!outputPath) return { canceled: true };
+    await drawCoverImage(cover, outputPath, services);
+    await services.rememberMade(outputPath);
+    return { canceled: false, outputPath };
+  });
+}

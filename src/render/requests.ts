@@ -1,0 +1,65 @@
+import type { SourceSeconds } from '../shared/clocks.ts';
+import type { FrameOptions } from './frame-scene.ts';
+import type { FrameResult } from './render-frame.ts';
+import type { PayloadCandidate, PayloadEnding, PayloadTitle, RenderPayload } from './render-payload.ts';
+import type { RenderProgress } from './render-progress.ts';
+import type { ThumbnailExport, ThumbnailFrame } from './thumbnail.ts';
+import type { RenderResult } from './types.ts';
+
+export interface PreviewAnswer
+  extends Pick<
+    RenderResult,
+    | 'durationSeconds'
+    | 'segmentsCount'
+    | 'renderPlanPath'
+    | 'renderSize'
+    | 'frameRate'
+    | 'videoPreset'
+    | 'videoCrf'
+    | 'audioBitrate'
+    | 'warnings'
+  > {
+  previewPath: string;
+  previewUrl: string;
+  previewFileSize: number;
+  previewMode: 'quick' | 'segment' | 'full';
+  previewProfile: 'fast' | 'legacy';
+}
+
+export interface SampleImageAnswer
+  extends Pick<RenderResult, 'durationSeconds' | 'segmentsCount' | 'renderPlanPath'> {
+  samplePath: string;
+  sampleUrl: string;
+  sampleFileSize: number;
+  /** Seconds of the rendered sample. */
+  sampleSecond: number;
+}
+
+/** "thumbnail": the picture that an export of the thumbnail saves. "look": a small one, for choosing a layout. */
+export interface FrameRequest extends RenderPayload {
+  frameKind?: 'thumbnail' | 'look' | FrameOptions['frameKind'];
+  atSourceSecond?: SourceSeconds;
+}
+
+export interface CoverImageRequest
+  extends Pick<RenderPayload, 'canvasBackground' | 'emphasisBold' | 'fontPreset' | 'titleFontPreset'> {
+  title?: Partial<PayloadTitle>;
+  ending?: Partial<PayloadEnding>;
+  candidate?: PayloadCandidate;
+}
+
+/** All but the last reject with one sentence for the user when nothing can be drawn. */
+export interface RenderRequests {
+  'qx:shorts:render-preview': (payload: RenderPayload) => PreviewAnswer;
+  'qx:shorts:render-sample-image': (payload: RenderPayload) => SampleImageAnswer;
+  'qx:shorts:render-frame': (payload: FrameRequest) => FrameResult | ThumbnailFrame;
+  'qx:shorts:export-thumbnail': (payload: { payload: RenderPayload } | RenderPayload) => ThumbnailExport;
+  'qx:shorts:save-cover-image': (
+    payload: CoverImageRequest,
+  ) => { canceled: true } | { canceled: false; outputPath: string };
+}
+
+export interface RenderPushes {
+  /** `index` and `count` are those of a batch. */
+  'qx:shorts:render-progress': RenderProgress & { index: number; count: number };
+}

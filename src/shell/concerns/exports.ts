@@ -1,0 +1,43 @@
+import { join } from 'node:path';
+import { registerExportChannels } from '../../exports/export-channels.ts';
+import { createMadeFiles } from '../../exports/made-files.ts';
+import { createRenderNotice } from '../../exports/notices.ts';
+import { createQuickSave } from '../../exports/quick-save.ts';
+import { createSaveDialog } from '../../exports/save-dialog.ts';
+import { createSavePlaces } from '../../exports/save-places.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+/** Finished films: where they go, and what is told of them. Needs what renders. */
+export function buildExports(core: Core): Concern {
+  const { shell, os, brand, args, slots, jobBoard } = core;
+  const { renderer } = slots;
+  if (!renderer) throw new Error('there is nothing to render with');
+  const { smokeOutputDir } = args;
+  const { productName } = brand;
+  const madeFiles = createMadeFiles();
+  slots.madeFiles = madeFiles;
+
+  const isolatedVideos = args.userDataDir && join(args.userDataDir, 'Videos');
+  const videosDir = () => args.videosDir ?? (isolatedVideos || shell.getPath('videos'));
+  const quickSave = createQuickSave({
+    file: core.inUserData('last-export-dir.json'),
+    defaultDir: () => (smokeOutputDir ? '' : join(videosDir(), productName)),
+  });
+  const savePlaces = createSavePlaces({
+    askSavePath: createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir }),
+    quickSave,
+    videosDir: () => shell.getPath('videos'),
+    smokeOutputDir,
+  });
+
+  return {
+    register: (frame) =>
+      registerExportChannels(frame, {
+        ...{ savePlaces, quickSave, madeFiles, jobBoard, os, productName, smokeOutputDir },
+        renderShortPayloadToFile: renderer.renderShortPayloadToFile,
+        showShortsRenderNotification: createRenderNotice({ os, productName, smokeOutputDir }),
+      }),
+    idle: quickSave.idle,
+  };
+}

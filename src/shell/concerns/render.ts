@@ -1,0 +1,110 @@
+import { dirname } from 'node:path';
+import { registerAudioChannels } from '../../audio/audio-channels.ts';
+import { measuredFontsIn } from '../../captions/caption-font-metrics.ts';
+import { createSaveDialog } from '../../exports/save-dialog.ts';
+import { createFontFolders } from '../../media/font-folders.ts';
+import { getSfxFilePath } from '../../media/sfx-catalog.ts';
+import { listUserFonts } from '../../media/user-fonts.ts';
+import type { Win } from '../../platform/types.ts';
+import { registerRenderChannels } from '../../render/render-channels.ts';
+import { createFileRender, type RenderShortPayloadToFile } from '../../render/render-file.ts';
+import { createFrameRenderer, type FrameRenderer, type FrameServices } from '../../render/render-frame.ts';
+import { createRenderPlanner } from '../../render/render-plan.ts';
+import { rendererVersion } from '../../render/renderer-version.ts';
+import { createSegmentAngleCheck } from '../../render/segment-angle.ts';
+import { createThumbnails, type Thumbnails } from '../../render/thumbnail.ts';
+import { createAssWriter, type WriteAssSubtitles } from '../../subtitles/write-ass.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+export interface Renderer extends FrameServices {
+  getRenderFontsDir(): string | null;
+  frames: FrameRenderer;
+  thumbnails: Thumbnails;
+  renderShortPayloadToFile: RenderShortPayloadToFile;
+}
+
+/** One plan, one graph and one subtitle document for films, stills, the stage and the exports. */
+function createRenderer(core: Core): Renderer {
+  const { shell, folders, heavyMedia, mediaProbe: probe, soundMeasures, resolveMediaBinary } = core;
+  const { getRenderFontsDir } = createFontFolders({
+    builtInDir: folders.getBuiltInFontsDir,
+    userDir: folders.getUserFontsDir,
+    tempRoot: folders.shortsTempRoot,
+  });
+
+  const createShortsRenderPlan = createRenderPlanner({
+    ...probe,
+    ...soundMeasures,
+    normalizeSegmentAngle: createSegmentAngleCheck(folders.getSourceMediaDir),
+  });
+
+  /** The user may add a font at any time. */
+  const writeAssSubtitles: WriteAssSubtitles = (...document) => {
+    const fontsDir = getRenderFontsDir();
+    const fontFamilies = () => listUserFonts({ dir: fontsDir }).flatMap(({ family }) => family ?? []);
+    return createAssWriter({ fonts: measuredFontsIn(fontsDir), fontFamilies })(...document);
+  };
+
+  const services = {
+    ...core.tempFolders,
+    ...heavyMedia,
+    ...{ resolveMediaBinary, probe, getRenderFontsDir, createShortsRenderPlan, writeAssSubtitles },
+    rendererVersion: rendererVersion({ buildCommit: core.config.buildCommit, version: shell.version }),
+    log: core.log,
+  };
+  const frames = createFrameRenderer(services);
+  const thumbnails = createThumbnails({
+    ...{ ...services, ...frames },
+    askPicturePath: (window, name) => {
+      const video = core.slots.madeFiles?.lastVideo();
+      return askForPicture(core, window, { title: '썸네일 저장', name, dir: video && dirname(video) });
+    },
+    rememberMade: async (path) => core.slots.madeFiles?.remember(path),
+  });
+  const renderShortPayloadToFile = createFileRender({
+    ...services,
+    getSfxFilePath: (sound) => getSfxFilePath(folders.getShortsSfxDir(), sound),
+    thumbnail: thumbnails,
+  });
+  return { ...services, frames, thumbnails, renderShortPayloadToFile };
+}
+
+function askForPicture(
+  { os, args, shell }: Core,
+  window: Win | undefined,
+  { title, name, dir }: { title: string; name: string; dir?: string | null },
+): Promise<string | null> {
+  const askSavePath = createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir: args.smokeOutputDir });
+  return askSavePath(window, {
+    title,
+    dir: dir ?? shell.getPath('pictures'),
+    nameIn: () => name,
+    kind: 'PNG 그림',
+    extension: 'png',
+    anyCase: true,
+  });
+}
+
+/** Films, stills and what they are made from. */
+export function buildRender(core: Core): Concern {
+  const renderer = createRenderer(core);
+  core.slots.renderer = renderer;
+  return {
+    register(frame) {
+      registerAudioChannels(frame, {
+        ...core.soundMeasures,
+        ...core.mediaProbe,
+        createShortsRenderPlan: renderer.createShortsRenderPlan,
+        ...(!core.shell.isPackaged && { devEnv: core.env }),
+      });
+      registerRenderChannels(frame, {
+        ...renderer,
+        productName: core.brand.productName,
+        smokeOutputDir: core.args.smokeOutputDir,
+        askCoverPath: (window, name) => askForPicture(core, window, { title: '쇼츠 표지 그림 저장', name }),
+        rememberMade: async (path) => core.slots.madeFiles?.remember(path),
+      });
+    },
+  };
+}

@@ -1,0 +1,39 @@
+import { textWidthMeasurer } from '../../captions/caption-font-metrics.ts';
+import { attachedVideoSeconds, resolveIntroCover } from '../../render/cover-rules.ts';
+import { createSourceOptions } from '../../render/source-options.ts';
+import { createCaptionRows } from '../../subtitles/caption-rows.ts';
+import { createCaptionExportOffset } from '../../subtitles/export-offset.ts';
+import { createStageBackdrop } from '../../subtitles/stage-backdrop.ts';
+import { createStageCaptions } from '../../subtitles/stage-captions.ts';
+import { registerStageChannels, type StageChannelServices } from '../../subtitles/stage-channels.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+function createStage(core: Core): StageChannelServices {
+  const { renderer } = core.slots;
+  if (!renderer) throw new Error('there is nothing to make plans with');
+  const { getRenderFontsDir } = renderer;
+  return {
+    getRenderFontsDir,
+    computeStageCaptions: createStageCaptions({
+      ...renderer,
+      sourceOptions: createSourceOptions(core.mediaProbe),
+      textWidth: (family, text, size) => textWidthMeasurer(getRenderFontsDir(), family)?.(text, size) ?? null,
+    }),
+    computeCaptionRows: createCaptionRows(renderer),
+    computeStageBackdrop: createStageBackdrop(renderer.frames.renderShortPayloadToFrame),
+    captionExportOffsetSeconds: createCaptionExportOffset({
+      ...core.mediaProbe,
+      ...{ attachedVideoSeconds, resolveIntroCover },
+      pickAttachedVideo: () => null,
+      pickedThumbnail: renderer.thumbnails.pickedThumbnail,
+    }),
+  };
+}
+
+/** What the editor shows of a clip before it is rendered. Needs what renders. */
+export function buildStage(core: Core): Concern {
+  const stage = createStage(core);
+  core.slots.stage = stage;
+  return { register: (frame) => registerStageChannels(frame, stage) };
+}

@@ -1,0 +1,20 @@
+import type { RenderPayload } from '../render/render-payload.ts';
+import type { SourceSeconds } from '../shared/clocks.ts';
+import type { CaptionRowsAnswer } from './caption-rows.ts';
+import type { StageBackdrop } from './stage-backdrop.ts';
+import type { StageCaptions } from './stage-captions.ts';
+import type { StageFonts } from './stage-fonts.ts';
+
+/** All reject when no plan can be made of the payload. */
+export interface StageRequests {
+  'qx:shorts:stage:captions': (payload: RenderPayload) => StageCaptions;
+  /** Tens of megabytes: asked once for each page. */
+  'qx:shorts:stage:fonts': () => StageFonts;
+  'qx:shorts:stage:backdrop': (
+    input: { payload: RenderPayload; sourceSecond?: SourceSeconds; large?: boolean } | RenderPayload,
+  ) => StageBackdrop;
+  /** `exportOffsetSeconds`: how much later the body begins in the finished file; null when that can't be told. */
+  'qx:shorts:caption-rows': (
+    payload: RenderPayload,
+  ) => CaptionRowsAnswer & { exportOffsetSeconds: number | null };
+}

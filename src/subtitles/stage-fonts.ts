@@ -1,0 +1,26 @@
+/**
+ * The fonts with which the stage draws the film's subtitle document. All of them: the film's renderer looks through the
+ * whole folder for a name, and the stage would settle on another font without a sign.
+ */
+import { readdir, readFile } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+
+const FONT_EXTENSIONS = ['.ttf', '.otf', '.ttc', '.woff', '.woff2'];
+
+export interface StageFonts {
+  fonts: Uint8Array[];
+  /** In the order of the fonts: the page skips those that it has. Absent when there is no folder of fonts. */
+  names?: string[];
+}
+
+export async function readStageFonts(fontsDir: string | null): Promise<StageFonts> {
+  if (!fontsDir) return { fonts: [] };
+  const listed = await readdir(fontsDir).catch(() => []);
+  const read = await Promise.all(
+    listed
+      .filter((name) => FONT_EXTENSIONS.includes(extname(name).toLowerCase()))
+      .map(async (name) => ({ name, bytes: await readFile(join(fontsDir, name)).catch(() => null) })),
+  );
+  const fonts = read.flatMap(({ name, bytes }) => (bytes ? { name, bytes } : []));
+  return { fonts: fonts.map(({ bytes }) => bytes), names: fonts.map(({ name }) => name) };
+}

@@ -1,0 +1,89 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { RenderPayload } from '../src/render/render-payload.ts';
+import { newFolder, spawnCore, startApp } from './harness.ts';
+
+const folder = newFolder('headless');
+const at = (name: string) => join(folder, name);
+const probe = (path: string) =>
+  JSON.parse(
+    execFileSync('ffprobe', [
+      '-v',
+      'error',
+      '-of',
+      'json',
+      '-count_packets',
+      '-show_streams',
+      path,
+    ]).toString(),
+  ).streams as Record<string, string>[];
+
+const line = (text: string) => [{ startSeconds: 0.2, endSeconds: 1.6, text }];
+const payload: RenderPayload = {
+  videoPath: at('강의.mp4'),
+  layout: 'blur-background',
+  title: { mode: 'fixed', line1: '두 컷' },
+  captionAnimation: 'karaoke',
+  candidate: {
+    segments: [
+      { sourceStartSeconds: 0.5, sourceEndSeconds: 2.5, captions: line('첫 번째 컷입니다') },
+      { sourceStartSeconds: 3, sourceEndSeconds: 6, speed: 1.5, captions: line('빠른 컷입니다') },
+    ],
+  },
+};
+execFileSync('ffmpeg', [
+  ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=7', '-f', 'lavfi', '-i', 'sine=d=7'],
+  ...['-c:v', 'libx264', '-preset', 'ultrafast', '-c:a', 'aac', payload.videoPath!],
+]);
+writeFileSync(at('payload.json'), JSON.stringify(payload));
+
+/** Runs one job and answers its exit code and the line it printed last. */
+async function run(mode: string, out: string, { file = 'payload.json', userDataDir = at('data') } = {}) {
+  const args = [`--qx-${mode}=${at(file)}`, `--qx-render-out=${at(out)}`];
+  const core = spawnCore({ userDataDir, args, env: { QX_DESKTOP_RENDER_PREVIEW: '1' } });
+  let printed = '';
+  core.child.stdout.on('data', (text) => {
+    printed += text;
+  });
+  const code = await core.ended;
+  const last = printed.trimEnd().split('\n').at(-1) ?? '';
+  return { code, answer: last.startsWith('{') ? JSON.parse(last) : null, output: core.output() };
+}
+
+test('renders a film to the frame, and the stage shows the very text that is burned into it', async () => {
+  const film = await run('render-payload', 'new/film.mp4');
+  expect(film).toMatchObject({ code: 0, answer: { outputPath: at('new/film.mp4'), segmentsCount: 2 } });
+  expect(film.answer.durationSeconds).toBeCloseTo(4);
+  const [picture, sound] = probe(at('new/film.mp4'));
+  expect(picture).toMatchObject({ codec_name: 'h264', width: 270, height: 480, nb_read_packets: '60' });
+  expect(Math.abs(Number(sound?.duration) - 4)).toBeLessThan(0.03);
+
+  const stage = await run('stage-captions', 'stage.ass');
+  expect(stage).toMatchObject({ code: 0, answer: { hasCaptions: true, spans: 2, warnings: [] } });
+  const burned = readFileSync(film.answer.assPath, 'utf8');
+  expect(burned).toContain('빠른');
+  expect(readFileSync(at('stage.ass'), 'utf8')).toBe(burned);
+});
+
+test('saves a thumbnail, and ends with the reason when there is nothing to make', async () => {
+  const thumbnail = await run('export-thumbnail', 'cover');
+  expect(thumbnail).toMatchObject({ code: 0, answer: { ok: true, outputPath: at('cover.png') } });
+  expect(probe(at('cover.png'))[0]).toMatchObject({ width: 1080, height: 1920 });
+
+  writeFileSync(at('gone.json'), JSON.stringify({ ...payload, videoPath: at('gone.mp4') }));
+  const failed = await run('render-payload', 'gone.mp4', { file: 'gone.json' });
+  expect(failed).toMatchObject({ code: 1, answer: null });
+  expect(failed.output).toMatch(/gone\.mp4.*No such file[\s\S]*\[굽기 실패\] ff\w+ 끝 번호 1\n/);
+  expect(existsSync(at('gone.mp4'))).toBe(false);
+});
+
+test('beside the open application it says that nothing was made', async () => {
+  const app = await startApp();
+  const { code, output } = await run('render-payload', 'second.mp4', { userDataDir: app.userDataDir });
+  await app.quit();
+  expect(code).toBe(1);
+  expect(output).toContain('open already');
+  expect(existsSync(at('second.mp4'))).toBe(false);
+});
