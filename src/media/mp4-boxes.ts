@@ -39,32 +39,31 @@ async function readMp4AtomOrder(file: FileHandle, fileSize: number): Promise<Mp4
   return boxes;
 }
 
-interface BoxesEnd {
-  /** Where the last box ends, or would end if the file were whole. Null when the boxes don't make sense. */
-  end: number | null;
-  /** Each part has pictures and an index of its own, so that a recording survives a crash. */
-  isFragmented: boolean;
-}
-
-async function findBoxesEnd(file: FileHandle, fileSize: number): Promise<BoxesEnd> {
-  const broken = { end: null, isFragmented: false };
-  let isFragmented = false;
+/**
+ * Where the last box ends, or would end if the file were whole; null when the boxes don't make sense. `types` gets what
+ * was met on the way.
+ */
+async function findBoxesEnd(
+  file: FileHandle,
+  fileSize: number,
+  types = new Set<string>(),
+): Promise<number | null> {
   let offset = 0;
   for (let walked = 0; walked < MAX_WALKED && offset < fileSize; walked++) {
     const head = await boxHeadAt(file, offset);
-    if (!head) return broken;
-    isFragmented ||= head.type === 'moof';
+    if (!head) return null;
+    types.add(head.type);
     let size = head.size;
-    if (size === 0) return { end: fileSize, isFragmented };
+    if (size === 0) return fileSize;
     if (size === 1) {
       const long = await bytesAt(file, offset + HEAD_BYTES);
       size = Number(long?.readBigUInt64BE(0) ?? 0);
-      if (size < 2 * HEAD_BYTES || size > Number.MAX_SAFE_INTEGER) return broken;
+      if (size < 2 * HEAD_BYTES || size > Number.MAX_SAFE_INTEGER) return null;
     }
-    if (size < HEAD_BYTES) return broken;
+    if (size < HEAD_BYTES) return null;
     offset += size;
   }
-  return { end: offset, isFragmented };
+  return offset;
 }
 
 async function withMp4File<Result>(
@@ -96,16 +95,21 @@ export async function mp4AtomOrderOf(path: string): Promise<string[]> {
 
 /** Whether the boxes end exactly where the file ends. A copy that was cut short doesn't pass. */
 export function mp4BoxesCompleteOf(path: string): Promise<boolean> {
-  return withMp4File(path, async (file, size) => (await findBoxesEnd(file, size)).end === size, false);
+  return withMp4File(path, async (file, size) => (await findBoxesEnd(file, size)) === size, false);
 }
 
-/** How much is missing at the end, as a share of the whole. A recording in parts is good up to its last one. */
+/**
+ * How much is missing at the end, as a share of the whole. Nothing for files of other kinds, and for recordings in
+ * parts: each part has an index of its own, so they are good up to the last one.
+ */
 export function mp4MissingShareOf(path: string): Promise<number> {
   return withMp4File(
     path,
     async (file, size) => {
-      const { end, isFragmented } = await findBoxesEnd(file, size);
-      return end === null || isFragmented ? 0 : Math.max(0, 1 - size / end);
+      const types = new Set<string>();
+      const end = await findBoxesEnd(file, size, types);
+      const isJudged = end !== null && types.has('moov') && !types.has('moof');
+      return isJudged ? Math.max(0, 1 - size / end) : 0;
     },
     0,
   );

@@ -52,6 +52,8 @@ const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 
  */
 export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
   const { inTurn, idle } = createKeyedQueue();
+  /** With the state of the file they were read from: a long transcript isn't read again for every look at the list. */
+  const summaries = new Map<string, { state: string; summary: ProjectSummary | null }>();
 
   const readDocument = async (id: string): Promise<unknown> =>
     JSON.parse(await readFile(projectFile(rootDir, id), 'utf8'));
@@ -71,6 +73,22 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
     const stale = (await readdir(dir).catch(() => [])).filter((name) => STALE_TMP.test(name));
     if (stale.length === 0 || !asRecord(await readDocument(id).catch(() => null))) return;
     await Promise.all(stale.map((name) => rm(join(dir, name)).catch(() => {})));
+  }
+
+  /** Null for a document that can't be read. */
+  async function summarize(id: string): Promise<ProjectSummary | null> {
+    try {
+      const { ino, size, mtimeMs } = await stat(projectFile(rootDir, id));
+      const state = `${ino} ${size} ${mtimeMs}`;
+      const known = summaries.get(id);
+      if (known?.state === state) return known.summary;
+      const document = await readDocument(id);
+      const summary = document === null ? null : summaryOf(id, asRecord(document) ?? {});
+      summaries.set(id, { state, summary });
+      return summary;
+    } catch {
+      return null;
+    }
   }
 
   async function sourceStatusOf(project: Record<string, unknown>): Promise<SourceStatus> {
@@ -102,13 +120,13 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
 
     /** The newest first. A project whose document can't be read is left out, and stays as it is. */
     async list(): Promise<ProjectSummary[]> {
-      const summaries: ProjectSummary[] = [];
+      const rows: ProjectSummary[] = [];
       for (const id of await listIds()) {
         void inTurn(id, () => sweepTemporaryFiles(id));
-        const document = await readDocument(id).catch(() => null);
-        if (document !== null) summaries.push(summaryOf(id, asRecord(document) ?? {}));
+        const row = await summarize(id);
+        if (row) rows.push(row);
       }
-      return summaries.sort((one, other) => compareTexts(other.updatedAt, one.updatedAt));
+      return rows.sort((one, other) => compareTexts(other.updatedAt, one.updatedAt));
     },
 
     /** Replaces a project of the same id. Rejects when the disk refuses. */

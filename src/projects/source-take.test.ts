@@ -184,7 +184,10 @@ test('a file that can not become a source is refused in one sentence, before it 
   ffmpeg('-i', phone, '-c', 'copy', '-movflags', 'frag_keyframe+empty_moov', inParts);
   const onlySound = given('only sound.mp4');
   ffmpeg(...sound, onlySound);
+  const recording = given('recording.mkv');
+  ffmpeg('-i', phone, '-c', 'copy', recording);
   const contents: Record<string, Buffer> = {
+    'crashed.mkv': part(recording, 0.9),
     'cut off.mov': part(phone, 0.5),
     'cut off.mp4': part(whole, 0.5),
     'in parts.mp4': part(inParts, 0.9),
@@ -209,8 +212,9 @@ test('a file that can not become a source is refused in one sentence, before it 
   expect(faults).toEqual({
     'cut off.mov': VIDEO_FAULTS.cutOff,
     'cut off.mp4': VIDEO_FAULTS.cutOff,
-    // A recording that survived a crash.
+    // Recordings that survived a crash.
     'in parts.mp4': 320,
+    'crashed.mkv': 320,
     'sound.mp4': VIDEO_FAULTS.noPicture,
     'text.mkv': VIDEO_FAULTS.damaged,
     'empty.mp4': VIDEO_FAULTS.cutOff,
