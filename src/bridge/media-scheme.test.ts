@@ -39,7 +39,7 @@ beforeAll(async () => {
   for (const name of ['root', 'root-2', 'other root', 'outside']) await mkdir(join(dir, name));
   for (const path of [
     "root/여름 영상 #1 100% 'a'.MP4",
-    'root/a.mkv',
+    'root/a.avi',
     'root/a.png',
     'root/empty.mp4',
     'root-2/a.mp4',
@@ -52,7 +52,7 @@ beforeAll(async () => {
   }
   await symlink(join(dir, 'outside/a.mp4'), join(root, 'leads out.mp4'));
   await symlink(join(dir, 'other root/a.mp4'), join(root, 'leads into another.mp4'));
-  await symlink(join(root, 'a.mkv'), join(root, 'hides its kind.mp4'));
+  await symlink(join(root, 'a.avi'), join(root, 'hides its kind.mp4'));
   made.add(join(dir, 'outside/made.mp4')).add(join(dir, 'outside/made.xml'));
 });
 afterAll(() => rm(dir, { recursive: true }));
@@ -65,7 +65,7 @@ test('the page reads media of the allowed folders and of this run, and nothing e
     ['outside/made.mp4', 200],
     ['root/leads out.mp4', 403],
     ['root/hides its kind.mp4', 403],
-    ['root/a.mkv', 403],
+    ['root/a.avi', 403],
     ['root/missing.mp4', 403],
     ['root/../outside/a.mp4', 403],
     ['root-2/a.mp4', 403],
