@@ -3,7 +3,7 @@ import { cutSpans } from '../../shared/cut-times.ts';
 import { applyCommand } from '../../shared/project-reducer.ts';
 import type { Transcript } from '../../shared/project-types.ts';
 import { edited, sampleProject } from '../../shared/testing/sample-project.ts';
-import { fillerCuts, speechKeeps, standaloneFillers } from './fillers.ts';
+import { fillerCuts, nonFillerWordsIn, speechKeeps, standaloneFillers } from './fillers.ts';
 import {
   applyPauseRules,
   pauseBands,
@@ -11,7 +11,7 @@ import {
   planPauseCuts,
   silenceSummaryLabel,
 } from './pause-batch.ts';
-import { quietLevel, widenCutToQuiet } from './quiet-levels.ts';
+import { padFillerCuts, quietLevel, widenCutToQuiet } from './quiet-levels.ts';
 import { simulateDeleteWordRange, wordPauses } from './script-cuts.ts';
 
 type Said = [text: string, start: number, end: number];
@@ -138,6 +138,12 @@ test('fillers go only where they stand apart, and take the pause around them alo
   ).toBe(1);
   const widened = widenCutToQuiet({ from: 2.8, to: 3.2 }, said, levels([1, 2], [2.7, 3.3], [4, 9]), 'ko');
   expect(widened).toEqual({ from: 2.667, to: 3.333 });
+  const spoken = nonFillerWordsIn(said, [{ start: 0, end: 6 }], 'ko');
+  expect(spoken.map(({ text }) => text)).toEqual(['오늘은', '바다에']);
+  const pad = (isQuiet: (bin: number) => boolean) =>
+    padFillerCuts([{ from: 2.8, to: 3.2 }], spoken, 0.1, isQuiet);
+  expect(pad((bin) => bin < 81 || bin > 98)).toEqual([{ from: 2.667, to: 3.333 }]);
+  expect(pad(() => false)).toEqual([{ from: 2.77, to: 3.23 }]);
 });
 
 test('each level of silence trimming tells what it does to the length', () => {

@@ -95,7 +95,7 @@ export function candidateScriptLines({ sentences }: Transcript, candidate: Recom
         continue;
       }
       const room = MAX_SCRIPT_CHARS - used - lineBreak - 1;
-      if (room > 0) lines.push(`${line.slice(0, room).trimEnd()}…`);
+      if (room > 0) lines.push(`${cappedText(room)(line)!.trimEnd()}…`);
       else lines.push(`${lines.pop()!.slice(0, -1)}…`);
       return lines;
     }

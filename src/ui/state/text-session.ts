@@ -20,7 +20,7 @@ import { GOES_ON, OPENERS, OPENS_TOPIC } from './speech-words.ts';
 
 const SESSION_ID = 'text-split';
 const SHORT_SCENE_SECONDS = 22;
-const LONG_SCENE_SECONDS = 48;
+const LONG_SCENE_SECONDS = 55;
 /** A speaker who stops this long goes on with something else. */
 const NEW_THOUGHT_SECONDS = 1;
 const MAX_HOOK_CHARS = 60;
@@ -33,9 +33,9 @@ function openingScore({ text, start }: TranscriptSentence, before?: TranscriptSe
   return hook + pause + (OPENS_TOPIC.test(text) ? 5 : 0) - (GOES_ON.test(text) ? 6 : 0);
 }
 
-/** What a scene of this length is worth beside how it begins: none has to be much better than a short one. */
+/** Short scenes lose, and each one costs a little, so that there are no more than begin well. */
 function lengthScore(seconds: number): number {
-  return seconds < SHORT_SCENE_SECONDS ? (seconds - SHORT_SCENE_SECONDS) / 2 - 3 : -3;
+  return seconds < SHORT_SCENE_SECONDS ? (seconds - SHORT_SCENE_SECONDS) / 2 - 2 : -2;
 }
 
 /**

@@ -10,12 +10,12 @@ import {
   sourceToPlayed,
   timelineAxis,
 } from './clip-clocks.ts';
+import { layerEdgeDrag } from './layer-drag.ts';
 import { lengthMeter, trimmedRanges } from './length-meter.ts';
 import { candidateLanes, densityBars, fitZoom, stackOutsideMarks, zoomAround } from './timeline-layout.ts';
 import {
   clipEdgeTrim,
   dragTrimEdge,
-  layerEdgeDrag,
   type SnapCandidate,
   snapCandidates,
   sourceTimeAt,

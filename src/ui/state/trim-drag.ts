@@ -1,23 +1,15 @@
-// What a drag on the timeline does: the edge of a cut, of the whole clip or of a layer follows the pointer, catches on
-// what is near, and says why it stops.
-import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '../../shared/clocks.ts';
-import {
-  type CutSpan,
-  cutRate,
-  cutSpans,
-  type KeptSpan,
-  outputTimeAt,
-  spanLength,
-} from '../../shared/cut-times.ts';
+// What a drag on the timeline does: the edge of a cut or of the whole clip follows the pointer, catches on what is near,
+// and says why it stops.
+import type { PlayedSeconds, SourceSeconds } from '../../shared/clocks.ts';
+import { cutRate, cutSpans, type KeptSpan, spanLength } from '../../shared/cut-times.ts';
 import type { CommandOf } from '../../shared/edit-commands.ts';
-import { LAYER_SNAP_PX, MIN_LAYER_SECONDS, SNAP_MERGE_SECONDS } from '../../shared/editor-limits.ts';
+import { SNAP_MERGE_SECONDS } from '../../shared/editor-limits.ts';
 import { same } from '../../shared/fields.ts';
 import { clamp, positiveOr } from '../../shared/numbers.ts';
 import {
   type Clip,
   clipSpeed,
   cutKept,
-  type Layer,
   roundSeconds,
   type Segment,
   type TranscriptSentence,
@@ -322,54 +314,6 @@ export function clipEdgeTrim(
   return isKept(range) && !isSame
     ? { type: 'trim-segment', clipId: clip.id, segmentId: cut.id, ...range }
     : null;
-}
-
-// ── The edges of a layer ────────────────────────────────────────────────────────────────────────────────
-
-export interface LayerDrag {
-  layer: Layer;
-  edge: Edge;
-  pointerSource?: SourceSeconds;
-  pointerOutput?: JoinedSeconds;
-  segments: readonly CutSpan[];
-  /** Times of the same clock as the pointer's. */
-  candidates: readonly number[];
-  zoom: Zoom;
-  /** Nothing catches. */
-  free?: boolean;
-}
-
-export interface LayerDragAnswer {
-  patch: { from: JoinedSeconds } | { to: JoinedSeconds } | null;
-  snapped: number | null;
-}
-
-export function layerEdgeDrag(drag: LayerDrag): LayerDragAnswer {
-  const { layer, edge, pointerSource = Number.NaN, pointerOutput, segments, candidates, zoom, free } = drag;
-  const toOutput = (time: number) =>
-    pointerOutput === undefined ? outputTimeAt(time, segments) : (time as JoinedSeconds);
-  const length = segments.reduce((sum, cut) => sum + spanLength(cut), 0);
-  let time = pointerOutput ?? toOutput(pointerSource);
-  const nothing: LayerDragAnswer = { patch: null, snapped: null };
-  if (!(length > 0) || !Number.isFinite(pointerOutput ?? pointerSource)) return nothing;
-
-  let snapped: number | null = null;
-  let nearest = LAYER_SNAP_PX / zoom.pxPerSecond + EDGE;
-  const pointer = time;
-  for (const candidate of free ? [] : candidates) {
-    const at = toOutput(candidate);
-    const distance = Math.abs(at - pointer);
-    if (distance >= nearest) continue;
-    [nearest, time, snapped] = [distance, at, at];
-  }
-  const min = edge === 'start' ? 0 : layer.from + MIN_LAYER_SECONDS;
-  const max = edge === 'start' ? layer.to - MIN_LAYER_SECONDS : length;
-  if (min > max) return nothing;
-  const held = roundSeconds(clamp(time, min, max));
-  if (time < min - EDGE || time > max + EDGE) snapped = null;
-  const current = roundSeconds(edge === 'start' ? layer.from : layer.to);
-  if (held === current) return { patch: null, snapped };
-  return { patch: edge === 'start' ? { from: held } : { to: held }, snapped };
 }
 
 // ── From the clip back to the source ────────────────────────────────────────────────────────────────────
