@@ -18,14 +18,17 @@ const videos = import.meta.glob<string>('../../.cache/dev/*.mp4', {
 });
 const project = fixtureProject(Object.values(videos)[0] ?? '');
 
-/** `?fail=save` or `?fail=export`: what the editor does then. */
+/** `?fail=load`, `source`, `save` or `export`: what the editor does then. */
 const fails = new URLSearchParams(location.search).get('fail');
 const listeners = new Map<string, (value: unknown) => void>();
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
 /** What the core would answer. Every other request is refused, as by a core without that feature. */
 const ANSWERS: Record<string, (...args: unknown[]) => unknown> = {
-  'qx:shorts:project:load': () => ({ ok: true, project, sourceStatus: 'ok' }),
+  'qx:shorts:project:load': () =>
+    fails === 'load'
+      ? { ok: false, reason: 'corrupt' }
+      : { ok: true, project, sourceStatus: fails === 'source' ? 'missing' : 'ok' },
   'qx:shorts:project:save': () =>
     fails === 'save' ? { ok: false, reason: 'insufficient-disk' } : { ok: true },
   'qx:shorts:audio-levels': () => ({ step: LEVEL_STEP_SECONDS, levels: talkLevels() }),

@@ -119,6 +119,15 @@ export const OPEN_TEXTS = {
   noClipNext: '홈에서 쇼츠로 만들 장면을 골라 주세요',
 } as const;
 
+export const SOURCE_TEXTS = {
+  missing: '원본 영상을 찾을 수 없어요',
+  missingNext: '옮기거나 이름을 바꿨다면 다시 골라 주세요. 편집은 그대로 있어요.',
+  find: '영상 고르기',
+  finding: '영상을 확인하고 있어요',
+  other: '길이가 다른 영상이에요. 이 프로젝트의 원본을 골라 주세요',
+  changed: '원본 영상이 그사이 바뀌었어요. 컷이 어긋나지 않았는지 봐 주세요',
+} as const;
+
 export const SAVE_TEXTS = {
   saved: BAR_TEXTS.saved,
   failed: (reason: string) => `아직 저장하지 못했어요 · ${reason}`,

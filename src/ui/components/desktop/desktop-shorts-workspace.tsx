@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import { normalizeProject } from '../../../shared/project-normalize.ts';
 import type { Project } from '../../../shared/project-types.ts';
-import { BAR_TEXTS, OPEN_TEXTS, SAVE_TEXTS } from '../../copy/ko-editor.ts';
+import { BAR_TEXTS, OPEN_TEXTS, SAVE_TEXTS, SOURCE_TEXTS } from '../../copy/ko-editor.ts';
 import { reasonText } from '../../copy/ko-reasons.ts';
 import { panelMemory, rememberPanel } from '../../state/editor-prefs.ts';
 import { editor, useEditor } from '../../state/editor-store.ts';
@@ -12,6 +12,7 @@ import { PanelState } from '../kit/panel.tsx';
 import { Dialog } from '../kit/popup.tsx';
 import { CommandPalette } from './command-palette.tsx';
 import styles from './desktop-shorts-workspace.module.css';
+import { MissingSource } from './missing-source.tsx';
 import { NoticeLine } from './notice-line.tsx';
 import { SidePanel } from './side-panel.tsx';
 import { Stage } from './stage/stage.tsx';
@@ -27,7 +28,8 @@ export interface DesktopShortsWorkspaceProps {
   onHome: () => void;
 }
 
-type Opening = { saver: ProjectSaver } | { failure: string } | null;
+/** `missingPath`: where the project's video should be and isn't. */
+type Opening = { saver: ProjectSaver; missingPath: string | null } | { failure: string } | null;
 
 async function writeProject(project: Project): Promise<string | null> {
   const answer = await qxDesktop!.project.save({ id: project.id, project });
@@ -43,12 +45,15 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
     const open = async () => {
       const answer = await qxDesktop!.project.load({ id: projectId });
       if (!isShown) return;
-      const project = answer.ok ? normalizeProject(answer.project) : null;
-      if (!project) return setOpening({ failure: (!answer.ok && answer.reason) || 'corrupt' });
+      if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
+      const project = normalizeProject(answer.project);
+      if (!project) return setOpening({ failure: 'corrupt' });
       editor.open(project, clipId);
       editor.openTab(panelMemory(localStorage, projectId)?.tab ?? 'script');
       saver = createProjectSaver({ editor, write: writeProject });
-      setOpening({ saver });
+      if (answer.sourceStatus === 'changed') editor.say(SOURCE_TEXTS.changed);
+      const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
+      setOpening({ saver, missingPath });
     };
     open().catch(() => isShown && setOpening({ failure: 'failed' }));
     const ends = [followClip(editor, playhead), pauses.follow()];
@@ -72,17 +77,33 @@ export function DesktopShortsWorkspace({ projectId, clipId, onHome }: DesktopSho
   const opening = useOpenProject(projectId, clipId);
   const hasClip = useEditor((state) => state.clip !== null);
   const home = { label: BAR_TEXTS.home, onClick: onHome };
-  if (!opening) return <PanelState kind="loading" title={OPEN_TEXTS.loading} />;
-  if ('failure' in opening)
-    return (
-      <PanelState kind="failed" title={OPEN_TEXTS.failed} text={reasonText(opening.failure)} action={home} />
-    );
-  if (!hasClip)
-    return <PanelState kind="empty" title={OPEN_TEXTS.noClip} text={OPEN_TEXTS.noClipNext} action={home} />;
-  return <Workspace saver={opening.saver} onHome={onHome} />;
+  if (opening && 'saver' in opening && hasClip) return <Workspace {...opening} onHome={onHome} />;
+  return (
+    <div className={styles.alone}>
+      {!opening && <PanelState kind="loading" title={OPEN_TEXTS.loading} />}
+      {opening && 'failure' in opening && (
+        <PanelState
+          kind="failed"
+          title={OPEN_TEXTS.failed}
+          text={reasonText(opening.failure)}
+          action={home}
+        />
+      )}
+      {opening && 'saver' in opening && (
+        <PanelState kind="empty" title={OPEN_TEXTS.noClip} text={OPEN_TEXTS.noClipNext} action={home} />
+      )}
+    </div>
+  );
 }
 
-function Workspace({ saver, onHome }: { saver: ProjectSaver; onHome: () => void }) {
+interface WorkspaceProps {
+  saver: ProjectSaver;
+  missingPath: string | null;
+  onHome: () => void;
+}
+
+function Workspace({ saver, missingPath, onHome }: WorkspaceProps) {
+  const isMissing = useEditor(({ project }) => missingPath !== null && project.source?.path === missingPath);
   const [palette, setPalette] = useState(false);
   const [isUnsaved, setUnsaved] = useState(false);
   const closePalette = useCallback(() => setPalette(false), []);
@@ -115,7 +136,7 @@ function Workspace({ saver, onHome }: { saver: ProjectSaver; onHome: () => void 
     <div className={styles.workspace}>
       <TopBar saver={saver} onHome={leave} />
       <main className={styles.stage}>
-        <Stage />
+        {isMissing ? <MissingSource /> : <Stage />}
         <NoticeLine saver={saver} />
       </main>
       <SidePanel />

@@ -15,8 +15,8 @@ import { makeJobs } from './workspace-actions.ts';
 /** How the film is getting on, and what to do with it. It stands in the top bar, so that editing goes on under it. */
 export function ExportLine() {
   const { running, waiting, failure, finished, preview } = useStore(makeJobs, (state) => state);
-  const [played, setPlayed] = useState<string | null>(null);
-  const shown = played ?? preview?.url;
+  const [plays, setPlays] = useState(false);
+  const film = preview ?? (plays ? finished : null);
 
   const line = () => {
     if (running) {
@@ -57,12 +57,12 @@ export function ExportLine() {
       );
     }
     if (!finished) return null;
-    const { filePath, url } = finished;
+    const { filePath } = finished;
     return (
       <>
         <Check size={16} className={styles.done} />
         <span title={filePath}>{MAKE_TEXTS.done}</span>
-        <Button kind="quiet" onClick={() => setPlayed(url)}>
+        <Button kind="quiet" onClick={() => setPlays(true)}>
           {MAKE_TEXTS.play}
         </Button>
         <Button kind="quiet" onClick={() => void qxDesktop?.shorts.showOutput(filePath)}>
@@ -79,14 +79,14 @@ export function ExportLine() {
   return (
     <div className={styles.line} role={failure ? 'alert' : 'status'}>
       {line()}
-      {shown && <FilmDialog url={shown} onClose={() => (played ? setPlayed(null) : makeJobs.dismiss())} />}
+      {film && <FilmDialog {...film} onClose={() => (preview ? makeJobs.dismiss() : setPlays(false))} />}
     </div>
   );
 }
 
-function FilmDialog({ url, onClose }: { url: string; onClose: () => void }) {
+function FilmDialog({ title, url, onClose }: { title: string; url: string; onClose: () => void }) {
   return (
-    <Dialog title={MAKE_TEXTS.play} onClose={onClose}>
+    <Dialog title={title} onClose={onClose}>
       {/* biome-ignore lint/a11y/useMediaCaption: the captions are part of the picture */}
       <video className={styles.film} src={mediaSrc(url)} controls autoPlay />
     </Dialog>
