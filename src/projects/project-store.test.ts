@@ -106,7 +106,7 @@ test('a removed project goes to the trash, and is gone for good only where there
 
 test('the list shows every project that can be read, the newest first', async () => {
   const clips = [{ exportedAt: '2026-01-01' }, { exportedAt: 3 }, {}];
-  const source = { name: 'a.mp4', originalTitle: '제목' };
+  const source = { name: 'a.mp4', originalTitle: '제목', playbackUrl: 'qx-media://a', durationSeconds: 9 };
   await lay('old', { 'project.json': JSON.stringify({ name: '옛 작업', updatedAt: '2025', clips, source }) });
   await lay('new', { 'project.json': JSON.stringify({ version: 9, updatedAt: '2026', createdAt: '2024' }) });
   await lay('number', { 'project.json': '5' });
@@ -117,13 +117,15 @@ test('the list shows every project that can be read, the newest first', async ()
   await writeFile(dirOf('file'), '{}');
   await symlink(dirOf('old'), dirOf('link'));
 
-  const none = { sourceName: null, createdAt: null, sourceTitle: null, clipCount: 0, exportedCount: 0 };
+  const noSource = { sourceName: null, sourceTitle: null, sourceUrl: null, durationSeconds: null };
+  const none = { ...noSource, createdAt: null, clipCount: 0, exportedCount: 0 };
   expect(await store.list()).toEqual([
     { ...none, id: 'new', name: '', updatedAt: '2026', createdAt: '2024' },
     {
       id: 'old',
       ...{ name: '옛 작업', updatedAt: '2025', createdAt: null },
-      ...{ sourceName: 'a.mp4', sourceTitle: '제목', clipCount: 3, exportedCount: 1 },
+      ...{ sourceName: 'a.mp4', sourceTitle: '제목', sourceUrl: 'qx-media://a', durationSeconds: 9 },
+      ...{ clipCount: 3, exportedCount: 1 },
     },
     { ...none, id: 'number', name: '', updatedAt: '' },
   ]);

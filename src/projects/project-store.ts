@@ -26,6 +26,9 @@ export interface ProjectSummary {
   sourceName: string | null;
   createdAt: string | null;
   sourceTitle: string | null;
+  /** Where the page plays the source. */
+  sourceUrl: string | null;
+  durationSeconds: number | null;
   clipCount: number;
   /** A clip that was changed after its export still counts. */
   exportedCount: number;
@@ -261,6 +264,8 @@ function summaryOf(id: string, project: Record<string, unknown>): ProjectSummary
     sourceName: textOrNull(source?.name),
     createdAt: textOrNull(project.createdAt),
     sourceTitle: textOrNull(source?.originalTitle),
+    sourceUrl: textOrNull(source?.playbackUrl),
+    durationSeconds: typeof source?.durationSeconds === 'number' ? source.durationSeconds : null,
     clipCount: clips.length,
     exportedCount: clips.filter((clip) => typeof asRecord(clip)?.exportedAt === 'string').length,
   };
