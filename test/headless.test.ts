@@ -1,42 +1,12 @@
-import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { RenderPayload } from '../src/render/render-payload.ts';
 import { newFolder, spawnCore, startApp } from './harness.ts';
+import { makeShort, streamsOf } from './short.ts';
 
 const folder = newFolder('headless');
 const at = (name: string) => join(folder, name);
-const probe = (path: string) =>
-  JSON.parse(
-    execFileSync('ffprobe', [
-      '-v',
-      'error',
-      '-of',
-      'json',
-      '-count_packets',
-      '-show_streams',
-      path,
-    ]).toString(),
-  ).streams as Record<string, string>[];
-
-const line = (text: string) => [{ startSeconds: 0.2, endSeconds: 1.6, text }];
-const payload: RenderPayload = {
-  videoPath: at('강의.mp4'),
-  layout: 'blur-background',
-  title: { mode: 'fixed', line1: '두 컷' },
-  captionAnimation: 'karaoke',
-  candidate: {
-    segments: [
-      { sourceStartSeconds: 0.5, sourceEndSeconds: 2.5, captions: line('첫 번째 컷입니다') },
-      { sourceStartSeconds: 3, sourceEndSeconds: 6, speed: 1.5, captions: line('빠른 컷입니다') },
-    ],
-  },
-};
-execFileSync('ffmpeg', [
-  ...['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=7', '-f', 'lavfi', '-i', 'sine=d=7'],
-  ...['-c:v', 'libx264', '-preset', 'ultrafast', '-c:a', 'aac', payload.videoPath!],
-]);
+const payload = makeShort(folder);
 writeFileSync(at('payload.json'), JSON.stringify(payload));
 
 /** Runs one job and answers its exit code and the line it printed last. */
@@ -56,7 +26,7 @@ test('renders a film to the frame, and the stage shows the very text that is bur
   const film = await run('render-payload', 'new/film.mp4');
   expect(film).toMatchObject({ code: 0, answer: { outputPath: at('new/film.mp4'), segmentsCount: 2 } });
   expect(film.answer.durationSeconds).toBeCloseTo(4);
-  const [picture, sound] = probe(at('new/film.mp4'));
+  const [picture, sound] = streamsOf(at('new/film.mp4'));
   expect(picture).toMatchObject({ codec_name: 'h264', width: 270, height: 480, nb_read_packets: '60' });
   expect(Math.abs(Number(sound?.duration) - 4)).toBeLessThan(0.03);
 
@@ -70,7 +40,7 @@ test('renders a film to the frame, and the stage shows the very text that is bur
 test('saves a thumbnail, and ends with the reason when there is nothing to make', async () => {
   const thumbnail = await run('export-thumbnail', 'cover');
   expect(thumbnail).toMatchObject({ code: 0, answer: { ok: true, outputPath: at('cover.png') } });
-  expect(probe(at('cover.png'))[0]).toMatchObject({ width: 1080, height: 1920 });
+  expect(streamsOf(at('cover.png'))[0]).toMatchObject({ width: 720, height: 1280 });
 
   writeFileSync(at('gone.json'), JSON.stringify({ ...payload, videoPath: at('gone.mp4') }));
   const failed = await run('render-payload', 'gone.mp4', { file: 'gone.json' });
