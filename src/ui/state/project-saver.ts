@@ -18,7 +18,7 @@ export interface ProjectSaver extends Readable<SaveState> {
   /** Writes what is due now; tells whether all of it is on the disk. */
   flush(): Promise<boolean>;
   /** Writes what is due and lets go of the project. */
-  end(): void;
+  end(): Promise<boolean>;
 }
 
 export interface SaverOptions {
@@ -82,7 +82,7 @@ export function createProjectSaver({ editor, write, now = () => new Date() }: Sa
     end() {
       unsubscribe();
       hasEnded = true;
-      void flush();
+      return flush();
     },
   };
 }

@@ -36,6 +36,9 @@ async function writeProject(project: Project): Promise<string | null> {
   return answer.ok ? null : (answer.reason ?? 'failed');
 }
 
+/** The last write of the project that was left. It may be the very one that opens next. */
+let lastWrite: Promise<unknown> = Promise.resolve();
+
 /** Opens a project for as long as the editor is shown, and writes every change of it. */
 export function useOpenProject(projectId: string, clipId: string | undefined): Opening {
   const [opening, setOpening] = useState<Opening>(null);
@@ -43,6 +46,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
     let saver: ProjectSaver | null = null;
     let isShown = true;
     const open = async () => {
+      await lastWrite;
       const answer = await qxDesktop!.project.load({ id: projectId });
       if (!isShown) return;
       if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
@@ -62,7 +66,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
     return () => {
       isShown = false;
       window.removeEventListener('pagehide', flush);
-      saver?.end();
+      if (saver) lastWrite = saver.end();
       for (const end of ends) end();
       playhead.pause();
       editor.close();
