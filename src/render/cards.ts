@@ -5,7 +5,7 @@
 import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { EmphasisKeyword, PlayRes } from '../captions/types.ts';
+import type { EmphasisKeyword, PlayRes, TitlePayload } from '../captions/types.ts';
 import { getShortsFontConfig, heavierFontTags } from '../media/shorts-font-presets.ts';
 import {
   DEFAULT_PLAY_RES,
@@ -236,6 +236,29 @@ function roundMark(side: number): string {
     'format=rgba',
     `geq=r='r(X,Y)':g='g(X,Y)':b='b(X,Y)':a='if(${inside},alpha(X,Y),0)'`,
   ].join(',');
+}
+
+/** The title on a card of its own, before the clip or as its thumbnail. */
+export function titleCardOptions(
+  title: TitlePayload,
+  { emphasisBold, fontPreset, titleFontPreset }: RenderPayload,
+): CardOptions {
+  return {
+    line1: title.line1,
+    line1Color: title.line1Color,
+    line2: title.line2,
+    line2Color: title.line2Color,
+    titleSize: title.line1Size || title.size,
+    line1Size: title.line1Size,
+    line2Size: title.line2Size,
+    align: title.align,
+    emphasisKeywords: title.emphasisKeywords,
+    emphasisBold,
+    fontPreset,
+    titleFontPreset,
+    titleFontFamily: title.fontFamily,
+    titleBold: title.bold,
+  };
 }
 
 /** The card at the end: brand name, message and contact. */

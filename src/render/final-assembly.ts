@@ -1,6 +1,6 @@
 /** Puts the finished film together: picked still, intro video, cover card, body, ending card, ending video. */
 
-import { endingCardOptions } from './cards.ts';
+import { endingCardOptions, titleCardOptions } from './cards.ts';
 import type { ClipMaker } from './clip-join.ts';
 import type { JoinedClip } from './encode-args.ts';
 import { type EncodeSettings, type RenderProfile, settingsAroundBody } from './encode-settings.ts';
@@ -68,20 +68,7 @@ export async function assembleFilm(clips: ClipMaker, assembly: Assembly): Promis
         'intro-card.mov',
         {
           durationSeconds: TITLE_CARD_DURATION_SECONDS,
-          line1: title.line1,
-          line1Color: title.line1Color,
-          line2: title.line2,
-          line2Color: title.line2Color,
-          titleSize: title.line1Size || title.size,
-          line1Size: title.line1Size,
-          line2Size: title.line2Size,
-          align: title.align,
-          emphasisKeywords: title.emphasisKeywords,
-          emphasisBold: payload.emphasisBold,
-          fontPreset: payload.fontPreset,
-          titleFontPreset: payload.titleFontPreset,
-          titleFontFamily: title.fontFamily,
-          titleBold: title.bold,
+          ...titleCardOptions(title, payload),
           fadeOut: true,
           background: assembly.coverBackground,
           renderSize,

@@ -19,7 +19,7 @@ import { titleCardBackground } from '../subtitles/ass-colour.ts';
 import { faceFramingAt } from './angle-framing.ts';
 import { createPrepareAngleInput } from './angle-input.ts';
 import type { PersonBlurOptions } from './body-encode.ts';
-import { buildCardGraph, endingCardOptions, writeCardAssFile } from './cards.ts';
+import { buildCardGraph, endingCardOptions, titleCardOptions, writeCardAssFile } from './cards.ts';
 import { computeFaceFramings, type FaceRules } from './cut-framing.ts';
 import { cutPictureOptions } from './cut-picture.ts';
 import { GLOBAL_ARGS, graphArgs } from './encode-args.ts';
@@ -200,22 +200,9 @@ export function createFrameRenderer(services: FrameServices) {
     async cover({ plan, payload, options }, tempDir, picture) {
       const { playRes, renderSize } = plan;
       const title = plan.titlePayload!;
-      const { emphasisBold, fontPreset, titleFontPreset, canvasBackground } = payload;
-      const assPath = await writeCardAssFile(tempDir, 'render-frame-cover.ass', {
-        ...{ durationSeconds: FRAME_SECONDS, playRes, emphasisBold, fontPreset, titleFontPreset },
-        line1: title.line1,
-        line2: title.line2,
-        line1Color: title.line1Color,
-        line2Color: title.line2Color,
-        titleSize: title.line1Size || title.size,
-        line1Size: title.line1Size,
-        line2Size: title.line2Size,
-        align: title.align,
-        emphasisKeywords: title.emphasisKeywords,
-        titleFontFamily: title.fontFamily,
-        titleBold: title.bold,
-      });
-      const color = titleCardBackground(title, canvasBackground);
+      const card = { ...titleCardOptions(title, payload), durationSeconds: FRAME_SECONDS, playRes };
+      const assPath = await writeCardAssFile(tempDir, 'render-frame-cover.ass', card);
+      const color = titleCardBackground(title, payload.canvasBackground);
       const size = `${renderSize.width}x${renderSize.height}`;
       await runFfmpeg(
         [
