@@ -16,22 +16,29 @@ function open() {
     if (!disk.failure) written.push(project.clips[0]!.title);
     return disk.failure;
   };
-  const saver = createProjectSaver({ editor, write });
+  const drag = { on: false };
+  const saver = createProjectSaver({ editor, write, isDragging: () => drag.on });
   const rename = (title: string) => editor.dispatch({ type: 'rename-clip', clipId: 'clip', title });
-  return { editor, saver, written, disk, rename };
+  return { editor, saver, written, disk, drag, rename };
 }
 
-test('a change is on the disk 800 ms later, also while others follow it', async () => {
-  const { saver, written, rename } = open();
+test('a change is on the disk 800 ms later, also while others follow it; a drag is when it ends', async () => {
+  const { saver, written, drag, rename } = open();
   for (const title of ['하나', '둘', '셋']) {
     rename(title);
     await vi.advanceTimersByTimeAsync(300);
   }
   expect(written).toEqual(['셋']);
   expect(saver.get()).toEqual({ saved: true, failure: null });
+  drag.on = true;
   rename('넷');
-  saver.end();
-  expect(written).toEqual(['셋', '넷']);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(written).toEqual(['셋']);
+  drag.on = false;
+  await vi.advanceTimersByTimeAsync(100);
+  rename('다섯');
+  void saver.end();
+  expect(written).toEqual(['셋', '넷', '다섯']);
 });
 
 test('what could not be written stays due, is told and tried again', async () => {
@@ -48,7 +55,7 @@ test('what could not be written stays due, is told and tried again', async () =>
   // Another project must never be written over by what is left of this one.
   disk.failure = 'failed';
   rename('둘');
-  saver.end();
+  void saver.end();
   editor.open({ ...sampleProject, id: 'next' });
   disk.failure = null;
   await vi.advanceTimersByTimeAsync(60_000);

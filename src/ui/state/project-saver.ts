@@ -5,6 +5,9 @@ import type { Project } from '../../shared/project-types.ts';
 import type { EditorState } from './editor-store.ts';
 import { createStore, type Readable } from './store.ts';
 
+const DRAG_LOOK_MS = 100;
+/** No drag takes longer; whatever seems to has lost its end. */
+const DRAG_MOST_LOOKS = 50;
 const FIRST_RETRY_MS = 2000;
 const LAST_RETRY_MS = 30_000;
 
@@ -25,15 +28,23 @@ export interface SaverOptions {
   editor: Readable<EditorState>;
   /** Answers why it failed, or null. */
   write: (project: Project) => Promise<string | null>;
+  /** A drag goes on. Packing up a long project takes a few frames, which it would be seen to stutter by. */
+  isDragging?: () => boolean;
   now?: () => Date;
 }
 
 /** For the project that is open now and lies on the disk as it is. */
-export function createProjectSaver({ editor, write, now = () => new Date() }: SaverOptions): ProjectSaver {
+export function createProjectSaver({
+  editor,
+  write,
+  isDragging = () => false,
+  now = () => new Date(),
+}: SaverOptions): ProjectSaver {
   const { id } = editor.get().project;
   let latest = editor.get().project;
   let onDisk = latest;
   let timer: ReturnType<typeof setTimeout> | null = null;
+  let looks = 0;
   let sent = 0;
   let arrived = 0;
   let retryMs = FIRST_RETRY_MS;
@@ -43,12 +54,17 @@ export function createProjectSaver({ editor, write, now = () => new Date() }: Sa
   const plan = (ms: number) => {
     // The project may be open again by then, and further on.
     if (hasEnded) return;
-    timer ??= setTimeout(() => void flush(), ms);
+    timer ??= setTimeout(() => {
+      timer = null;
+      if (isDragging() && ++looks < DRAG_MOST_LOOKS) plan(DRAG_LOOK_MS);
+      else void flush();
+    }, ms);
   };
 
   const flush = async (): Promise<boolean> => {
     if (timer) clearTimeout(timer);
     timer = null;
+    looks = 0;
     const project = latest;
     if (project === onDisk && arrived === sent) return true;
     const turn = ++sent;

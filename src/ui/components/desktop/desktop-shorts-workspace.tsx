@@ -31,6 +31,8 @@ export interface DesktopShortsWorkspaceProps {
 /** `missingPath`: where the project's video should be and isn't. */
 type Opening = { saver: ProjectSaver; missingPath: string | null } | { failure: string } | null;
 
+const PRESSES = ['pointerdown', 'pointerup', 'pointercancel'];
+
 async function writeProject(project: Project): Promise<string | null> {
   const answer = await qxDesktop!.project.save({ id: project.id, project });
   return answer.ok ? null : (answer.reason ?? 'failed');
@@ -45,6 +47,10 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
   useEffect(() => {
     let saver: ProjectSaver | null = null;
     let isShown = true;
+    let isPressed = false;
+    const notePress = ({ type }: Event) => {
+      isPressed = type === 'pointerdown';
+    };
     const open = async () => {
       await lastWrite;
       const answer = await qxDesktop!.project.load({ id: projectId });
@@ -54,7 +60,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       if (!project) return setOpening({ failure: 'corrupt' });
       editor.open(project, clipId);
       editor.openTab(panelMemory(localStorage, projectId)?.tab ?? 'script');
-      saver = createProjectSaver({ editor, write: writeProject });
+      saver = createProjectSaver({ editor, write: writeProject, isDragging: () => isPressed });
       if (answer.sourceStatus === 'changed') editor.say(SOURCE_TEXTS.changed);
       const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
       setOpening({ saver, missingPath });
@@ -63,9 +69,11 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
     const ends = [followClip(editor, playhead), pauses.follow()];
     const flush = () => void saver?.flush();
     window.addEventListener('pagehide', flush);
+    for (const name of PRESSES) window.addEventListener(name, notePress, true);
     return () => {
       isShown = false;
       window.removeEventListener('pagehide', flush);
+      for (const name of PRESSES) window.removeEventListener(name, notePress, true);
       if (saver) lastWrite = saver.end();
       for (const end of ends) end();
       playhead.pause();
