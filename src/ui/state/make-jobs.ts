@@ -124,11 +124,11 @@ export function createMakeJobs({
       .catch(() => {});
   };
 
-  /** Runs one render with its progress in the store; answers null when it failed. */
+  /** Runs one render with its progress in the store; answers null when it failed or its clip is gone. */
   const render = async <Answer>(
     kind: RenderKind,
     of: OfClip,
-    run: (shorts: MakeBridge) => Promise<Answer>,
+    run: (shorts: MakeBridge) => Promise<Answer | null>,
   ): Promise<Answer | null> => {
     const { shorts } = bridge()!;
     store.set({ running: { ...of, kind, progress: null, first: null }, failure: null, finished: null });
@@ -201,13 +201,12 @@ export function createMakeJobs({
 
   const run = async ({ ticket, projectId, clipId, title }: ExportRequest) => {
     const of = { projectId, clipId, title };
-    const payload = await payloadOf(of);
-    if (!payload) return;
-    const { project } = editor.get();
-    const library = libraryRecord(project, clipId);
-    const answer = await render('one', of, (shorts) =>
-      shorts.renderShort(payload, { saveTicket: ticket, projectId, library }),
-    );
+    const answer = await render('one', of, async (shorts) => {
+      const payload = await payloadOf(of);
+      if (!payload) return null;
+      const library = libraryRecord(editor.get().project, clipId);
+      return shorts.renderShort(payload, { saveTicket: ticket, projectId, library });
+    });
     if (!answer || answer.canceled) return;
     store.set({ finished: { ...of, filePath: answer.outputPath, url: answer.outputUrl } });
     await noteExported(of).catch(() => {});
@@ -251,11 +250,10 @@ export function createMakeJobs({
     async renderFullPreview() {
       const of = openClip();
       if (!of || !bridge() || store.get().running) return;
-      const payload = await payloadOf(of);
-      if (!payload || store.get().running) return;
-      const answer = await render('preview', of, (shorts) =>
-        shorts.renderPreview({ ...payload, previewMode: 'full' }),
-      );
+      const answer = await render('preview', of, async (shorts) => {
+        const payload = await payloadOf(of);
+        return payload && shorts.renderPreview({ ...payload, previewMode: 'full' });
+      });
       if (answer) store.set({ preview: { ...of, url: answer.previewUrl } });
     },
 

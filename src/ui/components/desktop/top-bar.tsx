@@ -1,5 +1,5 @@
 import { ChevronDown, House, Redo2, Undo2 } from 'lucide-react';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { clockText } from '../../../shared/chapters.ts';
 import { ASPECTS, newId } from '../../../shared/project-types.ts';
 import { ASPECT_NAMES, BAR_TEXTS, CONTROL_NAMES } from '../../copy/ko-editor.ts';
@@ -14,6 +14,8 @@ import { MenuItem, Popover } from '../kit/popup.tsx';
 import { ExportLine } from './export-line.tsx';
 import styles from './top-bar.module.css';
 import { actions, keyOf, useWhy } from './workspace-actions.ts';
+
+const LATE_SAVE_MS = 2000;
 
 /** The name of a tool with its key, for its tooltip. */
 const withKey = (name: string, action: EditorAction) => `${name} (${keyOf(action)})`;
@@ -59,9 +61,17 @@ export function TopBar({ saver, onHome }: { saver: ProjectSaver; onHome: () => v
   );
 }
 
+/** Changes reach the disk within a second. Only when they don't, the line stops saying so. */
 function SaveLine({ saver }: { saver: ProjectSaver }) {
   const saved = useStore(saver, (state) => state.saved);
-  return <span className={styles.saved}>{saved ? BAR_TEXTS.saved : BAR_TEXTS.saving}</span>;
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    setLate(false);
+    if (saved) return;
+    const timer = setTimeout(() => setLate(true), LATE_SAVE_MS);
+    return () => clearTimeout(timer);
+  }, [saved]);
+  return <span className={styles.saved}>{isLate ? BAR_TEXTS.saving : BAR_TEXTS.saved}</span>;
 }
 
 /** A button that opens a menu; a press in the menu closes it. */
