@@ -246,8 +246,8 @@ export interface VideoFilterOptions {
   renderSize?: Size;
   playRes?: PlayRes;
   frameRate?: number;
-  /** The frames a second that are taken from the source; all of them when absent. */
-  sourceFrameRate?: number;
+  /** So many frames a second are taken of the source, from this second of the input on; all of them when absent. */
+  sourceFrames?: { rate: number; from: number };
   /** Body length before the clip's speed. */
   durationSeconds?: number;
   speed?: number;

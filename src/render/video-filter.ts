@@ -121,11 +121,11 @@ export function buildFadeFilter(
 
 /**
  * Takes only the frames that the film needs, before any work is done on them, and one for each moment: a source may
- * stand still for a second, and what lies over it moves on. The first frame counts from the cut's start, or a cut that
- * begins in such a stretch would run ahead of its sound.
+ * stand still for seconds while what lies over it moves on. Counted from the cut's start, or a cut that begins in such
+ * a stretch would run ahead of its sound.
  */
-function sourceFrames(frameRate: number | undefined): string {
-  return frameRate ? `fps=${decimalText(frameRate)}:start_time=0,settb=AVTB,` : '';
+function takenFrames(frames: VideoFilterOptions['sourceFrames']): string {
+  return frames ? `fps=${decimalText(frames.rate)}:start_time=${decimalText(frames.from)},settb=AVTB,` : '';
 }
 
 /** The source from input 0 to where a layout takes over: cropped, turned, mirrored, and cropped again for a zoom. */
@@ -142,7 +142,7 @@ function sourceChain(
       : buildSourceCropFilter(front.zoom, front.alignX, front.alignY, front.path);
   return [
     '[0:v]',
-    sourceFrames(options.sourceFrameRate),
+    takenFrames(options.sourceFrames),
     sourceCropFilter(options.sourceCrop),
     rotateFilter(options.rotate),
     mirrorFilter(options.mirror),
