@@ -113,21 +113,22 @@ function MenuButton({
   );
 }
 
+/** Reads of the clip no more than it shows: the clip is another one at every move of a drag. */
 function ClipPicker() {
-  const clips = useEditor((state) => state.project.clips);
-  const clip = useClip();
+  const clipId = useEditor((state) => state.clip!.id);
+  const title = useEditor((state) => state.clip!.title);
+  const place = useEditor(({ project, clip }) => project.clips.indexOf(clip!) + 1);
+  const isOnly = useEditor((state) => state.project.clips.length === 1);
   const [renaming, setRenaming] = useState(false);
-  if (renaming) return <ClipName clipId={clip.id} title={clip.title} onDone={() => setRenaming(false)} />;
-  const place = clips.indexOf(clip) + 1;
+  if (renaming) return <ClipName clipId={clipId} title={title} onDone={() => setRenaming(false)} />;
   const copy = () => {
     const newClipId = newId();
-    const title = BAR_TEXTS.copyOf(clip.title);
-    if (editor.dispatch({ type: 'duplicate-clip', clipId: clip.id, newClipId, title }))
+    if (editor.dispatch({ type: 'duplicate-clip', clipId, newClipId, title: BAR_TEXTS.copyOf(title) }))
       editor.openClip(newClipId);
   };
   const remove = () => {
-    editor.dispatch({ type: 'remove-clip', clipId: clip.id });
-    editor.say(BAR_TEXTS.removed(clip.title), { undo: true });
+    editor.dispatch({ type: 'remove-clip', clipId });
+    editor.say(BAR_TEXTS.removed(title), { undo: true });
   };
   return (
     <MenuButton
@@ -136,29 +137,35 @@ function ClipPicker() {
       className={styles.clip}
       face={
         <span>
-          {clips.length > 1 && `${place} · `}
-          {clip.title}
+          {!isOnly && `${place} · `}
+          {title}
         </span>
       }
     >
-      {clips.map((each) => (
-        <MenuItem
-          key={each.id}
-          chosen={each === clip}
-          aside={<span className="figures">{clockText(lengthOf(each))}</span>}
-          onClick={() => editor.openClip(each.id)}
-        >
-          {each.title}
-        </MenuItem>
-      ))}
+      <ClipList />
       <hr className={styles.line} />
       <MenuItem onClick={() => setRenaming(true)}>{BAR_TEXTS.rename}</MenuItem>
       <MenuItem onClick={copy}>{BAR_TEXTS.copy}</MenuItem>
-      <MenuItem off={clips.length === 1 && BAR_TEXTS.lastClip} onClick={remove}>
+      <MenuItem off={isOnly && BAR_TEXTS.lastClip} onClick={remove}>
         {BAR_TEXTS.remove}
       </MenuItem>
     </MenuButton>
   );
+}
+
+function ClipList() {
+  const clips = useEditor((state) => state.project.clips);
+  const clip = useClip();
+  return clips.map((each) => (
+    <MenuItem
+      key={each.id}
+      chosen={each === clip}
+      aside={<span className="figures">{clockText(lengthOf(each))}</span>}
+      onClick={() => editor.openClip(each.id)}
+    >
+      {each.title}
+    </MenuItem>
+  ));
 }
 
 function ClipName({ clipId, title, onDone }: { clipId: string; title: string; onDone: () => void }) {
@@ -186,8 +193,8 @@ function ClipName({ clipId, title, onDone }: { clipId: string; title: string; on
 }
 
 function AspectPicker() {
-  const clipId = useClip().id;
-  const aspect = useEditor((state) => state.clip?.design.aspect) ?? '9:16';
+  const clipId = useEditor((state) => state.clip!.id);
+  const aspect = useEditor((state) => state.clip!.design.aspect) ?? '9:16';
   return (
     <MenuButton label={BAR_TEXTS.aspect} kind="plain" face={<span className="figures">{aspect}</span>}>
       {ASPECTS.map((each) => (

@@ -1,0 +1,102 @@
+// node scripts/measure-editor.mjs: tells which components of the editor draw again while somebody plays, trims and
+// types, and the longest frame of each. Only what moves should be in the list.
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { fileURLToPath } from 'node:url';
+import puppeteer from 'puppeteer-core';
+import { createServer } from 'vite';
+
+const SECONDS = 3;
+
+/** Counts, as the browser's React tools do, which components were drawn in each commit. */
+function countDrawn() {
+  const PERFORMED_WORK = 1;
+  window.drawn = new Map();
+  const visit = (fiber) => {
+    for (let each = fiber; each; each = each.sibling) {
+      const name = typeof each.type === 'function' && each.type.name;
+      if (name && each.alternate && each.flags & PERFORMED_WORK)
+        window.drawn.set(name, (window.drawn.get(name) ?? 0) + 1);
+      // A part that React left alone is the very same as before.
+      if (each.child !== each.alternate?.child) visit(each.child);
+    }
+  };
+  window.__REACT_DEVTOOLS_GLOBAL_HOOK__ = {
+    supportsFiber: true,
+    renderers: new Map(),
+    inject: () => 1,
+    onScheduleFiberRoot() {},
+    onCommitFiberUnmount() {},
+    onPostCommitFiberRoot() {},
+    onCommitFiberRoot: (_id, root) => visit(root.current),
+  };
+}
+
+/** Each runs in the page: something at its start and end, and at every frame between. */
+const ACTIONS = {
+  play: `({ start: () => playhead.play(), end: () => playhead.pause() })`,
+  scrub: `({
+    frame: (step) => playhead.seek((step / 30) % playhead.get().length, { dragging: true }),
+    end: () => playhead.endDrag(),
+  })`,
+  trim: `({
+    frame(step) {
+      const { id: clipId, segments: [cut] } = editor.get().clip;
+      const { id: segmentId, sourceStart, sourceEnd } = cut;
+      const moved = sourceEnd + (step % 60 < 30 ? -0.02 : 0.02);
+      const command = { type: 'trim-segment', clipId, segmentId, sourceStart, sourceEnd: moved };
+      editor.dispatchCoalesced(command, 'measure');
+    },
+  })`,
+  title: `({
+    frame(step) {
+      const clipId = editor.get().clip.id;
+      const command = { type: 'set-title', clipId, title: { line1: '제목 ' + step } };
+      editor.dispatchCoalesced(command, 'measure');
+    },
+  })`,
+};
+
+/** Runs in the page. */
+async function measure({ start, frame, end }, seconds) {
+  await new Promise((done) => setTimeout(done, 500));
+  window.drawn.clear();
+  start?.();
+  const gaps = [];
+  const from = performance.now();
+  for (let step = 0, before = from; before - from < seconds * 1000; step++) {
+    frame?.(step);
+    const now = await new Promise(requestAnimationFrame);
+    gaps.push(now - before);
+    before = now;
+  }
+  end?.();
+  gaps.sort((one, other) => one - other);
+  return {
+    frames: gaps.length,
+    usualMs: Math.round(gaps[gaps.length >> 1]),
+    longestMs: Math.round(gaps.at(-1)),
+    drawn: Object.fromEntries([...window.drawn].sort(([, one], [, other]) => other - one)),
+  };
+}
+
+const server = await createServer({ server: { port: 0, hmr: false }, logLevel: 'error' });
+await server.listen();
+const module = fileURLToPath(new URL('../src/platform/find-browser.ts', import.meta.url));
+const { findBrowser } = await server.ssrLoadModule(module);
+const { platform, env } = process;
+const browser = await puppeteer.launch({
+  executablePath: findBrowser({ platform, env, home: homedir(), exists: existsSync }),
+  args: ['--no-sandbox', '--autoplay-policy=no-user-gesture-required'],
+});
+const page = await browser.newPage();
+await page.setViewport({ width: 1440, height: 900 });
+await page.evaluateOnNewDocument(countDrawn);
+await page.goto(`${server.resolvedUrls.local[0]}editor.html`, { waitUntil: 'networkidle0' });
+await page.waitForFunction('window.editor?.get().clip');
+for (const [name, action] of Object.entries(ACTIONS)) {
+  const result = await page.evaluate(`(${measure})(${action}, ${SECONDS})`);
+  console.log(name, JSON.stringify(result, null, 2));
+}
+await browser.close();
+await server.close();
