@@ -3,6 +3,7 @@
 import './edition.ts';
 import { createRoot } from 'react-dom/client';
 import { LEVEL_STEP_SECONDS } from '../audio/level-curve.ts';
+import { OFF_ANSWERS } from '../bridge/off-answers.ts';
 import { createPageBridge } from '../bridge/page-bridge.ts';
 import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
 import { actions, makeJobs, pauses } from './components/desktop/workspace-actions.ts';
@@ -23,7 +24,7 @@ const fails = new URLSearchParams(location.search).get('fail');
 const listeners = new Map<string, (value: unknown) => void>();
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
-/** What the core would answer. Every other request is refused, as by a core without that feature. */
+/** What the core would answer. Every other request gets the answer of a feature that is off. */
 const ANSWERS: Record<string, (...args: unknown[]) => unknown> = {
   'qx:shorts:project:load': () =>
     fails === 'load'
@@ -47,7 +48,9 @@ const ANSWERS: Record<string, (...args: unknown[]) => unknown> = {
 globalThis.qxDesktop ??= createPageBridge({
   platform: 'linux',
   args: [],
-  invoke: async (channel, ...args) => (await ANSWERS[channel]?.(...args)) ?? { ok: false, reason: 'off' },
+  invoke: async (channel, ...args) =>
+    (await ANSWERS[channel]?.(...args)) ??
+    OFF_ANSWERS[channel as keyof typeof OFF_ANSWERS] ?? { ok: false, reason: 'unavailable' },
   on: (channel, listener) => {
     listeners.set(channel, listener);
     return () => listeners.delete(channel);
