@@ -66,7 +66,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       setOpening({ saver, missingPath });
     };
     open().catch(() => isShown && setOpening({ failure: 'failed' }));
-    const ends = [followClip(editor, playhead), pauses.follow()];
+    const unfollow = followClip(editor, playhead);
     const flush = () => void saver?.flush();
     window.addEventListener('pagehide', flush);
     for (const name of PRESSES) window.addEventListener(name, notePress, true);
@@ -75,7 +75,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       window.removeEventListener('pagehide', flush);
       for (const name of PRESSES) window.removeEventListener(name, notePress, true);
       if (saver) lastWrite = saver.end();
-      for (const end of ends) end();
+      unfollow();
       playhead.pause();
       editor.close();
       setOpening(null);
@@ -120,6 +120,7 @@ function Workspace({ saver, missingPath, onHome }: WorkspaceProps) {
   const [isUnsaved, setUnsaved] = useState(false);
   const closePalette = useCallback(() => setPalette(false), []);
   useEditorKeys();
+  useEffect(() => pauses.follow(), []);
   useEffect(
     () =>
       actions.provide({
