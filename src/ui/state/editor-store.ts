@@ -6,6 +6,7 @@ import { type Clip, emptyProject, newId, type Project } from '../../shared/proje
 import {
   carryHistoryMeta,
   type HistoryMeta,
+  type HistoryOptions,
   type HistoryState,
   historyLabel,
   jumpTo,
@@ -53,8 +54,11 @@ export interface Editor extends Readable<EditorState> {
   openClip(clipId: string): void;
   /** One command, one undo step. All three tell whether anything changed. */
   dispatch(command: EditCommand): boolean;
-  /** Commands with the same key that follow each other closely are one undo step: a drag, a run of key presses. */
-  dispatchCoalesced(command: EditCommand, key: string): boolean;
+  /**
+   * Commands with the same key that follow each other closely are one undo step: a drag, a run of key presses.
+   * `goesOn`: the pointer is still down, so that it is the same step however long it rested.
+   */
+  dispatchCoalesced(command: EditCommand, key: string, options?: { goesOn?: boolean }): boolean;
   /** Everything that one press of a button does, as one undo step. */
   dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
   /** A fact rather than an edit, such as that a clip was exported: it holds however far one goes back. */
@@ -119,10 +123,13 @@ export function createEditor(now: () => number = Date.now): Editor {
     store.set({ history, project, clip, ...picked, ...change });
   };
 
-  const dispatchAll = (commands: readonly EditCommand[], key = newId()) => {
+  const dispatchAll = (commands: readonly EditCommand[], key = newId(), options?: HistoryOptions) => {
     const { history: before, clip } = store.get();
     const at = now();
-    const history = commands.reduce((state, command) => pushHistory(state, command, key, at), before);
+    const history = commands.reduce(
+      (state, command) => pushHistory(state, command, key, at, options),
+      before,
+    );
     if (history === before) return false;
     steps.set(history.present, { label: historyLabel(commands[0]!), at });
     show(history, clip?.id);
@@ -149,8 +156,9 @@ export function createEditor(now: () => number = Date.now): Editor {
     close: () => show(nothing, null, { notice: null }),
     openClip: (clipId) => show(store.get().history, clipId, { notice: null }),
     dispatch: (command) => dispatchAll([command]),
-    dispatchCoalesced: (command, key) => dispatchAll([command], key),
-    dispatchAll,
+    dispatchCoalesced: (command, key, { goesOn = false } = {}) =>
+      dispatchAll([command], key, goesOn ? { windowMs: Number.POSITIVE_INFINITY } : {}),
+    dispatchAll: (commands, key) => dispatchAll(commands, key),
     note(command) {
       const { history: before, clip, notice } = store.get();
       const noted = (state: Project) => applyCommand(state, command);
