@@ -37,7 +37,7 @@ test('the page sees a clip as it will be, renders it to a chosen place and plays
     onRenderProgress(({ percent }) => percents.push(percent));
     const place = await pickSavePath({ title: payload.candidate?.title });
     const saveTicket = place.canceled ? '' : place.ticket;
-    const film = await renderShort(payload, { saveTicket, projectId: 'p' });
+    const film = await renderShort({ ...payload, thumbnailAt: 4 }, { saveTicket, projectId: 'p' });
     const again = await renderShort(payload, { saveTicket });
     const [job] = await qxDesktop!.jobs.get();
     return {
@@ -58,7 +58,10 @@ test('the page sees a clip as it will be, renders it to a chosen place and plays
   expect(made.percents.at(-1)).toBe(100);
   expect(made.percents).toEqual([...made.percents].sort((a, b) => a - b));
   expect(readdirSync(saved)).toEqual(['두 컷.mp4']);
-  expect(streamsOf(outputPath)[0]).toMatchObject({ width: 720, height: 1280, nb_read_packets: '120' });
+  const [stream] = streamsOf(outputPath);
+  // The picked scene stands before the clip.
+  expect(stream).toMatchObject({ width: 720, height: 1280, nb_read_packets: '121' });
+  expect(Number(stream?.duration)).toBeCloseTo(121 / 30, 3);
 
   const { outputUrl } = made.film as { outputUrl: string };
   const [picture, film] = await page.evaluate(

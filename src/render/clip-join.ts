@@ -29,6 +29,12 @@ export interface ClipServices {
 
 export type ClipMaker = ReturnType<typeof createClipMaker>;
 
+/**
+ * Pictures that are stored out of order need a lead of two. A single one has none, and a film that began with it would
+ * tell a length that is too short by as much.
+ */
+const SINGLE_FIRST = ['-bsf:v', 'setts=pts=PTS:dts=DTS-2*DURATION*not(N)'];
+
 const SILENCE = ['-f', 'lavfi', '-i', 'anullsrc=r=48000:cl=stereo'];
 
 export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }: ClipServices) {
@@ -71,7 +77,7 @@ export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }
     },
 
     /** One frame of a picture. Video platforms offer it as the film's cover. */
-    createStillClip(
+    async createStillClip(
       tempDir: string,
       fileName: string,
       { imagePath, renderSize }: { imagePath: string; renderSize: Size },
@@ -80,7 +86,7 @@ export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }
       const { frameRate } = settings;
       const { width, height } = renderSize;
       const cover = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
-      return encodeClip(join(tempDir, fileName), 1 / frameRate, settings, renderSize, {
+      const clip = await encodeClip(join(tempDir, fileName), 1 / frameRate, settings, renderSize, {
         inputs: [
           '-loop',
           '1',
@@ -93,6 +99,7 @@ export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }
         graph: `[0:v]${cover},setsar=1,format=yuv420p[v]`,
         sound: '1:a',
       });
+      return { ...clip, single: true };
     },
 
     /** The user's own video before or behind the clip, whole inside the frame; null when it can't be used. */
@@ -128,7 +135,8 @@ export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }
       settings: Pick<EncodeSettings, 'audioBitrate'>,
     ): Promise<void> {
       const joined = await concatInput(join(tempDir, 'final-clips.txt'), clips);
-      await runFfmpeg([...joined, '-c:v', 'copy', ...aacArgs(settings), ...FAST_START, outputPath]);
+      const lead = clips[0]?.single ? SINGLE_FIRST : [];
+      await runFfmpeg([...joined, '-c:v', 'copy', ...lead, ...aacArgs(settings), ...FAST_START, outputPath]);
     },
   };
 }

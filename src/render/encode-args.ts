@@ -52,6 +52,8 @@ export interface JoinedClip {
   path: string;
   /** Exact: the lengths that files tell are rounded to milliseconds, which adds up over many of them. */
   seconds: number;
+  /** It holds one picture. */
+  single?: true;
 }
 
 /** Writes the list of files that ffmpeg is to read as one, and answers its input. */
