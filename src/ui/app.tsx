@@ -1,5 +1,93 @@
+import { useCallback, useEffect, useState } from 'react';
+import type { Project } from '../shared/project-types.ts';
+import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
 import { HomeScreen } from './components/home/home-screen.tsx';
+import { SignInPrompt } from './components/intake/sign-in-prompt.tsx';
+import { Toast } from './components/kit/popup.tsx';
+import { ProjectRoad } from './components/prepare/project-road.tsx';
+import { INTAKE } from './copy/ko-intake.ts';
+import { pageClassOf } from './state/home-lines.ts';
+import { createIntake } from './state/intake.ts';
+import { followJobs } from './state/job-store.ts';
+import { createProjectList } from './state/project-list.ts';
+import { createSignInGate } from './state/sign-in-gate.ts';
+import { readSpeechLanguage } from './state/speech-language.ts';
+
+/** "road": from the video to the first clips; the project itself tells how far it has come. */
+type Place =
+  | { screen: 'home' }
+  | { screen: 'road'; projectId: string }
+  | { screen: 'editor'; projectId: string; clipId?: string };
+
+const HOME: Place = { screen: 'home' };
+const bridge = () => globalThis.qxDesktop;
+
+const list = createProjectList(bridge);
+const gate = createSignInGate({
+  getState: async () => bridge()?.shorts.auth.getState(),
+  storage: localStorage,
+});
 
 export function App() {
-  return <HomeScreen />;
+  const [place, setPlace] = useState<Place>(HOME);
+  const [fault, setFault] = useState<string | null>(null);
+  const goHome = useCallback(() => setPlace(HOME), []);
+
+  const [intake] = useState(() =>
+    createIntake({
+      bridge,
+      gate: (action, kind) => void gate.run(action, kind),
+      language: () => readSpeechLanguage(localStorage),
+      onProject: (project) => void open(project),
+    }),
+  );
+  const open = async (project: Project) => {
+    const { id, name } = project;
+    const answer = await qxDesktop!.project.create({ id, name, project }).catch(() => null);
+    if (answer?.ok) setPlace({ screen: 'road', projectId: id });
+    else setFault(INTAKE.unsaved);
+  };
+
+  useEffect(() => {
+    const own = bridge();
+    return own && followJobs(own);
+  }, []);
+  useEffect(() => {
+    // A file that is dropped beside its place must not take the page's.
+    const keep = (event: DragEvent) => event.preventDefault();
+    addEventListener('dragover', keep);
+    addEventListener('drop', keep);
+    return () => {
+      removeEventListener('dragover', keep);
+      removeEventListener('drop', keep);
+    };
+  }, []);
+  useEffect(() => {
+    const flags = { ready: true, creating: place.screen === 'road', project: place.screen === 'editor' };
+    document.documentElement.className = pageClassOf(flags) ?? '';
+  }, [place]);
+
+  if (place.screen === 'editor') return <DesktopShortsWorkspace {...place} onHome={goHome} />;
+  if (place.screen === 'road')
+    return (
+      <ProjectRoad
+        projectId={place.projectId}
+        onHome={goHome}
+        onEdit={(clipId) => setPlace({ screen: 'editor', projectId: place.projectId, clipId })}
+      />
+    );
+  return (
+    <>
+      <HomeScreen
+        intake={intake}
+        list={list}
+        onOpen={({ id, clipCount }) => setPlace({ screen: clipCount > 0 ? 'editor' : 'road', projectId: id })}
+        onPick={({ id }) => setPlace({ screen: 'road', projectId: id })}
+      />
+      <SignInPrompt gate={gate} />
+      {fault && (
+        <Toast text={fault} tone="fail" action={{ label: INTAKE.ok, onClick: () => setFault(null) }} />
+      )}
+    </>
+  );
 }

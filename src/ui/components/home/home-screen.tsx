@@ -1,29 +1,94 @@
-import { House } from 'lucide-react';
-import { HOME } from '../../copy/ko-home.ts';
-import { Button } from '../kit/button.tsx';
-import styles from './home-screen.module.css';
+import { type DragEvent, useEffect, useState } from 'react';
+import type { ProjectRow } from '../../../projects/requests.ts';
+import { HOME, PROJECT } from '../../copy/ko-home.ts';
+import type { Intake } from '../../state/intake.ts';
+import { jobs } from '../../state/job-store.ts';
+import type { ProjectList as List } from '../../state/project-list.ts';
+import { useStore } from '../../state/store.ts';
+import { SourceIntake } from '../intake/source-intake.tsx';
+import { Toast } from '../kit/popup.tsx';
+import styles from './home.module.css';
+import { AutoDraftLine, UpdateNotice, WatchLine } from './home-lines.tsx';
+import { HomeNavRows } from './home-nav-rows.tsx';
+import { ProjectList } from './project-list.tsx';
+import { SampleGallery } from './sample-gallery.tsx';
 
-export function HomeScreen() {
+const NOTICE_MS = 8000;
+
+export interface HomeScreenProps {
+  intake: Intake;
+  list: List;
+  onOpen: (project: Pick<ProjectRow, 'id' | 'clipCount'>) => void;
+  onPick: (project: ProjectRow) => void;
+}
+
+export function HomeScreen({ intake, list, onOpen, onPick }: HomeScreenProps) {
+  const { busy, coming, sampleFailed } = useStore(intake, (state) => state);
+  const { isOver, ...drop } = useFileDrop(intake.dropFile);
+  const held = useStore(jobs, (state) => state.held);
+  // What waits for a project changes when one of its jobs has ended.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => void list.refresh(), [list, held]);
   return (
-    <div className={styles.screen}>
-      <nav className={styles.side}>
+    <div className={styles.screen} {...drop}>
+      <nav className={styles.side} aria-label={HOME.nav}>
         <span className={styles.brand}>{document.title}</span>
-        <button type="button" className={styles.row} aria-current="page">
-          <House size={16} />
-          {HOME.home}
-        </button>
+        <HomeNavRows hand={{ home: () => void list.refresh() }} lit={{ home: true }} />
+        <div className={styles.foot}>
+          <WatchLine busy={busy !== false} onPick={intake.setLink} />
+          <AutoDraftLine onOpen={(id) => onOpen({ id, clipCount: 1 })} />
+          <UpdateNotice />
+        </div>
       </nav>
       <main className={styles.body}>
         <div className={styles.inner}>
-          <h1>{HOME.title}</h1>
-          <section className={styles.zone}>
-            <strong>{HOME.drop}</strong>
-            <Button kind="main" size="large">
-              {HOME.pick}
-            </Button>
-          </section>
+          <div className={styles.start}>
+            <h1>{HOME.title}</h1>
+            <SourceIntake intake={intake} isOver={isOver} />
+          </div>
+          <ProjectList list={list} onOpen={onOpen} onPick={onPick} />
+          <SampleGallery
+            onTry={(id) => void intake.trySample(id)}
+            busy={busy === 'sample'}
+            openingId={coming}
+            failed={sampleFailed}
+            disabled={busy !== false}
+          />
         </div>
       </main>
+      <ListNotice list={list} />
     </div>
   );
+}
+
+/** How a removal went, and whether the videos may go, too. */
+function ListNotice({ list }: { list: List }) {
+  const notice = useStore(list, (state) => state.notice);
+  const offer = useStore(list, (state) => state.offer);
+  useEffect(() => {
+    if (!notice) return;
+    const timer = setTimeout(list.hush, NOTICE_MS);
+    return () => clearTimeout(timer);
+  }, [list, notice]);
+  if (!notice) return null;
+  const clean = { label: PROJECT.cleanSources, onClick: () => void list.cleanSources() };
+  return <Toast {...notice} action={offer ? clean : undefined} />;
+}
+
+/** Files may be dropped anywhere in the element that gets the handlers. */
+function useFileDrop(onDrop: (files: readonly File[]) => unknown) {
+  const [depth, setDepth] = useState(0);
+  const holdsFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
+  return {
+    isOver: depth > 0,
+    // Every element that the pointer crosses is entered and left.
+    onDragEnter: (event: DragEvent) => holdsFiles(event) && setDepth((at) => at + 1),
+    onDragLeave: (event: DragEvent) => holdsFiles(event) && setDepth((at) => Math.max(0, at - 1)),
+    onDragOver: (event: DragEvent) => event.preventDefault(),
+    onDrop: (event: DragEvent) => {
+      event.preventDefault();
+      setDepth(0);
+      onDrop([...event.dataTransfer.files]);
+    },
+  };
 }

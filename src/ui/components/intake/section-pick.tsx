@@ -1,0 +1,55 @@
+import { MIN_SECTION_SECONDS, MIN_SECTION_SOURCE_SECONDS } from '../../../projects/source-section.ts';
+import { clockText } from '../../../shared/chapters.ts';
+import type { TranscribeSection } from '../../../transcribe/types.ts';
+import { SECTION } from '../../copy/ko-intake.ts';
+import { Button } from '../kit/button.tsx';
+import { RangeSlider } from '../kit/range-slider.tsx';
+import styles from './intake.module.css';
+
+/** The part that is proposed first, of the whole length. */
+const FIRST_SHARE = 0.3;
+
+export interface SectionPickProps {
+  durationSeconds: number;
+  /** Null for the whole video. */
+  section: TranscribeSection | null;
+  onChange: (section: TranscribeSection | null) => void;
+  copy?: typeof SECTION;
+}
+
+/** The whole video or one part of it. Short videos offer no choice. */
+export function SectionPick({ durationSeconds, section, onChange, copy = SECTION }: SectionPickProps) {
+  if (durationSeconds < MIN_SECTION_SOURCE_SECONDS) return null;
+  const propose = () =>
+    onChange({ from: 0, to: Math.max(MIN_SECTION_SECONDS, Math.round(FIRST_SHARE * durationSeconds)) });
+  const length = section
+    ? copy.partLength(clockText(section.from), clockText(section.to), clockText(section.to - section.from))
+    : copy.wholeLength(clockText(durationSeconds));
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a grid in every engine
+    <div className={styles.section} role="group" aria-label={copy.label}>
+      <div className={styles.sectionLine}>
+        <Button pressed={!section} onClick={() => onChange(null)}>
+          {copy.whole}
+        </Button>
+        <Button pressed={section !== null} onClick={() => !section && propose()}>
+          {copy.part}
+        </Button>
+        <span className="figures">{length}</span>
+      </div>
+      {section && (
+        <>
+          <RangeSlider
+            labels={copy}
+            {...section}
+            max={Math.ceil(durationSeconds)}
+            gap={MIN_SECTION_SECONDS}
+            textOf={clockText}
+            onChange={onChange}
+          />
+          <p className={styles.hint}>{copy.note}</p>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,37 @@
+import type { CSSProperties } from 'react';
+import styles from './range-slider.module.css';
+
+export interface RangeSliderProps {
+  /** The names of both ends. */
+  labels: { from: string; to: string };
+  from: number;
+  to: number;
+  max: number;
+  /** How near the ends may come to each other. */
+  gap: number;
+  /** What an end's place is called, such as its time. */
+  textOf?: (value: number) => string;
+  onChange: (range: { from: number; to: number }) => void;
+}
+
+/** Two ends on one line, each with its own keys. */
+export function RangeSlider({ labels, from, to, max, gap, textOf = String, onChange }: RangeSliderProps) {
+  const place = { '--from': `${(100 * from) / max}%`, '--to': `${(100 * to) / max}%` } as CSSProperties;
+  const end = (name: 'from' | 'to', value: number, move: (value: number) => void) => (
+    <input
+      type="range"
+      min={0}
+      max={max}
+      value={value}
+      aria-label={labels[name]}
+      aria-valuetext={textOf(value)}
+      onChange={(event) => move(event.target.valueAsNumber)}
+    />
+  );
+  return (
+    <span className={styles.range} style={place}>
+      {end('from', from, (value) => onChange({ from: Math.min(value, to - gap), to }))}
+      {end('to', to, (value) => onChange({ from, to: Math.max(value, from + gap) }))}
+    </span>
+  );
+}

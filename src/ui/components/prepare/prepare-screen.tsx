@@ -1,0 +1,209 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import type { Project, Transcript } from '../../../shared/project-types.ts';
+import type { TranscribeLanguage } from '../../../transcribe/types.ts';
+import { FAILED, LANGUAGES, MODEL, PHASES, PREPARE } from '../../copy/ko-prepare.ts';
+import { reasonText } from '../../copy/ko-reasons.ts';
+import type { DictionaryPair } from '../../state/dictionary-prompt.ts';
+import { jobLabel, shownTranscribePercent } from '../../state/job-lines.ts';
+import { jobs } from '../../state/job-store.ts';
+import { type PreparationState, preparationOf } from '../../state/preparation.ts';
+import { sentencesOf, transcribeProgressView } from '../../state/prepare.ts';
+import { sizeText } from '../../state/size-text.ts';
+import { readSpeechLanguage, rememberSpeechLanguage } from '../../state/speech-language.ts';
+import { useStore } from '../../state/store.ts';
+import { FlowBar } from '../intake/flow-bar.tsx';
+import { Button } from '../kit/button.tsx';
+import { Select } from '../kit/fields.tsx';
+import { useNow } from '../kit/use-now.ts';
+import { VideoStill } from '../kit/video-still.tsx';
+import { FailChoices } from './fail-choices.tsx';
+import styles from './prepare.module.css';
+import { ProgressPicture } from './progress-picture.tsx';
+import { SubtitleInput } from './subtitle-input.tsx';
+import { useDictionaryWait } from './use-dictionary-wait.ts';
+
+const LANGUAGE_CHOICES = (Object.keys(LANGUAGES) as TranscribeLanguage[]).map((value) => ({
+  value,
+  label: LANGUAGES[value],
+}));
+
+export interface PrepareScreenProps {
+  project: Project;
+  onTranscript: (transcript: Transcript, entries: readonly DictionaryPair[]) => void;
+  /** Goes on without a transcript. */
+  onSkip: () => void;
+  onHome: () => void;
+}
+
+/** Speech becomes text. Starts by itself and goes on when the screen is left. */
+export function PrepareScreen({ project, onTranscript, onSkip, onHome }: PrepareScreenProps) {
+  const preparation = preparationOf(qxDesktop!, project);
+  const state = useStore(preparation, (all) => all);
+  const { ready, entries } = useDictionaryWait(qxDesktop!.shorts.dictionary);
+  const [language, setLanguage] = useState(() => readSpeechLanguage(localStorage));
+  const subtitles = useRef<{ open: () => void }>(null);
+
+  const start = (choice: { local?: boolean; language?: TranscribeLanguage } = {}) =>
+    void preparation.start({ entries: entries.current, language, ...choice });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the first start happens by itself
+  useEffect(() => {
+    if (ready && preparation.get().step === 'idle') start();
+  }, [ready, preparation]);
+
+  const heard = useRef(onTranscript);
+  heard.current = onTranscript;
+  const { step, transcript, failure, hasServer } = state;
+  const isSilent = step === 'done' && transcript?.sentences.length === 0;
+  useEffect(() => {
+    if (transcript && transcript.sentences.length > 0) heard.current(transcript, preparation.get().entries);
+  }, [transcript, preparation]);
+
+  const speak = async (next: TranscribeLanguage) => {
+    setLanguage(next);
+    rememberSpeechLanguage(localStorage, next);
+    if (step !== 'speech') return;
+    await preparation.stop();
+    start({ language: next });
+  };
+  const attach = () => subtitles.current!.open();
+  const isOver = step === 'failed' || step === 'stopped' || isSilent;
+  return (
+    <div className={styles.screen}>
+      <FlowBar project={project} at={1} onHome={onHome} />
+      <main className={styles.body}>
+        {isOver ? (
+          <Trouble state={state}>
+            <FailChoices
+              code={failure?.code ?? null}
+              canLocal={hasServer}
+              onRetry={start}
+              onLocal={() => start({ local: true })}
+              onAttach={attach}
+              onSkip={onSkip}
+            />
+          </Trouble>
+        ) : (
+          <Work project={project} state={state}>
+            <Button onClick={attach}>{PREPARE.attach}</Button>
+            <Button kind="quiet" onClick={() => void preparation.stop()}>
+              {PREPARE.cancel}
+            </Button>
+          </Work>
+        )}
+        {step !== 'model' && (
+          <div className={styles.language}>
+            {PREPARE.language}
+            <Select label={PREPARE.language} value={language} choices={LANGUAGE_CHOICES} onChange={speak} />
+          </div>
+        )}
+      </main>
+      <SubtitleInput
+        ref={subtitles}
+        sourceSeconds={project.source?.durationSeconds ?? 0}
+        onTranscript={(own) => {
+          void preparation.stop();
+          onTranscript(own, []);
+        }}
+      />
+    </div>
+  );
+}
+
+/** What went wrong or was stopped, and what to do next. */
+function Trouble({ state, children }: { state: PreparationState; children: ReactNode }) {
+  const { step, failure } = state;
+  const [title, text] = failure
+    ? [failure.of === 'model' ? MODEL.failed : FAILED.title, troubleText(failure)]
+    : step === 'stopped'
+      ? [FAILED.stopped, FAILED.stoppedText]
+      : [FAILED.silent, FAILED.silentText];
+  return (
+    <section className={styles.trouble} role={failure ? 'alert' : 'status'}>
+      <h1>{title}</h1>
+      <p>{text}</p>
+      {children}
+    </section>
+  );
+}
+
+const troubleText = ({ of, code }: NonNullable<PreparationState['failure']>) =>
+  of === 'speech' && code === 'file' ? FAILED.noSound : reasonText(code);
+
+interface WorkProps {
+  project: Project;
+  state: PreparationState;
+  children: ReactNode;
+}
+
+function Work({ project, state, children }: WorkProps) {
+  const { step, model, job, endsAt, heard, chunks } = state;
+  const { source } = project;
+  const rows = useStore(jobs, (all) => all.rows);
+  const now = useNow(1000);
+  const row = rows.find((each) => each.projectId === project.id && each.endedAt === null);
+  const isModel = step === 'model' && model !== null;
+  const isWaiting = row?.state === 'waiting';
+
+  const share = isModel ? model.done / model.of : (job?.progress ?? 0) / 100;
+  const percent = isModel
+    ? Math.floor(100 * share)
+    : row && !isWaiting
+      ? shownTranscribePercent(row, now)
+      : null;
+  const view = isModel ? null : transcribeProgressView(job, source?.durationSeconds ?? 0);
+  const lines = chunks
+    ? chunks.order.flatMap((index) => chunks.texts[index]!.map(({ text }) => text))
+    : sentencesOf(heard);
+
+  const phase = isModel
+    ? MODEL.size(sizeText(model.done), sizeText(model.of))
+    : isWaiting
+      ? jobLabel(row, now).detail
+      : job
+        ? PHASES[job.phase]
+        : PREPARE.starting;
+  const left = endsAt !== null && endsAt > now && !isWaiting && PREPARE.left((endsAt - now) / 1000);
+  return (
+    <section className={styles.work}>
+      <header className={styles.head}>
+        <h1>{isModel ? MODEL.title : PREPARE.title}</h1>
+        <p>{isModel ? MODEL.why : PREPARE.leave}</p>
+      </header>
+      <div className={styles.picture}>
+        {source && <VideoStill src={source.playbackUrl} at={Math.max(0.1, share) * source.durationSeconds} />}
+        {!isModel && lines.length > 0 && <span className={styles.caption}>{lines.at(-1)}</span>}
+      </div>
+      <div className={styles.progress}>
+        <ProgressPicture view={view} percent={percent} />
+        <p className="figures">
+          <strong>{percent !== null && `${percent}%`}</strong>
+          <span>{phase}</span>
+          <span>{left}</span>
+        </p>
+      </div>
+      {!isModel && <Heard lines={lines} />}
+      <footer className={styles.actions}>{children}</footer>
+    </section>
+  );
+}
+
+/** The lines as they come, the latest at the bottom. */
+function Heard({ lines }: { lines: readonly string[] }) {
+  const end = useRef<HTMLLIElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls with every line
+  useEffect(() => void end.current?.scrollIntoView({ block: 'nearest' }), [lines.length]);
+  return (
+    <div className={styles.heard}>
+      <h2>{PREPARE.heard}</h2>
+      {lines.length === 0 && <p>{PREPARE.noneYet}</p>}
+      <ol>
+        {lines.map((line, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the same words may be heard again
+          <li key={place} ref={place === lines.length - 1 ? end : undefined}>
+            {line}
+          </li>
+        ))}
+      </ol>
+    </div>
+  );
+}

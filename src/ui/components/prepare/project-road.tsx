@@ -1,0 +1,76 @@
+import { useMemo, useState } from 'react';
+import { PICK } from '../../copy/ko-pick.ts';
+import { PREPARE } from '../../copy/ko-prepare.ts';
+import { reasonText } from '../../copy/ko-reasons.ts';
+import { editor, useEditor } from '../../state/editor-store.ts';
+import { ownClipCommands, type PickedClips, proposalsOf } from '../../state/pick.ts';
+import { forgetPreparation } from '../../state/preparation.ts';
+import type { ProjectSaver } from '../../state/project-saver.ts';
+import { useOpenProject } from '../desktop/desktop-shorts-workspace.tsx';
+import { PanelState } from '../kit/panel.tsx';
+import { Toast } from '../kit/popup.tsx';
+import { PickScreen } from '../pick/pick-screen.tsx';
+import { PrepareScreen } from './prepare-screen.tsx';
+
+export interface ProjectRoadProps {
+  projectId: string;
+  onHome: () => void;
+  onEdit: (clipId: string) => void;
+}
+
+/** A project on its way into the editor: first it gets its transcript, then its clips. */
+export function ProjectRoad({ projectId, onHome, onEdit }: ProjectRoadProps) {
+  const opening = useOpenProject(projectId, undefined);
+  if (!opening) return <PanelState kind="loading" title={PREPARE.opening} />;
+  if ('failure' in opening)
+    return (
+      <PanelState
+        kind="failed"
+        title={PREPARE.openFailed}
+        text={reasonText(opening.failure)}
+        action={{ label: PREPARE.home, onClick: onHome }}
+      />
+    );
+  return <OpenRoad saver={opening.saver} onHome={onHome} onEdit={onEdit} />;
+}
+
+interface OpenRoadProps extends Omit<ProjectRoadProps, 'projectId'> {
+  saver: ProjectSaver;
+}
+
+function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
+  const project = useEditor((state) => state.project);
+  const [isUnsaved, setUnsaved] = useState(false);
+  const session = useMemo(() => proposalsOf(project), [project]);
+
+  /** The editor reads the project from the disk, so that it has to be there. */
+  const edit = async ({ commands, clipIds }: PickedClips) => {
+    editor.dispatchAll(commands);
+    const [first] = clipIds;
+    const isSaved = await saver.flush();
+    setUnsaved(!isSaved);
+    if (isSaved && first) onEdit(first);
+  };
+  const own = () => void edit(ownClipCommands(project));
+  return (
+    <>
+      {project.transcript ? (
+        <PickScreen project={project} session={session} onClips={edit} onHome={onHome} />
+      ) : (
+        <PrepareScreen
+          project={project}
+          onTranscript={async (transcript, entries) => {
+            editor.dispatch({ type: 'set-transcript', transcript, entries: [...entries] });
+            forgetPreparation(project.id);
+            // Until it is on the disk, the core keeps it, too.
+            if (await saver.flush())
+              await qxDesktop!.held.drop({ projectId: project.id, kind: 'transcript' });
+          }}
+          onSkip={own}
+          onHome={onHome}
+        />
+      )}
+      {isUnsaved && <Toast text={PICK.unsaved} tone="fail" />}
+    </>
+  );
+}

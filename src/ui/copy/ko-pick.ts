@@ -1,0 +1,20 @@
+// Texts of the screen on which scenes are chosen.
+export const PICK = {
+  title: (count: number) => `쇼츠로 좋은 장면 ${count}개를 찾았어요`,
+  hint: '마우스를 올리면 재생돼요. 마음에 드는 것만 골라 주세요.',
+  none: '말이 없는 영상이라 장면을 찾지 못했어요',
+  noneNext: '처음 30초로 시작해서 직접 잘라 보세요.',
+  script: '대본 보기',
+  sound: '소리 켜기',
+  mute: '소리 끄기',
+  band: '영상 전체',
+  choose: (title: string) => `${title} 고르기`,
+  edit: '바로 편집',
+  open: '이어서 편집',
+  picked: (count: number) => (count > 0 ? `${count}개 골랐어요` : '아직 고르지 않았어요'),
+  own: '직접 자르기',
+  go: (count: number) => (count > 0 ? `고른 ${count}개 편집하기` : '편집하기'),
+  goOff: '먼저 마음에 드는 장면을 골라 주세요',
+  ownClip: (place: number) => `쇼츠 ${place}`,
+  unsaved: '저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
+} as const;
