@@ -5,7 +5,7 @@ import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
 import { createCore } from './core.ts';
 import { resolveFlavor } from './flavor.ts';
 import { applyIsolatedSwitches } from './isolated-run.ts';
-import { failToStart } from './no-window.ts';
+import { startWithoutWindow } from './no-window.ts';
 import { openApplication } from './open-application.ts';
 import { loadRuntimeConfig } from './runtime-config.ts';
 import { headlessModeOf, readStartArgs, type StartSource } from './start-args.ts';
@@ -60,7 +60,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
     try {
       openApplication(core, desktop.serveMedia, winSwitches);
     } catch (error) {
-      failToStart(shell, error);
+      void startWithoutWindow(core, error);
     }
   });
 }
