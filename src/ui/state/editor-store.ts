@@ -56,7 +56,7 @@ export interface Editor extends Readable<EditorState> {
   dispatch(command: EditCommand): boolean;
   /**
    * Commands with the same key that follow each other closely are one undo step: a drag, a run of key presses.
-   * `goesOn`: the pointer is still down, so that it is the same step however long it rested.
+   * `goesOn`: whether it is the same drag as before, however long the pointer rested or however soon it came back.
    */
   dispatchCoalesced(command: EditCommand, key: string, options?: { goesOn?: boolean }): boolean;
   /** Everything that one press of a button does, as one undo step. */
@@ -156,8 +156,12 @@ export function createEditor(now: () => number = Date.now): Editor {
     close: () => show(nothing, null, { notice: null }),
     openClip: (clipId) => show(store.get().history, clipId, { notice: null }),
     dispatch: (command) => dispatchAll([command]),
-    dispatchCoalesced: (command, key, { goesOn = false } = {}) =>
-      dispatchAll([command], key, goesOn ? { windowMs: Number.POSITIVE_INFINITY } : {}),
+    dispatchCoalesced: (command, key, { goesOn } = {}) =>
+      dispatchAll(
+        [command],
+        key,
+        goesOn === undefined ? {} : { windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 },
+      ),
     dispatchAll: (commands, key) => dispatchAll(commands, key),
     note(command) {
       const { history: before, clip, notice } = store.get();

@@ -1,4 +1,194 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { ChevronsUpDown } from 'lucide-react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  useCallback,
+  useDeferredValue,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import { SCRIPT_TEXTS } from '../../../copy/ko-script.ts';
+import { useEditor } from '../../../state/editor-store.ts';
+import { playhead } from '../../../state/playhead.ts';
+import { PanelState } from '../../kit/panel.tsx';
+import { startDrag } from '../timeline/drag.ts';
+import { useCuts } from '../timeline/timeline-store.ts';
+import { usePauses } from '../workspace-actions.ts';
+import { FindBar } from './script/find-bar.tsx';
+import { PickBubble } from './script/pick-bubble.tsx';
+import styles from './script/script.module.css';
+import { cutPicked, goToToken, partWith, saidParts } from './script/script-edits.ts';
+import { scriptKey } from './script/script-keys.ts';
+import { ScriptRowView } from './script/script-row.tsx';
+import { script } from './script/script-store.ts';
+import { useScriptRows } from './script/script-view.ts';
+import { useHeardRow } from './script/use-heard-row.ts';
+
+const ROW_PX = 34;
+
 /** What is said in the clip; the text is where one cuts. */
 export function ScriptPanel() {
-  return <div />;
+  // While an edge is dragged on the timeline the script may come a moment later.
+  const clip = useDeferredValue(useCuts());
+  const transcript = useEditor((state) => state.project.transcript);
+  const bands = useDeferredValue(usePauses((state) => state.bands));
+  const bandAfter = useMemo(() => new Map(bands.map((band) => [band.afterWord, band])), [bands]);
+  const [query, setQuery] = useState('');
+  const [place, setPlace] = useState(0);
+  const { rows, found, open } = useScriptRows(clip, transcript, query);
+  const parts = useMemo(() => saidParts(rows), [rows]);
+  const view = useRef<HTMLElement>(null);
+  const marker = useRef<HTMLDivElement>(null);
+
+  const list = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => view.current,
+    estimateSize: () => ROW_PX,
+    getItemKey: (index) => rows[index]!.key,
+    overscan: 6,
+  });
+  const reveal = useCallback((row: number) => list.scrollToIndex(row, { align: 'center' }), [list]);
+  useHeardRow({ rows, parts, view, marker, reveal });
+
+  // Numbers of tokens mean something else after an edit.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each new list
+  useEffect(() => script.set({ pick: null }), [parts]);
+  useEffect(() => () => script.set({ pick: null, edit: null }), []);
+
+  const look = (text: string) => {
+    setQuery(text);
+    setPlace(0);
+  };
+  const shownFind = query ? found[place] : undefined;
+  useEffect(() => {
+    if (shownFind !== undefined) reveal(shownFind);
+  }, [shownFind, reveal]);
+  const step = (by: 1 | -1) => {
+    if (found.length > 0) setPlace((place + by + found.length) % found.length);
+  };
+
+  const edit = (captionId: string, cursor?: number) => {
+    playhead.pause();
+    script.set({ pick: null, edit: { captionId, cursor } });
+  };
+  const onEdited = useCallback(
+    (captionId: string, next?: 1 | -1) => {
+      const at = parts.findIndex(({ caption }) => caption.captionId === captionId);
+      const line = next && parts[at + next];
+      script.set({ edit: line ? { captionId: line.caption.captionId } : null });
+      if (line) goToToken(parts, line.first);
+      else view.current?.focus({ preventScroll: true });
+    },
+    [parts],
+  );
+
+  const onPointerDown = (event: PointerEvent<HTMLElement>) => {
+    const pressed = tokenUnder(event.target);
+    if (pressed === null || event.button !== 0) return;
+    const anchor = event.shiftKey ? (script.get().pick?.anchor ?? pressed) : pressed;
+    if (event.shiftKey) script.set({ pick: { anchor, focus: pressed } });
+    startDrag(
+      event,
+      view.current!,
+      {
+        onMove({ clientX, clientY }) {
+          const focus = tokenUnder(document.elementFromPoint(clientX, clientY));
+          if (focus !== null) script.set({ pick: { anchor, focus }, isPicking: true });
+        },
+        onEnd({ moved, canceled }) {
+          script.set({ isPicking: false, ...(canceled && { pick: null }) });
+          if (moved || event.shiftKey) return;
+          script.set({ pick: null });
+          goToToken(parts, pressed);
+        },
+      },
+      'y',
+    );
+  };
+  const onDoubleClick = ({ clientX, clientY }: MouseEvent) => {
+    const token = tokenUnder(document.elementFromPoint(clientX, clientY));
+    const part = token === null ? undefined : partWith(parts, token);
+    if (part) edit(part.caption.captionId, cursorAt(view.current!, part.first, token!, clientX, clientY));
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.target !== view.current || event.nativeEvent.isComposing) return;
+    if (!scriptKey(event, parts, edit)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  if (rows.length === 0)
+    return <PanelState kind="empty" title={SCRIPT_TEXTS.empty} text={SCRIPT_TEXTS.emptyNext} />;
+  return (
+    <div className={styles.panel}>
+      <FindBar query={query} onQuery={look} count={found.length} place={place} onStep={step} />
+      <section
+        ref={view}
+        className={styles.view}
+        aria-label={SCRIPT_TEXTS.name}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: words are picked with the keys
+        tabIndex={0}
+        onPointerDown={onPointerDown}
+        onDoubleClick={onDoubleClick}
+        onKeyDown={onKeyDown}
+      >
+        <div ref={marker} className={styles.marker} />
+        <div className={styles.list} style={{ height: list.getTotalSize() }}>
+          {list.getVirtualItems().map(({ key, index, start }) => {
+            const row = rows[index]!;
+            return (
+              <div
+                key={key}
+                ref={list.measureElement}
+                data-index={index}
+                data-found={index === shownFind || undefined}
+                className={styles.place}
+                style={{ top: start }}
+              >
+                {row.kind === 'fold' ? (
+                  <button type="button" className={styles.fold} onClick={() => open(row)}>
+                    <ChevronsUpDown size={13} />
+                    {SCRIPT_TEXTS.fold(row.to - row.from + 1)}
+                  </button>
+                ) : (
+                  <ScriptRowView
+                    clipId={clip.id}
+                    row={row}
+                    transcript={transcript}
+                    bands={bandAfter}
+                    query={query}
+                    onEdited={onEdited}
+                  />
+                )}
+              </div>
+            );
+          })}
+          <PickBubble onCut={() => cutPicked(parts)} />
+        </div>
+        <p className={styles.how}>{SCRIPT_TEXTS.how}</p>
+      </section>
+    </div>
+  );
+}
+
+/** The word at a place of the page; in the room beside a line its nearest one. */
+function tokenUnder(target: EventTarget | null): number | null {
+  if (!(target instanceof Element) || target.closest('button, [contenteditable]')) return null;
+  const own = target.closest('[data-token]');
+  const row = own ?? target.closest('[data-index]')?.querySelector('[data-token]');
+  return row ? Number(row.getAttribute('data-token')) : null;
+}
+
+/** Where in the text of a line a point lies, so that the cursor begins there. */
+function cursorAt(view: HTMLElement, first: number, token: number, x: number, y: number): number {
+  let before = 0;
+  for (let place = first; place < token; place++)
+    before += (view.querySelector(`[data-token="${place}"]`)?.textContent.length ?? 0) + 1;
+  const { offsetNode, offset } = document.caretPositionFromPoint(x, y) ?? { offsetNode: null, offset: 0 };
+  const isInWord = offsetNode?.parentElement?.getAttribute('data-token') === String(token);
+  return before + (isInWord ? offset : 0);
 }

@@ -1,4 +1,216 @@
+import { type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { clamp } from '../../../../shared/numbers.ts';
+import { OFF_TEXTS } from '../../../copy/ko-editor.ts';
+import { PAUSE_TEXTS, TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
+import { type AxisSpan, type TimelineAxis, timelineAxis } from '../../../state/clip-clocks.ts';
+import { editor, useEditor } from '../../../state/editor-store.ts';
+import { clipReadyShares } from '../../../state/media-preparation.ts';
+import { bandCut, type PauseBand } from '../../../state/pause-batch.ts';
+import { linesOn } from '../../../state/played-lines.ts';
+import { playhead, secondsOf } from '../../../state/playhead.ts';
+import type { SourceStretch } from '../../../state/script-cuts.ts';
+import { useStore } from '../../../state/store.ts';
+import type { TimelineView } from '../../../state/trim-drag.ts';
+import { actions, pauses, usePauses } from '../workspace-actions.ts';
+import { CaptionLane } from './caption-lane.tsx';
+import { CutBlock } from './cut-block.tsx';
+import { createCutHandlers, type GestureFacts, headAt } from './cut-gestures.ts';
+import { startDrag } from './drag.ts';
+import { HoverLine } from './hover-line.tsx';
+import { PauseBandsRow } from './pause-bands-row.tsx';
+import { PlayheadLine } from './playhead-line.tsx';
+import { Ruler } from './ruler.tsx';
+import styles from './timeline.module.css';
+import { timelineMedia, useCuts } from './timeline-store.ts';
+import { TimelineTools } from './timeline-tools.tsx';
+import { DropLine, TrimHint } from './trim-hint.tsx';
+import { type Scale, TRACK_PAD_PX, useScale } from './use-scale.ts';
+
+const ZOOM_FACTOR = 1.4;
+
 /** The cuts of the open clip, with the tools that cut them. */
 export function Timeline() {
-  return <div />;
+  const clip = useCuts();
+  const sourceSeconds = useEditor((state) => state.project.source?.durationSeconds ?? 0);
+  const cutId = useEditor((state) => state.cutId);
+  const [view, setView] = useState<TimelineView>('output');
+  const [snap, setSnap] = useState(true);
+  const axis = useMemo(() => timelineAxis(clip, view), [clip, view]);
+  const lines = useMemo(() => linesOn(clip, axis), [clip, axis]);
+  const { scale, scroller, onScroll, zoomBy, showAll } = useScale(axis, sourceSeconds, clip.id);
+  const { pxPerSecond } = scale;
+  const track = useRef<HTMLDivElement>(null);
+  const end = view === 'source' ? sourceSeconds : (axis.spans.at(-1)?.axisEnd ?? 0);
+
+  const facts = useRef<GestureFacts>(null!);
+  facts.current = { axis, pxPerSecond, snap, scroller: scroller.current!, track: track.current! };
+  const [handlers] = useState(() => createCutHandlers(facts));
+
+  useEffect(() => timelineMedia.follow(), []);
+  useEffect(
+    () =>
+      actions.provide({
+        'zoom-in': () => zoomBy(ZOOM_FACTOR),
+        'zoom-out': () => zoomBy(1 / ZOOM_FACTOR),
+        'zoom-fit': showAll,
+      }),
+    [zoomBy, showAll],
+  );
+  useWheel(scroller, zoomBy);
+
+  const scrub = (event: PointerEvent<HTMLElement>) => {
+    const { left } = scroller.current!.getBoundingClientRect();
+    const go = (clientX: number) => {
+      const x = clientX - left + scroller.current!.scrollLeft - TRACK_PAD_PX;
+      playhead.seek(headAt(axis, clamp(x / pxPerSecond, 0, end)), { dragging: true });
+    };
+    if (event.button !== 0) return;
+    go(event.clientX);
+    startDrag(event, scroller.current!, {
+      onMove: ({ clientX }) => go(clientX),
+      onEnd: () => playhead.endDrag(),
+    });
+  };
+  const goToLine = useCallback((captionId: string) => {
+    const { clip } = editor.get();
+    const cut = clip?.segments.find(({ captions }) => captions.some((line) => line.captionId === captionId));
+    const line = cut?.captions.find((each) => each.captionId === captionId);
+    if (!clip || !cut || !line) return;
+    editor.pick({ captionId, cutId: null, layerId: null, stagePick: null });
+    playhead.seek(secondsOf(clip, { sourceSeconds: cut.sourceStart + line.fromSeconds, segmentId: cut.id }));
+  }, []);
+
+  const isSeen = ({ axisStart, axisEnd }: AxisSpan) => axisEnd > scale.from && axisStart < scale.to;
+  return (
+    <>
+      <TimelineTools
+        cutCount={clip.segments.length}
+        snap={snap}
+        onSnap={setSnap}
+        isSourceView={view === 'source'}
+        onSourceView={(isSource) => setView(isSource ? 'source' : 'output')}
+        pxPerSecond={pxPerSecond}
+        onZoom={zoomBy}
+      />
+      <section
+        ref={scroller}
+        className={styles.scroller}
+        aria-label={TIMELINE_TEXTS.name}
+        onScroll={onScroll}
+      >
+        <div
+          ref={track}
+          className={styles.track}
+          style={{ width: end * pxPerSecond, marginInline: TRACK_PAD_PX }}
+          onPointerDown={scrub}
+        >
+          <Ruler scale={scale} end={end} />
+          <div className={styles.cuts}>
+            <ol>
+              {axis.spans.map((span, place) => {
+                const cut = clip.segments[place]!;
+                if (!isSeen(span) && cut.id !== cutId) return null;
+                const left = span.axisStart * pxPerSecond;
+                const width = (span.axisEnd - span.axisStart) * pxPerSecond;
+                return (
+                  <CutBlock
+                    key={cut.id}
+                    cut={cut}
+                    place={place + 1}
+                    left={left}
+                    width={width}
+                    seenFrom={clamp(scale.from * pxPerSecond - left, 0, width)}
+                    seenTo={clamp(scale.to * pxPerSecond - left, 0, width)}
+                    pxPerSecond={pxPerSecond / span.rate}
+                    picked={cut.id === cutId}
+                    rotate={clip.design.rotate ?? 0}
+                    {...handlers}
+                  />
+                );
+              })}
+            </ol>
+            <Pauses axis={axis} scale={scale} />
+          </div>
+          <CaptionLane lines={lines} scale={scale} onPick={goToLine} onOpen={goToLine} />
+          <Preparation />
+          <DropLine />
+          <HoverLine scroller={scroller} pxPerSecond={pxPerSecond} end={end} />
+          <PlayheadLine axis={axis} pxPerSecond={pxPerSecond} scroller={scroller} />
+          <TrimHint />
+        </div>
+      </section>
+    </>
+  );
+}
+
+/** The parts of a stretch of the source that the axis shows. */
+function partsOn({ spans }: TimelineAxis, { from, to }: SourceStretch): { start: number; end: number }[] {
+  return spans.flatMap(({ sourceStart, sourceEnd, axisStart, rate }) => {
+    const start = Math.max(from, sourceStart);
+    const end = Math.min(to, sourceEnd);
+    const at = (time: number) => axisStart + (time - sourceStart) / rate;
+    return end > start ? { start: at(start), end: at(end) } : [];
+  });
+}
+
+const lockOf = (band: PauseBand) =>
+  editor.get().cutsLocked ? OFF_TEXTS.cutsLocked : bandCut(band) ? null : PAUSE_TEXTS.loud;
+
+function Pauses({ axis, scale }: { axis: TimelineAxis; scale: Scale }) {
+  const bands = usePauses((state) => state.bands);
+  const off = usePauses((state) => state.off);
+  const seen = axis.spans.filter(({ axisStart, axisEnd }) => axisEnd > scale.from && axisStart < scale.to);
+  const shown = bands.filter(({ from, to }) =>
+    seen.some(({ sourceStart, sourceEnd }) => to > sourceStart && from < sourceEnd),
+  );
+  const place = (stretch: SourceStretch) => partsOn({ ...axis, spans: seen }, stretch);
+  return (
+    <PauseBandsRow
+      bands={shown}
+      offKeys={off}
+      zoom={scale}
+      place={place}
+      onToggle={pauses.toggle}
+      lockOf={lockOf}
+    />
+  );
+}
+
+/** How far pictures and sound are, while they are being made. */
+function Preparation() {
+  const clip = useCuts();
+  const sourceSeconds = useEditor((state) => state.project.source?.durationSeconds ?? 0);
+  const preparation = useStore(timelineMedia, (state) => state.preparation);
+  const ready = clipReadyShares(clip.segments, sourceSeconds, preparation);
+  if (!ready) return null;
+  return (
+    <div className={styles.preparation} aria-hidden="true">
+      {(['video', 'sound'] as const).map((row) => (
+        <div key={row}>
+          {ready[row].map(({ from, to }) => (
+            <span key={from} style={{ left: `${100 * from}%`, width: `${100 * (to - from)}%` }} />
+          ))}
+        </div>
+      ))}
+    </div>
+  );
+}
+
+/** The wheel moves along the timeline; with Ctrl, as a pinch comes, it zooms where the pointer is. */
+function useWheel(
+  scroller: React.RefObject<HTMLDivElement | null>,
+  zoomBy: (factor: number, anchorPx: number) => void,
+): void {
+  useEffect(() => {
+    const view = scroller.current!;
+    const onWheel = (event: WheelEvent) => {
+      const { deltaX, deltaY, ctrlKey, metaKey, clientX } = event;
+      if (ctrlKey || metaKey) zoomBy(Math.exp(-deltaY / 200), clientX - view.getBoundingClientRect().left);
+      else if (Math.abs(deltaY) > Math.abs(deltaX)) view.scrollLeft += deltaY;
+      else return;
+      event.preventDefault();
+    };
+    view.addEventListener('wheel', onWheel, { passive: false });
+    return () => view.removeEventListener('wheel', onWheel);
+  }, [scroller, zoomBy]);
 }

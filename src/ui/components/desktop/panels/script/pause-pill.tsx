@@ -1,0 +1,49 @@
+import { Scissors } from 'lucide-react';
+import { fixedText } from '../../../../../shared/numbers.ts';
+import { SCRIPT_TEXTS } from '../../../../copy/ko-script.ts';
+import { PAUSE_TEXTS } from '../../../../copy/ko-timeline.ts';
+import type { PauseBand } from '../../../../state/pause-batch.ts';
+import { classes } from '../../../kit/classes.ts';
+import styles from './script.module.css';
+
+export interface ScriptPausePillProps {
+  band: PauseBand;
+  seconds: number;
+  off: boolean;
+  /** Why a pause can't be switched on; null when it can. */
+  lockOf: (band: PauseBand) => string | null;
+  onToggle: (key: string) => void;
+  /** Cuts this pause alone, at once. */
+  onShorten: (band: PauseBand) => void;
+}
+
+/** A pause between two words: whether it goes with the others, and a way to cut just this one. */
+export function ScriptPausePill({ band, seconds, off, lockOf, onToggle, onShorten }: ScriptPausePillProps) {
+  const lock = off ? lockOf(band) : null;
+  const length = fixedText(seconds, 1);
+  return (
+    <span className={classes(styles.pill, off && styles.off, lock && styles.locked)} data-band={band.key}>
+      <button
+        type="button"
+        aria-pressed={!off}
+        aria-disabled={lock !== null || undefined}
+        aria-label={PAUSE_TEXTS.band(length)}
+        title={lock ?? PAUSE_TEXTS[off ? 'off' : 'on']}
+        onClick={() => lock === null && onToggle(band.key)}
+      >
+        <i />
+        {SCRIPT_TEXTS.pause(length)}
+      </button>
+      {lock === null && (
+        <button
+          type="button"
+          aria-label={SCRIPT_TEXTS.shorten}
+          title={SCRIPT_TEXTS.shorten}
+          onClick={() => onShorten(band)}
+        >
+          <Scissors size={11} />
+        </button>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,38 @@
+import { useLayoutEffect, useRef } from 'react';
+import { SCRIPT_TEXTS } from '../../../../copy/ko-script.ts';
+import { useStore } from '../../../../state/store.ts';
+import { Button } from '../../../kit/button.tsx';
+import { Key } from '../../../kit/panel.tsx';
+import { keyOf } from '../../workspace-actions.ts';
+import styles from './script.module.css';
+import { script } from './script-store.ts';
+
+const GAP_PX = 6;
+
+/** What can be done with the picked words, beside them. */
+export function PickBubble({ onCut }: { onCut: () => void }) {
+  const pick = useStore(script, (state) => (state.isPicking ? null : state.pick));
+  const bubble = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = bubble.current;
+    const content = element?.parentElement;
+    const word = content?.querySelector(`[data-token="${pick?.focus}"]`);
+    if (!element || !content || !word) return;
+    const frame = content.getBoundingClientRect();
+    const own = word.getBoundingClientRect();
+    const { offsetWidth: width, offsetHeight: height } = element;
+    const above = own.top - frame.top - height - GAP_PX;
+    const left = Math.min(own.left - frame.left, frame.width - width - GAP_PX);
+    element.style.left = `${left}px`;
+    element.style.top = `${above >= content.parentElement!.scrollTop ? above : own.bottom - frame.top + GAP_PX}px`;
+  }, [pick]);
+  if (!pick) return null;
+  return (
+    <div ref={bubble} className={styles.bubble} onPointerDown={(event) => event.stopPropagation()}>
+      <Button kind="quiet" onClick={onCut}>
+        {SCRIPT_TEXTS.cutOut}
+        <Key>{keyOf('remove')}</Key>
+      </Button>
+    </div>
+  );
+}

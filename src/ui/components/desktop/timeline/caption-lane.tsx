@@ -1,0 +1,69 @@
+import { memo } from 'react';
+import { TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
+import type { PlayedLine } from '../../../state/played-lines.ts';
+import { useStore } from '../../../state/store.ts';
+import { classes } from '../../kit/classes.ts';
+import styles from './timeline.module.css';
+import { heard } from './timeline-store.ts';
+import type { Scale } from './use-scale.ts';
+
+export interface CaptionLaneProps {
+  lines: readonly PlayedLine[];
+  scale: Scale;
+  onPick: (captionId: string) => void;
+  onOpen: (captionId: string) => void;
+}
+
+/** What is said, under the cuts in which it is. */
+export function CaptionLane({ lines, scale, ...handlers }: CaptionLaneProps) {
+  const seen = lines.filter(({ from, to }) => to > scale.from && from < scale.to);
+  return (
+    <ul className={styles.captions} aria-label={TIMELINE_TEXTS.caption}>
+      {seen.map(({ caption, from, to }) => (
+        <CaptionBlock
+          key={caption.captionId}
+          id={caption.captionId}
+          text={caption.text}
+          isShown={!caption.hidden && !caption.excluded}
+          left={from * scale.pxPerSecond}
+          width={(to - from) * scale.pxPerSecond}
+          {...handlers}
+        />
+      ))}
+    </ul>
+  );
+}
+
+interface CaptionBlockProps extends Pick<CaptionLaneProps, 'onPick' | 'onOpen'> {
+  id: string;
+  text: string;
+  isShown: boolean;
+  left: number;
+  width: number;
+}
+
+const CaptionBlock = memo(function CaptionBlock({
+  id,
+  text,
+  isShown,
+  left,
+  width,
+  onPick,
+  onOpen,
+}: CaptionBlockProps) {
+  const isHeard = useStore(heard, ({ captionId }) => captionId === id);
+  return (
+    <li style={{ transform: `translateX(${left}px)`, width }}>
+      <button
+        type="button"
+        className={classes(styles.caption, !isShown && styles.hidden, isHeard && styles.heard)}
+        title={isShown ? text : `${TIMELINE_TEXTS.hidden}: ${text}`}
+        onPointerDown={(event) => event.stopPropagation()}
+        onClick={() => onPick(id)}
+        onDoubleClick={() => onOpen(id)}
+      >
+        {text}
+      </button>
+    </li>
+  );
+});

@@ -1,0 +1,102 @@
+import { type KeyboardEvent, memo, type PointerEvent } from 'react';
+import { clockText } from '../../../../shared/chapters.ts';
+import { fixedText } from '../../../../shared/numbers.ts';
+import type { Rotation, Segment } from '../../../../shared/project-types.ts';
+import { CUT_TEXTS } from '../../../copy/ko-timeline.ts';
+import { useStore } from '../../../state/store.ts';
+import type { Edge } from '../../../state/trim-drag.ts';
+import { classes } from '../../kit/classes.ts';
+import styles from './timeline.module.css';
+import { timelineMedia } from './timeline-store.ts';
+import { TimelineThumbs } from './timeline-thumbs.tsx';
+import { TimelineWave } from './timeline-wave.tsx';
+
+const WAVE_HEIGHT = 36;
+
+export interface CutHandlers {
+  onPress: (event: PointerEvent<HTMLElement>, cut: Segment) => void;
+  onKey: (event: KeyboardEvent<HTMLElement>, cut: Segment) => void;
+  onEdgePress: (event: PointerEvent<HTMLElement>, cut: Segment, edge: Edge) => void;
+  onEdgeKey: (event: KeyboardEvent<HTMLElement>, cut: Segment, edge: Edge) => void;
+}
+
+export interface CutBlockProps extends CutHandlers {
+  cut: Segment;
+  /** From 1. */
+  place: number;
+  left: number;
+  width: number;
+  /** The part of it that is seen, from its own left edge. */
+  seenFrom: number;
+  seenTo: number;
+  /** Pixels for each second of the source. */
+  pxPerSecond: number;
+  picked: boolean;
+  rotate: Rotation;
+}
+
+export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
+  const { cut, place, left, width, picked, onPress, onKey } = props;
+  const { sourceStart, sourceEnd, speed, repeat } = cut;
+  const length = `${fixedText(width === 0 ? 0 : sourceEnd - sourceStart, 1)}초`;
+  return (
+    <li
+      className={classes(styles.cut, picked && styles.picked)}
+      style={{ transform: `translateX(${left}px)`, width }}
+      data-cut={cut.id}
+    >
+      <button
+        type="button"
+        className={styles.cutBody}
+        aria-label={CUT_TEXTS.cut(place, length)}
+        aria-pressed={picked}
+        title={CUT_TEXTS.move}
+        onPointerDown={(event) => onPress(event, cut)}
+        onKeyDown={(event) => onKey(event, cut)}
+      >
+        <Film {...props} />
+        <span className={styles.marks}>
+          {speed !== undefined && <span className="figures">{CUT_TEXTS.speed(speed)}</span>}
+          {repeat && <span>{CUT_TEXTS.repeat}</span>}
+        </span>
+      </button>
+      <EdgeHandle edge="start" {...props} />
+      <EdgeHandle edge="end" {...props} />
+    </li>
+  );
+});
+
+/** The pictures and the sound of the cut, as far as they are seen and prepared. */
+function Film({ cut, seenFrom, seenTo, pxPerSecond, rotate }: CutBlockProps) {
+  const timeline = useStore(timelineMedia, (state) => state.timeline);
+  const spriteUrls = useStore(timelineMedia, (state) => state.spriteUrls);
+  const waveform = useStore(timelineMedia, (state) => state.waveform);
+  const seen = {
+    zoom: { pxPerSecond },
+    scrollLeftPx: cut.sourceStart * pxPerSecond + seenFrom,
+    viewportPx: seenTo - seenFrom,
+  };
+  return (
+    <span className={styles.film} style={{ left: seenFrom, width: seenTo - seenFrom }}>
+      {timeline && <TimelineThumbs timeline={timeline} spriteUrls={spriteUrls} rotate={rotate} {...seen} />}
+      <TimelineWave waveform={waveform} height={WAVE_HEIGHT} {...seen} />
+    </span>
+  );
+}
+
+function EdgeHandle({ edge, cut, picked, onEdgePress, onEdgeKey }: CutBlockProps & { edge: Edge }) {
+  const time = edge === 'start' ? cut.sourceStart : cut.sourceEnd;
+  return (
+    <div
+      className={classes(styles.edge, styles[edge])}
+      role="slider"
+      tabIndex={picked ? 0 : -1}
+      aria-label={CUT_TEXTS[edge]}
+      aria-valuenow={time}
+      aria-valuetext={clockText(time)}
+      title={CUT_TEXTS.trimKeys}
+      onPointerDown={(event) => onEdgePress(event, cut, edge)}
+      onKeyDown={(event) => onEdgeKey(event, cut, edge)}
+    />
+  );
+}

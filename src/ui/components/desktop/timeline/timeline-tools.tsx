@@ -1,0 +1,114 @@
+import { Film, Lock, LockOpen, Magnet, Minus, Plus, UnfoldHorizontal } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { clockText } from '../../../../shared/chapters.ts';
+import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '../../../../shared/editor-limits.ts';
+import { CONTROL_NAMES } from '../../../copy/ko-editor.ts';
+import { TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
+import { editor, useEditor } from '../../../state/editor-store.ts';
+import type { EditorAction } from '../../../state/keys.ts';
+import { usePlayhead } from '../../../state/playhead.ts';
+import { Button, IconButton } from '../../kit/button.tsx';
+import { Slider } from '../../kit/fields.tsx';
+import { Key } from '../../kit/panel.tsx';
+import { actions, keyOf, useControlWhy, usePauses, useWhy } from '../workspace-actions.ts';
+import styles from './timeline.module.css';
+import { ZOOM_STEPS, zoomOfStep, zoomStep } from './use-scale.ts';
+
+const ZOOM_LIMITS = [MIN_ZOOM_PX_PER_SECOND, MAX_ZOOM_PX_PER_SECOND] as const;
+
+function Tool({ action, children }: { action: EditorAction; children: ReactNode }) {
+  const why = useWhy(action);
+  return (
+    <Button kind="quiet" className={styles.tool} off={why} onClick={() => actions.run(action)}>
+      {children}
+      <Key>{keyOf(action)}</Key>
+    </Button>
+  );
+}
+
+/** Cuts all pauses that are marked. */
+function PauseTool() {
+  const count = usePauses((state) => state.bands.length - state.off.size);
+  const why = useControlWhy('pauseBatchRun');
+  return (
+    <Button
+      kind="quiet"
+      className={styles.pauseTool}
+      off={why}
+      onClick={() => actions.runControl('pauseBatchRun')}
+    >
+      {count > 0 ? TIMELINE_TEXTS.pauses(count) : CONTROL_NAMES.pauseBatchRun}
+    </Button>
+  );
+}
+
+export interface TimelineToolsProps {
+  cutCount: number;
+  snap: boolean;
+  onSnap: (snap: boolean) => void;
+  isSourceView: boolean;
+  onSourceView: (isSourceView: boolean) => void;
+  pxPerSecond: number;
+  onZoom: (factor: number) => void;
+}
+
+export function TimelineTools(props: TimelineToolsProps) {
+  const { cutCount, snap, onSnap, isSourceView, onSourceView, pxPerSecond, onZoom } = props;
+  const cutsLocked = useEditor((state) => state.cutsLocked);
+  const length = usePlayhead((state) => state.length);
+  return (
+    <div className={styles.tools} role="toolbar" aria-label={TIMELINE_TEXTS.tools}>
+      <Tool action="split">{CONTROL_NAMES.splitCut}</Tool>
+      <Tool action="trim-before">{CONTROL_NAMES.trimBefore}</Tool>
+      <Tool action="trim-after">{CONTROL_NAMES.trimAfter}</Tool>
+      <Tool action="remove">{CONTROL_NAMES.removePick}</Tool>
+      <span className={styles.divider} />
+      <PauseTool />
+      <span className={styles.count}>{TIMELINE_TEXTS.cuts(cutCount, clockText(length))}</span>
+      <span className={styles.divider} />
+      <IconButton
+        icon={cutsLocked ? <Lock size={15} /> : <LockOpen size={15} />}
+        label={TIMELINE_TEXTS[cutsLocked ? 'unlock' : 'lock']}
+        pressed={cutsLocked}
+        onClick={() => editor.lock({ cutsLocked: !cutsLocked })}
+      />
+      <IconButton
+        icon={<Magnet size={15} />}
+        label={TIMELINE_TEXTS.snap}
+        pressed={snap}
+        onClick={() => onSnap(!snap)}
+      />
+      <IconButton
+        icon={<Film size={15} />}
+        label={TIMELINE_TEXTS.sourceView}
+        pressed={isSourceView}
+        onClick={() => onSourceView(!isSourceView)}
+      />
+      <span className={styles.divider} />
+      <IconButton
+        icon={<Minus size={15} />}
+        label={`${CONTROL_NAMES.zoomOut} (${keyOf('zoom-out')})`}
+        onClick={() => actions.run('zoom-out')}
+      />
+      <div className={styles.zoom}>
+        <Slider
+          label={TIMELINE_TEXTS.zoom}
+          min={0}
+          max={ZOOM_STEPS}
+          value={zoomStep(pxPerSecond, ...ZOOM_LIMITS)}
+          onChange={(step) => onZoom(zoomOfStep(step, ...ZOOM_LIMITS) / pxPerSecond)}
+        />
+      </div>
+      <IconButton
+        icon={<Plus size={15} />}
+        label={`${CONTROL_NAMES.zoomIn} (${keyOf('zoom-in')})`}
+        onClick={() => actions.run('zoom-in')}
+      />
+      <IconButton
+        icon={<UnfoldHorizontal size={15} />}
+        label={`${CONTROL_NAMES.fitClip} (${keyOf('zoom-fit')})`}
+        onClick={() => actions.run('zoom-fit')}
+      />
+    </div>
+  );
+}
