@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { Project } from '../shared/project-types.ts';
 import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
+import { EndToast } from './components/home/end-toast.tsx';
 import { HomeScreen } from './components/home/home-screen.tsx';
 import { SignInPrompt } from './components/intake/sign-in-prompt.tsx';
 import { Toast } from './components/kit/popup.tsx';
@@ -67,15 +68,29 @@ export function App() {
     document.documentElement.className = pageClassOf(flags) ?? '';
   }, [place]);
 
-  if (place.screen === 'editor') return <DesktopShortsWorkspace {...place} onHome={goHome} />;
-  if (place.screen === 'road')
+  if (place.screen !== 'home') {
+    const { projectId } = place;
     return (
-      <ProjectRoad
-        projectId={place.projectId}
-        onHome={goHome}
-        onEdit={(clipId) => setPlace({ screen: 'editor', projectId: place.projectId, clipId })}
-      />
+      <>
+        {place.screen === 'editor' ? (
+          <DesktopShortsWorkspace projectId={projectId} clipId={place.clipId} onHome={goHome} />
+        ) : (
+          <ProjectRoad
+            key={projectId}
+            projectId={projectId}
+            onHome={goHome}
+            onEdit={(clipId) => setPlace({ screen: 'editor', projectId, clipId })}
+          />
+        )}
+        <EndToast
+          projectId={projectId}
+          onOpen={(id, kind) =>
+            setPlace({ screen: kind === 'transcribe' ? 'road' : 'editor', projectId: id })
+          }
+        />
+      </>
     );
+  }
   return (
     <>
       <HomeScreen

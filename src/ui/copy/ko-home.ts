@@ -32,6 +32,7 @@ export const NAV_HELP = {
 export const PROJECT = {
   clips: (count: number) => `쇼츠 ${count}개`,
   noClips: '장면 고르기 전',
+  model: (percent: number) => `말을 알아듣는 파일 받는 중 ${percent}%`,
   more: (name: string) => `${name} 메뉴`,
   pick: '장면 더 고르기',
   tags: '태그',
@@ -51,6 +52,9 @@ export const PROJECT = {
   sourcesKept: '원본은 그대로 두었어요',
 } as const;
 
+/** Something has ended in a project that isn't open. */
+export const END_TOAST = { open: '열기' } as const;
+
 export const DATES = {
   now: '방금 전',
   minutes: (count: number) => `${count}분 전`,
@@ -65,6 +69,7 @@ export const SAMPLE = {
   opening: '여는 중',
   failed: '샘플을 열지 못했어요. 다시 해 주세요',
   line: '샘플로 해 보기',
+  later: '지금 하는 일이 끝나면 열 수 있어요',
 } as const;
 
 export const SAMPLE_TEXTS: Record<SampleId, { name: string; title: string; kind: string }> = {

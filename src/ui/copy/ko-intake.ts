@@ -49,7 +49,7 @@ export const SECTION = {
   whole: '전체',
   part: '일부만',
   wholeLength: (clock: string) => `전체 ${clock}`,
-  partLength: (from: string, to: string, length: string) => `${from}부터 ${to}까지 ${length}`,
+  partLength: (from: string, to: string, length: string) => `${from} ~ ${to} · ${length}`,
   from: '시작',
   to: '끝',
   note: '고른 만큼만 가져와서 더 빨리 시작해요',

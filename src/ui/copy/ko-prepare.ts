@@ -21,7 +21,7 @@ export const PREPARE = {
 /** The speech model, which comes once on every computer. */
 export const MODEL = {
   title: '말을 알아듣는 파일을 받고 있어요',
-  why: '처음 한 번만 받아요. 받고 나면 인터넷 없이도 말을 글로 옮겨요.',
+  why: '처음 한 번만 받으면 돼요. 홈으로 가도 계속 받아요.',
   size: (received: string, total: string) => `${total} 중 ${received}`,
   failed: '말을 알아듣는 파일을 받지 못했어요',
 } as const;

@@ -65,9 +65,10 @@ const CLEARED = { failure: null, fileFault: null, sampleFailed: false, stopped: 
 const AT_REST = { busy: false, coming: null, progress: null, startedAt: null } as const;
 
 /** The core's own sentence when it wrote one for the user; whatever else it says is not for people. */
+const SENTENCE = /^[가-힣].*요\.$/;
 function sentenceOf(error: unknown): string {
   const text = error instanceof Error ? error.message : '';
-  return /[가-힣]/.test(text) ? text.replace(/\.$/, '') : LINK_HINTS['file-open'];
+  return SENTENCE.test(text) ? text.replace(/\.$/, '') : LINK_HINTS['file-open'];
 }
 
 /** Of several files the first that is a video; else the first, so that the core can say what is wrong with it. */

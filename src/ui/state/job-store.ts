@@ -12,6 +12,12 @@ export interface JobState {
 
 export const jobs = createStore<JobState>({ rows: [], held: {} });
 
+/** What was held for a project is in it now. */
+export function noteTaken(projectId: string): void {
+  const { [projectId]: _, ...held } = jobs.get().held;
+  jobs.set({ held });
+}
+
 /** Keeps the store up to date until the answered function is called. */
 export function followJobs({ jobs: board, held }: Pick<QxDesktop, 'jobs' | 'held'>): () => void {
   let isOn = true;

@@ -87,7 +87,7 @@ export function createPreparation(
   let pace = createPace(now);
 
   const fail = (of: 'model' | 'speech', code: FailCode = 'failed'): false => {
-    store.set({ step: 'failed', failure: { of, code } });
+    store.set({ step: 'failed', model: null, failure: { of, code } });
     return false;
   };
 
@@ -203,6 +203,8 @@ export function preparationOf(bridge: PreparationBridge, project: Project): Prep
   running.set(project.id, preparation);
   return preparation;
 }
+
+export const knownPreparation = (projectId: string): Preparation | undefined => running.get(projectId);
 
 /** The transcript is in the project, or the project is gone. */
 export const forgetPreparation = (projectId: string) => void running.delete(projectId);

@@ -2,6 +2,7 @@
 import type { QxDesktop } from '../../bridge/contract.ts';
 import type { ProjectRow } from '../../projects/requests.ts';
 import { PROJECT } from '../copy/ko-home.ts';
+import { forgetPreparation } from './preparation.ts';
 import { sizeText } from './size-text.ts';
 import { createStore } from './store.ts';
 
@@ -74,6 +75,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
         .project.remove({ id })
         .catch(() => null);
       if (!answer?.ok) return store.set({ notice: { text: PROJECT.removeFailed, tone: 'fail' } });
+      forgetPreparation(id);
       const rows = store.get().rows?.filter((row) => row.id !== id) ?? null;
       store.set({ rows, notice: { text: PROJECT.removed } });
       if (answer.sources.length > 0) await offerToClean(turn, answer.sources);

@@ -12,9 +12,9 @@ export interface SampleCard extends Sample {
 }
 
 const FACTS: Record<SampleId, { seconds: number; genre: RecommendGenre }> = {
-  'ko-review': { seconds: 60, genre: 'review' },
-  'ko-info': { seconds: 60, genre: 'lecture' },
-  'ko-talk': { seconds: 60, genre: 'interview' },
+  'ko-review': { seconds: 63, genre: 'review' },
+  'ko-info': { seconds: 55, genre: 'lecture' },
+  'ko-talk': { seconds: 76, genre: 'interview' },
 };
 
 const CHANNEL = 'Tessaline';

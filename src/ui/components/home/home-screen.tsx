@@ -11,9 +11,11 @@ import styles from './home.module.css';
 import { AutoDraftLine, UpdateNotice, WatchLine } from './home-lines.tsx';
 import { HomeNavRows } from './home-nav-rows.tsx';
 import { ProjectList } from './project-list.tsx';
-import { SampleGallery } from './sample-gallery.tsx';
+import { SampleGallery, SampleLine } from './sample-gallery.tsx';
 
 const NOTICE_MS = 8000;
+/** With so many of one's own, samples step aside. */
+const MANY_PROJECTS = 4;
 
 export interface HomeScreenProps {
   intake: Intake;
@@ -29,6 +31,13 @@ export function HomeScreen({ intake, list, onOpen, onPick }: HomeScreenProps) {
   // What waits for a project changes when one of its jobs has ended.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
   useEffect(() => void list.refresh(), [list, held]);
+  const hasMany = useStore(list, (state) => (state.rows?.length ?? 0) > MANY_PROJECTS);
+  const samples = {
+    onTry: (id: string) => void intake.trySample(id),
+    busy: busy === 'sample',
+    failed: sampleFailed,
+    disabled: busy !== false,
+  };
   return (
     <div className={styles.screen} {...drop}>
       <nav className={styles.side} aria-label={HOME.nav}>
@@ -47,13 +56,7 @@ export function HomeScreen({ intake, list, onOpen, onPick }: HomeScreenProps) {
             <SourceIntake intake={intake} isOver={isOver} />
           </div>
           <ProjectList list={list} onOpen={onOpen} onPick={onPick} />
-          <SampleGallery
-            onTry={(id) => void intake.trySample(id)}
-            busy={busy === 'sample'}
-            openingId={coming}
-            failed={sampleFailed}
-            disabled={busy !== false}
-          />
+          {hasMany ? <SampleLine {...samples} /> : <SampleGallery {...samples} openingId={coming} />}
         </div>
       </main>
       <ListNotice list={list} />

@@ -8,20 +8,19 @@ import { HOME, PROJECT } from '../../copy/ko-home.ts';
 import { dateText } from '../../state/home-lines.ts';
 import { projectJobLine, shownTranscribePercent } from '../../state/job-lines.ts';
 import { jobs } from '../../state/job-store.ts';
+import { knownPreparation, type PreparationState } from '../../state/preparation.ts';
 import type { ProjectList as List } from '../../state/project-list.ts';
-import { useStore } from '../../state/store.ts';
+import { createStore, useStore } from '../../state/store.ts';
 import { Button, IconButton } from '../kit/button.tsx';
 import { classes } from '../kit/classes.ts';
 import { TextField } from '../kit/fields.tsx';
 import { MenuItem, Popover } from '../kit/popup.tsx';
 import { useNow } from '../kit/use-now.ts';
-import { VideoStill } from '../kit/video-still.tsx';
+import { TELLING_SHARE, VideoStill } from '../kit/video-still.tsx';
 import styles from './home.module.css';
 
 const FIRST_ROWS = 8;
 const MAX_TAGS = 5;
-/** Videos often begin in black. */
-const STILL_SHARE = 0.1;
 
 export interface ProjectListProps {
   list: List;
@@ -101,7 +100,7 @@ function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) 
         <span className={styles.still}>
           <Film size={22} />
           {coverUrl && <img src={mediaSrc(coverUrl)} className={styles.cover} alt="" draggable={false} />}
-          {sourceUrl && <VideoStill src={sourceUrl} at={STILL_SHARE * (durationSeconds ?? 0)} />}
+          {sourceUrl && <VideoStill src={sourceUrl} at={TELLING_SHARE * (durationSeconds ?? 0)} />}
           {durationSeconds ? <span className={styles.length}>{clockText(durationSeconds)}</span> : null}
           <JobBar projectId={id} />
         </span>
@@ -138,16 +137,30 @@ function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) 
 function useJobs(projectId: string) {
   const rows = useStore(jobs, (state) => state.rows);
   const held = useStore(jobs, (state) => state.held[projectId]);
-  const own = rows.filter((row) => row.projectId === projectId);
+  // Whoever has opened the project knows how its work ended.
+  const own = rows.filter((row) => row.projectId === projectId && !(row.seen && row.endedAt !== null));
   const running = own.find((row) => row.state === 'running');
   const now = useNow(1000, running !== undefined);
   return { own, held: held ?? [], running, now };
 }
 
+const NO_PREPARATION = createStore<Pick<PreparationState, 'model'>>({ model: null });
+
+/** How much of the speech model is here, while the project waits for it. */
+function useModelPercent(projectId: string): number | null {
+  return useStore(knownPreparation(projectId) ?? NO_PREPARATION, ({ model }) =>
+    model === null ? null : Math.floor((100 * model.done) / model.of),
+  );
+}
+
 /** What runs in the project, or else what it holds. */
 function JobLine({ projectId, children }: { projectId: string; children: string }) {
   const { own, held, now } = useJobs(projectId);
-  const line = projectJobLine(own, projectId, held, now);
+  const model = useModelPercent(projectId);
+  const line =
+    model === null
+      ? projectJobLine(own, projectId, held, now)
+      : ({ text: PROJECT.model(model), state: 'running' } as const);
   return <small className={line ? styles[line.state] : undefined}>{line?.text ?? children}</small>;
 }
 

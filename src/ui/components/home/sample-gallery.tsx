@@ -1,16 +1,52 @@
+import { useState } from 'react';
 import { clockText } from '../../../shared/chapters.ts';
 import { HOME, SAMPLE } from '../../copy/ko-home.ts';
 import { SAMPLES } from '../../state/samples.ts';
+import { Button } from '../kit/button.tsx';
 import { Spinner } from '../kit/progress.tsx';
 import styles from './home.module.css';
 
-export interface SampleGalleryProps {
+export interface SampleLineProps {
   onTry: (id: string) => void;
   busy: boolean;
-  /** The sample that is being opened. */
-  openingId: string | null;
   failed: boolean;
   disabled?: boolean;
+}
+
+/** The same in one line, for those who have projects of their own. */
+export function SampleLine({ onTry, busy, failed, disabled = false }: SampleLineProps) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <section className={styles.samples}>
+      <Button
+        kind="quiet"
+        busy={busy}
+        off={disabled && SAMPLE.later}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {busy ? SAMPLE.opening : SAMPLE.line}
+      </Button>
+      {isOpen &&
+        SAMPLES.map(({ id, title, kind }) => (
+          <Button key={id} off={(busy || disabled) && SAMPLE.later} onClick={() => onTry(id)}>
+            {kind} · {title}
+          </Button>
+        ))}
+      {failed && <SampleFault />}
+    </section>
+  );
+}
+
+const SampleFault = () => (
+  <p className={styles.fault} role="status">
+    {SAMPLE.failed}
+  </p>
+);
+
+export interface SampleGalleryProps extends SampleLineProps {
+  /** The sample that is being opened. */
+  openingId: string | null;
 }
 
 /** For those who have no video at hand. */
@@ -47,11 +83,7 @@ export function SampleGallery({ onTry, busy, openingId, failed, disabled = false
           );
         })}
       </div>
-      {failed && (
-        <p className={styles.fault} role="status">
-          {SAMPLE.failed}
-        </p>
-      )}
+      {failed && <SampleFault />}
     </section>
   );
 }

@@ -61,6 +61,9 @@ const stills = createStillQueue({
 
 const FILL: CSSProperties = { display: 'block', width: '100%', height: '100%', objectFit: 'cover' };
 
+/** Where a video shows what it is about: many begin in black. */
+export const TELLING_SHARE = 0.1;
+
 export interface VideoStillProps {
   src: string;
   /** Seconds of the video. */

@@ -15,7 +15,7 @@ import { FlowBar } from '../intake/flow-bar.tsx';
 import { Button } from '../kit/button.tsx';
 import { Select } from '../kit/fields.tsx';
 import { useNow } from '../kit/use-now.ts';
-import { VideoStill } from '../kit/video-still.tsx';
+import { TELLING_SHARE, VideoStill } from '../kit/video-still.tsx';
 import { FailChoices } from './fail-choices.tsx';
 import styles from './prepare.module.css';
 import { ProgressPicture } from './progress-picture.tsx';
@@ -170,18 +170,23 @@ function Work({ project, state, children }: WorkProps) {
         <p>{isModel ? MODEL.why : PREPARE.leave}</p>
       </header>
       <div className={styles.picture}>
-        {source && <VideoStill src={source.playbackUrl} at={Math.max(0.1, share) * source.durationSeconds} />}
+        {source && (
+          <VideoStill
+            src={source.playbackUrl}
+            at={(isModel ? TELLING_SHARE : Math.max(TELLING_SHARE, share)) * source.durationSeconds}
+          />
+        )}
         {!isModel && lines.length > 0 && <span className={styles.caption}>{lines.at(-1)}</span>}
       </div>
       <div className={styles.progress}>
         <ProgressPicture view={view} percent={percent} />
         <p className="figures">
-          <strong>{percent !== null && `${percent}%`}</strong>
+          {percent !== null && <strong>{percent}%</strong>}
           <span>{phase}</span>
           <span>{left}</span>
         </p>
       </div>
-      {!isModel && <Heard lines={lines} />}
+      {!isModel && !isWaiting && <Heard lines={lines} />}
       <footer className={styles.actions}>{children}</footer>
     </section>
   );

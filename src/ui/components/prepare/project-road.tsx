@@ -3,6 +3,7 @@ import { PICK } from '../../copy/ko-pick.ts';
 import { PREPARE } from '../../copy/ko-prepare.ts';
 import { reasonText } from '../../copy/ko-reasons.ts';
 import { editor, useEditor } from '../../state/editor-store.ts';
+import { noteTaken } from '../../state/job-store.ts';
 import { ownClipCommands, type PickedClips, proposalsOf } from '../../state/pick.ts';
 import { forgetPreparation } from '../../state/preparation.ts';
 import type { ProjectSaver } from '../../state/project-saver.ts';
@@ -52,10 +53,15 @@ function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
     if (isSaved && first) onEdit(first);
   };
   const own = () => void edit(ownClipCommands(project));
+  /** The home screen reads its list from the disk, too. */
+  const leave = async () => {
+    await saver.flush();
+    onHome();
+  };
   return (
     <>
       {project.transcript ? (
-        <PickScreen project={project} session={session} onClips={edit} onHome={onHome} />
+        <PickScreen project={project} session={session} onClips={edit} onHome={leave} />
       ) : (
         <PrepareScreen
           project={project}
@@ -63,11 +69,12 @@ function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
             editor.dispatch({ type: 'set-transcript', transcript, entries: [...entries] });
             forgetPreparation(project.id);
             // Until it is on the disk, the core keeps it, too.
-            if (await saver.flush())
-              await qxDesktop!.held.drop({ projectId: project.id, kind: 'transcript' });
+            if (!(await saver.flush())) return;
+            await qxDesktop!.held.drop({ projectId: project.id, kind: 'transcript' });
+            noteTaken(project.id);
           }}
           onSkip={own}
-          onHome={onHome}
+          onHome={leave}
         />
       )}
       {isUnsaved && <Toast text={PICK.unsaved} tone="fail" />}

@@ -1,0 +1,46 @@
+import { expect, test, vi } from 'vitest';
+import { createSignInGate } from './sign-in-gate.ts';
+
+function setUp(answer: unknown, stored: string | null = null) {
+  const storage = { getItem: () => stored, setItem: vi.fn() };
+  const getState = vi.fn(async () => answer);
+  return { getState, storage, gate: createSignInGate({ getState, storage }), action: vi.fn() };
+}
+const guest = { signedIn: false, email: null, loginConfigured: true, recommendConfigured: true };
+
+test('it asks only where somebody could sign in and has not chosen to go without', async () => {
+  const cases: [answer: unknown, stored: string | null, asks: boolean][] = [
+    [guest, null, true],
+    [null, null, true],
+    [guest, '1', false],
+    [{ ...guest, signedIn: true, email: 'a@b.kr' }, null, false],
+    [{ ...guest, loginConfigured: false }, null, false],
+  ];
+  for (const [answer, stored, asks] of cases) {
+    const { gate, action } = setUp(answer, stored);
+    await gate.run(action, 'local');
+    expect([gate.get().prompt !== null, action.mock.calls.length]).toEqual(asks ? [true, 0] : [false, 1]);
+  }
+});
+
+test('one action waits at a time, and runs once the question is answered', async () => {
+  const { gate, getState, storage, action } = setUp(guest);
+  const other = vi.fn();
+  await Promise.all([gate.run(action, 'local'), gate.run(other, 'local')]);
+  gate.complete({ ...guest, signedIn: true, recommendConfigured: false });
+  expect(gate.get().prompt).toMatchObject({ signedIn: true });
+  gate.withoutAi();
+  expect([action, other].map((each) => each.mock.calls.length)).toEqual([1, 0]);
+  expect(storage.setItem).toHaveBeenCalled();
+  await gate.run(other, 'local');
+  expect(other).toHaveBeenCalledTimes(1);
+  expect(getState).toHaveBeenCalledTimes(1);
+});
+
+test('an answer after the screen has gone starts nothing', async () => {
+  const { gate, action } = setUp({ ...guest, signedIn: true });
+  const run = gate.run(action, 'local');
+  gate.end();
+  await run;
+  expect(action).not.toHaveBeenCalled();
+});
