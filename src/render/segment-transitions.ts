@@ -138,9 +138,14 @@ export function buildSegmentTransitionFilter(
   const parts: string[] = [];
   if (step.in === 'zoom') {
     const seconds = decimalText(milliseconds(ZOOM_SECONDS * stretch));
-    const factor = `(1+${ZOOM_AMOUNT}*max(0,1-t/${seconds}))`;
-    // The size changes with every frame, so it is cropped back, and the pixels stay square for the join.
-    parts.push(`scale=w='iw*${factor}':h='ih*${factor}':eval=frame`, `crop=${width}:${height}`, 'setsar=1');
+    const growth = `${ZOOM_AMOUNT}*max(0,1-t/${seconds})`;
+    // The size changes with every frame, so it is cropped back, and the pixels stay square for the join. Left to
+    // itself the crop would keep the place that was the middle of the first frame.
+    parts.push(
+      `scale=w='iw*(1+${growth})':h='ih*(1+${growth})':eval=frame`,
+      `crop=${width}:${height}:'${width / 2}*${growth}':'${height / 2}*${growth}'`,
+      'setsar=1',
+    );
   }
   if (step.in === 'fade') {
     parts.push(`fade=t=in:st=0:d=${decimalText(milliseconds(FADE_HALF_SECONDS * stretch))}`);

@@ -177,6 +177,12 @@ export function withDualTop<Dual extends DualFrame | null | undefined>(
   return dual && top ? { ...dual, top } : dual;
 }
 
+/** How high the two cells are; null when the frame has no room for them. Odd heights don't exist in 4:2:0. */
+export function dualHeights(height: number, dual: DualFrame): { top: number; bottom: number } | null {
+  const top = Math.max(2, Math.round((height * splitOf(dual)) / 2) * 2);
+  return height - top < 2 ? null : { top, bottom: height - top };
+}
+
 /** Draws one source in two cells; null when the frame has no room for them. */
 export function buildDualFrameChain(
   source: string,
@@ -193,14 +199,12 @@ export function buildDualFrameChain(
     const framing = soloFraming(dual[focus], { split, cell: focus, sourceAspect, targetAspect });
     return `${source},${framedFill(width, height, framing)}${toneFilter}`;
   }
-  // Odd heights don't exist in 4:2:0.
-  const topHeight = Math.max(2, Math.round((height * split) / 2) * 2);
-  const bottomHeight = height - topHeight;
-  if (bottomHeight < 2) return null;
+  const heights = dualHeights(height, dual);
+  if (!heights) return null;
   return [
     `${source},split=2[d0][d1]`,
-    `[d0]${framedFill(width, topHeight, dual.top ?? {})}[d0o]`,
-    `[d1]${framedFill(width, bottomHeight, dual.bottom ?? {})}[d1o]`,
+    `[d0]${framedFill(width, heights.top, dual.top ?? {})}[d0o]`,
+    `[d1]${framedFill(width, heights.bottom, dual.bottom ?? {})}[d1o]`,
     `[d0o][d1o]vstack=inputs=2${toneFilter}`,
   ].join(';');
 }
