@@ -56,7 +56,8 @@ export function transitionSeconds(cut: TransitionCut, speed = 1): number {
     : DRAWN_SECONDS[kind] * scale;
 }
 
-function stateIn(
+/** As `transitionAt`, in a cut that is known: a clip may show the same moment twice. */
+export function stateIn(
   cuts: readonly TransitionCut[],
   place: number,
   time: SourceSeconds,

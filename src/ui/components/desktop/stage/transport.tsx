@@ -1,0 +1,55 @@
+import { Pause, Play } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { clockText } from '../../../../shared/chapters.ts';
+import { clipSpeed } from '../../../../shared/project-types.ts';
+import { CONTROL_NAMES } from '../../../copy/ko-editor.ts';
+import { editor, useClip } from '../../../state/editor-store.ts';
+import { playhead, usePlayhead } from '../../../state/playhead.ts';
+import { actions, keyOf, useControlWhy } from '../workspace-actions.ts';
+import styles from './transport.module.css';
+
+/** Where the clip plays, to a tenth of a second. It writes into the page by itself: nothing draws again for it. */
+function Clock() {
+  const now = useRef<HTMLElement>(null);
+  const length = usePlayhead((head) => head.length);
+  useEffect(() => {
+    const write = () => {
+      const { seconds } = playhead.get();
+      const tenths = Math.floor(seconds * 10 + 1e-6);
+      const text = `${clockText(Math.floor(tenths / 10))}.${tenths % 10}`;
+      if (now.current && now.current.textContent !== text) now.current.textContent = text;
+    };
+    write();
+    return playhead.subscribe(write);
+  }, []);
+  return (
+    <span className={`figures ${styles.clock}`}>
+      <strong ref={now} /> / {clockText(length)}
+    </span>
+  );
+}
+
+export function Transport() {
+  const isPlaying = usePlayhead((head) => head.playing);
+  const speed = clipSpeed(useClip());
+  const why = useControlWhy('play');
+  const name = isPlaying ? CONTROL_NAMES.stop : CONTROL_NAMES.play;
+  return (
+    <div className={styles.transport}>
+      <Clock />
+      <button
+        type="button"
+        className={styles.play}
+        aria-label={name}
+        aria-disabled={why ? true : undefined}
+        title={why ?? `${name} (${keyOf('toggle-play')})`}
+        onClick={() => actions.run('toggle-play')}
+      >
+        {isPlaying ? <Pause size={18} /> : <Play size={18} />}
+      </button>
+      <button type="button" className={styles.speed} onClick={() => editor.openTab('speed')}>
+        {speed}배
+      </button>
+    </div>
+  );
+}
