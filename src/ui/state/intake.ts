@@ -10,6 +10,7 @@ import type { TranscribeSection } from '../../transcribe/types.ts';
 import { LINK_HINTS } from '../copy/ko-intake.ts';
 import { dictionaryPrompt, readDictionary } from './dictionary-prompt.ts';
 import { type IntakeFile, projectFromSample, projectFromSource } from './new-project.ts';
+import { createPace } from './pace.ts';
 import { SAMPLES } from './samples.ts';
 import { isYouTubeVideoLink, type LinkFrom } from './source-links.ts';
 import { createStore } from './store.ts';
@@ -42,6 +43,8 @@ export interface IntakeState {
   section: TranscribeSection | null;
   progress: DownloadProgress | null;
   startedAt: number | null;
+  /** When it will be here at the pace so far, in milliseconds of the clock. */
+  endsAt: number | null;
 }
 
 type IntakeBridge = Pick<QxDesktop, 'sample' | 'project' | 'shorts'>;
@@ -62,7 +65,7 @@ export interface IntakeOptions {
 export type Intake = ReturnType<typeof createIntake>;
 
 const CLEARED = { failure: null, fileFault: null, sampleFailed: false, stopped: false } as const;
-const AT_REST = { busy: false, coming: null, progress: null, startedAt: null } as const;
+const AT_REST = { busy: false, coming: null, progress: null, startedAt: null, endsAt: null } as const;
 
 /** The core's own sentence when it wrote one for the user; whatever else it says is not for people. */
 const SENTENCE = /^[가-힣].*요\.$/;
@@ -102,7 +105,11 @@ export function createIntake(options: IntakeOptions) {
     if (!own || !isFree()) return;
     isStopped = false;
     store.set({ ...CLEARED, busy, startedAt: now() });
-    const unsubscribe = own.shorts.onDownloadProgress((progress) => store.set({ progress }));
+    const pace = createPace(now);
+    const unsubscribe = own.shorts.onDownloadProgress((progress) => {
+      const { receivedBytes: done, totalBytes: of } = progress;
+      store.set({ progress, endsAt: done !== null && of ? pace({ done, of }) : null });
+    });
     try {
       await work(own);
     } finally {

@@ -5,13 +5,9 @@ import type { FailCode } from '../../shared/fail-codes.ts';
 import type { Project, Transcript } from '../../shared/project-types.ts';
 import type { TranscribeJob, TranscribeLanguage, TranscribeState } from '../../transcribe/types.ts';
 import { type DictionaryPair, dictionaryPrompt } from './dictionary-prompt.ts';
+import { type Amount, createPace } from './pace.ts';
 import { appendHeard, type ChunkTexts, collectChunkTexts } from './prepare.ts';
 import { createStore } from './store.ts';
-
-export interface Amount {
-  done: number;
-  of: number;
-}
 
 export interface PreparationState {
   /** "idle": nothing was asked for yet. */
@@ -46,23 +42,6 @@ const NOTHING: PreparationState = {
 };
 
 const STOPPED: PreparationState = { ...NOTHING, step: 'stopped' };
-
-/** So much has to be done before its pace tells anything. */
-const KNOWN_SHARE = 0.02;
-
-/** Reckons from the first amount that it is told. */
-export function createPace(now: () => number) {
-  let first: { at: number; done: number } | null = null;
-  let last: { done: number; endsAt: number | null } = { done: -1, endsAt: null };
-  return ({ done, of }: Amount): number | null => {
-    if (!first || done < first.done) first = { at: now(), done };
-    if (done === last.done) return last.endsAt;
-    const share = (done - first.done) / (of - first.done);
-    const endsAt = share >= KNOWN_SHARE ? first.at + (now() - first.at) / share : null;
-    last = { done, endsAt };
-    return endsAt;
-  };
-}
 
 type PreparationBridge = Pick<QxDesktop, 'transcribe'>;
 

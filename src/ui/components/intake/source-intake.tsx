@@ -105,14 +105,15 @@ function HintLine({ state }: { state: IntakeState }) {
 }
 
 function Coming({ state, onStop }: { state: IntakeState; onStop: () => void }) {
-  const { busy, coming, progress, startedAt } = state;
+  const { busy, coming, progress, startedAt, endsAt } = state;
   const now = useNow(1000);
   const { percent = null, receivedBytes, totalBytes, etaSeconds } = progress ?? {};
   const isRead = busy === 'file' && (percent === null || percent >= 100);
   const title = busy === 'download' ? INTAKE.downloading : INTAKE.taking(coming ?? '');
   const sizes = totalBytes && `${sizeText(receivedBytes ?? 0)} / ${sizeText(totalBytes)}`;
-  const time = etaSeconds
-    ? INTAKE.left(etaSeconds)
+  const left = etaSeconds ?? (endsAt !== null && endsAt > now ? (endsAt - now) / 1000 : null);
+  const time = left
+    ? INTAKE.left(left)
     : busy === 'download' && startedAt && INTAKE.elapsed(clockText((now - startedAt) / 1000));
   return (
     <div className={styles.coming} role="status">
