@@ -13,7 +13,9 @@ import {
 } from 'react';
 import { SCRIPT_TEXTS } from '../../../copy/ko-script.ts';
 import { useEditor } from '../../../state/editor-store.ts';
-import { playhead } from '../../../state/playhead.ts';
+import { lengthOf, playhead } from '../../../state/playhead.ts';
+import { useStore } from '../../../state/store.ts';
+import { classes } from '../../kit/classes.ts';
 import { PanelState } from '../../kit/panel.tsx';
 import { startDrag } from '../timeline/drag.ts';
 import { useCuts } from '../timeline/timeline-store.ts';
@@ -26,9 +28,10 @@ import { scriptKey } from './script/script-keys.ts';
 import { ScriptRowView } from './script/script-row.tsx';
 import { script } from './script/script-store.ts';
 import { useScriptRows } from './script/script-view.ts';
-import { useHeardRow } from './script/use-heard-row.ts';
+import { rowOf, useHeardRow } from './script/use-heard-row.ts';
 
 const ROW_PX = 34;
+const HOUR_SECONDS = 3600;
 
 /** What is said in the clip; the text is where one cuts. */
 export function ScriptPanel() {
@@ -51,13 +54,23 @@ export function ScriptPanel() {
     getItemKey: (index) => rows[index]!.key,
     overscan: 6,
   });
-  const reveal = useCallback((row: number) => list.scrollToIndex(row, { align: 'center' }), [list]);
+  const reveal = useCallback(
+    (row: number, behavior?: 'smooth') => list.scrollToIndex(row, { align: 'center', behavior }),
+    [list],
+  );
   useHeardRow({ rows, parts, view, marker, reveal });
 
   // Numbers of tokens mean something else after an edit.
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each new list
   useEffect(() => script.set({ pick: null }), [parts]);
   useEffect(() => () => script.set({ pick: null, edit: null }), []);
+
+  // A line that is opened from elsewhere may be far away.
+  const typed = useStore(script, (state) => state.edit?.captionId);
+  useEffect(() => {
+    const row = typed ? rowOf(rows, typed) : -1;
+    if (row >= 0) list.scrollToIndex(row);
+  }, [typed, rows, list]);
 
   const look = (text: string) => {
     setQuery(text);
@@ -137,7 +150,10 @@ export function ScriptPanel() {
         onKeyDown={onKeyDown}
       >
         <div ref={marker} className={styles.marker} />
-        <div className={styles.list} style={{ height: list.getTotalSize() }}>
+        <div
+          className={classes(styles.list, lengthOf(clip) >= HOUR_SECONDS && styles.long)}
+          style={{ height: list.getTotalSize() }}
+        >
           {list.getVirtualItems().map(({ key, index, start }) => {
             const row = rows[index]!;
             return (

@@ -7,6 +7,9 @@ import styles from './timeline.module.css';
 import { heard } from './timeline-store.ts';
 import type { Scale } from './use-scale.ts';
 
+/** Of a narrower one only a piece of a letter would be seen. */
+const READABLE_PX = 28;
+
 export interface CaptionLaneProps {
   lines: readonly PlayedLine[];
   scale: Scale;
@@ -57,12 +60,13 @@ const CaptionBlock = memo(function CaptionBlock({
       <button
         type="button"
         className={classes(styles.caption, !isShown && styles.hidden, isHeard && styles.heard)}
+        aria-label={text}
         title={isShown ? text : `${TIMELINE_TEXTS.hidden}: ${text}`}
         onPointerDown={(event) => event.stopPropagation()}
         onClick={() => onPick(id)}
         onDoubleClick={() => onOpen(id)}
       >
-        {text}
+        {width >= READABLE_PX && text}
       </button>
     </li>
   );

@@ -32,13 +32,15 @@ export interface CutBlockProps extends CutHandlers {
   /** Pixels for each second of the source. */
   pxPerSecond: number;
   picked: boolean;
+  /** The clip shows a part of it elsewhere too. */
+  isShownAgain: boolean;
   rotate: Rotation;
 }
 
 export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
-  const { cut, place, left, width, picked, onPress, onKey } = props;
-  const { sourceStart, sourceEnd, speed, repeat } = cut;
-  const length = `${fixedText(width === 0 ? 0 : sourceEnd - sourceStart, 1)}초`;
+  const { cut, place, left, width, picked, isShownAgain, onPress, onKey } = props;
+  const { sourceStart, sourceEnd, speed } = cut;
+  const length = `${fixedText(sourceEnd - sourceStart, 1)}초`;
   return (
     <li
       className={classes(styles.cut, picked && styles.picked)}
@@ -50,14 +52,14 @@ export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
         className={styles.cutBody}
         aria-label={CUT_TEXTS.cut(place, length)}
         aria-pressed={picked}
-        title={CUT_TEXTS.move}
+        title={picked ? CUT_TEXTS.move : undefined}
         onPointerDown={(event) => onPress(event, cut)}
         onKeyDown={(event) => onKey(event, cut)}
       >
         <Film {...props} />
         <span className={styles.marks}>
           {speed !== undefined && <span className="figures">{CUT_TEXTS.speed(speed)}</span>}
-          {repeat && <span>{CUT_TEXTS.repeat}</span>}
+          {isShownAgain && <span>{CUT_TEXTS.repeat}</span>}
         </span>
       </button>
       <EdgeHandle edge="start" {...props} />

@@ -1,5 +1,6 @@
 import { type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { clamp } from '../../../../shared/numbers.ts';
+import type { Clip, Segment } from '../../../../shared/project-types.ts';
 import { OFF_TEXTS } from '../../../copy/ko-editor.ts';
 import { PAUSE_TEXTS, TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
 import { type AxisSpan, type TimelineAxis, timelineAxis } from '../../../state/clip-clocks.ts';
@@ -11,6 +12,8 @@ import { playhead, secondsOf } from '../../../state/playhead.ts';
 import type { SourceStretch } from '../../../state/script-cuts.ts';
 import { useStore } from '../../../state/store.ts';
 import type { TimelineView } from '../../../state/trim-drag.ts';
+import { classes } from '../../kit/classes.ts';
+import { script } from '../panels/script/script-store.ts';
 import { actions, pauses, usePauses } from '../workspace-actions.ts';
 import { CaptionLane } from './caption-lane.tsx';
 import { CutBlock } from './cut-block.tsx';
@@ -33,6 +36,7 @@ export function Timeline() {
   const clip = useCuts();
   const sourceSeconds = useEditor((state) => state.project.source?.durationSeconds ?? 0);
   const cutId = useEditor((state) => state.cutId);
+  const cutsLocked = useEditor((state) => state.cutsLocked);
   const [view, setView] = useState<TimelineView>('output');
   const [snap, setSnap] = useState(true);
   const axis = useMemo(() => timelineAxis(clip, view), [clip, view]);
@@ -80,6 +84,12 @@ export function Timeline() {
     playhead.seek(secondsOf(clip, { sourceSeconds: cut.sourceStart + line.fromSeconds, segmentId: cut.id }));
   }, []);
 
+  const typeInto = useCallback((captionId: string) => {
+    playhead.pause();
+    editor.openTab('script');
+    script.set({ pick: null, edit: { captionId } });
+  }, []);
+
   const isSeen = ({ axisStart, axisEnd }: AxisSpan) => axisEnd > scale.from && axisStart < scale.to;
   return (
     <>
@@ -105,7 +115,7 @@ export function Timeline() {
           onPointerDown={scrub}
         >
           <Ruler scale={scale} end={end} />
-          <div className={styles.cuts}>
+          <div className={classes(styles.cuts, cutsLocked && styles.locked)}>
             <ol>
               {axis.spans.map((span, place) => {
                 const cut = clip.segments[place]!;
@@ -123,6 +133,7 @@ export function Timeline() {
                     seenTo={clamp(scale.to * pxPerSecond - left, 0, width)}
                     pxPerSecond={pxPerSecond / span.rate}
                     picked={cut.id === cutId}
+                    isShownAgain={cut.repeat === true && overlapsOther(clip, cut)}
                     rotate={clip.design.rotate ?? 0}
                     {...handlers}
                   />
@@ -131,7 +142,7 @@ export function Timeline() {
             </ol>
             <Pauses axis={axis} scale={scale} />
           </div>
-          <CaptionLane lines={lines} scale={scale} onPick={goToLine} onOpen={goToLine} />
+          <CaptionLane lines={lines} scale={scale} onPick={goToLine} onOpen={typeInto} />
           <Preparation />
           <DropLine />
           <HoverLine scroller={scroller} pxPerSecond={pxPerSecond} end={end} />
@@ -142,6 +153,12 @@ export function Timeline() {
     </>
   );
 }
+
+/** A cut that was once dragged over another one may have left it again. */
+const overlapsOther = ({ segments }: Clip, cut: Segment) =>
+  segments.some(
+    (other) => other !== cut && other.sourceStart < cut.sourceEnd && other.sourceEnd > cut.sourceStart,
+  );
 
 /** The parts of a stretch of the source that the axis shows. */
 function partsOn({ spans }: TimelineAxis, { from, to }: SourceStretch): { start: number; end: number }[] {

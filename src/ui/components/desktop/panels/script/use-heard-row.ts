@@ -11,7 +11,16 @@ export interface HeardRowOptions {
   view: RefObject<HTMLElement | null>;
   marker: RefObject<HTMLElement | null>;
   /** Brings a row into view, wherever it is. */
-  reveal: (row: number) => void;
+  reveal: (row: number, behavior?: 'smooth') => void;
+}
+
+/** The row that shows a line; -1 when none does. */
+export function rowOf(rows: readonly ScriptRow[], captionId: string | null): number {
+  return rows.findIndex(
+    (row) =>
+      row.kind === 'line' &&
+      row.parts.some((part) => part.kind === 'said' && part.caption.captionId === captionId),
+  );
 }
 
 /** The token that is heard; -1 between the lines. */
@@ -27,18 +36,14 @@ function heardToken(parts: readonly SaidPart[]): number {
 /** The mark follows the voice, and the script follows the mark for as long as the user looks at it. */
 export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptions): void {
   const holder = useRef<{ last: MarkerBox | null }>({ last: null });
+  /** The script opens where the clip stands. */
+  const isOpened = useRef(false);
   // Rows were drawn anew, scrolled in or out, or have another height.
   useLayoutEffect(() =>
     moveWordMarker(view.current, marker.current, heardToken(parts), holder.current, true),
   );
 
   useEffect(() => {
-    const rowOf = (captionId: string | null) =>
-      rows.findIndex(
-        (row) =>
-          row.kind === 'line' &&
-          row.parts.some((part) => part.kind === 'said' && part.caption.captionId === captionId),
-      );
     let { captionId } = heard.get();
     let { jumps } = playhead.get();
     const isSeen = (row: number) => {
@@ -46,6 +51,9 @@ export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptio
       const own = view.current!.querySelector(`[data-index="${row}"]`)?.getBoundingClientRect();
       return own !== undefined && own.top >= frame.top && own.bottom <= frame.bottom;
     };
+    const first = rowOf(rows, captionId);
+    if (!isOpened.current && first >= 0 && !isSeen(first)) reveal(first);
+    isOpened.current = true;
     const follow = () => {
       const now = heard.get();
       const { jumps: next, playing } = playhead.get();
@@ -56,10 +64,11 @@ export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptio
       jumps = next;
       if (now.captionId === null) return;
       captionId = now.captionId;
-      const row = rowOf(captionId);
+      const row = rowOf(rows, captionId);
       if (row < 0 || isSeen(row)) return;
       // Whoever has scrolled away from the voice reads something else.
-      if (jumped || (playing && isSeen(rowOf(before)))) reveal(row);
+      if (jumped) reveal(row);
+      else if (playing && isSeen(rowOf(rows, before))) reveal(row, 'smooth');
     };
     return heard.subscribe(follow);
   }, [rows, parts, view, marker, reveal]);
