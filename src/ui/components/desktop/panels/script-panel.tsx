@@ -11,8 +11,10 @@ import {
   useRef,
   useState,
 } from 'react';
+import { same } from '../../../../shared/fields.ts';
 import { SCRIPT_TEXTS } from '../../../copy/ko-script.ts';
 import { useEditor } from '../../../state/editor-store.ts';
+import type { PauseBand } from '../../../state/pause-batch.ts';
 import { lengthOf, playhead } from '../../../state/playhead.ts';
 import { useStore } from '../../../state/store.ts';
 import { classes } from '../../kit/classes.ts';
@@ -38,8 +40,7 @@ export function ScriptPanel() {
   // While an edge is dragged on the timeline the script may come a moment later.
   const clip = useDeferredValue(useCuts());
   const transcript = useEditor((state) => state.project.transcript);
-  const bands = useDeferredValue(usePauses((state) => state.bands));
-  const bandAfter = useMemo(() => new Map(bands.map((band) => [band.afterWord, band])), [bands]);
+  const bandAfter = useBands();
   const [query, setQuery] = useState('');
   const [place, setPlace] = useState(0);
   const { rows, found, open } = useScriptRows(clip, transcript, query);
@@ -189,6 +190,15 @@ export function ScriptPanel() {
       </section>
     </div>
   );
+}
+
+/** The pauses by the word before each. They are measured anew with every edit, and mostly come out as they were. */
+function useBands(): ReadonlyMap<number, PauseBand> {
+  const bands = useDeferredValue(usePauses((state) => state.bands));
+  const kept = useRef(bands);
+  if (!same(kept.current, bands)) kept.current = bands;
+  const { current } = kept;
+  return useMemo(() => new Map(current.map((band) => [band.afterWord, band])), [current]);
 }
 
 /** The word at a place of the page; in the room beside a line its nearest one. */

@@ -1,5 +1,5 @@
 import { Film, Lock, LockOpen, Magnet, Minus, Plus, UnfoldHorizontal } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { clockText } from '../../../../shared/chapters.ts';
 import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '../../../../shared/editor-limits.ts';
 import { CONTROL_NAMES } from '../../../copy/ko-editor.ts';
@@ -7,6 +7,7 @@ import { TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
 import { editor, useEditor } from '../../../state/editor-store.ts';
 import type { EditorAction } from '../../../state/keys.ts';
 import { usePlayhead } from '../../../state/playhead.ts';
+import type { TimelineView } from '../../../state/trim-drag.ts';
 import { Button, IconButton } from '../../kit/button.tsx';
 import { Slider } from '../../kit/fields.tsx';
 import { Key } from '../../kit/panel.tsx';
@@ -42,20 +43,25 @@ function PauseTool() {
   );
 }
 
+/** Changes with every move of an edge. */
+function Length({ cutCount }: { cutCount: number }) {
+  const length = usePlayhead((state) => clockText(state.length));
+  return <span className={styles.count}>{TIMELINE_TEXTS.cuts(cutCount, length)}</span>;
+}
+
 export interface TimelineToolsProps {
   cutCount: number;
   snap: boolean;
   onSnap: (snap: boolean) => void;
-  isSourceView: boolean;
-  onSourceView: (isSourceView: boolean) => void;
+  view: TimelineView;
+  onView: (view: TimelineView) => void;
   pxPerSecond: number;
   onZoom: (factor: number) => void;
 }
 
-export function TimelineTools(props: TimelineToolsProps) {
-  const { cutCount, snap, onSnap, isSourceView, onSourceView, pxPerSecond, onZoom } = props;
+export const TimelineTools = memo(function TimelineTools(props: TimelineToolsProps) {
+  const { cutCount, snap, onSnap, view, onView, pxPerSecond, onZoom } = props;
   const cutsLocked = useEditor((state) => state.cutsLocked);
-  const length = usePlayhead((state) => state.length);
   return (
     <div className={styles.tools} role="toolbar" aria-label={TIMELINE_TEXTS.tools}>
       <Tool action="split">{CONTROL_NAMES.splitCut}</Tool>
@@ -64,7 +70,7 @@ export function TimelineTools(props: TimelineToolsProps) {
       <Tool action="remove">{CONTROL_NAMES.removePick}</Tool>
       <span className={styles.divider} />
       <PauseTool />
-      <span className={styles.count}>{TIMELINE_TEXTS.cuts(cutCount, clockText(length))}</span>
+      <Length cutCount={cutCount} />
       <span className={styles.divider} />
       <IconButton
         icon={cutsLocked ? <Lock size={15} /> : <LockOpen size={15} />}
@@ -81,8 +87,8 @@ export function TimelineTools(props: TimelineToolsProps) {
       <IconButton
         icon={<Film size={15} />}
         label={TIMELINE_TEXTS.sourceView}
-        pressed={isSourceView}
-        onClick={() => onSourceView(!isSourceView)}
+        pressed={view === 'source'}
+        onClick={() => onView(view === 'source' ? 'output' : 'source')}
       />
       <span className={styles.divider} />
       <IconButton
@@ -111,4 +117,4 @@ export function TimelineTools(props: TimelineToolsProps) {
       />
     </div>
   );
-}
+});

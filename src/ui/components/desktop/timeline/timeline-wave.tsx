@@ -3,6 +3,9 @@ import type { Waveform } from '../../../../subtitles/media-timeline.ts';
 import type { Zoom } from '../../../state/timeline-layout.ts';
 import styles from './timeline.module.css';
 
+/** Asking the page's styles for it would lay the page out anew with every move of an edge. */
+const COLOUR = '#7d848d';
+
 export interface TimelineWaveProps {
   waveform: Waveform | null;
   /** In seconds of the source. */
@@ -36,7 +39,7 @@ export function TimelineWave({ waveform, zoom, height, scrollLeftPx, viewportPx 
     const pen = element.getContext('2d');
     if (!pen || !waveform || !(waveform.binSeconds > 0)) return;
     pen.scale(density, density);
-    pen.fillStyle = getComputedStyle(element).color;
+    pen.fillStyle = COLOUR;
     // On whole pixels of the source's own curve, so that it doesn't shimmer while an edge is dragged.
     const first = Math.floor(scrollLeftPx);
     for (let column = first; column < scrollLeftPx + width; column++) {

@@ -97,8 +97,8 @@ export function Timeline() {
         cutCount={clip.segments.length}
         snap={snap}
         onSnap={setSnap}
-        isSourceView={view === 'source'}
-        onSourceView={(isSource) => setView(isSource ? 'source' : 'output')}
+        view={view}
+        onView={setView}
         pxPerSecond={pxPerSecond}
         onZoom={zoomBy}
       />

@@ -93,7 +93,6 @@ function Said({ clipId, part, transcript, bands, query, onEdited }: ScriptRowPro
   const { captionId } = caption;
   const picked = usePickedIn(first, count);
   const edit = useStore(script, ({ edit }) => (edit?.captionId === captionId ? edit : null));
-  const off = usePauses((state) => state.off);
   if (edit) {
     const close = (next?: 1 | -1) => onEdited(captionId, next);
     return <LineField clipId={clipId} caption={caption} cursor={edit.cursor} onClose={close} />;
@@ -119,19 +118,24 @@ function Said({ clipId, part, transcript, bands, query, onEdited }: ScriptRowPro
         >
           {text}
         </span>{' '}
-        {band && (
-          <ScriptPausePill
-            band={band}
-            seconds={band.pauseSeconds}
-            off={off.has(band.key)}
-            lockOf={pauseLock}
-            onToggle={pauses.toggle}
-            onShorten={shortenPause}
-          />
-        )}
+        {band && <Pause band={band} />}
       </Fragment>
     );
   });
+}
+
+function Pause({ band }: { band: PauseBand }) {
+  const off = usePauses((state) => state.off.has(band.key));
+  return (
+    <ScriptPausePill
+      band={band}
+      seconds={band.pauseSeconds}
+      off={off}
+      lockOf={pauseLock}
+      onToggle={pauses.toggle}
+      onShorten={shortenPause}
+    />
+  );
 }
 
 /** Words that the clip leaves out. A press brings them back. */
