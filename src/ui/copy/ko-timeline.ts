@@ -14,6 +14,7 @@ export const TIMELINE_TEXTS = {
   playhead: '재생 위치',
   caption: '자막',
   hidden: '숨긴 자막',
+  captionEdge: '끌어서 자막 시간을 바꿔요',
 } as const;
 
 export const CUT_TEXTS = {

@@ -1,7 +1,8 @@
-import { memo } from 'react';
+import { memo, type PointerEvent } from 'react';
 import { TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
 import type { PlayedLine } from '../../../state/played-lines.ts';
 import { useStore } from '../../../state/store.ts';
+import type { Edge } from '../../../state/trim-drag.ts';
 import { classes } from '../../kit/classes.ts';
 import styles from './timeline.module.css';
 import { heard } from './timeline-store.ts';
@@ -10,11 +11,14 @@ import type { Scale } from './use-scale.ts';
 /** Of a narrower one only a piece of a letter would be seen. */
 const READABLE_PX = 28;
 
+const EDGES = ['start', 'end'] as const;
+
 export interface CaptionLaneProps {
   lines: readonly PlayedLine[];
   scale: Scale;
   onPick: (captionId: string) => void;
   onOpen: (captionId: string) => void;
+  onEdgePress: (event: PointerEvent<HTMLElement>, captionId: string, edge: Edge) => void;
 }
 
 /** What is said, under the cuts in which it is. */
@@ -37,7 +41,7 @@ export function CaptionLane({ lines, scale, ...handlers }: CaptionLaneProps) {
   );
 }
 
-interface CaptionBlockProps extends Pick<CaptionLaneProps, 'onPick' | 'onOpen'> {
+interface CaptionBlockProps extends Pick<CaptionLaneProps, 'onPick' | 'onOpen' | 'onEdgePress'> {
   id: string;
   text: string;
   isShown: boolean;
@@ -53,6 +57,7 @@ const CaptionBlock = memo(function CaptionBlock({
   width,
   onPick,
   onOpen,
+  onEdgePress,
 }: CaptionBlockProps) {
   const isHeard = useStore(heard, ({ captionId }) => captionId === id);
   return (
@@ -68,6 +73,15 @@ const CaptionBlock = memo(function CaptionBlock({
       >
         {width >= READABLE_PX && text}
       </button>
+      {width >= READABLE_PX &&
+        EDGES.map((edge) => (
+          <span
+            key={edge}
+            className={classes(styles.captionEdge, styles[edge])}
+            title={TIMELINE_TEXTS.captionEdge}
+            onPointerDown={(event) => onEdgePress(event, id, edge)}
+          />
+        ))}
     </li>
   );
 });

@@ -1,4 +1,4 @@
-import { type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
 import { clamp } from '../../../../shared/numbers.ts';
 import type { Clip, Segment } from '../../../../shared/project-types.ts';
 import { OFF_TEXTS } from '../../../copy/ko-editor.ts';
@@ -8,13 +8,13 @@ import { editor, useEditor } from '../../../state/editor-store.ts';
 import { clipReadyShares } from '../../../state/media-preparation.ts';
 import { bandCut, type PauseBand } from '../../../state/pause-batch.ts';
 import { linesOn } from '../../../state/played-lines.ts';
-import { playhead, secondsOf } from '../../../state/playhead.ts';
+import { playhead } from '../../../state/playhead.ts';
 import type { SourceStretch } from '../../../state/script-cuts.ts';
 import { useStore } from '../../../state/store.ts';
 import type { TimelineView } from '../../../state/trim-drag.ts';
 import { classes } from '../../kit/classes.ts';
-import { script } from '../panels/script/script-store.ts';
 import { actions, pauses, usePauses } from '../workspace-actions.ts';
+import { createCaptionHandlers } from './caption-gestures.ts';
 import { CaptionLane } from './caption-lane.tsx';
 import { CutBlock } from './cut-block.tsx';
 import { createCutHandlers, type GestureFacts, headAt } from './cut-gestures.ts';
@@ -48,7 +48,8 @@ export function Timeline() {
 
   const facts = useRef<GestureFacts>(null!);
   facts.current = { axis, pxPerSecond, snap, scroller: scroller.current!, track: track.current! };
-  const [handlers] = useState(() => createCutHandlers(facts));
+  const [cutHandlers] = useState(() => createCutHandlers(facts));
+  const [captionHandlers] = useState(() => createCaptionHandlers(facts));
 
   useEffect(() => timelineMedia.follow(), []);
   useEffect(
@@ -75,21 +76,6 @@ export function Timeline() {
       onEnd: () => playhead.endDrag(),
     });
   };
-  const goToLine = useCallback((captionId: string) => {
-    const { clip } = editor.get();
-    const cut = clip?.segments.find(({ captions }) => captions.some((line) => line.captionId === captionId));
-    const line = cut?.captions.find((each) => each.captionId === captionId);
-    if (!clip || !cut || !line) return;
-    editor.pick({ captionId, cutId: null, layerId: null, stagePick: null });
-    playhead.seek(secondsOf(clip, { sourceSeconds: cut.sourceStart + line.fromSeconds, segmentId: cut.id }));
-  }, []);
-
-  const typeInto = useCallback((captionId: string) => {
-    playhead.pause();
-    editor.openTab('script');
-    script.set({ pick: null, edit: { captionId } });
-  }, []);
-
   const isSeen = ({ axisStart, axisEnd }: AxisSpan) => axisEnd > scale.from && axisStart < scale.to;
   return (
     <>
@@ -135,14 +121,14 @@ export function Timeline() {
                     picked={cut.id === cutId}
                     isShownAgain={cut.repeat === true && overlapsOther(clip, cut)}
                     rotate={clip.design.rotate ?? 0}
-                    {...handlers}
+                    {...cutHandlers}
                   />
                 );
               })}
             </ol>
             <Pauses axis={axis} scale={scale} />
           </div>
-          <CaptionLane lines={lines} scale={scale} onPick={goToLine} onOpen={typeInto} />
+          <CaptionLane lines={lines} scale={scale} {...captionHandlers} />
           <Preparation />
           <DropLine />
           <HoverLine scroller={scroller} pxPerSecond={pxPerSecond} end={end} />

@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { clamp } from '../../../../shared/numbers.ts';
 import type { TimelineAxis } from '../../../state/clip-clocks.ts';
 import { fitZoom, type Zoom, zoomAround } from '../../../state/timeline-layout.ts';
@@ -79,7 +79,8 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
     scrollNext.current = null;
     look();
   });
-  useEffect(() => {
+  // In the layout step: a timeline that leaves the page shrinks, and must not be measured any more.
+  useLayoutEffect(() => {
     const watcher = new ResizeObserver(() => (isFitted.current ? showAll() : look()));
     watcher.observe(scroller.current!);
     return () => watcher.disconnect();
