@@ -1,4 +1,4 @@
-import { Check } from 'lucide-react';
+import { Check, Film } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { clockText } from '../../../shared/chapters.ts';
 import type {
@@ -109,6 +109,7 @@ function Preview({ source, at, children }: { source: ProjectSource; at: number; 
     <>
       <canvas ref={background} className={styles.background} />
       <span className={styles.picture} style={{ aspectRatio: width && height ? width / height : 16 / 9 }}>
+        <Film size={22} />
         <VideoStill src={source.playbackUrl} at={at + STILL_DELAY_SECONDS} onPainted={paintBackground} />
         {children}
       </span>

@@ -11,6 +11,8 @@ import { CandidateCard } from './candidate-card.tsx';
 import styles from './pick.module.css';
 import { RecommendBand } from './recommend-band.tsx';
 
+const FEW_CARDS = 4;
+
 export interface PickScreenProps {
   project: Project;
   /** Null when nothing was said. */
@@ -83,7 +85,7 @@ export function PickScreen({ project, session, onClips, onHome }: PickScreenProp
               activeKey={active}
               onSpan={show}
             />
-            <ul ref={list} className={styles.cards}>
+            <ul ref={list} className={styles.cards} data-many={candidates.length > FEW_CARDS || undefined}>
               {candidates.map((candidate) => (
                 <CandidateCard
                   key={candidate.id}
