@@ -1,12 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
-import { normalizeProject } from '../../../shared/project-normalize.ts';
-import type { Project } from '../../../shared/project-types.ts';
-import { BAR_TEXTS, OPEN_TEXTS, SAVE_TEXTS, SOURCE_TEXTS } from '../../copy/ko-editor.ts';
+import { BAR_TEXTS, OPEN_TEXTS, SAVE_TEXTS } from '../../copy/ko-editor.ts';
 import { reasonText } from '../../copy/ko-reasons.ts';
-import { panelMemory, rememberPanel } from '../../state/editor-prefs.ts';
+import { rememberPanel } from '../../state/editor-prefs.ts';
 import { editor, useEditor } from '../../state/editor-store.ts';
-import { followClip, playhead } from '../../state/playhead.ts';
-import { createProjectSaver, type ProjectSaver } from '../../state/project-saver.ts';
+import type { ProjectSaver } from '../../state/project-saver.ts';
 import { Button } from '../kit/button.tsx';
 import { PanelState } from '../kit/panel.tsx';
 import { Dialog } from '../kit/popup.tsx';
@@ -19,6 +16,7 @@ import { Stage } from './stage/stage.tsx';
 import { Timeline } from './timeline/timeline.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useEditorKeys } from './use-editor-keys.ts';
+import { useOpenProject } from './use-open-project.ts';
 import { actions, pauses } from './workspace-actions.ts';
 
 export interface DesktopShortsWorkspaceProps {
@@ -26,62 +24,6 @@ export interface DesktopShortsWorkspaceProps {
   /** The clip to begin with; the first one without it. */
   clipId?: string;
   onHome: () => void;
-}
-
-/** `missingPath`: where the project's video should be and isn't. */
-type Opening = { saver: ProjectSaver; missingPath: string | null } | { failure: string } | null;
-
-const PRESSES = ['pointerdown', 'pointerup', 'pointercancel'];
-
-async function writeProject(project: Project): Promise<string | null> {
-  const answer = await qxDesktop!.project.save({ id: project.id, project });
-  return answer.ok ? null : (answer.reason ?? 'failed');
-}
-
-/** The last write of the project that was left. It may be the very one that opens next. */
-let lastWrite: Promise<unknown> = Promise.resolve();
-
-/** Opens a project for as long as the editor is shown, and writes every change of it. */
-export function useOpenProject(projectId: string, clipId: string | undefined): Opening {
-  const [opening, setOpening] = useState<Opening>(null);
-  useEffect(() => {
-    let saver: ProjectSaver | null = null;
-    let isShown = true;
-    let isPressed = false;
-    const notePress = ({ type }: Event) => {
-      isPressed = type === 'pointerdown';
-    };
-    const open = async () => {
-      await lastWrite;
-      const answer = await qxDesktop!.project.load({ id: projectId });
-      if (!isShown) return;
-      if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
-      const project = normalizeProject(answer.project);
-      if (!project) return setOpening({ failure: 'corrupt' });
-      editor.open(project, clipId);
-      editor.openTab(panelMemory(localStorage, projectId)?.tab ?? 'script');
-      saver = createProjectSaver({ editor, write: writeProject, isDragging: () => isPressed });
-      if (answer.sourceStatus === 'changed') editor.say(SOURCE_TEXTS.changed);
-      const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
-      setOpening({ saver, missingPath });
-    };
-    open().catch(() => isShown && setOpening({ failure: 'failed' }));
-    const unfollow = followClip(editor, playhead);
-    const flush = () => void saver?.flush();
-    window.addEventListener('pagehide', flush);
-    for (const name of PRESSES) window.addEventListener(name, notePress, true);
-    return () => {
-      isShown = false;
-      window.removeEventListener('pagehide', flush);
-      for (const name of PRESSES) window.removeEventListener(name, notePress, true);
-      if (saver) lastWrite = saver.end();
-      unfollow();
-      playhead.pause();
-      editor.close();
-      setOpening(null);
-    };
-  }, [projectId, clipId]);
-  return opening;
 }
 
 /** The editor: one open project and one open clip of it. */

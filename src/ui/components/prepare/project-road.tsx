@@ -7,7 +7,7 @@ import { noteTaken } from '../../state/job-store.ts';
 import { ownClipCommands, type PickedClips, proposalsOf } from '../../state/pick.ts';
 import { forgetPreparation } from '../../state/preparation.ts';
 import type { ProjectSaver } from '../../state/project-saver.ts';
-import { useOpenProject } from '../desktop/desktop-shorts-workspace.tsx';
+import { useOpenProject } from '../desktop/use-open-project.ts';
 import { PanelState } from '../kit/panel.tsx';
 import { Toast } from '../kit/popup.tsx';
 import { PickScreen } from '../pick/pick-screen.tsx';
