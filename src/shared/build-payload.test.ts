@@ -87,7 +87,12 @@ test('title, brand, cards and background go where the render looks for them', ()
     { type: 'set-design', clipId, design: { endFade: false, voiceEnhance: 'clean', speed: 1.25 } },
   );
   expect(payload).toMatchObject({
-    title: { mode: 'fixed', line1: '바다', emphasisKeywords: [{ text: '바다' }, { text: '여행' }] },
+    title: {
+      mode: 'fixed',
+      line1: '바다',
+      positionPreset: 'bottom-info',
+      emphasisKeywords: [{ text: '바다' }, { text: '여행' }],
+    },
     emphasisKeywords: [{ text: '바다', color: 'yellow' }],
     textPositionPreset: 'bottom-info',
     titleBackground: 'box',

@@ -243,7 +243,7 @@ function payloadTitle(
   title: TitleBlock,
   emphasisKeywords: PayloadTitle['emphasisKeywords'],
 ): PayloadTitle | undefined {
-  const { mode, fontPreset, background, positionPreset, ...look } = title;
+  const { mode, fontPreset, background, ...look } = title;
   if (mode === 'none' || !(title.line1?.trim() || title.line2?.trim())) return undefined;
   return { mode, ...switchedOn({ ...look, emphasisKeywords }) };
 }
