@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { cleanDesign } from './design-normalize.ts';
-import { type Clip, type Layer, MAX_LAYERS } from './project-types.ts';
+import { type Clip, type HexColor, type Layer, MAX_LAYERS } from './project-types.ts';
 import {
   applyTemplate,
   BUILT_IN_TEMPLATES,
@@ -68,10 +68,16 @@ test('pinned layers last as long as the clip and never push out others', () => {
 });
 
 test('a new brand colour recolours a clip that still looks like its template, and no other', () => {
-  const before = applyTemplate(clip, BUILT_IN_TEMPLATES[1] as Template);
-  const branded = (of: Clip): Clip => ({ ...of, design: { ...of.design, brand: { color: '#00aa55' } } });
+  const variety = BUILT_IN_TEMPLATES.find(({ id }) => id === 'builtin-variety') as Template;
+  const before = applyTemplate(clip, variety);
+  const branded = (of: Clip, color: HexColor = '#00aa55'): Clip => ({
+    ...of,
+    design: { ...of.design, brand: { color } },
+  });
   const recoloured = reapplyBuiltInTemplate(before, branded(before));
   expect(recoloured.design.title?.boxColor).toBe('#00aa55');
+  const unreadable = reapplyBuiltInTemplate(before, branded(before, '#101830'));
+  expect(unreadable.design.title?.boxColor).toBe('yellow');
   const kept = reapplyBuiltInTemplate(before, branded(before), ['title']);
   expect(kept.design.title).toEqual(before.design.title);
   const changed = { ...before, design: { ...before.design, captionScale: 1.3 } };

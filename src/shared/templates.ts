@@ -1,5 +1,6 @@
 // Looks that are put on a clip in one step: what a template is, what applying one keeps of the clip, and those
 // that ship with the application.
+import { BUILT_IN_LOOKS } from './built-in-looks.ts';
 import { joinedLength } from './cut-times.ts';
 import { cappedText } from './design-normalize.ts';
 import { MAX_BRAND_CHARS, MAX_OUTRO_CHARS } from './editor-limits.ts';
@@ -273,84 +274,13 @@ export function builtInTemplate(
 /** The pace of a clip is the user's: a change of looks doesn't reset it. */
 const LOOK_DEFAULTS = without(DESIGN_DEFAULTS as Design, ['speed', 'silenceTrimMode']);
 
-const look = (design: TemplateDesign, title: Partial<TitleBlock>): TemplateDesign => ({
-  ...LOOK_DEFAULTS,
-  ...design,
-  title: { ...TITLE_DEFAULTS, ...title },
-});
-
-/**
- * What ships with the application; a row more is a template more. Each has a layout, a type and a motion of its
- * own. The first that fits wins where a clip is matched to its template, so older ones stay in front.
- */
-export const BUILT_IN_TEMPLATES: readonly Template[] = [
-  // The whole picture on its own blurred ground, quiet type that fades in line by line.
-  builtInTemplate(
-    'clean',
-    '깔끔하게',
-    look(
-      {
-        layout: 'blur-background',
-        captionFontPreset: 'pretendard-bold',
-        captionAnimation: 'fade-in-group',
-        fillCaptionGaps: true,
-      },
-      { fontPreset: 'pretendard-black', positionPreset: 'title-top-caption-bottom' },
+/** What ships with the application. The first that fits wins where a clip is matched to its template. */
+export const BUILT_IN_TEMPLATES: readonly Template[] = BUILT_IN_LOOKS.map(
+  ({ id, name, design, title, ...extras }) =>
+    builtInTemplate(
+      id,
+      name,
+      { ...LOOK_DEFAULTS, ...design, title: { ...TITLE_DEFAULTS, ...title } },
+      extras,
     ),
-    { tag: 'clean', brandSpots: [{ key: 'title.line2Color' }] },
-  ),
-  // The picture fills the frame and jumps closer at every other cut; heavy words bounce in as they are said.
-  builtInTemplate(
-    'variety',
-    '예능처럼',
-    look(
-      {
-        layout: 'top-gradient',
-        faceFollow: 'punch',
-        captionStyle: 'large-bottom',
-        captionFontPreset: 'black-han',
-        captionColor: 'yellow',
-        captionAnimation: 'bounce',
-        captionAnimationColor: 'white',
-        captionOutlines: [{ color: 'ink', width: 8 }],
-        emphasisEffect: { effect: 'focus-lines', color: 'white' },
-      },
-      {
-        fontPreset: 'black-han',
-        size: 'large',
-        line1Color: 'ink',
-        line2Color: 'white',
-        outline: { color: 'ink', width: 8 },
-        background: 'box',
-        boxOn: 'line1',
-        boxColor: 'yellow',
-        positionPreset: 'title-top-caption-bottom',
-      },
-    ),
-    { tag: 'variety', brandSpots: [{ key: 'title.boxColor' }] },
-  ),
-  // A square picture on paper with a serif headline; a highlighter follows the voice.
-  builtInTemplate(
-    'notes',
-    '노트 정리',
-    look(
-      {
-        layout: 'square-title',
-        background: { kind: 'color', color: 'ivory' },
-        captionFontPreset: 'gothic-a1',
-        captionColor: 'ink',
-        captionAnimation: 'highlight-stream',
-        captionAnimationColor: 'yellow',
-      },
-      {
-        fontPreset: 'nanum-myeongjo',
-        size: 'large',
-        align: 'left',
-        line1Color: 'ink',
-        line2Color: '#b4552d',
-        positionPreset: 'title-top-caption-bottom',
-      },
-    ),
-    { tag: 'info', brandSpots: [{ key: 'title.line2Color' }] },
-  ),
-];
+);
