@@ -16,6 +16,7 @@ import {
 import { Chip, Key, PanelSection, PanelState, Tabs } from './components/kit/panel.tsx';
 import { Dialog, MenuItem, Popover, Toast } from './components/kit/popup.tsx';
 import { ProgressBar, Spinner } from './components/kit/progress.tsx';
+import { RangeSlider } from './components/kit/range-slider.tsx';
 import './theme/base.css';
 
 function Sheet({ title, children }: { title: string; children: ReactNode }) {
@@ -42,6 +43,7 @@ const TABS = ['대본', '제목', '자막', '화면', '소리'].map((label) => (
 function KitPage() {
   const [on, setOn] = useState(true);
   const [size, setSize] = useState(40);
+  const [range, setRange] = useState({ from: 20, to: 65 });
   const [aspect, setAspect] = useState<string>('9:16');
   const [tab, setTab] = useState('대본');
   const [colour, setColour] = useState('#ffd34d');
@@ -114,6 +116,7 @@ function KitPage() {
           <Slider label="꺼진 크기" value={20} min={0} max={100} disabled onChange={setSize} />
           <NumberInput label="꺼진 크기" value={20} disabled onSend={setSize} />
         </FieldRow>
+        <RangeSlider labels={{ from: '시작', to: '끝' }} {...range} max={100} gap={10} onChange={setRange} />
         <FieldRow label="소리 다듬기">
           <Switch label="소리 다듬기" on={on} onToggle={setOn} />
         </FieldRow>
