@@ -10,7 +10,7 @@ import type { ResolveMediaBinary } from '../media/media-binaries.ts';
 import type { MediaProbe } from '../render/media-probe.ts';
 import { failed } from '../shared/answer.ts';
 import { isValidId } from '../shared/ids.ts';
-import { PROJECT_GONE, prepareTimeline, type TimelineProgress } from '../subtitles/media-timeline.ts';
+import { prepareTimeline, type TimelineProgress } from '../subtitles/media-timeline.ts';
 import { type TimelineRange, validTimelineRanges } from '../subtitles/timeline-ranges.ts';
 import { projectFile, timelineDir } from './project-id.ts';
 import type { ProjectStore } from './project-store.ts';
@@ -87,7 +87,7 @@ export function createTimelineMedia(services: TimelineMediaServices): Handler<Ch
             }),
       );
     } catch (error) {
-      if ((error as { code?: unknown }).code === PROJECT_GONE) return failed('not-found');
+      if (isGone()) return failed('not-found');
       return { ...failed('failed'), detail: error instanceof Error ? error.message : String(error) };
     } finally {
       running.delete(projectId);

@@ -149,7 +149,7 @@ it('leaves nothing half-made behind when ffmpeg fails, and no folder of a remove
   expect(former.runFfmpeg).toHaveBeenCalledTimes(1);
 
   const gone = requestOf('short.mp4', 3, { outDir: join(dir, 'gone', 'timeline'), stillWanted: () => false });
-  await expect(prepareTimeline(gone.request)).rejects.toMatchObject({ code: 'PROJECT_GONE' });
+  await expect(prepareTimeline(gone.request)).rejects.toThrow('작업이 지워져');
   expect(existsSync(join(dir, 'gone'))).toBe(false);
 });
 

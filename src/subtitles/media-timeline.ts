@@ -74,12 +74,9 @@ export interface TimelineRequest {
   /** Streams what ffmpeg writes to its output. Both runs fail when ffmpeg fails, with its own words. */
   spawnFfmpeg(args: readonly string[], listeners: { onStdout(chunk: Buffer): void }): Promise<unknown>;
   onProgress?(progress: TimelineProgress): void;
-  /** False once the project was removed: no folder must come back then. */
+  /** False once the project was removed: no folder must come back then, and the preparation fails. */
   stillWanted?(): boolean;
 }
-
-/** Why nothing was made for a project that is gone. */
-export const PROJECT_GONE = 'PROJECT_GONE';
 
 export async function prepareTimeline(request: TimelineRequest): Promise<MediaTimeline> {
   const { ranges, outDir, fingerprint, onProgress } = request;
@@ -209,9 +206,7 @@ function windowFolder(fingerprint: string, { startSeconds, endSeconds }: Timelin
 }
 
 function assertWanted({ stillWanted }: TimelineRequest): void {
-  if (stillWanted?.() === false) {
-    throw Object.assign(new Error('작업이 지워져 타임라인을 만들지 않습니다'), { code: PROJECT_GONE });
-  }
+  if (stillWanted?.() === false) throw new Error('작업이 지워져 타임라인을 만들지 않습니다');
 }
 
 async function makeFolder(request: TimelineRequest, folder: string): Promise<void> {
