@@ -5,6 +5,7 @@ export const TIMELINE_TEXTS = {
   name: '타임라인',
   tools: '컷 도구',
   cuts: (count: number, length: string) => `컷 ${count}개 · ${length}`,
+  preparing: (percent: number) => `장면 그림을 만들고 있어요 ${percent}%`,
   pauses: (count: number) => `쉬는 곳 ${count}개 줄이기`,
   zoom: '타임라인 크기',
   snap: '말에 맞춰 붙이기 (Shift를 누르면 잠깐 반대로)',

@@ -68,12 +68,12 @@ test('a long clip is prepared a few minutes at a time, and nothing of a project 
   const end = follow();
   answers[0]!({ ok: false, reason: 'busy' });
   await vi.waitFor(() => expect(asked).toHaveLength(2));
-  answers[1]!(made(300, 'first'));
+  answers[1]!(made(60, 'first'));
   await vi.waitFor(() => expect(asked).toHaveLength(3));
-  expect([get().spriteUrls, asked[2]]).toEqual([['first'], [{ startSeconds: 300, endSeconds: 600 }]]);
+  expect([get().spriteUrls, asked[2]]).toEqual([['first'], [{ startSeconds: 60, endSeconds: 360 }]]);
 
   editor.open({ ...project, id: 'other' });
-  answers[2]!(made(600, 'late'));
+  answers[2]!(made(360, 'late'));
   await vi.waitFor(() => expect(asked).toHaveLength(4));
   expect(get().spriteUrls).toEqual([]);
   await settle();

@@ -14,8 +14,8 @@ import type { EditorState } from './editor-store.ts';
 import { type PreparationState, preparationPoint } from './media-preparation.ts';
 import { createStore, type Readable } from './store.ts';
 
-/** What is asked for at once, in seconds of the source. */
-const PORTION_SECONDS = 300;
+/** What is asked for at once, in seconds of the source. The first pictures come soonest. */
+const PORTION_SECONDS = { first: 60, next: 300 };
 /** Another preparation of the same project is running. */
 const BUSY_RETRY_MS = 1500;
 
@@ -38,9 +38,9 @@ export interface TimelineMedia extends Readable<TimelineMediaState> {
 const NOTHING: TimelineMediaState = { timeline: null, spriteUrls: [], waveform: null, preparation: null };
 
 /** As much of the first missing windows as is asked for at once. */
-function portionOf(missing: readonly TimelineRange[]): TimelineRange[] {
+function portionOf(missing: readonly TimelineRange[], seconds: number): TimelineRange[] {
   const portion: TimelineRange[] = [];
-  let room = PORTION_SECONDS;
+  let room = seconds;
   for (const { startSeconds, endSeconds } of missing) {
     if (room <= 0) break;
     portion.push({ startSeconds, endSeconds: Math.min(endSeconds, startSeconds + room) });
@@ -96,7 +96,7 @@ export function createTimelineMedia(
     const { id: projectId, source: video } = editor.get().project;
     const { path: videoPath, fingerprint } = video!;
     const missing = missingNow();
-    const ranges = portionOf(missing);
+    const ranges = portionOf(missing, PORTION_SECONDS[store.get().timeline ? 'next' : 'first']);
     const bridge = media();
     isAsking = true;
     const leave = bridge?.onState(({ projectId: of, phase, progress }) => {

@@ -102,6 +102,7 @@ export function Timeline() {
         >
           <Ruler scale={scale} end={end} />
           <div className={classes(styles.cuts, cutsLocked && styles.locked)}>
+            {view === 'output' && <Preparation />}
             <ol>
               {axis.spans.map((span, place) => {
                 const cut = clip.segments[place]!;
@@ -129,7 +130,6 @@ export function Timeline() {
             <Pauses axis={axis} scale={scale} />
           </div>
           <CaptionLane lines={lines} scale={scale} {...captionHandlers} />
-          <Preparation />
           <DropLine />
           <HoverLine scroller={scroller} pxPerSecond={pxPerSecond} end={end} />
           <PlayheadLine axis={axis} pxPerSecond={pxPerSecond} scroller={scroller} />
