@@ -12,6 +12,7 @@ const SOURCES = ['src', 'assets', 'scripts', 'package-lock.json', 'vite.config.t
 /** Programs of the core: the main one, those that it starts as worker processes, and commands for maintenance. */
 const CORE_ENTRIES = {
   main: 'src/shell/main.ts',
+  'word-worker': 'src/transcribe/word-worker.ts',
   'rollback-user-data': 'src/shell/userdata/rollback.ts',
 };
 

@@ -5,6 +5,7 @@ import type { SourceSeconds } from './clocks.ts';
 import type { AlignedWord, CommandOf } from './edit-commands.ts';
 import { same } from './fields.ts';
 import { coverHandCaptions } from './hand-captions.ts';
+import { lettersOf } from './letters.ts';
 import { clamp } from './numbers.ts';
 import {
   type Clip,
@@ -89,12 +90,6 @@ function marksOf(wordCount: number, ranges: readonly WordRange[], without: reado
 
 // ── Words at new times ──────────────────────────────────────────────────────────────────────────────────
 
-const letters = (text: string) =>
-  text
-    .normalize('NFC')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}]/gu, '');
-
 /** The start that was measured for a word, when it can be trusted. */
 export function acceptAlignedStart(
   word: TranscriptWord,
@@ -102,7 +97,7 @@ export function acceptAlignedStart(
   { minConfidence = MIN_CONFIDENCE, maxShiftSeconds = MAX_SHIFT_SECONDS } = {},
 ): SourceSeconds | null {
   if (!aligned || aligned.unknownChars) return null;
-  if (aligned.text !== word.text && letters(aligned.text) !== letters(word.text)) return null;
+  if (aligned.text !== word.text && lettersOf(aligned.text) !== lettersOf(word.text)) return null;
   const { start, confidence, alignedChars } = aligned;
   if (start === null || !Number.isFinite(start) || confidence === null || !(confidence >= minConfidence))
     return null;

@@ -1,6 +1,8 @@
 import type { OkAnswer } from '../shared/answer.ts';
 import type { FailCode } from '../shared/fail-codes.ts';
+import type { DictionaryEntry } from '../shared/project-types.ts';
 import type { DictGraft, DictProgress } from './dict-passes.ts';
+import type { DictionaryAnswer, DictionaryList } from './dictionary-store.ts';
 import type {
   RetimeAheadAnswer,
   RetimeAnswer,
@@ -51,6 +53,9 @@ export interface TranscribeRequests {
     windows: RetimeWindow[];
     language?: string;
   }) => RetimeAheadAnswer;
+  'qx:shorts:dictionary:list': () => DictionaryList;
+  'qx:shorts:dictionary:add': (payload: DictionaryEntry) => DictionaryAnswer;
+  'qx:shorts:dictionary:remove': (payload: { from: string }) => DictionaryAnswer;
   'qx:shorts:held:put': (payload: {
     projectId: string;
     kind: 'recommend' | 'longform';

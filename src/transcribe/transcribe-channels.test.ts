@@ -66,7 +66,6 @@ test('requests to measure words arrive clean, and too many windows are refused, 
     ok: false,
   });
   expect(lines).toMatchObject([{ ahead: true, ok: false, windows: 33, whyTooMany: true }]);
-  expect(await page('transcribe:retime', {})).toEqual({ ok: false, reason: 'unavailable' });
 });
 
 test('the page puts its own answers aside, never transcripts or those of removed projects', async () => {

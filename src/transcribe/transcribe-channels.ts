@@ -3,40 +3,26 @@ import { failed } from '../shared/answer.ts';
 import { modelFailCode, transcribeFailCode, withFailCode } from '../shared/fail-codes.ts';
 import { looseNumber } from '../shared/numbers.ts';
 import { asRecord } from '../shared/record.ts';
+import { RETIME_AHEAD_MAX_WINDOWS } from '../shared/retime-plan.ts';
+import type { DictionaryStore } from './dictionary-store.ts';
 import type { TranscribeController } from './transcribe-controller.ts';
-import type { TranscribeJobs, TranscribeJobsOptions } from './transcribe-jobs.ts';
-import type {
-  RetimeAheadAnswer,
-  RetimeAnswer,
-  RetimeWindow,
-  RetimeWord,
-  TranscribeSection,
-} from './types.ts';
+import type { TranscribeJobs } from './transcribe-jobs.ts';
+import { cleanTranscribeSection } from './transcribe-section.ts';
+import type { RetimeWindow, RetimeWord } from './types.ts';
 
 const MAX_WORDS = 100_000;
 const MAX_WORD_TEXT = 200;
-/** Most stretches that may be measured ahead of the whole source. */
-const AHEAD_MAX_WINDOWS = 32;
 
 const FINISHED_NOTICE = '받아쓰기가 끝났습니다. 이제 클립을 고를 수 있습니다.';
 
-interface RetimeRequest {
-  videoPath: string;
-  words: RetimeWord[];
-  language?: string;
-}
-
 export interface TranscribeServices {
-  transcribe: TranscribeController & {
-    retime?(request: RetimeRequest & { section: TranscribeSection | null }): Promise<RetimeAnswer>;
-    retimeAhead?(request: RetimeRequest & { windows: RetimeWindow[] }): Promise<RetimeAheadAnswer>;
-  };
+  transcribe: TranscribeController;
+  dictionary: DictionaryStore;
   jobs: Pick<TranscribeJobs, 'start' | 'cancel' | 'stopDictPass'>;
   held: { put(entry: { projectId: unknown; kind: unknown; value: unknown }): Promise<HeldAnswer> };
   markHeld(projectId: string, kind: 'recommend' | 'longform'): unknown;
   /** Projects that were removed in this run. */
   removedProjectIds: ReadonlySet<string>;
-  cleanSection?: TranscribeJobsOptions['cleanSection'];
 
   noteTranscribeSpeed(result: { ok: boolean }, startedAt: number): void;
   writeSpeed(stage: 'retime', fields: Record<string, unknown>): void;
@@ -67,7 +53,7 @@ function cleanWords(value: unknown): RetimeWord[] {
 
 /** One more than allowed may pass, so that too many are refused instead of cut. */
 function cleanWindows(value: unknown): RetimeWindow[] {
-  return (Array.isArray(value) ? value : []).slice(0, AHEAD_MAX_WINDOWS + 1).map((item) => {
+  return (Array.isArray(value) ? value : []).slice(0, RETIME_AHEAD_MAX_WINDOWS + 1).map((item) => {
     const { start, end } = asRecord(item) ?? {};
     return { start: looseNumber(start), end: looseNumber(end) };
   });
@@ -77,7 +63,7 @@ export function registerTranscribeChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
   services: TranscribeServices,
 ): void {
-  const { transcribe, jobs, held, writeSpeed } = services;
+  const { transcribe, dictionary, jobs, held, writeSpeed } = services;
 
   handle('qx:shorts:transcribe:get-state', () => transcribe.getState());
   handle('qx:shorts:transcribe:download-model', async () =>
@@ -107,14 +93,13 @@ export function registerTranscribeChannels(
   });
 
   handle('qx:shorts:transcribe:retime', async (_event, payload) => {
-    if (!transcribe.retime) return failed('unavailable');
     const startedAt = Date.now();
     const words = cleanWords(payload?.words);
     const answer = await transcribe.retime({
       videoPath: textOr(payload?.videoPath, ''),
       words,
       language: textOr(payload?.language, undefined),
-      section: services.cleanSection?.(payload?.section, payload?.durationSeconds) ?? null,
+      section: cleanTranscribeSection(payload?.section, payload?.durationSeconds),
     });
     const { repaired, windows, chunks, cachedChunks } = answer.ok
       ? answer
@@ -127,7 +112,6 @@ export function registerTranscribeChannels(
   });
 
   handle('qx:shorts:transcribe:retime-ahead', async (_event, payload) => {
-    if (!transcribe.retimeAhead) return failed('unavailable');
     const startedAt = Date.now();
     const words = cleanWords(payload?.words);
     const windows = cleanWindows(payload?.windows);
@@ -149,6 +133,10 @@ export function registerTranscribeChannels(
     });
     return answer;
   });
+
+  handle('qx:shorts:dictionary:list', () => dictionary.list());
+  handle('qx:shorts:dictionary:add', (_event, entry) => dictionary.add(entry));
+  handle('qx:shorts:dictionary:remove', (_event, payload) => dictionary.remove(payload?.from));
 
   // Transcripts are put aside by the core itself; these are the answers that only the page gets.
   handle('qx:shorts:held:put', async (_event, payload) => {

@@ -2,15 +2,24 @@ import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { createChunkNews } from './controller/chunk-news.ts';
 import { type ControllerContext, createWorkFolders, pickThreads } from './controller/context.ts';
+import { createDictPass, DICT_HOLD, type DictHold } from './controller/dict-pass.ts';
+import { createEarlyRuns, EARLY_TTL_MS } from './controller/early-runs.ts';
+import type { ChunkReport } from './controller/hear-in-chunks.ts';
 import { createLocalJob } from './controller/local-job.ts';
 import { createTranscribeLock, type LockKind } from './controller/lock.ts';
+import { RESTART_HOLD, type RestartHold } from './controller/long-hearing.ts';
 import { createModelControl } from './controller/model-control.ts';
+import { createRetime } from './controller/retime.ts';
+import { createRetimeAhead } from './controller/retime-ahead.ts';
+import { createRoute } from './controller/route.ts';
 import { createServerJob } from './controller/server-job.ts';
 import { createStart } from './controller/start.ts';
 import { normalizeLanguage } from './controller/start-rules.ts';
+import { RETIME_CHUNK_SECONDS, RETIME_CHUNKS_ON } from './retime-chunks.ts';
 import type { ServerTranscriber, TranscribeJob, TranscribeState } from './types.ts';
 import { pickModelForDevice, type WhisperModel } from './whisper-models.ts';
 import { resolveWhisperBinary, type WhisperPlaces } from './whisper-runner.ts';
+import { createWordJobs } from './word-jobs.ts';
 
 export { fastTranscribeOn } from './controller/start-rules.ts';
 
@@ -34,6 +43,18 @@ export interface TranscribeControllerOptions extends WhisperPlaces {
   models?: { pickModelForDevice: (device: Parameters<typeof pickModelForDevice>[0]) => WhisperModel };
   /** The own server's client. Without it all speech is heard on this machine. */
   cloud?: ServerTranscriber;
+  /** The worker module that reckons with the words of long sources. Without it all is done in this process. */
+  wordWorkerPath?: string;
+  /** Whether a film is being made or waits for it: background work then stands back. */
+  renderActive?: () => boolean;
+  restartHold?: RestartHold;
+  dictHold?: DictHold;
+  earlyTtlMs?: number;
+  /** Keeps the chunks of a long second hearing for the next one, by the source's fingerprint. */
+  retimeCacheDir?: string;
+  retimeCacheKey?: (videoPath: string) => Promise<string>;
+  retimeChunkSeconds?: number;
+  onRetimeChunk?: (report: ChunkReport) => void;
 }
 
 export interface CancelOptions {
@@ -56,6 +77,14 @@ export function createTranscribeController(options: TranscribeControllerOptions)
     env = process.env,
     models = { pickModelForDevice },
     cloud,
+    renderActive,
+    restartHold = RESTART_HOLD,
+    dictHold = DICT_HOLD,
+    earlyTtlMs = EARLY_TTL_MS,
+    retimeCacheDir,
+    retimeCacheKey,
+    retimeChunkSeconds = RETIME_CHUNKS_ON ? RETIME_CHUNK_SECONDS : Number.POSITIVE_INFINITY,
+    onRetimeChunk,
   } = options;
   const lock = createTranscribeLock();
   const news = createChunkNews();
@@ -91,11 +120,21 @@ export function createTranscribeController(options: TranscribeControllerOptions)
       signal,
     }),
     inWorkFolder: createWorkFolders(tempDirFactory),
+    wordJob: createWordJobs(options.wordWorkerPath),
   };
 
-  const runLocalJob = createLocalJob(context, {});
-  const { start } = createStart(context, runLocalJob, {
-    server: cloud && { client: cloud, run: createServerJob(context, cloud, news, runLocalJob) },
+  const runLocalJob = createLocalJob(context);
+  const route = createRoute(
+    context,
+    runLocalJob,
+    cloud && { client: cloud, run: createServerJob(context, cloud, news, runLocalJob) },
+  );
+  const early = createEarlyRuns(context, route, (request) => startDecided(request), earlyTtlMs);
+  const { start, startDecided } = createStart(context, route, early.way);
+  const { retime, runningPass } = createRetime(context, {
+    ...{ renderActive, restartHold, chunkSeconds: retimeChunkSeconds, onChunk: onRetimeChunk },
+    records:
+      retimeCacheDir && retimeCacheKey ? { dir: retimeCacheDir, fingerprintOf: retimeCacheKey } : undefined,
   });
 
   return {
@@ -125,10 +164,19 @@ export function createTranscribeController(options: TranscribeControllerOptions)
       return true;
     },
 
+    retime,
+    retimeAhead: createRetimeAhead(context, runningPass),
+    dictPass: createDictPass(context, { renderActive, dictHold }),
+    startEarly: early.startEarly,
+    adoptEarly: early.adoptEarly,
+    dropEarly: early.dropEarly,
+    hasEarly: early.hasEarly,
+
     /** For the end of the application: stops everything and waits for nothing. */
     shutdown(): boolean {
       const holder = lock.holder();
       holder?.stop();
+      early.dropEarly();
       return model.cancelDownload() || holder !== null;
     },
   };

@@ -5,7 +5,7 @@ import { asRecord } from '../shared/record.ts';
 import type { StartRequest } from './controller/start.ts';
 import { cleanTitle } from './controller/start-rules.ts';
 import { createDictPasses, type DictPassHooks, type RunDictPass } from './dict-passes.ts';
-import { sameSection } from './transcribe-section.ts';
+import { cleanTranscribeSection, sameSection } from './transcribe-section.ts';
 import type { TranscribeDone, TranscribeResult, TranscribeSection, TranscribeState } from './types.ts';
 
 const MAX_ENTRIES = 5000;
@@ -70,8 +70,6 @@ export interface TranscribeJobsOptions extends DictPassHooks {
   held: HeldTranscripts;
   /** One transcription at a time reaches the controller, in the order they were asked for. */
   turn: { run<Result>(job: () => Promise<Result>, signal: AbortSignal): Promise<Result>; idle(): boolean };
-  /** Absent: sources are transcribed whole. */
-  cleanSection?: (section: unknown, durationSeconds: unknown) => TranscribeSection | null;
   /** An edition's last touch. */
   polish?: (transcript: Transcript) => { transcript?: Transcript };
   now?: () => number;
@@ -101,7 +99,7 @@ export type TranscribeJobs = ReturnType<typeof createTranscribeJobs>;
  * waits on the disk until it comes back.
  */
 export function createTranscribeJobs(options: TranscribeJobsOptions) {
-  const { transcribe, board, held, turn, cleanSection, polish, now = Date.now } = options;
+  const { transcribe, board, held, turn, polish, now = Date.now } = options;
   const entries = new Map<string, JobEntry>();
   /** The rows whose job the controller has taken: only they follow its progress. */
   const takenRows = new Set<string>();
@@ -122,7 +120,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
         .filter((entry) => typeof entry === 'object' && entry !== null)
         .slice(0, MAX_ENTRIES),
       durationSeconds: duration > 0 ? Math.min(duration, MAX_DURATION_SECONDS) : null,
-      section: cleanSection?.(section, durationSeconds) ?? null,
+      section: cleanTranscribeSection(section, durationSeconds),
       dictPass: dictPass !== false,
     };
   };

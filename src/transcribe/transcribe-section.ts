@@ -1,6 +1,72 @@
+// A part of a source is transcribed by cutting its sound out: whoever hears it never learns that there is more. Its
+// times then have to move to their place in the source.
+import { join } from 'node:path';
+import { roundSeconds, type SpeakerRow, type Transcript } from '../shared/project-types.ts';
+import { cancelledError } from './cancelled-error.ts';
 import type { TranscribeSection } from './types.ts';
+import { runProcess } from './whisper-runner.ts';
+
+export { cleanSection as cleanTranscribeSection } from '../projects/source-section.ts';
+
+const SECTION_AUDIO_NAME = 'section.flac';
 
 /** Null and absent both stand for the whole source. */
 export function sameSection(one?: TranscribeSection | null, other?: TranscribeSection | null): boolean {
   return one?.from === other?.from && one?.to === other?.to;
+}
+
+/** Writes the sound of a section, without loss: it will be encoded again. Answers the file's path. */
+export async function extractSectionAudio(
+  ffmpegPath: string,
+  videoPath: string,
+  { from, to }: TranscribeSection,
+  tempDir: string,
+  signal: AbortSignal,
+): Promise<string> {
+  if (signal.aborted) throw cancelledError();
+  const path = join(tempDir, SECTION_AUDIO_NAME);
+  const span = ['-ss', String(from), '-t', String(to - from)];
+  const sound = ['-vn', '-ac', '1', '-ar', '16000', '-c:a', 'flac'];
+  await runProcess(ffmpegPath, ['-y', ...span, '-i', videoPath, ...sound, path], { signal });
+  return path;
+}
+
+/** Moves words, sentences or anything else with a start and an end. */
+export function shiftWords<Span extends { start: number; end: number }>(
+  spans: readonly Span[],
+  offset: number,
+): Span[] {
+  return spans.map((span) => ({
+    ...span,
+    start: roundSeconds(span.start + offset),
+    end: roundSeconds(span.end + offset),
+  }));
+}
+
+/** A label such as "12:B" names the second in which the piece began that the speaker was told apart in. */
+const PIECE_LABEL = /^(\d+)(:.*)$/s;
+
+function shiftSpeaker([start, end, label]: SpeakerRow, offset: number): SpeakerRow {
+  const [, second, rest] = PIECE_LABEL.exec(label) ?? [];
+  return [
+    roundSeconds(start + offset),
+    roundSeconds(end + offset),
+    second === undefined ? label : `${Number(second) + Math.round(offset)}${rest}`,
+  ];
+}
+
+export function shiftTranscript(transcript: Transcript, offset: number): Transcript {
+  if (offset === 0) return transcript;
+  const { words, sentences, speakers } = transcript;
+  return {
+    ...transcript,
+    words: shiftWords(words, offset),
+    sentences: shiftWords(sentences, offset),
+    ...(speakers && { speakers: speakers.map((row) => shiftSpeaker(row, offset)) }),
+  };
+}
+
+/** Keeps what is stored of a section apart from what is stored of its source. */
+export function sectionPrint(fingerprint: string, section: TranscribeSection | null): string {
+  return section ? `${fingerprint}#section=${section.from}-${section.to}` : fingerprint;
 }

@@ -1,5 +1,8 @@
 import { totalmem } from 'node:os';
+import { join } from 'node:path';
+import { fingerprintFile } from '../../projects/fingerprint.ts';
 import { stopAllChildren } from '../../transcribe/child-run.ts';
+import { createDictionaryStore } from '../../transcribe/dictionary-store.ts';
 import { registerTranscribeChannels } from '../../transcribe/transcribe-channels.ts';
 import { createTranscribeController } from '../../transcribe/transcribe-controller.ts';
 import { createTranscribeJobs } from '../../transcribe/transcribe-jobs.ts';
@@ -9,7 +12,7 @@ import { aheadWhyKey } from '../speed-lines.ts';
 
 /** Speech becomes timed words. Needs the store of held results. */
 export function buildTranscribe(core: Core): Concern {
-  const { shell, os, env, slots, push, jobBoard, speed, queues } = core;
+  const { shell, os, env, slots, push, jobBoard, speed, queues, heavyMedia } = core;
   const held = slots.heldStore;
   if (!held) throw new Error('there is no place for finished transcripts');
 
@@ -25,6 +28,15 @@ export function buildTranscribe(core: Core): Concern {
     tempDirFactory: core.tempFolders.createShortsTempDir,
     fetchImpl: os.fetch,
     env,
+    wordWorkerPath: join(shell.appDir, 'core', 'word-worker.mjs'),
+    renderActive: () => heavyMedia.shortRendersActive() > 0,
+    retimeCacheDir: core.inUserData('retime-chunks'),
+    retimeCacheKey: fingerprintFile,
+    onRetimeChunk: ({ index, count, seconds, cached, ms }) =>
+      core.log(
+        'retime-chunk',
+        `${cached ? 'cache' : 'heard'} ${index + 1}/${count} ${Math.round(seconds)}s ${Math.round(ms)}ms`,
+      ),
     emit(channel, state) {
       push(channel, state);
       jobs.onControllerState(state);
@@ -50,6 +62,7 @@ export function buildTranscribe(core: Core): Concern {
     register: (frame) =>
       registerTranscribeChannels(frame, {
         transcribe,
+        dictionary: createDictionaryStore({ filePath: core.inUserData('dictionary.json') }),
         jobs,
         held,
         markHeld: jobBoard.markHeld,

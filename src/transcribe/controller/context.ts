@@ -2,6 +2,7 @@ import { rm, stat } from 'node:fs/promises';
 import { clamp, roundTo } from '../../shared/numbers.ts';
 import type { TranscribeJob, TranscribeLanguage } from '../types.ts';
 import type { WhisperRun } from '../whisper-runner.ts';
+import type { RunWordJob } from '../word-jobs.ts';
 import type { TranscribeLock } from './lock.ts';
 import type { ModelControl } from './model-control.ts';
 
@@ -17,6 +18,7 @@ export interface ControllerContext {
   whisperCommand(language: string, signal: AbortSignal): WhisperCommand;
   /** Gives a run a folder of its own and removes it when the run ends, however it ends. */
   inWorkFolder<Result>(work: (dir: string) => Promise<Result>): Promise<Result>;
+  wordJob: RunWordJob;
 }
 
 export type WhisperCommand = Required<

@@ -1,17 +1,11 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Transcript } from '../../shared/project-types.ts';
 import { reasonOf } from '../cancelled-error.ts';
 import type { TranscribeFailure, TranscribeJob, TranscribeResult, TranscribeTimings } from '../types.ts';
-import {
-  shiftEarlier,
-  WHISPER_MAX_CONTEXT,
-  WHISPER_SHIFT_MS,
-  WHISPER_TIMING_VERSION,
-} from '../whisper-refill.ts';
+import { WHISPER_MAX_CONTEXT } from '../whisper-refill.ts';
 import { extractWav, runWhisper } from '../whisper-runner.ts';
-import { hasDtwTimings, parseWhisperJson } from '../whisper-transcript.ts';
-import { type ControllerContext, type WhisperCommand, wavSeconds } from './context.ts';
+import type { Hearing } from '../word-jobs.ts';
+import { type ControllerContext, wavSeconds } from './context.ts';
+import { refillGaps } from './refill-gaps.ts';
 
 const PREVIEW_PUSH_MS = 300;
 
@@ -32,29 +26,6 @@ export interface LocalJobRequest {
   tuned?: boolean;
 }
 
-export interface RefillRequest {
-  transcript: Transcript;
-  whisper: WhisperCommand & { prompt: ''; dtw: true; maxContext: number };
-  wavPath: string;
-  tempDir: string;
-  audioSeconds: number | undefined;
-  timings: TranscribeTimings;
-  onWindow(at: number, total: number): void;
-}
-
-/** Second steps of a tuned job. One that is absent is left out. */
-export interface LocalJobSteps {
-  /** Hears again what whisper skipped. Null when the job was cancelled. */
-  refillGaps?(request: RefillRequest): Promise<Transcript | null>;
-  /** The dictionary's words that a second hearing could bring in. */
-  graftTerms?(prompt: string): readonly unknown[];
-  /** Writes near misses of dictionary words as the dictionary does. */
-  applyDictPost?(
-    transcript: Transcript,
-    prompt: string,
-  ): { transcript: Transcript; changes: readonly unknown[] };
-}
-
 export type RunLocalJob = (request: LocalJobRequest) => Promise<TranscribeResult>;
 
 const failure = (reason: string, detail?: string): TranscribeFailure => ({
@@ -67,8 +38,7 @@ const messageOf = (error: unknown) => (error instanceof Error ? error.message : 
 
 /** One whole transcription on this machine: from a media file to words with their times. */
 export function createLocalJob(
-  context: Pick<ControllerContext, 'ffmpegPath' | 'setJob' | 'whisperCommand' | 'inWorkFolder'>,
-  steps: LocalJobSteps,
+  context: Pick<ControllerContext, 'ffmpegPath' | 'setJob' | 'whisperCommand' | 'inWorkFolder' | 'wordJob'>,
 ): RunLocalJob {
   const inFolder = async (
     { videoPath, prompt, language, signal, shownPath = videoPath, tuned = true }: LocalJobRequest,
@@ -132,20 +102,20 @@ export function createLocalJob(
     timings.whisper = heard.timings;
 
     show('parsing', 100);
-    let transcript: Transcript;
-    let measured: boolean;
+    const sound = { seconds: timings.audioSeconds, signal };
+    let hearing: Hearing;
     try {
-      const output: unknown = JSON.parse(await readFile(heard.jsonPath, 'utf8'));
-      transcript = parseWhisperJson(output);
-      measured = tuned && hasDtwTimings(output);
+      hearing = await context.wordJob('readHearing', { path: heard.jsonPath }, sound);
     } catch (error) {
+      if (signal.aborted) throw error;
       return failure('parse-failed', messageOf(error));
     }
     timings.parseMs = sinceLastStep();
+    if (!tuned) return { ok: true, transcript: hearing.transcript, timings };
 
-    if (measured) {
-      const refilled = await steps.refillGaps?.({
-        transcript,
+    if (hearing.measured) {
+      const refilled = await refillGaps(context, {
+        transcript: hearing.transcript,
         whisper: { ...command, ...tuning },
         wavPath,
         tempDir,
@@ -153,21 +123,21 @@ export function createLocalJob(
         timings,
         onWindow: (at, total) => show('refilling', 100, { refill: { at, total } }),
       });
-      if (refilled === null) return failure('cancelled');
-      transcript = {
-        ...shiftEarlier(refilled ?? transcript, WHISPER_SHIFT_MS),
-        timing: 'aligned',
-        timingVersion: WHISPER_TIMING_VERSION,
-      };
+      if (!refilled) return failure('cancelled');
+      hearing = { ...hearing, transcript: refilled };
     }
-    const graftable = measured && (steps.graftTerms?.(prompt).length ?? 0) > 0;
-    const dictBase = graftable ? { transcript, language } : undefined;
-    if (tuned && steps.applyDictPost) {
-      const fixed = steps.applyDictPost(transcript, prompt);
-      transcript = fixed.transcript;
-      if (fixed.changes.length > 0) timings.dictFixed = fixed.changes.length;
-    }
-    return { ok: true, transcript, timings, ...(dictBase && { dictBase }) };
+    const { transcript, dictBase, dictFixed } = await context.wordJob(
+      'finishHearing',
+      { ...hearing, prompt },
+      sound,
+    );
+    if (dictFixed > 0) timings.dictFixed = dictFixed;
+    return {
+      ok: true,
+      transcript,
+      timings,
+      ...(dictBase && { dictBase: { transcript: dictBase, language } }),
+    };
   };
 
   return (request) => {
@@ -176,6 +146,9 @@ export function createLocalJob(
     return context.inWorkFolder(async (dir) => {
       try {
         return await inFolder(request, notify, dir, startedAt);
+      } catch (error) {
+        if (request.signal.aborted) return failure('cancelled');
+        throw error;
       } finally {
         notify(null);
       }

@@ -31,8 +31,14 @@ export type TranscribeLock = ReturnType<typeof createTranscribeLock>;
 export function createTranscribeLock() {
   let holder: Holder | null = null;
 
+  /** Waits for the next release, or for the signal. The caller looks at the holder again. */
+  const waitIdle = async (signal?: AbortSignal): Promise<void> => {
+    if (holder) await unlessAborted(holder.released, signal);
+  };
+
   return {
     holder: () => holder,
+    waitIdle,
 
     hold<Result>(
       { kind, path, outer }: Claim,
@@ -57,9 +63,12 @@ export function createTranscribeLock() {
         });
     },
 
-    /** Waits for the next release, or for the signal. The caller looks at the holder again. */
-    async waitIdle(signal?: AbortSignal): Promise<void> {
-      if (holder) await unlessAborted(holder.released, signal);
+    /** Ends the background dictionary pass, which gives way to all other work. */
+    async yieldDict(): Promise<void> {
+      while (holder?.kind === 'dict') {
+        holder.stop();
+        await waitIdle();
+      }
     },
   };
 }

@@ -44,6 +44,7 @@ export function createModelControl(options: ModelControlOptions) {
   };
 
   return {
+    manifest,
     refresh,
     path: modelPath(place),
     ready: () => !download && onDisk.status === 'ready',

@@ -1,0 +1,121 @@
+import { failed } from '../../shared/answer.ts';
+import { clamp } from '../../shared/numbers.ts';
+import { cancelledError, reasonOf } from '../cancelled-error.ts';
+import type { RetimeAheadAnswer, RetimedWord, RetimeFailure, RetimeWindow, RetimeWord } from '../types.ts';
+import { isHeardIn, pairWords, repeatLoopMask, retimeWithRepair, type TimedWord } from '../word-timing.ts';
+import type { ControllerContext } from './context.ts';
+import { hearWindow } from './hear-window.ts';
+import {
+  type AheadRequest,
+  isSameSpeech,
+  type RetimeCommand,
+  type RetimePass,
+  retimeSteps,
+} from './retime-pass.ts';
+
+/** Fewer words outside of loops tell nothing about the sound. */
+const AHEAD_MIN_REAL_WORDS = 10;
+
+export interface AheadPlace {
+  whisper: RetimeCommand;
+  /** The video itself, or its sound. */
+  input: string;
+  tempDir: string;
+  /** The source as the user knows it. */
+  videoPath: string;
+  /** For the files of the next stretch. */
+  nextName(): string;
+}
+
+type HearingContext = Pick<ControllerContext, 'ffmpegPath' | 'setJob' | 'wordJob'>;
+
+/** Whisper repeats some phrases without end. No hearing will ever find those again, so they count for nothing. */
+function judgeWithoutLoops(words: readonly RetimeWord[], timed: readonly TimedWord[]) {
+  const loops = repeatLoopMask(words);
+  const real = pairWords(words, timed).filter((_, place) => !loops[place]);
+  const matched = real.filter((partner) => partner >= 0).length;
+  return {
+    isSame: real.length >= AHEAD_MIN_REAL_WORDS && isSameSpeech({ matched, total: real.length }),
+    loopWords: words.length - real.length,
+  };
+}
+
+/** Hears the windows of one request, each by itself, and answers the new times of the words in them. */
+export async function hearAhead(
+  context: HearingContext,
+  { words, windows }: AheadRequest,
+  { whisper, input, tempDir, videoPath, nextName }: AheadPlace,
+): Promise<RetimeAheadAnswer> {
+  const { signal } = whisper;
+  const lengthOf = ({ start, end }: RetimeWindow) => end - start;
+  const total = windows.reduce((sum, window) => sum + lengthOf(window), 0);
+  const show = (seconds: number) => {
+    const progress = clamp(Math.round((seconds / total) * 100), 0, 100);
+    context.setJob({ phase: 'aligning', stage: 'ahead', progress, videoPath });
+  };
+  const hear = (span: RetimeWindow, onProgress?: (percent: number) => void) =>
+    hearWindow(context, { whisper, input, tempDir, ...span, name: nextName(), onProgress });
+
+  const retimeWindow = async (
+    window: RetimeWindow,
+    inside: readonly RetimeWord[],
+    onProgress: (percent: number) => void,
+  ): Promise<RetimedWord[] | RetimeFailure> => {
+    const heard = await hear(window, onProgress);
+    if (signal.aborted) return failed('cancelled');
+    if (!heard) return failed('transcribe-failed');
+    const timed = heard.filter((word) => isHeardIn(word, window));
+    const rerun = async (span: RetimeWindow) => {
+      if (signal.aborted) throw cancelledError();
+      // Such words stand at the edge of the window, and the page uses no times from there.
+      if (span.start < window.start || span.end > window.end) return null;
+      const again = await hear(span).catch(() => null);
+      if (signal.aborted) throw cancelledError();
+      return again;
+    };
+    const steps = retimeSteps(context, { seconds: lengthOf(window), signal });
+    const result = await retimeWithRepair({ words: inside, timed, rerun }, steps);
+    if (isSameSpeech(result)) return result.words;
+    const { isSame, loopWords } = judgeWithoutLoops(inside, timed);
+    const { matched, total: all } = result;
+    return isSame ? result.words : { ...failed('mismatch'), matched, total: all, loopWords };
+  };
+
+  show(0);
+  const retimed: RetimedWord[] = [];
+  let done = 0;
+  try {
+    for (const window of windows) {
+      const inside = words.filter(({ start }) => start >= window.start && start < window.end);
+      if (inside.length > 0) {
+        const onProgress = (percent: number) => show(done + (lengthOf(window) * percent) / 100);
+        const answer = await retimeWindow(window, inside, onProgress);
+        if ('reason' in answer) return answer;
+        for (const word of answer) retimed.push(word);
+      }
+      done += lengthOf(window);
+      show(done);
+    }
+  } catch (error) {
+    return failed(signal.aborted || reasonOf(error) === 'cancelled' ? 'cancelled' : 'audio-failed');
+  }
+  return { ok: true, words: retimed, windows: windows.length };
+}
+
+/** Hears for all who wait at a running pass. Answers whether there was anybody. */
+export async function serveAhead(
+  context: HearingContext,
+  { waiting }: RetimePass,
+  place: AheadPlace,
+): Promise<boolean> {
+  let served = false;
+  for (let request = waiting.shift(); request; request = waiting.shift()) {
+    if (place.whisper.signal.aborted) {
+      request.answer(failed('cancelled'));
+      continue;
+    }
+    request.answer(await hearAhead(context, request, place));
+    served = true;
+  }
+  return served;
+}

@@ -1,0 +1,142 @@
+import { rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { failed } from '../../shared/answer.ts';
+import { failedWith, reasonOf } from '../cancelled-error.ts';
+import {
+  type Chunk,
+  type ChunkFolder,
+  chunkCacheKey,
+  keepCoreWords,
+  mergeChunkWords,
+  readChunk,
+  writeChunk,
+} from '../retime-chunks.ts';
+import { sectionPrint, shiftWords } from '../transcribe-section.ts';
+import type { RetimeFailure, TranscribeSection } from '../types.ts';
+import { cutWav } from '../whisper-runner.ts';
+import type { TimedWord } from '../word-timing.ts';
+import type { ControllerContext } from './context.ts';
+import type { HearLong } from './long-hearing.ts';
+import type { RetimeCommand } from './retime-pass.ts';
+
+/** Where finished chunks are kept, and by what a source is known there. */
+export interface ChunkRecords {
+  dir: string;
+  fingerprintOf(videoPath: string): Promise<string>;
+}
+
+export interface ChunkReport {
+  index: number;
+  count: number;
+  /** Of the source. */
+  seconds: number;
+  /** It had been heard before. */
+  cached: boolean;
+  ms: number;
+}
+
+/** Size and time of a file, which change with its content. */
+async function statPrint(path: string): Promise<string> {
+  const info = await stat(path).catch(() => null);
+  return info ? `${info.size}:${Math.round(info.mtimeMs)}` : '';
+}
+
+/** The finished chunks of earlier hearings that would hear just the same. Null when nothing can be kept. */
+export async function findChunkFolder(
+  { model }: Pick<ControllerContext, 'model'>,
+  records: ChunkRecords,
+  {
+    whisper,
+    videoPath,
+    section,
+    chunkSeconds,
+  }: {
+    whisper: RetimeCommand;
+    videoPath: string;
+    section: TranscribeSection | null;
+    chunkSeconds: number;
+  },
+): Promise<ChunkFolder | null> {
+  const fingerprint = await records.fingerprintOf(videoPath).catch(() => null);
+  if (!fingerprint) return null;
+  const { fileName, sha256, sizeBytes } = model.manifest;
+  const key = chunkCacheKey({
+    fingerprint: sectionPrint(fingerprint, section),
+    modelFile: fileName,
+    modelPrint: [sha256, sizeBytes, await statPrint(whisper.modelPath)].join(':'),
+    enginePrint: await statPrint(whisper.binPath),
+    language: whisper.language,
+    chunkSeconds,
+  });
+  return { dir: records.dir, key };
+}
+
+export interface ChunkedSound {
+  plan: readonly Chunk[];
+  wavPath: string;
+  tempDir: string;
+  signal: AbortSignal;
+  folder: ChunkFolder | null;
+  hearLong: HearLong;
+  /** In percent of the whole sound. */
+  onProgress(percent: number): void;
+  onChunk?: (report: ChunkReport) => void;
+}
+
+/** Hears a sound chunk by chunk, without those that are kept from before. */
+export async function hearInChunks(
+  { ffmpegPath }: Pick<ControllerContext, 'ffmpegPath'>,
+  { plan, wavPath, tempDir, signal, folder, hearLong, onProgress, onChunk }: ChunkedSound,
+): Promise<{ timed: TimedWord[]; cachedChunks: number } | RetimeFailure> {
+  const total = plan.at(-1)!.core.end;
+  let shown = 0;
+  const show = (seconds: number) => {
+    // A chunk that begins again doesn't move the bar back.
+    shown = Math.max(shown, Math.min(100, Math.round((seconds / total) * 100)));
+    onProgress(shown);
+  };
+
+  const hearChunk = async (chunk: Chunk): Promise<TimedWord[] | RetimeFailure> => {
+    const { index, core, hear } = chunk;
+    const outBase = join(tempDir, `chunk-${String(index).padStart(3, '0')}`);
+    const chunkPath = `${outBase}.wav`;
+    const seconds = hear.end - hear.start;
+    try {
+      await cutWav(ffmpegPath, wavPath, chunkPath, hear.start, seconds, signal);
+    } catch (error) {
+      const isStop = signal.aborted || reasonOf(error) === 'cancelled';
+      return isStop ? failed('cancelled') : failedWith('audio-failed', error);
+    }
+    const words = await hearLong({
+      wavPath: chunkPath,
+      outBase,
+      seconds,
+      onProgress: (percent) => show(core.start + ((core.end - core.start) * percent) / 100),
+    });
+    if ('reason' in words) return words;
+    const kept = keepCoreWords(shiftWords(words, hear.start), chunk, index === plan.length - 1);
+    // What can't be kept is only heard again after a stop.
+    if (folder) await writeChunk(folder, chunk, kept).catch(() => {});
+    await rm(chunkPath, { force: true }).catch(() => {});
+    return kept;
+  };
+
+  const heard: TimedWord[][] = [];
+  let cachedChunks = 0;
+  for (const chunk of plan) {
+    const startedAt = Date.now();
+    const known = folder && (await readChunk(folder, chunk));
+    if (signal.aborted) return failed('cancelled');
+    const words = known ?? (await hearChunk(chunk));
+    if ('reason' in words) return words;
+    heard.push(words);
+    if (known) cachedChunks += 1;
+    const { index, core } = chunk;
+    show(core.end);
+    onChunk?.({
+      ...{ index, count: plan.length, seconds: core.end - core.start },
+      ...{ cached: known !== null, ms: Date.now() - startedAt },
+    });
+  }
+  return { timed: mergeChunkWords(heard), cachedChunks };
+}

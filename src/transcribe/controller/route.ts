@@ -1,0 +1,118 @@
+import { failed } from '../../shared/answer.ts';
+import { failedWith, reasonOf } from '../cancelled-error.ts';
+import { extractSectionAudio, shiftTranscript } from '../transcribe-section.ts';
+import type {
+  ServerTranscriber,
+  TranscribeFailure,
+  TranscribeLanguage,
+  TranscribeResult,
+  TranscribeSection,
+} from '../types.ts';
+import type { ControllerContext } from './context.ts';
+import type { RunLocalJob } from './local-job.ts';
+import type { ServerJobRequest } from './server-job.ts';
+import { cloudStartLanguage, normalizeLanguage } from './start-rules.ts';
+
+const MAX_DETAIL = 200;
+
+/** A transcription that has the lock. */
+export interface RouteRequest extends Omit<ServerJobRequest, 'shownPath'> {
+  language: TranscribeLanguage;
+  provider?: 'whisper';
+  section?: TranscribeSection | null;
+}
+
+export interface ServerWay {
+  client: ServerTranscriber;
+  run(request: ServerJobRequest): Promise<TranscribeResult>;
+}
+
+export type Route = ReturnType<typeof createRoute>;
+
+/** Decides where speech is heard: on the own server or on this machine. */
+export function createRoute(
+  context: Pick<ControllerContext, 'model' | 'defaultLanguage' | 'ffmpegPath' | 'setJob' | 'inWorkFolder'>,
+  runLocalJob: RunLocalJob,
+  server?: ServerWay,
+) {
+  const { model, defaultLanguage, ffmpegPath, setJob } = context;
+  const isServerThere = async () => ((await server?.client.capabilities()) ?? null) !== null;
+
+  const chooseWay = async (request: RouteRequest): Promise<'server' | 'here' | TranscribeFailure> => {
+    const { videoPath, language, provider, signal } = request;
+    await model.refresh();
+    if (signal.aborted) return failed('cancelled');
+    const isForServer = provider !== 'whisper' && language === 'ko' && (await isServerThere());
+    if (signal.aborted) return failed('cancelled');
+    if (!isForServer && !model.ready()) return failed('model-not-ready');
+    if (!videoPath) return failed('no-source');
+    return isForServer ? 'server' : 'here';
+  };
+
+  const hearWhole = async (request: RouteRequest & { shownPath: string }): Promise<TranscribeResult> => {
+    const way = await chooseWay(request);
+    if (typeof way !== 'string') return way;
+    return way === 'server' ? server!.run(request) : runLocalJob(request);
+  };
+
+  /** The sound of a section is cut out and heard as if it were all there is. */
+  const hearSection = async (
+    request: RouteRequest,
+    section: TranscribeSection,
+  ): Promise<TranscribeResult> => {
+    const { videoPath, signal } = request;
+    // Asked before the cut, so that nobody waits for a refusal.
+    const way = await chooseWay(request);
+    if (typeof way !== 'string') return way;
+    return context.inWorkFolder(async (tempDir) => {
+      if (signal.aborted) return failed('cancelled');
+      const provider = way === 'server' && ({ provider: 'gemini' } as const);
+      setJob({ phase: 'audio', progress: 0, videoPath, startedAt: Date.now(), ...provider });
+      try {
+        const cut = await extractSectionAudio(ffmpegPath, videoPath, section, tempDir, signal).catch(
+          (error: unknown) => {
+            const { detail, ...failure } = failedWith('audio-failed', error);
+            const isStop = signal.aborted || reasonOf(error) === 'cancelled';
+            return isStop ? failed('cancelled') : { ...failure, detail: detail.slice(0, MAX_DETAIL) };
+          },
+        );
+        if (typeof cut !== 'string') return cut;
+        return await hearWhole({ ...request, videoPath: cut, shownPath: videoPath });
+      } finally {
+        setJob(null);
+      }
+    });
+  };
+
+  return {
+    /** Whether anything can be heard now. */
+    async isReady(): Promise<boolean> {
+      await model.refresh();
+      return model.ready() || isServerThere();
+    },
+
+    async decideLanguage(
+      wanted: unknown,
+      provider?: 'whisper',
+    ): Promise<{ language: TranscribeLanguage; spokenAuto: boolean }> {
+      const asked = normalizeLanguage(wanted) ?? defaultLanguage;
+      const isOpen = asked === 'auto' && provider !== 'whisper';
+      const language = cloudStartLanguage(asked, provider, isOpen && (await isServerThere()));
+      return { language, spokenAuto: asked !== language };
+    },
+
+    async transcribe({ section, ...request }: RouteRequest): Promise<TranscribeResult> {
+      if (!section) return hearWhole({ ...request, shownPath: request.videoPath });
+      const answer = await hearSection(request, section);
+      if (!answer.ok) return answer;
+      const { transcript, dictBase } = answer;
+      return {
+        ...answer,
+        transcript: shiftTranscript(transcript, section.from),
+        ...(dictBase && {
+          dictBase: { ...dictBase, transcript: shiftTranscript(dictBase.transcript, section.from) },
+        }),
+      };
+    },
+  };
+}
