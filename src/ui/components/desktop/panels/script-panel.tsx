@@ -26,7 +26,7 @@ import { FindBar } from './script/find-bar.tsx';
 import { PickBubble } from './script/pick-bubble.tsx';
 import styles from './script/script.module.css';
 import { cutPicked, goToToken, partWith, saidParts } from './script/script-edits.ts';
-import { scriptKey } from './script/script-keys.ts';
+import { currentToken, scriptKey } from './script/script-keys.ts';
 import { ScriptRowView } from './script/script-row.tsx';
 import { script } from './script/script-store.ts';
 import { useScriptRows } from './script/script-view.ts';
@@ -103,7 +103,7 @@ export function ScriptPanel() {
   const onPointerDown = (event: PointerEvent<HTMLElement>) => {
     const pressed = tokenUnder(event.target);
     if (pressed === null || event.button !== 0) return;
-    const anchor = event.shiftKey ? (script.get().pick?.anchor ?? pressed) : pressed;
+    const anchor = event.shiftKey ? (script.get().pick?.anchor ?? currentToken(parts)) : pressed;
     if (event.shiftKey) script.set({ pick: { anchor, focus: pressed } });
     startDrag(
       event,
@@ -203,7 +203,7 @@ function useBands(): ReadonlyMap<number, PauseBand> {
 
 /** The word at a place of the page; in the room beside a line its nearest one. */
 function tokenUnder(target: EventTarget | null): number | null {
-  if (!(target instanceof Element) || target.closest('button, [contenteditable]')) return null;
+  if (!(target instanceof Element) || target.closest('button, [role=button], [contenteditable]')) return null;
   const own = target.closest('[data-token]');
   const row = own ?? target.closest('[data-index]')?.querySelector('[data-token]');
   return row ? Number(row.getAttribute('data-token')) : null;

@@ -7,7 +7,7 @@ import { cutPicked, goToToken, partWith } from './script-edits.ts';
 import { script } from './script-store.ts';
 
 /** The word on which the keys go on: the end of what is picked, else the one that is heard. */
-function currentToken(parts: readonly SaidPart[]): number {
+export function currentToken(parts: readonly SaidPart[]): number {
   const { pick } = script.get();
   if (pick) return pick.focus;
   const { captionId, word } = heard.get();
