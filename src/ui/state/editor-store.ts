@@ -9,7 +9,6 @@ import {
   type HistoryOptions,
   type HistoryState,
   historyLabel,
-  jumpTo,
   pushHistory,
   redo,
   startHistory,
@@ -65,15 +64,13 @@ export interface Editor extends Readable<EditorState> {
   note(command: EditCommand): void;
   undo(): void;
   redo(): void;
-  /** `depth` as `historySteps` gives it. */
-  jumpTo(depth: number): void;
   pick(picked: Partial<Picked>): void;
   openTab(tab: PanelTab): void;
   lock(locks: Partial<Pick<EditorState, 'cutsLocked' | 'layersLocked'>>): void;
   /** Shows the one notice line. `undo`: offers to take the last step back. */
   say(text: string, options?: { undo?: boolean; tone?: 'fail' }): void;
   hush(): void;
-  /** The names of the steps, for `historySteps`. */
+  /** What each step is called, by the project that it made. */
   readonly steps: HistoryMeta;
 }
 
@@ -179,7 +176,6 @@ export function createEditor(now: () => number = Date.now): Editor {
     },
     undo: () => travel(undo(store.get().history)),
     redo: () => travel(redo(store.get().history)),
-    jumpTo: (depth) => travel(jumpTo(store.get().history, depth)),
     pick: (picked) => store.set(picked),
     openTab: (tab) => store.set({ tab }),
     lock: (locks) => store.set(locks),

@@ -17,11 +17,14 @@ import { actions, keyOf, useWhy } from './workspace-actions.ts';
 
 const LATE_SAVE_MS = 2000;
 
-/** The name of a tool with its key, for its tooltip. */
-const withKey = (name: string, action: EditorAction) => `${name} (${keyOf(action)})`;
+/** The name of a tool with its key, for its tooltip. `step`: what it would take back. */
+const withKey = (name: string, action: EditorAction, step?: string) =>
+  `${name}${step ? `: ${step}` : ''} (${keyOf(action)})`;
 
 export function TopBar({ saver, onHome }: { saver: ProjectSaver; onHome: () => void }) {
   const name = useEditor((state) => state.project.name);
+  const undone = useEditor((state) => editor.steps.get(state.project)?.label);
+  const redone = useEditor(({ history }) => editor.steps.get(history.future[0]!)?.label);
   const undoWhy = useWhy('undo');
   const redoWhy = useWhy('redo');
   const exportWhy = useWhy('export');
@@ -37,13 +40,15 @@ export function TopBar({ saver, onHome }: { saver: ProjectSaver; onHome: () => v
       <SaveLine saver={saver} />
       <IconButton
         icon={<Undo2 size={17} />}
-        label={withKey(CONTROL_NAMES.undo, 'undo')}
+        label={CONTROL_NAMES.undo}
+        title={withKey(CONTROL_NAMES.undo, 'undo', undone)}
         off={undoWhy}
         onClick={() => actions.run('undo')}
       />
       <IconButton
         icon={<Redo2 size={17} />}
-        label={withKey(CONTROL_NAMES.redo, 'redo')}
+        label={CONTROL_NAMES.redo}
+        title={withKey(CONTROL_NAMES.redo, 'redo', redone)}
         off={redoWhy}
         onClick={() => actions.run('redo')}
       />
