@@ -26,17 +26,23 @@ export function CaptionLane({ lines, scale, ...handlers }: CaptionLaneProps) {
   const seen = lines.filter(({ from, to }) => to > scale.from && from < scale.to);
   return (
     <ul className={styles.captions} aria-label={TIMELINE_TEXTS.caption}>
-      {seen.map(({ caption, from, to }) => (
-        <CaptionBlock
-          key={caption.captionId}
-          id={caption.captionId}
-          text={caption.text}
-          isShown={!caption.hidden && !caption.excluded}
-          left={from * scale.pxPerSecond}
-          width={(to - from) * scale.pxPerSecond}
-          {...handlers}
-        />
-      ))}
+      {seen.map(({ caption, from, to }) => {
+        const width = (to - from) * scale.pxPerSecond;
+        return (
+          <li
+            key={caption.captionId}
+            style={{ transform: `translateX(${from * scale.pxPerSecond}px)`, width }}
+          >
+            <CaptionBlock
+              id={caption.captionId}
+              text={caption.text}
+              isShown={!caption.hidden && !caption.excluded}
+              isReadable={width >= READABLE_PX}
+              {...handlers}
+            />
+          </li>
+        );
+      })}
     </ul>
   );
 }
@@ -45,23 +51,21 @@ interface CaptionBlockProps extends Pick<CaptionLaneProps, 'onPick' | 'onOpen' |
   id: string;
   text: string;
   isShown: boolean;
-  left: number;
-  width: number;
+  isReadable: boolean;
 }
 
 const CaptionBlock = memo(function CaptionBlock({
   id,
   text,
   isShown,
-  left,
-  width,
+  isReadable,
   onPick,
   onOpen,
   onEdgePress,
 }: CaptionBlockProps) {
   const isHeard = useStore(heard, ({ captionId }) => captionId === id);
   return (
-    <li style={{ transform: `translateX(${left}px)`, width }}>
+    <>
       <button
         type="button"
         className={classes(styles.caption, !isShown && styles.hidden, isHeard && styles.heard)}
@@ -71,9 +75,9 @@ const CaptionBlock = memo(function CaptionBlock({
         onClick={() => onPick(id)}
         onDoubleClick={() => onOpen(id)}
       >
-        {width >= READABLE_PX && text}
+        {isReadable && text}
       </button>
-      {width >= READABLE_PX &&
+      {isReadable &&
         EDGES.map((edge) => (
           <span
             key={edge}
@@ -82,6 +86,6 @@ const CaptionBlock = memo(function CaptionBlock({
             onPointerDown={(event) => onEdgePress(event, id, edge)}
           />
         ))}
-    </li>
+    </>
   );
 });

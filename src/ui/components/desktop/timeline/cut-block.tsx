@@ -24,8 +24,6 @@ export interface CutBlockProps extends CutHandlers {
   cut: Segment;
   /** From 1. */
   place: number;
-  left: number;
-  width: number;
   /** The part of it that is seen, from its own left edge. */
   seenFrom: number;
   seenTo: number;
@@ -37,16 +35,13 @@ export interface CutBlockProps extends CutHandlers {
   rotate: Rotation;
 }
 
+/** A cut, wherever it stands: while an edge is dragged, those behind it only move. */
 export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
-  const { cut, place, left, width, picked, isShownAgain, onPress, onKey } = props;
+  const { cut, place, picked, isShownAgain, onPress, onKey } = props;
   const { sourceStart, sourceEnd, speed } = cut;
   const length = `${fixedText(sourceEnd - sourceStart, 1)}초`;
   return (
-    <li
-      className={classes(styles.cut, picked && styles.picked)}
-      style={{ transform: `translateX(${left}px)`, width }}
-      data-cut={cut.id}
-    >
+    <>
       <button
         type="button"
         className={styles.cutBody}
@@ -64,7 +59,7 @@ export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
       </button>
       <EdgeHandle edge="start" {...props} />
       <EdgeHandle edge="end" {...props} />
-    </li>
+    </>
   );
 });
 

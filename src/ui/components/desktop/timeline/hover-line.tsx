@@ -29,6 +29,8 @@ export function HoverLine({ scroller, pxPerSecond, end }: HoverLineProps) {
       element.style.transform = `translateX(${x}px)`;
       element.firstChild!.textContent = `${clockText(seconds)}.${fixedText(seconds % 1, 1).slice(-1)}`;
     };
+    // After a zoom it would stand elsewhere.
+    hide();
     view.addEventListener('pointermove', follow);
     view.addEventListener('pointerleave', hide);
     return () => {

@@ -10,6 +10,15 @@ import { TRACK_PAD_PX } from './use-scale.ts';
 const TURN_SHARE = 0.96;
 const AFTER_TURN_SHARE = 0.08;
 
+/** Where the playhead stands on an axis, in its seconds. */
+export function playheadOn(axis: TimelineAxis): number {
+  const { clip } = editor.get();
+  const { seconds } = playhead.get();
+  if (!clip || axis.kind === 'output') return seconds;
+  const { sourceSeconds, segmentId } = momentAt(clip, seconds);
+  return sourceToAxis(axis, sourceSeconds, segmentId);
+}
+
 export interface PlayheadLineProps {
   axis: TimelineAxis;
   pxPerSecond: number;
@@ -22,12 +31,7 @@ export function PlayheadLine({ axis, pxPerSecond, scroller }: PlayheadLineProps)
   useLayoutEffect(() => {
     let { jumps } = playhead.get();
     const place = () => {
-      const { clip } = editor.get();
-      const { seconds } = playhead.get();
-      if (!clip) return 0;
-      const { sourceSeconds, segmentId } = momentAt(clip, seconds);
-      const at = axis.kind === 'output' ? seconds : sourceToAxis(axis, sourceSeconds, segmentId);
-      const x = at * pxPerSecond;
+      const x = playheadOn(axis) * pxPerSecond;
       line.current!.style.transform = `translateX(${x}px)`;
       return x + TRACK_PAD_PX;
     };

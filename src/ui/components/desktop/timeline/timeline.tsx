@@ -1,5 +1,5 @@
-import { type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
-import { clamp } from '../../../../shared/numbers.ts';
+import { type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { clamp, roundTo } from '../../../../shared/numbers.ts';
 import type { Clip, Segment } from '../../../../shared/project-types.ts';
 import { OFF_TEXTS } from '../../../copy/ko-editor.ts';
 import { PAUSE_TEXTS, TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
@@ -21,7 +21,7 @@ import { createCutHandlers, type GestureFacts, headAt } from './cut-gestures.ts'
 import { startDrag } from './drag.ts';
 import { HoverLine } from './hover-line.tsx';
 import { PauseBandsRow } from './pause-bands-row.tsx';
-import { PlayheadLine } from './playhead-line.tsx';
+import { PlayheadLine, playheadOn } from './playhead-line.tsx';
 import { Ruler } from './ruler.tsx';
 import styles from './timeline.module.css';
 import { timelineMedia, useCuts } from './timeline-store.ts';
@@ -51,15 +51,25 @@ export function Timeline() {
   const [cutHandlers] = useState(() => createCutHandlers(facts));
   const [captionHandlers] = useState(() => createCaptionHandlers(facts));
 
+  /** Around the playhead, as long as it is seen. */
+  const zoomHere = useCallback(
+    (factor: number) => {
+      const { axis, pxPerSecond, scroller } = facts.current;
+      const x = playheadOn(axis) * pxPerSecond + TRACK_PAD_PX - scroller.scrollLeft;
+      zoomBy(factor, x >= 0 && x <= scroller.clientWidth ? x : undefined);
+    },
+    [zoomBy],
+  );
+
   useEffect(() => timelineMedia.follow(), []);
   useEffect(
     () =>
       actions.provide({
-        'zoom-in': () => zoomBy(ZOOM_FACTOR),
-        'zoom-out': () => zoomBy(1 / ZOOM_FACTOR),
+        'zoom-in': () => zoomHere(ZOOM_FACTOR),
+        'zoom-out': () => zoomHere(1 / ZOOM_FACTOR),
         'zoom-fit': showAll,
       }),
-    [zoomBy, showAll],
+    [zoomHere, showAll],
   );
   useWheel(scroller, zoomBy);
 
@@ -86,7 +96,7 @@ export function Timeline() {
         view={view}
         onView={setView}
         pxPerSecond={pxPerSecond}
-        onZoom={zoomBy}
+        onZoom={zoomHere}
       />
       <section
         ref={scroller}
@@ -108,22 +118,28 @@ export function Timeline() {
                 const cut = clip.segments[place]!;
                 if (!isSeen(span) && cut.id !== cutId) return null;
                 const left = span.axisStart * pxPerSecond;
-                const width = (span.axisEnd - span.axisStart) * pxPerSecond;
+                // Without the dust of computing, which would draw a cut anew that only moves.
+                const width = roundTo((span.axisEnd - span.axisStart) * pxPerSecond, 3);
+                const seenAt = (seconds: number) => roundTo(clamp(seconds * pxPerSecond - left, 0, width), 3);
                 return (
-                  <CutBlock
+                  <li
                     key={cut.id}
-                    cut={cut}
-                    place={place + 1}
-                    left={left}
-                    width={width}
-                    seenFrom={clamp(scale.from * pxPerSecond - left, 0, width)}
-                    seenTo={clamp(scale.to * pxPerSecond - left, 0, width)}
-                    pxPerSecond={pxPerSecond / span.rate}
-                    picked={cut.id === cutId}
-                    isShownAgain={cut.repeat === true && overlapsOther(clip, cut)}
-                    rotate={clip.design.rotate ?? 0}
-                    {...cutHandlers}
-                  />
+                    className={classes(styles.cut, cut.id === cutId && styles.picked)}
+                    style={{ transform: `translateX(${left}px)`, width }}
+                    data-cut={cut.id}
+                  >
+                    <CutBlock
+                      cut={cut}
+                      place={place + 1}
+                      seenFrom={seenAt(scale.from)}
+                      seenTo={seenAt(scale.to)}
+                      pxPerSecond={pxPerSecond / span.rate}
+                      picked={cut.id === cutId}
+                      isShownAgain={cut.repeat === true && overlapsOther(clip, cut)}
+                      rotate={clip.design.rotate ?? 0}
+                      {...cutHandlers}
+                    />
+                  </li>
                 );
               })}
             </ol>
