@@ -18,9 +18,10 @@ interface Part {
   more?: unknown[];
 }
 
-type Message = Part | { done: true } | { failure: string };
+/** `next` is the core's word that it has dealt with a part of the answer: it takes in one at a time. */
+type Message = Part | { done: true } | { next: true } | { failure: string };
 
-function* partsOf(value: unknown, at: string[]): Generator<Part> {
+function* partsOf(value: unknown, at = ['whole']): Generator<Part> {
   if (Array.isArray(value) && value.length > MAX_ITEMS) {
     yield { at, value: [] };
     for (let from = 0; from < value.length; from += MAX_ITEMS) {
@@ -31,14 +32,6 @@ function* partsOf(value: unknown, at: string[]): Generator<Part> {
   const record = asRecord(value);
   yield { at, value: record ? {} : value };
   for (const [name, field] of Object.entries(record ?? {})) yield* partsOf(field, [...at, name]);
-}
-
-async function sendWhole(send: (message: Message) => void, value: unknown): Promise<void> {
-  for (const part of partsOf(value, ['whole'])) {
-    send(part);
-    await breathe();
-  }
-  send({ done: true });
 }
 
 function createAssembly(): { add(part: Part): void; whole(): unknown } {
@@ -58,12 +51,20 @@ function createAssembly(): { add(part: Part): void; whole(): unknown } {
 export function serveJobs(jobs: Jobs): void {
   const core = workerChannel();
   const request = createAssembly();
+  let answer: Iterator<Part> | undefined;
+  const sendNext = () => {
+    const next = answer?.next();
+    core.send(next?.value ?? { done: true });
+  };
   core.onDisconnect(() => process.exit());
-  core.onMessage(async (message) => {
-    if (!('done' in (message as Message))) return request.add(message as Part);
+  core.onMessage(async (received) => {
+    const message = received as Message;
+    if ('next' in message) return sendNext();
+    if (!('done' in message)) return request.add(message as Part);
     const { name, input } = request.whole() as { name: string; input: unknown };
     try {
-      await sendWhole(core.send, await jobs[name]!(input));
+      answer = partsOf(await jobs[name]!(input));
+      sendNext();
     } catch (error) {
       core.send({ failure: error instanceof Error ? error.message : String(error) });
     }
@@ -79,21 +80,29 @@ export async function runInWorker(
 ): Promise<unknown> {
   signal?.throwIfAborted();
   const worker = forkNode(modulePath);
-  const answer = createAssembly();
+  const request = async () => {
+    for (const part of partsOf({ name, input })) {
+      worker.send(part);
+      await breathe();
+    }
+    worker.send({ done: true });
+  };
   let stop = () => {};
   try {
     return await new Promise((resolve, reject) => {
+      const answer = createAssembly();
       stop = () => reject(signal?.reason);
       signal?.addEventListener('abort', stop);
       worker.on('error', reject);
       worker.on('exit', (code, ending) => reject(new Error(`a worker ended with ${code ?? ending}`)));
-      worker.on('message', (message) => {
-        const part = message as Message;
-        if ('failure' in part) reject(new Error(part.failure));
-        else if ('done' in part) resolve(answer.whole());
-        else answer.add(part);
+      worker.on('message', (received) => {
+        const message = received as Message;
+        if ('failure' in message) return reject(new Error(message.failure));
+        if ('done' in message) return resolve(answer.whole());
+        answer.add(message as Part);
+        worker.send({ next: true });
       });
-      void sendWhole(worker.send, { name, input });
+      void request();
     });
   } finally {
     signal?.removeEventListener('abort', stop);

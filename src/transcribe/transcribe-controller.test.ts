@@ -1,71 +1,33 @@
 import { execFileSync } from 'node:child_process';
-import { randomUUID } from 'node:crypto';
-import { mkdir, mkdtemp, readdir, rm, stat, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { writeToyModel } from '../../test/fixtures/toy-whisper-model.mjs';
-import { createTranscribeController, type TranscribeControllerOptions } from './transcribe-controller.ts';
-import type { ServerRequest, ServerTranscriber, TranscribeState } from './types.ts';
-import { WHISPER_MODELS } from './whisper-models.ts';
-import { stopAllChildren } from './whisper-runner.ts';
+import { createHearingRig } from './testing/hearing-rig.ts';
+import type { ServerRequest, ServerTranscriber } from './types.ts';
 
 const SENTENCES = ['안녕하세요.', '오늘은 자막을 시험합니다.'];
 
-let dir: string;
-let temp: string;
+let rig: Awaited<ReturnType<typeof createHearingRig>>;
 let short: string;
 /** Long enough to be stopped in the middle. */
 let long: string;
-let model = WHISPER_MODELS['large-v3-turbo'];
 
 beforeAll(async () => {
-  dir = await mkdtemp(join(tmpdir(), '받아쓰기 '));
-  temp = join(dir, 'temp');
-  await mkdir(join(dir, 'models/whisper'), { recursive: true });
-  const modelPath = join(dir, 'models/whisper', model.fileName);
-  writeToyModel(modelPath, SENTENCES);
-  model = { ...model, sizeBytes: (await stat(modelPath)).size };
-
-  const speech = join(dir, 'speech.wav');
+  rig = await createHearingRig();
+  rig.learn(SENTENCES);
+  const speech = join(rig.dir, 'speech.wav');
   execFileSync('espeak-ng', ['-v', 'ko', '-w', speech, SENTENCES.join(' ')]);
-  short = join(dir, '녹음.mp4');
-  long = join(dir, 'long.flac');
+  short = join(rig.dir, '녹음.mp4');
+  long = join(rig.dir, 'long.flac');
   const picture = ['-f', 'lavfi', '-i', 'color=s=64x64:r=5', '-shortest', '-c:v', 'libx264'];
   execFileSync('ffmpeg', ['-v', 'error', '-i', speech, ...picture, short]);
   execFileSync('ffmpeg', ['-v', 'error', '-stream_loop', '-1', '-i', speech, '-t', '200', long]);
 });
-afterAll(() => rm(dir, { recursive: true }));
-
-afterEach(async () => {
-  await expect.poll(() => stopAllChildren(), { timeout: 5000 }).toBe(0);
-  expect(await readdir(temp).catch(() => [])).toEqual([]);
-});
-
-function controllerWith(options: Partial<TranscribeControllerOptions> = {}) {
-  const states: TranscribeState[] = [];
-  const controller = createTranscribeController({
-    userDataDir: dir,
-    ...{ platform: process.platform, arch: process.arch, totalMemoryBytes: 2 ** 34 },
-    ...{ resourcesPath: '', isPackaged: false, devBinDir: '.qx-bin', ffmpegPath: 'ffmpeg' },
-    env: {},
-    models: { pickModelForDevice: () => model },
-    async tempDirFactory() {
-      const folder = join(temp, randomUUID());
-      await mkdir(folder, { recursive: true });
-      return folder;
-    },
-    emit: (_channel, state) => states.push(structuredClone(state)),
-    ...options,
-  });
-  /** Waits until a pushed job fits. */
-  const jobWith = (fields: object) =>
-    expect.poll(() => states.at(-1)?.job, { timeout: 10_000, interval: 5 }).toMatchObject(fields);
-  return { controller, states, jobWith };
-}
+afterEach(() => rig.expectTidy());
+afterAll(() => rig.close());
 
 test('a Korean recording becomes a transcript while the page watches', async () => {
-  const { controller, states } = controllerWith();
+  const { controller, states } = rig.controllerWith();
   const result = await controller.start({ videoPath: short });
   if (!result.ok) throw new Error(JSON.stringify(result));
   const { transcript, timings } = result;
@@ -84,7 +46,7 @@ test('a Korean recording becomes a transcript while the page watches', async () 
 });
 
 test('a stop is answered within a second, and the next start runs at once', async () => {
-  const { controller, jobWith } = controllerWith();
+  const { controller, jobWith } = rig.controllerWith();
   const first = controller.start({ videoPath: long });
   await jobWith({ phase: 'transcribing', preview: expect.any(String) });
   const stoppedAt = Date.now();
@@ -102,7 +64,7 @@ test('a stop is answered within a second, and the next start runs at once', asyn
 });
 
 test('equal starts share one run, others are refused or wait for their turn', async () => {
-  const { controller, states, jobWith } = controllerWith();
+  const { controller, states, jobWith } = rig.controllerWith();
   const running = controller.start({ videoPath: long });
   await jobWith({ phase: 'transcribing' });
   const leaving = new AbortController();
@@ -121,20 +83,20 @@ test('equal starts share one run, others are refused or wait for their turn', as
 });
 
 test('failures name the step that failed', async () => {
-  const { controller } = controllerWith();
+  const { controller } = rig.controllerWith();
   expect(await controller.start({})).toMatchObject({ reason: 'no-source' });
-  const notes = join(dir, 'notes.txt');
+  const notes = join(rig.dir, 'notes.txt');
   await writeFile(notes, '소리가 아닙니다');
   expect(await controller.start({ videoPath: notes })).toMatchObject({
     reason: 'audio-failed',
     detail: expect.stringContaining('ffmpeg'),
   });
-  const broken = controllerWith({ devBinDir: dir });
+  const broken = rig.controllerWith({ devBinDir: rig.dir });
   expect(await broken.controller.start({ videoPath: short })).toMatchObject({
     reason: 'transcribe-failed',
     detail: expect.stringContaining('ENOENT'),
   });
-  const withoutModel = controllerWith({ env: { QX_WHISPER_MODEL_DIR: join(dir, 'none') } });
+  const withoutModel = rig.controllerWith({ env: { QX_WHISPER_MODEL_DIR: join(rig.dir, 'none') } });
   expect(await withoutModel.controller.start({ videoPath: short })).toMatchObject({
     reason: 'model-not-ready',
   });
@@ -169,7 +131,7 @@ test('the server hears Korean, this machine the chunk that it does not answer', 
       return { transcript, audioSeconds: 80, chunks: 2, cachedChunks: 0, recoveredChunks: 1 };
     },
   };
-  const { controller, states } = controllerWith({ cloud });
+  const { controller, states } = rig.controllerWith({ cloud });
   const result = await controller.start({ videoPath: short, language: 'auto', title: ' 제목 ' });
   expect(result).toMatchObject({ ok: true, timings: { chunks: 2, recoveredChunks: 1 } });
   expect(asked).toMatchObject({ language: 'ko', spoken: 'auto', title: '제목' });

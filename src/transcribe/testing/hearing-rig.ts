@@ -1,0 +1,129 @@
+import { randomUUID } from 'node:crypto';
+import { statSync } from 'node:fs';
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect } from 'vitest';
+import { writeToyModel } from '../../../test/fixtures/toy-whisper-model.mjs';
+import { stopAllChildren } from '../child-run.ts';
+import { createTranscribeController, type TranscribeControllerOptions } from '../transcribe-controller.ts';
+import type { RetimeWord, TranscribeState } from '../types.ts';
+import { WHISPER_MODELS } from '../whisper-models.ts';
+
+const SAMPLE_RATE = 16_000;
+
+interface SpokenWord {
+  text: string;
+  at: number;
+  /** The runs that don't hear it. */
+  missedBy?: string[];
+  /** What is heard with a prompt. */
+  prompted?: string;
+}
+
+/** See `test/fixtures/clock-whisper.cjs`. */
+export interface Speech {
+  words: SpokenWord[];
+  failing?: string[];
+  unmeasured?: string[];
+  waiting?: string[];
+}
+
+/** "word@second …"; without a second it comes one second after the word before. */
+export function spoken(text: string): SpokenWord[] {
+  let clock = -1;
+  return text.split(' ').map((item) => {
+    const [word = '', second] = item.split('@');
+    clock = second === undefined ? clock + 1 : Number(second);
+    return { text: word, at: clock };
+  });
+}
+
+/** The words as a first hearing might have placed them. */
+export const guessed = (words: readonly SpokenWord[], late = 0.4): RetimeWord[] =>
+  words.map(({ text, at }, index) => ({ index, text, start: at + late, end: at + late + 0.2 }));
+
+/** A sound whose samples tell the time. */
+export async function writeClockSound(path: string, seconds: number): Promise<void> {
+  const samples = new Int16Array(seconds * SAMPLE_RATE).map((_, place) => (place * 10) / SAMPLE_RATE);
+  const head = Buffer.alloc(44);
+  head.write('RIFF');
+  head.writeUInt32LE(36 + samples.byteLength, 4);
+  head.write('WAVEfmt ', 8);
+  head.writeUInt32LE(16, 16);
+  head.writeUInt16LE(1, 20);
+  head.writeUInt16LE(1, 22);
+  head.writeUInt32LE(SAMPLE_RATE, 24);
+  head.writeUInt32LE(SAMPLE_RATE * 2, 28);
+  head.writeUInt16LE(2, 32);
+  head.writeUInt16LE(16, 34);
+  head.write('data', 36);
+  head.writeUInt32LE(samples.byteLength, 40);
+  await writeFile(path, Buffer.concat([head, new Uint8Array(samples.buffer)]));
+}
+
+/** Controllers in a folder of their own, whose work folders must be gone at the end. */
+export async function createHearingRig() {
+  const dir = await mkdtemp(join(tmpdir(), '받아쓰기 '));
+  const temp = join(dir, 'temp');
+  const standIn = join(dir, 'bin');
+  const model = WHISPER_MODELS['large-v3-turbo'];
+  const modelPath = join(dir, 'models/whisper', model.fileName);
+  await mkdir(join(dir, 'models/whisper'), { recursive: true });
+  await mkdir(standIn);
+  let devBinDir = '.qx-bin';
+
+  return {
+    dir,
+
+    /** From now on the real whisper-cli hears these sentences, whatever the sound. */
+    learn(sentences: readonly string[]): void {
+      writeToyModel(modelPath, sentences);
+      devBinDir = '.qx-bin';
+    },
+
+    /** From now on the clock's whisper-cli hears this speech. */
+    async speak(speech: Speech): Promise<void> {
+      await writeFile(modelPath, 'model');
+      await copyFile('test/fixtures/clock-whisper.cjs', join(standIn, 'whisper-cli'));
+      await writeFile(join(standIn, 'speech.json'), JSON.stringify(speech));
+      for (const name of ['runs.txt', 'go']) await rm(join(standIn, name), { force: true });
+      devBinDir = standIn;
+    },
+    /** Lets a run go on that waits. */
+    go: () => writeFile(join(standIn, 'go'), ''),
+    /** What the clock's whisper-cli was asked to hear, in order. */
+    runs: async () =>
+      (await readFile(join(standIn, 'runs.txt'), 'utf8').catch(() => '')).split('\n').slice(0, -1),
+
+    controllerWith(options: Partial<TranscribeControllerOptions> = {}) {
+      const states: TranscribeState[] = [];
+      const { size: sizeBytes } = statSync(modelPath);
+      const controller = createTranscribeController({
+        userDataDir: dir,
+        ...{ platform: process.platform, arch: process.arch, totalMemoryBytes: 2 ** 34 },
+        ...{ resourcesPath: '', isPackaged: false, devBinDir, ffmpegPath: 'ffmpeg' },
+        env: {},
+        models: { pickModelForDevice: () => ({ ...model, sizeBytes }) },
+        async tempDirFactory() {
+          const folder = join(temp, randomUUID());
+          await mkdir(folder, { recursive: true });
+          return folder;
+        },
+        emit: (_channel, state) => states.push(structuredClone(state)),
+        ...options,
+      });
+      /** Waits until a pushed job fits. */
+      const jobWith = (fields: object) =>
+        expect.poll(() => states.at(-1)?.job, { timeout: 10_000, interval: 5 }).toMatchObject(fields);
+      return { controller, states, jobWith };
+    },
+
+    /** Whether everything was tidied up. */
+    async expectTidy(): Promise<void> {
+      await expect.poll(() => stopAllChildren(), { timeout: 5000 }).toBe(0);
+      expect(await readdir(temp).catch(() => [])).toEqual([]);
+    },
+    close: () => rm(dir, { recursive: true }),
+  };
+}
