@@ -123,6 +123,9 @@ function rowsFor(layout: unknown, preset: string) {
   return layout === 'original-fit' || layout === 'square-title' ? STYLE_ROWS[layout] : STYLE_ROWS.other;
 }
 
+/** One step of the user's nudge, on the 1080×1920 grid. */
+export const CAPTION_NUDGE_PX = 5;
+
 /** On the 1080×1920 grid, before a chosen position. */
 export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): CaptionStyleOptions {
   const preset = normalizeTextPositionPreset(look.textPositionPreset);
@@ -135,7 +138,7 @@ export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): 
   const wideSource = !(aspect > 0 && aspect < 1.2);
   const margin = (alignment === 8 && row.topMarginV) || (wideSource && row.wideMarginV) || row.marginV;
   // A positive offset moves the caption down, from either edge.
-  const offset = Math.round(normalizeOffsetPercent(look.captionOffsetY, 50) * 5);
+  const offset = Math.round(normalizeOffsetPercent(look.captionOffsetY, 50) * CAPTION_NUDGE_PX);
   const marginV = row.fixed ? margin : Math.max(80, alignment === 8 ? margin + offset : margin - offset);
 
   const inverted = look.onLight === true && !isBoxedCaption(style, look.captionBackground);

@@ -11,25 +11,19 @@ const EMPTY_DOCUMENT = '[Script Info]\nScriptType: v4.00+\n\n[Events]\n';
 const NEVER = -1;
 
 export interface AssSurface {
-  /** Stands in the element that it was made in. */
+  /** It takes the size of wherever it is put. */
   readonly canvas: HTMLCanvasElement;
+  /** The size of the film: blurs are measured by it. */
+  film: Size;
   /** Null: there is nothing to draw. */
   show(assText: string | null): void;
   /** Null: a moment without subtitles. Cheap while the moment stays the same. */
   drawAt(seconds: JoinedSeconds | null): void;
-  end(): void;
 }
 
-export interface AssSurfaceOptions {
-  parent: HTMLElement;
-  fonts: readonly Uint8Array[];
-  /** The size of the film: blurs are measured by it. */
-  film: () => Size;
-}
-
-export function createAssSurface({ parent, fonts, film }: AssSurfaceOptions): AssSurface {
+/** Takes a second and some hundred megabytes, so one is made for a page and kept. */
+export function createAssSurface(fonts: readonly Uint8Array[]): AssSurface {
   const canvas = document.createElement('canvas');
-  parent.append(canvas);
   const surface = new JASSUB({
     canvas,
     subContent: EMPTY_DOCUMENT,
@@ -44,9 +38,8 @@ export function createAssSurface({ parent, fonts, film }: AssSurfaceOptions): As
 
   const draw = (repaint: boolean) => {
     if (!isReady) return;
-    const { width, height } = film();
-    moment.width = width;
-    moment.height = height;
+    moment.width = self.film.width;
+    moment.height = self.film.height;
     void surface.manualRender(moment, repaint);
   };
   const load = async () => {
@@ -58,8 +51,9 @@ export function createAssSurface({ parent, fonts, film }: AssSurfaceOptions): As
     void load();
   });
 
-  return {
+  const self: AssSurface = {
     canvas,
+    film: { width: 1080, height: 1920 },
     show(assText) {
       if (assText === shown) return;
       shown = assText;
@@ -71,6 +65,6 @@ export function createAssSurface({ parent, fonts, film }: AssSurfaceOptions): As
       moment.mediaTime = mediaTime;
       draw(false);
     },
-    end: () => void surface.destroy(),
   };
+  return self;
 }

@@ -185,6 +185,10 @@ export interface StagePart {
 export interface StageDrawPlan {
   /** Nothing is drawn before the size of the source is known. */
   kind: 'draw' | 'wait';
+  /** The stage's own size, in which the places are. */
+  frame: Size;
+  /** The source without its black bars: what a framing chooses from. */
+  whole: Box;
   base: StageBase;
   parts: StagePart[];
 }
@@ -267,7 +271,7 @@ export function liveStagePlan(
   { layout = design.layout, segmentFrame, faceFraming, focus, dualTop }: StageCut = {},
 ): StageDrawPlan {
   if (!(shown.width > 0 && shown.height > 0 && frame.width > 0 && frame.height > 0))
-    return { kind: 'wait', base: BLACK, parts: [] };
+    return { kind: 'wait', frame, whole: { x: 0, y: 0, w: 0, h: 0 }, base: BLACK, parts: [] };
 
   const film = filmSize(design);
   const whole = stageCropRect(design.sourceCrop, shown.width, shown.height);
@@ -282,6 +286,8 @@ export function liveStagePlan(
 
   const toStage = (parts: StagePart[], base: StageBase): StageDrawPlan => ({
     kind: 'draw',
+    frame: { width: frame.width, height: frame.height },
+    whole,
     base,
     parts: parts.map((part) => ({ ...part, dest: onStage(part.dest, film, frame) })),
   });
@@ -353,7 +359,16 @@ export interface StageScene {
   mirrored: boolean;
 }
 
-function sceneFor(payload: StageDesign, cut: RenderCut, natural: Size, frame: Size): StageScene {
+/** `natural` is the size of the stored picture, `frame` that of the stage. */
+export function stageSceneAt(
+  payload: RenderPayload,
+  { ids }: StageTimeMap,
+  spanIndex: number,
+  natural: Size,
+  frame: Size,
+): StageScene {
+  const cutId = parentSegmentId(ids[spanIndex] ?? undefined);
+  const cut: Partial<RenderCut> = payload.candidate?.segments?.find(({ id }) => id === cutId) ?? {};
   const turn = normalizeRotate(payload.rotate);
   const mirrored = segmentMirrored(cut.mirror, payload.mirror);
   const shown = shownSize(natural, turn);
@@ -372,19 +387,6 @@ function sceneFor(payload: StageDesign, cut: RenderCut, natural: Size, frame: Si
     parts: parts.map(({ source, dest }) => ({ source: stored(source), dest })),
   };
   return { plan, drawn, turn, mirrored };
-}
-
-/** One scene for each span. `natural` is the size of the stored picture, `frame` that of the stage. */
-export function stageScenes(
-  payload: RenderPayload,
-  { ids }: StageTimeMap,
-  natural: Size,
-  frame: Size,
-): StageScene[] {
-  const cuts = payload.candidate?.segments ?? [];
-  const scenes = new Map(cuts.map((cut) => [cut.id, sceneFor(payload, cut, natural, frame)]));
-  const plain = () => sceneFor(payload, { sourceStartSeconds: 0, sourceEndSeconds: 0 }, natural, frame);
-  return ids.map((id) => scenes.get(parentSegmentId(id ?? undefined)) ?? plain());
 }
 
 /** The spans with their transitions: pieces of one cut have none between them. */

@@ -2,14 +2,14 @@
 // texts of the film's own subtitle document on another above it. Everything here runs beside React, and a picture is
 // only drawn when something in it has changed.
 import type { QxDesktop } from '../../../../bridge/contract.ts';
+import { isFreezeTransition } from '../../../../render/segment-transitions.ts';
 import type { Size } from '../../../../render/types.ts';
-import type { JoinedSeconds } from '../../../../shared/clocks.ts';
+import type { JoinedSeconds, SourceSeconds } from '../../../../shared/clocks.ts';
 import { mediaSrc } from '../../../../shared/media-src.ts';
 import { clamp } from '../../../../shared/numbers.ts';
-import { clipSpeed } from '../../../../shared/project-types.ts';
 import type { CaptionRect } from '../../../../subtitles/stage-text-rects.ts';
 import { type StageSpan, spanAtSource } from '../../../../subtitles/stage-time-map.ts';
-import { type AssSurface, createAssSurface } from '../../../platform/ass-surface.ts';
+import type { AssSurface } from '../../../platform/ass-surface.ts';
 import { stateIn, type TransitionCut } from '../../../state/cut-transitions.ts';
 import type { Editor } from '../../../state/editor-store.ts';
 import {
@@ -18,7 +18,7 @@ import {
   type StageFades,
   type StageScene,
   stageFades,
-  stageScenes,
+  stageSceneAt,
   stageTransitionCuts,
   startOfFrame,
   veilAt,
@@ -28,8 +28,9 @@ import { createStore, type Readable } from '../../../state/store.ts';
 import { createPlanPainter, createSurface, fitSurface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
 import { createStageDocuments, type StageDocument } from './stage-document.ts';
-import { createStagePlayer } from './stage-player.ts';
+import { createStagePlayer, type PlayedClip } from './stage-player.ts';
 import { createStageStills } from './stage-stills.ts';
+import { stageTexts } from './text-surface.ts';
 
 export interface StageView {
   document: StageDocument;
@@ -44,6 +45,8 @@ export interface StageView {
 export interface LiveStage extends Readable<StageView> {
   /** The canvas with the texts, to be read with `drawImage`; null before the fonts are there. */
   texts(): HTMLCanvasElement | null;
+  /** Hides the texts while something else stands for them. */
+  coverTexts(isCovered: boolean): void;
   end(): void;
 }
 
@@ -74,11 +77,15 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     scene: null,
   });
 
+  let played: PlayedClip | null = null;
   let film: Size = { width: 1080, height: 1920 };
-  let scenes: StageScene[] = [];
+  /** By span; worked out when they are first seen. */
+  let scenes: (StageScene | undefined)[] = [];
   let cuts: (StageSpan & TransitionCut)[] = [];
   let fades: StageFades = { in: null, out: null };
   let texts: AssSurface | null = null;
+  let veiled = 0;
+  let openFile = '';
   let isEnded = false;
   let request = 0;
   /** Something besides the video has changed. */
@@ -92,16 +99,16 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   const player = createStagePlayer({
     head,
     played() {
-      const { clip } = editor.get();
-      const { map, payload } = documents.get();
-      return clip && map && { clip, map, volume: clamp(payload?.sourceVolume ?? 1, 0, 1) };
+      settle();
+      return played;
     },
     onPicture: invalidate,
-    onCut() {
+    onCut(next) {
+      if (!isFreezeTransition(cuts[next]?.transitionIn)) return;
       // The canvas still shows the cut that ends.
       fitSurface(old, canvas.width, canvas.height);
       old.drawImage(canvas, 0, 0);
-      oldSpan = player.spanIndex();
+      oldSpan = next - 1;
     },
     onOpen(hasPicture) {
       view.set({ picture: hasPicture ? 'live' : 'still' });
@@ -110,24 +117,52 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     },
   });
 
-  // ── What is drawn ─────────────────────────────────────────────────────────────────────────────────────
-
-  const settle = (video: HTMLVideoElement) => {
-    const { payload, map } = documents.get();
+  /** Takes over what has changed in the clip. */
+  function settle(): void {
+    const document = documents.get();
+    const before = view.get().document;
+    if (document === before && played) return;
+    view.set({ document });
+    const { clip, project } = editor.get();
+    const { payload, map } = document;
+    scenes = [];
+    oldSpan = -1;
+    played = clip && map && { clip, map, volume: clamp(payload?.sourceVolume ?? 1, 0, 1) };
     if (!payload || !map) return;
-    const natural = { width: video.videoWidth, height: video.videoHeight };
-    scenes = stageScenes(payload, map, natural, canvas);
     cuts = stageTransitionCuts(payload, map);
     fades = stageFades(payload, map);
-    oldSpan = -1;
+    film = filmSize(payload);
+    showTexts();
+    const url = project.source?.playbackUrl ?? '';
+    if (url !== openFile) {
+      openFile = url;
+      view.set({ picture: 'opening', scene: null });
+      player.open(mediaSrc(url));
+    } else if (map !== before.map) player.refresh();
+  }
+
+  const showTexts = () => {
+    if (!texts) return;
+    texts.film = film;
+    texts.show(documents.get().captions?.assText ?? null);
+  };
+
+  // ── What is drawn ─────────────────────────────────────────────────────────────────────────────────────
+
+  const sceneAt = (index: number, { videoWidth, videoHeight }: HTMLVideoElement): StageScene | null => {
+    const { payload, map } = documents.get();
+    if (!payload || !map?.spans[index]) return null;
+    const natural = { width: videoWidth, height: videoHeight };
+    scenes[index] ??= stageSceneAt(payload, map, index, natural, canvas);
+    return scenes[index];
   };
 
   /** The cut before, as it was last seen. A stage that stands still has to look for that picture first. */
   const oldPicture = (index: number): HTMLCanvasElement | null => {
     if (oldSpan === index - 1) return old.canvas;
     const video = player.lastPictureOf(index - 1);
-    const scene = scenes[index - 1];
-    if (!video || !scene) return null;
+    const scene = video && sceneAt(index - 1, video);
+    if (!scene) return null;
     fitSurface(old, canvas.width, canvas.height);
     painter.draw(old, video, scene);
     oldSpan = index - 1;
@@ -135,21 +170,19 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   };
 
   const drawPicture = (video: HTMLVideoElement, index: number) => {
-    if (scenes.length === 0) settle(video);
-    const scene = scenes[index];
-    if (!scene) return;
+    const scene = sceneAt(index, video);
+    const cut = cuts[index];
+    if (!scene || !cut) return;
     painter.draw(target, video, scene);
-    const cut = cuts[index]!;
-    const isOpening = cut.transitionIn !== undefined;
-    if (isOpening || cuts[index + 1]?.transitionIn === 'fade') {
-      const moment = startOfFrame(cut, player.time());
-      const state = stateIn(cuts, index, moment, clipSpeed(editor.get().clip!));
-      if (state) drawTransition(target, isOpening ? oldPicture(index) : null, state, scratch);
+    if (cut.transitionIn || cuts[index + 1]?.transitionIn === 'fade') {
+      const state = stateIn(cuts, index, startOfFrame(cut, player.time()), played!.map.playbackSpeed);
+      const needsOld = isFreezeTransition(state?.kind);
+      if (state) drawTransition(target, needsOld ? oldPicture(index) : null, state, scratch);
     }
-    view.set({ scene });
+    if (scene !== view.get().scene) view.set({ scene });
   };
 
-  const isIn = ({ sourceStart, sourceEnd }: StageSpan, time: number) =>
+  const isIn = ({ sourceStart, sourceEnd }: StageSpan, time: SourceSeconds) =>
     sourceStart <= time && time < sourceEnd;
 
   const drawTexts = (index: number) => {
@@ -160,12 +193,14 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const span = own && isIn(own, time) ? own : spanAtSource(captions?.timeMap, time);
     const second = span ? filmSecond(span, time) : null;
     texts?.drawAt(second);
-    view.set({ caption: head.get().playing ? null : captionAt(captions?.textRects?.captions, second) });
+    const caption = head.get().playing ? null : captionAt(captions?.textRects?.captions, second);
+    if (caption !== view.get().caption) view.set({ caption });
 
-    const played = map?.spans[index];
-    const hidden = map && played ? veilAt(fades, filmSecond(played, time) / map.playbackSpeed) : 0;
-    const opacity = hidden.toFixed(3);
-    if (veil.style.opacity !== opacity) veil.style.opacity = opacity;
+    const shown = map?.spans[index];
+    const gone = map && shown ? veilAt(fades, filmSecond(shown, time) / map.playbackSpeed) : 0;
+    if (gone === veiled) return;
+    veiled = gone;
+    veil.style.opacity = String(gone);
   };
 
   function drawFrame(): void {
@@ -173,17 +208,17 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const { playing } = head.get();
     // First, so that a frame that fails doesn't stop the ones behind it.
     if (playing) request = requestAnimationFrame(drawFrame);
+    settle();
     player.advance();
     const video = player.picture();
-    const { picture } = view.get();
     const index = player.spanIndex();
+    const hasNew = player.takeNew();
     if (video) {
-      const hasNew = player.takeNew();
       if (hasNew || isStale) drawPicture(video, index);
-    } else if (picture === 'still' || picture === 'gone') {
-      const { payload } = documents.get();
-      if (payload && !playing) stills.show({ payload, sourceSecond: player.time() });
-    } else return;
+    } else if (view.get().picture === 'opening' || view.get().picture === 'live') {
+      // On its way: what is drawn stays.
+      return;
+    } else if (!playing) showStill();
     isStale = false;
     drawTexts(index);
   }
@@ -198,32 +233,20 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       view.set({ picture: image ? 'still' : 'gone' });
     },
   });
-
-  let openFile = '';
-  const follow = () => {
-    const document = documents.get();
-    const before = view.get().document;
-    view.set({ document });
-    const { payload, map, captions } = document;
-    if (!payload) return;
-    film = filmSize(payload);
-    texts?.show(captions?.assText ?? null);
-    const { source } = editor.get().project;
-    if (source && source.playbackUrl !== openFile) {
-      openFile = source.playbackUrl;
-      view.set({ picture: 'opening', scene: null });
-      player.open(mediaSrc(openFile));
-    } else if (map !== before.map) player.refresh();
-    scenes = [];
-    invalidate();
+  const showStill = () => {
+    const { payload } = documents.get();
+    if (payload) stills.show({ payload, sourceSecond: player.time() });
   };
-  const unfollow = documents.subscribe(follow);
-  follow();
+
+  const unfollow = documents.subscribe(invalidate);
+  settle();
 
   /** A canvas is cleared by its new size, so it is drawn again before anybody sees it. */
   const sizes = new ResizeObserver(() => {
-    const scale = Math.min(devicePixelRatio, film.width / canvas.clientWidth);
-    fitSurface(target, Math.round(canvas.clientWidth * scale), Math.round(canvas.clientHeight * scale));
+    const { clientWidth, clientHeight } = canvas;
+    if (clientWidth === 0) return;
+    const scale = Math.min(devicePixelRatio, film.width / clientWidth);
+    fitSurface(target, Math.round(clientWidth * scale), Math.round(clientHeight * scale));
     scenes = [];
     isStale = true;
     cancelAnimationFrame(request);
@@ -232,19 +255,21 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   sizes.observe(canvas);
   canvas.addEventListener('contextrestored', invalidate);
 
-  void stage()
-    ?.fonts()
-    .then(({ fonts }) => {
-      if (isEnded) return;
-      texts = createAssSurface({ parent: textPlace, fonts, film: () => film });
-      texts.show(documents.get().captions?.assText ?? null);
-      invalidate();
-    });
+  void stageTexts(stage()).then((surface) => {
+    if (isEnded || !surface) return;
+    texts = surface;
+    textPlace.append(texts.canvas);
+    showTexts();
+    invalidate();
+  });
 
   return {
     get: view.get,
     subscribe: view.subscribe,
     texts: () => texts?.canvas ?? null,
+    coverTexts(isCovered) {
+      textPlace.style.visibility = isCovered ? 'hidden' : '';
+    },
     end() {
       isEnded = true;
       cancelAnimationFrame(request);
@@ -252,7 +277,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       unfollow();
       documents.end();
       player.end();
-      texts?.end();
+      texts?.show(null);
     },
   };
 }

@@ -1,5 +1,5 @@
-// The subtitle document of the open clip, as the core writes it for the film. It is asked for a moment after each edit,
-// one question at a time, so that typing and dragging are followed closely without a queue behind them.
+// The open clip as the film is made from it, and the subtitle document that the core writes for that. The core is asked
+// a moment after an edit, one question at a time, so that typing and dragging are followed without a queue behind them.
 import type { QxDesktop } from '../../../../bridge/contract.ts';
 import { requestedOf } from '../../../../render/plan-length.ts';
 import type { RenderPayload } from '../../../../render/render-payload.ts';
@@ -7,13 +7,13 @@ import { buildPayload } from '../../../../shared/build-payload.ts';
 import type { StageCaptions } from '../../../../subtitles/stage-captions.ts';
 import { buildStageTimeMap, type StageTimeMap } from '../../../../subtitles/stage-time-map.ts';
 import type { EditorState } from '../../../state/editor-store.ts';
-import { createStore, type Readable } from '../../../state/store.ts';
+import type { Readable } from '../../../state/store.ts';
 
 const ASK_AFTER_MS = 120;
 const SAME_SECONDS = 1e-6;
 
 export interface StageDocument {
-  /** What is to be drawn; null without an open clip. */
+  /** Null without an open clip. */
   payload: RenderPayload | null;
   /** The clip's cuts as they play. Until the core has answered, as the editor holds them. */
   map: StageTimeMap | null;
@@ -24,6 +24,8 @@ export interface StageDocument {
 export interface StageDocuments extends Readable<StageDocument> {
   end(): void;
 }
+
+type Edited = Pick<EditorState, 'project' | 'clip'>;
 
 /** The cuts of a payload before pauses are trimmed. */
 function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
@@ -36,58 +38,88 @@ function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
   return buildStageTimeMap({ renderedSegments, playbackSpeed: speed });
 }
 
+/** An answer about cuts that have changed since says nothing of the clip as it is now. */
 function isAnswerTo(payload: RenderPayload, { requested }: StageCaptions): boolean {
-  const asked = requestedOf(payload);
-  return requested.clipId === asked.clipId && Math.abs(requested.seconds - asked.seconds) < SAME_SECONDS;
+  const { clipId, seconds } = requestedOf(payload);
+  return requested.clipId === clipId && Math.abs(requested.seconds - seconds) < SAME_SECONDS;
+}
+
+/** Whether two states make the same film. */
+function isSameClip(one: Edited, other: Edited): boolean {
+  const [before, now] = [one.project, other.project];
+  return (
+    one.clip === other.clip &&
+    before.source === now.source &&
+    before.transcript === now.transcript &&
+    before.angles === now.angles
+  );
 }
 
 export function createStageDocuments(
-  editor: Readable<Pick<EditorState, 'project' | 'clip'>>,
+  editor: Readable<Edited>,
   stage: () => Pick<QxDesktop['shorts']['stage'], 'captions'> | undefined,
 ): StageDocuments {
-  const store = createStore<StageDocument>({ payload: null, map: null, captions: null });
-  let drawnFrom: unknown[] = [];
+  const listeners = new Set<() => void>();
+  const tell = () => {
+    for (const listener of [...listeners]) listener();
+  };
+  let builtFrom: Edited | null = null;
+  let document: StageDocument = { payload: null, map: null, captions: null };
   let asked: RenderPayload | null = null;
   let isAsking = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  /** Built when it is looked at: a drag may change the clip several times before the next picture. */
+  const get = () => {
+    const edited = editor.get();
+    if (builtFrom && isSameClip(builtFrom, edited)) return document;
+    const isOther = builtFrom?.clip?.id !== edited.clip?.id;
+    builtFrom = edited;
+    const payload = edited.clip && buildPayload(edited.project, edited.clip.id);
+    document = {
+      payload,
+      map: payload && mapOf(payload),
+      captions: isOther ? null : document.captions,
+    };
+    return document;
+  };
+
   const ask = async () => {
     timer = undefined;
-    const { payload } = store.get();
+    const { payload } = get();
     const answerer = stage();
     if (!payload || !answerer || isAsking || payload === asked) return;
     isAsking = true;
     asked = payload;
     const captions = await answerer.captions(payload).catch(() => null);
     isAsking = false;
-    const latest = store.get().payload;
-    // An answer about cuts that have changed since says nothing of the clip as it is now.
-    if (captions && latest && isAnswerTo(latest, captions))
-      store.set({ captions, ...(latest === payload && { map: captions.timeMap }) });
-    plan();
+    const now = get();
+    if (captions && now.payload && isAnswerTo(now.payload, captions)) {
+      document = { ...now, captions, ...(now.payload === payload && { map: captions.timeMap }) };
+      tell();
+    }
+    if (now.payload !== asked) askSoon();
   };
-  const plan = () => {
-    if (store.get().payload !== asked) timer ??= setTimeout(ask, ASK_AFTER_MS);
+  const askSoon = () => {
+    timer ??= setTimeout(ask, ASK_AFTER_MS);
   };
 
-  const follow = () => {
-    const { project, clip } = editor.get();
-    const { source, transcript, angles } = project;
-    const parts = [clip, source, transcript, angles];
-    if (parts.every((part, place) => part === drawnFrom[place])) return;
-    const isOther = clip?.id !== (drawnFrom[0] as typeof clip)?.id;
-    drawnFrom = parts;
-    const payload = clip && buildPayload(project, clip.id);
-    store.set({ payload, map: payload && mapOf(payload), ...(isOther && { captions: null }) });
-    if (isOther && !isAsking) void ask();
-    else plan();
-  };
-  follow();
-  const unfollow = editor.subscribe(follow);
+  let heard = editor.get();
+  const unfollow = editor.subscribe(() => {
+    const edited = editor.get();
+    if (isSameClip(heard, edited)) return;
+    heard = edited;
+    askSoon();
+    tell();
+  });
+  void ask();
 
   return {
-    get: store.get,
-    subscribe: store.subscribe,
+    get,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
     end() {
       unfollow();
       clearTimeout(timer);

@@ -15,7 +15,6 @@ const REPORT_MS = 50;
 const LAST_SECONDS = 1 / 60;
 const CUT_PIECE = /-cue-\d+$/;
 
-/** What the player plays: read anew at each use, so that it is always the clip as it is now. */
 export interface PlayedClip {
   clip: Clip;
   map: StageTimeMap;
@@ -25,11 +24,12 @@ export interface PlayedClip {
 
 export interface StagePlayerOptions {
   head: Playhead;
+  /** Asked at each use, so that it is always the clip as it is now. */
   played: () => PlayedClip | null;
   /** Another picture can be drawn. */
   onPicture: () => void;
-  /** A cut comes to its end, and its last picture is still drawn. */
-  onCut: () => void;
+  /** Another span begins, and the last picture of the one before is still drawn. */
+  onCut: (next: number) => void;
   /** The file is open, with or without a picture that can be shown; or it can't be opened. */
   onOpen: (hasPicture: boolean) => void;
 }
@@ -141,7 +141,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   };
 
   const enter = (map: StageTimeMap, index: number, seconds?: SourceSeconds) => {
-    onCut();
+    onCut(index);
     spanIndex = index;
     if (seconds !== undefined && isAt(spare(), seconds)) {
       front().video.pause();

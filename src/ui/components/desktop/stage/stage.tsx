@@ -1,13 +1,17 @@
-import { useEffect, useRef, useState } from 'react';
-import { editor, useClip } from '../../../state/editor-store.ts';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { STAGE_TEXTS } from '../../../copy/ko-stage.ts';
+import { editor, useEditor } from '../../../state/editor-store.ts';
 import { playhead } from '../../../state/playhead.ts';
+import { useStore } from '../../../state/store.ts';
 import { createLiveStage, type LiveStage } from './live-canvas.ts';
 import styles from './stage.module.css';
+import { StageTexts } from './stage-texts.tsx';
 import { Transport } from './transport.tsx';
+import { VideoSurface } from './video-surface.tsx';
 
 /** The picture of the open clip as the file will show it, with the clock and the play button under it. */
 export function Stage() {
-  const aspect = useClip().design.aspect ?? '9:16';
+  const aspect = useEditor(({ clip }) => clip?.design.aspect ?? '9:16');
   const canvas = useRef<HTMLCanvasElement>(null);
   const textPlace = useRef<HTMLDivElement>(null);
   const veil = useRef<HTMLDivElement>(null);
@@ -24,18 +28,35 @@ export function Stage() {
     setLive(stage);
     return () => stage.end();
   }, []);
-  const [width, height] = aspect.split(':').map(Number) as [number, number];
-  void live;
+  const [across, down] = aspect.split(':');
   return (
     <div className={styles.stage}>
       <div className={styles.pane}>
-        <div className={styles.frame} style={{ '--across': width, '--down': height } as React.CSSProperties}>
+        <div className={styles.frame} style={{ '--across': across, '--down': down } as CSSProperties}>
           <canvas ref={canvas} className={styles.picture} />
           <div ref={textPlace} className={styles.texts} />
           <div ref={veil} className={styles.veil} />
+          {live && (
+            <>
+              <VideoSurface live={live} />
+              <StageTexts live={live} />
+            </>
+          )}
         </div>
       </div>
+      {live && <Trouble live={live} />}
       <Transport />
     </div>
+  );
+}
+
+/** What to know when the source itself can't be played here. */
+function Trouble({ live }: { live: LiveStage }) {
+  const picture = useStore(live, (view) => view.picture);
+  if (picture !== 'still' && picture !== 'gone') return null;
+  return (
+    <p className={styles.trouble} role="status">
+      {STAGE_TEXTS[picture]}
+    </p>
   );
 }

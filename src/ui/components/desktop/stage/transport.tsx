@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react';
 import { clockText } from '../../../../shared/chapters.ts';
 import { clipSpeed } from '../../../../shared/project-types.ts';
 import { CONTROL_NAMES } from '../../../copy/ko-editor.ts';
+import { speedText } from '../../../copy/ko-stage.ts';
 import { editor, useClip } from '../../../state/editor-store.ts';
 import { playhead, usePlayhead } from '../../../state/playhead.ts';
 import { actions, keyOf, useControlWhy } from '../workspace-actions.ts';
@@ -48,7 +49,7 @@ export function Transport() {
         {isPlaying ? <Pause size={18} /> : <Play size={18} />}
       </button>
       <button type="button" className={styles.speed} onClick={() => editor.openTab('speed')}>
-        {speed}배
+        {speedText(speed)}
       </button>
     </div>
   );

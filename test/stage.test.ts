@@ -1,0 +1,177 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { expect, test } from 'vitest';
+import { buildPayload } from '../src/shared/build-payload.ts';
+import type { EditCommand } from '../src/shared/edit-commands.ts';
+import { mediaSrc } from '../src/shared/media-src.ts';
+import type { Design, Project } from '../src/shared/project-types.ts';
+import { edited, sampleProject } from '../src/shared/testing/sample-project.ts';
+import { type App, newFolder, startApp } from './harness.ts';
+
+interface StageCase {
+  design: Design;
+  title?: boolean;
+  /** Into the second cut. */
+  transition?: 'slide-left' | 'fade';
+  /** The frame of the film to stop at. */
+  frame: number;
+}
+
+const CASES: Record<string, StageCase> = {
+  'blurred, karaoke': {
+    design: { layout: 'blur-background', captionAnimation: 'karaoke' },
+    title: true,
+    frame: 48,
+  },
+  'whole, zoomed and moved, a caption coming in': {
+    design: {
+      ...{ layout: 'original-fit', videoZoom: 1.6, videoAlignX: 20, videoAlignY: 80 },
+      captionAnimation: 'pop',
+    },
+    frame: 2,
+  },
+  'square, in the middle of a transition': {
+    design: { layout: 'square-title', aspect: '4:5', mirror: true, videoAlignX: 80 },
+    title: true,
+    transition: 'slide-left',
+    frame: 64,
+  },
+  'filled, at another speed': {
+    design: { layout: 'top-gradient', speed: 1.5, captionStyle: 'box' },
+    transition: 'fade',
+    frame: 42,
+  },
+  'above the texts, turned': {
+    design: { layout: 'bottom-info', rotate: 90, videoAlignY: 30 },
+    frame: 75,
+  },
+};
+
+function commandsFor(name: string, { design, title, transition }: StageCase): EditCommand[] {
+  const segments = [
+    { id: `${name} 1`, sourceStart: 0, sourceEnd: 2 },
+    { id: `${name} 2`, sourceStart: 6, sourceEnd: 9 },
+  ];
+  return [
+    { type: 'add-clip', clipId: name, title: name, segments },
+    { type: 'set-design', clipId: name, design: { renderQuality: 'hd', ...design } },
+    ...(title
+      ? [
+          {
+            type: 'set-title',
+            clipId: name,
+            title: { mode: 'fixed', line1: '바다에서', line2: '하루' },
+          } as const,
+        ]
+      : []),
+    ...(transition
+      ? [{ type: 'set-segment-transition', clipId: name, segmentId: segments[1]!.id, transition } as const]
+      : []),
+  ];
+}
+
+/** How far the stage is from a frame of a film: on average, and how many percent of the pixels are plainly others. */
+function distance(page: Page, filmUrl: string, frame: number) {
+  return page.evaluate(
+    async (src, second) => {
+      const film = document.createElement('video');
+      film.src = src;
+      film.currentTime = second;
+      await new Promise((seeked) => film.addEventListener('seeked', seeked, { once: true }));
+      const surfaces = [...document.querySelectorAll<HTMLCanvasElement>('main canvas')];
+      const { width, height } = surfaces[0]!;
+      const pixelsOf = (...layers: CanvasImageSource[]) => {
+        const target = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
+        target.imageSmoothingQuality = 'high';
+        for (const layer of layers) target.drawImage(layer, 0, 0, width, height);
+        return target.getImageData(0, 0, width, height).data;
+      };
+      const [stage, shown] = [pixelsOf(...surfaces), pixelsOf(film)];
+      let sum = 0;
+      let others = 0;
+      for (let at = 0; at < stage.length; at += 4) {
+        const apart = Math.max(
+          ...[0, 1, 2].map((channel) => Math.abs(stage[at + channel]! - shown[at + channel]!)),
+        );
+        sum += apart;
+        if (apart > 48) others += 1;
+      }
+      const count = stage.length / 4;
+      return { mean: sum / count, others: (100 * others) / count };
+    },
+    mediaSrc(filmUrl),
+    (frame + 0.5) / 30,
+  );
+}
+
+/** Opens a project with a video of ten seconds, in the application's editor. */
+async function openEditor(app: App, videoPath: string, ...commands: EditCommand[]): Promise<Project> {
+  const { page } = app;
+  await page.setViewport({ width: 1440, height: 1000 });
+  const file = await page.evaluate((path) => qxDesktop!.shorts.inspectVideo({ videoPath: path }), videoPath);
+  const size = { durationSeconds: 10, width: 1280, height: 720 };
+  const source = { ...sampleProject.source!, ...file, ...size };
+  const project = edited({ ...sampleProject, clips: [], source }, ...commands);
+  await page.evaluate(
+    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
+    project,
+  );
+  await page.reload();
+  await page.locator('::-p-text(바다)').click();
+  await page.locator('::-p-aria(재생)').wait();
+  return project;
+}
+
+/** Soft edges: how two programs scale a picture down is not what is compared here. */
+function makeVideo(path: string, ...codec: string[]): string {
+  const picture = 'testsrc2=s=1280x720:r=30:d=10,gblur=sigma=4';
+  const sources = ['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=10', '-pix_fmt', 'yuv420p'];
+  execFileSync('ffmpeg', ['-v', 'error', ...sources, ...codec, path]);
+  return path;
+}
+
+test('what stands still on the stage is the frame of the film', async () => {
+  const folder = newFolder('stage');
+  const video = makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12');
+  const app = await startApp({ args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
+  const { page } = app;
+  const clips = Object.entries(CASES);
+  const project = await openEditor(app, video, ...clips.flatMap(([name, each]) => commandsFor(name, each)));
+
+  for (const [name, { frame }] of clips) {
+    await page.locator('::-p-aria(클립)').click();
+    await page.locator(`[role="menuitemradio"]::-p-text(${name})`).click();
+    await page.keyboard.press('Home');
+    for (let step = 0; step < frame; step += 1) await page.keyboard.press('ArrowRight');
+    const film = await page.evaluate(async (payload) => {
+      const place = await qxDesktop!.shorts.pickSavePath({ title: payload.candidate?.title });
+      const saveTicket = place.canceled ? '' : place.ticket;
+      return qxDesktop!.shorts.renderShort(payload, { saveTicket });
+    }, buildPayload(project, name)!);
+    const url = film.canceled ? '' : film.outputUrl;
+    await expect
+      .poll(() => distance(page, url, frame), { timeout: 15_000, message: name })
+      .toEqual({
+        mean: expect.toSatisfy((levels) => levels < 4),
+        // A missing caption makes up more.
+        others: expect.toSatisfy((percent) => percent < 0.5),
+      });
+  }
+  await app.quit();
+});
+
+test('a video that the page can’t play is shown by stills', async () => {
+  const video = makeVideo(join(newFolder('unplayable'), 'old.mp4'), '-c:v', 'mpeg4');
+  const app = await startApp();
+  await openEditor(app, video, ...commandsFor('옛 영상', { design: {}, frame: 0 }));
+  await app.page.locator('::-p-text(멈춘 화면)').wait();
+  const brightness = () =>
+    app.page.evaluate(() => {
+      const target = document.createElement('canvas').getContext('2d')!;
+      target.drawImage(document.querySelector('main canvas') as HTMLCanvasElement, 0, 0, 1, 1);
+      return Math.max(...target.getImageData(0, 0, 1, 1).data.slice(0, 3));
+    });
+  await expect.poll(brightness, { timeout: 15_000 }).toBeGreaterThan(30);
+  await app.quit();
+});
