@@ -52,9 +52,11 @@ export const SECTION = {
   partLength: (from: string, to: string, length: string) => `${from} ~ ${to} · ${length}`,
   from: '시작',
   to: '끝',
-  note: '고른 만큼만 가져와서 더 빨리 시작해요',
-  goWhole: '전체 가져오기',
-  goPart: '이만큼만 가져오기',
+  note: '고른 만큼만 써서 더 빨리 시작해요',
+  ask: '영상이 길어요. 얼마나 쓸까요?',
+  goWhole: '전체로 시작',
+  goPart: '이만큼만 시작',
+  back: '다른 영상',
 } as const;
 
 export const SIGN_IN = {

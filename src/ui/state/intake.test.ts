@@ -68,6 +68,19 @@ test('a dropped video becomes a project; what is no video says so and changes no
   expect(projects).toHaveLength(1);
 });
 
+test('of a long file one may take a part', async () => {
+  const { answers, projects, intake } = setUp();
+  const long = { ...video, mediaInfo: { ...video.mediaInfo!, durationSeconds: 7200 } };
+  answers.inspectVideo.mockResolvedValue(long);
+  await intake.dropFile([{ name: 'a.mp4' } as File]);
+  await vi.waitFor(() => expect(intake.get()).toMatchObject({ busy: false, file: long }));
+  expect(projects).toEqual([]);
+  intake.setSection({ from: 600, to: 1200 });
+  await intake.takeFile();
+  expect(projects[0]?.source).toMatchObject({ section: { from: 600, to: 1200 }, sectionInFile: true });
+  expect(intake.get().file).toBeNull();
+});
+
 test('a stopped file is no failure', async () => {
   const { answers, intake } = setUp();
   answers.inspectVideo.mockImplementationOnce(

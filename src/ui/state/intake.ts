@@ -4,6 +4,7 @@ import type { PeekAnswer } from '../../projects/download-requests.ts';
 import { driveFileId } from '../../projects/drive-link.ts';
 import type { DownloadProgress } from '../../projects/requests.ts';
 import { extensionOf, VIDEO_EXTENSIONS } from '../../projects/source-names.ts';
+import { cleanSection } from '../../projects/source-section.ts';
 import type { FailCode } from '../../shared/fail-codes.ts';
 import { newId, type Project } from '../../shared/project-types.ts';
 import type { TranscribeSection } from '../../transcribe/types.ts';
@@ -17,6 +18,9 @@ import { createStore } from './store.ts';
 
 /** A download of these can't succeed, so that none is begun. The others are judged by the download itself. */
 const HOPELESS: readonly FailCode[] = ['live', 'private', 'members', 'age', 'region'];
+
+/** Speech of this length takes a while to hear, so that it pays to take only a part. */
+const LONG_SECONDS = 20 * 60;
 
 /** A video behind a link, shown before it is downloaded. */
 export interface PeekCard {
@@ -39,7 +43,9 @@ export interface IntakeState {
   sampleFailed: boolean;
   stopped: boolean;
   card: PeekCard | null;
-  /** The part of the card's video that is wanted; null for all of it. */
+  /** A long file, before it is known how much of it is wanted. */
+  file: IntakeFile | null;
+  /** The part of the card's video or of the file that is wanted; null for all of it. */
   section: TranscribeSection | null;
   progress: DownloadProgress | null;
   startedAt: number | null;
@@ -86,8 +92,7 @@ export function createIntake(options: IntakeOptions) {
     ...CLEARED,
     ...AT_REST,
     link: '',
-    card: null,
-    section: null,
+    ...{ card: null, file: null, section: null },
   });
   /** The section of a download that failed, offered again with the same link. */
   let remembered: { url: string; section: TranscribeSection } | null = null;
@@ -126,9 +131,12 @@ export function createIntake(options: IntakeOptions) {
 
   const openFile = (open: (own: IntakeBridge) => Promise<IntakeFile | null>) =>
     during('file', async (own) => {
+      store.set({ file: null });
       try {
         const file = await open(own);
-        if (file) await finish(own, file);
+        const isLong = (file?.mediaInfo?.durationSeconds ?? 0) >= LONG_SECONDS;
+        if (isLong) store.set({ file, section: null });
+        else if (file) await finish(own, file);
       } catch (error) {
         store.set(isStopped ? { stopped: true } : { fileFault: sentenceOf(error) });
       }
@@ -191,7 +199,18 @@ export function createIntake(options: IntakeOptions) {
 
     setLink: (link: string) => store.set({ link, ...CLEARED }),
     setSection: (section: TranscribeSection | null) => store.set({ section }),
-    closeCard: () => store.set({ card: null, section: null }),
+    closeCard: () => store.set({ card: null, file: null, section: null }),
+
+    /** Goes on with the long file, or with the chosen part of it. */
+    async takeFile(): Promise<void> {
+      const { file, section: asked } = store.get();
+      const section = cleanSection(asked, file?.mediaInfo?.durationSeconds);
+      if (!file) return;
+      await during('file', async (own) => {
+        await finish(own, section ? { ...file, section, sectionInFile: true } : file);
+        store.set({ file: null, section: null });
+      });
+    },
 
     async trySample(id: string): Promise<void> {
       const sample = SAMPLES.find((each) => each.id === id);

@@ -95,6 +95,19 @@ test('a second project waits for the same model, and stopping one leaves it to t
   expect(transcribe.start).toHaveBeenCalledTimes(1);
 });
 
+test('only a part that lies in the file is heard as a part', async () => {
+  const { model, transcribe, bridge } = setUp();
+  model.status = 'ready';
+  const section = { from: 30, to: 90 };
+  for (const [more, heard] of [
+    [{ section }, undefined],
+    [{ section, sectionInFile: true as const }, section],
+  ] as const) {
+    await createPreparation(bridge, { ...project, source: { ...project.source!, ...more } }).start();
+    expect(transcribe.start).toHaveBeenLastCalledWith(expect.objectContaining({ section: heard }));
+  }
+});
+
 test('a late answer of what was stopped changes nothing', async () => {
   const { model, transcribe, bridge } = setUp();
   model.status = 'ready';

@@ -130,7 +130,8 @@ export function createPreparation(
       ...{ videoPath, projectId: id, title: name, prompt: dictionaryPrompt(entries) },
       ...{ entries: [...entries], language },
       durationSeconds: source?.durationSeconds,
-      section: source?.section,
+      // What was downloaded in part is already no more than that part.
+      section: source?.sectionInFile ? source.section : undefined,
       ...(local && { provider: 'whisper' }),
     });
     if (!mine()) return;

@@ -1,5 +1,7 @@
 import { MIN_SECTION_SECONDS, MIN_SECTION_SOURCE_SECONDS } from '../../../projects/source-section.ts';
+import type { QxVideoFile } from '../../../projects/video-file.ts';
 import { clockText } from '../../../shared/chapters.ts';
+import { mediaSrc } from '../../../shared/media-src.ts';
 import type { TranscribeSection } from '../../../transcribe/types.ts';
 import { SECTION } from '../../copy/ko-intake.ts';
 import { Button } from '../kit/button.tsx';
@@ -50,6 +52,50 @@ export function SectionPick({ durationSeconds, section, onChange, copy = SECTION
           <p className={styles.hint}>{copy.note}</p>
         </>
       )}
+    </div>
+  );
+}
+
+export interface LocalSectionCardProps extends Omit<SectionPickProps, 'durationSeconds'> {
+  file: Pick<QxVideoFile, 'name' | 'mediaInfo' | 'playbackUrl'>;
+  busy: boolean;
+  onGo: () => void;
+  onBack: () => void;
+}
+
+/** Asks how much of a long file is wanted. */
+export function LocalSectionCard({
+  file: { name, mediaInfo, playbackUrl },
+  section,
+  onChange,
+  copy = SECTION,
+  busy,
+  onGo,
+  onBack,
+}: LocalSectionCardProps) {
+  const seconds = mediaInfo?.durationSeconds ?? 0;
+  return (
+    <div className={styles.card}>
+      {playbackUrl && (
+        <span aria-hidden="true">
+          <video src={`${mediaSrc(playbackUrl)}#t=1`} muted playsInline preload="metadata" />
+        </span>
+      )}
+      <div className={styles.cardText}>
+        <strong>{copy.ask}</strong>
+        <p className={styles.hint}>
+          {name} · {clockText(seconds)}
+        </p>
+        <SectionPick durationSeconds={seconds} section={section} onChange={onChange} copy={copy} />
+        <div className={styles.ways}>
+          <Button kind="main" busy={busy} onClick={onGo}>
+            {section ? copy.goPart : copy.goWhole}
+          </Button>
+          <Button kind="quiet" onClick={onBack}>
+            {copy.back}
+          </Button>
+        </div>
+      </div>
     </div>
   );
 }

@@ -12,7 +12,7 @@ import { TextField } from '../kit/fields.tsx';
 import { ProgressBar } from '../kit/progress.tsx';
 import { useNow } from '../kit/use-now.ts';
 import styles from './intake.module.css';
-import { SectionPick } from './section-pick.tsx';
+import { LocalSectionCard, SectionPick } from './section-pick.tsx';
 
 export interface SourceIntakeProps {
   intake: Intake;
@@ -24,7 +24,7 @@ export interface SourceIntakeProps {
 export function SourceIntake({ intake, isOver }: SourceIntakeProps) {
   const state = useStore(intake, (all) => all);
   const takesLinks = useLinks(intake);
-  const { busy, card, coming, progress } = state;
+  const { busy, card, file, section, coming, progress } = state;
   const isComing = busy === 'download' || (busy === 'file' && (coming !== null || progress !== null));
   return (
     <section className={classes(styles.zone, isOver && !isComing && styles.over)}>
@@ -32,6 +32,15 @@ export function SourceIntake({ intake, isOver }: SourceIntakeProps) {
         <Coming state={state} onStop={intake.stop} />
       ) : card ? (
         <LinkCard intake={intake} card={card} state={state} />
+      ) : file ? (
+        <LocalSectionCard
+          file={file}
+          section={section}
+          busy={busy !== false}
+          onChange={intake.setSection}
+          onGo={intake.takeFile}
+          onBack={intake.closeCard}
+        />
       ) : (
         <>
           <strong className={styles.ask}>{isOver ? INTAKE.dropNow : INTAKE.drop}</strong>

@@ -7,7 +7,7 @@ import type { DictionaryPair } from '../../state/dictionary-prompt.ts';
 import { jobLabel, shownTranscribePercent } from '../../state/job-lines.ts';
 import { jobs } from '../../state/job-store.ts';
 import { type PreparationState, preparationOf } from '../../state/preparation.ts';
-import { sentencesOf, transcribeProgressView } from '../../state/prepare.ts';
+import { sentencesOf, type TranscribeProgressView, transcribeProgressView } from '../../state/prepare.ts';
 import { sizeText } from '../../state/size-text.ts';
 import { readSpeechLanguage, rememberSpeechLanguage } from '../../state/speech-language.ts';
 import { useStore } from '../../state/store.ts';
@@ -66,6 +66,7 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
     start({ language: next });
   };
   const attach = () => subtitles.current!.open();
+  const Working = step === 'model' && state.model ? ModelWork : SpeechWork;
   const isOver = step === 'failed' || step === 'stopped' || isSilent;
   return (
     <div className={styles.screen}>
@@ -83,12 +84,14 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
             />
           </Trouble>
         ) : (
-          <Work project={project} state={state}>
-            <Button onClick={attach}>{PREPARE.attach}</Button>
-            <Button kind="quiet" onClick={() => void preparation.stop()}>
-              {PREPARE.cancel}
-            </Button>
-          </Work>
+          <Working project={project} state={state}>
+            <footer className={styles.actions}>
+              <Button onClick={attach}>{PREPARE.attach}</Button>
+              <Button kind="quiet" onClick={() => void preparation.stop()}>
+                {PREPARE.cancel}
+              </Button>
+            </footer>
+          </Working>
         )}
         {step !== 'model' && (
           <div className={styles.language}>
@@ -132,62 +135,93 @@ const troubleText = ({ of, code }: NonNullable<PreparationState['failure']>) =>
 interface WorkProps {
   project: Project;
   state: PreparationState;
+  /** What can be done meanwhile. */
   children: ReactNode;
 }
 
-function Work({ project, state, children }: WorkProps) {
-  const { step, model, job, endsAt, heard, chunks } = state;
-  const { source } = project;
+function ModelWork({ project, state, children }: WorkProps) {
+  const { done, of } = state.model!;
+  return (
+    <Work
+      title={MODEL.title}
+      text={MODEL.why}
+      project={project}
+      percent={Math.floor((100 * done) / of)}
+      phase={MODEL.size(sizeText(done), sizeText(of))}
+      endsAt={state.endsAt}
+    >
+      {children}
+    </Work>
+  );
+}
+
+function SpeechWork({ project, state, children }: WorkProps) {
+  const { job, endsAt, heard, chunks } = state;
   const rows = useStore(jobs, (all) => all.rows);
-  const now = useNow(1000);
   const row = rows.find((each) => each.projectId === project.id && each.endedAt === null);
-  const isModel = step === 'model' && model !== null;
   const isWaiting = row?.state === 'waiting';
+  const now = useNow(1000, !isWaiting);
+  const texts = chunks?.order.flatMap((index) => chunks.texts[index]!.map(({ text }) => text));
+  const lines = texts ?? sentencesOf(heard);
+  return (
+    <Work
+      title={PREPARE.title}
+      text={PREPARE.leave}
+      project={project}
+      share={(job?.progress ?? 0) / 100}
+      caption={lines.at(-1)}
+      view={transcribeProgressView(job, project.source?.durationSeconds ?? 0)}
+      percent={row && !isWaiting ? shownTranscribePercent(row, now) : null}
+      phase={isWaiting ? jobLabel(row, now).detail : job ? PHASES[job.phase] : PREPARE.starting}
+      endsAt={isWaiting ? null : endsAt}
+    >
+      {!isWaiting && <Heard lines={lines} />}
+      {children}
+    </Work>
+  );
+}
 
-  const share = isModel ? model.done / model.of : (job?.progress ?? 0) / 100;
-  const percent = isModel
-    ? Math.floor(100 * share)
-    : row && !isWaiting
-      ? shownTranscribePercent(row, now)
-      : null;
-  const view = isModel ? null : transcribeProgressView(job, source?.durationSeconds ?? 0);
-  const lines = chunks
-    ? chunks.order.flatMap((index) => chunks.texts[index]!.map(({ text }) => text))
-    : sentencesOf(heard);
+interface WorkFrameProps {
+  title: string;
+  text: string;
+  project: Project;
+  /** How much of the video has been heard: its picture follows. */
+  share?: number;
+  caption?: string;
+  view?: TranscribeProgressView | null;
+  percent: number | null;
+  phase: string | null;
+  endsAt: number | null;
+  children: ReactNode;
+}
 
-  const phase = isModel
-    ? MODEL.size(sizeText(model.done), sizeText(model.of))
-    : isWaiting
-      ? jobLabel(row, now).detail
-      : job
-        ? PHASES[job.phase]
-        : PREPARE.starting;
-  const left = endsAt !== null && endsAt > now && !isWaiting && PREPARE.left((endsAt - now) / 1000);
+function Work({ title, text, project: { source }, share = 0, ...shown }: WorkFrameProps) {
+  const { caption, view = null, percent, phase, endsAt, children } = shown;
+  const now = useNow(1000);
+  // Of a file that is wanted in part, only that part is heard.
+  const part = source?.sectionInFile && source.section;
+  const { from, to } = part || { from: 0, to: source?.durationSeconds ?? 0 };
   return (
     <section className={styles.work}>
       <header className={styles.head}>
-        <h1>{isModel ? MODEL.title : PREPARE.title}</h1>
-        <p>{isModel ? MODEL.why : PREPARE.leave}</p>
+        <h1>{title}</h1>
+        <p>{text}</p>
       </header>
       <div className={styles.picture}>
         {source && (
-          <VideoStill
-            src={source.playbackUrl}
-            at={(isModel ? TELLING_SHARE : Math.max(TELLING_SHARE, share)) * source.durationSeconds}
-          />
+          <VideoStill src={source.playbackUrl} at={from + Math.max(TELLING_SHARE, share) * (to - from)} />
         )}
-        {!isModel && lines.length > 0 && <span className={styles.caption}>{lines.at(-1)}</span>}
+        {caption && <span className={styles.caption}>{caption}</span>}
       </div>
       <div className={styles.progress}>
         <ProgressPicture view={view} percent={percent} />
         <p className="figures">
           {percent !== null && <strong>{percent}%</strong>}
           <span>{phase}</span>
-          <span>{left}</span>
+          <span>{endsAt !== null && endsAt > now && PREPARE.left((endsAt - now) / 1000)}</span>
         </p>
       </div>
-      {!isModel && !isWaiting && <Heard lines={lines} />}
-      <footer className={styles.actions}>{children}</footer>
+      {children}
     </section>
   );
 }
