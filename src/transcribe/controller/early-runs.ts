@@ -60,6 +60,7 @@ export function createEarlyRuns(
       }
       const wasSettled = run.settled;
       const stop = () => run.hand.abort();
+      if (signal?.aborted) stop();
       signal?.addEventListener('abort', stop, { once: true });
       const result = await run.done;
       signal?.removeEventListener('abort', stop);
