@@ -2,7 +2,9 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { createMediaProbe } from '../render/media-probe.ts';
 import { openSample } from './sample.ts';
+import { SAMPLE_IDS } from './sample-list.ts';
 import type { QxVideoFile } from './video-file.ts';
 
 let dir = '';
@@ -43,4 +45,20 @@ it('says why it can’t, and copies nothing for a transcript that is no good', a
   expect(reasons.map(({ reason }) => reason)).toEqual(['missing', 'missing', 'transcript', 'transcript']);
   expect(importVideo).not.toHaveBeenCalled();
   expect(await openSample(dir, 'ko-review', importVideo)).toEqual({ ok: false, reason: 'video' });
+});
+
+it.each(SAMPLE_IDS)('ships %s with words that lie in its film', async (id) => {
+  const { sourceMediaInfo } = createMediaProbe((program) => program);
+  const opened = await openSample(
+    'assets/sample',
+    id,
+    async (path) => ({ path, mediaInfo: await sourceMediaInfo(path) }) as QxVideoFile,
+  );
+  if (!opened.ok) throw new Error(opened.reason);
+  const { words, sentences } = opened.transcript;
+  const times = words.flatMap(({ start, end }) => [start, end]);
+  expect(times).toEqual(times.toSorted((one, other) => one - other));
+  expect(times.at(-1)).toBeLessThan(opened.file.mediaInfo!.durationSeconds!);
+  const read = sentences.map(({ wordStart, wordEnd }) => words.slice(wordStart, wordEnd + 1));
+  expect(read.flat()).toEqual(words);
 });
