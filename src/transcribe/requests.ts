@@ -3,6 +3,7 @@ import type { FailCode } from '../shared/fail-codes.ts';
 import type { DictionaryEntry } from '../shared/project-types.ts';
 import type { DictGraft, DictProgress } from './dict-passes.ts';
 import type { DictionaryAnswer, DictionaryList } from './dictionary-store.ts';
+import type { ExtractRequests } from './extract-channels.ts';
 import type {
   RetimeAheadAnswer,
   RetimeAnswer,
@@ -16,7 +17,7 @@ import type {
 export type ModelDownloadAnswer =
   { ok: true; path: string; reason?: 'already' } | { ok: false; reason: string; code?: FailCode };
 
-export interface TranscribeRequests {
+export interface TranscribeRequests extends ExtractRequests {
   'qx:shorts:transcribe:get-state': () => TranscribeState | null;
   'qx:shorts:transcribe:download-model': () => ModelDownloadAnswer;
   'qx:shorts:transcribe:cancel-download': () => boolean;

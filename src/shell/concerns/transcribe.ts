@@ -1,8 +1,10 @@
 import { totalmem } from 'node:os';
 import { join } from 'node:path';
 import { fingerprintFile } from '../../projects/fingerprint.ts';
+import { createAudioChunks } from '../../transcribe/audio-chunks.ts';
 import { stopAllChildren } from '../../transcribe/child-run.ts';
 import { createDictionaryStore } from '../../transcribe/dictionary-store.ts';
+import { registerExtractChannels } from '../../transcribe/extract-channels.ts';
 import { registerTranscribeChannels } from '../../transcribe/transcribe-channels.ts';
 import { createTranscribeController } from '../../transcribe/transcribe-controller.ts';
 import { createTranscribeJobs } from '../../transcribe/transcribe-jobs.ts';
@@ -59,7 +61,13 @@ export function buildTranscribe(core: Core): Concern {
   slots.transcribeJobs = jobs;
 
   return {
-    register: (frame) =>
+    register(frame) {
+      registerExtractChannels(frame, {
+        audio: createAudioChunks(core.resolveMediaBinary),
+        probeMediaPath: core.mediaProbe.probeMediaPath,
+        createShortsTempDir: core.tempFolders.createShortsTempDir,
+        env,
+      });
       registerTranscribeChannels(frame, {
         transcribe,
         dictionary: createDictionaryStore({ filePath: core.inUserData('dictionary.json') }),
@@ -72,7 +80,8 @@ export function buildTranscribe(core: Core): Concern {
         aheadWhyKey,
         notifyIfAway: core.notifyIfAway,
         autoDraftQuietFor: (projectId) => slots.autoDrafts?.isQuiet(String(projectId)) ?? false,
-      }),
+      });
+    },
     stop() {
       // First the passes that wait, or they would start as soon as the running job has ended.
       jobs.stopAllDict();
