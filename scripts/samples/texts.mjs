@@ -35,7 +35,7 @@ export const TEXTS = [
   },
   {
     id: 'ko-info',
-    card: 25,
+    card: 22.5,
     ambience: 'room',
     people: { a: { ...MAN, rate: 160 } },
     lines: [
