@@ -22,4 +22,9 @@ export const COLOUR_NAMES: Record<string, string> = {
   red: '빨강',
   orange: '주황',
   gray: '회색',
+  cyan: '하늘',
+  ink: '먹색',
+  navy: '남색',
+  ivory: '아이보리',
+  brand: '청록',
 };

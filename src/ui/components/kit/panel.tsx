@@ -1,4 +1,4 @@
-import { CircleAlert, CircleSlash2 } from 'lucide-react';
+import { ChevronRight, CircleAlert, CircleSlash2 } from 'lucide-react';
 import type { KeyboardEvent, ReactNode } from 'react';
 import { Button } from './button.tsx';
 import { classes } from './classes.ts';
@@ -28,6 +28,19 @@ export function PanelSection({ title, on, onToggle, disabled, aside, children }:
       </div>
       {children && <div className={classes(styles.content, off && styles.offContent)}>{children}</div>}
     </section>
+  );
+}
+
+/** A section that few need; it opens on a press of its title. */
+export function Fold({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <details className={styles.section}>
+      <summary className={styles.head}>
+        <ChevronRight size={14} />
+        <h3>{title}</h3>
+      </summary>
+      <div className={styles.content}>{children}</div>
+    </details>
   );
 }
 

@@ -1,20 +1,30 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { type PlaceOptions, placePopover } from '../../state/place-popover.ts';
+import {
+  type Box,
+  type PlaceOptions,
+  type PopoverPlacement,
+  placePopover,
+  type Size,
+} from '../../state/place-popover.ts';
 import { Button } from './button.tsx';
 import { classes } from './classes.ts';
 import styles from './popup.module.css';
 import { usePopupKeys } from './popup-keys.ts';
+
+type Placement = PopoverPlacement & { maxHeight?: number };
 
 export interface PopoverProps {
   anchor: RefObject<HTMLElement | null>;
   label: string;
   onClose: () => void;
   prefer?: PlaceOptions['prefer'];
+  /** A rule of its own for where it stands; it may also hold its height. */
+  place?: (anchor: Box, popover: Size, view: Size) => Placement;
   children: ReactNode;
 }
 
 /** Shown while it is mounted, beside its anchor and above everything else. */
-export function Popover({ anchor, label, onClose, prefer, children }: PopoverProps) {
+export function Popover({ anchor, label, onClose, prefer, place: rule, children }: PopoverProps) {
   const box = useRef<HTMLDivElement>(null);
   usePopupKeys(box, 'popover', onClose);
   useLayoutEffect(() => {
@@ -22,14 +32,16 @@ export function Popover({ anchor, label, onClose, prefer, children }: PopoverPro
     element.showPopover();
     const place = () => {
       if (!anchor.current) return;
-      const { left, top } = placePopover(
+      const sizes = [
         anchor.current.getBoundingClientRect(),
         { width: element.offsetWidth, height: element.offsetHeight },
         { width: innerWidth, height: innerHeight },
-        { prefer },
-      );
+      ] as const;
+      const placed: Placement = rule ? rule(...sizes) : placePopover(...sizes, { prefer });
+      const { left, top, maxHeight } = placed;
       element.style.left = `${left}px`;
       element.style.top = `${top}px`;
+      if (maxHeight !== undefined) element.style.maxHeight = `${maxHeight}px`;
     };
     place();
     const watcher = new ResizeObserver(place);
@@ -39,7 +51,7 @@ export function Popover({ anchor, label, onClose, prefer, children }: PopoverPro
       watcher.disconnect();
       window.removeEventListener('resize', place);
     };
-  }, [anchor, prefer]);
+  }, [anchor, prefer, rule]);
   useEffect(() => {
     const outside = (event: PointerEvent) => {
       const target = event.target as Node;
