@@ -5,6 +5,7 @@ import type { Control, PaletteHit } from '../state/palette.ts';
 
 export const PANEL_NAMES: Record<PanelTab, string> = {
   script: '대본',
+  looks: '꾸미기',
   title: '제목',
   caption: '자막',
   layout: '화면',
@@ -13,6 +14,7 @@ export const PANEL_NAMES: Record<PanelTab, string> = {
 
 export const TAB_ALIASES: Record<PanelTab, readonly string[]> = {
   script: ['글', '말', '대사', 'script'],
+  looks: ['템플릿', '모양', '디자인', 'template', 'design'],
   title: ['타이틀', '문구', 'title'],
   caption: ['글자', '서브타이틀', 'caption', 'subtitle'],
   layout: ['구도', '확대', '배경', '레이아웃', 'layout', 'zoom'],

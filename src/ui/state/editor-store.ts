@@ -17,7 +17,7 @@ import {
 import { editNoticeFor } from './edit-notices.ts';
 import { createStore, type Readable, useStore } from './store.ts';
 
-export const PANEL_TABS = ['script', 'title', 'caption', 'layout', 'speed'] as const;
+export const PANEL_TABS = ['script', 'looks', 'title', 'caption', 'layout', 'speed'] as const;
 export type PanelTab = (typeof PANEL_TABS)[number];
 
 /** What the next action is about. Picks that are gone from the clip fall away by themselves. */

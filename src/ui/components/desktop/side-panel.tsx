@@ -7,11 +7,13 @@ import { CaptionPanel } from './panels/caption-panel.tsx';
 import { FramePanel } from './panels/frame-panel.tsx';
 import { ScriptPanel } from './panels/script-panel.tsx';
 import { SpeedPanel } from './panels/speed-panel.tsx';
+import { TemplatePanel } from './panels/template-panel.tsx';
 import { TitlePanel } from './panels/title-panel.tsx';
 import styles from './side-panel.module.css';
 
 const PANELS: Record<PanelTab, () => ReactNode> = {
   script: ScriptPanel,
+  looks: TemplatePanel,
   title: TitlePanel,
   caption: CaptionPanel,
   layout: FramePanel,

@@ -1,0 +1,150 @@
+import { Highlighter, X } from 'lucide-react';
+import { type CSSProperties, type FormEvent, useRef, useState } from 'react';
+import { EMPHASIS_EFFECTS, type EmphasisKeyword, newId } from '../../../../../shared/project-types.ts';
+import { EFFECT_NAMES, EMPHASIS_TEXTS } from '../../../../copy/ko-looks.ts';
+import { editor } from '../../../../state/editor-store.ts';
+import { isSaidIn, MAX_EMPHASIS_WORDS } from '../../../../state/emphasis-words.ts';
+import { faceOf } from '../../../../state/look-colours.ts';
+import { Button } from '../../../kit/button.tsx';
+import { FieldRow, Switch, TextField } from '../../../kit/fields.tsx';
+import { PanelSection } from '../../../kit/panel.tsx';
+import { Popover } from '../../../kit/popup.tsx';
+import { ColorChoices } from '../looks/color-choices.tsx';
+import { setDesign, useDesign, useEditSteps } from '../looks/edit-look.ts';
+import styles from './caption.module.css';
+import { EffectIcon } from './effect-icon.tsx';
+
+const NEW_WORD_COLOR = 'yellow';
+
+/** Words that have a colour of their own wherever they are said. */
+export function EmphasisSection() {
+  const { emphasis = [], emphasisEffect } = useDesign();
+  const [typed, setTyped] = useState('');
+  const [isUnsaid, setUnsaid] = useState(false);
+  const isFull = emphasis.length >= MAX_EMPHASIS_WORDS;
+
+  const add = (event: FormEvent) => {
+    event.preventDefault();
+    const text = typed.trim();
+    const clip = editor.get().clip!;
+    if (!text || emphasis.some((keyword) => keyword.text === text)) return setTyped('');
+    if (!isSaidIn(clip, text)) return setUnsaid(true);
+    editor.dispatch({
+      ...{ type: 'toggle-emphasis', clipId: clip.id, keywordId: newId() },
+      ...{ text, color: NEW_WORD_COLOR },
+    });
+    setTyped('');
+  };
+  const setEffect = (effect: (typeof EMPHASIS_EFFECTS)[number] | null) =>
+    setDesign({ emphasisEffect: effect && { effect, color: emphasisEffect?.color ?? 'white' } });
+  return (
+    <PanelSection title={EMPHASIS_TEXTS.title}>
+      {emphasis.length > 0 && (
+        <ul className={styles.keywords}>
+          {emphasis.map((keyword) => (
+            <Keyword key={keyword.id} keyword={keyword} />
+          ))}
+        </ul>
+      )}
+      <form onSubmit={add}>
+        <TextField
+          label={EMPHASIS_TEXTS.add}
+          placeholder={isFull ? EMPHASIS_TEXTS.full : EMPHASIS_TEXTS.add}
+          value={typed}
+          disabled={isFull}
+          wrong={isUnsaid}
+          onChange={(text) => {
+            setTyped(text);
+            setUnsaid(false);
+          }}
+        />
+      </form>
+      {isUnsaid && <p role="status">{EMPHASIS_TEXTS.unsaid}</p>}
+      {emphasis.length > 0 && (
+        <FieldRow label={EMPHASIS_TEXTS.effect}>
+          <div className={styles.effects}>
+            <button type="button" aria-pressed={!emphasisEffect} onClick={() => setEffect(null)}>
+              {EMPHASIS_TEXTS.noEffect}
+            </button>
+            {EMPHASIS_EFFECTS.map((effect) => (
+              <button
+                key={effect}
+                type="button"
+                title={EFFECT_NAMES[effect]}
+                aria-label={EFFECT_NAMES[effect]}
+                aria-pressed={emphasisEffect?.effect === effect}
+                onClick={() => setEffect(effect)}
+              >
+                <EffectIcon effect={effect} />
+              </button>
+            ))}
+          </div>
+        </FieldRow>
+      )}
+    </PanelSection>
+  );
+}
+
+function Keyword({ keyword }: { keyword: EmphasisKeyword }) {
+  const { id: keywordId, text, color, style } = keyword;
+  const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const steps = useEditSteps();
+  const { brand } = useDesign();
+  const clipId = () => editor.get().clip!.id;
+  const isMarked = style === 'highlight';
+  return (
+    <li onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
+      <button
+        ref={button}
+        type="button"
+        className={styles.keyword}
+        data-marked={isMarked || undefined}
+        style={{ '--face': faceOf(color) } as CSSProperties}
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {text}
+      </button>
+      {isOpen && (
+        <Popover anchor={button} label={EMPHASIS_TEXTS.color(text)} onClose={() => setOpen(false)}>
+          <div className={styles.keywordBox}>
+            <ColorChoices
+              value={color}
+              brand={brand?.color}
+              onPick={(next) =>
+                steps.send(
+                  { type: 'set-emphasis', clipId: clipId(), keywordId, color: next },
+                  `keyword-${keywordId}`,
+                )
+              }
+            />
+            <FieldRow label={EMPHASIS_TEXTS.marker}>
+              <Highlighter size={14} />
+              <Switch
+                label={EMPHASIS_TEXTS.marker}
+                on={isMarked}
+                onToggle={(on) =>
+                  editor.dispatch({
+                    ...{ type: 'set-emphasis', clipId: clipId(), keywordId },
+                    style: on ? 'highlight' : null,
+                  })
+                }
+              />
+            </FieldRow>
+            <Button
+              kind="quiet"
+              icon={<X size={14} />}
+              onClick={() =>
+                editor.dispatch({ type: 'toggle-emphasis', clipId: clipId(), keywordId, text, color })
+              }
+            >
+              {EMPHASIS_TEXTS.remove}
+            </Button>
+          </div>
+        </Popover>
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,56 @@
+import { ChevronDown } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { CAPTION_ANIMATIONS } from '../../../../../captions/caption-karaoke/catalogue.ts';
+import { CAPTION_LOOK_TEXTS, MOTION_NAMES } from '../../../../copy/ko-looks.ts';
+import { motionPatch } from '../../../../state/caption-presets.ts';
+import { Button } from '../../../kit/button.tsx';
+import { Popover } from '../../../kit/popup.tsx';
+import { setDesign, useDesign } from '../looks/edit-look.ts';
+import { LookGrid } from '../looks/look-grid.tsx';
+import styles from './caption.module.css';
+import { CaptionPresetSample } from './caption-preset-sample.tsx';
+
+const CARDS = CAPTION_ANIMATIONS.map((id) => ({ id, name: MOTION_NAMES[id] ?? id }));
+
+/** Another motion for the look that the captions have. */
+export function MotionPick() {
+  const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const design = useDesign();
+  const { captionAnimation = 'none', captionColor } = design;
+  const current = CARDS.find(({ id }) => id === captionAnimation) ?? CARDS[0]!;
+  return (
+    <>
+      <Button
+        ref={button}
+        className={styles.motion}
+        aria-haspopup="dialog"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {current.name}
+        <ChevronDown size={14} />
+      </Button>
+      {isOpen && (
+        <Popover anchor={button} label={CAPTION_LOOK_TEXTS.motion} onClose={() => setOpen(false)}>
+          <div className={styles.motions}>
+            <LookGrid
+              label={CAPTION_LOOK_TEXTS.motion}
+              cards={CARDS}
+              activeId={current.id}
+              aspect={16 / 9}
+              picture={(id) => (
+                <CaptionPresetSample
+                  animation={id}
+                  color={captionColor}
+                  design={{ ...design, layout: undefined }}
+                />
+              )}
+              onPick={(id) => setDesign(motionPatch(design, id))}
+            />
+          </div>
+        </Popover>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,14 @@
+import { type ReactNode, useId } from 'react';
+import styles from './looks.module.css';
+
+/** A control with its name before it, in line with the sliders around it. */
+export function LookRow({ label, children }: { label: string; children: ReactNode }) {
+  const id = useId();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a grid in every engine
+    <div className={styles.row} role="group" aria-labelledby={id}>
+      <span id={id}>{label}</span>
+      <div>{children}</div>
+    </div>
+  );
+}
