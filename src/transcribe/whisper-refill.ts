@@ -7,7 +7,7 @@ import { buildSentences } from './whisper-transcript.ts';
 import { repeatLoopMask } from './word-timing.ts';
 
 /** Words that were aligned with the sound come this much late. */
-export const WHISPER_SHIFT_MS = 100;
+const WHISPER_SHIFT_MS = 100;
 /** No text is carried from one stretch to the next: whisper then repeats and invents less. */
 export const WHISPER_MAX_CONTEXT = 0;
 /** Marks word times that need no second measuring. */
@@ -79,7 +79,7 @@ function levelOf(block: Buffer, from: number): number {
 }
 
 /** How loud each hundredth of a second is, in dB; empty for a file that can't be read. */
-export async function frameLevels(wavPath: string): Promise<Float32Array> {
+async function frameLevels(wavPath: string): Promise<Float32Array> {
   const file = await open(wavPath).catch(() => null);
   if (!file) return new Float32Array();
   try {
@@ -112,7 +112,7 @@ function percentile(sorted: Float32Array, percent: number): number {
 }
 
 /** Above the noise, and not too far below the loud speech. */
-export function voicedThreshold(levels: Float32Array): number {
+function voicedThreshold(levels: Float32Array): number {
   if (levels.length === 0) return Number.POSITIVE_INFINITY;
   const sorted = levels.toSorted();
   return Math.max(percentile(sorted, 10) + 15, percentile(sorted, 95) - 35);

@@ -89,12 +89,12 @@ export const WORD_JOBS = {
 type WordJobs = typeof WORD_JOBS;
 
 /** Sound whose words are read and reckoned with in a few milliseconds. */
-const SHORT_SOUND_SECONDS = 600;
+const SHORT_SOUND_SECONDS = 300;
 
 export type RunWordJob = <Name extends keyof WordJobs>(
   name: Name,
   input: Parameters<WordJobs[Name]>[0],
-  /** Of the source that the words were heard in. */
+  /** The sound in which the words were heard. One of unknown length counts as long. */
   sound: { seconds: number | undefined; signal?: AbortSignal },
 ) => Promise<Awaited<ReturnType<WordJobs[Name]>>>;
 

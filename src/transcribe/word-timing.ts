@@ -31,7 +31,7 @@ const repairBudget = (sourceSeconds: number) => ({
 });
 
 /** How far a word may reach out of the stretch in which it was heard. */
-export const PATCH_SLACK_SECONDS = 0.05;
+const PATCH_SLACK_SECONDS = 0.05;
 const PATCH_ANCHOR_SECONDS = 0.5;
 const LOOP_MAX_PHRASE = 8;
 const LOOP_MIN_REPEATS = 3;

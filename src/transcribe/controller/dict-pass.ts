@@ -6,7 +6,7 @@ import { pause } from '../pause.ts';
 import { graftTerms } from '../whisper-dict-graft.ts';
 import { WHISPER_MAX_CONTEXT } from '../whisper-refill.ts';
 import { runWhisper } from '../whisper-runner.ts';
-import { type ControllerContext, wavSeconds } from './context.ts';
+import type { ControllerContext } from './context.ts';
 import { extractSound } from './extract-sound.ts';
 import { normalizeLanguage } from './start-rules.ts';
 
@@ -62,7 +62,8 @@ export function createDictPass(
       const grafted = await context.wordJob(
         'graftHearing',
         { base, path: heard.jsonPath, offset: section?.from ?? 0, prompt },
-        { seconds: await wavSeconds(wavPath), signal },
+        // The comparison of two texts takes long even where they are short.
+        { seconds: undefined, signal },
       );
       if (signal.aborted) return failed('cancelled');
       return grafted ? { ok: true, ...grafted } : failed('no-dtw');
