@@ -35,7 +35,7 @@ function speech(seed: number, seconds: number) {
 const moved = (bursts: ReturnType<typeof speech>, by: number, gain = 1) =>
   bursts.map((burst) => ({ at: burst.at + by, gain: burst.gain * gain }));
 
-it('finds when a camera began, before or after the source, however it hears', () => {
+it('finds when a camera began, before or after the source, however it hears', async () => {
   const said = speech(1, 90);
   const source = soundOf(90, said);
   for (const [offset, seconds] of [
@@ -43,26 +43,35 @@ it('finds when a camera began, before or after the source, however it hears', ()
     [7.23, 60],
     [-60, 30],
   ] as const) {
-    const answer = estimateOffset(source, soundOf(seconds, moved(said, offset, 0.2), 300));
+    const answer = await estimateOffset(source, soundOf(seconds, moved(said, offset, 0.2), 300));
     expect(answer).toEqual({ ok: true, offset: expect.closeTo(offset, 2), confidence: expect.any(Number) });
   }
 });
 
-it('tells the bars of a steady beat apart by their loudness', () => {
+it('tells the bars of a steady beat apart by their loudness', async () => {
   const random = randomFrom(3);
   const bars = Array.from({ length: 30 }, () => 500 + 9000 * random());
   const beat = Array.from({ length: 120 }, (_, index) => ({ at: index / 2, gain: bars[index >> 2]! }));
-  expect(estimateOffset(soundOf(60, beat, 1500), soundOf(50, moved(beat, -10, 0.5), 750))).toMatchObject({
+  expect(
+    await estimateOffset(soundOf(60, beat, 1500), soundOf(50, moved(beat, -10, 0.5), 750)),
+  ).toMatchObject({
     ok: true,
     offset: expect.closeTo(-10, 2),
   });
 });
 
-it('is unsure of a steady beat, and refuses other sounds and snippets', () => {
+it('is unsure of a steady beat, and refuses other sounds and snippets', async () => {
   const beat = Array.from({ length: 120 }, (_, index) => ({ at: index / 2, gain: 8000 }));
-  expect(estimateOffset(soundOf(60, beat), soundOf(40, beat))).toMatchObject({ ok: false, unsure: true });
+  expect(await estimateOffset(soundOf(60, beat), soundOf(40, beat))).toMatchObject({
+    ok: false,
+    unsure: true,
+  });
 
   const source = soundOf(60, speech(1, 60));
-  expect(estimateOffset(source, soundOf(60, speech(2, 60)))).toMatchObject({ ok: false });
-  expect(estimateOffset(source, source.subarray(0, RATE))).toEqual({ ok: false, offset: 0, confidence: 0 });
+  expect(await estimateOffset(source, soundOf(60, speech(2, 60)))).toMatchObject({ ok: false });
+  expect(await estimateOffset(source, source.subarray(0, RATE))).toEqual({
+    ok: false,
+    offset: 0,
+    confidence: 0,
+  });
 });

@@ -6,6 +6,7 @@
  * Sounds are 16-bit mono samples, 8000 a second. Frames are 10 ms. A lag of k frames: what happens in frame n of the
  * source happens in frame n + k of the camera.
  */
+import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { roundTo } from '../shared/numbers.ts';
 import { transform } from './fourier.ts';
 
@@ -53,12 +54,18 @@ export function buildPcmArgs(path: string, seconds = MAX_ANALYSIS_SECONDS): stri
   ];
 }
 
-export function estimateOffset(sourceSound: Uint8Array, cameraSound: Uint8Array): MulticamOffset {
+/** Ten minutes of sound take a tenth of a second, so the work is done in steps. */
+export async function estimateOffset(
+  sourceSound: Uint8Array,
+  cameraSound: Uint8Array,
+): Promise<MulticamOffset> {
   const source = levelsOf(sourceSound);
+  await letOthersRun();
   const camera = levelsOf(cameraSound);
+  await letOthersRun();
   if (Math.min(source.length, camera.length) < MIN_FRAMES) return { ok: false, offset: 0, confidence: 0 };
 
-  const match = correlate(onsetsOf(source), onsetsOf(camera));
+  const match = await correlate(onsetsOf(source), onsetsOf(camera));
   const offset = roundTo(match.refined * FRAME_SECONDS, 3);
   const confidence = roundTo(match.confidence, 1);
   if (match.confidence < MIN_CONFIDENCE) return { ok: false, offset, confidence };
@@ -122,10 +129,11 @@ interface Match {
   overlap(lag: number): number;
 }
 
-function correlate(source: Float64Array, camera: Float64Array): Match {
+async function correlate(source: Float64Array, camera: Float64Array): Promise<Match> {
   const lowest = 1 - source.length;
   const highest = camera.length - 1;
-  const heights = correlation(source, camera);
+  const heights = await correlation(source, camera);
+  await letOthersRun();
   const at = (lag: number) => heights[lag < 0 ? lag + heights.length : lag]!;
 
   let best = lowest;
@@ -165,13 +173,14 @@ function summitShift(left: number, middle: number, right: number): number {
 }
 
 /** The sum of source[n] × camera[n + lag] for every lag; negative lags stand at the end. */
-function correlation(source: Float64Array, camera: Float64Array): Float64Array {
+async function correlation(source: Float64Array, camera: Float64Array): Promise<Float64Array> {
   const size = 2 ** Math.ceil(Math.log2(source.length + camera.length));
   const re = new Float64Array(size);
   const im = new Float64Array(size);
   re.set(source);
   im.set(camera);
   transform(re, im);
+  await letOthersRun();
   // Both curves are real, so one transform holds both: each is read from a value and its mirror.
   const productRe = new Float64Array(size);
   const productIm = new Float64Array(size);

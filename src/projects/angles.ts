@@ -51,7 +51,7 @@ export function createAngleAdder(services: AngleServices): Handler<'qx:shorts:an
   async function syncBySound(sourcePath: string, cameraPath: string): Promise<MulticamOffset> {
     const soundOf = (path: string) => captureProcessOutput(resolveMediaBinary('ffmpeg'), buildPcmArgs(path));
     const sounds = await Promise.all([soundOf(sourcePath), soundOf(cameraPath)]).catch(() => null);
-    return sounds ? estimateOffset(...sounds) : NOT_SYNCED;
+    return sounds ? await estimateOffset(...sounds) : NOT_SYNCED;
   }
 
   return async ({ window }, payload) => {
