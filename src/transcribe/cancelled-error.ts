@@ -1,7 +1,12 @@
-/** What a stopped run fails with inside the transcription. */
-export function cancelledError(): Error & { reason: string } {
-  return Object.assign(new Error('cancelled'), { reason: 'cancelled' });
+import { failed } from '../shared/answer.ts';
+
+/** A failure inside the transcription, with the word that its answer will carry. */
+export function reasonError(reason: string): Error & { reason: string } {
+  return Object.assign(new Error(reason), { reason });
 }
+
+/** What a stopped run fails with inside the transcription. */
+export const cancelledError = () => reasonError('cancelled');
 
 /** The word that a failure inside the transcription carries for its answer. */
 export function reasonOf(error: unknown): string | null {
@@ -9,7 +14,12 @@ export function reasonOf(error: unknown): string | null {
   return typeof reason === 'string' ? reason : null;
 }
 
-/** An answer that also tells what went wrong, for the log and for the page's advice. */
-export function failedWith(reason: string, error: unknown): { ok: false; reason: string; detail: string } {
-  return { ok: false, reason, detail: error instanceof Error ? error.message : String(error) };
+/** What a step answers that threw: what went wrong, unless somebody stopped it. */
+export function stepFailed(
+  reason: string,
+  error: unknown,
+  signal: AbortSignal,
+): { ok: false; reason: string; detail?: string } {
+  if (signal.aborted) return failed('cancelled');
+  return { ...failed(reason), detail: error instanceof Error ? error.message : String(error) };
 }

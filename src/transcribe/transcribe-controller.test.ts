@@ -45,6 +45,20 @@ test('a Korean recording becomes a transcript while the page watches', async () 
   });
 });
 
+test('whisper-cli understands what second hearings ask of it', async () => {
+  const { controller } = rig.controllerWith();
+  const first = await controller.start({ videoPath: short, prompt: '자막' });
+  if (!first.ok || !first.dictBase) throw new Error(JSON.stringify(first));
+  const { words } = first.transcript;
+  const retimed = await controller.retime({ videoPath: short, words, section: null });
+  expect(retimed).toMatchObject({ ok: true, matched: 4, total: 4 });
+  const pass = await controller.dictPass({
+    ...{ videoPath: short, prompt: '자막', base: first.dictBase.transcript, section: null },
+    ...{ signal: new AbortController().signal, onProgress: () => {} },
+  });
+  expect(pass).toMatchObject({ ok: true, swaps: 0 });
+});
+
 test('a stop is answered within a second, and the next start runs at once', async () => {
   const { controller, jobWith } = rig.controllerWith();
   const first = controller.start({ videoPath: long });

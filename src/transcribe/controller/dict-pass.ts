@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { failed } from '../../shared/answer.ts';
-import { reasonOf } from '../cancelled-error.ts';
 import type { DictPassAnswer, DictPassRequest, RunDictPass } from '../dict-passes.ts';
 import { pause } from '../pause.ts';
 import { graftTerms } from '../whisper-dict-graft.ts';
@@ -42,8 +41,8 @@ export function createDictPass(
     let wavPath: string;
     try {
       wavPath = await extractSound(ffmpegPath, { videoPath, section, tempDir, signal });
-    } catch (error) {
-      return failed(signal.aborted || reasonOf(error) === 'cancelled' ? 'cancelled' : 'audio-failed');
+    } catch {
+      return failed(signal.aborted ? 'cancelled' : 'audio-failed');
     }
     if (renderActive()) return failed('busy');
 

@@ -1,6 +1,6 @@
 import { failed } from '../../shared/answer.ts';
 import { clamp } from '../../shared/numbers.ts';
-import { cancelledError, reasonOf } from '../cancelled-error.ts';
+import { cancelledError } from '../cancelled-error.ts';
 import type { RetimeAheadAnswer, RetimedWord, RetimeFailure, RetimeWindow, RetimeWord } from '../types.ts';
 import { isHeardIn, pairWords, repeatLoopMask, retimeWithRepair, type TimedWord } from '../word-timing.ts';
 import type { ControllerContext } from './context.ts';
@@ -96,8 +96,8 @@ export async function hearAhead(
       done += lengthOf(window);
       show(done);
     }
-  } catch (error) {
-    return failed(signal.aborted || reasonOf(error) === 'cancelled' ? 'cancelled' : 'audio-failed');
+  } catch {
+    return failed(signal.aborted ? 'cancelled' : 'audio-failed');
   }
   return { ok: true, words: retimed, windows: windows.length };
 }

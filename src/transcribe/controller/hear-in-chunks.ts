@@ -1,7 +1,7 @@
 import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failed } from '../../shared/answer.ts';
-import { failedWith, reasonOf } from '../cancelled-error.ts';
+import { stepFailed } from '../cancelled-error.ts';
 import {
   type Chunk,
   type ChunkFolder,
@@ -41,25 +41,38 @@ async function statPrint(path: string): Promise<string> {
   return info ? `${info.size}:${Math.round(info.mtimeMs)}` : '';
 }
 
+export interface ChunkedSound {
+  plan: readonly Chunk[];
+  chunkSeconds: number;
+  whisper: RetimeCommand;
+  /** The source itself, and the sound that was taken from it. */
+  videoPath: string;
+  section: TranscribeSection | null;
+  wavPath: string;
+  tempDir: string;
+  records?: ChunkRecords;
+  hearLong: HearLong;
+  /** In percent of the whole sound. */
+  onProgress(percent: number): void;
+  onChunk?: (report: ChunkReport) => void;
+}
+
+export interface ChunkedHearing {
+  timed: TimedWord[];
+  chunks: number;
+  cachedChunks: number;
+  /** What can be dropped when the words were of use. */
+  folder: ChunkFolder | null;
+}
+
 /** The finished chunks of earlier hearings that would hear just the same. Null when nothing can be kept. */
-export async function findChunkFolder(
-  { model }: Pick<ControllerContext, 'model'>,
-  records: ChunkRecords,
-  {
-    whisper,
-    videoPath,
-    section,
-    chunkSeconds,
-  }: {
-    whisper: RetimeCommand;
-    videoPath: string;
-    section: TranscribeSection | null;
-    chunkSeconds: number;
-  },
+async function findFolder(
+  { manifest }: ControllerContext['model'],
+  { records, whisper, videoPath, section, chunkSeconds }: ChunkedSound,
 ): Promise<ChunkFolder | null> {
-  const fingerprint = await records.fingerprintOf(videoPath).catch(() => null);
-  if (!fingerprint) return null;
-  const { fileName, sha256, sizeBytes } = model.manifest;
+  const fingerprint = await records?.fingerprintOf(videoPath).catch(() => null);
+  if (!records || !fingerprint) return null;
+  const { fileName, sha256, sizeBytes } = manifest;
   const key = chunkCacheKey({
     fingerprint: sectionPrint(fingerprint, section),
     modelFile: fileName,
@@ -71,23 +84,14 @@ export async function findChunkFolder(
   return { dir: records.dir, key };
 }
 
-export interface ChunkedSound {
-  plan: readonly Chunk[];
-  wavPath: string;
-  tempDir: string;
-  signal: AbortSignal;
-  folder: ChunkFolder | null;
-  hearLong: HearLong;
-  /** In percent of the whole sound. */
-  onProgress(percent: number): void;
-  onChunk?: (report: ChunkReport) => void;
-}
-
 /** Hears a sound chunk by chunk, without those that are kept from before. */
 export async function hearInChunks(
-  { ffmpegPath }: Pick<ControllerContext, 'ffmpegPath'>,
-  { plan, wavPath, tempDir, signal, folder, hearLong, onProgress, onChunk }: ChunkedSound,
-): Promise<{ timed: TimedWord[]; cachedChunks: number } | RetimeFailure> {
+  { ffmpegPath, model }: Pick<ControllerContext, 'ffmpegPath' | 'model'>,
+  sound: ChunkedSound,
+): Promise<ChunkedHearing | RetimeFailure> {
+  const { plan, wavPath, tempDir, hearLong, onProgress, onChunk } = sound;
+  const { signal } = sound.whisper;
+  const folder = await findFolder(model, sound);
   const total = plan.at(-1)!.core.end;
   let shown = 0;
   const show = (seconds: number) => {
@@ -104,8 +108,7 @@ export async function hearInChunks(
     try {
       await cutWav(ffmpegPath, wavPath, chunkPath, hear.start, seconds, signal);
     } catch (error) {
-      const isStop = signal.aborted || reasonOf(error) === 'cancelled';
-      return isStop ? failed('cancelled') : failedWith('audio-failed', error);
+      return stepFailed('audio-failed', error, signal);
     }
     const words = await hearLong({
       wavPath: chunkPath,
@@ -138,5 +141,5 @@ export async function hearInChunks(
       ...{ cached: known !== null, ms: Date.now() - startedAt },
     });
   }
-  return { timed: mergeChunkWords(heard), cachedChunks };
+  return { timed: mergeChunkWords(heard), chunks: plan.length, cachedChunks, folder };
 }

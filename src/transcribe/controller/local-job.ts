@@ -1,6 +1,7 @@
 import { join } from 'node:path';
-import { reasonOf } from '../cancelled-error.ts';
-import type { TranscribeFailure, TranscribeJob, TranscribeResult, TranscribeTimings } from '../types.ts';
+import { failed } from '../../shared/answer.ts';
+import { stepFailed } from '../cancelled-error.ts';
+import type { TranscribeJob, TranscribeResult, TranscribeTimings } from '../types.ts';
 import { WHISPER_MAX_CONTEXT } from '../whisper-refill.ts';
 import { extractWav, runWhisper } from '../whisper-runner.ts';
 import type { Hearing } from '../word-jobs.ts';
@@ -28,14 +29,6 @@ export interface LocalJobRequest {
 
 export type RunLocalJob = (request: LocalJobRequest) => Promise<TranscribeResult>;
 
-const failure = (reason: string, detail?: string): TranscribeFailure => ({
-  ok: false,
-  reason,
-  ...(detail !== undefined && { detail }),
-});
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
-
 /** One whole transcription on this machine: from a media file to words with their times. */
 export function createLocalJob(
   context: Pick<ControllerContext, 'ffmpegPath' | 'setJob' | 'whisperCommand' | 'inWorkFolder' | 'wordJob'>,
@@ -59,18 +52,17 @@ export function createLocalJob(
       return stepAt - before;
     };
 
-    if (signal.aborted) return failure('cancelled');
+    if (signal.aborted) return failed('cancelled');
     show('audio', 0);
     const wavPath = join(tempDir, 'audio.wav');
     try {
       await extractWav(context.ffmpegPath, videoPath, wavPath, signal);
     } catch (error) {
-      if (signal.aborted || reasonOf(error) === 'cancelled') return failure('cancelled');
-      return failure('audio-failed', messageOf(error));
+      return stepFailed('audio-failed', error, signal);
     }
     timings.wavMs = sinceLastStep();
     timings.audioSeconds = await wavSeconds(wavPath);
-    if (signal.aborted) return failure('cancelled');
+    if (signal.aborted) return failed('cancelled');
 
     show('transcribing', 0);
     const command = context.whisperCommand(language, signal);
@@ -97,7 +89,8 @@ export function createLocalJob(
     });
     timings.whisperMs = sinceLastStep();
     if (!heard.ok) {
-      return failure(heard.reason === 'cancelled' ? 'cancelled' : 'transcribe-failed', heard.stderrTail);
+      const reason = heard.reason === 'cancelled' ? 'cancelled' : 'transcribe-failed';
+      return { ...failed(reason), detail: heard.stderrTail };
     }
     timings.whisper = heard.timings;
 
@@ -107,8 +100,7 @@ export function createLocalJob(
     try {
       hearing = await context.wordJob('readHearing', { path: heard.jsonPath }, sound);
     } catch (error) {
-      if (signal.aborted) throw error;
-      return failure('parse-failed', messageOf(error));
+      return stepFailed('parse-failed', error, signal);
     }
     timings.parseMs = sinceLastStep();
     if (!tuned) return { ok: true, transcript: hearing.transcript, timings };
@@ -123,7 +115,7 @@ export function createLocalJob(
         timings,
         onWindow: (at, total) => show('refilling', 100, { refill: { at, total } }),
       });
-      if (!refilled) return failure('cancelled');
+      if (!refilled) return failed('cancelled');
       hearing = { ...hearing, transcript: refilled };
     }
     const { transcript, dictBase, dictFixed } = await context.wordJob(
@@ -147,7 +139,7 @@ export function createLocalJob(
       try {
         return await inFolder(request, notify, dir, startedAt);
       } catch (error) {
-        if (request.signal.aborted) return failure('cancelled');
+        if (request.signal.aborted) return failed('cancelled');
         throw error;
       } finally {
         notify(null);

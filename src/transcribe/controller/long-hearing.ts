@@ -1,6 +1,6 @@
 import { failed } from '../../shared/answer.ts';
 import type { TranscriptWord } from '../../shared/project-types.ts';
-import { failedWith } from '../cancelled-error.ts';
+import { stepFailed } from '../cancelled-error.ts';
 import { pause } from '../pause.ts';
 import type { RetimeFailure } from '../types.ts';
 import { runWhisper, type WhisperResult, type WhisperRun } from '../whisper-runner.ts';
@@ -95,7 +95,7 @@ export function createLongHearing(
       );
       return measured ? transcript.words : failed('no-dtw');
     } catch (error) {
-      return signal.aborted ? failed('cancelled') : failedWith('parse-failed', error);
+      return stepFailed('parse-failed', error, signal);
     }
   };
 }

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { failed } from '../../shared/answer.ts';
-import { cancelledError, failedWith, reasonOf } from '../cancelled-error.ts';
+import { cancelledError, stepFailed } from '../cancelled-error.ts';
 import { chunkPlan, dropChunks, pruneChunks } from '../retime-chunks.ts';
 import { shiftWords } from '../transcribe-section.ts';
 import type { RetimeAnswer, RetimeWindow, RetimeWord, TranscribeSection } from '../types.ts';
@@ -8,7 +8,7 @@ import { retimeWithRepair } from '../word-timing.ts';
 import { type ControllerContext, wavSeconds } from './context.ts';
 import { extractSound } from './extract-sound.ts';
 import { type AheadPlace, serveAhead } from './hear-ahead.ts';
-import { type ChunkRecords, type ChunkReport, findChunkFolder, hearInChunks } from './hear-in-chunks.ts';
+import { type ChunkRecords, type ChunkReport, hearInChunks } from './hear-in-chunks.ts';
 import { hearWindow } from './hear-window.ts';
 import { createLongHearing, type RestartHold } from './long-hearing.ts';
 import {
@@ -55,8 +55,7 @@ export function createRetime(context: ControllerContext, options: RetimeOptions)
     try {
       wavPath = await extractSound(ffmpegPath, { videoPath, section, tempDir, signal });
     } catch (error) {
-      const isStop = signal.aborted || reasonOf(error) === 'cancelled';
-      return isStop ? failed('cancelled') : failedWith('audio-failed', error);
+      return stepFailed('audio-failed', error, signal);
     }
 
     const whisper = retimeWhisper(context, language, signal);
@@ -68,17 +67,13 @@ export function createRetime(context: ControllerContext, options: RetimeOptions)
     const seconds = await wavSeconds(wavPath);
 
     const plan = chunkPlan(seconds ?? 0, chunkSeconds);
-    const isChunked = plan.length > 0;
-    const folder =
-      isChunked && records
-        ? await findChunkFolder(context, records, { whisper, videoPath, section, chunkSeconds })
+    const chunked =
+      plan.length > 0
+        ? await hearInChunks(context, {
+            ...{ plan, chunkSeconds, whisper, videoPath, section, wavPath, tempDir, records },
+            ...{ hearLong, onProgress: show, onChunk },
+          })
         : null;
-    const chunked = isChunked
-      ? await hearInChunks(context, {
-          ...{ plan, wavPath, tempDir, signal, folder, hearLong },
-          ...{ onProgress: show, onChunk },
-        })
-      : null;
     if (chunked && 'reason' in chunked) return chunked;
     const timed =
       chunked?.timed ??
@@ -99,13 +94,13 @@ export function createRetime(context: ControllerContext, options: RetimeOptions)
     try {
       const steps = retimeSteps(context, { seconds, signal });
       const result = await retimeWithRepair({ words, timed, rerun }, steps);
-      if (folder) await dropChunks(folder);
+      if (chunked?.folder) await dropChunks(chunked.folder);
       const { matched, total } = result;
       if (!isSameSpeech(result)) return { ...failed('mismatch'), matched, total };
-      const chunks = chunked && { chunks: plan.length, cachedChunks: chunked.cachedChunks };
-      return { ok: true, ...result, ...chunks };
+      const { chunks, cachedChunks } = chunked ?? {};
+      return { ok: true, ...result, ...(chunked && { chunks, cachedChunks }) };
     } catch (error) {
-      if (signal.aborted || reasonOf(error) === 'cancelled') return failed('cancelled');
+      if (signal.aborted) return failed('cancelled');
       throw error;
     }
   };

@@ -1,5 +1,5 @@
 import { failed } from '../../shared/answer.ts';
-import { failedWith, reasonOf } from '../cancelled-error.ts';
+import { stepFailed } from '../cancelled-error.ts';
 import { extractSectionAudio, shiftTranscript } from '../transcribe-section.ts';
 import type {
   ServerTranscriber,
@@ -71,9 +71,8 @@ export function createRoute(
       try {
         const cut = await extractSectionAudio(ffmpegPath, videoPath, section, tempDir, signal).catch(
           (error: unknown) => {
-            const { detail, ...failure } = failedWith('audio-failed', error);
-            const isStop = signal.aborted || reasonOf(error) === 'cancelled';
-            return isStop ? failed('cancelled') : { ...failure, detail: detail.slice(0, MAX_DETAIL) };
+            const failure = stepFailed('audio-failed', error, signal);
+            return { ...failure, detail: failure.detail?.slice(0, MAX_DETAIL) };
           },
         );
         if (typeof cut !== 'string') return cut;
