@@ -58,7 +58,7 @@ test('measured words move to their times, the others between them', () => {
   expect(retimeWords([], heard('a'))).toMatchObject({ words: [], matched: 0, total: 0 });
 });
 
-test('stretches that were left out are heard again, as far as the budget reaches', () => {
+test('a stretch that was left out is found, with the words around it', () => {
   const windowsOf = (base: string, timed: string) => findRepairWindows(words(base), heard(timed));
   const [a, b] = ['a b c d e', 'v w x y z'];
   expect(windowsOf(`${a} 1 2 3 4 ${b}`, `${a} v@9 w x y z`)).toEqual([
@@ -69,25 +69,26 @@ test('stretches that were left out are heard again, as far as the budget reaches
   expect(windowsOf(`${a} 1@5 2@5.5 3@6.5 ${b}`, `${a} v@7 w x y z`)).toHaveLength(1);
   expect(windowsOf(a, 'q')).toEqual([{ from: 0, to: 4, start: 0, end: 6.5 }]);
   expect(windowsOf('a b c@50 d@100', 'q')).toEqual([]);
+});
 
-  // Nine stretches of 25 seconds, then one of 12: only the last of the long ones is too much for 240 seconds.
-  const lengths = [...Array<number>(10).fill(25), 12];
-  let clock = 0;
-  const lines = lengths.map((length, line) => {
-    clock += length + 5;
-    const at = clock - length - 5;
-    const gone = ['q', 'r', 's', 't'].map((word) => `${word}${line}@${at + 3}`).join(' ');
-    const edges = [`a${line}@${at} b${line}@${at + 0.1} c${line}@${at + 0.2}`, `x${line}@${at + length - 1}`];
-    return {
-      base: `${edges[0]} ${gone} ${edges[1]} y${line} z${line}`,
-      timed: `${edges[0]} ${edges[1]} y${line} z${line}`,
-    };
-  });
-  const windows = windowsOf(
-    lines.map(({ base }) => base).join(' '),
-    lines.map(({ timed }) => timed).join(' '),
-  );
-  expect(windows).toHaveLength(8);
+test('hearing again has a budget, of which later and shorter stretches may use the rest', () => {
+  /** Holes of so many seconds, each with four words that only the first hearing has, between words of both. */
+  const windowsFor = (holes: readonly number[]) => {
+    let clock = 0;
+    const lines = [...holes, 0].map((length, hole) => {
+      const at = clock;
+      clock += length + 1;
+      const both = ['a', 'b', 'c', 'd', 'e', 'f'].map((word, place) => `${word}${hole}@${at + place / 10}`);
+      const lost = ['w', 'x', 'y', 'z'].map((word) => `${word}${hole}@${at + 0.8}`);
+      return { both, all: length > 0 ? [...both, ...lost] : both };
+    });
+    const textOf = (side: 'both' | 'all') => lines.flatMap((line) => line[side]).join(' ');
+    return findRepairWindows(words(textOf('all')), heard(textOf('both'))).map(({ start, end }) =>
+      Math.round(end - start),
+    );
+  };
+  expect(windowsFor(Array(20).fill(5))).toHaveLength(8);
+  expect(windowsFor([70, 70, 70, 70, 20])).toEqual([72, 72, 72, 22]);
 });
 
 test('what was heard again fills the stretch, unless it contradicts the words around it', async () => {
