@@ -61,7 +61,7 @@ export interface ChunkedHearing {
   timed: TimedWord[];
   chunks: number;
   cachedChunks: number;
-  /** What can be dropped when the words were of use. */
+  /** To be dropped when the whole hearing has reached its end. */
   folder: ChunkFolder | null;
 }
 
