@@ -94,12 +94,17 @@ export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): Ow
     power: createPower(),
     secrets,
     async fetch(input, init) {
-      const request = new Request(input, init);
-      const hook = findHook(hooks, request.url);
-      if (!hook) return networkFetch(request);
-      const headers = hook.headers(request.url, Object.fromEntries(request.headers));
-      const response = await networkFetch(new Request(request, { headers }));
-      hook.status(request.url, response.status);
+      // Passed on as it came: a request made anew from it would lose its signal with the next garbage.
+      const asked = input instanceof Request ? input : null;
+      const url = asked?.url ?? String(input);
+      const hook = findHook(hooks, url);
+      if (!hook) return networkFetch(input, init);
+      const headers = new Headers(init?.headers ?? asked?.headers);
+      const response = await networkFetch(input, {
+        ...init,
+        headers: hook.headers(url, Object.fromEntries(headers)),
+      });
+      hook.status(url, response.status);
       return response;
     },
     hook: (scheme, host, hook) => void hooks.push({ scheme, host, ...hook }),
