@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { Project } from '../shared/project-types.ts';
 import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
+import { stageTexts } from './components/desktop/stage/text-surface.ts';
 import { EndToast } from './components/home/end-toast.tsx';
 import { HomeScreen } from './components/home/home-screen.tsx';
 import { SignInPrompt } from './components/intake/sign-in-prompt.tsx';
@@ -52,6 +53,11 @@ export function App() {
   useEffect(() => {
     const own = bridge();
     return own && followJobs(own);
+  }, []);
+  useEffect(() => {
+    // What draws the texts of the stage takes a second to start: it does so while the user still looks around.
+    const idle = requestIdleCallback(() => void stageTexts(bridge()?.shorts.stage));
+    return () => cancelIdleCallback(idle);
   }, []);
   useEffect(() => {
     // A file that is dropped beside its place must not take the page's.

@@ -329,7 +329,9 @@ export function liveStagePlan(
   const part = fills
     ? filling(box, fillFraming)
     : { source, dest: place ? fittedIn(box, aspect, true) : box };
-  const size = blurWorkSize(film) ?? film;
+  const { width, height } = blurWorkSize(film) ?? film;
+  // What is blurred so much can't be told from a blurred copy of half the size, and takes a quarter of the work.
+  const size = { width: width / 2, height: height / 2 };
   const base: StageBase = isPadLayout(layout)
     ? stageBackgroundFor(design)
     : {

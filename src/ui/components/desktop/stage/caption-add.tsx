@@ -3,7 +3,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { SourceSeconds } from '../../../../shared/clocks.ts';
 import { MAX_CAPTION_CHARS } from '../../../../shared/editor-limits.ts';
 import { CAPTION_BLOCK_TEXTS, STAGE_TEXTS } from '../../../copy/ko-stage.ts';
-import { useClip } from '../../../state/editor-store.ts';
+import { editor } from '../../../state/editor-store.ts';
 import { momentAt, playhead, usePlayhead } from '../../../state/playhead.ts';
 import { tidy } from '../../../state/speech.ts';
 import { Button } from '../../kit/button.tsx';
@@ -19,11 +19,11 @@ export interface NewCaptionPlace {
 /** `place` is where the input was opened: the text belongs there, whatever is shown by now. */
 export type OnAddCaption = (text: string, place: NewCaptionPlace) => void;
 
-/** Offers a caption of one's own where none stands. */
+/** Offers a caption of one's own where none stands. It is drawn again with each new document, so it reads the clip. */
 export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
-  const clip = useClip();
   const spot = usePlayhead((head): CaptionAddBlock | 'free' | null => {
-    if (head.playing) return null;
+    const { clip } = editor.get();
+    if (head.playing || !clip) return null;
     const { sourceSeconds, segmentId } = momentAt(clip, head.seconds);
     const found = captionAddSpot(clip, sourceSeconds, segmentId);
     return found && (found.block ?? 'free');
@@ -52,6 +52,8 @@ export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
       icon={<Plus size={14} />}
       off={spot === 'free' ? null : CAPTION_BLOCK_TEXTS[spot]}
       onClick={() => {
+        const { clip } = editor.get();
+        if (!clip) return;
         const { sourceSeconds, segmentId } = momentAt(clip, playhead.get().seconds);
         if (segmentId) setPlace({ clipId: clip.id, segmentId, at: sourceSeconds });
       }}

@@ -68,21 +68,20 @@ type ImageBase = Extract<StageBase, { kind: 'image' }>;
 const COLOUR_SPREAD = 2;
 
 /**
- * Blurs a copy of the source into `target`. Around the copy its edges are repeated, or the blur would mix them with
- * nothing.
+ * Blurs a picture into `target`. Around it its edges are repeated, or the blur would mix them with nothing.
+ * `copy` draws the picture where it is told.
  */
 function drawEdgeBlur(
   target: Surface,
-  image: CanvasImageSource,
-  scene: StageScene,
-  { source, size, blurPx }: BlurBase,
+  { size, blurPx }: BlurBase,
   scratch: Surface,
+  copy: (surface: Surface, dest: Box) => void,
 ): void {
   const { width, height } = size;
   const pad = Math.max(1, Math.ceil(blurPx * COLOUR_SPREAD * 3));
   const { canvas } = scratch;
   fitSurface(scratch, width + 2 * pad, height + 2 * pad);
-  drawShown(scratch, image, source, { x: pad, y: pad, w: width, h: height }, scene);
+  copy(scratch, { x: pad, y: pad, w: width, h: height });
   scratch.drawImage(canvas, pad, pad, width, 1, pad, 0, width, pad);
   scratch.drawImage(canvas, pad, pad + height - 1, width, 1, pad, pad + height, width, pad);
   scratch.drawImage(canvas, pad, 0, 1, canvas.height, 0, 0, pad, canvas.height);
@@ -98,6 +97,12 @@ function drawEdgeBlur(
   target.filter = 'none';
 }
 
+const holds = (outer: Box, inner: Box) =>
+  inner.x >= outer.x &&
+  inner.y >= outer.y &&
+  inner.x + inner.w <= outer.x + outer.w &&
+  inner.y + inner.h <= outer.y + outer.h;
+
 export interface PlanPainter {
   draw(target: Surface, image: CanvasImageSource, scene: StageScene): void;
 }
@@ -106,6 +111,7 @@ export interface PlanPainter {
 export function createPlanPainter(onReady: () => void): PlanPainter {
   const blurred = createSurface();
   const scratch = createSurface();
+  const copied = createSurface();
   const backdrop = createSurface();
   /** What the backdrop shows now. */
   let shown: ImageBase | null = null;
@@ -139,21 +145,37 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
     target.drawImage(backdrop.canvas, 0, 0);
   };
 
+  /** The video over its own blurred copy. Reading a video's picture is what costs most, so it is read once. */
+  const drawOverItself = (target: Surface, image: CanvasImageSource, scene: StageScene, base: BlurBase) => {
+    const { width, height } = target.canvas;
+    const { source, dest } = scene.plan.parts[0]!;
+    const isInPart = holds(source, base.source);
+    fitSurface(copied, dest.w, dest.h);
+    copied.imageSmoothingQuality = 'medium';
+    drawShown(copied, image, scene.drawn.parts[0]!.source, { ...dest, x: 0, y: 0 }, scene);
+    const [across, down] = [dest.w / source.w, dest.h / source.h];
+    const { x, y, w, h } = base.source;
+    drawEdgeBlur(blurred, base, scratch, (surface, to) => {
+      if (!isInPart) return drawShown(surface, image, (scene.drawn.base as BlurBase).source, to, scene);
+      const [left, top] = [(x - source.x) * across, (y - source.y) * down];
+      surface.drawImage(copied.canvas, left, top, w * across, h * down, to.x, to.y, to.w, to.h);
+    });
+    darken(blurred, base.darken);
+    target.imageSmoothingQuality = 'low';
+    target.drawImage(blurred.canvas, 0, 0, width, height);
+    target.drawImage(copied.canvas, dest.x, dest.y);
+  };
+
   return {
     draw(target, image, scene) {
-      const { base, parts } = scene.drawn;
+      const { base } = scene.plan;
+      if (base.kind === 'blur') return drawOverItself(target, image, scene, base);
       const { width, height } = target.canvas;
       target.fillStyle = base.kind === 'color' ? base.color : 'black';
       target.fillRect(0, 0, width, height);
       if (base.kind === 'image') drawBackdrop(target, base);
-      if (base.kind === 'blur') {
-        drawEdgeBlur(blurred, image, scene, base, scratch);
-        darken(blurred, base.darken);
-        target.imageSmoothingQuality = 'low';
-        target.drawImage(blurred.canvas, 0, 0, width, height);
-      }
       target.imageSmoothingQuality = 'medium';
-      for (const { source, dest } of parts) drawShown(target, image, source, dest, scene);
+      for (const { source, dest } of scene.drawn.parts) drawShown(target, image, source, dest, scene);
     },
   };
 }

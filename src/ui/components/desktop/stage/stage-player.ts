@@ -178,8 +178,8 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     const step = cutEndGuard(map, time, spanIndex, lookahead) ?? playOrderStep(map, time, spanIndex, facts);
     if (step.kind === 'end') {
       halt();
-      head.reached(head.get().length);
       head.pause();
+      head.reached(head.get().length);
       place();
     } else if (step.kind === 'seek') enter(map, step.spanIndex, step.sourceSeconds);
     else if (step.spanIndex !== spanIndex) enter(map, step.spanIndex);

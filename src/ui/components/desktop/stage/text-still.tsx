@@ -55,7 +55,7 @@ export function PendingCaption({
       {still && <img className={styles.still} src={still} alt="" draggable={false} />}
       <div
         className={styles.typed}
-        style={{ ...placeOf(box, playRes), fontSize: `calc(${lineHeight / playRes.y} * 69cqh)` }}
+        style={{ ...placeOf(box, playRes), fontSize: `calc(${lineHeight / playRes.y} * 61cqh)` }}
       >
         {children}
       </div>

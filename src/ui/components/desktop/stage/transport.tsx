@@ -4,7 +4,7 @@ import { clockText } from '../../../../shared/chapters.ts';
 import { clipSpeed } from '../../../../shared/project-types.ts';
 import { CONTROL_NAMES } from '../../../copy/ko-editor.ts';
 import { speedText } from '../../../copy/ko-stage.ts';
-import { editor, useClip } from '../../../state/editor-store.ts';
+import { editor, useEditor } from '../../../state/editor-store.ts';
 import { playhead, usePlayhead } from '../../../state/playhead.ts';
 import { actions, keyOf, useControlWhy } from '../workspace-actions.ts';
 import styles from './transport.module.css';
@@ -32,7 +32,7 @@ function Clock() {
 
 export function Transport() {
   const isPlaying = usePlayhead((head) => head.playing);
-  const speed = clipSpeed(useClip());
+  const speed = useEditor(({ clip }) => (clip ? clipSpeed(clip) : 1));
   const why = useControlWhy('play');
   const name = isPlaying ? CONTROL_NAMES.stop : CONTROL_NAMES.play;
   return (

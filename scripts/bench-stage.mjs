@@ -1,0 +1,153 @@
+// node scripts/bench-stage.mjs [VIDEO]: what the stage costs in the running application, while a clip of many short
+// cuts plays, a title is dragged over it and a caption is typed. Our own work in each frame stands apart from what the
+// browser needs to copy pictures, which a graphics card does in no time.
+import { spawn, spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { argv, chdir, env, execPath } from 'node:process';
+import { setTimeout as pause } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import puppeteer from 'puppeteer-core';
+import { buildApplication } from './build.mjs';
+
+const CUTS = 20;
+const CUT_SECONDS = 1.2;
+const SECONDS = 5;
+
+const ownVideo = argv[2] && resolve(argv[2]);
+chdir(fileURLToPath(new URL('..', import.meta.url)));
+await buildApplication();
+const folder = mkdtempSync(join(tmpdir(), 'bench-stage-'));
+
+function makeVideo() {
+  const path = join(folder, 'talk.mp4');
+  const sources = ['-f', 'lavfi', '-i', 'testsrc2=s=1920x1080:r=30:d=60', '-f', 'lavfi', '-i', 'sine=d=60'];
+  const codec = ['-pix_fmt', 'yuv420p', '-preset', 'ultrafast', '-g', '150'];
+  spawnSync('ffmpeg', ['-v', 'error', ...sources, ...codec, path], { stdio: 'inherit' });
+  return path;
+}
+
+/** Short cuts with a gap behind each, as a talk without its pauses has them. */
+function projectOf(file) {
+  const segments = Array.from({ length: CUTS }, (_, place) => {
+    const sourceStart = place * 2;
+    const hand = { from: sourceStart, to: sourceStart + CUT_SECONDS };
+    const words = { wordStart: null, wordEnd: null };
+    const line = { captionId: `line-${place}`, text: `${place + 1}번째로 하는 말이에요`, hand, ...words };
+    return {
+      id: `cut-${place}`,
+      sourceStart,
+      sourceEnd: sourceStart + CUT_SECONDS,
+      boundaryEditedByUser: true,
+      captions: [{ ...line, fromSeconds: 0, toSeconds: CUT_SECONDS }],
+    };
+  });
+  const design = { captionAnimation: 'karaoke', title: { mode: 'fixed', line1: '무대 재기' } };
+  const now = new Date().toISOString();
+  return {
+    ...{ id: 'bench', name: '무대 재기', version: 1, createdAt: now, updatedAt: now, dictionary: [] },
+    source: { ...file, durationSeconds: 60, width: 1920, height: 1080, fingerprint: '' },
+    clips: [{ id: 'clip', title: '클립', hook: '', design, segments }],
+  };
+}
+
+/** Runs before the page's own scripts. */
+function watch() {
+  const work = { frames: [], pictures: [], commits: 0 };
+  window.work = work;
+  let copying = 0;
+  const copy = CanvasRenderingContext2D.prototype.drawImage;
+  CanvasRenderingContext2D.prototype.drawImage = function (...picture) {
+    const from = performance.now();
+    copy.apply(this, picture);
+    copying += performance.now() - from;
+  };
+  const request = window.requestAnimationFrame.bind(window);
+  window.requestAnimationFrame = (draw) =>
+    request((time) => {
+      const from = performance.now();
+      copying = 0;
+      draw(time);
+      work.frames.push(performance.now() - from - copying);
+      if (copying > 0) work.pictures.push(copying);
+    });
+  window.__REACT_DEVTOOLS_GLOBAL_HOOK__ = {
+    supportsFiber: true,
+    renderers: new Map(),
+    inject: () => 1,
+    onScheduleFiberRoot() {},
+    onCommitFiberUnmount() {},
+    onPostCommitFiberRoot() {},
+    onCommitFiberRoot: () => {
+      work.commits += 1;
+    },
+  };
+}
+
+const core = spawn(execPath, ['build/core/main.mjs', `--qx-user-data-dir=${folder}/data`], {
+  env: { ...env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1' },
+  stdio: ['ignore', 'inherit', 'pipe'],
+});
+await new Promise((ready) => core.stderr.on('data', (text) => /^ready /m.test(text) && ready()));
+const [port] = readFileSync(join(folder, 'data', 'browser', 'DevToolsActivePort'), 'utf8').split('\n');
+const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+const page = (await browser.pages()).find((each) => each.url().startsWith('http'));
+
+try {
+  await page.setViewport({ width: 1440, height: 900 });
+  const path = ownVideo ?? makeVideo();
+  const file = await page.evaluate((videoPath) => qxDesktop.shorts.inspectVideo({ videoPath }), path);
+  const project = projectOf(file);
+  await page.evaluate((made) => qxDesktop.project.create({ ...made, project: made }), project);
+  await page.evaluateOnNewDocument(watch);
+  await page.reload();
+  await page.locator('::-p-text(무대 재기)').click();
+  await page.locator('[data-stage-text="caption"]').wait();
+  await pause(3000);
+
+  const measure = async (name, act) => {
+    const before = await page.metrics();
+    await page.evaluate(() => Object.assign(window.work, { frames: [], pictures: [], commits: 0 }));
+    await act();
+    const { frames, pictures, commits } = await page.evaluate(() => window.work);
+    const after = await page.metrics();
+    const seconds = after.Timestamp - before.Timestamp;
+    const at = (times, share) =>
+      times.toSorted((one, other) => one - other)[Math.floor((times.length - 1) * share)] ?? 0;
+    const busy = (after.TaskDuration - before.TaskDuration) / seconds;
+    console.log(
+      `${name.padEnd(8)} own work a frame: ${at(frames, 0.5).toFixed(2)} ms, longest ${at(frames, 1).toFixed(1)} ms;`,
+      `copying a picture: ${at(pictures, 0.5).toFixed(1)} ms;`,
+      `${(frames.length / seconds).toFixed(0)} frames and ${(pictures.length / seconds).toFixed(0)} pictures a second;`,
+      `React drew ${commits} times; page busy ${(100 * busy).toFixed(0)} %`,
+    );
+  };
+
+  await measure('playing', async () => {
+    await page.keyboard.press('Space');
+    await pause(SECONDS * 1000);
+    await page.keyboard.press('Space');
+  });
+  await page.keyboard.press('Home');
+  const title = await page.locator('[data-stage-text="title"]').waitHandle();
+  const { x, y, width, height } = await title.boundingBox();
+  await measure('dragging', async () => {
+    await page.mouse.move(x + width / 2, y + height / 2);
+    await page.mouse.down();
+    for (let step = 0; step < 120; step += 1) {
+      await page.mouse.move(x + width / 2 + 40 * Math.sin(step / 9), y + height / 2 + step / 2);
+      await pause(10);
+    }
+    await page.mouse.up();
+  });
+  await page.locator('[data-stage-text="caption"]').click();
+  await measure('typing', () =>
+    page.keyboard.type('말하는 대로 적히는 자막을 길게 적어 봐요', { delay: 60 }),
+  );
+} finally {
+  core.kill();
+  await new Promise((ended) => core.once('exit', ended));
+  rmSync(folder, { recursive: true, force: true });
+}
+process.exit();
