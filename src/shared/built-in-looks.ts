@@ -285,9 +285,8 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     tag: 'mood',
     design: {
       layout: 'original-fit',
-      captionFontPreset: 'gowun-batang',
+      captionFontPreset: 'nanum-myeongjo',
       captionColor: '#f4ead6',
-      captionScale: 1.2,
       captionAnimation: 'elevate',
     },
     title: {

@@ -53,6 +53,10 @@ export const TITLE_TEXTS = {
   spot: '자리',
   height: '높이',
   align: '정렬',
+  when: '언제',
+  always: '내내',
+  opening: '시작 화면에만',
+  openingHint: '영상이 시작하기 전에 제목만 잠깐 보여요',
 } as const;
 
 export const TITLE_LOOK_NAMES: Record<TitleLookId, string> = {

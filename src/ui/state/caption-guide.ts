@@ -22,6 +22,7 @@ const CAPTION_FONTS_CLEAR = [
   'jua',
   'do-hyeon',
   'nanum-myeongjo',
+  'nanum-pen',
 ];
 /** Too thin even for a title. */
 const TITLE_FONTS_FLAGGED = ['pretendard-light'];
@@ -47,11 +48,15 @@ function gradeOf(value: number, good: number, fair: number): GuideGrade {
 
 function colorGrade(design: Design): GuideGrade {
   const { layout, background, captionStyle, captionBackground, captionBoxColor, captionOutlines } = design;
+  const { captionAnimation, captionAnimationColor } = design;
   const boxed = isBoxedCaption(captionStyle, captionBackground);
   const canvas = background?.kind === 'color' && isPadLayout(layout) ? background.color : 'black';
   // There the film itself darkens every colour until it can be read.
   if (!boxed && isLightCanvasBackground(canvas)) return 'good';
-  const behind = (boxed ? captionBoxColor : captionOutlines?.[0]?.color) ?? '#000000';
+  const isLined = captionAnimation === 'box-line' && !boxed;
+  const behind = isLined
+    ? (captionAnimationColor ?? 'yellow')
+    : ((boxed ? captionBoxColor : captionOutlines?.[0]?.color) ?? '#000000');
   return gradeOf(contrastRatio(faceOf(design.captionColor ?? 'white'), faceOf(behind)), 4.5, 3);
 }
 

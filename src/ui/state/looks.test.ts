@@ -1,12 +1,31 @@
+import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { FONT_PRESET_ORDER } from '../../media/shorts-font-presets.ts';
 import type { Clip, Design } from '../../shared/project-types.ts';
+import { applyTemplate, BUILT_IN_TEMPLATES } from '../../shared/templates.ts';
 import { edited, sampleProject } from '../../shared/testing/sample-project.ts';
 import { designHasFlaggedFont, guideFixes, guideSummary, qualityGuideOf } from './caption-guide.ts';
+import { CAPTION_PRESETS } from './caption-presets.ts';
 import { cutBounds, everywhereCommands } from './cut-bounds.ts';
+import { CAPTION_COLOR_SAMPLES } from './look-colours.ts';
 import { readTitleSize, TITLE_LOOKS, titleLookOf } from './title-looks.ts';
 
 const clipId = 'clip';
 const clip = sampleProject.clips[0] as Clip;
+
+test('every look has the picture by which it is chosen', () => {
+  const files = [
+    ...BUILT_IN_TEMPLATES.flatMap(({ id }) => {
+      const file = `templates/${id.replace('builtin-', '')}`;
+      return [`${file}.webp`, `${file}.webm`];
+    }),
+    ...CAPTION_PRESETS.map(({ id }) => `captions/${id}.webm`),
+    ...TITLE_LOOKS.map(({ id }) => `titles/${id}.webp`),
+    ...Object.keys(CAPTION_COLOR_SAMPLES).map((id) => `colours/${id}.webp`),
+    ...FONT_PRESET_ORDER.map((id) => `fonts/${id}.webp`),
+  ];
+  expect(files.filter((file) => !existsSync(`src/ui/public/looks/${file}`))).toEqual([]);
+});
 
 test('a title look is known again in every size, until something else of it changes', () => {
   for (const { id, patch } of TITLE_LOOKS) {
@@ -30,7 +49,7 @@ test('reads a title size as it is typed', () => {
 test('tells what makes captions hard to read', () => {
   const guideOf = (design: Design) => qualityGuideOf({ ...clip, design })!;
   expect(guideFixes(guideOf({}))).toEqual([]);
-  const dark = guideOf({ captionColor: 'ink', captionScale: 0.75, captionFontPreset: 'nanum-pen' });
+  const dark = guideOf({ captionColor: 'ink', captionScale: 0.75, captionFontPreset: 'gowun-batang' });
   expect(guideFixes(dark).map(({ axis }) => axis)).toEqual(['size', 'color', 'font']);
   expect(guideSummary(dark).split(' · ')).toHaveLength(2);
   // The film keeps colours on light canvases readable by itself.
@@ -42,6 +61,17 @@ test('tells what makes captions hard to read', () => {
   }));
   expect(qualityGuideOf({ ...clip, segments: hasty })?.pace.grade).toBe('poor');
   expect(qualityGuideOf({ ...clip, design: { captionStyle: 'none' } })).toBeNull();
+});
+
+test('whoever puts on a template is not told that it is hard to read', () => {
+  for (const template of BUILT_IN_TEMPLATES) {
+    const guide = qualityGuideOf(applyTemplate(clip, template))!;
+    expect(
+      [guide.size, guide.color, guide.font].map(({ grade }) => grade),
+      template.id,
+    ).not.toContain('poor');
+    expect(designHasFlaggedFont(template.design), template.id).toBe(false);
+  }
 });
 
 test.each<[boolean, Design]>([

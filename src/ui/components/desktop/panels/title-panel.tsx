@@ -134,9 +134,23 @@ function TitlePlace({ title }: { title: TitleBlock }) {
           ))}
         </div>
       </LookRow>
+      <LookRow label={TITLE_TEXTS.when}>
+        <Segmented
+          label={TITLE_TEXTS.when}
+          value={title.mode === 'intro' ? 'intro' : 'fixed'}
+          choices={MOMENTS}
+          onChange={(mode) => setTitle({ mode })}
+        />
+      </LookRow>
+      {title.mode === 'intro' && <p className={styles.hint}>{TITLE_TEXTS.openingHint}</p>}
     </PanelSection>
   );
 }
+
+const MOMENTS = [
+  { value: 'fixed', label: TITLE_TEXTS.always },
+  { value: 'intro', label: TITLE_TEXTS.opening },
+] as const;
 
 const SPOT_DRAWINGS: Record<TitleSpot, Record<`--${string}`, string>> = {
   top: { '--title': '8px', '--caption': '50px' },

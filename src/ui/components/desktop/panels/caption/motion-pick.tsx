@@ -39,6 +39,7 @@ export function MotionPick() {
               cards={CARDS}
               activeId={current.id}
               aspect={16 / 9}
+              columns={3}
               picture={(id) => (
                 <CaptionPresetSample
                   animation={id}
