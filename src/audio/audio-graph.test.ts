@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import {
-  bgmLevelOf,
   buildAudioFadeFilter,
   buildAudioFilterChain,
   buildSourceVolumeFilter,
@@ -66,7 +65,4 @@ test('short bodies still fade, and levels stay in their range', () => {
     ',volume=0.000',
     ',volume=1.230',
   ]);
-  expect(
-    [{ gain: 3 }, { gain: 0.5 }, { gain: 12 }].map((gain) => bgmLevelOf({ volume: 0.2, ...gain })),
-  ).toEqual([expect.closeTo(0.6), 0.2, 1.6]);
 });

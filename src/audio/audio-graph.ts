@@ -7,7 +7,7 @@ import { getSpedUpDuration, getSpeedAudioFilter } from '../render/playback-speed
 import type { JoinedSeconds } from '../shared/clocks.ts';
 import { BODY_FADE_SECONDS, TITLE_TRANSITION_SECONDS } from '../shared/limits.ts';
 import { clamp, finiteNumber, roundTo } from '../shared/numbers.ts';
-import { isMemberOf, type Narration, VOICE_ENHANCEMENTS } from '../shared/project-types.ts';
+import { bgmLevel, isMemberOf, type Narration, VOICE_ENHANCEMENTS } from '../shared/project-types.ts';
 
 /**
  * A mix drops the rest of its first sound when that ends, and the loudness filter lets go of its last three seconds
@@ -65,11 +65,6 @@ export function normalizeSourceVolume(value: unknown): number {
   return volume === null || volume < 0 || volume > 2 ? 1 : roundTo(volume, 2);
 }
 
-/** How loud the music is. The preview plays it at the same level. */
-export function bgmLevelOf({ volume, gain }: Pick<BgmMix, 'volume' | 'gain'>): number {
-  return volume * (gain !== undefined && gain > 1 ? Math.min(8, gain) : 1);
-}
-
 export function buildVoiceEnhancementFilter(mode: unknown): string {
   return ENHANCEMENTS[normalizeVoiceEnhancementMode(mode)];
 }
@@ -124,7 +119,7 @@ export function buildBgmAudioFilter(
   const end = `${MIX}${buildAudioFadeFilter(length, body)}[a]`;
   const parts = [
     `${sourceSound(body)}${volume}[a0]`,
-    `[${inputIndex}:a]atrim=0:${seconds(length)},asetpts=PTS-STARTPTS,volume=${level(bgmLevelOf(bgm))}${fades}[bgmraw]`,
+    `[${inputIndex}:a]atrim=0:${seconds(length)},asetpts=PTS-STARTPTS,volume=${level(bgmLevel(bgm))}${fades}[bgmraw]`,
   ];
   return bgm.ducking
     ? [

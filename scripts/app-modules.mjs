@@ -1,0 +1,19 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { build } from 'esbuild';
+
+/** The application's own modules as they are now, for scripts: what `export … from './src/…'` lines name. */
+export async function loadAppModules(contents) {
+  const work = await mkdtemp(join(tmpdir(), 'modules-'));
+  try {
+    const outfile = join(work, 'modules.mjs');
+    const resolveDir = fileURLToPath(new URL('..', import.meta.url));
+    const output = { bundle: true, platform: 'node', format: 'esm', outfile, logLevel: 'error' };
+    await build({ stdin: { contents, resolveDir }, ...output });
+    return await import(pathToFileURL(outfile).href);
+  } finally {
+    await rm(work, { recursive: true });
+  }
+}
