@@ -155,9 +155,9 @@ export function movedTitle(
   const across = playRes.x / 100;
   const down = TITLE_NUDGE_PX * playResScale(playRes);
   const { offsetX: x = 0, offsetY: y = 0 } = title;
-  const wanted = Math.round(clamp(x + dx / across, -REACH.across, REACH.across));
+  const wanted = roundTo(clamp(x + dx / across, -REACH.across, REACH.across));
   const offsetX = Math.abs(wanted) <= HOME_STEPS ? 0 : wanted;
-  const offsetY = Math.round(clamp(y + dy / down, -REACH.down, REACH.down));
+  const offsetY = roundTo(clamp(y + dy / down, -REACH.down, REACH.down));
   return { offsets: { offsetX, offsetY }, dx: (offsetX - x) * across, dy: (offsetY - y) * down };
 }
 
@@ -168,7 +168,7 @@ export function movedCaption(
   dy: number,
 ): TextMove<{ captionOffsetY: number }> {
   const down = CAPTION_NUDGE_PX * playResScale(playRes);
-  const captionOffsetY = Math.round(clamp(y + dy / down, -REACH.down, REACH.down));
+  const captionOffsetY = roundTo(clamp(y + dy / down, -REACH.down, REACH.down));
   return { offsets: { captionOffsetY }, dx: 0, dy: (captionOffsetY - y) * down };
 }
 

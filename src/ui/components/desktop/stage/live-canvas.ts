@@ -4,7 +4,7 @@
 import type { QxDesktop } from '../../../../bridge/contract.ts';
 import { isFreezeTransition } from '../../../../render/segment-transitions.ts';
 import type { Size } from '../../../../render/types.ts';
-import type { JoinedSeconds, SourceSeconds } from '../../../../shared/clocks.ts';
+import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '../../../../shared/clocks.ts';
 import { mediaSrc } from '../../../../shared/media-src.ts';
 import { clamp } from '../../../../shared/numbers.ts';
 import type { CaptionRect } from '../../../../subtitles/stage-text-rects.ts';
@@ -197,10 +197,15 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (caption !== view.get().caption) view.set({ caption });
 
     const shown = map?.spans[index];
-    const gone = map && shown ? veilAt(fades, filmSecond(shown, time) / map.playbackSpeed) : 0;
+    if (map && shown) drawVeil(filmSecond(shown, time) / map.playbackSpeed);
+  };
+
+  const drawVeil = (seconds: PlayedSeconds) => {
+    const gone = veilAt(fades, seconds);
     if (gone === veiled) return;
     veiled = gone;
     veil.style.opacity = String(gone);
+    veil.style.background = fades.in && seconds < fades.in.seconds ? fades.in.color : 'black';
   };
 
   function drawFrame(): void {

@@ -1,0 +1,83 @@
+import { expect, it } from 'vitest';
+import {
+  cleanSegmentFrame,
+  draggedFrame,
+  frameCommandFor,
+  movedCaption,
+  movedTitle,
+  nudgeSegmentFrame,
+  placeToolbar,
+  placeToolbarIn,
+  pulledFrame,
+  snapFrameAlign,
+} from './stage-keys.ts';
+
+const PLAY_RES = { x: 1080, y: 1920 };
+/** Room across, none down. */
+const wide = { x: 0.25, y: 0, w: 0.5, h: 1 };
+
+it('moves the window by keys as far as there is room', () => {
+  const frame = { zoom: 1, alignX: 99 };
+  expect(nudgeSegmentFrame(frame, wide, 'ArrowRight', false)).toMatchObject({ alignX: 100 });
+  expect(nudgeSegmentFrame(frame, wide, 'ArrowLeft', true)).toMatchObject({ alignX: 89 });
+  expect(nudgeSegmentFrame({ alignX: 100 }, wide, 'ArrowRight', true)).toEqual({ alignX: 100 });
+  expect(nudgeSegmentFrame(frame, wide, 'ArrowUp', false)).toBe(frame);
+  expect(nudgeSegmentFrame(frame, wide, '=', false)).toEqual({ zoom: 1.1, alignX: 99 });
+  const largest = { zoom: 3 };
+  expect(nudgeSegmentFrame(largest, wide, '+', false)).toBe(largest);
+  expect(nudgeSegmentFrame(frame, wide, 'a', false)).toBeNull();
+  expect([{ zoom: 0.9 }, {}, { alignX: 100 }].map(cleanSegmentFrame)).toEqual([null, null, { alignX: 100 }]);
+});
+
+it('follows the pointer with the picture, and holds it in the middle', () => {
+  expect(draggedFrame({ alignX: 50 }, wide, 0.1, 0.3)).toEqual({ alignX: 30, alignY: 50 });
+  expect(pulledFrame({ zoom: 2 }, 100, 50)).toEqual({ zoom: 1 });
+  const align = { alignX: 48, alignY: 20 };
+  expect(snapFrameAlign(align, wide, null)).toEqual({ alignX: 50, alignY: 20, snapped: 'center' });
+  expect(snapFrameAlign(align, wide, { cx: 0.485, cy: 0 })).toMatchObject({ alignX: 47, snapped: 'face' });
+});
+
+it('stores a framing in the coordinates of the cut or of the clip', () => {
+  const mirrors = { shown: true, clip: false };
+  const frame = { zoom: 2, alignX: 30 };
+  expect(frameCommandFor('c', 's', 'cut', frame, mirrors)).toMatchObject({ segmentId: 's', frame });
+  expect(frameCommandFor('c', 's', 'clip', frame, mirrors)).toEqual({
+    type: 'set-design',
+    clipId: 'c',
+    design: { videoZoom: 2, videoAlignX: 70 },
+  });
+});
+
+it('moves texts in the steps that the film knows', () => {
+  expect(movedTitle({ offsetX: 2 }, PLAY_RES, 54, -80)).toEqual({
+    offsets: { offsetX: 7, offsetY: -10 },
+    dx: 54,
+    dy: -80,
+  });
+  expect(movedTitle({}, PLAY_RES, 10, 9999)).toEqual({
+    offsets: { offsetX: 0, offsetY: 50 },
+    dx: 0,
+    dy: 400,
+  });
+  expect(movedCaption({ captionOffsetY: 10 }, PLAY_RES, -51)).toMatchObject({
+    offsets: { captionOffsetY: 0 },
+    dy: -50,
+  });
+});
+
+it('puts a toolbar above, else below, else inside', () => {
+  const rect = (left: number, top: number, right: number, bottom: number) => ({ left, top, right, bottom });
+  const size = { width: 100, height: 36 };
+  const view = { width: 800 };
+  const place = (top: number, bottom: number, room = {}) =>
+    placeToolbar(rect(300, top, 400, bottom), size, view, false, room);
+  expect(place(200, 240)).toMatchObject({ left: 300, top: 154, side: 'above' });
+  expect(place(40, 80)).toMatchObject({ top: 90, side: 'below' });
+  expect(place(200, 240, { avoid: [rect(280, 150, 420, 190)] })).toMatchObject({ top: 250, side: 'below' });
+  expect(place(40, 480, { bottom: 500 })).toMatchObject({ top: 50, side: 'below' });
+  expect(placeToolbar(rect(0, 200, 20, 240), size, view).left).toBe(8);
+
+  const frame = rect(200, 100, 500, 500);
+  const inside = placeToolbarIn(rect(100, 20, 600, 160), size, view, false, frame);
+  expect(inside).toMatchObject({ top: 170, side: 'below' });
+});
