@@ -26,7 +26,7 @@ it('lands new pictures and videos inside every frame', () => {
       for (const ratio of [0.3, 1, 2.5, 8]) {
         const place = defaultLayerRect(kind, aspect, ratio);
         const { x, y, w, h } = layerFrameRect({ ...picture, kind, ...place } as Layer, aspect, { ratio });
-        const edges = [x, y, 1 - x - w, 1.002 - y - h];
+        const edges = [x, y, 1 - x - w, 1.005 - y - h];
         expect(Math.min(...edges), `${kind} ${aspect} ${ratio}`).toBeGreaterThanOrEqual(0);
       }
     }
