@@ -27,6 +27,7 @@ import type { Playhead } from '../../../state/playhead.ts';
 import { createStore, type Readable } from '../../../state/store.ts';
 import { createPlanPainter, createSurface, fitSurface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
+import { startStageDiagnostics } from './stage-diagnostics.ts';
 import { createStageDocuments, type StageDocument } from './stage-document.ts';
 import { createStagePlayer, type PlayedClip } from './stage-player.ts';
 import { createStageStills } from './stage-stills.ts';
@@ -59,6 +60,8 @@ export interface LiveStageOptions {
   textPlace: HTMLElement;
   /** Covers all of it where the film fades. */
   veil: HTMLElement;
+  /** Writes a line into the diagnostic log. */
+  report: (message: string) => unknown;
 }
 
 export function createLiveStage(options: LiveStageOptions): LiveStage {
@@ -210,9 +213,16 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
 
   function drawFrame(): void {
     request = 0;
-    const { playing } = head.get();
     // First, so that a frame that fails doesn't stop the ones behind it.
-    if (playing) request = requestAnimationFrame(drawFrame);
+    if (head.get().playing) request = requestAnimationFrame(drawFrame);
+    if (diagnostics) diagnostics.errors += 1;
+    drawNow();
+    if (!diagnostics) return;
+    diagnostics.errors -= 1;
+    diagnostics.drawn += 1;
+  }
+
+  const drawNow = () => {
     settle();
     player.advance();
     const video = player.picture();
@@ -223,10 +233,10 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     } else if (view.get().picture === 'opening' || view.get().picture === 'live') {
       // On its way: what is drawn stays.
       return;
-    } else if (!playing) showStill();
+    } else if (!head.get().playing) showStill();
     isStale = false;
     drawTexts(index);
-  }
+  };
 
   // ── What changes it ───────────────────────────────────────────────────────────────────────────────────
 
@@ -268,6 +278,17 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     invalidate();
   });
 
+  const diagnostics = startStageDiagnostics(
+    {
+      canvas,
+      video: player.element,
+      presented: player.presented,
+      hasTexts: () => texts !== null,
+      report: (message) => void options.report(message),
+    },
+    localStorage,
+  );
+
   return {
     get: view.get,
     subscribe: view.subscribe,
@@ -278,6 +299,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     end() {
       isEnded = true;
       cancelAnimationFrame(request);
+      diagnostics?.end();
       sizes.disconnect();
       unfollow();
       documents.end();

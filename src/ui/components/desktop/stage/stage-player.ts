@@ -42,6 +42,10 @@ export interface StagePlayer {
   advance(): void;
   /** The element whose picture is to be drawn; null while that is on its way. */
   picture(): HTMLVideoElement | null;
+  /** The element that plays, whether or not it has a picture. */
+  element(): HTMLVideoElement;
+  /** How many pictures have come. */
+  presented(): number;
   /** Whether another picture has come since this was last asked. */
   takeNew(): boolean;
   time(): SourceSeconds;
@@ -65,6 +69,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   let jumps = -1;
   let isPlaying = false;
   let hasNew = false;
+  let presented = 0;
   let reportedAt = 0;
   let clock: ReturnType<typeof setInterval> | undefined;
 
@@ -83,6 +88,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     };
     const present = () => {
       if (isFront()) hasNew = true;
+      presented += 1;
       video.requestVideoFrameCallback(present);
     };
     video.preload = 'auto';
@@ -269,6 +275,8 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     },
     advance,
     picture: () => (hasPicture(front().video) ? front().video : null),
+    element: () => front().video,
+    presented: () => presented,
     takeNew() {
       const taken = hasNew;
       hasNew = false;

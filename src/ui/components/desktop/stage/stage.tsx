@@ -24,6 +24,7 @@ export function Stage() {
       canvas: canvas.current!,
       textPlace: textPlace.current!,
       veil: veil.current!,
+      report: (message) => globalThis.qxDesktop?.shorts.diag.report({ message }).catch(() => {}),
     });
     setLive(stage);
     return () => stage.end();
