@@ -3,30 +3,29 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { mediaSrc } from '../src/shared/media-src.ts';
-import { emptyProject, type ProjectSource } from '../src/shared/project-types.ts';
+import { normalizeProject } from '../src/shared/project-normalize.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 
-/** Drops a file on the window, as the user does, and answers the path that the page gets for it. */
-async function drop({ page }: App, path: string): Promise<string> {
-  const dropped = await page.evaluateHandle(() => {
-    // A drop area; the window itself refuses what falls beside one.
-    document.body.addEventListener('dragover', (event) => event.preventDefault());
-    const file = new Promise<File>((heard) =>
-      document.body.addEventListener('drop', (event) => {
-        event.preventDefault();
-        // Its files can only be read while the event lasts.
-        heard(event.dataTransfer!.files[0]!);
-      }),
-    );
-    return { file };
-  });
+/** Drops a file on the window, as the user does. */
+async function drop({ page }: App, path: string): Promise<void> {
   const session = await page.createCDPSession();
   const data = { items: [], files: [path], dragOperationsMask: 1 };
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await session.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
+    await session.send('Input.dispatchDragEvent', { type, x: 640, y: 240, data });
   }
-  return dropped.evaluate(async ({ file }) => qxDesktop!.shorts.getPathForFile(await file));
 }
+
+/** The only project there is, once it has its video. */
+const onlyProject = ({ page }: App) =>
+  vi.waitFor(async () => {
+    const loaded = await page.evaluate(async () => {
+      const [row, ...others] = await qxDesktop!.project.list();
+      return row && others.length === 0 ? qxDesktop!.project.load({ id: row.id }) : null;
+    });
+    const project = loaded && 'project' in loaded ? normalizeProject(loaded.project) : null;
+    if (!project?.source) throw new Error('no project yet');
+    return { ...loaded, project, source: project.source };
+  }, 10_000);
 
 /** The length of the video, once the page has shown a picture from its middle. */
 function play({ page }: App, playbackUrl: string): Promise<number> {
@@ -49,43 +48,29 @@ test('a video that is dropped on the window is a project for good, until the use
   const options = { userDataDir: join(folder, 'data'), env: { XDG_DATA_HOME: folder } };
 
   const first = await startApp(options);
-  const path = await drop(first, video);
-  expect(path).toBe(video);
-  const file = await first.page.evaluate((videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }), path);
-  expect(file).toMatchObject({ name: "민수's 강의 100% #1.MOV", mediaInfo: { width: 320, hasAudio: true } });
-  expect(await play(first, file.playbackUrl)).toBeCloseTo(4, 1);
-
-  const source = { ...file, durationSeconds: 4, width: 320, height: 180, fingerprint: '' } as ProjectSource;
-  const project = { ...emptyProject('one', '강의', '2026-01-01T00:00:00.000Z'), source };
-  const created = await first.page.evaluate(async (record) => {
-    const { fingerprint, create } = qxDesktop!.project;
-    const known = await fingerprint({ path: record.source.path });
-    if ('fingerprint' in known) record.source.fingerprint = known.fingerprint;
-    return create({ id: record.id, name: record.name, project: record });
-  }, project);
-  expect(created).toEqual({ ok: true });
+  await drop(first, video);
+  const { project, source } = await onlyProject(first);
+  expect(project.name).toBe("민수's 강의 100% #1");
+  expect(source).toMatchObject({ name: "민수's 강의 100% #1.MOV", width: 320, durationSeconds: 4 });
+  expect(await play(first, source.playbackUrl)).toBeCloseTo(4, 1);
   // What others will ask about the sound is worked out meanwhile.
-  await vi.waitFor(() => expect(existsSync(`${file.path}.levels.json`)).toBe(true), 10_000);
+  await vi.waitFor(() => expect(existsSync(`${source.path}.levels.json`)).toBe(true), 10_000);
   first.child.kill('SIGKILL');
   await first.ended;
 
   const second = await startApp(options);
   const { page } = second;
-  expect(await page.evaluate(() => qxDesktop!.project.list())).toMatchObject([{ id: 'one', name: '강의' }]);
-  expect(await page.evaluate(() => qxDesktop!.project.load({ id: 'one' }))).toMatchObject({
-    sourceStatus: 'ok',
-    project: { source: { path: file.path } },
-  });
-  expect(await play(second, file.playbackUrl)).toBeCloseTo(4, 1);
+  expect(await onlyProject(second)).toMatchObject({ sourceStatus: 'ok', source: { path: source.path } });
+  expect(await play(second, source.playbackUrl)).toBeCloseTo(4, 1);
 
-  const cleaned = await page.evaluate(async () => {
+  const cleaned = await page.evaluate(async (id) => {
     const { clean, list } = qxDesktop!.shorts.sources;
     const all = await list({});
     const files = all.ok ? all.items.map((item) => item.file) : [];
     const whileUsed = await clean({ files });
-    const removed = await qxDesktop!.project.remove({ id: 'one' });
+    const removed = await qxDesktop!.project.remove({ id });
     return { files, whileUsed, removed, afterwards: await clean({ files }) };
-  });
+  }, project.id);
   const { files } = cleaned;
   expect(cleaned).toMatchObject({
     whileUsed: { removed: [], kept: files },

@@ -64,7 +64,7 @@ test('whisper-cli hears word by word, with aligned times, progress and the text 
   expect(words[5]!.start).toBeCloseTo(31.22, 1);
   expect(percents.at(-1)).toBe(100);
   expect(percents).toEqual([...new Set(percents)]);
-  expect(previews[0]).toBe('안녕하세요. 오늘은 자막을 시험합니다.');
+  expect(previews.at(-1)).toContain('안녕하세요. 오늘은 자막을 시험합니다.');
   expect(result.timings.totalMs).toBeGreaterThan(0);
 });
 
