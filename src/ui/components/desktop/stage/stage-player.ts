@@ -1,5 +1,6 @@
 // Plays the source file as the clip: cut by cut, in the clip's order and at each cut's pace. Two video elements take
 // turns. While one plays, the other waits at the start of the next cut, so that nobody sees or hears a jump.
+import { parentSegmentId } from '../../../../render/segment-transitions.ts';
 import type { SourceSeconds } from '../../../../shared/clocks.ts';
 import type { Clip } from '../../../../shared/project-types.ts';
 import { cutEndGuard, playOrderStep, type StageTimeMap } from '../../../../subtitles/stage-time-map.ts';
@@ -13,7 +14,6 @@ const LOOKAHEAD_SECONDS = 0.025;
 const REPORT_MS = 50;
 /** Half a frame: aims at the last picture of a span. */
 const LAST_SECONDS = 1 / 60;
-const CUT_PIECE = /-cue-\d+$/;
 
 export interface PlayedClip {
   clip: Clip;
@@ -62,6 +62,8 @@ interface Deck {
   goal: SourceSeconds | null;
   sent: SourceSeconds | null;
 }
+
+const cutOf = ({ ids }: StageTimeMap, spanIndex: number) => parentSegmentId(ids[spanIndex] ?? undefined);
 
 export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   const { head, played, onPicture, onCut, onOpen } = options;
@@ -160,8 +162,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   };
 
   const report = ({ clip, map }: PlayedClip, sourceSeconds: SourceSeconds) => {
-    const segmentId = map.ids[spanIndex]?.replace(CUT_PIECE, '') ?? null;
-    head.reached(secondsOf(clip, { sourceSeconds, segmentId }));
+    head.reached(secondsOf(clip, { sourceSeconds, segmentId: cutOf(map, spanIndex) }));
   };
 
   const halt = () => {
@@ -227,7 +228,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     const { sourceSeconds } = middle.segmentId === segmentId ? middle : exact;
     const ofCut = map.spans
       .map((span, index) => ({ span, index }))
-      .filter(({ index }) => map.ids[index]?.replace(CUT_PIECE, '') === segmentId);
+      .filter(({ index }) => cutOf(map, index) === segmentId);
     const found = ofCut.find(({ span }) => sourceSeconds < span.sourceEnd) ?? ofCut.at(-1);
     return { index: found?.index ?? 0, sourceSeconds };
   };
