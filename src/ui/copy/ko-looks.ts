@@ -43,7 +43,7 @@ export const TITLE_TEXTS = {
   lines: { line1: '첫째 줄', line2: '둘째 줄', line3: '셋째 줄' },
   addLine: '한 줄 더',
   lineColor: (line: string) => `${line} 색`,
-  pickHint: '글자를 드래그하면 그 말만 색을 바꿀 수 있어요',
+  pickHint: '드래그한 말만 색을 바꿀 수 있어요',
   wordColor: (word: string) => `‘${word}’ 색`,
   looks: '모양',
   place: '크기와 자리',

@@ -1,4 +1,3 @@
-import { AlignCenter, AlignLeft, AlignRight } from 'lucide-react';
 import type { CSSProperties } from 'react';
 import { TITLE_ALIGNS, type TitleBlock } from '../../../../shared/project-types.ts';
 import { ALIGN_NAMES, TITLE_LOOK_NAMES, TITLE_SPOT_NAMES, TITLE_TEXTS } from '../../../copy/ko-looks.ts';
@@ -25,11 +24,6 @@ import { TitleSizeField } from './title/title-size-field.tsx';
 const NO_TITLE: TitleBlock = { mode: 'fixed' };
 const CARDS = TITLE_LOOKS.map(({ id }) => ({ id, name: TITLE_LOOK_NAMES[id] }));
 const SHOWN_LOOKS = 6;
-const ALIGN_ICONS = {
-  left: <AlignLeft size={15} />,
-  center: <AlignCenter size={15} />,
-  right: <AlignRight size={15} />,
-};
 /** Nudges up and down, in the film's own steps. */
 const HEIGHT = { min: -50, max: 50 };
 
@@ -111,11 +105,7 @@ function TitlePlace({ title }: { title: TitleBlock }) {
         <Segmented
           label={TITLE_TEXTS.align}
           value={title.align ?? 'center'}
-          choices={TITLE_ALIGNS.map((value) => ({
-            value,
-            label: ALIGN_NAMES[value],
-            icon: ALIGN_ICONS[value],
-          }))}
+          choices={TITLE_ALIGNS.map((value) => ({ value, label: ALIGN_NAMES[value] }))}
           onChange={(align) => setTitle({ align })}
         />
       </LookRow>

@@ -35,7 +35,7 @@ export function LookGrid<Id extends string>({
   first = cards.length,
   aspect,
   columns,
-  minWidth = 92,
+  minWidth = 86,
   picture,
   onPick,
 }: LookGridProps<Id>) {

@@ -9,7 +9,10 @@ export interface LookLoopProps {
   children?: ReactNode;
 }
 
-/** A look in motion. It stands still while the clip itself plays, out of sight, and for whoever wants no motion. */
+/**
+ * A look in motion. It stands still while the clip plays or something is dragged, which need every frame, out of sight, and
+ * for whoever wants no motion.
+ */
 export function LookLoop({ src, children }: LookLoopProps) {
   const video = useRef<HTMLVideoElement>(null);
   const [isBroken, setBroken] = useState(false);
@@ -18,8 +21,9 @@ export function LookLoop({ src, children }: LookLoopProps) {
     if (!element) return;
     const still = matchMedia('(prefers-reduced-motion: reduce)');
     let isSeen = false;
+    let isPressed = false;
     const settle = () => {
-      const runs = isSeen && !still.matches && !playhead.get().playing;
+      const runs = isSeen && !isPressed && !still.matches && !playhead.get().playing;
       if (runs) element.play().catch(() => {});
       else if (!element.paused) element.pause();
     };
@@ -29,9 +33,17 @@ export function LookLoop({ src, children }: LookLoopProps) {
     });
     watcher.observe(element);
     const end = playhead.subscribe(settle);
+    const hand = new AbortController();
+    const notePress = ({ type }: Event) => {
+      isPressed = type === 'pointerdown';
+      settle();
+    };
+    for (const name of ['pointerdown', 'pointerup', 'pointercancel'])
+      window.addEventListener(name, notePress, { capture: true, signal: hand.signal });
     return () => {
       watcher.disconnect();
       end();
+      hand.abort();
     };
   }, []);
   if (isBroken) return children;
