@@ -2,15 +2,13 @@
 import type { CaptionAddBlock } from '../components/desktop/stage/caption-spot.ts';
 
 export const STAGE_TEXTS = {
-  title: '제목',
-  caption: '자막',
   editTitle: '제목 고치기',
   editCaption: '자막 고치기',
   hideCaption: '자막 숨기기',
   captionLook: '자막 모양 바꾸기',
   removeTitle: '제목 지우기',
   tools: '요소 도구',
-  move: '끌면 옮겨져요',
+  handle: '눌러서 고치고 끌어서 옮겨요',
   addCaption: '자막 넣기',
   newCaption: '새 자막',
   typeCaption: '자막을 적고 Enter',

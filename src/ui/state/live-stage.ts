@@ -159,7 +159,7 @@ export function storedRect(shown: Box, { width, height }: Size, turn: Rotation, 
   return turnedRect(rect, normalizeRotate((360 - turn) % 360), { width, height });
 }
 
-export function shownSize({ width, height }: Size, rotate: unknown): Size {
+function shownSize({ width, height }: Size, rotate: unknown): Size {
   return isQuarterTurn(normalizeRotate(rotate)) ? { width: height, height: width } : { width, height };
 }
 

@@ -38,10 +38,13 @@ function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
   return buildStageTimeMap({ renderedSegments, playbackSpeed: speed });
 }
 
-/** An answer about cuts that have changed since says nothing of the clip as it is now. */
-function isAnswerTo(payload: RenderPayload, { requested }: StageCaptions): boolean {
+/**
+ * An answer about cuts that have changed since says nothing of the clip as it is now, and a core without this feature
+ * says nothing at all.
+ */
+function isAnswerTo(payload: RenderPayload, { requested }: Partial<StageCaptions>): boolean {
   const { clipId, seconds } = requestedOf(payload);
-  return requested.clipId === clipId && Math.abs(requested.seconds - seconds) < SAME_SECONDS;
+  return requested?.clipId === clipId && Math.abs((requested?.seconds ?? 0) - seconds) < SAME_SECONDS;
 }
 
 /** Whether two states make the same film. */

@@ -190,6 +190,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
               className={styles.box}
               data-stage-text={kind}
               aria-label={kind === 'title' ? STAGE_TEXTS.editTitle : STAGE_TEXTS.editCaption}
+              title={STAGE_TEXTS.handle}
               aria-pressed={pick === kind}
               data-covered={cover?.kind}
               style={placeOf(selectionBox(rect, playRes), playRes)}
