@@ -137,7 +137,7 @@ const saveLoop = ({ path, seconds }, view, file, crf) =>
 
 /** Where captions stand on a film of 720×1280, and where titles do. */
 const CAPTION_VIEW = 'crop=480:270:120:948,scale=320:180:flags=area';
-const COLOUR_VIEW = 'crop=360:240:180:950,scale=240:160:flags=area';
+const COLOUR_VIEW = 'crop=360:240:180:919,scale=240:160:flags=area';
 /** On a black canvas, under the video. */
 const FONT_VIEW = 'crop=448:64:44:888,scale=336:48:flags=area';
 const TITLE_VIEW = 'crop=640:360:40:30,scale=320:180:flags=area';

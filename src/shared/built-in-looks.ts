@@ -116,7 +116,6 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       captionAnimation: 'bounce',
       captionAnimationColor: 'white',
       captionOutlines: [{ color: 'ink', width: 8 }],
-      emphasisEffect: { effect: 'focus-lines', color: 'white' },
     },
     title: {
       fontPreset: 'black-han',
@@ -184,7 +183,6 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
       ],
       captionAnimation: 'karaoke-bounce',
       captionAnimationColor: 'yellow',
-      emphasisEffect: { effect: 'speed-lines', color: 'white' },
     },
     title: {
       fontPreset: 'do-hyeon',

@@ -3,7 +3,6 @@ import type {
   CAPTION_BACKGROUNDS,
   CAPTION_LINE_MODES,
   CutTransition,
-  EMPHASIS_EFFECTS,
   Layout,
   TEMPLATE_TAGS,
   TITLE_ALIGNS,
@@ -183,19 +182,13 @@ export const LINE_MODE_NAMES: Record<(typeof CAPTION_LINE_MODES)[number], string
 export const EMPHASIS_TEXTS = {
   title: '돋보이는 말',
   add: '자막에서 돋보일 말',
+  put: '넣기',
   color: (word: string) => `‘${word}’ 색`,
   marker: '형광펜으로 칠하기',
   remove: '빼기',
   unsaid: '이 클립에 없는 말이에요',
   full: '열 개까지 넣을 수 있어요',
-  effect: '그 말이 나올 때',
-  noEffect: '없음',
 } as const;
-
-export const EFFECT_NAMES: Record<(typeof EMPHASIS_EFFECTS)[number], string> = {
-  'focus-lines': '집중선',
-  'speed-lines': '속도선',
-};
 
 export const GUIDE_TEXTS: {
   name: string;

@@ -1,7 +1,7 @@
 import { Highlighter, X } from 'lucide-react';
 import { type CSSProperties, type FormEvent, useRef, useState } from 'react';
-import { EMPHASIS_EFFECTS, type EmphasisKeyword, newId } from '../../../../../shared/project-types.ts';
-import { EFFECT_NAMES, EMPHASIS_TEXTS } from '../../../../copy/ko-looks.ts';
+import { type EmphasisKeyword, newId } from '../../../../../shared/project-types.ts';
+import { EMPHASIS_TEXTS } from '../../../../copy/ko-looks.ts';
 import { editor } from '../../../../state/editor-store.ts';
 import { isSaidIn, MAX_EMPHASIS_WORDS } from '../../../../state/emphasis-words.ts';
 import { faceOf } from '../../../../state/look-colours.ts';
@@ -10,15 +10,14 @@ import { FieldRow, Switch, TextField } from '../../../kit/fields.tsx';
 import { PanelSection } from '../../../kit/panel.tsx';
 import { Popover } from '../../../kit/popup.tsx';
 import { ColorChoices } from '../looks/color-choices.tsx';
-import { setDesign, useDesign, useEditSteps } from '../looks/edit-look.ts';
+import { useDesign, useEditSteps } from '../looks/edit-look.ts';
 import styles from './caption.module.css';
-import { EffectIcon } from './effect-icon.tsx';
 
 const NEW_WORD_COLOR = 'yellow';
 
 /** Words that have a colour of their own wherever they are said. */
 export function EmphasisSection() {
-  const { emphasis = [], emphasisEffect } = useDesign();
+  const { emphasis = [] } = useDesign();
   const [typed, setTyped] = useState('');
   const [isUnsaid, setUnsaid] = useState(false);
   const isFull = emphasis.length >= MAX_EMPHASIS_WORDS;
@@ -35,8 +34,6 @@ export function EmphasisSection() {
     });
     setTyped('');
   };
-  const setEffect = (effect: (typeof EMPHASIS_EFFECTS)[number] | null) =>
-    setDesign({ emphasisEffect: effect && { effect, color: emphasisEffect?.color ?? 'white' } });
   return (
     <PanelSection title={EMPHASIS_TEXTS.title}>
       {emphasis.length > 0 && (
@@ -46,7 +43,7 @@ export function EmphasisSection() {
           ))}
         </ul>
       )}
-      <form onSubmit={add}>
+      <form className={styles.add} onSubmit={add}>
         <TextField
           label={EMPHASIS_TEXTS.add}
           placeholder={isFull ? EMPHASIS_TEXTS.full : EMPHASIS_TEXTS.add}
@@ -58,29 +55,9 @@ export function EmphasisSection() {
             setUnsaid(false);
           }}
         />
+        {typed.trim() && <Button type="submit">{EMPHASIS_TEXTS.put}</Button>}
       </form>
       {isUnsaid && <p role="status">{EMPHASIS_TEXTS.unsaid}</p>}
-      {emphasis.length > 0 && (
-        <FieldRow label={EMPHASIS_TEXTS.effect}>
-          <div className={styles.effects}>
-            <button type="button" aria-pressed={!emphasisEffect} onClick={() => setEffect(null)}>
-              {EMPHASIS_TEXTS.noEffect}
-            </button>
-            {EMPHASIS_EFFECTS.map((effect) => (
-              <button
-                key={effect}
-                type="button"
-                title={EFFECT_NAMES[effect]}
-                aria-label={EFFECT_NAMES[effect]}
-                aria-pressed={emphasisEffect?.effect === effect}
-                onClick={() => setEffect(effect)}
-              >
-                <EffectIcon effect={effect} />
-              </button>
-            ))}
-          </div>
-        </FieldRow>
-      )}
     </PanelSection>
   );
 }
