@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { replaceFile } from './atomic-file.ts';
+import { replaceFile, sweepTemporaryFiles } from './atomic-file.ts';
 import { createSerialQueue } from './serial-queue.ts';
 
 let dir: string;
@@ -19,6 +19,24 @@ test('a failed replacement leaves the old file and no litter', async () => {
   await replaceFile(path, 'new');
   expect(await readFile(path, 'utf8')).toBe('new');
   expect(await readdir(dir)).toEqual(['store.json']);
+});
+
+test('writes that overlap never mix, and what killed ones left goes only beside a whole record', async () => {
+  const path = join(dir, 'store.json');
+  const records = ['a', 'b', 'c'].map((letter) => JSON.stringify({ text: letter.repeat(100_000) }));
+  await Promise.all(records.map((record) => replaceFile(path, record)));
+  expect(records).toContain(await readFile(path, 'utf8'));
+
+  const stays = [
+    'broken.json',
+    'broken.json.1.ab.tmp',
+    'lost.json.1.ab.tmp',
+    `store.json.${process.pid}.ab.tmp`,
+  ];
+  for (const name of [...stays, 'store.json.1.ab.tmp', 'store.json.tmp'])
+    await writeFile(join(dir, name), '{');
+  await sweepTemporaryFiles(dir);
+  expect((await readdir(dir)).sort()).toEqual([...stays, 'store.json'].sort());
 });
 
 test('a queue keeps its order and survives a failing job', async () => {

@@ -1,4 +1,7 @@
-import { open, rename, rm } from 'node:fs/promises';
+import { randomBytes } from 'node:crypto';
+import { open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { asRecord } from '../shared/record.ts';
 
 export interface ReplaceOptions {
   mode?: number;
@@ -6,11 +9,16 @@ export interface ReplaceOptions {
   temporaryPath?: string;
 }
 
+/** Each write has a name of its own, so that two of them never meet. */
+const temporaryPathOf = (path: string) => `${path}.${process.pid}.${randomBytes(6).toString('hex')}.tmp`;
+/** Earlier versions left out some of the numbers. */
+const TEMPORARY = /^(.+\.json)\.(?:(\d+)\.(?:[0-9a-f]+\.)?)?tmp$/;
+
 /** Replaces a file as a whole: whatever happens, its path holds either the old content or the new one. */
 export async function replaceFile(
   path: string,
   content: string | Uint8Array,
-  { mode, temporaryPath = `${path}.${process.pid}.tmp` }: ReplaceOptions = {},
+  { mode, temporaryPath = temporaryPathOf(path) }: ReplaceOptions = {},
 ): Promise<void> {
   try {
     const file = await open(temporaryPath, 'w', mode);
@@ -25,5 +33,26 @@ export async function replaceFile(
   } catch (error) {
     await rm(temporaryPath, { force: true });
     throw error;
+  }
+}
+
+/**
+ * Removes what killed writes of JSON records have left in a folder. Where the record itself is missing or broken it
+ * stays: it may be all that is left. Never fails.
+ */
+export async function sweepTemporaryFiles(dir: string): Promise<void> {
+  for (const name of await readdir(dir).catch(() => [])) {
+    const [, target, pid] = TEMPORARY.exec(name) ?? [];
+    if (!target || Number(pid) === process.pid) continue;
+    const text = await readFile(join(dir, target), 'utf8').catch(() => '');
+    if (isRecord(text)) await rm(join(dir, name)).catch(() => {});
+  }
+}
+
+function isRecord(text: string): boolean {
+  try {
+    return asRecord(JSON.parse(text)) !== null;
+  } catch {
+    return false;
   }
 }

@@ -2,6 +2,7 @@ import type { Stats } from 'node:fs';
 import { constants } from 'node:fs';
 import { copyFile, lstat, mkdir, readdir, readFile, realpath, rm, rmdir, stat } from 'node:fs/promises';
 import { dirname, isAbsolute, join } from 'node:path';
+import { sweepTemporaryFiles } from '../kit/atomic-file.ts';
 import { createKeyedQueue } from '../kit/keyed-queue.ts';
 import { isPathInside } from '../kit/path-inside.ts';
 import { failed } from '../shared/answer.ts';
@@ -11,8 +12,6 @@ import { fingerprintFile } from './fingerprint.ts';
 import { PROJECT_DIR_SUFFIX, projectDir, projectFile, TIMELINE_DIR, timelineDir } from './project-id.ts';
 import { writeJsonAtomic } from './write-json.ts';
 
-/** What a killed write leaves behind; the name without numbers is an older version's. */
-const STALE_TMP = /^project\.json\.(?:\d+\.[0-9a-f]+\.)?tmp$/;
 const MAX_COPY_FILES = 500;
 const MAX_NAME_CHARS = 300;
 /** A program that was just stopped, or a virus scanner, may still hold a file. */
@@ -70,14 +69,6 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
       .filter(isValidId);
   }
 
-  /** Without a whole document they stay: one of them may be all that is left of a project. */
-  async function sweepTemporaryFiles(id: string): Promise<void> {
-    const dir = projectDir(rootDir, id);
-    const stale = (await readdir(dir).catch(() => [])).filter((name) => STALE_TMP.test(name));
-    if (stale.length === 0 || !asRecord(await readDocument(id).catch(() => null))) return;
-    await Promise.all(stale.map((name) => rm(join(dir, name)).catch(() => {})));
-  }
-
   /** Null for a document that can't be read. */
   async function summarize(id: string): Promise<ProjectSummary | null> {
     try {
@@ -125,7 +116,7 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
     async list(): Promise<ProjectSummary[]> {
       const rows: ProjectSummary[] = [];
       for (const id of await listIds()) {
-        void inTurn(id, () => sweepTemporaryFiles(id));
+        void inTurn(id, () => sweepTemporaryFiles(projectDir(rootDir, id)));
         const row = await summarize(id);
         if (row) rows.push(row);
       }

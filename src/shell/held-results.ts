@@ -31,7 +31,6 @@ export type HeldStore = ReturnType<typeof createHeldStore>;
  * written into the project itself, so nothing can collide with the page's own saves.
  */
 export function createHeldStore(dir: string) {
-  let writes = 0;
   /** Without turns, taking an old value could delete a new one that arrives in between. */
   const inTurn = createSerialQueue();
 
@@ -50,11 +49,9 @@ export function createHeldStore(dir: string) {
     }
   };
 
-  const write = async (path: string, text: string, { projectId, kind }: HeldKey) => {
-    writes += 1;
-    const temporaryPath = join(dir, `.${projectId}.${kind}.${process.pid}.${writes}.tmp`);
+  const write = async (path: string, text: string) => {
     await mkdir(dir, { recursive: true });
-    await replaceFile(path, text, { temporaryPath });
+    await replaceFile(path, text);
   };
 
   const remove = async (key: HeldKey): Promise<boolean> => {
@@ -92,7 +89,7 @@ export function createHeldStore(dir: string) {
       const text = path === null ? undefined : jsonOf(value);
       if (path === null || text === undefined) return failed('invalid');
       if (Buffer.byteLength(text) > MAX_BYTES[key.kind as HeldKind]) return failed('too-big');
-      await inTurn(() => write(path, text, key));
+      await inTurn(() => write(path, text));
       return { ok: true as const };
     },
 
@@ -104,7 +101,7 @@ export function createHeldStore(dir: string) {
         const value = parse(await readText(key));
         const text = value === null ? undefined : jsonOf(change(value));
         if (text !== undefined && Buffer.byteLength(text) <= MAX_BYTES[key.kind as HeldKind]) {
-          await write(path, text, key);
+          await write(path, text);
         }
       });
     },

@@ -1,3 +1,4 @@
+import { sweepTemporaryFiles } from '../../kit/atomic-file.ts';
 import { rendererVersion } from '../../render/renderer-version.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
@@ -13,6 +14,8 @@ export function buildShell(core: Core): Concern {
   slots.heldStore = held;
   slots.onboardingStore = onboarding;
   core.tempFolders.sweepTempRoot().catch(() => {});
+  void sweepTemporaryFiles(inUserData());
+  void sweepTemporaryFiles(inUserData('held-results'));
 
   const { channel, buildCommit, generatedAt } = config;
   const runtimeInfo = {
