@@ -89,7 +89,6 @@ export const CAPTION_LOOK_TEXTS = {
   size: '크기',
   height: '높이',
   colors: '색과 움직임',
-  text: '글자',
   lit: '말할 때',
   background: '바탕',
   boxColor: '바탕 색',
