@@ -22,6 +22,7 @@ import { createAppJobBoard } from './job-board.ts';
 import { createKeepAwake } from './keep-awake.ts';
 import { failToStart } from './no-window.ts';
 import type { RuntimeConfig } from './runtime-config.ts';
+import { createDevToken, createServerToken } from './server-token.ts';
 import { createSpeedLines } from './speed-lines.ts';
 import type { StartArgs } from './start-args.ts';
 import { createTempFolders } from './temp-folders.ts';
@@ -80,6 +81,12 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     log: (where, code) => log('open-external', `blocked ${where} ${code}`),
   });
 
+  const { devAccessToken } = createDevToken({
+    isPackaged: shell.isPackaged,
+    serverBaseUrl: config.serverBaseUrl,
+    env,
+  });
+
   const fontSteps =
     brand.flavor === 'pomka'
       ? createFontSteps({ shell, mainWindow: () => mainWindow.window(), saveWindow: () => mainWindow.save() })
@@ -113,6 +120,9 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     startup,
     env,
     slots,
+
+    /** For requests to the own server. Nobody can sign in yet: only a development run may have a token. */
+    currentAccessToken: createServerToken({ vault: () => null, renew: async () => null, devAccessToken }),
 
     /** A line of the diagnostic log. Paths, addresses and the user's texts must not be passed in. */
     log,

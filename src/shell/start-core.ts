@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { Desktop } from '../platform/types.ts';
+import { configureAppHeaders } from '../server/app-headers.ts';
 import { currentFlavor, fixFlavor } from '../shared/edition.ts';
 import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
 import { createCore } from './core.ts';
@@ -24,6 +25,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
   const configPath = join(shell.appDir, 'runtime-config.cjs');
   fixFlavor(resolveFlavor({ env, isPackaged, baked: readText(configPath) }));
   const brand = readBrand(shell.appDir, currentFlavor());
+  configureAppHeaders(shell.version, process.platform);
 
   const args = readStartArgs(source);
   applyIsolatedSwitches(shell, args.userDataDir);

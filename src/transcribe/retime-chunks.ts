@@ -1,9 +1,10 @@
 // A long source can be heard in chunks, each kept on the disk as soon as it is finished, so that a stop costs one chunk
 // at the most.
 import { createHash, randomBytes } from 'node:crypto';
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceFile } from '../kit/atomic-file.ts';
+import { pruneFolder } from '../kit/prune-folder.ts';
 import { isValidId } from '../shared/ids.ts';
 import { asRecord } from '../shared/record.ts';
 import type { RetimeWindow } from './types.ts';
@@ -163,19 +164,5 @@ export async function dropChunks(folder: ChunkFolder): Promise<void> {
 }
 
 /** Removes what nobody has added to for a week. Answers how much that was. */
-export async function pruneChunks(dir: string, now = Date.now()): Promise<number> {
-  const names = await readdir(dir).catch(() => []);
-  const removed = await Promise.all(
-    names.map(async (name) => {
-      const path = join(dir, name);
-      try {
-        if (now - (await stat(path)).mtimeMs <= RETIME_CHUNK_KEEP_MS) return false;
-        await rm(path, { recursive: true });
-        return true;
-      } catch {
-        return false;
-      }
-    }),
-  );
-  return removed.filter(Boolean).length;
-}
+export const pruneChunks = (dir: string, now?: number): Promise<number> =>
+  pruneFolder(dir, RETIME_CHUNK_KEEP_MS, now);

@@ -5,8 +5,9 @@ import { createAudioChunks } from '../../transcribe/audio-chunks.ts';
 import { stopAllChildren } from '../../transcribe/child-run.ts';
 import { createDictionaryStore } from '../../transcribe/dictionary-store.ts';
 import { registerExtractChannels } from '../../transcribe/extract-channels.ts';
+import { createGeminiTranscriber } from '../../transcribe/gemini-transcribe.ts';
 import { registerTranscribeChannels } from '../../transcribe/transcribe-channels.ts';
-import { createTranscribeController } from '../../transcribe/transcribe-controller.ts';
+import { createTranscribeController, fastTranscribeOn } from '../../transcribe/transcribe-controller.ts';
 import { createTranscribeJobs } from '../../transcribe/transcribe-jobs.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
@@ -18,7 +19,20 @@ export function buildTranscribe(core: Core): Concern {
   const held = slots.heldStore;
   if (!held) throw new Error('there is no place for finished transcripts');
 
+  const ffmpegPath = core.resolveMediaBinary('ffmpeg');
+  const cloud = fastTranscribeOn(env)
+    ? createGeminiTranscriber({
+        baseUrl: core.config.serverBaseUrl,
+        getAccessToken: core.currentAccessToken,
+        fetchImpl: os.fetch,
+        ffmpegPath,
+        probe: core.mediaProbe.probeMediaPath,
+        cacheDir: core.inUserData('transcription-cache'),
+      })
+    : undefined;
+
   const transcribe = createTranscribeController({
+    cloud,
     userDataDir: core.inUserData(),
     totalMemoryBytes: totalmem(),
     platform: process.platform,
@@ -26,7 +40,7 @@ export function buildTranscribe(core: Core): Concern {
     resourcesPath: shell.resourcesDir,
     isPackaged: shell.isPackaged,
     devBinDir: env.QX_BIN_DIR || core.toolsDir,
-    ffmpegPath: core.resolveMediaBinary('ffmpeg'),
+    ffmpegPath,
     tempDirFactory: core.tempFolders.createShortsTempDir,
     fetchImpl: os.fetch,
     env,

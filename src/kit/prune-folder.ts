@@ -1,0 +1,20 @@
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** Removes what nobody has written to for this long. Never fails; answers how much it removed. */
+export async function pruneFolder(dir: string, keepMs: number, now = Date.now()): Promise<number> {
+  const names = await readdir(dir).catch(() => []);
+  const removed = await Promise.all(
+    names.map(async (name) => {
+      const path = join(dir, name);
+      try {
+        if (now - (await stat(path)).mtimeMs <= keepMs) return false;
+        await rm(path, { recursive: true });
+        return true;
+      } catch {
+        return false;
+      }
+    }),
+  );
+  return removed.filter(Boolean).length;
+}

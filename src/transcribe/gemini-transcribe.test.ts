@@ -1,0 +1,277 @@
+import { execFileSync } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import {
+  type Refusal,
+  type SpeechServerOptions,
+  startSpeechServer,
+} from '../../test/fixtures/speech-server.ts';
+import { stopAllChildren } from './child-run.ts';
+import { createGeminiTranscriber, type GeminiTranscriberOptions } from './gemini-transcribe.ts';
+import type { ChunkEvent, ServerRequest } from './types.ts';
+
+let dir: string;
+/** Each minute has a tone of its own: 200 Hz, 400 Hz and so on. */
+const TONES = [200, 400, 600, 800];
+const SECONDS = { 'long.wav': 230, 'short.wav': 10, 'end.mkv': 130 };
+type Source = keyof typeof SECONDS;
+
+beforeAll(() => {
+  dir = mkdtempSync(join(tmpdir(), '서버 듣기 '));
+  const make = (name: Source, seconds: number, ...more: string[]) => {
+    const tones = `aevalsrc='0.3*sin(2*PI*200*(1+floor(t/60))*t)':s=16000:d=${seconds}`;
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tones, ...more, join(dir, name)]);
+  };
+  make('long.wav', 230);
+  make('short.wav', 10);
+  // The picture goes on when the sound is over.
+  make('end.mkv', 50, '-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=130', '-c:v', 'mpeg4');
+});
+afterAll(() => rmSync(dir, { recursive: true }));
+
+let close = () => {};
+afterEach(() => {
+  close();
+  // No ffmpeg may outlive its run: the caller removes the folder in which it writes.
+  expect(stopAllChildren()).toBe(0);
+});
+
+async function setUp({
+  client,
+  ...options
+}: SpeechServerOptions & { client?: Partial<GeminiTranscriberOptions> } = {}) {
+  const server = await startSpeechServer(options);
+  close = server.close;
+  const cacheDir = join(dir, randomUUID());
+  const transcriber = createGeminiTranscriber({
+    ...{ baseUrl: `${server.baseUrl}/`, getAccessToken: async () => server.token, fetchImpl: fetch },
+    ...{ ffmpegPath: 'ffmpeg', cacheDir, retryWaitsMs: [20, 20] },
+    probe: async (path) => ({ durationSeconds: SECONDS[path.slice(dir.length + 1) as Source] ?? null }),
+    ...client,
+  });
+  const events: ChunkEvent[] = [];
+  const progress: number[] = [];
+  const transcribe = (source: Source | 'unknown', request: Partial<ServerRequest> = {}) => {
+    const tempDir = join(dir, randomUUID());
+    mkdirSync(tempDir);
+    return transcriber.transcribe({
+      ...{ videoPath: join(dir, source), tempDir, prompt: '강릉, 바다', language: 'ko' },
+      signal: new AbortController().signal,
+      onChunk: (event) => events.push(event),
+      onProgress: (percent) => progress.push(percent),
+      ...request,
+    });
+  };
+  return { asked: server.asked, cacheDir, events, progress, transcribe };
+}
+
+const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
+
+test('a long source is heard in chunks, and each only once', async () => {
+  const { asked, cacheDir, events, progress, transcribe } = await setUp();
+  const first = await transcribe('long.wav', { spoken: 'auto' });
+  expect(first).toMatchObject({ audioSeconds: 230, chunks: 4, cachedChunks: 0, recoveredChunks: 0 });
+  expect(first.transcript.sentences.map(({ text, start }) => [text, start])).toEqual(
+    TONES.map((tone, index) => [`${tone} 헤르츠`, index * 60]),
+  );
+  expect(asked).toMatchObject({ capabilities: 1, chunks: { length: 4 } });
+  expect(asked.chunks[0]).toMatchObject({
+    ...{ prompt: '강릉, 바다', spoken: 'auto' },
+    headers: { 'x-pomka-platform': expect.any(String), 'content-type': 'application/json' },
+  });
+
+  expect(progress).toEqual([0, 25, 50, 75, 100]);
+  expect(events[0]).toMatchObject({ kind: 'plan', spans: { length: 4 }, peaks: { length: 4 } });
+  expect(events).toContainEqual({ kind: 'done', index: 2, sentences: [{ start: 120, text: '600 헤르츠' }] });
+
+  expect(await transcribe('long.wav', { spoken: 'auto' })).toEqual({ ...first, cachedChunks: 4 });
+  expect(asked.chunks).toHaveLength(4);
+  const [file] = readdirSync(cacheDir);
+  if (process.platform !== 'win32') expect(statSync(join(cacheDir, file!)).mode & 0o777).toBe(0o600);
+});
+
+test('an answer is only good for the same question of the same user', async () => {
+  let token = '';
+  const fetchImpl: typeof fetch = (url, init) =>
+    fetch(url, { ...init, headers: { ...init?.headers, authorization: 'Bearer dev' } });
+  const { asked, transcribe } = await setUp({ client: { getAccessToken: async () => token, fetchImpl } });
+  const tokenOf = (sub: string) =>
+    `a.${Buffer.from(JSON.stringify({ sub })).toString('base64url')}.${randomUUID()}`;
+  const prompt = 'ㄱ'.repeat(2000);
+  const questions: [string, Partial<ServerRequest>][] = [
+    ['no claims', {}],
+    [tokenOf('one'), {}],
+    [tokenOf('two'), {}],
+    [tokenOf('two'), { spoken: 'auto' }],
+    [tokenOf('two'), { prompt }],
+    [tokenOf('two'), { prompt: `${prompt}!` }],
+  ];
+  for (const cachedChunks of [0, 1]) {
+    for (const [who, question] of questions) {
+      token = who;
+      expect(await transcribe('short.wav', question)).toMatchObject({ chunks: 1, cachedChunks });
+    }
+    expect(asked.chunks).toHaveLength(questions.length);
+  }
+});
+
+test.each<[name: string, refusals: Refusal[], outcome: string, requests: number]>([
+  ['a busy server and a broken connection are tried again', [503, 'cut'], 'heard', 3],
+  ['no answer at all', [429, 500, 'cut'], 'transcribe-failed', 3],
+  ['a refusal', [400], 'transcribe-failed', 1],
+  ['the end of the sign-in', [401], 'signed-out', 1],
+])('%s', async (_, refusals, outcome, requests) => {
+  const { asked, transcribe } = await setUp({ refuse: () => refusals.shift() ?? null });
+  const end = transcribe('short.wav').then(
+    () => 'heard',
+    ({ reason }) => reason,
+  );
+  expect(await end).toBe(outcome);
+  expect(asked.chunks).toHaveLength(requests);
+});
+
+test.each([
+  ['another model', { model: 'new' }],
+  ['segments that were never heard there', { segments: [{ text: '가', start: 0, end: 11 }] }],
+])('%s ends the run, and is not kept', async (_, answer) => {
+  const { cacheDir, transcribe } = await setUp({ answer: () => answer });
+  const fallback = vi.fn();
+  await expect(transcribe('short.wav', { fallback })).rejects.toMatchObject({ reason: 'parse-failed' });
+  expect(fallback).not.toHaveBeenCalled();
+  expect(() => readdirSync(cacheDir)).toThrow('ENOENT');
+});
+
+test('this machine hears what the server does not, one chunk at a time, and that is kept too', async () => {
+  const { asked, transcribe } = await setUp({ refuse: ({ tone }) => (tone <= 400 ? 503 : null) });
+  let running = 0;
+  const fallback = vi.fn(async (path: string) => {
+    running += 1;
+    expect(running).toBe(1);
+    await pause(50);
+    running -= 1;
+    // Whisper's times may overlap, have no length and reach past the sound.
+    const sentences = [
+      { text: '하나', start: 0, end: 5 },
+      { text: '둘', start: 4.9, end: 4.9 },
+      { text: '셋', start: 9, end: 99 },
+    ];
+    return path.endsWith('chunk-0.ogg') ? sentences : [];
+  });
+  const result = await transcribe('long.wav', { fallback });
+  expect(result).toMatchObject({ recoveredChunks: 2 });
+  expect(result.transcript.sentences.slice(0, 4)).toMatchObject([
+    { text: '하나', end: 5 },
+    { text: '둘', start: 5, end: 5.01 },
+    { text: '셋', end: 60 },
+    { text: '600 헤르츠' },
+  ]);
+  expect(asked.chunks).toHaveLength(2 * 3 + 2);
+  expect(await transcribe('long.wav')).toMatchObject({ cachedChunks: 4, recoveredChunks: 0 });
+});
+
+test('a server that is too busy gets no more than three at once, and nothing after its last word', async () => {
+  const { asked, transcribe } = await setUp({
+    async refuse(_, count) {
+      const isFirstRound = count <= 4;
+      await vi.waitFor(
+        () => expect(asked.chunks.length).toBeGreaterThanOrEqual(isFirstRound ? 4 : 7),
+        15_000,
+      );
+      // Time for one more than there should be.
+      await pause(100);
+      if (isFirstRound) return count === 1 ? 429 : 503;
+      expect(asked.atOnce).toBeLessThanOrEqual(3);
+      return 401;
+    },
+  });
+  await expect(transcribe('long.wav')).rejects.toMatchObject({ reason: 'signed-out' });
+  expect(asked.chunks).toHaveLength(4 + 3);
+});
+
+test('a stop ends at once, and costs only the chunks under way', async () => {
+  let heard = 400;
+  const { asked, events, transcribe } = await setUp({
+    refuse: ({ tone }) => (tone <= heard ? null : new Promise(() => {})),
+  });
+  const isDone = (count: number) =>
+    vi.waitFor(() => expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(count), 15_000);
+  const hand = new AbortController();
+  const run = transcribe('long.wav', { signal: hand.signal });
+  await isDone(2);
+  const stoppedAt = performance.now();
+  hand.abort(new Error('enough'));
+  await expect(run).rejects.toThrow('enough');
+  expect(performance.now() - stoppedAt).toBeLessThan(1000);
+
+  heard = 1000;
+  expect(await transcribe('long.wav')).toMatchObject({ cachedChunks: 2 });
+  expect(asked.chunks.filter(({ tone }) => tone <= 400)).toHaveLength(2);
+});
+
+test('"scribe" is told the names of the title, times its own words, and gets no sound that is too large', async () => {
+  const { asked, events, transcribe } = await setUp({
+    engine: 'scribe',
+    client: { audioBase64Max: 100_000, extendPrompt: (prompt) => `${prompt}, 부산` },
+    answer: ({ seconds }) => ({
+      provider: 'scribe',
+      segments: [{ text: '하나 둘', start: 0, end: seconds }],
+      words: [
+        { text: '하나', start: 1, end: 2 },
+        { text: '둘', start: 3, end: 4 },
+      ],
+    }),
+  });
+  const { transcript, chunks } = await transcribe('end.mkv', { title: '도쿄 야경 영상' });
+  expect(transcript).toMatchObject({ provider: 'scribe', words: [{ start: 1, end: 2 }, { start: 3 }] });
+  expect(transcript).not.toHaveProperty('timing');
+  // What lies past the end of the sound is never sent.
+  expect([chunks, asked.chunks.length]).toEqual([3, 1]);
+  expect(events).toContainEqual({ kind: 'done', index: 2, sentences: [] });
+  const [{ prompt, audio }] = asked.chunks as [(typeof asked.chunks)[0]];
+  expect(prompt).toBe('강릉, 바다, 도쿄, 야경, 부산');
+  // A constant 24 kbit/s.
+  expect(audio.length / 50).toBeCloseTo(3000, -3);
+});
+
+test('what the server would never take is not even asked for', async () => {
+  const { asked, transcribe } = await setUp();
+  await expect(transcribe('short.wav', { language: 'en' })).rejects.toMatchObject({ reason: 'unavailable' });
+  expect(asked.capabilities).toBe(0);
+  await expect(transcribe('unknown')).rejects.toMatchObject({ reason: 'invalid-duration' });
+  const probe = async () => ({ durationSeconds: 10_800.5 });
+  const tooLong = await setUp({ client: { probe } });
+  await expect(tooLong.transcribe('short.wav')).rejects.toMatchObject({ reason: 'invalid-duration' });
+});
+
+test('capabilities are asked for once in ten seconds and user', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  let token: string | null = 'one';
+  const answers = [
+    Response.json({ model: 'm', version: '1', engine: 'other' }),
+    new Response('', { status: 503 }),
+  ];
+  const fetchImpl = vi.fn(async () => answers.shift() ?? Response.json({ model: 'm', version: 2 }));
+  const options = { getAccessToken: async () => token, fetchImpl, ffmpegPath: '', cacheDir: '' };
+  const create = (baseUrl: string) =>
+    createGeminiTranscriber({ ...options, baseUrl, probe: async () => ({ durationSeconds: null }) })
+      .capabilities;
+  const capabilities = create('https://server.invalid');
+  const known = { model: 'm', version: '1' };
+  expect(await Promise.all([capabilities(), capabilities()])).toEqual([known, known]);
+  vi.advanceTimersByTime(9000);
+  expect(await capabilities()).toEqual(known);
+  expect(fetchImpl).toHaveBeenCalledTimes(1);
+  vi.advanceTimersByTime(2000);
+  for (const _ of [1, 2]) expect(await capabilities()).toBeNull();
+  expect(fetchImpl).toHaveBeenCalledTimes(2);
+  token = 'two';
+  expect(await capabilities()).toBeNull();
+  expect(fetchImpl).toHaveBeenCalledTimes(3);
+  token = null;
+  expect([await capabilities(), await create('')()]).toEqual([null, null]);
+  expect(fetchImpl).toHaveBeenCalledTimes(3);
+  vi.useRealTimers();
+});

@@ -1,0 +1,190 @@
+import { readFile } from 'node:fs/promises';
+import { TimeLimitError, withTimeLimit } from '../kit/time-limit.ts';
+import { asRecord } from '../shared/record.ts';
+import { reasonError } from './cancelled-error.ts';
+import { createAnswerCache } from './server/answer-cache.ts';
+import { createCapabilities, type ServerAccess } from './server/capabilities.ts';
+import { chunkRanges, scribeRedoArgs, writeChunks } from './server/chunk-audio.ts';
+import { CHUNK_SEC, chunkPeaks, MIN_TAIL_SEC, quietChunkPlan } from './server/chunk-plan.ts';
+import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
+import { levelsTimeoutMs, readLevels } from './server/level-curve.ts';
+import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
+import type { LevelCurve } from './server/quiet-cut.ts';
+import { transcriptFromChunks } from './server/server-transcript.ts';
+import { promptWithTitle } from './server/title-keyterms.ts';
+import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
+import { runProcess } from './whisper-runner.ts';
+
+const MAX_AUDIO_SEC = 3 * 60 * 60;
+/** Characters of one chunk's sound that the server takes for "scribe". */
+const AUDIO_BASE64_MAX = 400_000;
+
+export interface GeminiTranscriberOptions extends Omit<ServerAccess, 'url'> {
+  /** Of the own server. Without one speech can't go there. */
+  baseUrl: string;
+  ffmpegPath: string;
+  probe: (path: string) => Promise<{ durationSeconds: number | null }>;
+  /** Holds the answers to chunks of earlier runs. */
+  cacheDir: string;
+  /** Adds terms to what the server is told to listen for. */
+  extendPrompt?: (prompt: string) => string;
+  audioBase64Max?: number;
+  retryWaitsMs?: readonly number[];
+}
+
+/** Has Korean speech heard by the own server, in chunks of a minute and several at once. */
+export function createGeminiTranscriber({
+  baseUrl,
+  getAccessToken,
+  fetchImpl,
+  ffmpegPath,
+  probe,
+  cacheDir,
+  extendPrompt = (prompt) => prompt,
+  audioBase64Max = AUDIO_BASE64_MAX,
+  retryWaitsMs = RETRY_WAITS_MS,
+}: GeminiTranscriberOptions): ServerTranscriber {
+  const url = baseUrl && `${baseUrl.replace(/\/$/, '')}/api/transcribe`;
+  const access: ServerAccess = { url, getAccessToken, fetchImpl };
+  const capabilities = createCapabilities(access);
+  const cache = createAnswerCache(cacheDir);
+
+  return {
+    capabilities,
+
+    async transcribe(request) {
+      const { videoPath, prompt, title, language, tempDir, signal, onProgress } = request;
+      const server = language === 'ko' ? await capabilities() : null;
+      if (!server) throw reasonError('unavailable');
+      const token = await getAccessToken();
+      if (!token) throw reasonError('signed-out');
+      const audioSeconds = (await probe(videoPath)).durationSeconds ?? 0;
+      if (!(audioSeconds > 0 && audioSeconds <= MAX_AUDIO_SEC)) throw reasonError('invalid-duration');
+      await cache.prune();
+
+      const { engine } = server;
+      const { curve, ...curveFacts } = await curveOf(ffmpegPath, audioSeconds, request);
+      const ranges = chunkRanges(quietChunkPlan(audioSeconds, curve), tempDir);
+      const tell = tellSafely(request.onChunk);
+      tell({
+        kind: 'plan',
+        spans: ranges.map(({ start, duration }) => [start, duration]),
+        peaks: curve && chunkPeaks(curve, ranges),
+      });
+      signal.throwIfAborted();
+
+      const failure = new AbortController();
+      const stop = AbortSignal.any([signal, failure.signal]);
+      const fail = (error: unknown): never => {
+        // Only the first one counts.
+        failure.abort(error);
+        throw error;
+      };
+      const written = writeChunks({ ffmpegPath, videoPath, engine, ranges, signal: stop });
+      const hearChunk = createChunkHearing({
+        ...{ ...access, ...request, server, cache, retryWaitsMs, stop, fail },
+        account: accountOf(token),
+        prompt: extendPrompt(engine === 'scribe' ? promptWithTitle(prompt, title) : prompt),
+      });
+
+      const hear = async (index: number): Promise<HeardChunk> => {
+        const range = ranges[index]!;
+        const { measure, fillGaps } = await written.ready[index]!;
+        stop.throwIfAborted();
+        if (measure.audioSeconds < SILENT_CHUNK_SEC) {
+          return { record: { ...range, segments: [] }, sentences: [], how: 'silent' };
+        }
+        const sound = await readFile(range.path);
+        if (engine !== 'scribe' || base64Length(sound) <= audioBase64Max) return hearChunk(range, sound);
+        const smaller = scribeRedoArgs({ videoPath, fillGaps }, range);
+        await runProcess(ffmpegPath, smaller, { signal: stop, waitClose: true });
+        return hearChunk(range, await readFile(range.path));
+      };
+
+      onProgress(0);
+      const heard: HeardChunk[] = [];
+      let finished = 0;
+      // All workers take from the same row, so that chunks are heard in their order.
+      const row = ranges.keys();
+      const work = async () => {
+        for (const index of row) {
+          stop.throwIfAborted();
+          tell({ kind: 'run', index });
+          const chunk = await hear(index);
+          heard[index] = chunk;
+          finished += 1;
+          tell({ kind: 'done', index, sentences: chunk.sentences });
+          onProgress((finished / ranges.length) * 100);
+        }
+      };
+      await Promise.allSettled(Array.from({ length: UPLOAD_LIMIT }, () => work().catch(fail)));
+      // The caller removes the folder in which they write.
+      await written.stop();
+      stop.throwIfAborted();
+
+      const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;
+      return {
+        transcript: transcriptFromChunks(
+          heard.map(({ record }) => record),
+          language,
+          server.model,
+        ),
+        audioSeconds,
+        chunks: ranges.length,
+        cachedChunks: countOf('cached'),
+        recoveredChunks: countOf('recovered'),
+        ...curveFacts,
+      };
+    },
+  };
+}
+
+/** A run goes on without its curve: then its chunks end wherever a minute is over. */
+async function curveOf(
+  ffmpegPath: string,
+  audioSeconds: number,
+  { videoPath, tempDir, signal }: ServerRequest,
+): Promise<{ curve: LevelCurve | null; levelsTimeout?: true }> {
+  if (audioSeconds < CHUNK_SEC + MIN_TAIL_SEC) return { curve: null };
+  try {
+    const curve = await withTimeLimit(levelsTimeoutMs(audioSeconds), signal, (limited) =>
+      readLevels({ ffmpegPath, videoPath, tempDir, signal: limited }),
+    );
+    return { curve };
+  } catch (error) {
+    signal.throwIfAborted();
+    const isLate = error instanceof TimeLimitError;
+    // Never the message: it holds the source's path.
+    console.warn('[transcribe] levels-unavailable', isLate ? 'levels-timeout' : codeOf(error));
+    return { curve: null, ...(isLate && { levelsTimeout: true }) };
+  }
+}
+
+function codeOf(error: unknown): string {
+  const code = asRecord(error)?.code;
+  return typeof code === 'string' ? code : 'error';
+}
+
+/** News is for the eyes only: whoever fails to take it must not end a run. */
+function tellSafely(onChunk: (event: ChunkEvent) => void): (event: ChunkEvent) => void {
+  return (event) => {
+    try {
+      onChunk(event);
+    } catch (error) {
+      console.error('nobody took the news of a chunk', error);
+    }
+  };
+}
+
+const base64Length = ({ length }: Buffer) => 4 * Math.ceil(length / 3);
+
+/** Whom a token stands for, so that nobody gets the answers to somebody else. */
+function accountOf(token: string): string {
+  try {
+    const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString());
+    if (typeof claims.sub === 'string' && claims.sub) return claims.sub;
+  } catch {
+    // It tells nothing of itself.
+  }
+  return token;
+}

@@ -1,0 +1,179 @@
+import { createHash } from 'node:crypto';
+import { createSerialQueue } from '../../kit/serial-queue.ts';
+import { withTimeLimit } from '../../kit/time-limit.ts';
+import { withAppHeaders } from '../../server/app-headers.ts';
+import { asRecord } from '../../shared/record.ts';
+import { reasonError, reasonOf } from '../cancelled-error.ts';
+import { pause } from '../pause.ts';
+import type { ChunkSentence, ServerRequest, TranscribeCapabilities } from '../types.ts';
+import type { createAnswerCache } from './answer-cache.ts';
+import type { ServerAccess } from './capabilities.ts';
+import type { ChunkRange } from './chunk-audio.ts';
+import { createGate } from './gate.ts';
+import { type ChunkRecord, transcriptFromChunks } from './server-transcript.ts';
+
+/** Requests at once. */
+export const UPLOAD_LIMIT = 6;
+/** For the rest of a run in which the server was too busy. */
+const UPLOAD_BUSY_LIMIT = 3;
+const REQUEST_TIMEOUT_MS = 115_000;
+/** Each is followed by another attempt. */
+export const RETRY_WAITS_MS: readonly number[] = [1500, 3000];
+const PROMPT_SENT_CHARS = 2000;
+/** For a sentence that was heard on this machine and has no length. */
+const LEAST_SENTENCE_SEC = 0.01;
+
+export interface HeardChunk {
+  record: ChunkRecord;
+  sentences: ChunkSentence[];
+  how: 'cached' | 'sent' | 'recovered' | 'silent';
+}
+
+export interface HearingRun
+  extends ServerAccess,
+    Pick<ServerRequest, 'prompt' | 'language' | 'spoken' | 'fallback' | 'signal'> {
+  server: TranscribeCapabilities;
+  /** Whose answers they are. */
+  account: string;
+  cache: ReturnType<typeof createAnswerCache>;
+  retryWaitsMs: readonly number[];
+  /** Fires when the run is stopped or has failed: from then on nothing is sent any more. */
+  stop: AbortSignal;
+  /** Ends the run with its first failure. */
+  fail: (error: unknown) => never;
+}
+
+/** Gets what is said in a chunk: from an earlier run, from the server or, when it doesn't answer, from this machine. */
+export function createChunkHearing({
+  url,
+  getAccessToken,
+  fetchImpl,
+  server,
+  account,
+  language,
+  spoken,
+  prompt,
+  fallback,
+  cache,
+  retryWaitsMs,
+  signal,
+  stop,
+  fail,
+}: HearingRun) {
+  const { model, version } = server;
+  const uploads = createGate(UPLOAD_LIMIT, stop);
+  const oneByOne = createSerialQueue();
+
+  const keyOf = ({ start, duration }: ChunkRange, sound: Buffer) => {
+    const asked = [account, model, version, language, prompt, start, duration, ...(spoken ? [spoken] : [])];
+    return createHash('sha256').update(JSON.stringify(asked)).update(sound).digest('hex');
+  };
+
+  /** Null for an answer of another model, or one that can't have been heard in this chunk. */
+  const read = (range: ChunkRange, answer: unknown): Omit<HeardChunk, 'how'> | null => {
+    const { segments, provider, words, ...from } = asRecord(answer) ?? {};
+    if (from.model !== model || from.version !== version) return null;
+    const record = { ...range, segments, provider, words };
+    try {
+      const { sentences } = transcriptFromChunks([record], language, model);
+      return { record, sentences: sentences.map(({ start, text }) => ({ start, text })) };
+    } catch {
+      return null;
+    }
+  };
+
+  /** Undefined when there is no answer, but could be one to another attempt. */
+  const post = async (body: string, token: string | null): Promise<unknown> => {
+    stop.throwIfAborted();
+    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token ?? ''}` };
+    let answer: { status: number; text: string | null };
+    try {
+      answer = await withTimeLimit(REQUEST_TIMEOUT_MS, signal, async (limited) => {
+        const request = withAppHeaders({ method: 'POST', headers, body, signal: limited });
+        const response = await fetchImpl(url, request);
+        // A connection can also break in the middle of an answer.
+        if (response.ok) return { status: response.status, text: await response.text() };
+        await response.body?.cancel();
+        return { status: response.status, text: null };
+      });
+    } catch (error) {
+      signal.throwIfAborted();
+      if (reasonOf(error)) throw error;
+      return undefined;
+    }
+    const { status, text } = answer;
+    if (text !== null) return JSON.parse(text);
+    if (status === 429) uploads.lower(UPLOAD_BUSY_LIMIT);
+    if (status === 401) throw reasonError('signed-out');
+    if (status < 429) throw reasonError('transcribe-failed');
+    return undefined;
+  };
+
+  const askServer = async (range: ChunkRange, sound: Buffer): Promise<unknown> => {
+    const body = JSON.stringify({
+      audio: sound.toString('base64'),
+      language,
+      prompt: prompt.slice(0, PROMPT_SENT_CHARS),
+      ...(spoken && { spoken }),
+    });
+    for (const waitMs of [0, ...retryWaitsMs]) {
+      await pause(waitMs, stop);
+      stop.throwIfAborted();
+      const token = await getAccessToken();
+      const answer = await uploads.pass(async () => {
+        try {
+          const given = await post(body, token);
+          if (given !== undefined && !read(range, given)) throw reasonError('parse-failed');
+          return given;
+        } catch (error) {
+          // Before the place is free, so that whoever waits for it sends nothing.
+          return fail(error);
+        }
+      });
+      if (answer !== undefined) return answer;
+    }
+    return undefined;
+  };
+
+  const hearHere = (range: ChunkRange): Promise<unknown> => {
+    if (!fallback) throw reasonError('transcribe-failed');
+    return oneByOne(async () => {
+      stop.throwIfAborted();
+      const sentences = await fallback(range.path);
+      return { segments: fitSentences(sentences, range.duration), model, version, recovered: true };
+    });
+  };
+
+  return async (range: ChunkRange, sound: Buffer): Promise<HeardChunk> => {
+    const key = keyOf(range, sound);
+    const attempts = [
+      ['cached', () => cache.read(key)],
+      ['sent', () => askServer(range, sound)],
+      ['recovered', () => hearHere(range)],
+    ] as const;
+    for (const [how, ask] of attempts) {
+      const answer = await ask();
+      const heard = read(range, answer);
+      if (!heard) continue;
+      signal.throwIfAborted();
+      await cache.write(key, answer);
+      return { ...heard, how };
+    }
+    throw reasonError('parse-failed');
+  };
+}
+
+/** Times that whisper tells may overlap a little, have no length or lie past the end of the sound. */
+function fitSentences(
+  sentences: readonly { start: number; end: number; text: string }[],
+  duration: number,
+): { start: number; end: number; text: string }[] {
+  let last = 0;
+  return sentences.flatMap(({ text, ...times }) => {
+    const start = Math.max(last, times.start);
+    const end = Math.min(duration, Math.max(times.end, start + LEAST_SENTENCE_SEC));
+    if (end <= start) return [];
+    last = end;
+    return { start, end, text };
+  });
+}

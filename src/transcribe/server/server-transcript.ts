@@ -1,0 +1,152 @@
+import {
+  roundSeconds,
+  type SpeakerRow,
+  type Transcript,
+  type TranscriptSentence,
+  type TranscriptWord,
+  type WordRange,
+} from '../../shared/project-types.ts';
+import { asRecord } from '../../shared/record.ts';
+import { reasonError } from '../cancelled-error.ts';
+import type { ChunkSpan } from './chunk-plan.ts';
+
+/** What was heard in one chunk, as it came. Its times are seconds from the chunk's start. */
+export interface ChunkRecord extends ChunkSpan {
+  segments: unknown;
+  provider?: unknown;
+  /** The engine's own word times. */
+  words?: unknown;
+}
+
+/** How far a segment or a word may reach past its chunk. */
+const END_TOLERANCE_SEC = 0.25;
+/** A word that starts nearer to its segment's end has no length left. */
+const LEAST_WORD_SEC = 0.0005;
+const MAX_SPEAKER_LENGTH = 16;
+
+interface Span {
+  text: string;
+  start: number;
+  end: number;
+}
+
+interface Segment extends Span {
+  speaker: string;
+}
+
+const tokensOf = (text: string) => text.split(/\s+/);
+
+function readSpan(value: unknown, limit: number): Span | null {
+  const { text, start, end } = asRecord(value) ?? {};
+  const isSpan =
+    typeof text === 'string' &&
+    typeof start === 'number' &&
+    typeof end === 'number' &&
+    start >= 0 &&
+    end > start &&
+    end <= limit + END_TOLERANCE_SEC;
+  return isSpan ? { text, start, end } : null;
+}
+
+/** The segments with a text, one after another, none beyond the chunk's end. */
+function readSegments({ segments, duration }: ChunkRecord): Segment[] {
+  if (!Array.isArray(segments)) throw reasonError('parse-failed');
+  let lastEnd = 0;
+  return segments.flatMap((value) => {
+    const span = readSpan(value, duration);
+    if (!span) throw reasonError('parse-failed');
+    const text = span.text.trim();
+    if (!text) return [];
+    const end = Math.min(duration, span.end);
+    if (span.start < lastEnd || end <= span.start) throw reasonError('parse-failed');
+    lastEnd = end;
+    const { speaker } = value;
+    return { text, start: span.start, end, speaker: typeof speaker === 'string' ? speaker.trim() : '' };
+  });
+}
+
+/** The engine's own word times, by segment. Null when they don't fit the texts word for word. */
+function nativeWords(
+  { provider, words, duration }: ChunkRecord,
+  segments: readonly Segment[],
+): Span[][] | null {
+  if (provider !== 'scribe' || !Array.isArray(words)) return null;
+  const spans = words.map((word) => readSpan(word, duration));
+  let at = 0;
+  let lastStart = 0;
+  const rows = segments.map(({ text, end }) =>
+    tokensOf(text).map((token) => {
+      const word = spans[at];
+      at += 1;
+      if (word?.text !== token || word.start < lastStart || word.start + LEAST_WORD_SEC >= end) return null;
+      lastStart = word.start;
+      return { ...word, end: Math.min(end, word.end) };
+    }),
+  );
+  const isWhole = at === spans.length && rows.every((row) => row.every((word) => word !== null));
+  return isWhole ? (rows as Span[][]) : null;
+}
+
+/** Shares a segment's time out among its words by their length. */
+function spreadWords({ text, start, end }: Span): Span[] {
+  const tokens = tokensOf(text);
+  const weight = tokens.join('').length;
+  let used = 0;
+  const nextTime = () => start + ((end - start) * used) / weight;
+  return tokens.map((token) => {
+    const wordStart = nextTime();
+    used += token.length;
+    return { text: token, start: wordStart, end: nextTime() };
+  });
+}
+
+/** Fails with "parse-failed" for an answer that can't have been heard in its chunk. */
+export function transcriptFromChunks(
+  chunks: readonly ChunkRecord[],
+  language: string,
+  model: string,
+): Transcript {
+  const words: TranscriptWord[] = [];
+  const sentences: TranscriptSentence[] = [];
+  const speakers: SpeakerRow[] = [];
+  /** Words whose times are the engine's own. */
+  const exactRanges: WordRange[] = [];
+  let isEstimated = false;
+
+  for (const chunk of chunks) {
+    const segments = readSegments(chunk);
+    if (segments.length === 0) continue;
+    const native = nativeWords(chunk, segments);
+    const from = words.length;
+    const sourceTime = (seconds: number) => roundSeconds(chunk.start + seconds);
+    for (const [place, segment] of segments.entries()) {
+      const wordStart = words.length;
+      for (const { text, start, end } of native?.[place] ?? spreadWords(segment)) {
+        words.push({ index: words.length, text, start: sourceTime(start), end: sourceTime(end), p: 0 });
+      }
+      const [start, end] = [sourceTime(segment.start), sourceTime(segment.end)];
+      const wordEnd = words.length - 1;
+      sentences.push({ index: sentences.length, text: segment.text, start, end, wordStart, wordEnd });
+      const { speaker } = segment;
+      // Speakers are told apart within one chunk: "A" is somebody else in the next.
+      if (speaker && speaker.length <= MAX_SPEAKER_LENGTH) {
+        speakers.push([start, end, `${Math.round(chunk.start)}:${speaker}`]);
+      }
+    }
+    const to = words.length - 1;
+    const lastRange = exactRanges.at(-1);
+    if (!native) isEstimated = true;
+    else if (lastRange?.to === from - 1) lastRange.to = to;
+    else exactRanges.push({ from, to });
+  }
+
+  const isExact = exactRanges.length > 0 && !isEstimated;
+  return {
+    ...{ language, words, sentences },
+    provider: isExact ? 'scribe' : 'gemini',
+    transcriptionModel: model,
+    ...(!isExact && { timing: 'estimated' }),
+    ...(speakers.length > 0 && { speakers }),
+    ...(!isExact && exactRanges.length > 0 && { exactRanges }),
+  };
+}
