@@ -19,7 +19,7 @@ import { createClipMaker } from './clip-join.ts';
 import { NO_CUTS_TEXT } from './cover-rules.ts';
 import { computeFaceFramings, type FaceRules } from './cut-framing.ts';
 import { aacArgs, GLOBAL_ARGS, PCM_ARGS, type RunFfmpeg } from './encode-args.ts';
-import { bodyEffects, encodeSettingsFor, type RenderProfile } from './encode-settings.ts';
+import { type BodyEffects, bodyEffects, encodeSettingsFor, type RenderProfile } from './encode-settings.ts';
 import type { FilterServices } from './filter-overlays.ts';
 import { assembleFilm, needsAssembly } from './final-assembly.ts';
 import type { MediaProbe } from './media-probe.ts';
@@ -28,7 +28,7 @@ import { getSpedUpDuration } from './playback-speed.ts';
 import type { RenderPayload } from './render-payload.ts';
 import type { CreateShortsRenderPlan, RenderPlanOptions } from './render-plan.ts';
 import { createRenderProgress, type RenderProgress } from './render-progress.ts';
-import { normalizeBgmSelection } from './sound-inputs.ts';
+import { type BgmSelection, normalizeBgmSelection } from './sound-inputs.ts';
 import { createSourceOptions } from './source-options.ts';
 import type { RenderPlan, RenderResult } from './types.ts';
 import { createVideoFilters } from './video-filter.ts';
@@ -47,6 +47,11 @@ interface BgmTrack {
   id: string;
   label: string;
   path: string;
+}
+
+interface Music {
+  selection: BgmSelection;
+  track: BgmTrack;
 }
 
 interface FontOverride {
@@ -103,6 +108,26 @@ export function createFileRender(services: FileRenderServices) {
   const encodeBody = createBodyEncoder({ ...services, runFfmpeg, filters, sourceOptions, prepareAngleInput });
   const clips = createClipMaker({ ...services, ...probe, runFfmpeg });
 
+  async function chooseMusic(payload: RenderPayload): Promise<Music | null> {
+    const selection = normalizeBgmSelection(payload.bgm);
+    if (!selection) return null;
+    const answer = await services.resolveBgmTrackReady?.(selection.id);
+    if (answer?.failed) throw new Error(BGM_FETCH_FAILED_TEXT);
+    if (!answer?.track) throw new Error(BGM_GONE_TEXT);
+    return { selection, track: answer.track };
+  }
+
+  function chooseParts(payload: RenderPayload, { preview, fastPreview }: FileRenderOptions) {
+    const still = preview || fastPreview ? undefined : services.thumbnail;
+    const picked = still?.pickedThumbnail(payload) ?? null;
+    return {
+      thumbnail: picked?.kind ?? null,
+      drawThumbnail: picked && (async () => (await still!.drawThumbnail(payload)).framePath),
+      introVideo: services.pickAttachedVideo?.(payload.introVideo) ?? null,
+      endingVideo: services.pickAttachedVideo?.(payload.endingVideo) ?? null,
+    };
+  }
+
   async function renderIn(
     openTempDir: () => Promise<string>,
     payload: RenderPayload,
@@ -112,14 +137,9 @@ export function createFileRender(services: FileRenderServices) {
     // Not after minutes of work.
     await access(dirname(outputPath), constants.W_OK);
     const plan = await services.createShortsRenderPlan(payload, options);
-    const { segments, titlePayload, renderSize, playbackSpeed, videoPath } = plan;
+    const { segments, titlePayload, renderSize, videoPath } = plan;
     const progress = createRenderProgress(options.onProgress, segments.length);
-
-    const selection = normalizeBgmSelection(payload.bgm);
-    const music = selection ? await services.resolveBgmTrackReady?.(selection.id) : null;
-    if (music?.failed) throw new Error(BGM_FETCH_FAILED_TEXT);
-    const track = music?.track ?? null;
-    if (selection && !track) throw new Error(BGM_GONE_TEXT);
+    const music = await chooseMusic(payload);
     if (!videoPath || !(plan.durationSeconds > 0)) {
       throw new Error(payload.candidate?.segments?.length ? NO_CUTS_LEFT_TEXT : NO_CUTS_TEXT);
     }
@@ -131,7 +151,6 @@ export function createFileRender(services: FileRenderServices) {
         : 'black';
     const placed = await sourceOptions.videoPlaceSourceOptions(payload, videoPath);
     const effects = bodyEffects({ payload, plan, frameRate: settings.frameRate, coverBackground, ...placed });
-    const playedSeconds = getSpedUpDuration(plan.durationSeconds, playbackSpeed);
 
     const tempDir = await openTempDir();
     const fontOverride = await services.resolveCaptionFontOverride?.(payload);
@@ -156,46 +175,23 @@ export function createFileRender(services: FileRenderServices) {
       { ...captions, ...placed },
     );
 
-    const still = options.preview || options.fastPreview ? undefined : services.thumbnail;
-    const picked = still?.pickedThumbnail(payload) ?? null;
-    const parts = {
-      drawThumbnail: picked && (async () => (await still!.drawThumbnail(payload)).framePath),
-      introVideo: services.pickAttachedVideo?.(payload.introVideo) ?? null,
-      endingVideo: services.pickAttachedVideo?.(payload.endingVideo) ?? null,
-    };
-    const planPath = join(tempDir, options.preview ? 'preview-plan.json' : 'render-plan.json');
-    await writeFile(
-      planPath,
-      planFileText({
-        payload,
-        plan,
-        preview: options.preview === true,
-        settings,
-        effects,
-        bgm: selection && track && { ...selection, label: track.label },
-        videoCard: services.videoCard?.normalizeVideoCard(payload.videoCard) ?? null,
-        thumbnail: picked?.kind ?? null,
-      }),
-    );
+    const { thumbnail, ...parts } = chooseParts(payload, options);
+    const preview = options.preview === true;
+    const planPath = join(tempDir, preview ? 'preview-plan.json' : 'render-plan.json');
+    const bgm = music && { ...music.selection, label: music.track.label };
+    const videoCard = services.videoCard?.normalizeVideoCard(payload.videoCard) ?? null;
+    const record = { payload, plan, preview, settings, effects, bgm, videoCard, thumbnail };
+    await writeFile(planPath, planFileText(record));
 
     const film = join(tempDir, 'film.mp4');
     const assembled = needsAssembly(plan, parts);
     const bodyPath = assembled ? join(tempDir, 'body.mov') : film;
+    const sourceAspect = payload.rotate ? await probe.placeSourceAspect(videoPath) : null;
+    const rules = services.faceRules;
     const seconds = await encodeBody({
-      payload,
-      plan,
-      settings,
-      effects,
-      subtitlePath,
-      sound: soundOf(plan, effects, selection, track, playedSeconds, services.getSfxFilePath),
-      framings: computeFaceFramings(segments, payload, renderSize, {
-        sourceAspect: payload.rotate ? await probe.placeSourceAspect(videoPath) : null,
-        rules: services.faceRules,
-      }),
-      warnings,
-      progress,
-      tempDir,
-      bodyPath,
+      ...{ payload, plan, settings, effects, subtitlePath, warnings, progress, tempDir, bodyPath },
+      sound: soundOf(plan, effects, music, services.getSfxFilePath),
+      framings: computeFaceFramings(segments, payload, renderSize, { sourceAspect, rules }),
       soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
     });
     if (assembled) {
@@ -210,14 +206,14 @@ export function createFileRender(services: FileRenderServices) {
     return {
       outputPath,
       ...(warnings.size > 0 && { warnings: [...warnings] }),
-      durationSeconds: playedSeconds,
+      durationSeconds: getSpedUpDuration(plan.durationSeconds, plan.playbackSpeed),
       segmentsCount: segments.length,
       requestedSegmentsCount: counts.requested,
       removedSegmentsCount: counts.removed,
       renderPlanPath: options.dropTempDir ? null : planPath,
       renderSize,
       ...settings,
-      bgmTrack: track && { id: track.id, label: track.label },
+      bgmTrack: music && { id: music.track.id, label: music.track.label },
       renderedSegments: segments.map(({ id, startSeconds, endSeconds, durationSeconds }) => ({
         id,
         startSeconds,
@@ -249,14 +245,12 @@ export function createFileRender(services: FileRenderServices) {
 
 /** The inputs behind the source, in their order, and what mixes them. */
 function soundOf(
-  plan: RenderPlan,
-  effects: Parameters<typeof buildAudioFilterChain>[5],
-  selection: ReturnType<typeof normalizeBgmSelection>,
-  track: BgmTrack | null,
-  playedSeconds: number,
+  { narration, sfx, durationSeconds, playbackSpeed }: RenderPlan,
+  effects: BodyEffects,
+  music: Music | null,
   getSfxFilePath: (sound: string) => string,
 ) {
-  const { narration, sfx, durationSeconds } = plan;
+  const { selection = null, track = null } = music ?? {};
   const narrationIndex = track ? 2 : 1;
   const firstEffect = narrationIndex + (narration ? 1 : 0);
   const mix = buildAudioFilterChain(durationSeconds, selection, track, narration, narrationIndex, effects);
@@ -266,7 +260,7 @@ function soundOf(
       ...(narration ? ['-i', narration.path] : []),
       ...buildSfxInputArgs(sfx, getSfxFilePath),
     ],
-    graph: mixSfxIntoChain(mix, sfx, firstEffect, playedSeconds),
+    graph: mixSfxIntoChain(mix, sfx, firstEffect, getSpedUpDuration(durationSeconds, playbackSpeed)),
   };
 }
 
