@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
@@ -234,6 +234,18 @@ test('"scribe" is told the names of the title, times its own words, and gets no 
   expect(prompt).toBe('강릉, 바다, 도쿄, 야경, 부산');
   // A constant 24 kbit/s.
   expect(audio.length / 50).toBeCloseTo(3000, -3);
+});
+
+test('a level curve that takes too long costs only the quiet cuts', async () => {
+  // Waits when it is asked for the curve, and is ffmpeg otherwise.
+  const slow = join(dir, 'slow-ffmpeg');
+  const script = 'case "$*" in *levels.pcm*) exec sleep 60;; *) exec ffmpeg "$@";; esac';
+  writeFileSync(slow, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const { events, transcribe } = await setUp({ client: { ffmpegPath: slow } });
+  expect(await transcribe('end.mkv')).toMatchObject({ chunks: 3, levelsTimeout: true });
+  expect(events[0]).toMatchObject({ kind: 'plan', peaks: null });
+  expect(warn.mock.calls).toEqual([['[transcribe] levels-unavailable', 'levels-timeout']]);
 });
 
 test('what the server would never take is not even asked for', async () => {

@@ -49,23 +49,33 @@ export function createGeminiTranscriber({
   const capabilities = createCapabilities(access);
   const cache = createAnswerCache(cacheDir);
 
+  /** Fails for what the server doesn't hear. */
+  const admit = async ({ videoPath, language }: ServerRequest) => {
+    const server = language === 'ko' ? await capabilities() : null;
+    if (!server) throw reasonError('unavailable');
+    const token = await getAccessToken();
+    if (!token) throw reasonError('signed-out');
+    const audioSeconds = (await probe(videoPath)).durationSeconds ?? 0;
+    if (!(audioSeconds > 0 && audioSeconds <= MAX_AUDIO_SEC)) throw reasonError('invalid-duration');
+    return { server, account: accountOf(token), audioSeconds };
+  };
+
   return {
     capabilities,
 
     async transcribe(request) {
-      const { videoPath, prompt, title, language, tempDir, signal, onProgress } = request;
-      const server = language === 'ko' ? await capabilities() : null;
-      if (!server) throw reasonError('unavailable');
-      const token = await getAccessToken();
-      if (!token) throw reasonError('signed-out');
-      const audioSeconds = (await probe(videoPath)).durationSeconds ?? 0;
-      if (!(audioSeconds > 0 && audioSeconds <= MAX_AUDIO_SEC)) throw reasonError('invalid-duration');
+      const { videoPath, prompt, title, language, tempDir, signal, onChunk, onProgress } = request;
+      const { server, account, audioSeconds } = await admit(request);
       await cache.prune();
-
-      const { engine } = server;
       const { curve, ...curveFacts } = await curveOf(ffmpegPath, audioSeconds, request);
       const ranges = chunkRanges(quietChunkPlan(audioSeconds, curve), tempDir);
-      const tell = tellSafely(request.onChunk);
+      const tell = (event: ChunkEvent) => {
+        try {
+          onChunk(event);
+        } catch {
+          // It is only there to be looked at.
+        }
+      };
       tell({
         kind: 'plan',
         spans: ranges.map(({ start, duration }) => [start, duration]),
@@ -80,10 +90,10 @@ export function createGeminiTranscriber({
         failure.abort(error);
         throw error;
       };
+      const { engine, model } = server;
       const written = writeChunks({ ffmpegPath, videoPath, engine, ranges, signal: stop });
       const hearChunk = createChunkHearing({
-        ...{ ...access, ...request, server, cache, retryWaitsMs, stop, fail },
-        account: accountOf(token),
+        ...{ ...access, ...request, server, account, cache, retryWaitsMs, stop, fail },
         prompt: extendPrompt(engine === 'scribe' ? promptWithTitle(prompt, title) : prompt),
       });
 
@@ -101,7 +111,6 @@ export function createGeminiTranscriber({
         return hearChunk(range, await readFile(range.path));
       };
 
-      onProgress(0);
       const heard: HeardChunk[] = [];
       let finished = 0;
       // All workers take from the same row, so that chunks are heard in their order.
@@ -117,18 +126,18 @@ export function createGeminiTranscriber({
           onProgress((finished / ranges.length) * 100);
         }
       };
-      await Promise.allSettled(Array.from({ length: UPLOAD_LIMIT }, () => work().catch(fail)));
-      // The caller removes the folder in which they write.
+      const workers = Array.from({ length: UPLOAD_LIMIT }, () => work().catch(fail));
+      // Now that the first chunks run: it shows them so.
+      onProgress(0);
+      await Promise.allSettled(workers);
+      // The caller removes the folder in which they are written.
       await written.stop();
       stop.throwIfAborted();
 
+      const records = heard.map(({ record }) => record);
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;
       return {
-        transcript: transcriptFromChunks(
-          heard.map(({ record }) => record),
-          language,
-          server.model,
-        ),
+        transcript: transcriptFromChunks(records, language, model),
         audioSeconds,
         chunks: ranges.length,
         cachedChunks: countOf('cached'),
@@ -163,17 +172,6 @@ async function curveOf(
 function codeOf(error: unknown): string {
   const code = asRecord(error)?.code;
   return typeof code === 'string' ? code : 'error';
-}
-
-/** News is for the eyes only: whoever fails to take it must not end a run. */
-function tellSafely(onChunk: (event: ChunkEvent) => void): (event: ChunkEvent) => void {
-  return (event) => {
-    try {
-      onChunk(event);
-    } catch (error) {
-      console.error('nobody took the news of a chunk', error);
-    }
-  };
 }
 
 const base64Length = ({ length }: Buffer) => 4 * Math.ceil(length / 3);

@@ -87,7 +87,7 @@ export async function readLevels({
 }: LevelRequest): Promise<LevelCurve> {
   const path = join(tempDir, 'levels.pcm');
   try {
-    await runProcess(ffmpegPath, levelArgs(videoPath, path), { signal });
+    await runProcess(ffmpegPath, levelArgs(videoPath, path), { signal, waitClose: true });
     return await readLevelFile(path, signal);
   } finally {
     // It can be hundreds of megabytes long, and the chunks need their room.
