@@ -50,8 +50,10 @@ test('the film gets the plan decisions, cut ends for holds, and those for gaps o
     segments: [{ durationSeconds: 2 }, { durationSeconds: 3 }] as PlanSegment[],
   } satisfies Partial<RenderPlan>;
   const payload = { captionAnimation: 'box' };
-  const options = buildFinalCaptionExtras(payload, plan, { fontOverrideExtra: { captionAnimation: 'none' } });
+  const extra = { fontOverrideExtra: { captionAnimation: 'none' } };
+  const options = buildFinalCaptionExtras(payload, { ...plan, sourceAspect: 0.5 }, extra);
   expect(options).toMatchObject({ captionAnimation: 'none', cutBoundaries: [2, 5], segmentBoundaries: [] });
+  expect(options.sourceAspectRatio).toBe(0.5);
   expect(options).not.toHaveProperty('squareRoom');
   const filled = buildFinalCaptionExtras({ fillCaptionGaps: true }, plan, { segments: [plan.segments[1]!] });
   expect(filled).toMatchObject({ cutBoundaries: [3], segmentBoundaries: [3] });

@@ -33,6 +33,7 @@ const COPIED_FIELDS = [
   'captionPositionY',
   'canvasBackground',
   'videoCard',
+  'dualFrame',
   'videoPlace',
   'captionOffsetSeconds',
   'emphasisKeywords',
@@ -100,7 +101,10 @@ export function buildCaptionRenderOptions(
 /** For the film and the stage: the payload's settings with what the plan decided. */
 export function buildFinalCaptionExtras(
   payload: RenderPayload | null | undefined,
-  plan: Pick<RenderPlan, 'titlePayload' | 'brandOverlay' | 'playRes' | 'layers' | 'segments' | 'squareRoom'>,
+  plan: Pick<
+    RenderPlan,
+    'titlePayload' | 'brandOverlay' | 'playRes' | 'layers' | 'segments' | 'squareRoom' | 'sourceAspect'
+  >,
   options: {
     /** The cuts that are drawn, when they aren't the plan's. */
     segments?: readonly CaptionedCut[];
@@ -118,6 +122,7 @@ export function buildFinalCaptionExtras(
     playRes: plan.playRes,
     ...(plan.layers && { layers: plan.layers }),
     ...(plan.squareRoom && { squareRoom: true }),
+    ...(plan.sourceAspect && { sourceAspectRatio: plan.sourceAspect }),
     fillCaptionGaps,
     segmentBoundaries: fillCaptionGaps ? cutBoundaries : [],
     // Always: the hold of a line's end must not carry it into the next cut.

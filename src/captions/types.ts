@@ -11,6 +11,7 @@ import type { BrandOverlay } from '../render/types.ts';
 import type { JoinedSeconds, SegmentSeconds, SourceSeconds } from '../shared/clocks.ts';
 import type {
   CAPTION_LINE_MODES,
+  DualFrame,
   Layer,
   TextPositionPreset,
   TitleLine,
@@ -297,6 +298,7 @@ export interface CaptionRenderOptions extends CaptionEventOptions {
   canvasBackground?: unknown;
   videoCard?: VideoCard;
   videoPlace?: VideoPlace;
+  dualFrame?: DualFrame;
   sourceAspectRatio?: number | null;
   emphasisKeywords?: readonly EmphasisKeyword[];
   captionLetterSpacing?: unknown;

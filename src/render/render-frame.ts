@@ -285,7 +285,7 @@ export function createFrameRenderer(services: FrameServices) {
     onBody: JoinedSeconds,
   ): Promise<string | null> {
     const candidate = buildFrameCandidate(plan, scene, FRAME_SECONDS, options);
-    const { layers, titlePayload: title, brandOverlay, playRes, squareRoom } = plan;
+    const { layers, titlePayload: title, brandOverlay, playRes, squareRoom, sourceAspect } = plan;
     return services.writeAssSubtitles(
       tempDir,
       candidate,
@@ -296,6 +296,7 @@ export function createFrameRenderer(services: FrameServices) {
         // Counted already when the moment was chosen.
         captionOffsetSeconds: 0,
         ...(squareRoom && { squareRoom }),
+        ...(sourceAspect && { sourceAspectRatio: sourceAspect }),
         ...fontExtra,
         ...(layers && services.stillLayers?.frameAssExtras(layers, onBody)),
         ...(await sourceOptions.videoPlaceSourceOptions(payload, plan.videoPath)),

@@ -46,6 +46,12 @@ test('a bare payload gives the defaults, and no trace of what it does not use', 
   expect(nothing.musicRemovalWarning).toBe('music-removal-missing');
 });
 
+test('tells the shape of the source as the clip shows it, and nothing when it is unknown', async () => {
+  const sent = payload({ sourceCrop: { x: 0.25, y: 0, w: 0.5, h: 1 }, rotate: 90 });
+  expect((await plan(sent, {}, { placeSourceAspect: async () => 4 })).sourceAspect).toBe(0.5);
+  expect(await plan(sent)).not.toHaveProperty('sourceAspect');
+});
+
 const PREVIEW = { width: 270, height: 480 };
 test.each([
   [{}, undefined, 1080, 1920],

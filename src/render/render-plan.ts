@@ -13,9 +13,11 @@ import { getSpedUpDuration, normalizeShortsSpeed } from './playback-speed.ts';
 import { getCandidateSegments, limitSegmentsForPreview } from './render-cuts.ts';
 import {
   type BackgroundChecks,
+  croppedAspect,
   geometryFor,
   normalizeBackgroundImage,
   normalizeSegmentLayout,
+  rotatedAspect,
   squareRoomOn,
 } from './render-geometry.ts';
 import type { PayloadCandidate, RenderCut, RenderPayload, SegmentAngle } from './render-payload.ts';
@@ -29,6 +31,7 @@ import type { BrandOverlay, PlanSegment, PrecisionCutAdjustment, RenderPlan, Siz
 /** What the plan asks of others. A feature whose service is absent is off, and leaves no trace in the plan. */
 export interface RenderPlanServices {
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];
+  placeSourceAspect?: MediaProbe['placeSourceAspect'];
   ensureSilenceMap: SoundMeasures['ensureSilenceMap'];
   normalizeSegmentAngle?: (value: unknown) => SegmentAngle | null;
   /** Copies of a source with its music taken out or lowered; they are only looked up, never made. */
@@ -87,6 +90,8 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const candidate = (asRecord(payload.candidate) ?? {}) as PayloadCandidate;
     const sourceMediaInfo = await services.sourceMediaInfo(videoPath);
     const mediaDurationSeconds = sourceMediaInfo?.durationSeconds ?? null;
+    const storedAspect = await services.placeSourceAspect?.(videoPath);
+    const sourceAspect = rotatedAspect(croppedAspect(storedAspect, payload.sourceCrop), payload.rotate);
     const silenceTrimMode = normalizeSilenceTrimMode(payload.silenceTrimMode);
     const measuredSilenceMap = await services.ensureSilenceMap(videoPath, mediaDurationSeconds);
     const silenceMap = silenceTrimMode === 'off' ? [] : measuredSilenceMap;
@@ -127,6 +132,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       videoPath,
       candidate,
       sourceMediaInfo,
+      ...(sourceAspect && { sourceAspect }),
       silenceTrimMode,
       requestedSegments,
       segments,

@@ -188,6 +188,8 @@ export interface RenderPlan {
   videoPath: string;
   candidate: PayloadCandidate;
   sourceMediaInfo: MediaInfo | null;
+  /** Width over height of the source as the clip shows it, cropped and turned; only when known. */
+  sourceAspect?: number;
   silenceTrimMode: SilenceTrimMode;
   /** The cuts before doubles were removed. */
   requestedSegments: PlanSegment[];

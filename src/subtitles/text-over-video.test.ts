@@ -17,6 +17,11 @@ test('text counts as over the video when more than half of it is', () => {
     ['blur-background', {}, [1080, 1350], [600, 700], false],
     ['square-title', {}, [1080, 1350], [700, 700], false],
     ['square-title', {}, [1080, 1920], [900, 1000], false],
+    // The margins that 9:16 keeps for texts are gone under a high source, and under two pictures.
+    ['original-fit', wide, [1080, 1920], [700, 800], false],
+    ['original-fit', { sourceAspectRatio: 9 / 16 }, [1080, 1920], [200, 300], true],
+    ['original-fit', { sourceAspectRatio: 1 }, [1080, 1920], [200, 300], false],
+    ['square-title', { dualFrame: { split: 0.5 } }, [1080, 1920], [200, 300], true],
   ];
   for (const [layout, options, [x, y], [top, bottom], expected] of cases) {
     expect(padTextOverVideo(layout, options, { x, y }, [{ top, bottom }])).toBe(expected);

@@ -9,7 +9,7 @@ import {
   padVideoAcross,
   padVideoBand,
 } from '../render/geometry/aspects.ts';
-import type { Box } from '../render/geometry/crop-framing.ts';
+import { type Box, DEFAULT_SOURCE_ASPECT } from '../render/geometry/crop-framing.ts';
 import { cleanVideoPlace, placeApplies, placedBox } from '../render/video-place.ts';
 
 /** Pixels of the document's grid, from the top of the frame. */
@@ -25,7 +25,7 @@ export interface BrandRowBox extends TextBox {
 
 export type TextOverVideoOptions = Pick<
   CaptionRenderOptions,
-  'videoPlace' | 'videoCard' | 'placeAspect' | 'title' | 'sourceAspectRatio' | 'squareRoom'
+  'videoPlace' | 'videoCard' | 'dualFrame' | 'placeAspect' | 'title' | 'sourceAspectRatio' | 'squareRoom'
 > & {
   /** What a video card takes off the video on every side, on the document's grid. */
   cardInset?: number;
@@ -34,11 +34,14 @@ export type TextOverVideoOptions = Pick<
 const sourceAspectOf = ({ title, sourceAspectRatio }: TextOverVideoOptions) =>
   title?.sourceAspectRatio || sourceAspectRatio;
 
-/** The box of a freely placed video, in a layout that leaves a margin; null without one. */
+/** The box of a video that isn't where a layout with margins puts it; null when it is. */
 export function placedForText(layout: string, options: TextOverVideoOptions, playRes: PlayRes): Box | null {
-  const { videoPlace, videoCard, placeAspect, squareRoom } = options;
+  const { videoPlace, videoCard, dualFrame, placeAspect, squareRoom } = options;
+  if (!isPadLayout(layout)) return null;
+  // Two pictures one above the other leave nothing of the canvas.
+  if (dualFrame) return { x: 0, y: 0, w: playRes.x, h: playRes.y };
   const place = cleanVideoPlace(videoPlace);
-  if (!place || !isPadLayout(layout) || !placeApplies({ videoPlace, videoCard })) return null;
+  if (!place || !placeApplies({ videoPlace, videoCard })) return null;
   const frame = { width: playRes.x, height: playRes.y };
   return placedBox(layout, frame, place, {
     sourceAspect: placeAspect || sourceAspectOf(options),
@@ -55,6 +58,11 @@ function videoOptions(layout: string, options: TextOverVideoOptions, playRes: Pl
   };
 }
 
+/** From where to where the video reaches down the frame; null in a layout without margins. */
+export function videoBandOf(layout: string, options: TextOverVideoOptions, playRes: PlayRes): TextBox | null {
+  return padVideoBand(layout, playRes, videoOptions(layout, options, playRes));
+}
+
 /** Whether more than half of a stretch lies inside another. */
 const mostlyInside = (from: number, to: number, start: number, end: number) =>
   to > from && Math.min(to, end) - Math.max(from, start) > (to - from) / 2;
@@ -67,8 +75,9 @@ export function padTextOverVideo(
   boxes: readonly TextBox[],
 ): boolean {
   const video = videoOptions(layout, options, playRes);
-  // Frames of 9:16 and taller ones leave margins that hold their text.
-  if (!video.placed && playRes.y * 1080 >= 1920 * playRes.x) return false;
+  // Frames of 9:16 and taller ones leave margins that hold their text, unless the whole of a high source fills them.
+  const fills = layout === 'original-fit' && (video.sourceAspectRatio || DEFAULT_SOURCE_ASPECT) < 1.2;
+  if (!video.placed && !fills && playRes.y * 1080 >= 1920 * playRes.x) return false;
   const band = padVideoBand(layout, playRes, video);
   return band !== null && boxes.some(({ top, bottom }) => mostlyInside(top, bottom, band.top, band.bottom));
 }

@@ -68,7 +68,7 @@ export function normalizeOffsetPercent(value: unknown, limit = 20): number {
 
 /** Height of a caption line against its font size. */
 const CAPTION_LINE_HEIGHT = 1.25;
-const CAPTION_SAFE_BOTTOM = 80;
+export const CAPTION_SAFE_BOTTOM = 80;
 const CAPTION_SAFE_TOP = 120;
 
 /** The chosen middle of the caption block, 0 (bottom) to 100 (top); null keeps the layout's place. */

@@ -172,3 +172,17 @@ test('on a light canvas captions turn dark, unless they have a place or a box of
   // On a square frame the caption reaches over the video.
   expect(ink({}, { x: 1080, y: 1080 })).toBe(false);
 });
+
+test('captions under the video move down where it reaches lower, and titles know its shape', () => {
+  const marginV = (sourceAspectRatio: number, options: CaptionRenderOptions = {}) =>
+    build({ sourceAspectRatio, ...options }, [ONE], 'original-fit')
+      .styles.get('Default')
+      ?.split(',')
+      .at(-2);
+  expect([16 / 9, 4 / 3, 1, 9 / 16].map((aspect) => marginV(aspect))).toEqual(['430', '396', '210', '210']);
+  expect(marginV(4 / 3, { captionOffsetY: -2 })).toBe('440');
+  const title = fixed({ line1: '제목' });
+  const top = (sourceAspectRatio: number) =>
+    build({ sourceAspectRatio, ...title }, [], 'original-fit').events[0]?.match(/\d+(?=\)})/)?.[0];
+  expect([top(16 / 9), top(9 / 16)]).toEqual(['292', '176']);
+});

@@ -9,7 +9,6 @@ import { getCaptionEventMarginV } from '../../captions/caption-line-budget.ts';
 import { getCaptionEventOptions, shouldDrawCaptions } from '../../captions/caption-render-options.ts';
 import { canHighlight, hasHighlight } from '../../captions/emphasis-highlight.ts';
 import type { CaptionStyleOptions, DecorationLayer } from '../../captions/types.ts';
-import { padVideoBand } from '../../render/geometry/aspects.ts';
 import { looseNumber } from '../../shared/numbers.ts';
 import {
   getAssColor,
@@ -20,8 +19,13 @@ import {
 import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '../ass-text.ts';
 import { getCaptionStyleOptions } from '../caption-style.ts';
 import { keywordsOffBox } from '../light-ink.ts';
-import { padTextOverVideo } from '../text-over-video.ts';
-import { isBoxedCaption, normalizeCaptionPositionY, normalizeLetterSpacing } from '../text-style.ts';
+import { padTextOverVideo, videoBandOf } from '../text-over-video.ts';
+import {
+  CAPTION_SAFE_BOTTOM,
+  isBoxedCaption,
+  normalizeCaptionPositionY,
+  normalizeLetterSpacing,
+} from '../text-style.ts';
 import { canvasInk } from './canvas-ink.ts';
 import type { DocumentContext } from './context.ts';
 import { type CaptionScene, captionTextKeywords } from './word-shapes.ts';
@@ -55,13 +59,17 @@ function standsOnCanvas(style: CaptionStyleOptions, document: DocumentContext): 
   return !padTextOverVideo(layout, { ...options, cardInset }, playRes, [band]);
 }
 
-/** Under the video a single line stands highest. Where its letters are large it moves down, off the picture. */
-function belowVideo(style: CaptionStyleOptions, { layout, options, playRes }: DocumentContext): number {
-  const { marginV, fontSize, outline } = style;
+/** Captions just under the video move down, off the picture, when they are too large or the video too high. */
+function belowVideo(style: CaptionStyleOptions, document: DocumentContext): number {
+  const { layout, options, playRes, scale, cardInset } = document;
+  const { alignment, marginV, fontSize, outline } = style;
   const chosen = normalizeCaptionPositionY(options.captionPositionY) ?? options.captionOffsetY;
-  if (layout !== 'bottom-info' || chosen) return marginV;
-  const room = playRes.y - padVideoBand(layout, playRes)!.bottom;
-  return Math.min(marginV, Math.floor(room - outline - fontSize * (1 + CAPTION_LINE_PITCH)));
+  const video = videoBandOf(layout, { ...options, cardInset }, playRes);
+  if (!video || chosen || alignmentCell(alignment).row !== 'bottom') return marginV;
+  const highest = playRes.y - video.bottom - outline - fontSize * (1 + CAPTION_LINE_PITCH);
+  // Without room below it they stand on the picture anyway.
+  const lowest = scalePlayResPx(CAPTION_SAFE_BOTTOM, scale);
+  return highest < lowest ? marginV : Math.min(marginV, Math.floor(highest));
 }
 
 function alignedTo(side: unknown, alignment: number): number {

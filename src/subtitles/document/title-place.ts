@@ -7,7 +7,12 @@
 import { normalizeCaptionStyle, normalizeTextPositionPreset } from '../../captions/caption-chunks.ts';
 import { getCaptionAspectFontBoost, normalizeCaptionScale } from '../../captions/caption-line-budget.ts';
 import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
-import type { TitleLineMeasure, TitleLinesOn, TitleStyleOptions } from '../../captions/types.ts';
+import type {
+  CaptionRenderOptions,
+  TitleLineMeasure,
+  TitleLinesOn,
+  TitleStyleOptions,
+} from '../../captions/types.ts';
 import { heavierFontTags } from '../../media/shorts-font-presets.ts';
 import type { TextColumn } from '../../render/geometry/backgrounds.ts';
 import { TITLE_LINES, type TitleLine } from '../../shared/project-types.ts';
@@ -72,10 +77,12 @@ const BOTTOM_EDGE = 100;
  * The place of this preset was set for texts that hang from the bottom. From the top it would lie under the
  * captions, which this preset puts there; the other title at the bottom stands where this one was meant to.
  */
-function titleAsDrawn(title: TitleLike): TitleLike {
-  return title.positionPreset === 'title-bottom-caption-top'
-    ? { ...title, positionPreset: 'bottom-info' }
-    : title;
+function titleAsDrawn({ title, sourceAspectRatio }: CaptionRenderOptions): TitleLike {
+  return {
+    ...title,
+    ...(title?.positionPreset === 'title-bottom-caption-top' && { positionPreset: 'bottom-info' }),
+    sourceAspectRatio: title?.sourceAspectRatio ?? sourceAspectRatio,
+  };
 }
 
 const byLine = <Value>(read: (line: TitleLine) => Value): Record<TitleLine, Value> => ({
@@ -86,7 +93,7 @@ const byLine = <Value>(read: (line: TitleLine) => Value): Record<TitleLine, Valu
 
 function readTitle(document: DocumentContext): TitleContent {
   const { options, scale } = document;
-  const title = titleAsDrawn(options.title ?? {});
+  const title = titleAsDrawn(options);
   const texts = titleLineTexts(title);
   const colours = titleColours(title);
   const fonts = titleFonts(title, options.titleFontPreset ?? options.fontPreset);
