@@ -51,6 +51,14 @@ test('the page calls the core, plays a local video, and its window closes withou
   });
   expect(pushed).toEqual([expect.objectContaining({ kind: 'transcribe' })]);
 
+  // The page's errors reach the log, but a flood of them doesn't fill it.
+  const reports = await page.evaluate(() => {
+    const { report } = qxDesktop!.shorts.diag;
+    return Promise.all(Array.from({ length: 21 }, (_, at) => report({ message: `오류 ${at}` })));
+  });
+  expect(reports.filter(({ ok }) => !ok)).toEqual([{ ok: false, dropped: true }]);
+  expect(readFileSync(join(userDataDir, 'logs', 'app-0.log'), 'utf8')).toMatch(/Z \[renderer\] 오류 19\n$/);
+
   const opened = await page.evaluate(async () => {
     const { openPrivacy, openLink } = qxDesktop!.shorts;
     return [

@@ -19,6 +19,7 @@
  * checked before it is used. Channels that nobody has typed take and give `unknown`.
  */
 import type { AudioRequests } from '../audio/requests.ts';
+import type { DiagnosticRequests } from '../diagnostics/requests.ts';
 import type { ExportRequests } from '../exports/requests.ts';
 import type { Win } from '../platform/types.ts';
 import type { DownloadRequests } from '../projects/download-requests.ts';
@@ -31,6 +32,7 @@ import type { TranscribePushes, TranscribeRequests } from '../transcribe/request
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
 export type TypedRequests = ShellRequests &
+  DiagnosticRequests &
   TranscribeRequests &
   AudioRequests &
   ProjectRequests &

@@ -69,7 +69,8 @@ export function registerShellChannels(
 
   handle('qx:shorts:speed', (_, stage, fields) => {
     const known = PAGE_STAGES.find((each) => each === stage);
-    if (known) speed.writeSpeed(known, asRecord(fields) ?? {});
+    const told = asRecord(fields);
+    if (known && told) speed.writeSpeed(known, told);
   });
   handle('qx:shorts:get-runtime-info', () => services.runtimeInfo);
   handle('qx:shorts:check-ffmpeg', async () => {

@@ -1,3 +1,4 @@
+import { registerDiagnosticChannels } from '../../diagnostics/diagnostic-channels.ts';
 import { sweepTemporaryFiles } from '../../kit/atomic-file.ts';
 import { rendererVersion } from '../../render/renderer-version.ts';
 import type { Concern } from '../concerns.ts';
@@ -29,7 +30,9 @@ export function buildShell(core: Core): Concern {
     packaged: shell.isPackaged,
   };
   return {
-    register: (frame) =>
-      registerShellChannels(frame, { ...core, appDir: shell.appDir, runtimeInfo, onboarding, held }),
+    register(frame) {
+      registerShellChannels(frame, { ...core, appDir: shell.appDir, runtimeInfo, onboarding, held });
+      registerDiagnosticChannels(frame, () => slots.diagLog);
+    },
   };
 }
