@@ -179,7 +179,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
     secrets: createSecrets(() =>
       shell.hasSwitch('use-mock-keychain')
         ? fileKeyStore(join(shell.getPath('userData'), 'mock-keychain'))
-        : systemKeyStore(options.name),
+        : systemKeyStore(processShell.name()),
     ),
   });
 

@@ -13,6 +13,7 @@ import {
 import { createServer, type Server } from 'node:net';
 import { hostname, tmpdir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
+import { isProcessAlive } from '../kit/process-alive.ts';
 
 const LOCK = 'SingletonLock';
 const SOCKET = 'SingletonSocket';
@@ -137,13 +138,7 @@ function readLink(path: string): string | null {
 /** A holder on another machine, on a shared folder, can only be asked over its socket. */
 function isAlive(holder: string): boolean {
   const [, host, pid] = /^(.*)-(\d+)$/.exec(holder) ?? [];
-  if (host !== hostname()) return true;
-  try {
-    process.kill(Number(pid), 0);
-    return true;
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM';
-  }
+  return host !== hostname() || isProcessAlive(Number(pid));
 }
 
 function lockOnWindows(server: Server, userDataDir: string, argv: readonly string[]): boolean {

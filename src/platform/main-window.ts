@@ -205,7 +205,6 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     server: options.server,
     answer: options.answer,
     bridge: wanted.bridge,
-    icon: wanted.icon,
     args: wanted.pageArgs ?? [],
     isWindow: true,
     hear(message) {

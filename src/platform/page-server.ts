@@ -34,7 +34,6 @@ const TYPES: Record<string, string> = {
   '.jpeg': 'image/jpeg',
   '.webp': 'image/webp',
   '.gif': 'image/gif',
-  '.ico': 'image/x-icon',
   '.woff2': 'font/woff2',
   '.ttf': 'font/ttf',
   '.otf': 'font/otf',
@@ -47,8 +46,6 @@ const TYPES: Record<string, string> = {
 export interface Guest {
   /** Where its files come from instead of the application folder. */
   devOrigin?: string;
-  /** Shown for the window unless its page names another. */
-  icon?: string;
   /** Markup for the beginning of a document's head. The token opens this document's connections, each once. */
   head(token: string): string;
   connect(socket: WebSocket, lane: string, url: string): void;
@@ -118,12 +115,8 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     const url = request.url ?? '/';
     if (url.startsWith(MEDIA)) return answerMedia(request, response, url.slice(MEDIA.length));
     if (request.method !== 'GET' && request.method !== 'HEAD') return end(response, 405);
-    const { devOrigin, icon } = entry.guest;
-    const file = await (url === '/favicon.ico' && icon
-      ? openFile(icon, request)
-      : devOrigin
-        ? fetchFile(devOrigin + url, request)
-        : openFile(pathOf(url), request));
+    const { devOrigin } = entry.guest;
+    const file = await (devOrigin ? fetchFile(devOrigin + url, request) : openFile(pathOf(url), request));
     if (request.headers['sec-fetch-dest'] !== 'document' || !file.type.startsWith('text/html')) {
       response.writeHead(file.status, { 'Content-Type': file.type, ...file.headers });
       return file.body ? pipeline(file.body, response) : void response.end();

@@ -42,7 +42,6 @@ export interface PageOptions {
   /** Answers a request of the page, or throws. */
   answer(event: RequestEvent, channel: string, args: unknown[]): unknown;
   bridge?: string;
-  icon?: string;
   args: readonly string[];
   /** The visible window's page: it is guarded, and may come from a development server. */
   isWindow: boolean;
@@ -106,7 +105,6 @@ export function createPage(options: PageOptions): OwnPage {
 
   const guest: Guest & { token: string } = {
     token: '',
-    icon: options.icon,
     head(token) {
       guest.token = token;
       connection.begin();

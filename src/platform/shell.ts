@@ -24,7 +24,13 @@ export interface ShellOptions {
 export type ProcessShell = Omit<
   Shell,
   'createWindow' | 'setMenu' | 'popupMenu' | 'displays' | 'gpu' | 'windows'
-> & { events: ReturnType<typeof createEvents<ShellEvents>>; switches(): string[]; isQuitting(): boolean };
+> & {
+  events: ReturnType<typeof createEvents<ShellEvents>>;
+  /** As last set. */
+  name(): string;
+  switches(): string[];
+  isQuitting(): boolean;
+};
 
 export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow>): ProcessShell {
   const { appDir, env } = options;
@@ -74,6 +80,7 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
 
   const shell: ProcessShell = {
     events,
+    name: () => name,
     switches: () => [...switches].map(([key, value]) => `--${key}${value === undefined ? '' : `=${value}`}`),
     isPackaged,
     version: options.version,

@@ -108,7 +108,6 @@ export interface WindowOptions {
   minWidth?: number;
   minHeight?: number;
   title: string;
-  icon?: string;
   background?: string;
   /**
    * There is one visible window at a time. Without a display the call throws a `DesktopError`; when no browser is

@@ -7,6 +7,7 @@ import { createSaveDialog } from '../../exports/save-dialog.ts';
 import { createSavePlaces } from '../../exports/save-places.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
+import { isolatedSubdir } from '../isolated-run.ts';
 
 /** Finished films: where they go, and what is told of them. Needs what renders. */
 export function buildExports(core: Core): Concern {
@@ -18,8 +19,8 @@ export function buildExports(core: Core): Concern {
   const madeFiles = createMadeFiles();
   slots.madeFiles = madeFiles;
 
-  const isolatedVideos = args.userDataDir && join(args.userDataDir, 'Videos');
-  const videosDir = () => args.videosDir ?? (isolatedVideos || shell.getPath('videos'));
+  const videosDir = () =>
+    args.videosDir ?? isolatedSubdir(args.userDataDir, 'Videos') ?? shell.getPath('videos');
   const quickSave = createQuickSave({
     file: core.inUserData('last-export-dir.json'),
     defaultDir: () => (smokeOutputDir ? '' : join(videosDir(), productName)),
