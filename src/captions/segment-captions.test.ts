@@ -58,6 +58,7 @@ test('hidden and empty lines stay as silent speech and keep the cut from using i
     { startSeconds: 0, endSeconds: 5, text: '옛 문장' },
   ]);
   expect(hasCaptionLines({ segments: [silent] })).toBe(true);
+  expect(hasCaptionLines({ segments: [{ captions: [] }] })).toBe(true);
   expect(hasCaptionLines({ segments: [{}], captions: [] })).toBe(false);
 });
 

@@ -244,12 +244,12 @@ export function getSegmentsDuration(cuts: readonly Pick<CaptionedCut, 'durationS
 }
 
 /**
- * Whether the clip ever had caption lines, hidden and empty ones included. Only a clip without any gets its hook
- * as a caption.
+ * Whether the clip's captions are kept as lines. Only clips of older projects, which never had any, get their hook as
+ * a caption: where nobody speaks, the list is empty, and nobody wants to read the clip's name on the film.
  */
 export function hasCaptionLines(candidate: {
   segments?: readonly { captions?: readonly unknown[] }[];
   captions?: readonly unknown[];
 }): boolean {
-  return (candidate.segments ?? []).some((cut) => filled(cut.captions)) || filled(candidate.captions);
+  return (candidate.segments ?? []).some((cut) => cut.captions) || filled(candidate.captions);
 }

@@ -26,7 +26,8 @@ const line = (startSeconds: number, endSeconds: number, text: string, more: Part
 
 test('an event carries its text, its line and its cue', () => {
   const caption = line(1, 3, '안녕 {하늘}', { id: 'a', mergedCaptionIds: ['a', 'b'] });
-  const translationsById = { a: { language: 'en', text: 'Hello sky' } };
+  const english = (text: string) => ({ language: 'en', text });
+  const translationsById = { a: english('Hello'), b: english('sky'), c: english('not here') };
   const emphasisKeywords = [{ text: '하늘', color: 'white', style: 'highlight' }];
   const [event] = buildCaptionEvents({
     captions: [caption],

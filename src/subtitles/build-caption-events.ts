@@ -38,6 +38,7 @@ import type {
   KaraokeTiming,
   RenderCaption,
   TimeGap,
+  TranslationsById,
   WordTimeSource,
 } from '../captions/types.ts';
 import type { JoinedSeconds } from '../shared/clocks.ts';
@@ -123,7 +124,7 @@ export function buildCaptionEvents({
   const events = lines.flatMap((line, at) => {
     const window = windowOf(line, lines[at + 1]?.start ?? duration, duration, options);
     if (!window) return [];
-    const translation = line.id === null ? undefined : options.translationsById?.[line.id];
+    const translation = translationOf(line, options.translationsById);
     const ofLine = timeCues(line, window, layout, options).map(
       (cue): Held<CaptionEvent> => ({
         start: cue.start,
@@ -158,6 +159,15 @@ export function buildCaptionEvents({
     enabled: options.fillCaptionGaps,
     segmentBoundaries: options.segmentBoundaries,
   });
+}
+
+/** A caption that was drawn from two stored lines has the translations of both. */
+function translationOf(
+  { id, mergedCaptionIds }: Line,
+  translations: TranslationsById | null | undefined,
+): TranslationsById[string] | null {
+  const found = (mergedCaptionIds ?? [id]).flatMap((own) => translations?.[own ?? ''] ?? []);
+  return found[0] ? { ...found[0], text: found.map(({ text }) => text).join(' ') } : null;
 }
 
 /** A line's time on the clip; one in source seconds, from an older project, is only kept from being negative. */

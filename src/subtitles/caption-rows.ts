@@ -45,7 +45,7 @@ export function createCaptionRows(services: CaptionRowServices): ComputeCaptionR
       clipEnd: durationSeconds,
       layout: payload.layout,
       options: buildCaptionRenderOptions(payload, {
-        preserveCaptionCues: true,
+        preserveCaptionCues: payload.preserveCaptionCues === true,
         playRes: plan.playRes,
         cutBoundaries: buildSegmentBoundaries(plan.segments),
         // What fills the gaps is the film's alone: the user's lines keep their ends.

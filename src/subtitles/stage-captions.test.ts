@@ -90,3 +90,15 @@ test('rows tell when a caption is heard, and where its line holds it', async () 
   expect(rows).toMatchObject([{ startSeconds: 1, fromSeconds: 0, toSeconds: 4, tailSeconds: 0.4 }]);
   expect(await rowsOf(clip('', { speed: 2 }))).toEqual({ rows: [], playbackSpeed: 2, durationSeconds: 10 });
 });
+
+test('a short caption comes on the film when the rows say so', async () => {
+  const lines = [
+    { startSeconds: 2, endSeconds: 2.2, text: '네.' },
+    { startSeconds: 2.6, endSeconds: 4, text: '그래요' },
+  ];
+  const segments = [{ sourceStartSeconds: 10, sourceEndSeconds: 20, captions: lines }];
+  const payload = clip('', { candidate: { segments } });
+  const { textRects } = await createStageCaptions(services())(payload);
+  const { rows } = await createCaptionRows({ createShortsRenderPlan })(payload);
+  expect(rows.map((row) => row.startSeconds)).toEqual(textRects?.captions.map(({ start }) => start));
+});
