@@ -64,6 +64,8 @@ test('decoration survives the reset after an emphasised word; without decoration
   expect(decorateLayerText({ ...layer, tags: '\\blur4' }, '{\\fscx103\\blur0.35}글')).toBe(
     '{\\blur4}{\\fscx103\\blur4}글',
   );
+  const ring = { tags: '\\blur4\\bord3', outline: { width: 3, color: '&HFFFFFF&' } };
+  expect(decorateLayerText(ring, '{\\blur0.35}글')).toBe('{\\blur4\\bord3}{\\blur0.35}글');
   const [only, ...more] = decorationLayers(build(undefined, 'no list'));
   expect(more).toEqual([]);
   expect(decorateLayerText(only!, text)).toBe(text);

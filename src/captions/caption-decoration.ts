@@ -108,10 +108,11 @@ export function reapplyLayerTags(text: string, tags: string): string {
 /** What every caption's edges are softened by. */
 export const CAPTION_BASE_BLUR = '\\blur0.35';
 
-export function decorateLayerText({ tags }: DecorationLayer, text: string): string {
+export function decorateLayerText({ tags, outline }: DecorationLayer, text: string): string {
   const decorated = (tags && `{${tags}}`) + reapplyLayerTags(text, tags);
-  // The caption's own blur comes later in the text and would leave a soft shadow hard.
-  const [blur] = /\\blur[\d.]+/.exec(tags) ?? [];
+  // The caption's own blur comes later in the text and would leave a soft shadow hard. A ring has to stay sharp: blurred,
+  // it spreads over the rings around it.
+  const [blur] = (outline === null && /\\blur[\d.]+/.exec(tags)) || [];
   return blur ? decorated.replaceAll(CAPTION_BASE_BLUR, blur) : decorated;
 }
 
