@@ -14,7 +14,7 @@ import {
   symlinkSync,
 } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { readFontFileNames } from './user-fonts.ts';
+import { listUserFonts, readFontFileNames } from './user-fonts.ts';
 
 const MERGED_FONTS_DIRS_KEPT = 3;
 
@@ -31,16 +31,26 @@ export function createFontFolders({ builtInDir, userDir, tempRoot }: FontFolderS
     const dir = builtInDir();
     return existsSync(dir) ? dir : null;
   };
+  /** What libass is given; null when there is no font at all. */
+  const getRenderFontsDir = () => {
+    const bundledDir = getShortsFontsDir();
+    try {
+      return buildMergedFontsDir({ bundledDir, userDir: userDir(), tempRoot: tempRoot() });
+    } catch {
+      return bundledDir;
+    }
+  };
+  let known: { dir: string | null; families: string[] } = { dir: null, families: [] };
   return {
     getShortsFontsDir,
-    /** What libass is given; null when there is no font at all. */
-    getRenderFontsDir: () => {
-      const bundledDir = getShortsFontsDir();
-      try {
-        return buildMergedFontsDir({ bundledDir, userDir: userDir(), tempRoot: tempRoot() });
-      } catch {
-        return bundledDir;
+    getRenderFontsDir,
+    /** Other fonts lie in another folder, so each one is read once: that takes as long as drawing some texts. */
+    getRenderFontFamilies: () => {
+      const dir = getRenderFontsDir();
+      if (dir !== known.dir) {
+        known = { dir, families: listUserFonts({ dir }).flatMap(({ family }) => family ?? []) };
       }
+      return known.families;
     },
   };
 }

@@ -141,6 +141,7 @@ test('the renderer gets one folder with all fonts, and old ones go', async () =>
   expect(folders.getRenderFontsDir()).toBeNull();
   await addUserFont({ dir: builtIn, sourcePath: JUA });
   expect(folders.getRenderFontsDir()).toBe(builtIn);
+  expect(folders.getRenderFontFamilies()).toEqual(['Jua']);
 
   mkdirSync(dir);
   const seen = new Set<string | null>();
@@ -152,8 +153,5 @@ test('the renderer gets one folder with all fonts, and old ones go', async () =>
   expect(seen.size).toBe(4);
   expect(seen).toContain(merged);
   expect(readdirSync(tempRoot)).toHaveLength(3);
-  expect(listUserFonts({ dir: merged }).map(({ family }) => family)).toEqual([
-    'Jua',
-    ...Array(4).fill('Do Hyeon'),
-  ]);
+  expect(folders.getRenderFontFamilies()).toEqual(['Jua', ...Array(4).fill('Do Hyeon')]);
 });

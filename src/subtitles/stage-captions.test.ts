@@ -25,7 +25,7 @@ const services = (): StageServices => ({
   createShortsRenderPlan,
   writeAssSubtitles: createAssWriter({ fonts: { metricsOf: () => null, advancesOf: () => null } }),
   sourceOptions: { videoPlaceSourceOptions: async () => ({}) },
-  textWidth: () => null,
+  stageTextWidthOf: () => () => null,
 });
 const clip = (text: string, more: Partial<RenderPayload> = {}): RenderPayload => ({
   videoPath: '/talk.mp4',

@@ -70,8 +70,8 @@ export interface StageServices {
   createShortsTempDir(): Promise<string>;
   dropRenderTempDir(dir: string): Promise<unknown>;
   sourceOptions: Pick<SourceOptions, 'videoPlaceSourceOptions'>;
-  /** Null for a font that can't be measured. */
-  textWidth: MeasureText;
+  /** A measure for one answer: the folder of fonts is looked through once. */
+  stageTextWidthOf(): MeasureText;
   resolveCaptionFontOverride?: FileRenderServices['resolveCaptionFontOverride'];
   brandMark?: Pick<BrandMarkDrawing, 'brandMarkLayout'>;
   isBrandMarkPathAllowed?: (path: string) => boolean;
@@ -141,7 +141,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
     return { url: createMediaProtocolUrl(brandOverlay.markPath), places };
   }
 
-  function stageLayerRects({ layers, playRes }: RenderPlan, payload: RenderPayload) {
+  function stageLayerRects({ layers, playRes }: RenderPlan, payload: RenderPayload, widthOf: MeasureText) {
     const rects: Record<string, StageLayerRect> = {};
     for (const layer of layers ?? []) {
       if (layer.kind !== 'text' || !layer.id || !services.stageLayers) continue;
@@ -149,7 +149,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       const { family } = getShortsFontConfig(preset);
       rects[layer.id] = services.stageLayers.textLayerRect(layer, {
         playRes,
-        widthOf: (text, size) => services.textWidth(family, text, size),
+        widthOf: (text, size) => widthOf(family, text, size),
       });
     }
     return rects;
@@ -167,6 +167,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       }),
       ...(await services.sourceOptions.videoPlaceSourceOptions(payload, plan.videoPath)),
     });
+    const widthOf = services.stageTextWidthOf();
     const { isBrandMarkPathAllowed = () => false } = services;
     const layerUrls = stageLayerUrls(plan.layers, isBrandMarkPathAllowed, createMediaProtocolUrl);
     return {
@@ -179,8 +180,8 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       requested: requestedOf(payload),
       brandMark: stageBrandMark(plan),
       ...(Object.keys(layerUrls).length > 0 && { layerUrls }),
-      layerRects: stageLayerRects(plan, payload),
-      textRects: assText === null ? null : stageTextRects(assText, { widthOf: services.textWidth }),
+      layerRects: stageLayerRects(plan, payload, widthOf),
+      textRects: assText === null ? null : stageTextRects(assText, { widthOf }),
       warnings: [...warnings],
     };
   };

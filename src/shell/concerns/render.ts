@@ -4,7 +4,6 @@ import { measuredFontsIn } from '../../captions/caption-font-metrics.ts';
 import { createSaveDialog } from '../../exports/save-dialog.ts';
 import { createFontFolders } from '../../media/font-folders.ts';
 import { getSfxFilePath } from '../../media/sfx-catalog.ts';
-import { listUserFonts } from '../../media/user-fonts.ts';
 import type { Win } from '../../platform/types.ts';
 import { registerRenderChannels } from '../../render/render-channels.ts';
 import { createFileRender, type RenderShortPayloadToFile } from '../../render/render-file.ts';
@@ -27,7 +26,7 @@ export interface Renderer extends FrameServices {
 /** One plan, one graph and one subtitle document for films, stills, the stage and the exports. */
 function createRenderer(core: Core): Renderer {
   const { shell, folders, heavyMedia, mediaProbe: probe, soundMeasures, resolveMediaBinary } = core;
-  const { getRenderFontsDir } = createFontFolders({
+  const { getRenderFontsDir, getRenderFontFamilies } = createFontFolders({
     builtInDir: folders.getBuiltInFontsDir,
     userDir: folders.getUserFontsDir,
     tempRoot: folders.shortsTempRoot,
@@ -41,9 +40,8 @@ function createRenderer(core: Core): Renderer {
 
   /** The user may add a font at any time. */
   const writeAssSubtitles: WriteAssSubtitles = (...document) => {
-    const fontsDir = getRenderFontsDir();
-    const fontFamilies = () => listUserFonts({ dir: fontsDir }).flatMap(({ family }) => family ?? []);
-    return createAssWriter({ fonts: measuredFontsIn(fontsDir), fontFamilies })(...document);
+    const fonts = measuredFontsIn(getRenderFontsDir());
+    return createAssWriter({ fonts, fontFamilies: getRenderFontFamilies })(...document);
   };
 
   const services = {

@@ -18,7 +18,10 @@ function createStage(core: Core): StageChannelServices {
     computeStageCaptions: createStageCaptions({
       ...renderer,
       sourceOptions: createSourceOptions(core.mediaProbe),
-      textWidth: (family, text, size) => textWidthMeasurer(getRenderFontsDir(), family)?.(text, size) ?? null,
+      stageTextWidthOf() {
+        const fontsDir = getRenderFontsDir();
+        return (family, text, size) => textWidthMeasurer(fontsDir, family)?.(text, size) ?? null;
+      },
     }),
     computeCaptionRows: createCaptionRows(renderer),
     computeStageBackdrop: createStageBackdrop(renderer.frames.renderShortPayloadToFrame),
