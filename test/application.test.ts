@@ -158,6 +158,20 @@ test('while the earlier application runs, a notice says so and nothing is writte
   expect(readdirSync(base)).toEqual(['tessaline-desktop']);
 });
 
+test('a start that leads nowhere tells the reason in one line', async () => {
+  const taken = join(newFolder('taken'), 'file');
+  writeFileSync(taken, '');
+  const starts = [
+    spawnCore({ userDataDir: join(taken, 'data') }),
+    spawnCore({ env: { QX_DESKTOP_BROWSER: '/gone' } }),
+  ];
+  expect(await Promise.all(starts.map(({ ended }) => ended))).toEqual([1, 1]);
+  expect(starts.map(({ output }) => output())).toEqual([
+    expect.stringMatching(/^The application's data can't be written\. \(ENOTDIR.*\)\n$/),
+    'No Chromium, Chrome or Edge was found.\n',
+  ]);
+});
+
 afterAll(() => {
   // The quickest start tells what the application needs, as far as others leave it the machine.
   const crowd = Math.max(1, loadavg()[0]! / availableParallelism());

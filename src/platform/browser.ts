@@ -7,7 +7,12 @@ const START_MS = 30_000;
 const PROFILE_MS = 5000;
 
 /** Nothing of the browser's own life may show in an application's window. */
-const QUIET = ['--no-default-browser-check', '--hide-crash-restore-bubble', '--disable-pinch'];
+const QUIET = [
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--noerrdialogs',
+  '--disable-pinch',
+];
 
 export interface BrowserOptions {
   executablePath: string;

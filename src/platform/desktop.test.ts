@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as pause } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -138,7 +139,7 @@ test('a page talks with the core, plays local media, and says its last words', a
   });
   expect(talk).toEqual({
     first: true,
-    frame: { frameUrl: `file://${APP}/ui/index.html`, own: true },
+    frame: { frameUrl: pathToFileURL(join(APP, 'ui', 'index.html')).href, own: true },
     kinds: ['none', null, { 글: '가' }, [1, 2, 255]],
     counts: [0, 1, 2],
     order: ['small', '40000000'],

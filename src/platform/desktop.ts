@@ -66,7 +66,9 @@ export function createDesktop(options: DesktopOptions): Desktop {
 
   const server = () => {
     pageServer ??= (async () => {
-      await mkdir(profileDir(), { recursive: true });
+      await mkdir(profileDir(), { recursive: true }).catch((error) => {
+        throw new DesktopError('no-place', error);
+      });
       return startPageServer({
         appDir,
         portsFile: join(profileDir(), 'page-ports'),

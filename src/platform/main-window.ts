@@ -235,7 +235,10 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     isUp = true;
   });
   started.then(
-    () => placement.look().then(() => events.emit('show')),
+    async () => {
+      await (wanted.x === undefined ? placement.centre() : placement.look());
+      events.emit('show');
+    },
     () => {
       finish();
       markEnded();

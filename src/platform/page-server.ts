@@ -92,12 +92,13 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
             done();
           });
         });
-        // A port that is only busy today keeps its place before this one.
-        if (fresh.includes(port)) await replaceFile(portsFile, [...known, port].join(' '));
-        return;
       } catch {
         // Another program has it now.
+        continue;
       }
+      // A port that is only busy today keeps its place before this one. A full disk costs the memory of it.
+      if (fresh.includes(port)) await replaceFile(portsFile, [...known, port].join(' ')).catch(() => {});
+      return;
     }
     throw new Error('No port is free');
   }

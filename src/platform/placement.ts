@@ -99,8 +99,19 @@ export function createPlacement({ tab, wanted, events, screens }: PlacementOptio
     }, SETTLED_MS);
   }
 
+  /** Browsers put a window without a place of its own into a corner. */
+  const centre = () =>
+    act(async (tab) => {
+      await look(tab);
+      const area = screens.matching(bounds);
+      const x = area.x + Math.max(0, area.width - bounds.width) / 2;
+      const y = area.y + Math.max(0, area.height - bounds.height) / 2;
+      if (state === 'normal') await place(tab, { ...bounds, x, y });
+    });
+
   return {
     look: () => act(look),
+    centre,
     lookSoon,
     enter,
     end(): void {

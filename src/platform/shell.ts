@@ -1,5 +1,6 @@
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { DesktopError } from './desktop-error.ts';
 import { createEvents } from './events.ts';
 import { takeInstanceLock } from './instance-lock.ts';
 import type { OwnWindow } from './main-window.ts';
@@ -98,12 +99,17 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
     // Windows groups a browser's windows by the browser's own id.
     setAppUserModelId: () => {},
     getPath,
-    takeInstanceLock: () =>
-      takeInstanceLock({
-        userDataDir: getPath('userData'),
-        argv: options.argv,
-        onSecondInstance: (argv) => events.emit('second-instance', argv),
-      }),
+    takeInstanceLock() {
+      try {
+        return takeInstanceLock({
+          userDataDir: getPath('userData'),
+          argv: options.argv,
+          onSecondInstance: (argv) => events.emit('second-instance', argv),
+        });
+      } catch (error) {
+        throw new DesktopError('no-place', error);
+      }
+    },
     quit() {
       if (isQuitting) return;
       isQuitting = true;

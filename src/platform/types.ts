@@ -52,7 +52,7 @@ export interface Shell {
   getPath(name: PathName): string;
   /**
    * Answers at once; the lock lies in the user-data folder that is valid now. When it is held elsewhere, the holder
-   * has this process's arguments by the time of the answer.
+   * has this process's arguments by the time of the answer. Throws a `DesktopError` where nothing can be written.
    */
   takeInstanceLock(): boolean;
   quit(): void;

@@ -6,7 +6,7 @@ import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
 import { createCore } from './core.ts';
 import { resolveFlavor } from './flavor.ts';
 import { applyIsolatedSwitches } from './isolated-run.ts';
-import { startWithoutWindow } from './no-window.ts';
+import { failToStart, startWithoutWindow } from './no-window.ts';
 import { openApplication } from './open-application.ts';
 import { loadRuntimeConfig } from './runtime-config.ts';
 import { headlessModeOf, readStartArgs, type StartSource } from './start-args.ts';
@@ -43,18 +43,31 @@ export function startCore(desktop: Desktop, source: StartSource): void {
   sweepClosingDirs(shell.getPath('temp'), brand.productName);
 
   const core = createCore({ desktop, brand, config, args, startup, env });
+  const isHeadless = headlessModeOf(args) !== null;
+  /** Whoever waits for a file must not take a run without one for a success. */
+  const refuse = (reason: string) => {
+    console.error(`${reason} Nothing was made.`);
+    shell.exit(1);
+  };
   if (!startup.start) {
+    if (isHeadless) {
+      refuse('The data of an earlier version could not be moved here.');
+      return;
+    }
     const logsDir = process.platform === 'darwin' && !args.userDataDir ? shell.getPath('logs') : '';
     startQuitRun({ shell, os, brand, startup, logsDir, openExternal: core.openExternal });
     return;
   }
 
   if (process.platform === 'win32') shell.setAppUserModelId(brand.appId);
-  if (!shell.takeInstanceLock()) {
-    if (headlessModeOf(args)) {
-      console.error('The application is open already and keeps its data to itself. Nothing was made.');
-      shell.exit(1);
-    } else shell.quit();
+  try {
+    if (!shell.takeInstanceLock()) {
+      if (isHeadless) refuse('The application is open already and keeps its data to itself.');
+      else shell.quit();
+      return;
+    }
+  } catch (error) {
+    failToStart(shell, error);
     return;
   }
   shell.on('second-instance', () => core.mainWindow.show());

@@ -68,7 +68,8 @@ export function startQuitRun({ shell, os, brand, startup, logsDir, openExternal 
       fullscreenable: false,
       menuBar: false,
     });
-    win.on('closed', () => quitAfterNotice(''));
+    // Later, so that a window which never opened can give its reason.
+    win.on('closed', () => setImmediate(quitAfterNotice, ''));
     win.page.on('navigate', (url, event) => {
       event.preventDefault();
       const action = userDataQuitAction(url);
