@@ -4,7 +4,6 @@
  */
 import { alignmentCell } from '../captions/caption-decoration.ts';
 import type { PlayRes } from '../captions/types.ts';
-import type { Layout } from '../shared/project-types.ts';
 import { asRecord } from '../shared/record.ts';
 import { TITLE_STYLE_NAMES } from './title-events.ts';
 
@@ -238,15 +237,6 @@ export function stageTextRects(
       })),
   };
 }
-
-/** Cuts of one clip may differ in layout, so the brand mark gets a place for each of these. */
-export const STAGE_MARK_LAYOUTS = [
-  'blur-background',
-  'original-fit',
-  'square-title',
-  'top-gradient',
-  'bottom-info',
-] as const satisfies readonly Layout[];
 
 /** Media addresses of the pictures that layers bring along and that the page doesn't list, by path. */
 export function stageLayerUrls(

@@ -3,7 +3,7 @@ import type { TitleStyleOptions } from '../captions/types.ts';
 import { normalizeTitleDecor } from './text-decor.ts';
 import {
   applyTitleLineSpacing,
-  getCaptionPositionOverride,
+  getCaptionAnchor,
   getTitleSizeScale,
   isWideTitlePlayRes,
   normalizeCaptionBackground,
@@ -83,7 +83,7 @@ test('numbers of the look fields are read, rounded and held in range', () => {
 
 test('a caption is pinned where libass would put it', () => {
   const style = { alignment: 2, marginL: 88, marginR: 88 };
-  expect(getCaptionPositionOverride(style, 158)).toBe('{\\an2\\pos(540,1762)}');
+  expect(getCaptionAnchor(style, 158)).toEqual({ alignment: 2, x: 540, y: 1762 });
 });
 
 test('a third title line needs another one, and older names of the lines still count', () => {

@@ -6,7 +6,7 @@
 
 import { normalizeCaptionStyle, normalizeTextPositionPreset } from '../captions/caption-chunks.ts';
 import { alignmentCell, captionAnchor } from '../captions/caption-decoration.ts';
-import { type LinePosition, positionTag } from '../captions/caption-line-split.ts';
+import type { LinePosition } from '../captions/caption-line-split.ts';
 import type {
   CaptionStyleOptions,
   PlayRes,
@@ -107,15 +107,6 @@ export function getCaptionAnchor(
       playResY: playRes?.y || 1920,
     }),
   };
-}
-
-/** Pins a caption to its anchor, so that libass doesn't stack the copies under it like other lines. */
-export function getCaptionPositionOverride(
-  style: CaptionPlace,
-  eventMarginV: number,
-  playRes?: PlayRes,
-): string {
-  return positionTag(getCaptionAnchor(style, eventMarginV, playRes));
 }
 
 /** Puts the middle of a two-line caption at the chosen height. A bar stays at the bottom. */
