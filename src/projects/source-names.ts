@@ -2,9 +2,7 @@
  * Names in the source library, and how a text mentions them. A copy is called "<sha256>-<size><extension>" after the
  * video that was taken in; beside it lie files of other kinds, which are never listed and never cleaned.
  */
-
-/** Without the dot. */
-export const VIDEO_EXTENSIONS: readonly string[] = ['mp4', 'mov', 'm4v', 'webm', 'mkv', 'avi'];
+import { extensionOf, VIDEO_EXTENSIONS } from '../shared/limits.ts';
 
 /** Facts that were measured once and stand beside a copy, under its whole name and one of these. */
 export const SIDE_FILE_SUFFIXES = ['.silence.json', '.levels.json'] as const;
@@ -22,11 +20,6 @@ const DIGEST_CHARS = 64;
 
 export const isCopyName = (name: string): boolean => COPY_NAME.test(name);
 export const isSideCopyName = (name: string): boolean => SIDE_COPY_NAME.test(name);
-
-/** The extension in lower case without its dot; empty when there is none. */
-export function extensionOf(path: string): string {
-  return /[^/\\]\.([^./\\]*)$/.exec(path)?.[1]?.toLowerCase() ?? '';
-}
 
 /** The last part of a path that may come from any system. */
 export function lastNameOf(path: unknown): string {

@@ -3,11 +3,11 @@ import { ProcessFailure } from '../kit/run-process.ts';
 import { mp4AtomOrderOf, mp4MissingShareOf } from '../media/mp4-boxes.ts';
 import type { MediaProbe } from '../render/media-probe.ts';
 import type { MediaInfo } from '../render/types.ts';
-import { extensionOf, VIDEO_EXTENSIONS } from './source-names.ts';
+import { assertVideoExtension, UNSUPPORTED_VIDEO } from '../shared/limits.ts';
 
 /** Why a video can't be taken in, as the user reads it: one sentence each. */
 export const VIDEO_FAULTS = {
-  unsupported: '지원하는 영상 파일을 선택해 주세요.',
+  unsupported: UNSUPPORTED_VIDEO,
   missing: '파일이 그 자리에 없어서 가져오지 못했어요.',
   forbidden: '이 파일을 열 권한이 없어서 가져오지 못했어요.',
   writing: '다른 프로그램이 아직 저장하고 있는 영상이라, 다 끝난 뒤에 다시 넣어 주세요.',
@@ -38,12 +38,6 @@ const PROBE_TIMEOUT_MS = 30_000;
 export function inPlainWords(error: unknown): unknown {
   const fault = SYSTEM_FAULTS[(error as NodeJS.ErrnoException | null)?.code ?? ''];
   return fault ? new Error(fault, { cause: error }) : error;
-}
-
-/** A file without an extension may be a video. */
-export function assertVideoExtension(videoPath: string): void {
-  const extension = extensionOf(videoPath);
-  if (extension && !VIDEO_EXTENSIONS.includes(extension)) throw new Error(VIDEO_FAULTS.unsupported);
 }
 
 /**

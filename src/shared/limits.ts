@@ -10,11 +10,13 @@ export function extensionOf(path: string): string {
 /** Source videos that the file picker and the drop target take. */
 export const VIDEO_EXTENSIONS: readonly string[] = ['mp4', 'mov', 'm4v', 'webm', 'mkv', 'avi'];
 
+export const UNSUPPORTED_VIDEO = '지원하는 영상 파일을 선택해 주세요.';
+
 /** A path without any extension passes: what it holds is found out when it is opened. */
 export function assertVideoExtension(videoPath: string): void {
   const extension = extensionOf(videoPath);
   if (extension && !VIDEO_EXTENSIONS.includes(extension)) {
-    throw new Error('지원하는 영상 파일을 선택해 주세요.');
+    throw new Error(UNSUPPORTED_VIDEO);
   }
 }
 
