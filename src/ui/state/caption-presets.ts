@@ -54,7 +54,7 @@ const PRESETS = {
     animation: 'bounce',
     color: 'orange',
     font: 'black-han',
-    outlines: [{ color: 'ink', width: 9 }],
+    outlines: [{ color: 'ink', width: 8 }],
     tint: true,
   },
   'preset-box-line': { style: 'outline', animation: 'box-line', color: 'yellow', text: 'ink' },

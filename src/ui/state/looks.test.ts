@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { buildCaptionDecorationTags } from '../../captions/caption-decoration.ts';
 import { FONT_PRESET_ORDER } from '../../media/shorts-font-presets.ts';
 import type { Clip, Design } from '../../shared/project-types.ts';
 import { applyTemplate, BUILT_IN_TEMPLATES } from '../../shared/templates.ts';
 import { edited, sampleProject } from '../../shared/testing/sample-project.ts';
 import { designHasFlaggedFont, guideFixes, guideSummary, qualityGuideOf } from './caption-guide.ts';
-import { CAPTION_PRESETS } from './caption-presets.ts';
+import { CAPTION_PRESETS, captionPresetPatch } from './caption-presets.ts';
 import { cutBounds, everywhereCommands } from './cut-bounds.ts';
 import { CAPTION_COLOR_SAMPLES } from './look-colours.ts';
 import { readTitleSize, TITLE_LOOKS, titleLookOf } from './title-looks.ts';
@@ -25,6 +26,18 @@ test('every look has the picture by which it is chosen', () => {
     ...FONT_PRESET_ORDER.map((id) => `fonts/${id}.webp`),
   ];
   expect(files.filter((file) => !existsSync(`src/ui/public/looks/${file}`))).toEqual([]);
+});
+
+test('the film draws every ring and shadow that a look asks for', () => {
+  const looks: [id: string, look: Design][] = [
+    ...CAPTION_PRESETS.map((preset) => [preset.id, captionPresetPatch(preset)] as [string, Design]),
+    ...BUILT_IN_TEMPLATES.map(({ id, design }) => [id, design] as [string, Design]),
+  ];
+  for (const [id, { captionOutlines: outlines = [], captionShadow: shadow }] of looks) {
+    const drawn = buildCaptionDecorationTags({ outlines, shadow, getAssColor: String });
+    expect(drawn.outerLayers.length + (drawn.innerOutline ? 1 : 0), id).toBe(outlines.length);
+    expect(drawn.prefixTags.includes('xshad'), id).toBe(shadow !== undefined);
+  }
 });
 
 test('a title look is known again in every size, until something else of it changes', () => {
