@@ -143,6 +143,10 @@ test('scenes keep their layers and narration when a cold open comes, is swapped 
     layers: [{ from: 2, to: 4 }, { to: 11 }],
     narration: { from: 1.5 },
   });
+  // The cut that is first already takes nothing along.
+  const alone = edited(dressed, { type: 'remove-segment', clipId: 'clip', segmentId: 'b' });
+  const opened = applyCommand(alone, { type: 'set-cold-open', ...at });
+  expect(clipOf(opened).design.layers).toBe(clipOf(alone).design.layers);
 });
 
 test('a line that was moved by hand keeps its id, also when its cut gets another line for the same words', () => {

@@ -132,14 +132,16 @@ export const cutReducers: Reducers<CutCommand> = {
   /** Layers and narration stay on their scenes, which move by the difference between new and old opening. */
   'set-cold-open': (project, { clipId, segmentId, teaser }) =>
     changeClip(project, clipId, (clip) => {
-      const chosen = clip.segments.find((segment) => segment.id === segmentId);
-      if (!chosen || (chosen.coldOpen && chosen === clip.segments[0])) return null;
+      const place = clip.segments.findIndex((segment) => segment.id === segmentId);
+      const chosen = clip.segments[place];
+      if (!chosen) return null;
       const { teaser: _, ...rest } = chosen;
       const opening: Segment = { ...rest, coldOpen: true, ...(teaser && { teaser }) };
       const others = clip.segments.filter((segment) => segment !== chosen && !segment.coldOpen);
       const opened = { ...clip, segments: [opening, ...others] };
       // A cut that stood at the end came in for this; its length is what the scenes behind it move by.
-      const cameIn = chosen === clip.segments.at(-1) ? cutLength(chosen, clipSpeed(clip)) : 0;
+      const isLast = place > 0 && place === clip.segments.length - 1;
+      const cameIn = isLast ? cutLength(chosen, clipSpeed(clip)) : 0;
       const removed = joinedLength(clip) - joinedLength(opened);
       return shiftForLength(opened, joinedLength(opened) - cameIn + removed);
     }),

@@ -62,9 +62,10 @@ export const designReducers: Reducers<DesignCommand> = {
   'set-design': (project, { clipId, design }) =>
     changeClip(project, clipId, (clip) => {
       const changed = { ...clip, design: mergeFields(clip.design, design, designFields) };
-      const speed = design?.speed;
       // A new speed of the clip is meant for all of it.
-      if (!design || !('speed' in design) || (speed && designFields.speed(speed) === null)) return changed;
+      const speed = design?.speed ?? null;
+      if (!design || !('speed' in design) || (speed !== null && designFields.speed(speed) === null))
+        return changed;
       const segments = clip.segments.map((segment) => {
         const { speed, ...rest } = segment;
         return speed === undefined ? segment : rest;
