@@ -1,6 +1,7 @@
 // From a proposed clip to the edits that make it: its pieces become cuts that begin and end where speech does.
 import type { SourceSeconds } from '../../shared/clocks.ts';
 import type { EditCommand } from '../../shared/edit-commands.ts';
+import { lettersOf } from '../../shared/letters.ts';
 import { cleanPick } from '../../shared/project-normalize.ts';
 import {
   CAPTION_PALETTE_COLORS,
@@ -25,8 +26,6 @@ const MAX_WIDENINGS = 50;
 const TOUCH_SECONDS = 0.05;
 const TRANSITION: { kind: CutTransition; length: TransitionLength } = { kind: 'dissolve', length: 'short' };
 const MAX_HOOK_LINE_CHARS = 24;
-
-const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
 
 // ── Cuts that begin and end with speech ─────────────────────────────────────────────────────────────────
 

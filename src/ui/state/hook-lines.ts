@@ -1,4 +1,5 @@
 // Lines that make somebody stay: what echoes the clip's promise, asks, counts, exclaims or uses strong words.
+import { lettersOf } from '../../shared/letters.ts';
 import { STRONG_WORDS } from './speech-words.ts';
 
 /** The heaviest reason names the line; between equal ones the earlier. */
@@ -15,8 +16,6 @@ const INTERJECTION = /^(?:우?와|헐|대박|세상에|맙소사|wow|oh)(?=[\s,!
 
 const SHORTEST_ALIKE = 4;
 const ALIKE_SHARE = 0.6;
-
-const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');
 
 function pairsOf(letters: string): Set<string> {
   return new Set(Array.from({ length: letters.length - 1 }, (_, at) => letters.slice(at, at + 2)));

@@ -1,7 +1,7 @@
 // What a drag on the timeline does: the edge of a cut or of the whole clip follows the pointer, catches on what is near,
 // and says why it stops.
-import type { PlayedSeconds, SourceSeconds } from '../../shared/clocks.ts';
-import { cutRate, cutSpans, type KeptSpan, spanLength } from '../../shared/cut-times.ts';
+import { joinedFromPlayed, type PlayedSeconds, type SourceSeconds } from '../../shared/clocks.ts';
+import { cutSpans, type KeptSpan, spanLength } from '../../shared/cut-times.ts';
 import type { CommandOf } from '../../shared/edit-commands.ts';
 import { SNAP_MERGE_SECONDS } from '../../shared/editor-limits.ts';
 import { same } from '../../shared/fields.ts';
@@ -196,11 +196,6 @@ export function trimBounds(
   return { min: Math.max(0, ...before), max: Math.min(length, ...after) };
 }
 
-/** In the output view a pointer that moves one second over the timeline moves the edge by this many of the source. */
-export function trimRate(clip: Clip, cut: Segment, view: TimelineView): number {
-  return view === 'output' ? cutRate(cut, clipSpeed(clip)) : 1;
-}
-
 export const trimKey = (clipId: string, segmentId: string) => `trim-segment:${clipId}:${segmentId}`;
 
 /** The edit of one pointer move, sent under `trimKey`. `cut` is the one from before the drag. */
@@ -335,7 +330,7 @@ export function sourceTimeAt(
 ): SourceSeconds | null {
   const cuts = cutSpans(clip);
   const spans = spansFit(cuts, outputSpans) ? outputSpans : cuts;
-  let rest = Number.isFinite(seconds) ? Math.max(0, seconds) * clipSpeed(clip) : 0;
+  let rest = Number.isFinite(seconds) ? joinedFromPlayed(Math.max(0, seconds), clipSpeed(clip)) : 0;
   for (const span of spans) {
     const length = spanLength(span);
     if (rest < length - 1e-6) return roundSeconds(span.sourceStart + rest * positiveOr(span.rate, 1));
