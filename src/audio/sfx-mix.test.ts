@@ -46,6 +46,10 @@ test('cleans the list, and drops first the sounds of transitions when it is full
   expect(sounds(undefined)).toEqual(['whoosh']);
   expect(sounds(Array.from({ length: 60 }, () => ({ sound: 'pop', at: 35 })))).not.toContain('whoosh');
   expect(withTransitionSounds(cues, PIECES)).toBe(cues);
+  // A cut that shows again what was seen before still comes in at its own place.
+  const again = [PIECES[0]!, piece('b', 12, 20, { transitionIn: 'fade', transitionSound: 'whoosh' })];
+  const [whoosh] = placeSfxCues(withTransitionSounds([], again), again, 1, 18);
+  expect(whoosh?.atSeconds).toBe(10);
 });
 
 test('is heard at its moment, over an unchanged voice', () => {

@@ -17,6 +17,8 @@ interface CleanCue {
   sound: string;
   at: SourceSeconds;
   volume: number;
+  /** The first piece in which it may be heard. */
+  piece: number;
 }
 
 type Piece = Pick<PlanSegment, 'startSeconds' | 'endSeconds' | 'durationSeconds' | 'rate'>;
@@ -25,10 +27,13 @@ type Piece = Pick<PlanSegment, 'startSeconds' | 'endSeconds' | 'durationSeconds'
 export function normalizeSfxCues(value: unknown): CleanCue[] {
   const cues: CleanCue[] = [];
   for (const entry of Array.isArray(value) ? value : []) {
-    const { sound, at: moment, volume: gain = 1 } = asRecord(entry) ?? {};
+    const { sound, at: moment, volume: gain = 1, piece } = asRecord(entry) ?? {};
     const [at, volume] = [looseNumber(moment), looseNumber(gain)];
     if (!isSfxSound(sound) || !Number.isFinite(at) || at < 0 || !Number.isFinite(volume)) continue;
-    cues.push({ sound, at, volume: clamp(volume, MIN_SFX_VOLUME, MAX_SFX_VOLUME) });
+    cues.push({
+      ...{ sound, at, volume: clamp(volume, MIN_SFX_VOLUME, MAX_SFX_VOLUME) },
+      piece: typeof piece === 'number' ? piece : 0,
+    });
     if (cues.length === MAX_SFX) break;
   }
   return cues.sort((one, other) => one.at - other.at);
@@ -39,10 +44,11 @@ export function sourceToBodySeconds(
   moment: SourceSeconds,
   pieces: readonly Piece[],
   speed = 1,
+  firstPiece = 0,
 ): PlayedSeconds | null {
   let before = 0;
-  for (const { startSeconds, endSeconds, durationSeconds, rate } of pieces) {
-    if (startSeconds <= moment && moment < endSeconds) {
+  for (const [place, { startSeconds, endSeconds, durationSeconds, rate }] of pieces.entries()) {
+    if (place >= firstPiece && startSeconds <= moment && moment < endSeconds) {
       return (before + (moment - startSeconds) / positiveOr(rate, 1)) / positiveOr(speed, 1);
     }
     before += durationSeconds || Math.max(0, endSeconds - startSeconds);
@@ -57,8 +63,8 @@ export function placeSfxCues(
   bodySeconds: PlayedSeconds,
 ): PlacedSfx[] {
   return normalizeSfxCues(cues)
-    .flatMap(({ sound, at, volume }) => {
-      const moment = sourceToBodySeconds(at, pieces, speed);
+    .flatMap(({ sound, at, volume, piece }) => {
+      const moment = sourceToBodySeconds(at, pieces, speed, piece);
       return moment === null ? [] : { sound, atSeconds: roundTo(moment, 3), volume };
     })
     .filter(({ atSeconds }) => !(atSeconds >= bodySeconds))

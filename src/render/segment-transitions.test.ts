@@ -32,7 +32,9 @@ test('a cut enters once, however many pieces it has, and the first one never doe
     { in: null, out: null },
     { in: 'flip', out: null },
   ]);
-  expect(transitionSoundCues(pieces, (id) => id === 'whoosh')).toEqual([{ sound: 'whoosh', at: 5 }]);
+  expect(transitionSoundCues(pieces, (id) => id === 'whoosh')).toEqual([
+    { sound: 'whoosh', at: 5, piece: 1 },
+  ]);
 });
 
 test('transitions drawn on a piece are longer by the clip’s speed', () => {

@@ -231,18 +231,18 @@ export function moveTailFits({ previousEnd, sourceDuration, seconds, rate, angle
   );
 }
 
-/** The sounds that cuts enter with, in source seconds. */
+/** The sounds that cuts enter with, in source seconds. `piece` tells which one enters: another may show the same. */
 export function transitionSoundCues(
   segments: readonly Pick<
     PlanSegment,
     'id' | 'startSeconds' | 'transitionIn' | 'transitionLength' | 'transitionSound'
   >[],
   isSound: (id: string) => boolean,
-): { sound: string; at: number }[] {
+): { sound: string; at: number; piece: number }[] {
   const steps = planSegmentTransitions(segments);
   return segments.flatMap(({ startSeconds, transitionSound: sound }, index) =>
     steps[index]?.in && typeof sound === 'string' && isSound(sound) && Number.isFinite(startSeconds)
-      ? [{ sound, at: startSeconds }]
+      ? [{ sound, at: startSeconds, piece: index }]
       : [],
   );
 }
