@@ -170,7 +170,10 @@ test('on a light canvas captions turn dark, unless they have a place or a box of
     false,
   ]);
   // On a square frame the caption reaches over the video.
-  expect(ink({}, { x: 1080, y: 1080 })).toBe(false);
+  const square = { x: 1080, y: 1080 };
+  expect(ink({}, square)).toBe(false);
+  const dark = { canvasBackground: 'ivory', captionColor: 'ink', playRes: square };
+  expect(build(dark, [ONE], 'original-fit').styles.get('Default')).toContain('&HDDFFFFFF');
 });
 
 test('captions under the video move down where it reaches lower, and titles know its shape', () => {

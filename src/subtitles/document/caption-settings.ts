@@ -13,6 +13,7 @@ import { looseNumber } from '../../shared/numbers.ts';
 import {
   getAssColor,
   getAssOverrideColor,
+  isDarkTextColor,
   normalizeCaptionBoxColor,
   normalizeCaptionTextColor,
 } from '../ass-colour.ts';
@@ -96,7 +97,9 @@ export function settleCaptions(document: DocumentContext): CaptionSettings {
   const onLight = standsOnCanvas(getCaptionStyleOptions(layout, look), document);
   const inked = onLight && !isBoxedCaption(captionStyleValue, captionBackgroundValue);
 
-  const placed = getCaptionStyleOptions(layout, { ...look, onLight });
+  // Letters that the user made dark for the canvas keep their light edge where they reach over the video.
+  const hasLightEdge = onLight || (lightCanvas !== null && isDarkTextColor(options.captionColor));
+  const placed = getCaptionStyleOptions(layout, { ...look, onLight: hasLightEdge });
   const boxColor =
     placed.borderStyle === 3 && normalizeCaptionBoxColor(options.captionBoxColor, options.backgroundStrength);
   const style: CaptionStyleOptions = {
