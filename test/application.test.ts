@@ -6,6 +6,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { createMediaProtocolUrl } from '../src/bridge/media-url.ts';
 import { mediaSrc } from '../src/shared/media-src.ts';
 import { type App, newFolder, processesOn, spawnCore, startApp } from './harness.ts';
+import { makeShort } from './short.ts';
 
 const startTimes: number[] = [];
 async function start(options?: Parameters<typeof startApp>[0]): Promise<App> {
@@ -126,6 +127,29 @@ test('the church edition has its own name, and quitting by its key loses nothing
   // The application may be gone before the key press is answered.
   await page.keyboard.press('q').catch(() => {});
   await expectSaved(app);
+});
+
+test('quitting ends a render at once and leaves nothing of it', async () => {
+  const temp = newFolder('temp');
+  const films = newFolder('films');
+  const app = await start({ env: { TMPDIR: temp }, args: [`--qx-smoke-output-dir=${films}`] });
+  const short = makeShort(temp);
+  const segments = Array.from({ length: 200 }, () => short.candidate!.segments![0]!);
+  await app.page.evaluate(
+    async (payload) => {
+      const { shorts } = qxDesktop!;
+      const place = await shorts.pickSavePath({ title: '긴 것' });
+      if (!place.canceled) void shorts.renderShort(payload, { saveTicket: place.ticket });
+    },
+    { ...short, candidate: { segments } },
+  );
+  const pieces = () =>
+    readdirSync(join(temp, 'tessaline'), { recursive: true }).filter((name) => /\.mov$/.test(String(name)));
+  await vi.waitFor(() => expect(pieces()).not.toEqual([]), 20_000);
+  const before = performance.now();
+  await app.quit();
+  expect(performance.now() - before).toBeLessThan(2000);
+  expect([pieces(), readdirSync(films)]).toEqual([[], []]);
 });
 
 test('an earlier folder is moved in whole before the start, and a signal loses nothing', async () => {

@@ -1,3 +1,4 @@
+import { stopChildren } from '../kit/children.ts';
 import type { Preventable } from '../platform/types.ts';
 import { attempt, type Concerns } from './concerns.ts';
 import type { Core } from './core.ts';
@@ -46,6 +47,8 @@ export function installQuitHandlers(core: Core, concerns: Concerns): void {
     makeQuitWritesHandler({
       quit: () => shell.quit(),
       pending: () => [
+        // Nobody waits for what they make any more, and whoever started them clears it away.
+        stopChildren(),
         ...runningRequests,
         ...[...concerns.values()].flatMap((concern) => concern.idle?.() ?? []),
       ],
