@@ -13,8 +13,10 @@ test('a plain clip sends its cuts and lines, and no feature that it does not use
     'candidate',
     'captionFontPreset',
     'layout',
+    'sourceAspectRatio',
     'videoPath',
   ]);
+  expect(payload?.sourceAspectRatio).toBeCloseTo(16 / 9);
   expect(payload?.candidate?.segments?.[0]).toEqual({
     id: 'a',
     sourceStartSeconds: 0,

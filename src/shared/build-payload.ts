@@ -214,7 +214,10 @@ export function cuesFromWords(
 function pictureFields(project: Project, clip: Clip): Partial<RenderPayload> {
   const { background, layout, personBlur, renderQuality, videoFidelity } = clip.design;
   const blursPersons = personBlur || clip.segments.some((segment) => segment.personBlur);
+  const { width = 0, height = 0 } = project.source ?? {};
   return {
+    // Texts beside the picture have to know how much room it leaves them.
+    ...(width > 0 && height > 0 && { sourceAspectRatio: width / height }),
     ...(renderQuality === 'hd' && { renderQuality }),
     ...(videoFidelity === 'high' && { videoFidelity }),
     ...(blursPersons && { personMaskProject: project.id }),
