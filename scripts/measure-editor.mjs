@@ -39,15 +39,7 @@ const ACTIONS = {
     frame: (step) => playhead.seek((step / 30) % playhead.get().length, { dragging: true }),
     end: () => playhead.endDrag(),
   })`,
-  trim: `({
-    frame(step) {
-      const { id: clipId, segments: [cut] } = editor.get().clip;
-      const { id: segmentId, sourceStart, sourceEnd } = cut;
-      const moved = sourceEnd + (step % 60 < 30 ? -0.02 : 0.02);
-      const command = { type: 'trim-segment', clipId, segmentId, sourceStart, sourceEnd: moved };
-      editor.dispatchCoalesced(command, 'measure');
-    },
-  })`,
+  trim: '({})',
   title: `({
     frame(step) {
       const clipId = editor.get().clip.id;
@@ -55,6 +47,28 @@ const ACTIONS = {
       editor.dispatchCoalesced(command, 'measure');
     },
   })`,
+};
+
+/** What the mouse does meanwhile, until the answered function is called. */
+const HANDS = {
+  /** Drags the end of the first cut to and fro. */
+  async trim(page) {
+    await page.locator('[data-cut]').click();
+    const handle = await page.locator('[data-cut] [role="slider"]:last-of-type').waitHandle();
+    const { x, y, width, height } = await handle.boundingBox();
+    const move = (by) => page.mouse.move(x + width / 2 - by, y + height / 2);
+    await move(0);
+    await page.mouse.down();
+    let isOver = false;
+    const moves = (async () => {
+      for (let step = 0; !isOver; step += 1) await move(80 + 70 * Math.sin(step / 20));
+    })();
+    return async () => {
+      isOver = true;
+      await moves;
+      await page.mouse.up();
+    };
+  },
 };
 
 /** Runs in the page. */
@@ -95,7 +109,9 @@ await page.evaluateOnNewDocument(countDrawn);
 await page.goto(`${server.resolvedUrls.local[0]}editor.html`, { waitUntil: 'networkidle0' });
 await page.waitForFunction('window.editor?.get().clip');
 for (const [name, action] of Object.entries(ACTIONS)) {
+  const letGo = await HANDS[name]?.(page);
   const result = await page.evaluate(`(${measure})(${action}, ${SECONDS})`);
+  await letGo?.();
   console.log(name, JSON.stringify(result, null, 2));
 }
 await browser.close();

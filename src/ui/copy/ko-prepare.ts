@@ -9,7 +9,7 @@ export const PREPARE = {
   cancel: '그만두기',
   attach: '자막 파일로 시작',
   language: '말하는 언어',
-  heard: '들은 말',
+  heard: '방금 들은 말',
   noneYet: '첫 문장을 듣는 중이에요',
   left: (seconds: number) => `${waitText(seconds)} 남았어요`,
   pieces: (done: number, of: number) => `${of}조각 중 ${done}조각`,

@@ -8,10 +8,10 @@ test('each project remembers its panel, the oldest are forgotten, and a broken r
     setItem: (key: string, value: string) => void stored.set(key, value),
   };
   rememberPanel(storage, 'p', { tab: 'title', ctxWidth: 9000 }, 1);
-  rememberPanel(storage, 'p', { tab: 'speed' }, 2);
-  expect(panelMemory(storage, 'p')).toEqual({ at: 2, tab: 'speed', ctxWidth: 560 });
+  rememberPanel(storage, 'p', { tab: 'speed', clipId: 'second' }, 2);
+  expect(panelMemory(storage, 'p')).toEqual({ at: 2, clipId: 'second', tab: 'speed', ctxWidth: 560 });
   rememberPanel(storage, 'p', { ctxWidth: null }, 3);
-  expect(panelMemory(storage, 'p')).toEqual({ at: 3, tab: 'speed' });
+  expect(panelMemory(storage, 'p')).toEqual({ at: 3, clipId: 'second', tab: 'speed' });
   for (let at = 4; at < 44; at++) rememberPanel(storage, `p${at}`, { tab: 'title' }, at);
   expect([panelMemory(storage, 'p'), panelMemory(storage, 'p4')]).toEqual([null, { at: 4, tab: 'title' }]);
   for (const broken of ['{', '[]', '{"p":{"tab":"title"}}']) {

@@ -1,4 +1,4 @@
-// What the editor remembers of each project across runs: the open panel and how wide it was.
+// What the editor remembers of each project across runs: the open clip, the open panel and how wide it was.
 import { clamp } from '../../shared/numbers.ts';
 import { asRecord } from '../../shared/record.ts';
 import { PANEL_TABS, type PanelTab } from './editor-store.ts';
@@ -10,6 +10,7 @@ export const PANEL_WIDTH = { min: 320, usual: 392, max: 560 } as const;
 export interface PanelMemory {
   /** When it was last written. */
   at: number;
+  clipId?: string;
   tab?: PanelTab;
   ctxWidth?: number;
 }
@@ -21,10 +22,11 @@ function readPanels(storage: Pick<Storage, 'getItem'>): Panels {
     const stored = asRecord(JSON.parse(storage.getItem(PANELS_KEY) ?? '{}')) ?? {};
     return Object.fromEntries(
       Object.entries(stored).flatMap(([projectId, value]) => {
-        const { at, tab, ctxWidth } = asRecord(value) ?? {};
+        const { at, clipId, tab, ctxWidth } = asRecord(value) ?? {};
         if (typeof at !== 'number') return [];
         const memory: PanelMemory = {
           at,
+          ...(typeof clipId === 'string' && { clipId }),
           ...(PANEL_TABS.includes(tab as PanelTab) && { tab: tab as PanelTab }),
           ...(typeof ctxWidth === 'number' && { ctxWidth: heldWidth(ctxWidth) }),
         };
@@ -46,7 +48,7 @@ export function panelMemory(storage: Pick<Storage, 'getItem'>, projectId: string
 export function rememberPanel(
   storage: Pick<Storage, 'getItem' | 'setItem'>,
   projectId: string,
-  { tab, ctxWidth }: { tab?: PanelTab; ctxWidth?: number | null },
+  { clipId, tab, ctxWidth }: { clipId?: string; tab?: PanelTab; ctxWidth?: number | null },
   now: number,
 ): void {
   const panels = readPanels(storage);
@@ -55,6 +57,7 @@ export function rememberPanel(
   panels[projectId] = {
     ...kept,
     at: now,
+    ...(clipId && { clipId }),
     ...(tab && { tab }),
     ...(typeof width === 'number' && { ctxWidth: heldWidth(width) }),
   };

@@ -31,14 +31,14 @@ export function clipOfCandidate({ clips }: Project, session: RecommendSession, i
   return clips.some((clip) => clip.id === clipId) ? (clipId ?? null) : null;
 }
 
-const MAX_FIRST_CHARS = 120;
+const MAX_FIRST_CHARS = 320;
 
-/** What is said first in a scene, without the sentence that its title repeats. */
+/** What is said first in a scene, without the sentence that its title repeats: a line for each sentence. */
 export function firstWords({ sentences }: Transcript, candidate: RecommendCandidate): string {
   const [range] = candidateRanges(candidate);
   const said = sentences
     .filter(({ start, end }) => range && start < range.end && end > range.start)
-    .map(({ text }) => tidy(text))
+    .map(({ text }) => tidy(text).replace(/\.$/, ''))
     .filter(Boolean);
   const news = said.slice(said.length > 1 && isAlike(said[0]!, candidate.title) ? 1 : 0);
   return news.join('\n').slice(0, MAX_FIRST_CHARS);

@@ -6,7 +6,7 @@ import type { Project, Transcript } from '../../shared/project-types.ts';
 import type { TranscribeJob, TranscribeLanguage, TranscribeState } from '../../transcribe/types.ts';
 import { type DictionaryPair, dictionaryPrompt } from './dictionary-prompt.ts';
 import { type Amount, createPace } from './pace.ts';
-import { appendHeard, type ChunkTexts, collectChunkTexts } from './prepare.ts';
+import { type ChunkTexts, collectChunkTexts } from './prepare.ts';
 import { createStore } from './store.ts';
 
 export interface PreparationState {
@@ -15,7 +15,7 @@ export interface PreparationState {
   /** Bytes of the speech model. */
   model: Amount | null;
   job: TranscribeJob | null;
-  /** What was heard on this computer so far. */
+  /** The last words that this computer has heard. */
   heard: string;
   chunks: ChunkTexts | null;
   /** When it will have ended at the pace so far, in milliseconds of the clock. */
@@ -79,7 +79,7 @@ export function createPreparation(
     if (step !== 'speech' || job?.videoPath !== videoPath || job.phase === 'aligning') return;
     store.set({
       job,
-      heard: job.preview ? appendHeard(heard, job.preview) : heard,
+      heard: job.preview || heard,
       chunks: collectChunkTexts(chunks, job),
       endsAt: job.phase === 'transcribing' ? pace({ done: job.progress, of: 100 }) : null,
     });

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TranscribeJob } from '../../transcribe/types.ts';
 import {
-  appendHeard,
   collectChunkTexts,
   failChoices,
   readAttachedSubtitles,
@@ -59,15 +58,12 @@ test('texts of pieces are taken once, and anew for another job', () => {
   expect(collectChunkTexts(second, withFresh(0, one, { startedAt: 2 }))?.order).toEqual([0]);
 });
 
-test('what is heard grows into sentences, though only its last words are told', () => {
-  const told = [
-    '제가 면접관으로',
-    '제가 면접관으로 삼백 명을 봤어요 딱',
-    '삼백 명을 봤어요 딱 하나가 똑같습니다',
-  ];
-  const text = told.reduce(appendHeard, '');
-  expect(sentencesOf(text)).toEqual(['제가 면접관으로 삼백 명을 봤어요', '딱 하나가 똑같습니다']);
-  expect(appendHeard(text, '한참 뒤의 말')).toMatch(/똑같습니다 … 한참 뒤의 말$/);
+test('the words that are heard stand sentence by sentence, with or without marks', () => {
+  expect(sentencesOf(' 삼백 명을 봤어요 딱 하나가 똑같습니다.  답을')).toEqual([
+    '삼백 명을 봤어요',
+    '딱 하나가 똑같습니다.',
+    '답을',
+  ]);
 });
 
 test('a subtitle file takes the place of speech, with or without times', () => {

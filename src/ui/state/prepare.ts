@@ -87,16 +87,6 @@ export function collectChunkTexts(
   };
 }
 
-const MAX_HEARD_CHARS = 4000;
-
-/** This computer tells only the last words heard, again and again: what is new in them goes to the end. */
-export function appendHeard(text: string, preview: string): string {
-  let known = preview.length;
-  while (known > 0 && !text.endsWith(preview.slice(0, known))) known -= 1;
-  const between = known === 0 && text ? ' … ' : '';
-  return `${text}${between}${preview.slice(known)}`.slice(-MAX_HEARD_CHARS);
-}
-
 /** A text that has few marks or none, sentence by sentence; the last one may be on its way. */
 export function sentencesOf(text: string): string[] {
   const sentences: string[][] = [[]];

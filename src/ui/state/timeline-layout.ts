@@ -16,19 +16,26 @@ export interface Zoom {
   pxPerSecond: number;
 }
 
-const soundZoom = (pxPerSecond: number): Zoom => ({
-  pxPerSecond: clamp(roundTo(pxPerSecond, 2), MIN_ZOOM_PX_PER_SECOND, MAX_ZOOM_PX_PER_SECOND),
+const SMALLEST_PX_PER_SECOND = 0.01;
+
+const soundZoom = (pxPerSecond: number, least: number): Zoom => ({
+  pxPerSecond: clamp(roundTo(pxPerSecond, 2), least, MAX_ZOOM_PX_PER_SECOND),
 });
 
-/** Zooms by a factor. What lies under the anchor, counted from the view's left edge, stays there. */
+/**
+ * Zooms by a factor. What lies under the anchor, counted from the view's left edge, stays there. `whole`: the zoom that
+ * shows everything, as far as one can go back where that is further than usual.
+ */
 export function zoomAround(
   zoom: Zoom,
   factor: number,
   anchorPx: number,
   scrollLeft: number,
+  whole: Zoom | null = null,
 ): { zoom: Zoom; scrollLeft: number } {
+  const least = Math.min(MIN_ZOOM_PX_PER_SECOND, whole?.pxPerSecond ?? MIN_ZOOM_PX_PER_SECOND);
   const usable = factor > 0 && [factor, anchorPx, scrollLeft].every(Number.isFinite);
-  const next = usable ? soundZoom(zoom.pxPerSecond * factor) : zoom;
+  const next = usable ? soundZoom(zoom.pxPerSecond * factor, least) : zoom;
   if (next.pxPerSecond === zoom.pxPerSecond) return { zoom, scrollLeft };
   const second = (scrollLeft + anchorPx) / zoom.pxPerSecond;
   return { zoom: next, scrollLeft: Math.max(0, second * next.pxPerSecond - anchorPx) };
@@ -49,7 +56,7 @@ export function fitZoom(
   const last = Math.max(...shown.map((span) => span.end)) + margin;
   const end = length > 0 ? Math.min(last, length) : last;
   if (end <= start) return null;
-  const zoom = soundZoom(viewWidth / (end - start));
+  const zoom = soundZoom(viewWidth / (end - start), SMALLEST_PX_PER_SECOND);
   return { zoom, scrollPx: Math.round(start * zoom.pxPerSecond) };
 }
 

@@ -135,6 +135,11 @@ test('zoom keeps the moment under the pointer, and what shares a place stays apa
   expect(zoomAround(zoom, 1, 50, 150)).toEqual({ zoom, scrollLeft: 150 });
   expect(fitZoom([{ start: 10, end: 18 }], 1000, 100)).toEqual({ zoom, scrollPx: 900 });
   expect(fitZoom([], 1000)).toBeNull();
+  // An hour is seen whole, and one can zoom back to that.
+  const hour = fitZoom([{ start: 0, end: 3600 }], 900, 0, 0);
+  expect(hour).toEqual({ zoom: { pxPerSecond: 0.25 }, scrollPx: 0 });
+  expect(zoomAround(zoom, 1e-6, 0, 0, hour?.zoom).zoom).toEqual(hour?.zoom);
+  expect(zoomAround(zoom, 1e-6, 0, 0).zoom.pxPerSecond).toBeGreaterThan(1);
   const candidate = (startSeconds: number, endSeconds: number) => ({
     key: String(startSeconds),
     candidate: { id: '', title: '', hook: '', reason: '', emphasisKeywords: [], startSeconds, endSeconds },

@@ -21,7 +21,7 @@ import { actions, pauses } from './workspace-actions.ts';
 
 export interface DesktopShortsWorkspaceProps {
   projectId: string;
-  /** The clip to begin with; the first one without it. */
+  /** The clip to begin with; without it the one that was open last. */
   clipId?: string;
   onHome: () => void;
 }
@@ -74,13 +74,16 @@ function Workspace({ saver, missingPath, onHome }: WorkspaceProps) {
     [saver],
   );
   useEffect(() => {
-    let { tab } = editor.get();
-    return editor.subscribe(() => {
-      const { tab: next, project } = editor.get();
-      if (next === tab || !project.id) return;
-      tab = next;
-      rememberPanel(localStorage, project.id, { tab }, Date.now());
-    });
+    let shown = '';
+    const remember = () => {
+      const { tab, clip, project } = editor.get();
+      const now = `${clip?.id} ${tab}`;
+      if (now === shown || !clip) return;
+      shown = now;
+      rememberPanel(localStorage, project.id, { tab, clipId: clip.id }, Date.now());
+    };
+    remember();
+    return editor.subscribe(remember);
   }, []);
   const leave = useCallback(async () => {
     if (await saver.flush()) onHome();

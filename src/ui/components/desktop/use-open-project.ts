@@ -45,8 +45,9 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
       const project = normalizeProject(answer.project);
       if (!project) return setOpening({ failure: 'corrupt' });
-      editor.open(project, clipId);
-      editor.openTab(panelMemory(localStorage, projectId)?.tab ?? 'script');
+      const memory = panelMemory(localStorage, projectId);
+      editor.open(project, clipId ?? memory?.clipId);
+      editor.openTab(memory?.tab ?? 'script');
       saver = createProjectSaver({ editor, write: writeProject, isDragging: () => isPressed });
       if (answer.sourceStatus === 'changed') void acceptChangedSource(project);
       const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;

@@ -106,10 +106,13 @@ function HintLine({ state }: { state: IntakeState }) {
   if (busy === 'link') return <p className={styles.hint}>{INTAKE.peeking}</p>;
   if (!hint) return <p className={styles.hint}>{stopped ? INTAKE.stopped : INTAKE.formats}</p>;
   return (
-    <p className={styles.fault} role="alert">
-      <CircleAlert size={15} />
-      {fileFault ?? hint.text}
-    </p>
+    <>
+      <p className={styles.fault} role="alert">
+        <CircleAlert size={15} />
+        {fileFault ?? hint.text}
+      </p>
+      {fileFault && <p className={styles.hint}>{INTAKE.formats}</p>}
+    </>
   );
 }
 

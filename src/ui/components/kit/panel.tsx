@@ -63,10 +63,7 @@ export function PanelState({ kind, title, text, icon, percent = null, action }: 
     kind as 'failed' | 'off'
   ];
   return (
-    <div
-      className={classes(styles.state, kind === 'failed' && styles.failed)}
-      role={kind === 'failed' ? 'alert' : 'status'}
-    >
+    <div className={classes(styles.state, styles[kind])} role={kind === 'failed' ? 'alert' : 'status'}>
       {icon ?? sign}
       <strong>{title}</strong>
       {text && <p>{text}</p>}

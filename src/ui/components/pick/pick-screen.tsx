@@ -11,7 +11,8 @@ import { CandidateCard } from './candidate-card.tsx';
 import styles from './pick.module.css';
 import { RecommendBand } from './recommend-band.tsx';
 
-const FEW_CARDS = 4;
+/** How the cards share the room: each a whole row of text beside its picture, at their own size, or as many as fit. */
+const roomOf = (count: number) => (count <= 3 ? 'wide' : count === 4 ? undefined : 'full');
 
 export interface PickScreenProps {
   project: Project;
@@ -85,7 +86,7 @@ export function PickScreen({ project, session, onClips, onHome }: PickScreenProp
               activeKey={active}
               onSpan={show}
             />
-            <ul ref={list} className={styles.cards} data-many={candidates.length > FEW_CARDS || undefined}>
+            <ul ref={list} className={styles.cards} data-room={roomOf(candidates.length)}>
               {candidates.map((candidate) => (
                 <CandidateCard
                   key={candidate.id}

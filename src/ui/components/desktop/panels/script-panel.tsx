@@ -3,15 +3,16 @@ import { ChevronsUpDown } from 'lucide-react';
 import {
   type KeyboardEvent,
   type MouseEvent,
+  memo,
   type PointerEvent,
   useCallback,
-  useDeferredValue,
   useEffect,
   useMemo,
   useRef,
   useState,
 } from 'react';
 import { same } from '../../../../shared/fields.ts';
+import type { Clip } from '../../../../shared/project-types.ts';
 import { SCRIPT_TEXTS } from '../../../copy/ko-script.ts';
 import { useEditor } from '../../../state/editor-store.ts';
 import type { PauseBand } from '../../../state/pause-batch.ts';
@@ -19,8 +20,9 @@ import { lengthOf, playhead } from '../../../state/playhead.ts';
 import { useStore } from '../../../state/store.ts';
 import { classes } from '../../kit/classes.ts';
 import { PanelState } from '../../kit/panel.tsx';
+import { useThrottled } from '../../kit/use-throttled.ts';
 import { startDrag } from '../timeline/drag.ts';
-import { useCuts } from '../timeline/timeline-store.ts';
+import { gesture, useCuts } from '../timeline/timeline-store.ts';
 import { usePauses } from '../workspace-actions.ts';
 import { FindBar } from './script/find-bar.tsx';
 import { PickBubble } from './script/pick-bubble.tsx';
@@ -28,19 +30,29 @@ import styles from './script/script.module.css';
 import { cutPicked, goToToken, partWith, saidParts } from './script/script-edits.ts';
 import { currentToken, scriptKey } from './script/script-keys.ts';
 import { ScriptRowView } from './script/script-row.tsx';
-import { script } from './script/script-store.ts';
+import { script, type TextRange } from './script/script-store.ts';
 import { useScriptRows } from './script/script-view.ts';
 import { rowOf, useHeardRow } from './script/use-heard-row.ts';
 
 const ROW_PX = 34;
 const HOUR_SECONDS = 3600;
+/** How often the script follows an edge that is dragged on the timeline. */
+const TRIMMING_MS = 200;
 
 /** What is said in the clip; the text is where one cuts. */
 export function ScriptPanel() {
-  // While an edge is dragged on the timeline the script may come a moment later.
-  const clip = useDeferredValue(useCuts());
+  const isTrimming = useStore(gesture, ({ trim }) => trim !== null);
+  return <Script clip={useThrottled(useCuts(), isTrimming ? TRIMMING_MS : 0)} bandAfter={useBands()} />;
+}
+
+interface ScriptProps {
+  clip: Clip;
+  /** Pauses by the word before each. */
+  bandAfter: ReadonlyMap<number, PauseBand>;
+}
+
+const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
   const transcript = useEditor((state) => state.project.transcript);
-  const bandAfter = useBands();
   const [query, setQuery] = useState('');
   const [place, setPlace] = useState(0);
   const { rows, found, open } = useScriptRows(clip, transcript, query);
@@ -85,9 +97,9 @@ export function ScriptPanel() {
     if (found.length > 0) setPlace((place + by + found.length) % found.length);
   };
 
-  const edit = (captionId: string, cursor?: number) => {
+  const edit = (captionId: string, marked?: TextRange) => {
     playhead.pause();
-    script.set({ pick: null, edit: { captionId, cursor } });
+    script.set({ pick: null, edit: { captionId, marked } });
   };
   const onEdited = useCallback(
     (captionId: string, next?: 1 | -1) => {
@@ -124,9 +136,12 @@ export function ScriptPanel() {
     );
   };
   const onDoubleClick = ({ clientX, clientY }: MouseEvent) => {
-    const token = tokenUnder(document.elementFromPoint(clientX, clientY));
+    const target = document.elementFromPoint(clientX, clientY);
+    const token = tokenUnder(target);
     const part = token === null ? undefined : partWith(parts, token);
-    if (part) edit(part.caption.captionId, cursorAt(view.current!, part.first, token!, clientX, clientY));
+    if (!part) return;
+    const isOnWord = target?.closest('[data-token]');
+    edit(part.caption.captionId, isOnWord ? wordIn(view.current!, part.first, token!) : undefined);
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.target !== view.current || event.nativeEvent.isComposing) return;
@@ -190,11 +205,11 @@ export function ScriptPanel() {
       </section>
     </div>
   );
-}
+});
 
 /** The pauses by the word before each. They are measured anew with every edit, and mostly come out as they were. */
 function useBands(): ReadonlyMap<number, PauseBand> {
-  const bands = useDeferredValue(usePauses((state) => state.bands));
+  const bands = usePauses((state) => state.bands);
   const kept = useRef(bands);
   if (!same(kept.current, bands)) kept.current = bands;
   const { current } = kept;
@@ -209,12 +224,10 @@ function tokenUnder(target: EventTarget | null): number | null {
   return row ? Number(row.getAttribute('data-token')) : null;
 }
 
-/** Where in the text of a line a point lies, so that the cursor begins there. */
-function cursorAt(view: HTMLElement, first: number, token: number, x: number, y: number): number {
-  let before = 0;
-  for (let place = first; place < token; place++)
-    before += (view.querySelector(`[data-token="${place}"]`)?.textContent.length ?? 0) + 1;
-  const { offsetNode, offset } = document.caretPositionFromPoint(x, y) ?? { offsetNode: null, offset: 0 };
-  const isInWord = offsetNode?.parentElement?.getAttribute('data-token') === String(token);
-  return before + (isInWord ? offset : 0);
+/** Where a word stands in the text of its line. */
+function wordIn(view: HTMLElement, first: number, token: number): TextRange {
+  const lengthOf = (place: number) => view.querySelector(`[data-token="${place}"]`)?.textContent.length ?? 0;
+  let from = 0;
+  for (let place = first; place < token; place++) from += lengthOf(place) + 1;
+  return { from, to: from + lengthOf(token) };
 }

@@ -203,8 +203,14 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (map && shown) drawVeil(filmSecond(shown, time) / map.playbackSpeed);
   };
 
+  /** A film that has played out, and one whose end is being cut, shows its last picture rather than the black behind it. */
+  const isOver = () => {
+    const { seconds, length, playing } = head.get();
+    return !playing && seconds >= length;
+  };
+
   const drawVeil = (seconds: PlayedSeconds) => {
-    const gone = veilAt(fades, seconds);
+    const gone = isOver() ? 0 : veilAt(fades, seconds);
     if (gone === veiled) return;
     veiled = gone;
     veil.style.opacity = String(gone);

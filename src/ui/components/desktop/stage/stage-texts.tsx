@@ -221,7 +221,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
           {cover.text}
         </PendingCaption>
       )}
-      {!cover && <CaptionAdd onAdd={add} />}
+      {!cover && !line && <CaptionAdd onAdd={add} />}
       {picked && (
         <FloatingToolbar
           find={() => boxes.current?.querySelector(`[data-stage-text="${picked}"]`) ?? null}

@@ -40,7 +40,9 @@ function showEdge(segmentId: string, edge: Edge, dragging: boolean): void {
   const { clip } = editor.get();
   const cut = cutNow(segmentId);
   if (!clip || !cut) return;
-  const sourceSeconds = edge === 'start' ? cut.sourceStart : cut.sourceEnd - FRAME_SECONDS;
+  // The end of the clip is a place of its own; the end of any other cut is the beginning of the next one.
+  const last = cut === clip.segments.at(-1) ? cut.sourceEnd : cut.sourceEnd - FRAME_SECONDS;
+  const sourceSeconds = edge === 'start' ? cut.sourceStart : last;
   playhead.seek(secondsOf(clip, { sourceSeconds, segmentId }), { dragging });
 }
 

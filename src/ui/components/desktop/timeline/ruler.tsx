@@ -7,6 +7,7 @@ import type { Scale } from './use-scale.ts';
 /** Seconds between two labels. */
 const STEPS = [0.2, 0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800];
 const LABEL_PX = 72;
+const TEXT_PX = 44;
 const TICKS = 5;
 
 export const Ruler = memo(function Ruler({ scale, end }: { scale: Scale; end: number }) {
@@ -15,6 +16,8 @@ export const Ruler = memo(function Ruler({ scale, end }: { scale: Scale; end: nu
   const labels = [];
   for (let place = Math.floor(from / step); place * step <= Math.min(to, end); place++) {
     const seconds = place * step;
+    // The last one would be cut off.
+    if (place > 0 && (end - seconds) * pxPerSecond < TEXT_PX) break;
     const label = step < 1 ? `${clockText(seconds)}.${fixedText(seconds, 1).slice(-1)}` : clockText(seconds);
     labels.push(
       <span key={place} style={{ left: seconds * pxPerSecond }}>

@@ -1,9 +1,10 @@
 // What several parts of the timeline share beside the open clip.
 import { type Clip, clipSpeed } from '../../../../shared/project-types.ts';
 import { type EditorState, editor, useEditor } from '../../../state/editor-store.ts';
+import { clipReadyShares } from '../../../state/media-preparation.ts';
 import { createHeard } from '../../../state/played-lines.ts';
 import { playhead } from '../../../state/playhead.ts';
-import { createStore } from '../../../state/store.ts';
+import { createStore, useStore } from '../../../state/store.ts';
 import { createTimelineMedia } from '../../../state/timeline-media.ts';
 import type { Edge, TrimAnswer } from '../../../state/trim-drag.ts';
 
@@ -40,3 +41,12 @@ function cutsOf({ clip }: EditorState): Clip {
 
 /** The open clip, as new only when something about its cuts is: its title and its look change with every key. */
 export const useCuts = (): Clip => useEditor(cutsOf);
+
+/** How far the pictures and the sound of the open clip are; null once they are all there. */
+export function useReadyShares(): ReturnType<typeof clipReadyShares> {
+  const preparation = useStore(timelineMedia, (state) => state.preparation);
+  // Nothing is reckoned with while there is nothing to wait for.
+  const cuts = useEditor(({ clip }) => (preparation ? clip?.segments : undefined));
+  const sourceSeconds = useEditor((state) => state.project.source?.durationSeconds ?? 0);
+  return cuts ? clipReadyShares(cuts, sourceSeconds, preparation) : null;
+}

@@ -6,16 +6,14 @@ import { CONTROL_NAMES } from '../../../copy/ko-editor.ts';
 import { TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
 import { editor, useEditor } from '../../../state/editor-store.ts';
 import type { EditorAction } from '../../../state/keys.ts';
-import { clipReadyShares } from '../../../state/media-preparation.ts';
 import { usePlayhead } from '../../../state/playhead.ts';
-import { useStore } from '../../../state/store.ts';
 import type { TimelineView } from '../../../state/trim-drag.ts';
 import { Button, IconButton } from '../../kit/button.tsx';
 import { Slider } from '../../kit/fields.tsx';
 import { Key } from '../../kit/panel.tsx';
 import { actions, keyOf, useControlWhy, usePauses, useWhy } from '../workspace-actions.ts';
 import styles from './timeline.module.css';
-import { timelineMedia, useCuts } from './timeline-store.ts';
+import { useReadyShares } from './timeline-store.ts';
 import { ZOOM_STEPS, zoomOfStep, zoomStep } from './use-scale.ts';
 
 const ZOOM_LIMITS = [MIN_ZOOM_PX_PER_SECOND, MAX_ZOOM_PX_PER_SECOND] as const;
@@ -54,10 +52,7 @@ function Length({ cutCount }: { cutCount: number }) {
 
 /** Of a long clip whose pictures take a while. */
 function PreparationText() {
-  const clip = useCuts();
-  const sourceSeconds = useEditor((state) => state.project.source?.durationSeconds ?? 0);
-  const preparation = useStore(timelineMedia, (state) => state.preparation);
-  const ready = clipReadyShares(clip.segments, sourceSeconds, preparation);
+  const ready = useReadyShares();
   if (!ready) return null;
   const done = [...ready.video, ...ready.sound].reduce((sum, { from, to }) => sum + to - from, 0) / 2;
   return <span className={styles.preparing}>{TIMELINE_TEXTS.preparing(Math.round(100 * done))}</span>;

@@ -5,12 +5,10 @@ import { OFF_TEXTS } from '../../../copy/ko-editor.ts';
 import { PAUSE_TEXTS, TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
 import { type AxisSpan, type TimelineAxis, timelineAxis } from '../../../state/clip-clocks.ts';
 import { editor, useEditor } from '../../../state/editor-store.ts';
-import { clipReadyShares } from '../../../state/media-preparation.ts';
 import { bandCut, type PauseBand } from '../../../state/pause-batch.ts';
 import { linesOn } from '../../../state/played-lines.ts';
 import { playhead } from '../../../state/playhead.ts';
 import type { SourceStretch } from '../../../state/script-cuts.ts';
-import { useStore } from '../../../state/store.ts';
 import type { TimelineView } from '../../../state/trim-drag.ts';
 import { classes } from '../../kit/classes.ts';
 import { actions, pauses, usePauses } from '../workspace-actions.ts';
@@ -24,8 +22,9 @@ import { PauseBandsRow } from './pause-bands-row.tsx';
 import { PlayheadLine, playheadOn } from './playhead-line.tsx';
 import { Ruler } from './ruler.tsx';
 import styles from './timeline.module.css';
-import { timelineMedia, useCuts } from './timeline-store.ts';
+import { timelineMedia, useCuts, useReadyShares } from './timeline-store.ts';
 import { TimelineTools } from './timeline-tools.tsx';
+import { TransitionMarks } from './transition-marks.tsx';
 import { DropLine, TrimHint } from './trim-hint.tsx';
 import { type Scale, TRACK_PAD_PX, useScale } from './use-scale.ts';
 
@@ -144,6 +143,9 @@ export function Timeline() {
               })}
             </ol>
             <Pauses axis={axis} scale={scale} />
+            {view === 'output' && !cutsLocked && (
+              <TransitionMarks cuts={clip.segments} axis={axis} scale={scale} />
+            )}
           </div>
           <CaptionLane lines={lines} scale={scale} {...captionHandlers} />
           <DropLine />
@@ -197,10 +199,7 @@ function Pauses({ axis, scale }: { axis: TimelineAxis; scale: Scale }) {
 
 /** How far pictures and sound are, while they are being made. */
 function Preparation() {
-  const clip = useCuts();
-  const sourceSeconds = useEditor((state) => state.project.source?.durationSeconds ?? 0);
-  const preparation = useStore(timelineMedia, (state) => state.preparation);
-  const ready = clipReadyShares(clip.segments, sourceSeconds, preparation);
+  const ready = useReadyShares();
   if (!ready) return null;
   return (
     <div className={styles.preparation} aria-hidden="true">

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { fixedText } from '../../../../shared/numbers.ts';
 import { TRIM_TEXTS } from '../../../copy/ko-timeline.ts';
 import { useStore } from '../../../state/store.ts';
@@ -6,7 +7,7 @@ import styles from './timeline.module.css';
 import { gesture } from './timeline-store.ts';
 
 /** What the dragged edge does, beside it. */
-export function TrimHint() {
+export const TrimHint = memo(function TrimHint() {
   const trim = useStore(gesture, (state) => state.trim);
   if (!trim) return null;
   const { x, length, change, snapped, stop, word, edge } = trim;
@@ -26,10 +27,10 @@ export function TrimHint() {
       </div>
     </div>
   );
-}
+});
 
 /** Between which cuts a dragged one would land. */
-export function DropLine() {
+export const DropLine = memo(function DropLine() {
   const x = useStore(gesture, (state) => state.dropX);
   return x === null ? null : <div className={styles.drop} style={{ transform: `translateX(${x}px)` }} />;
-}
+});

@@ -51,25 +51,29 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
     }
   }, []);
 
-  const showAll = useCallback(() => {
+  const wholeZoom = useCallback(() => {
     const { axis, sourceSeconds } = latest.current;
     const spans = axis.spans.map(({ axisStart, axisEnd }) => ({ start: axisStart, end: axisEnd }));
-    const isOutput = axis.kind === 'output';
     const whole = [{ start: 0, end: axis.spans.at(-1)?.axisEnd ?? 0 }];
     const width = scroller.current!.clientWidth - 2 * TRACK_PAD_PX;
-    const fitted = isOutput ? fitZoom(whole, width, 0, 0) : fitZoom(spans, width, sourceSeconds);
+    return axis.kind === 'output' ? fitZoom(whole, width, 0, 0) : fitZoom(spans, width, sourceSeconds);
+  }, []);
+
+  const showAll = useCallback(() => {
+    const whole = wholeZoom();
     isFitted.current = true;
-    if (fitted) go(fitted.zoom, fitted.scrollPx);
-  }, [go]);
+    if (whole) go(whole.zoom, whole.scrollPx);
+  }, [wholeZoom, go]);
 
   const zoomBy = useCallback(
     (factor: number, anchorPx = scroller.current!.clientWidth / 2) => {
       const { scrollLeft } = scroller.current!;
-      const next = zoomAround(latest.current.zoom, factor, anchorPx - TRACK_PAD_PX, scrollLeft);
+      const anchor = anchorPx - TRACK_PAD_PX;
+      const next = zoomAround(latest.current.zoom, factor, anchor, scrollLeft, wholeZoom()?.zoom);
       isFitted.current = false;
       go(next.zoom, next.scrollLeft);
     },
-    [go],
+    [wholeZoom, go],
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another clip or another view is seen whole

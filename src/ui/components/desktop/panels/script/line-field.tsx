@@ -3,17 +3,19 @@ import type { Caption } from '../../../../../shared/project-types.ts';
 import { SCRIPT_TEXTS } from '../../../../copy/ko-script.ts';
 import { applyCaptionEdits } from '../../workspace-actions.ts';
 import styles from './script.module.css';
+import type { TextRange } from './script-store.ts';
 
 export interface LineFieldProps {
   clipId: string;
   caption: Caption;
-  cursor?: number;
+  /** What is marked at first, so that typing replaces it; without it the cursor stands at the end. */
+  marked?: TextRange;
   /** `next`: the line to go on with, when the user asked for one. */
   onClose: (next?: 1 | -1) => void;
 }
 
 /** A line while one types into it. React leaves its text alone, so a syllable in the making is never disturbed. */
-export function LineField({ clipId, caption, cursor, onClose }: LineFieldProps) {
+export function LineField({ clipId, caption, marked, onClose }: LineFieldProps) {
   const field = useRef<HTMLSpanElement>(null);
   /** The clip and the line as they were when the field opened: the text belongs there, whatever is open by now. */
   const opened = useRef({ clipId, caption, isDone: false });
@@ -34,10 +36,14 @@ export function LineField({ clipId, caption, cursor, onClose }: LineFieldProps) 
     const { text } = opened.current.caption;
     element.textContent = text;
     element.focus();
-    getSelection()?.collapse(element.firstChild ?? element, Math.min(cursor ?? text.length, text.length));
-  }, [cursor]);
+    const [from, to] = [marked?.from, marked?.to].map((place = text.length) => Math.min(place, text.length));
+    const node = element.firstChild ?? element;
+    getSelection()?.setBaseAndExtent(node, from!, node, to!);
+  }, [marked]);
   useEffect(() => {
     const element = field.current!;
+    // The field may be taken away and put back at once.
+    opened.current.isDone = false;
     // The window closes with the field open. The project is written right after this.
     const leave = () => latest.current();
     window.addEventListener('pagehide', leave, true);

@@ -95,7 +95,7 @@ function Said({ clipId, part, transcript, bands, query, onEdited }: ScriptRowPro
   const edit = useStore(script, ({ edit }) => (edit?.captionId === captionId ? edit : null));
   if (edit) {
     const close = (next?: 1 | -1) => onEdited(captionId, next);
-    return <LineField clipId={clipId} caption={caption} cursor={edit.cursor} onClose={close} />;
+    return <LineField clipId={clipId} caption={caption} marked={edit.marked} onClose={close} />;
   }
   const tokens = tokensOf(part, transcript);
   const hits = findWords(

@@ -7,10 +7,16 @@ export interface ScriptPick {
   focus: number;
 }
 
+/** Places between the characters of a text. */
+export interface TextRange {
+  from: number;
+  to: number;
+}
+
 export interface LineEdit {
   captionId: string;
-  /** Where in the text the cursor begins; at the end without it. */
-  cursor?: number;
+  /** What is marked in the text at first; without it the cursor stands at the end. */
+  marked?: TextRange;
 }
 
 export interface ScriptState {

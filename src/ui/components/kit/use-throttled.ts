@@ -1,0 +1,18 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+
+/** A value that may change with every frame, for what is costly to draw: it follows at most once in so many ms. */
+export function useThrottled<Value>(value: Value, ms: number): Value {
+  const [shown, setShown] = useState(value);
+  const shownAt = useRef(0);
+  useLayoutEffect(() => {
+    const show = () => {
+      shownAt.current = performance.now();
+      setShown(value);
+    };
+    const wait = shownAt.current + ms - performance.now();
+    if (wait <= 0) return show();
+    const timer = setTimeout(show, wait);
+    return () => clearTimeout(timer);
+  }, [value, ms]);
+  return shown;
+}
