@@ -1,12 +1,11 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
-import type { Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { buildPayload } from '../src/shared/build-payload.ts';
 import type { EditCommand } from '../src/shared/edit-commands.ts';
-import { mediaSrc } from '../src/shared/media-src.ts';
 import type { Design, Project } from '../src/shared/project-types.ts';
 import { edited, sampleProject } from '../src/shared/testing/sample-project.ts';
+import { distanceToFilm } from './film-frame.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 
 interface StageCase {
@@ -71,40 +70,6 @@ function commandsFor(name: string, { design, title, transition }: StageCase): Ed
   ];
 }
 
-/** How far the stage is from a frame of a film: on average, and how many percent of the pixels are plainly others. */
-function distance(page: Page, filmUrl: string, frame: number) {
-  return page.evaluate(
-    async (src, second) => {
-      const film = document.createElement('video');
-      film.src = src;
-      film.currentTime = second;
-      await new Promise((seeked) => film.addEventListener('seeked', seeked, { once: true }));
-      const surfaces = [...document.querySelectorAll<HTMLCanvasElement>('main canvas')];
-      const { width, height } = surfaces[0]!;
-      const pixelsOf = (...layers: CanvasImageSource[]) => {
-        const target = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
-        target.imageSmoothingQuality = 'high';
-        for (const layer of layers) target.drawImage(layer, 0, 0, width, height);
-        return target.getImageData(0, 0, width, height).data;
-      };
-      const [stage, shown] = [pixelsOf(...surfaces), pixelsOf(film)];
-      let sum = 0;
-      let others = 0;
-      for (let at = 0; at < stage.length; at += 4) {
-        const apart = Math.max(
-          ...[0, 1, 2].map((channel) => Math.abs(stage[at + channel]! - shown[at + channel]!)),
-        );
-        sum += apart;
-        if (apart > 48) others += 1;
-      }
-      const count = stage.length / 4;
-      return { mean: sum / count, others: (100 * others) / count };
-    },
-    mediaSrc(filmUrl),
-    (frame + 0.5) / 30,
-  );
-}
-
 /** Opens a project with a video of ten seconds, in the application's editor. */
 async function openEditor(app: App, videoPath: string, ...commands: EditCommand[]): Promise<Project> {
   const { page } = app;
@@ -151,7 +116,7 @@ test('what stands still on the stage is the frame of the film', async () => {
     }, buildPayload(project, name)!);
     const url = film.canceled ? '' : film.outputUrl;
     await expect
-      .poll(() => distance(page, url, frame), { timeout: 15_000, message: name })
+      .poll(() => distanceToFilm(page, url, frame), { timeout: 15_000, message: name })
       .toEqual({
         mean: expect.toSatisfy((levels) => levels < 4),
         // A missing caption makes up more.

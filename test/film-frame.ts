@@ -1,0 +1,36 @@
+import type { Page } from 'puppeteer-core';
+import { mediaSrc } from '../src/shared/media-src.ts';
+
+/** How far the stage is from a frame of a film: on average, and how many percent of the pixels are plainly others. */
+export function distanceToFilm(page: Page, filmUrl: string, frame: number) {
+  return page.evaluate(
+    async (src, second) => {
+      const film = document.createElement('video');
+      film.src = src;
+      film.currentTime = second;
+      await new Promise((seeked) => film.addEventListener('seeked', seeked, { once: true }));
+      const surfaces = [...document.querySelectorAll<HTMLCanvasElement>('main canvas')];
+      const { width, height } = surfaces[0]!;
+      const pixelsOf = (...layers: CanvasImageSource[]) => {
+        const target = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
+        target.imageSmoothingQuality = 'high';
+        for (const layer of layers) target.drawImage(layer, 0, 0, width, height);
+        return target.getImageData(0, 0, width, height).data;
+      };
+      const [stage, shown] = [pixelsOf(...surfaces), pixelsOf(film)];
+      let sum = 0;
+      let others = 0;
+      for (let at = 0; at < stage.length; at += 4) {
+        const apart = Math.max(
+          ...[0, 1, 2].map((channel) => Math.abs(stage[at + channel]! - shown[at + channel]!)),
+        );
+        sum += apart;
+        if (apart > 48) others += 1;
+      }
+      const count = stage.length / 4;
+      return { mean: sum / count, others: (100 * others) / count };
+    },
+    mediaSrc(filmUrl),
+    (frame + 0.5) / 30,
+  );
+}

@@ -1,0 +1,162 @@
+// From the first start to a finished film, as somebody goes it who has never seen the application. In a real window,
+// with a picture of each step:
+//
+//     QX_DESKTOP_HEADLESS=0 QX_PICTURES=pictures QX_WINDOW=1280x680 xvfb-run -a npx vitest run test/whole-road.test.ts
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { env } from 'node:process';
+import { expect, test } from 'vitest';
+import { createMediaProtocolUrl } from '../src/bridge/media-url.ts';
+import { normalizeProject } from '../src/shared/project-normalize.ts';
+import type { Transcript } from '../src/shared/project-types.ts';
+import { WHISPER_MODELS } from '../src/transcribe/whisper-models.ts';
+import { distanceToFilm } from './film-frame.ts';
+import { writeToyModel } from './fixtures/toy-whisper-model.mjs';
+import { type App, newFolder, startApp } from './harness.ts';
+import { streamsOf } from './short.ts';
+
+const SAMPLE = join('assets', 'sample', 'ko-info');
+const SECONDS = 27.5;
+const FRAME = 5 * 30;
+
+/** Every model that the application may choose for this machine hears what is said in the sample. */
+function modelFolder(): string {
+  const folder = newFolder('speech-model');
+  const { sentences }: Transcript = JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8'));
+  const heard = sentences.filter(({ end }) => end < SECONDS);
+  for (const { fileName, sizeBytes } of Object.values(WHISPER_MODELS))
+    writeToyModel(join(folder, fileName), heard, { sizeBytes });
+  return folder;
+}
+
+/** What a user does. */
+function handsOn({ page }: App) {
+  const { keyboard } = page;
+  let pictures = 0;
+  return {
+    keyboard,
+    async drop(path: string) {
+      const session = await page.createCDPSession();
+      const data = { items: [], files: [path], dragOperationsMask: 1 };
+      for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+        await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data });
+    },
+    sees: (text: string) =>
+      page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 60_000 }, text),
+    press: (name: string, role = 'button') => page.locator(`::-p-aria(${name}[role="${role}"])`).click(),
+    /** The playhead, in seconds. */
+    async goTo(seconds: number) {
+      await keyboard.press('Home');
+      await keyboard.down('Shift');
+      for (let second = 0; second < seconds; second += 1) await keyboard.press('ArrowRight');
+      await keyboard.up('Shift');
+    },
+    async picture(name: string) {
+      if (!env.QX_PICTURES) return;
+      mkdirSync(env.QX_PICTURES, { recursive: true });
+      pictures += 1;
+      // What comes slowly shall be in it.
+      await page.waitForNetworkIdle({ idleTime: 700, timeout: 10_000 }).catch(() => {});
+      const path = join(
+        env.QX_PICTURES,
+        `${String(pictures).padStart(2, '0')} ${name}.png`,
+      ) as `${string}.png`;
+      await page.screenshot({ path });
+    },
+  };
+}
+
+test('a talk is dropped on the window and becomes a film with everything that was changed', async () => {
+  const folder = newFolder('road');
+  const talk = join(folder, '할 일 목록 강의.mp4');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', `${SAMPLE}.mp4`, '-t', String(SECONDS), '-c', 'copy', talk]);
+  const saved = join(folder, 'saved');
+  const options = {
+    userDataDir: join(folder, 'data'),
+    args: [`--qx-smoke-output-dir=${saved}`],
+    env: { QX_WHISPER_MODEL_DIR: modelFolder(), QX_DESKTOP_HEADLESS: env.QX_DESKTOP_HEADLESS ?? '1' },
+  };
+  const first = await startApp(options);
+  const { page } = first;
+  const [width, height] = (env.QX_WINDOW ?? '1440x900').split('x').map(Number) as [number, number];
+  await page.setViewport({ width, height });
+  const { keyboard, drop, sees, press, goTo, picture } = handsOn(first);
+  await picture('home');
+
+  const notes = join(folder, '메모.txt');
+  writeFileSync(notes, '');
+  await drop(notes);
+  await sees('지원하는 영상 파일을 선택해 주세요');
+  await picture('wrong file');
+
+  await drop(talk);
+  await sees('말을 글로 옮기고 있어요');
+  await picture('hearing');
+  // It goes on while the user looks elsewhere, and waits for him.
+  await press('홈');
+  await sees('대본이 준비됐어요');
+  await picture('heard');
+  await page.locator('::-p-text(할 일 목록 강의)').click();
+  await sees('좋은 장면');
+  await page.locator('[data-candidate] [aria-pressed]').click();
+  await picture('pick');
+  await press('고른 1개 편집하기');
+  await page.locator('::-p-aria(재생)').wait();
+  await picture('editor');
+
+  await page.locator('[data-token]::-p-text(잘못)').click({ count: 2 });
+  await keyboard.type('대충');
+  await keyboard.press('Enter');
+  await sees('목록을 대충 적어서 그래요.');
+  await picture('word');
+
+  await page.locator('[data-cut]').click();
+  await goTo(8);
+  await keyboard.press('KeyW');
+  await picture('cut');
+
+  await press('제목', 'tab');
+  await page.locator('::-p-aria(첫째 줄[role="textbox"])').fill('할 일이 안 줄면');
+  await page.locator('::-p-aria(둘째 줄[role="textbox"])').fill('이렇게 적으세요');
+  await press('꾸미기', 'tab');
+  await page.locator('::-p-text(하얀 여백)').click();
+  await goTo(FRAME / 30);
+  await picture('look');
+
+  await keyboard.down('Control');
+  await keyboard.press('KeyE');
+  await keyboard.up('Control');
+  await page.locator('::-p-text(영상을 다 만들었어요)').setTimeout(60_000).wait();
+  await picture('film');
+  const [film, ...others] = readdirSync(saved).map((name) => join(saved, name));
+  expect(others).toEqual([]);
+  expect(Number(streamsOf(film!)[0]!.duration)).toBeCloseTo(8, 1);
+  expect(await page.$$('[data-stage-text]')).toHaveLength(2);
+  await expect
+    .poll(() => distanceToFilm(page, createMediaProtocolUrl(film!), FRAME), { timeout: 15_000 })
+    .toEqual({
+      mean: expect.toSatisfy((levels) => levels < 4),
+      others: expect.toSatisfy((percent) => percent < 0.5),
+    });
+
+  // The last edit before the end isn't lost either.
+  await keyboard.press('KeyS');
+  await first.quit();
+  const again = await startApp(options);
+  const kept = await again.page.evaluate(async () => {
+    const [listed] = await qxDesktop!.project.list();
+    return qxDesktop!.project.load({ id: listed!.id });
+  });
+  const { name, clips } = normalizeProject(kept.ok && kept.project)!;
+  const [clip, ...none] = clips;
+  expect([name, none]).toEqual(['할 일 목록 강의', []]);
+  expect(clip).toMatchObject({
+    exportedAt: expect.any(String),
+    design: { title: { line1: '할 일이 안 줄면', line2: '이렇게 적으세요' } },
+  });
+  const cuts = clip!.segments.map(({ captions }) => captions.map(({ text }) => text).join(' '));
+  expect(cuts).toEqual([expect.stringMatching(/ 목록을$/), expect.stringMatching(/^대충 적어서 그래요\./)]);
+  expect(await again.page.evaluate(() => qxDesktop!.held.list())).toEqual({});
+  await again.quit();
+});
