@@ -79,7 +79,15 @@ function installPrograms(withTests) {
   apt('install', '-y', '--no-install-recommends', ...packages);
 }
 
+/** What the tools ask for. Older ones fail with words that help nobody. */
+function checkNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major > 22 || (major === 22 && minor >= 13) || (major === 20 && minor >= 19)) return;
+  throw new SetupError(`please install Node.js 20.19, 22.13 or newer: this is ${process.version}`);
+}
+
 export async function setUp({ tests = false } = {}) {
+  checkNode();
   installPackages();
   if (process.platform === 'linux') installPrograms(tests);
   else if (!onPath(process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg')) {
