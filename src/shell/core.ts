@@ -50,7 +50,8 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
   const inUserData = (...path: string[]) => join(shell.getPath('userData'), ...path);
   const log = (kind: string, message: string) => slots.diagLog?.write(kind, message);
   const toolsDir = join(shell.appDir, '..', '.qx-bin');
-  const devUiUrl = shell.isPackaged ? '' : (env.QX_UI_DEV_SERVER_URL ?? '');
+  const devServer = env.QX_UI_DEV_SERVER_URL ?? '';
+  const devUiUrl = !shell.isPackaged && URL.canParse(devServer) ? new URL(devServer).href : '';
 
   const resolveMediaBinary = createMediaBinaryResolver({
     isPackaged: shell.isPackaged,
