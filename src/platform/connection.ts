@@ -26,7 +26,7 @@ export function createConnection({ answer, hear }: ConnectionOptions) {
 
   const write = (data: Uint8Array) => {
     const main = sockets.get('main');
-    if (main?.readyState === main?.OPEN) main?.send(data);
+    if (main) main.send(data);
     else early?.push(data);
   };
 
