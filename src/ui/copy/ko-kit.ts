@@ -1,5 +1,6 @@
 /** Texts of the basic controls. */
 export const KIT = {
+  close: '닫기',
   colourPick: '색 판',
   colourArea: '밝기와 진하기',
   hue: '색상',

@@ -108,10 +108,10 @@ function Workspace({ saver, missingPath, onHome }: WorkspaceProps) {
           onClose={() => setUnsaved(false)}
           actions={
             <>
+              <Button onClick={() => setUnsaved(false)}>{SAVE_TEXTS.stay}</Button>
               <Button kind="danger" onClick={onHome}>
                 {SAVE_TEXTS.leave}
               </Button>
-              <Button onClick={() => setUnsaved(false)}>{SAVE_TEXTS.stay}</Button>
             </>
           }
         >

@@ -1,4 +1,6 @@
+import { X } from 'lucide-react';
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { KIT } from '../../copy/ko-kit.ts';
 import {
   type Box,
   type PlaceOptions,
@@ -6,7 +8,7 @@ import {
   placePopover,
   type Size,
 } from '../../state/place-popover.ts';
-import { Button } from './button.tsx';
+import { Button, IconButton } from './button.tsx';
 import { classes } from './classes.ts';
 import styles from './popup.module.css';
 import { usePopupKeys } from './popup-keys.ts';
@@ -98,6 +100,7 @@ export interface DialogProps {
   title: string;
   onClose: () => void;
   children?: ReactNode;
+  /** The first one gets the keyboard: what can't be taken back stands last. */
   actions?: ReactNode;
 }
 
@@ -118,6 +121,9 @@ export function Dialog({ title, onClose, children, actions }: DialogProps) {
       <h2>{title}</h2>
       {children}
       {actions && <div className={styles.actions}>{actions}</div>}
+      <span className={styles.close}>
+        <IconButton icon={<X size={16} />} label={KIT.close} onClick={onClose} />
+      </span>
     </dialog>
   );
 }

@@ -224,10 +224,10 @@ function tokenUnder(target: EventTarget | null): number | null {
   return row ? Number(row.getAttribute('data-token')) : null;
 }
 
-/** Where a word stands in the text of its line. */
+/** Where a word stands in the text of its line, without the marks behind it. */
 function wordIn(view: HTMLElement, first: number, token: number): TextRange {
-  const lengthOf = (place: number) => view.querySelector(`[data-token="${place}"]`)?.textContent.length ?? 0;
+  const textOf = (place: number) => view.querySelector(`[data-token="${place}"]`)?.textContent ?? '';
   let from = 0;
-  for (let place = first; place < token; place++) from += lengthOf(place) + 1;
-  return { from, to: from + lengthOf(token) };
+  for (let place = first; place < token; place++) from += textOf(place).length + 1;
+  return { from, to: from + textOf(token).replace(/[.,?!…]+$/, '').length };
 }

@@ -29,11 +29,15 @@ export function Stage() {
     setLive(stage);
     return () => stage.end();
   }, []);
-  const [across, down] = aspect.split(':');
+  const [across, down] = aspect.split(':').map(Number) as [number, number];
   return (
-    <div className={styles.stage}>
+    <div
+      className={styles.stage}
+      style={{ '--across': across, '--down': down } as CSSProperties}
+      data-upright={down > across || undefined}
+    >
       <div className={styles.pane}>
-        <div className={styles.frame} style={{ '--across': across, '--down': down } as CSSProperties}>
+        <div className={styles.frame}>
           <canvas ref={canvas} className={styles.picture} />
           <div ref={textPlace} className={styles.texts} />
           <div ref={veil} className={styles.veil} />

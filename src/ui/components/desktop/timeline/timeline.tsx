@@ -11,6 +11,7 @@ import { playhead } from '../../../state/playhead.ts';
 import type { SourceStretch } from '../../../state/script-cuts.ts';
 import type { TimelineView } from '../../../state/trim-drag.ts';
 import { classes } from '../../kit/classes.ts';
+import { TransitionPicker } from '../transitions/transition-picker.tsx';
 import { actions, pauses, usePauses } from '../workspace-actions.ts';
 import { createCaptionHandlers } from './caption-gestures.ts';
 import { CaptionLane } from './caption-lane.tsx';
@@ -59,6 +60,16 @@ export function Timeline() {
     },
     [zoomBy],
   );
+
+  /** The cut whose transition is being chosen. */
+  const [joint, setJoint] = useState<string | null>(null);
+  const mark = useRef<HTMLElement>(null);
+  const openTransition = useCallback((cutId: string, pressed: HTMLElement) => {
+    mark.current = pressed;
+    editor.pick({ cutId });
+    setJoint((open) => (open === cutId ? null : cutId));
+  }, []);
+  const closeTransition = useCallback(() => setJoint(null), []);
 
   useEffect(() => timelineMedia.follow(), []);
   useEffect(
@@ -144,7 +155,7 @@ export function Timeline() {
             </ol>
             <Pauses axis={axis} scale={scale} />
             {view === 'output' && !cutsLocked && (
-              <TransitionMarks cuts={clip.segments} axis={axis} scale={scale} />
+              <TransitionMarks cuts={clip.segments} axis={axis} scale={scale} onOpen={openTransition} />
             )}
           </div>
           <CaptionLane lines={lines} scale={scale} {...captionHandlers} />
@@ -154,6 +165,8 @@ export function Timeline() {
           <TrimHint />
         </div>
       </section>
+      {/* Outside of what is scrubbed and scrolled. */}
+      {joint && <TransitionPicker anchor={mark} cutId={joint} onClose={closeTransition} />}
     </>
   );
 }
