@@ -1,9 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { afterAll } from 'vitest';
 
 /**
  * Drives the built application as a user has it (`npm test` builds it; by hand: `node scripts/build.mjs`): a process
@@ -47,6 +49,7 @@ export function spawnCore({ userDataDir, args = [], env }: StartOptions) {
     env: { ...process.env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1', ...env },
     stdio: ['ignore', 'pipe', 'pipe'],
   });
+  cores.push(child);
   let output = '';
   for (const stream of [child.stdout, child.stderr]) {
     stream.setEncoding('utf8').on('data', (text: string) => {
@@ -92,8 +95,12 @@ function attach(userDataDir: string): Promise<Browser> {
 }
 
 const folders: string[] = [];
-process.once('exit', () => {
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+const cores: ChildProcess[] = [];
+afterAll(async () => {
+  // Those of failed tests still run.
+  for (const core of cores) core.kill('SIGKILL');
+  const removed = folders.map((folder) => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
+  await Promise.all(removed);
 });
 
 /** An empty folder that is removed after the tests. */
