@@ -79,7 +79,12 @@ export function App() {
     return (
       <>
         {place.screen === 'editor' ? (
-          <DesktopShortsWorkspace projectId={projectId} clipId={place.clipId} onHome={goHome} />
+          <DesktopShortsWorkspace
+            projectId={projectId}
+            clipId={place.clipId}
+            onHome={goHome}
+            onHear={() => setPlace({ screen: 'road', projectId })}
+          />
         ) : (
           <ProjectRoad
             key={projectId}

@@ -62,5 +62,9 @@ globalThis.qxDesktop ??= createPageBridge({
 Object.assign(window, { editor, playhead, actions, makeJobs, pauses });
 
 createRoot(document.getElementById('root')!).render(
-  <DesktopShortsWorkspace projectId={project.id} onHome={() => location.reload()} />,
+  <DesktopShortsWorkspace
+    projectId={project.id}
+    onHome={() => location.reload()}
+    onHear={() => location.reload()}
+  />,
 );

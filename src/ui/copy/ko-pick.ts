@@ -13,6 +13,7 @@ export const PICK = {
   open: '이어서 편집',
   picked: (count: number) => (count > 0 ? `${count}개 골랐어요` : '아직 고르지 않았어요'),
   own: '직접 자르기',
+  resume: '하던 편집으로',
   go: (count: number) => (count > 0 ? `고른 ${count}개 편집하기` : '편집하기'),
   goOff: '먼저 마음에 드는 장면을 골라 주세요',
   ownClip: (place: number) => `쇼츠 ${place}`,

@@ -8,6 +8,9 @@ import type { EditorState } from './editor-store.ts';
 import type { PlayheadState } from './playhead.ts';
 import type { Readable } from './store.ts';
 
+/** A caption fades in over its first frame. Whoever goes to one wants to see it: so much later it is there. */
+export const CAPTION_SEEN_SECONDS = 0.08;
+
 export interface PlayedLine {
   caption: Caption;
   cut: Segment;

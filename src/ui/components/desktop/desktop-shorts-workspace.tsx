@@ -24,14 +24,17 @@ export interface DesktopShortsWorkspaceProps {
   /** The clip to begin with; without it the one that was open last. */
   clipId?: string;
   onHome: () => void;
+  /** To where speech becomes text. */
+  onHear: () => void;
 }
 
 /** The editor: one open project and one open clip of it. */
-export function DesktopShortsWorkspace({ projectId, clipId, onHome }: DesktopShortsWorkspaceProps) {
+export function DesktopShortsWorkspace({ projectId, clipId, onHome, onHear }: DesktopShortsWorkspaceProps) {
   const opening = useOpenProject(projectId, clipId);
   const hasClip = useEditor((state) => state.clip !== null);
   const home = { label: BAR_TEXTS.home, onClick: onHome };
-  if (opening && 'saver' in opening && hasClip) return <Workspace {...opening} onHome={onHome} />;
+  if (opening && 'saver' in opening && hasClip)
+    return <Workspace {...opening} onHome={onHome} onHear={onHear} />;
   return (
     <div className={styles.alone}>
       {!opening && <PanelState kind="loading" title={OPEN_TEXTS.loading} />}
@@ -50,13 +53,12 @@ export function DesktopShortsWorkspace({ projectId, clipId, onHome }: DesktopSho
   );
 }
 
-interface WorkspaceProps {
+interface WorkspaceProps extends Pick<DesktopShortsWorkspaceProps, 'onHome' | 'onHear'> {
   saver: ProjectSaver;
   missingPath: string | null;
-  onHome: () => void;
 }
 
-function Workspace({ saver, missingPath, onHome }: WorkspaceProps) {
+function Workspace({ saver, missingPath, onHome, onHear }: WorkspaceProps) {
   const isMissing = useEditor(({ project }) => missingPath !== null && project.source?.path === missingPath);
   const [palette, setPalette] = useState(false);
   const [isUnsaved, setUnsaved] = useState(false);
@@ -85,19 +87,19 @@ function Workspace({ saver, missingPath, onHome }: WorkspaceProps) {
     remember();
     return editor.subscribe(remember);
   }, []);
-  const leave = useCallback(async () => {
-    if (await saver.flush()) onHome();
+  const leaveBy = (way: () => void) => async () => {
+    if (await saver.flush()) way();
     else setUnsaved(true);
-  }, [saver, onHome]);
+  };
 
   return (
     <div className={styles.workspace}>
-      <TopBar saver={saver} onHome={leave} />
+      <TopBar saver={saver} onHome={leaveBy(onHome)} />
       <main className={styles.stage}>
         {isMissing ? <MissingSource /> : <Stage />}
         <NoticeLine saver={saver} />
       </main>
-      <SidePanel />
+      <SidePanel onHear={leaveBy(onHear)} />
       <section className={styles.timeline}>
         <Timeline />
       </section>

@@ -11,7 +11,12 @@ import { TemplatePanel } from './panels/template-panel.tsx';
 import { TitlePanel } from './panels/title-panel.tsx';
 import styles from './side-panel.module.css';
 
-const PANELS: Record<PanelTab, () => ReactNode> = {
+export interface PanelProps {
+  /** Leaves the editor to have the speech of the video heard. */
+  onHear: () => void;
+}
+
+const PANELS: Record<PanelTab, (props: PanelProps) => ReactNode> = {
   script: ScriptPanel,
   looks: TemplatePanel,
   title: TitlePanel,
@@ -22,7 +27,7 @@ const PANELS: Record<PanelTab, () => ReactNode> = {
 const TABS = PANEL_TABS.map((value) => ({ value, label: PANEL_NAMES[value] }));
 const KEY_STEP_PX = 16;
 
-export function SidePanel() {
+export function SidePanel(props: PanelProps) {
   const tab = useEditor((state) => state.tab);
   const projectId = useEditor((state) => state.project.id);
   const box = useRef<HTMLElement>(null);
@@ -70,7 +75,7 @@ export function SidePanel() {
       />
       <Tabs label={BAR_TEXTS.panels} value={tab} tabs={TABS} onChange={editor.openTab} />
       <div className={styles.content} role="tabpanel" aria-label={PANEL_NAMES[tab]}>
-        <Panel />
+        <Panel {...props} />
       </div>
     </aside>
   );

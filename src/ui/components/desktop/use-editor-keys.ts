@@ -42,7 +42,9 @@ export function useEditorKeys(): void {
     // A tool that was clicked gives the keyboard back, so that the space bar plays and doesn't press it again.
     const onClick = (event: MouseEvent) => {
       const { activeElement } = document;
-      if (event.detail > 0 && activeElement instanceof HTMLButtonElement) activeElement.blur();
+      // What the click has opened may hold the focus by now.
+      const isTool = activeElement instanceof HTMLButtonElement && activeElement.contains(event.target as Node);
+      if (event.detail > 0 && isTool) activeElement.blur();
     };
     window.addEventListener('keydown', onKeyDown);
     window.addEventListener('click', onClick);

@@ -72,11 +72,7 @@ export function PanelState({ kind, title, text, icon, percent = null, action }: 
           <ProgressBar percent={kind === 'busy' ? percent : null} label={title} />
         </div>
       )}
-      {action && (
-        <Button kind={kind === 'failed' ? 'plain' : 'quiet'} onClick={action.onClick}>
-          {action.label}
-        </Button>
-      )}
+      {action && <Button onClick={action.onClick}>{action.label}</Button>}
     </div>
   );
 }

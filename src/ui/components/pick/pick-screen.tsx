@@ -21,9 +21,11 @@ export interface PickScreenProps {
   /** Makes the clips and opens the first of them. */
   onClips: (clips: PickedClips) => void;
   onHome: () => void;
+  /** Back to the clips that the project has already. */
+  onResume?: () => void;
 }
 
-export function PickScreen({ project, session, onClips, onHome }: PickScreenProps) {
+export function PickScreen({ project, session, onClips, onHome, onResume }: PickScreenProps) {
   const { source, transcript } = project;
   const [picked, setPicked] = useState<ReadonlySet<string>>(new Set());
   const [active, setActive] = useState<string | null>(null);
@@ -106,6 +108,11 @@ export function PickScreen({ project, session, onClips, onHome }: PickScreenProp
       </main>
       <footer className={styles.foot}>
         <span>{session && PICK.picked(picked.size)}</span>
+        {onResume && (
+          <Button kind="quiet" size="large" onClick={onResume}>
+            {PICK.resume}
+          </Button>
+        )}
         <Button kind={session ? 'plain' : 'main'} size="large" onClick={own}>
           {PICK.own}
         </Button>

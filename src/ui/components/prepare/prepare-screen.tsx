@@ -93,7 +93,7 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
             </footer>
           </Working>
         )}
-        {step !== 'model' && (
+        {step !== 'model' && failure?.of !== 'model' && (
           <div className={styles.language}>
             {PREPARE.language}
             <Select label={PREPARE.language} value={language} choices={LANGUAGE_CHOICES} onChange={speak} />

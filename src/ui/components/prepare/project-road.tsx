@@ -16,7 +16,8 @@ import { PrepareScreen } from './prepare-screen.tsx';
 export interface ProjectRoadProps {
   projectId: string;
   onHome: () => void;
-  onEdit: (clipId: string) => void;
+  /** Without a clip: the one that was open last. */
+  onEdit: (clipId?: string) => void;
 }
 
 /** A project on its way into the editor: first it gets its transcript, then its clips. */
@@ -52,6 +53,11 @@ function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
     setUnsaved(!isSaved);
     if (isSaved && first) onEdit(first);
   };
+  const resume = async () => {
+    const isSaved = await saver.flush();
+    setUnsaved(!isSaved);
+    if (isSaved) onEdit();
+  };
   const own = () => void edit(ownClipCommands(project));
   /** The home screen reads its list from the disk, too. */
   const leave = async () => {
@@ -61,7 +67,13 @@ function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
   return (
     <>
       {project.transcript ? (
-        <PickScreen project={project} session={session} onClips={edit} onHome={leave} />
+        <PickScreen
+          project={project}
+          session={session}
+          onClips={edit}
+          onHome={leave}
+          onResume={project.clips.length > 0 ? resume : undefined}
+        />
       ) : (
         <PrepareScreen
           project={project}
@@ -73,7 +85,7 @@ function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
             await qxDesktop!.held.drop({ projectId: project.id, kind: 'transcript' });
             noteTaken(project.id);
           }}
-          onSkip={own}
+          onSkip={project.clips.length > 0 ? resume : own}
           onHome={leave}
         />
       )}

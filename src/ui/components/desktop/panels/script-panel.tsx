@@ -21,6 +21,7 @@ import { useStore } from '../../../state/store.ts';
 import { classes } from '../../kit/classes.ts';
 import { PanelState } from '../../kit/panel.tsx';
 import { useThrottled } from '../../kit/use-throttled.ts';
+import type { PanelProps } from '../side-panel.tsx';
 import { startDrag } from '../timeline/drag.ts';
 import { gesture, useCuts } from '../timeline/timeline-store.ts';
 import { usePauses } from '../workspace-actions.ts';
@@ -40,18 +41,19 @@ const HOUR_SECONDS = 3600;
 const TRIMMING_MS = 200;
 
 /** What is said in the clip; the text is where one cuts. */
-export function ScriptPanel() {
+export function ScriptPanel({ onHear }: PanelProps) {
   const isTrimming = useStore(gesture, ({ trim }) => trim !== null);
-  return <Script clip={useThrottled(useCuts(), isTrimming ? TRIMMING_MS : 0)} bandAfter={useBands()} />;
+  const clip = useThrottled(useCuts(), isTrimming ? TRIMMING_MS : 0);
+  return <Script clip={clip} bandAfter={useBands()} onHear={onHear} />;
 }
 
-interface ScriptProps {
+interface ScriptProps extends PanelProps {
   clip: Clip;
   /** Pauses by the word before each. */
   bandAfter: ReadonlyMap<number, PauseBand>;
 }
 
-const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
+const Script = memo(function Script({ clip, bandAfter, onHear }: ScriptProps) {
   const transcript = useEditor((state) => state.project.transcript);
   const [query, setQuery] = useState('');
   const [place, setPlace] = useState(0);
@@ -150,6 +152,15 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
     event.stopPropagation();
   };
 
+  if (rows.length === 0 && !transcript)
+    return (
+      <PanelState
+        kind="empty"
+        title={SCRIPT_TEXTS.unheard}
+        text={SCRIPT_TEXTS.unheardNext}
+        action={{ label: SCRIPT_TEXTS.hear, onClick: onHear }}
+      />
+    );
   if (rows.length === 0)
     return <PanelState kind="empty" title={SCRIPT_TEXTS.empty} text={SCRIPT_TEXTS.emptyNext} />;
   return (

@@ -8,6 +8,7 @@ import type { CaptionRect, TextRect } from '../../../../subtitles/stage-text-rec
 import { STAGE_TEXTS } from '../../../copy/ko-stage.ts';
 import { captionAt } from '../../../state/caption-inline.ts';
 import { editor, useEditor } from '../../../state/editor-store.ts';
+import { CAPTION_SEEN_SECONDS } from '../../../state/played-lines.ts';
 import { momentAt, playhead, usePlayhead } from '../../../state/playhead.ts';
 import { movedCaption, movedTitle } from '../../../state/stage-keys.ts';
 import { useStore } from '../../../state/store.ts';
@@ -118,6 +119,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
     const span = cut && freeCaptionSpan(cut, at, text);
     if (!span) return;
     editor.dispatch({ type: 'add-caption', clipId, segmentId, captionId: newId(), text, ...span });
+    if (editor.get().clip?.id === clipId) playhead.seek(playhead.get().seconds + CAPTION_SEEN_SECONDS);
     const like = textRects?.captions[0] ?? null;
     const rect = like
       ? { ...like, lines: 1, y: like.y + like.h - lineHeightOf(like), h: lineHeightOf(like) }

@@ -4,6 +4,7 @@ import { MIN_CAPTION_SECONDS } from '../../../../shared/editor-limits.ts';
 import { clamp } from '../../../../shared/numbers.ts';
 import type { Caption, Segment } from '../../../../shared/project-types.ts';
 import { editor } from '../../../state/editor-store.ts';
+import { CAPTION_SEEN_SECONDS } from '../../../state/played-lines.ts';
 import { playhead, secondsOf } from '../../../state/playhead.ts';
 import type { Edge } from '../../../state/trim-drag.ts';
 import { script } from '../panels/script/script-store.ts';
@@ -33,7 +34,7 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
       const found = lineWith(captionId);
       if (!found) return;
       editor.pick({ captionId, cutId: null, layerId: null, stagePick: null });
-      goTo(found.cut, found.line.fromSeconds, false);
+      goTo(found.cut, found.line.fromSeconds + CAPTION_SEEN_SECONDS, false);
     },
 
     onOpen(captionId) {

@@ -8,6 +8,7 @@ import { SCRIPT_TEXTS } from '../../../../copy/ko-script.ts';
 import { PAUSE_TEXTS } from '../../../../copy/ko-timeline.ts';
 import { editor } from '../../../../state/editor-store.ts';
 import { bandCut, type PauseBand, planPauseCuts } from '../../../../state/pause-batch.ts';
+import { CAPTION_SEEN_SECONDS } from '../../../../state/played-lines.ts';
 import { playhead, secondsOf } from '../../../../state/playhead.ts';
 import { type OutPart, type SaidPart, type ScriptRow, tokensOf } from '../../../../state/script-rows.ts';
 import { bringBack, cutWords, type PickedWords } from '../../../../state/script-words.ts';
@@ -34,7 +35,9 @@ export function goToToken(parts: readonly SaidPart[], token: number): void {
   const { cut, caption } = part;
   const word = wordsOf(part, token);
   const said = word && token > part.first && project.transcript?.words[word.from]?.start;
-  const sourceSeconds = (said || cut.sourceStart + caption.fromSeconds) + INSIDE_SECONDS;
+  const sourceSeconds = said
+    ? said + INSIDE_SECONDS
+    : cut.sourceStart + caption.fromSeconds + CAPTION_SEEN_SECONDS;
   editor.pick({ captionId: caption.captionId, cutId: null, layerId: null, stagePick: null });
   playhead.seek(secondsOf(clip, { sourceSeconds, segmentId: cut.id }));
 }
