@@ -24,7 +24,7 @@ const LONG_SCENE_SECONDS = 55;
 /** A speaker who stops this long goes on with something else. */
 const NEW_THOUGHT_SECONDS = 1;
 const MAX_HOOK_CHARS = 60;
-const MAX_TITLE_CHARS = 26;
+const MAX_TITLE_CHARS = 30;
 
 /** How well a clip would begin with a sentence. */
 function openingScore({ text, start }: TranscriptSentence, before?: TranscriptSentence): number {

@@ -43,7 +43,8 @@ export function useEditorKeys(): void {
     const onClick = (event: MouseEvent) => {
       const { activeElement } = document;
       // What the click has opened may hold the focus by now.
-      const isTool = activeElement instanceof HTMLButtonElement && activeElement.contains(event.target as Node);
+      const isTool =
+        activeElement instanceof HTMLButtonElement && activeElement.contains(event.target as Node);
       if (event.detail > 0 && isTool) activeElement.blur();
     };
     window.addEventListener('keydown', onKeyDown);
