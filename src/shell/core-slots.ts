@@ -5,6 +5,7 @@ import type { ProjectStore } from '../projects/project-store.ts';
 import type { SourceLibrary } from '../projects/source-library.ts';
 import type { StageChannelServices } from '../subtitles/stage-channels.ts';
 import type { TranscribeJobs } from '../transcribe/transcribe-jobs.ts';
+import type { ServerTranscriber } from '../transcribe/types.ts';
 import type { Renderer } from './concerns/render.ts';
 import type { HeldStore } from './held-results.ts';
 import type { DraftBuilder } from './job-board.ts';
@@ -24,6 +25,8 @@ export const createCoreSlots = () => ({
   keepStore: null as KeepStore | null,
   /** The way in for every video, and what is known of those that are in. */
   sourceLibrary: null as SourceLibrary | null,
+  /** Lets speech go to the own server only with its owner's consent. Until it is built, all is heard on this machine. */
+  consentGate: null as { adultOnlyCloud(client: ServerTranscriber): ServerTranscriber } | null,
   transcribeJobs: null as TranscribeJobs | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,

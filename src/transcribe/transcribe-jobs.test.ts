@@ -93,6 +93,30 @@ test('jobs of other projects wait in line and can leave it', async () => {
   expect(jobs.cancel('p3')).toBe(false);
 });
 
+test('nothing that waits begins when the application ends', async () => {
+  const { jobs, runs, running } = jobsWith();
+  const all = ['p1', 'p2'].map((id) => jobs.start(ask(id)));
+  await running(1);
+  jobs.stopAll();
+  for (const { result } of await Promise.all(all)) expect(result).toMatchObject({ reason: 'cancelled' });
+  expect(runs).toHaveLength(1);
+});
+
+test('a transcript that waits is not taken for that of a video which replaced its own', async () => {
+  let source = 'first';
+  const { jobs, runs, running } = jobsWith({ fingerprintOf: async () => source });
+  const first = jobs.start(ask('p1'));
+  await running(1);
+  runs[0]!.answer(DONE);
+  await first;
+  expect(await jobs.start(ask('p1'))).toMatchObject({ first: false, result: DONE });
+  source = 'second';
+  const second = jobs.start(ask('p1'));
+  await running(2);
+  runs[1]!.answer(DONE);
+  expect(await second).toMatchObject({ first: true });
+});
+
 test('another request for the project, or one after a stop, starts anew', async () => {
   const { jobs, runs, running } = jobsWith();
   const korean = jobs.start(ask('p1', { language: 'ko' }));

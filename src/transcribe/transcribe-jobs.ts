@@ -36,7 +36,12 @@ interface HeldTranscript {
   entries: unknown[];
   /** Absent for the whole source. */
   section?: TranscribeSection;
+  /** The fingerprint of the video that was heard. */
+  source?: string;
 }
+
+/** Fingerprints that nobody knows count as the same. */
+const isSameSource = (one?: string, other?: string) => !one || !other || one === other;
 
 const HELD = 'transcript';
 
@@ -70,6 +75,8 @@ export interface TranscribeJobsOptions extends DictPassHooks {
   held: HeldTranscripts;
   /** One transcription at a time reaches the controller, in the order they were asked for. */
   turn: { run<Result>(job: () => Promise<Result>, signal: AbortSignal): Promise<Result>; idle(): boolean };
+  /** Tells a source from any other that takes its place. Without it all are taken for the same. */
+  fingerprintOf?: (videoPath: string) => Promise<string>;
   /** An edition's last touch. */
   polish?: (transcript: Transcript) => { transcript?: Transcript };
   now?: () => number;
@@ -77,6 +84,8 @@ export interface TranscribeJobsOptions extends DictPassHooks {
 
 interface JobEntry {
   request: TranscribeRequest;
+  /** The fingerprint of its video; undefined where nobody can tell, as for a file that is gone. */
+  source?: string;
   hand: AbortController;
   result: Promise<TranscribeResult>;
   /** When the controller took it. */
@@ -99,7 +108,7 @@ export type TranscribeJobs = ReturnType<typeof createTranscribeJobs>;
  * waits on the disk until it comes back.
  */
 export function createTranscribeJobs(options: TranscribeJobsOptions) {
-  const { transcribe, board, held, turn, polish, now = Date.now } = options;
+  const { transcribe, board, held, turn, fingerprintOf, polish, now = Date.now } = options;
   const entries = new Map<string, JobEntry>();
   /** The rows whose job the controller has taken: only they follow its progress. */
   const takenRows = new Set<string>();
@@ -155,12 +164,13 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
   const hold = async (
     projectId: string,
     { transcript }: TranscribeDone,
-    request: TranscribeRequest,
+    { request, source }: JobEntry,
   ): Promise<boolean> => {
     const value: HeldTranscript = {
       transcript,
       entries: request.entries,
       ...(request.section && { section: request.section }),
+      ...(source && { source }),
     };
     const { ok } = await held.put({ projectId, kind: HELD, value }).catch(() => ({ ok: false }));
     return ok;
@@ -209,7 +219,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       return result;
     }
     // Held before the row ends: a page that sees the end looks for the transcript at once.
-    const isHeld = await hold(projectId, result, request);
+    const isHeld = await hold(projectId, result, entry);
     board.end(row, isHeld ? { ok: true } : { ok: false, reason: 'held-failed' });
     if (dictBase && isHeld && request.dictPass && !hand.signal.aborted) {
       dictPasses.launch(projectId, { ...request, language: dictBase.language }, dictBase.transcript);
@@ -219,11 +229,13 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
 
   const answerOrRun = async (entry: JobEntry, replaces: boolean): Promise<TranscribeResult> => {
     const { request, hand } = entry;
-    const { projectId } = request;
+    const { projectId, videoPath } = request;
+    if (projectId) entry.source = await fingerprintOf?.(videoPath).catch(() => undefined);
     if (projectId && !replaces) {
       const value = await held.read({ projectId, kind: HELD }).catch(() => null);
       const waiting = heldFor(value, request.section);
-      if (waiting) {
+      // The words of another video would stand under this one.
+      if (waiting && isSameSource(waiting.source, entry.source)) {
         entry.fromHeld = true;
         return { ok: true, transcript: waiting.transcript };
       }
@@ -280,7 +292,12 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     },
 
     stopDictPass: (projectId: unknown): boolean => isValidId(projectId) && dictPasses.stop(projectId),
-    stopAllDict: dictPasses.stopAll,
+
+    /** For the end of the application: whoever waits would begin as soon as the running job has ended. */
+    stopAll(): void {
+      dictPasses.stopAll();
+      for (const { hand } of entries.values()) hand.abort();
+    },
 
     /** Copies the controller's progress into the rows of the jobs that it has taken. */
     onControllerState({ job }: Pick<TranscribeState, 'job'>): void {

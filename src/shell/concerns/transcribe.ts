@@ -9,9 +9,29 @@ import { createGeminiTranscriber } from '../../transcribe/gemini-transcribe.ts';
 import { registerTranscribeChannels } from '../../transcribe/transcribe-channels.ts';
 import { createTranscribeController, fastTranscribeOn } from '../../transcribe/transcribe-controller.ts';
 import { createTranscribeJobs } from '../../transcribe/transcribe-jobs.ts';
+import type { ServerTranscriber } from '../../transcribe/types.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { aheadWhyKey } from '../speed-lines.ts';
+
+/**
+ * The only way for speech to leave this machine. Without the gate that asks for its owner's consent there is none,
+ * whatever server address is set.
+ */
+function createCloud(core: Core): ServerTranscriber | undefined {
+  const { consentGate } = core.slots;
+  if (!consentGate || !fastTranscribeOn(core.env)) return undefined;
+  return consentGate.adultOnlyCloud(
+    createGeminiTranscriber({
+      baseUrl: core.config.serverBaseUrl,
+      getAccessToken: core.currentAccessToken,
+      fetchImpl: core.os.fetch,
+      ffmpegPath: core.resolveMediaBinary('ffmpeg'),
+      probe: core.mediaProbe.probeMediaPath,
+      cacheDir: core.inUserData('transcription-cache'),
+    }),
+  );
+}
 
 /** Speech becomes timed words. Needs the store of held results. */
 export function buildTranscribe(core: Core): Concern {
@@ -19,28 +39,16 @@ export function buildTranscribe(core: Core): Concern {
   const held = slots.heldStore;
   if (!held) throw new Error('there is no place for finished transcripts');
 
-  const ffmpegPath = core.resolveMediaBinary('ffmpeg');
-  const cloud = fastTranscribeOn(env)
-    ? createGeminiTranscriber({
-        baseUrl: core.config.serverBaseUrl,
-        getAccessToken: core.currentAccessToken,
-        fetchImpl: os.fetch,
-        ffmpegPath,
-        probe: core.mediaProbe.probeMediaPath,
-        cacheDir: core.inUserData('transcription-cache'),
-      })
-    : undefined;
-
   const transcribe = createTranscribeController({
-    cloud,
+    cloud: createCloud(core),
     userDataDir: core.inUserData(),
     totalMemoryBytes: totalmem(),
     platform: process.platform,
     arch: process.arch,
     resourcesPath: shell.resourcesDir,
     isPackaged: shell.isPackaged,
-    devBinDir: env.QX_BIN_DIR || core.toolsDir,
-    ffmpegPath,
+    devBinDir: core.toolsDir,
+    ffmpegPath: core.resolveMediaBinary('ffmpeg'),
     tempDirFactory: core.tempFolders.createShortsTempDir,
     fetchImpl: os.fetch,
     env,
@@ -63,6 +71,7 @@ export function buildTranscribe(core: Core): Concern {
     board: jobBoard,
     held,
     turn: queues.transcribeTurn,
+    fingerprintOf: fingerprintFile,
     onDictGraft: (graft) => push('qx:shorts:transcribe:graft', graft),
     onDictProgress: (progress) => push('qx:shorts:transcribe:dict-progress', progress),
     onDictPass: ({ ok, ms, swaps, reason }) =>
@@ -97,8 +106,8 @@ export function buildTranscribe(core: Core): Concern {
       });
     },
     stop() {
-      // First the passes that wait, or they would start as soon as the running job has ended.
-      jobs.stopAllDict();
+      // First those that wait, or they would start as soon as the running job has ended.
+      jobs.stopAll();
       transcribe.shutdown();
       stopAllChildren();
     },
