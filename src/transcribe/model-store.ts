@@ -107,7 +107,7 @@ export async function deleteModel(place: ModelPlace): Promise<void> {
 }
 
 /** Without limit where the file system doesn't tell: a full disk then shows when writing. */
-function freeBytesOf(dir: string): Promise<number> {
+export function freeBytesOf(dir: string): Promise<number> {
   return statfs(dir).then(
     ({ bavail, bsize }) => bavail * bsize,
     () => Number.POSITIVE_INFINITY,

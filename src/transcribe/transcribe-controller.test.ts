@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { createHearingRig } from './testing/hearing-rig.ts';
@@ -114,6 +114,17 @@ test('failures name the step that failed', async () => {
   expect(await withoutModel.controller.start({ videoPath: short })).toMatchObject({
     reason: 'model-not-ready',
   });
+});
+
+test('a model that was damaged on the disk is told from a whole one, and fetched again', async () => {
+  const { controller } = rig.controllerWith();
+  const content = await readFile(rig.modelPath);
+  // A disk that loses a block leaves the file its size.
+  await writeFile(rig.modelPath, Buffer.from(content).fill(0, 0, 4096));
+  expect((await controller.getState()).model.status).toBe('ready');
+  expect(await controller.start({ videoPath: short })).toMatchObject({ reason: 'model-not-ready' });
+  expect((await controller.getState()).model.status).toBe('missing');
+  await writeFile(rig.modelPath, content);
 });
 
 test('the server hears Korean, this machine the chunk that it does not answer', async () => {

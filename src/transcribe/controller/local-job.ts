@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { failed } from '../../shared/answer.ts';
 import { stepFailed } from '../cancelled-error.ts';
+import { freeBytesOf } from '../model-store.ts';
 import type { TranscribeJob, TranscribeResult, TranscribeTimings } from '../types.ts';
 import { WHISPER_MAX_CONTEXT } from '../whisper-refill.ts';
 import { extractWav, runWhisper } from '../whisper-runner.ts';
@@ -9,6 +10,8 @@ import { type ControllerContext, wavSeconds } from './context.ts';
 import { refillGaps } from './refill-gaps.ts';
 
 const PREVIEW_PUSH_MS = 300;
+/** With less the disk is full. */
+const LEAST_FREE_BYTES = 1024 * 1024;
 
 export interface LocalJobRequest {
   videoPath: string;
@@ -31,7 +34,10 @@ export type RunLocalJob = (request: LocalJobRequest) => Promise<TranscribeResult
 
 /** One whole transcription on this machine: from a media file to words with their times. */
 export function createLocalJob(
-  context: Pick<ControllerContext, 'ffmpegPath' | 'setJob' | 'whisperCommand' | 'inWorkFolder' | 'wordJob'>,
+  context: Pick<
+    ControllerContext,
+    'ffmpegPath' | 'model' | 'setJob' | 'whisperCommand' | 'inWorkFolder' | 'wordJob'
+  >,
 ): RunLocalJob {
   const inFolder = async (
     { videoPath, prompt, language, signal, shownPath = videoPath, tuned = true }: LocalJobRequest,
@@ -89,8 +95,10 @@ export function createLocalJob(
     });
     timings.whisperMs = sinceLastStep();
     if (!heard.ok) {
-      const reason = heard.reason === 'cancelled' ? 'cancelled' : 'transcribe-failed';
-      return { ...failed(reason), detail: heard.stderrTail };
+      const isStopped = heard.reason === 'cancelled';
+      // It never began to hear. A damaged model has its old size, and would fail again and again.
+      if (!isStopped && progress === 0 && !(await context.model.isSound())) return failed('model-not-ready');
+      return { ...failed(isStopped ? 'cancelled' : 'transcribe-failed'), detail: heard.stderrTail };
     }
     timings.whisper = heard.timings;
 
@@ -100,7 +108,9 @@ export function createLocalJob(
     try {
       hearing = await context.wordJob('readHearing', { path: heard.jsonPath }, sound);
     } catch (error) {
-      return stepFailed('parse-failed', error, signal);
+      // whisper-cli ends with success when the disk had no room for all that it heard.
+      const isFull = (await freeBytesOf(tempDir)) < LEAST_FREE_BYTES;
+      return stepFailed('parse-failed', isFull ? new Error('No space left on device') : error, signal);
     }
     timings.parseMs = sinceLastStep();
     if (!tuned) return { ok: true, transcript: hearing.transcript, timings };

@@ -6,6 +6,7 @@ import {
   isMemorySufficient,
   type ModelProgress,
   modelPath,
+  sha256File,
 } from '../model-store.ts';
 import type { TranscribeModelState } from '../types.ts';
 import type { WhisperModel } from '../whisper-models.ts';
@@ -29,6 +30,7 @@ const MAX_DETAIL = 200;
 export function createModelControl(options: ModelControlOptions) {
   const { manifest, dir, totalMemoryBytes, fetchImpl, onChange } = options;
   const place = { manifest, dir };
+  const path = modelPath(place);
   const deviceSupported = isMemorySufficient(manifest, totalMemoryBytes);
   let onDisk: { status: 'missing' | 'partial' | 'ready'; partBytes: number } = {
     status: 'missing',
@@ -43,11 +45,27 @@ export function createModelControl(options: ModelControlOptions) {
     if (!download) onDisk = state;
   };
 
+  /** A running download goes on. */
+  const remove = async (): Promise<true> => {
+    await deleteModel(place);
+    await refresh();
+    onChange();
+    return true;
+  };
+
   return {
     manifest,
     refresh,
-    path: modelPath(place),
+    path,
     ready: () => !download && onDisk.status === 'ready',
+
+    /** Whether the file is still the one that was downloaded. A damaged one goes, so that it can be fetched again. */
+    async isSound(): Promise<boolean> {
+      const digest = await sha256File(path).catch(() => null);
+      if (digest === manifest.sha256) return true;
+      await remove();
+      return false;
+    },
 
     snapshot: (): TranscribeModelState => ({
       id: manifest.id,
@@ -62,7 +80,7 @@ export function createModelControl(options: ModelControlOptions) {
       if (download) return { ok: false, reason: 'busy' };
       const running = {
         hand: new AbortController(),
-        progress: { receivedBytes: 0, totalBytes: manifest.sizeBytes },
+        progress: { receivedBytes: onDisk.partBytes, totalBytes: manifest.sizeBytes },
       };
       download = running;
       onChange();
@@ -95,12 +113,6 @@ export function createModelControl(options: ModelControlOptions) {
       return download !== null;
     },
 
-    /** A running download goes on. */
-    async remove(): Promise<true> {
-      await deleteModel(place);
-      await refresh();
-      onChange();
-      return true;
-    },
+    remove,
   };
 }

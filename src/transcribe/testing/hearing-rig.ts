@@ -1,5 +1,5 @@
-import { randomUUID } from 'node:crypto';
-import { statSync } from 'node:fs';
+import { createHash, randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
 import { copyFile, mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -75,6 +75,7 @@ export async function createHearingRig() {
 
   return {
     dir,
+    modelPath,
 
     /** From now on the real whisper-cli hears these sentences, whatever the sound. */
     learn(sentences: readonly string[]): void {
@@ -98,13 +99,20 @@ export async function createHearingRig() {
 
     controllerWith(options: Partial<TranscribeControllerOptions> = {}) {
       const states: TranscribeState[] = [];
-      const { size: sizeBytes } = statSync(modelPath);
+      const content = readFileSync(modelPath);
+      const manifest = {
+        ...model,
+        sizeBytes: content.length,
+        sha256: createHash('sha256').update(content).digest('hex'),
+      };
       const controller = createTranscribeController({
         userDataDir: dir,
         ...{ platform: process.platform, arch: process.arch, totalMemoryBytes: 2 ** 34 },
         ...{ resourcesPath: '', isPackaged: false, devBinDir, ffmpegPath: 'ffmpeg' },
+        // More threads only slow so small a model down.
+        cpuCount: 2,
         env: {},
-        models: { pickModelForDevice: () => ({ ...model, sizeBytes }) },
+        models: { pickModelForDevice: () => manifest },
         async tempDirFactory() {
           const folder = join(temp, randomUUID());
           await mkdir(folder, { recursive: true });
