@@ -12,10 +12,18 @@ const audio = createAudioChunks((program) => program);
 
 let dir: string;
 let source: string;
+/** Longer than the page's usual piece. */
+let long: string;
 beforeAll(async () => {
   dir = await mkdtemp(join(tmpdir(), '조각 '));
-  source = join(dir, '소리.mp4');
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=duration=70.3', '-c:a', 'aac', source]);
+  const make = (name: string, seconds: number) => {
+    const path = join(dir, name);
+    const sound = ['-f', 'lavfi', '-i', `sine=duration=${seconds}`, '-c:a', 'aac'];
+    execFileSync('ffmpeg', ['-v', 'error', ...sound, path]);
+    return path;
+  };
+  source = make('소리.mp4', 7.3);
+  long = make('long.mp4', 61);
 });
 afterAll(() => rm(dir, { recursive: true }));
 
@@ -33,35 +41,35 @@ test('a source is cut evenly, and a scrap at its end belongs to no piece', () =>
 
 test('all pieces come out of one run, and are refused when one is not as long as it should be', async () => {
   const folder = await newFolder('one-run');
-  const { chunks } = await audio.extractAudioChunksSinglePass(source, folder, createAudioChunkRanges(70, 30));
+  const { chunks } = await audio.extractAudioChunksSinglePass(source, folder, createAudioChunkRanges(7, 3));
   expect(chunks.map(({ startSeconds, endSeconds, codec }) => [startSeconds, endSeconds, codec])).toEqual([
-    [0, 30, 'opus'],
-    [30, 60, 'opus'],
-    [60, 70, 'opus'],
+    [0, 3, 'opus'],
+    [3, 6, 'opus'],
+    [6, 7, 'opus'],
   ]);
   expect(Buffer.from(chunks[0]!.audioBase64, 'base64').length).toBe(chunks[0]!.sizeBytes);
 
   const refusal = (ranges: object[]) => audio.validateAndReadAudioChunks(folder, ranges as never);
-  const [first, second, third] = createAudioChunkRanges(70, 30);
+  const [first, second, third] = createAudioChunkRanges(7, 3);
   await expect(refusal([first!, second!])).rejects.toMatchObject({ reason: 'chunk-count-mismatch' });
-  await expect(refusal([first!, second!, { ...third, durationSeconds: 9.9 }])).rejects.toMatchObject({
+  await expect(refusal([first!, second!, { ...third, durationSeconds: 0.9 }])).rejects.toMatchObject({
     reason: 'chunk-duration-mismatch',
   });
-  await expect(refusal([first!, second!, { ...third, startSeconds: 61 }])).rejects.toMatchObject({
+  await expect(refusal([first!, second!, { ...third, startSeconds: 6.1 }])).rejects.toMatchObject({
     reason: 'chunk-timeline-gap',
   });
 });
 
 test('a short end that fails the one run is still there piece by piece', async () => {
-  const ranges = createAudioChunkRanges(70.3, 35);
+  const ranges = createAudioChunkRanges(7.3, 3.5);
   await expect(
     audio.extractAudioChunksSinglePass(source, await newFolder('short-end'), ranges),
   ).rejects.toMatchObject({ reason: 'chunk-duration-mismatch' });
   const { chunks } = await audio.extractAudioChunksSequential(source, await newFolder('pieces'), ranges);
   expect(chunks.map(({ index, endSeconds }) => [index, endSeconds])).toEqual([
-    [0, 35],
-    [1, 70],
-    [2, 70.3],
+    [0, 3.5],
+    [1, 7],
+    [2, 7.3],
   ]);
 });
 
@@ -82,11 +90,11 @@ test('the page gets the sound of a source, whichever way it came', async () => {
 
   const whole = await ask('extract-audio', { videoPath: source });
   expect(whole).toMatchObject({ codec: 'opus', audioPath: expect.stringContaining('source-audio.ogg') });
-  const cut = await ask('extract-audio-chunks', { videoPath: source, chunkSeconds: 10 });
-  // 70.3 seconds in pieces of 30, the shortest that are allowed.
+  const cut = await ask('extract-audio-chunks', { videoPath: long, chunkSeconds: 10 });
+  // In pieces of 30 seconds, the shortest that are allowed.
   expect(cut).toMatchObject({ chunks: { length: 3 }, codec: 'opus', timings: { fallbackReason: null } });
   env.QX_SHORTS_FORCE_AUDIO_FALLBACK = '1';
-  expect(await ask('extract-audio-chunks', { videoPath: source, chunkSeconds: 'x' })).toMatchObject({
+  expect(await ask('extract-audio-chunks', { videoPath: long, chunkSeconds: 'x' })).toMatchObject({
     chunks: { length: 2 },
     timings: { strategy: 'sequential-fallback-v1', fallbackReason: 'forced-for-test' },
   });

@@ -16,17 +16,18 @@ import type { ChunkEvent, ServerRequest } from './types.ts';
 let dir: string;
 /** Each minute has a tone of its own: 200 Hz, 400 Hz and so on. */
 const TONES = [200, 400, 600, 800];
-const SECONDS = { 'long.wav': 230, 'short.wav': 10, 'end.mkv': 130 };
+const SECONDS = { 'longest.wav': 182, 'long.wav': 122, 'short.wav': 2, 'end.mkv': 130 };
 type Source = keyof typeof SECONDS;
 
 beforeAll(() => {
   dir = mkdtempSync(join(tmpdir(), '서버 듣기 '));
-  const make = (name: Source, seconds: number, ...more: string[]) => {
+  const make = (name: Source, seconds: number = SECONDS[name], ...more: string[]) => {
     const tones = `aevalsrc='0.3*sin(2*PI*200*(1+floor(t/60))*t)':s=16000:d=${seconds}`;
     execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', tones, ...more, join(dir, name)]);
   };
-  make('long.wav', 230);
-  make('short.wav', 10);
+  make('longest.wav');
+  make('long.wav');
+  make('short.wav');
   // The picture goes on when the sound is over.
   make('end.mkv', 50, '-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=130', '-c:v', 'mpeg4');
 });
@@ -73,22 +74,22 @@ const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, m
 test('a long source is heard in chunks, and each only once', async () => {
   const { asked, cacheDir, events, progress, transcribe } = await setUp();
   const first = await transcribe('long.wav', { spoken: 'auto' });
-  expect(first).toMatchObject({ audioSeconds: 230, chunks: 4, cachedChunks: 0, recoveredChunks: 0 });
+  expect(first).toMatchObject({ audioSeconds: 122, chunks: 3, cachedChunks: 0, recoveredChunks: 0 });
   expect(first.transcript.sentences.map(({ text, start }) => [text, start])).toEqual(
-    TONES.map((tone, index) => [`${tone} 헤르츠`, index * 60]),
+    [0, 60, 120].map((start, index) => [`${TONES[index]} 헤르츠`, start]),
   );
-  expect(asked).toMatchObject({ capabilities: 1, chunks: { length: 4 } });
+  expect(asked).toMatchObject({ capabilities: 1, chunks: { length: 3 } });
   expect(asked.chunks[0]).toMatchObject({
     ...{ prompt: '강릉, 바다', spoken: 'auto' },
     headers: { 'x-pomka-platform': expect.any(String), 'content-type': 'application/json' },
   });
 
-  expect(progress).toEqual([0, 25, 50, 75, 100]);
-  expect(events[0]).toMatchObject({ kind: 'plan', spans: { length: 4 }, peaks: { length: 4 } });
+  expect(progress.map(Math.round)).toEqual([0, 33, 67, 100]);
+  expect(events[0]).toMatchObject({ kind: 'plan', spans: { length: 3 }, peaks: { length: 3 } });
   expect(events).toContainEqual({ kind: 'done', index: 2, sentences: [{ start: 120, text: '600 헤르츠' }] });
 
-  expect(await transcribe('long.wav', { spoken: 'auto' })).toEqual({ ...first, cachedChunks: 4 });
-  expect(asked.chunks).toHaveLength(4);
+  expect(await transcribe('long.wav', { spoken: 'auto' })).toEqual({ ...first, cachedChunks: 3 });
+  expect(asked.chunks).toHaveLength(3);
   const [file] = readdirSync(cacheDir);
   if (process.platform !== 'win32') expect(statSync(join(cacheDir, file!)).mode & 0o777).toBe(0o600);
 });
@@ -135,7 +136,7 @@ test.each<[name: string, refusals: Refusal[], outcome: string, requests: number]
 
 test.each([
   ['another model', { model: 'new' }],
-  ['segments that were never heard there', { segments: [{ text: '가', start: 0, end: 11 }] }],
+  ['segments that were never heard there', { segments: [{ text: '가', start: 0, end: 3 }] }],
 ])('%s ends the run, and is not kept', async (_, answer) => {
   const { cacheDir, transcribe } = await setUp({ answer: () => answer });
   const fallback = vi.fn();
@@ -168,8 +169,8 @@ test('this machine hears what the server does not, one chunk at a time, and that
     { text: '셋', end: 60 },
     { text: '600 헤르츠' },
   ]);
-  expect(asked.chunks).toHaveLength(2 * 3 + 2);
-  expect(await transcribe('long.wav')).toMatchObject({ cachedChunks: 4, recoveredChunks: 0 });
+  expect(asked.chunks).toHaveLength(2 * 3 + 1);
+  expect(await transcribe('long.wav')).toMatchObject({ cachedChunks: 3, recoveredChunks: 0 });
 });
 
 test('a server that is too busy gets no more than three at once, and nothing after its last word', async () => {
@@ -187,7 +188,7 @@ test('a server that is too busy gets no more than three at once, and nothing aft
       return 401;
     },
   });
-  await expect(transcribe('long.wav')).rejects.toMatchObject({ reason: 'signed-out' });
+  await expect(transcribe('longest.wav')).rejects.toMatchObject({ reason: 'signed-out' });
   expect(asked.chunks).toHaveLength(4 + 3);
 });
 
@@ -239,11 +240,16 @@ test('"scribe" is told the names of the title, times its own words, and gets no 
 test('a level curve that takes too long costs only the quiet cuts', async () => {
   // Waits when it is asked for the curve, and is ffmpeg otherwise.
   const slow = join(dir, 'slow-ffmpeg');
-  const script = 'case "$*" in *levels.pcm*) exec sleep 60;; *) exec ffmpeg "$@";; esac';
+  const script = 'case "$*" in *levels.pcm*) touch "$0.waits"; exec sleep 60;; *) exec ffmpeg "$@";; esac';
   writeFileSync(slow, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { events, transcribe } = await setUp({ client: { ffmpegPath: slow } });
-  expect(await transcribe('end.mkv')).toMatchObject({ chunks: 3, levelsTimeout: true });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const run = transcribe('end.mkv');
+  await vi.waitFor(() => statSync(`${slow}.waits`), 15_000);
+  vi.advanceTimersByTime(2000);
+  vi.useRealTimers();
+  expect(await run).toMatchObject({ chunks: 3, levelsTimeout: true });
   expect(events[0]).toMatchObject({ kind: 'plan', peaks: null });
   expect(warn.mock.calls).toEqual([['[transcribe] levels-unavailable', 'levels-timeout']]);
 });

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { copyFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { writeToyModel } from '../../test/fixtures/toy-whisper-model.mjs';
 import {
   appendPreview,
@@ -25,7 +25,8 @@ beforeAll(async () => {
   execFileSync('ffmpeg', ['-v', 'error', ...tone, wavPath]);
   const modelPath = join(dir, 'ggml-large-v3-turbo.bin');
   writeToyModel(modelPath, ['안녕하세요.', '오늘은 자막을 시험합니다.']);
-  run = { binPath: '.qx-bin/whisper-cli', modelPath, wavPath, outBase: join(dir, 'heard') };
+  // More threads only slow so small a model down.
+  run = { binPath: '.qx-bin/whisper-cli', modelPath, wavPath, outBase: join(dir, 'heard'), threads: 2 };
 });
 afterAll(() => rm(dir, { recursive: true }));
 
@@ -107,20 +108,28 @@ test('only a run that may have failed for the alignment is tried again', async (
 test('a stop is answered at once, or when the program is gone, even if it has to be killed', async () => {
   const binPath = await standIn(`process.on('SIGTERM', () => {}); process.stderr.write('progress = 5%\\n');
     setInterval(() => {}, 1000);`);
-  for (const waitExit of [false, true]) {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const stopped = async (waitExit: boolean) => {
     const hand = new AbortController();
-    let stoppedAt = 0;
-    const onProgress = () => {
-      stoppedAt = Date.now();
-      hand.abort();
-    };
-    const result = await runWhisper({ ...run, binPath, waitExit, signal: hand.signal, onProgress });
-    expect(result).toMatchObject({ ok: false, reason: 'cancelled' });
-    const waited = Date.now() - stoppedAt;
-    if (waitExit) expect(waited).toBeGreaterThan(2500);
-    else expect(waited).toBeLessThan(500);
-  }
-  await expect.poll(() => stopAllChildren(), { timeout: 5000 }).toBe(0);
+    const answer = vi.fn();
+    await new Promise<void>((begun) => {
+      const signal = hand.signal;
+      void runWhisper({ ...run, binPath, waitExit, signal, onProgress: () => begun() }).then(answer);
+    });
+    hand.abort();
+    await new Promise((later) => setImmediate(later));
+    return answer;
+  };
+  const cancelled = [{ ok: false, reason: 'cancelled', stderrTail: expect.any(String) }];
+  expect((await stopped(false)).mock.lastCall).toEqual(cancelled);
+  const atTheEnd = await stopped(true);
+  vi.advanceTimersByTime(2999);
+  expect(stopAllChildren()).toBe(2);
+  expect(atTheEnd).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(atTheEnd.mock.lastCall).toEqual(cancelled), 5000);
+  await vi.waitFor(() => expect(stopAllChildren()).toBe(0), 5000);
 });
 
 test('a failed program tells its name, its code and what it said', async () => {
