@@ -7,6 +7,7 @@ import { writeToyModel } from '../../test/fixtures/toy-whisper-model.mjs';
 import {
   appendPreview,
   buildWhisperArgs,
+  extractWav,
   parseWhisperSegmentLine,
   runProcess,
   runWhisper,
@@ -130,6 +131,15 @@ test('a stop is answered at once, or when the program is gone, even if it has to
   vi.useRealTimers();
   await vi.waitFor(() => expect(atTheEnd.mock.lastCall).toEqual(cancelled), 5000);
   await vi.waitFor(() => expect(stopAllChildren()).toBe(0), 5000);
+});
+
+test('the sound of a video keeps its place, also when it begins after the picture', async () => {
+  const late = join(dir, 'late.mp4');
+  const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=5:d=4'];
+  const sound = ['-itsoffset', '1.5', '-f', 'lavfi', '-i', 'sine=d=2'];
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...sound, late]);
+  const wav = await readFile(await extractWav('ffmpeg', late, join(dir, 'late.wav')));
+  expect(wav.length / 32_000).toBeCloseTo(3.5, 1);
 });
 
 test('a failed program tells its name, its code and what it said', async () => {

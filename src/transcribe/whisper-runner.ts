@@ -32,14 +32,12 @@ export interface RunProcessOptions {
   waitClose?: boolean;
 }
 
-export type RunProcess = (
+/** Runs a program for its files; of its output only the end of the error text is kept. */
+export async function runProcess(
   command: string,
   args: readonly string[],
-  options?: RunProcessOptions,
-) => Promise<void>;
-
-/** Runs a program for its files; of its output only the end of the error text is kept. */
-export const runProcess: RunProcess = async (command, args, { signal, waitClose = false } = {}) => {
+  { signal, waitClose = false }: RunProcessOptions = {},
+): Promise<void> {
   if (signal?.aborted) throw cancelledError();
   const { cancelled, code, startFailure, errorTail } = await runChild(command, args, {
     signal,
@@ -49,10 +47,15 @@ export const runProcess: RunProcess = async (command, args, { signal, waitClose 
   if (cancelled) throw cancelledError();
   if (startFailure) throw startFailure;
   if (code !== 0) throw new Error(`${basename(command)} 가 ${code} 로 끝났다: ${errorTail}`);
-};
+}
 
-/** The only sound that whisper-cli hears without doubt. */
-const WHISPER_SOUND = ['-ac', '1', '-ar', '16000', '-c:a', 'pcm_s16le'];
+/**
+ * As whisper hears. A sound that begins later than its picture or has a gap is filled up with silence: without it all
+ * words after that come too early.
+ */
+export const SPEECH_SOUND = ['-af', 'aresample=async=1:first_pts=0', '-ac', '1', '-ar', '16000'];
+/** The only file that whisper-cli takes without doubt. */
+const WHISPER_SOUND = [...SPEECH_SOUND, '-c:a', 'pcm_s16le'];
 
 /** Writes the sound of a video or audio file as whisper needs it. */
 export async function extractWav(
@@ -60,9 +63,8 @@ export async function extractWav(
   videoPath: string,
   outWavPath: string,
   signal?: AbortSignal,
-  run: RunProcess = runProcess,
 ): Promise<string> {
-  await run(ffmpegPath, ['-y', '-i', videoPath, '-vn', ...WHISPER_SOUND, outWavPath], { signal });
+  await runProcess(ffmpegPath, ['-y', '-i', videoPath, '-vn', ...WHISPER_SOUND, outWavPath], { signal });
   return outWavPath;
 }
 
@@ -73,10 +75,9 @@ export async function cutWav(
   startSeconds: number,
   durationSeconds: number,
   signal?: AbortSignal,
-  run: RunProcess = runProcess,
 ): Promise<string> {
   const span = ['-ss', fixedText(startSeconds, 3), '-t', fixedText(durationSeconds, 3)];
-  await run(ffmpegPath, ['-y', ...span, '-i', inWavPath, ...WHISPER_SOUND, outWavPath], { signal });
+  await runProcess(ffmpegPath, ['-y', ...span, '-i', inWavPath, ...WHISPER_SOUND, outWavPath], { signal });
   return outWavPath;
 }
 
