@@ -84,6 +84,8 @@ function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
             if (!(await saver.flush())) return;
             await qxDesktop!.held.drop({ projectId: project.id, kind: 'transcript' });
             noteTaken(project.id);
+            // Nothing here takes what a second hearing finds yet, and it would keep the machine busy for long.
+            void qxDesktop!.transcribe.cancel({ projectId: project.id, only: 'dict' });
           }}
           onSkip={project.clips.length > 0 ? resume : own}
           onHome={leave}
