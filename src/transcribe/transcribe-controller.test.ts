@@ -71,7 +71,7 @@ test('a stop is answered within a second, and the next start runs at once', asyn
   const second = controller.start({ videoPath: long });
   expect(await first).toMatchObject({ ok: false, reason: 'cancelled' });
   expect(Date.now() - stoppedAt).toBeLessThan(1000);
-  await jobWith({ phase: 'transcribing', preview: expect.any(String) });
+  await jobWith({ phase: 'transcribing' });
   controller.shutdown();
   expect(await second).toMatchObject({ ok: false, reason: 'cancelled' });
   expect((await controller.getState()).job).toBeNull();

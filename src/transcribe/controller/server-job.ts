@@ -1,5 +1,5 @@
 import { failed } from '../../shared/answer.ts';
-import { reasonOf } from '../cancelled-error.ts';
+import { reasonError, reasonOf } from '../cancelled-error.ts';
 import type { ServerTranscriber, TranscribeJob, TranscribeResult } from '../types.ts';
 import type { ChunkNews } from './chunk-news.ts';
 import type { ControllerContext } from './context.ts';
@@ -33,7 +33,7 @@ export function createServerJob(
       notify: () => {},
       tuned: false,
     });
-    if (!result.ok) throw Object.assign(new Error('transcribe-failed'), { reason: result.reason });
+    if (!result.ok) throw reasonError(result.reason);
     return result.transcript.sentences.map(({ start, end, text }) => ({ start, end, text }));
   };
 
