@@ -117,6 +117,16 @@ test('a transcript that waits is not taken for that of a video which replaced it
   expect(await second).toMatchObject({ first: true });
 });
 
+test('where nothing was heard, the next try listens again', async () => {
+  const { jobs, runs, running } = jobsWith();
+  for (const language of ['ko', 'en']) {
+    const job = jobs.start(ask('p1', { language }));
+    await running(language === 'ko' ? 1 : 2);
+    runs.at(-1)!.answer({ ok: true, transcript: transcriptOf('') });
+    expect(await job).toMatchObject({ first: true });
+  }
+});
+
 test('another request for the project, or one after a stop, starts anew', async () => {
   const { jobs, runs, running } = jobsWith();
   const korean = jobs.start(ask('p1', { language: 'ko' }));

@@ -214,7 +214,8 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       return answer;
     }
     const { dictBase, ...result } = { ...answer, transcript: polished(answer.transcript) };
-    if (!projectId || hand.signal.aborted) {
+    // Where nothing was heard there is nothing to keep: it would answer the next try, in another language, too.
+    if (!projectId || hand.signal.aborted || result.transcript.words.length === 0) {
       board.end(row, { ok: true });
       return result;
     }
