@@ -6,6 +6,7 @@ import type { SourceSeconds } from '../shared/clocks.ts';
 import { decimalText } from '../shared/numbers.ts';
 import { angleCoversSpan } from './angle-cover.ts';
 import type { MediaProbe } from './media-probe.ts';
+import { toDrawingColours } from './picture-colours.ts';
 import type { SegmentAngle } from './render-payload.ts';
 
 interface Span {
@@ -25,13 +26,19 @@ export interface AngleInput extends Span {
 interface AngleServices {
   resolveMediaBinary: ResolveMediaBinary;
   probeMediaPath: MediaProbe['probeMediaPath'];
+  sourceColours: MediaProbe['sourceColours'];
 }
 
 /**
- * Puts a second camera's picture and the source's own sound into one file, which is then read like any source.
+ * Puts a second camera's picture, in the colours of a graph, and the source's own sound into one file, which is then
+ * read like any source.
  * Answers its path, or null when the camera didn't film the span: the cut is then drawn from the source.
  */
-export function createPrepareAngleInput({ resolveMediaBinary, probeMediaPath }: AngleServices) {
+export function createPrepareAngleInput({
+  resolveMediaBinary,
+  probeMediaPath,
+  sourceColours,
+}: AngleServices) {
   return async function prepareAngleInput(
     tempDir: string,
     name: string,
@@ -50,9 +57,11 @@ export function createPrepareAngleInput({ resolveMediaBinary, probeMediaPath }: 
     if (!angleCoversSpan({ offset, length, ...span })) return null;
 
     const file = join(tempDir, `${name}.mkv`);
+    const colours = await toDrawingColours(sourceColours(path), join(tempDir, `${name}.cube`));
     await runProcess(resolveMediaBinary('ffmpeg'), [
       ...['-y', '-ss', decimalText(Math.max(0, startSeconds + offset)), '-i', path],
       ...['-ss', decimalText(startSeconds), '-i', videoPath],
+      ...(colours ? ['-vf', colours] : []),
       ...['-t', decimalText(durationSeconds), '-map', '0:v:0', '-map', '1:a:0?'],
       ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '10', '-pix_fmt', 'yuv420p'],
       ...['-c:a', 'pcm_s16le', file],

@@ -18,6 +18,7 @@ import {
 } from './encode-args.ts';
 import type { BodyEffects, EncodeSettings } from './encode-settings.ts';
 import type { MediaProbe } from './media-probe.ts';
+import { toFilmColours } from './picture-colours.ts';
 import { encodePieces } from './piece-encode.ts';
 import type { RenderPayload } from './render-payload.ts';
 import { type RenderProgressReporter, stderrTimeReader } from './render-progress.ts';
@@ -45,6 +46,7 @@ export interface BodyRequest {
   sound: { inputs: readonly string[]; graph: string };
   /** One for each cut. */
   framings: readonly (FaceFraming | null)[];
+  sourceColours: string;
   warnings: Set<string>;
   progress: RenderProgressReporter;
   tempDir: string;
@@ -122,7 +124,7 @@ export function createBodyEncoder(services: BodyServices) {
     const soundPath = join(tempDir, 'body-sound.mov');
     const draw = [
       ...[...TELL_PROGRESS, ...source],
-      ...(await graphArgs(picture, join(tempDir, 'filter-body.txt'))),
+      ...(await graphArgs(toFilmColours(picture), join(tempDir, 'filter-body.txt'))),
       ...['-map', '[v]', ...h264Args(settings, plan.renderSize), ...length, picturePath],
     ];
     const mix = [

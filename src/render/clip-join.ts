@@ -19,11 +19,13 @@ import {
 } from './encode-args.ts';
 import type { EncodeSettings } from './encode-settings.ts';
 import type { MediaProbe } from './media-probe.ts';
+import { toDrawingColours, toFilmColours } from './picture-colours.ts';
 import type { Size } from './types.ts';
 
 export interface ClipServices {
   runFfmpeg: RunFfmpeg;
   probeMediaPath: MediaProbe['probeMediaPath'];
+  sourceColours: MediaProbe['sourceColours'];
   getRenderFontsDir?: () => string | null;
 }
 
@@ -37,7 +39,12 @@ const SINGLE_FIRST = ['-bsf:v', 'setts=pts=PTS:dts=DTS-2*DURATION*not(N)'];
 
 const SILENCE = ['-f', 'lavfi', '-i', 'anullsrc=r=48000:cl=stereo'];
 
-export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }: ClipServices) {
+export function createClipMaker({
+  runFfmpeg,
+  probeMediaPath,
+  sourceColours,
+  getRenderFontsDir,
+}: ClipServices) {
   /** Encodes a clip that lasts a whole number of frames. */
   async function encodeClip(
     path: string,
@@ -50,7 +57,7 @@ export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }
     const exact = frames / settings.frameRate;
     await runFfmpeg([
       ...inputs,
-      ...['-filter_complex', graph, '-map', '[v]', '-map', sound],
+      ...['-filter_complex', toFilmColours(graph), '-map', '[v]', '-map', sound],
       ...h264Args(settings, renderSize),
       ...PCM_ARGS,
       ...['-t', decimalText(exact), path],
@@ -113,8 +120,10 @@ export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }
       const seconds = attachedVideoSeconds(media);
       if (!media || seconds === 0) return null;
       const { width, height } = renderSize;
+      const colours = await toDrawingColours(sourceColours(videoPath), join(tempDir, `${fileName}.cube`));
       const picture = [
         `scale=${width}:${height}:force_original_aspect_ratio=decrease`,
+        ...(colours ? [colours] : []),
         `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:black`,
         'setsar=1',
         `fps=${decimalText(settings.frameRate)}:start_time=0`,
@@ -123,7 +132,7 @@ export function createClipMaker({ runFfmpeg, probeMediaPath, getRenderFontsDir }
       const sound = '[0:a]aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo,apad[a]';
       return encodeClip(join(tempDir, fileName), seconds, settings, renderSize, {
         inputs: ['-i', videoPath, ...(media.hasAudio ? [] : SILENCE)],
-        graph: media.hasAudio ? `[0:v]${picture}[v];${sound}` : `[0:v]${picture}[v]`,
+        graph: media.hasAudio ? `${sound};[0:v]${picture}[v]` : `[0:v]${picture}[v]`,
         sound: media.hasAudio ? '[a]' : '1:a',
       });
     },

@@ -57,7 +57,7 @@ export const numbered = (index: number) => String(index + 1).padStart(2, '0');
 
 export async function drawCut(
   services: DrawServices,
-  { payload, plan, effects, framings, warnings, tempDir }: BodyRequest,
+  { payload, plan, effects, framings, sourceColours, warnings, tempDir }: BodyRequest,
   index: number,
   caches: DrawCaches,
 ): Promise<DrawnCut> {
@@ -92,6 +92,7 @@ export async function drawCut(
     early: startSeconds - start,
     options: {
       ...(await cutPictureOptions(services.sourceOptions, payload, plan, cut, angleFile, framing)),
+      ...(!angleFile && { sourceColours }),
       frameRate: effects.frameRate,
     },
     blur,

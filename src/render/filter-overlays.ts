@@ -62,6 +62,8 @@ export interface VideoCardDrawing {
       source: string;
       renderSize: Size;
       fillFraming: FramePart | null;
+      /** Stands behind the source's scaling, before anything is drawn beside it. */
+      colourFilter: string;
       toneFilter: string;
       canvasColor: string;
       canvasLight: boolean;

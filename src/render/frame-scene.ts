@@ -196,12 +196,16 @@ export function buildFrameCandidate(
 
 /**
  * Ends a graph for the picture's format. JPEG holds the full range of brightness: overlays that were mixed in the
- * film's range come out dark unless the whole picture is turned into a film's first.
+ * film's range come out dark unless the whole picture is turned into a film's first. PNG holds other numbers for its
+ * colours, and ffmpeg's quick way to them misses some by three levels.
  */
 export function frameGraphFor(filter: string, format: unknown): { filter: string; map: string } {
   return format === 'jpg'
     ? { filter: `${filter};[v]format=yuv420p[vj]`, map: '[vj]' }
-    : { filter, map: '[v]' };
+    : {
+        filter: `${filter};[v]scale=flags=bicubic+accurate_rnd+full_chroma_int,format=rgb24[vp]`,
+        map: '[vp]',
+      };
 }
 
 export interface FrameFingerprint {

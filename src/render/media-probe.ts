@@ -4,6 +4,7 @@ import type { ResolveMediaBinary } from '../media/media-binaries.ts';
 import type { SourceSeconds } from '../shared/clocks.ts';
 import { decimalText, finiteNumber } from '../shared/numbers.ts';
 import { asRecord } from '../shared/record.ts';
+import { type PictureColours, pictureColours } from './picture-colours.ts';
 import type { MediaInfo } from './types.ts';
 import { shownAspect } from './video-place.ts';
 
@@ -19,6 +20,7 @@ export interface WaveSourceInfo {
 interface SourceFacts {
   info: MediaInfo;
   shownAspect: number | null;
+  colours: PictureColours;
   frameSeconds: number | null;
 }
 
@@ -73,6 +75,9 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     placeSourceAspect: async (path: unknown): Promise<number | null> =>
       (await factsOrNull(path))?.shownAspect ?? null,
 
+    sourceColours: async (path: unknown): Promise<PictureColours | null> =>
+      (await factsOrNull(path))?.colours ?? null,
+
     /** How long each picture stays; null where that differs, as in recordings of a screen. */
     frameSeconds: async (path: unknown): Promise<number | null> =>
       (await factsOrNull(path))?.frameSeconds ?? null,
@@ -112,6 +117,7 @@ function readFacts(answer: unknown): SourceFacts {
       hasAudio: list.some((stream) => stream.codec_type === 'audio'),
     },
     shownAspect: shownAspect(video),
+    colours: pictureColours(video),
     frameSeconds: evenFrameSeconds(video),
   };
 }

@@ -197,6 +197,66 @@ test('cuts at their own speeds keep picture and sound together, also behind a st
   expect(readdirSync(work)).toEqual([]);
 });
 
+/** Of the film's middle row, from above, as players that know nothing of its colours read it. */
+function coloursOf(film: string, second: number, rows: number[]): number[][] {
+  const read =
+    'scale=270:480:in_color_matrix=bt709:in_range=tv:flags=accurate_rnd+full_chroma_int,format=rgb24';
+  const pixels = ffmpeg(
+    '-ss',
+    String(second),
+    '-i',
+    film,
+    '-frames:v',
+    '1',
+    '-vf',
+    read,
+    '-f',
+    'rawvideo',
+    '-',
+  );
+  return rows.map((row) => [...pixels.subarray(3 * (270 * row + 135), 3 * (270 * row + 136))]);
+}
+
+test.each([
+  ['BT.709', 'out_color_matrix=bt709:out_range=tv', 'yuv420p', ['-colorspace', 'bt709']],
+  ['BT.601', 'out_color_matrix=bt601:out_range=tv', 'yuv420p', []],
+  [
+    'full range',
+    'out_color_matrix=bt709:out_range=pc',
+    'yuvj420p',
+    ['-colorspace', 'bt709', '-color_range', 'pc'],
+  ],
+])('a %s source keeps its colours, and texts and canvas get the ones that were picked', async (...source) => {
+  const [name, numbers, format, tags] = source;
+  const videoPath = join(root, `${name}.mp4`);
+  const picture = `color=c=0xC03020:s=320x180:r=30:d=4,format=gbrp,scale=${numbers},format=${format}`;
+  ffmpeg('-f', 'lavfi', '-i', picture, '-crf', '4', ...tags, videoPath);
+  const box = '{\\an7\\pos(0,0)\\bord0\\shad0\\c&H00F5FF&\\p1}m 0 1600 l 1080 1600 l 1080 1900 l 0 1900';
+  const title = { mode: 'intro', line1: ' ', line1Color: 'ink' } as RenderPlan['titlePayload'];
+  for (const segments of [[cut(0, 1)], [cut(0, 1), cut(2, 3)]]) {
+    const { outputPath } = await render(
+      planOf(segments, { videoPath, introCoverEnabled: segments.length > 1, titlePayload: title }),
+      {
+        payload: {
+          canvasBackground: '#FFC800',
+          ...(segments.length > 1 && { endingVideo: { path: videoPath } }),
+        },
+        pickAttachedVideo: (video) => (video ? videoPath : null),
+        writeAssSubtitles: async (dir) => {
+          const path = join(dir, 'captions.ass');
+          writeFileSync(path, CAPTIONS.replace('자막', box));
+          return path;
+        },
+      },
+    );
+    const body = coloursOf(outputPath, segments.length > 1 ? 1.7 : 0.5, [40, 240, 440]);
+    const shown = [...body, ...(segments.length > 1 ? coloursOf(outputPath, 4, [240]) : [])];
+    const picked = [0xff, 0xc8, 0, 0xc0, 0x30, 0x20, 0xff, 0xf5, 0, 0xc0, 0x30, 0x20];
+    const apart = shown.flat().map((value, index) => Math.abs(value - picked[index]!));
+    expect(Math.max(...apart), `${shown}`).toBeLessThanOrEqual(2);
+  }
+});
+
 test('a source without sound gets its music, for as long as the slowed-down film lasts', async () => {
   const videoPath = makeSource('silent.mp4', '-an');
   const path = join(root, 'music.wav');

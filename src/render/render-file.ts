@@ -23,6 +23,7 @@ import { type BodyEffects, bodyEffects, encodeSettingsFor, type RenderProfile } 
 import type { FilterServices } from './filter-overlays.ts';
 import { assembleFilm, needsAssembly } from './final-assembly.ts';
 import type { MediaProbe } from './media-probe.ts';
+import { toDrawingColours } from './picture-colours.ts';
 import { planFileText, segmentCounts } from './plan-file.ts';
 import { getSpedUpDuration } from './playback-speed.ts';
 import type { RenderPayload } from './render-payload.ts';
@@ -192,6 +193,7 @@ export function createFileRender(services: FileRenderServices) {
       ...{ payload, plan, settings, effects, subtitlePath, warnings, progress, tempDir, bodyPath },
       sound: soundOf(plan, effects, music, services.getSfxFilePath),
       framings: computeFaceFramings(segments, payload, renderSize, { sourceAspect, rules }),
+      sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
       soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
     });
     if (assembled) {

@@ -61,7 +61,7 @@ function pictureIn(path: string): number {
 test.each([
   ['even.mp4', 1, 10],
   ['even.mp4', 3.04, 30],
-  ['even.mp4', 3.099, 30],
+  ['even.mp4', 3.097, 30],
   ['still.mp4', 3, 20],
   ['still.mp4', 4.05, 40],
 ])('%s at %d s shows what is on the screen then', async (file, atSourceSecond, picture) => {

@@ -35,6 +35,7 @@ import {
   frameKindOf,
 } from './frame-scene.ts';
 import type { MediaProbe } from './media-probe.ts';
+import { toDrawingColours } from './picture-colours.ts';
 import type { FileRenderServices } from './render-file.ts';
 import type { RenderPayload } from './render-payload.ts';
 import type { CreateShortsRenderPlan } from './render-plan.ts';
@@ -247,6 +248,9 @@ export function createFrameRenderer(services: FrameServices) {
       {
         ...(await cutPictureOptions(sourceOptions, payload, plan, segment, angleFile, framing ?? null)),
         ...blur,
+        ...(!angleFile && {
+          sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
+        }),
         durationSeconds: FRAME_SECONDS,
         brandOverlay: plan.brandOverlay,
         brandCaptionFamily: plan.brandCaptionFamily,

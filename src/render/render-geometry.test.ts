@@ -205,7 +205,7 @@ test('what lies behind the video', () => {
   expect(backgroundImage).toEqual({ path: '/배경.jpg', dim: 0.8, orientation: 6 });
   expect(buildBackgroundImageBase(backgroundImage!, portrait, (path) => path)).toBe(
     "movie='/배경.jpg',transpose=1,scale=1080:1920:force_original_aspect_ratio=increase,crop=1080:1920," +
-      'eq=brightness=-0.80[bg]',
+      'eq=brightness=-0.80,format=yuv420p[bg]',
   );
   expect(normalizeBackgroundImage(picture).warning).toBe('background-unavailable');
   expect(normalizeBackgroundImage({}).warning).toBe(null);

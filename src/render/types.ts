@@ -273,6 +273,8 @@ export interface VideoFilterOptions {
   segmentFrame?: StillFraming;
   faceFraming?: FaceFraming | null;
   sourceCrop?: SourceCrop;
+  /** The filter that brings the source's picture to the colours in which graphs draw. */
+  sourceColours?: string;
   rotate?: number;
   mirror?: boolean;
   videoPlace?: VideoPlace;

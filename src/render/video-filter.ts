@@ -161,14 +161,17 @@ function composeLayout(
   const { width, height } = renderSize;
   const fillFraming = isFillLayout(layout) ? pickFillFraming(options) : null;
   const source = sourceChain(layout, options, fillFraming);
+  // Behind the scaling, where there are the fewest pixels.
+  const colourFilter = options.sourceColours ? `,${options.sourceColours}` : '';
   const toneFilter = TONES[options.videoTone ?? ''] ?? '';
+  const tinted = colourFilter + toneFilter;
   const canvasColor = getCanvasBackgroundColor(options.canvasBackground);
   const backgroundImage =
     isPadLayout(layout) && options.backgroundImage?.path ? options.backgroundImage : null;
-  const common = { source, renderSize, fillFraming, toneFilter, canvasColor, backgroundImage };
+  const common = { source, renderSize, fillFraming, colourFilter, toneFilter, canvasColor, backgroundImage };
 
   const solo = { focus: options.segmentFocus, sourceAspect: options.focusAspect };
-  const dual = buildDualFrameChain(source, renderSize, dualFrame, toneFilter, solo);
+  const dual = buildDualFrameChain(source, renderSize, dualFrame, tinted, solo);
   if (dual) return dual;
 
   const place = videoPlaceFor(options);
@@ -195,7 +198,7 @@ function composeLayout(
     const { scaleFilter, overlayX, overlayY } = onPicture;
     return [
       buildBackgroundImageBase(backgroundImage, renderSize, escapeFilterPath),
-      `${source},${scaleFilter}${toneFilter}[fg]`,
+      `${source},${scaleFilter}${tinted}[fg]`,
       `[bg][fg]overlay=${overlayX}:${overlayY}`,
     ].join(';');
   }
@@ -205,21 +208,21 @@ function composeLayout(
     case 'square-title': {
       const { squareSize, x, y } = getSquareTitleGeometry(renderSize, { room });
       const square = fillTo(squareSize, squareSize, fillFraming);
-      return `${source},${square},pad=${width}:${height}:${x}:${y}:color=${canvasColor}${toneFilter}`;
+      return `${source},${square}${colourFilter},pad=${width}:${height}:${x}:${y}:color=${canvasColor}${toneFilter}`;
     }
     case 'original-fit':
-      return `${source},${fit},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=${canvasColor}${toneFilter}`;
+      return `${source},${fit}${colourFilter},pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=${canvasColor}${toneFilter}`;
     case 'top-gradient':
-      return `${source},${fillTo(width, height, fillFraming)}${toneFilter}`;
+      return `${source},${fillTo(width, height, fillFraming)}${tinted}`;
     case 'bottom-info': {
       const band = fillTo(width, Math.round(height * VIDEO_BAND_SHARE), fillFraming);
       // The tone comes first here and leaves the canvas its colour.
-      return `${source},${band}${toneFilter},pad=${width}:${height}:0:0:color=${canvasColor}`;
+      return `${source},${band}${tinted},pad=${width}:${height}:0:0:color=${canvasColor}`;
     }
     default:
       return [
-        buildBlurBackgroundBase(source, renderSize),
-        `${source},${fit}${toneFilter}[fg]`,
+        buildBlurBackgroundBase(source, renderSize, colourFilter),
+        `${source},${fit}${tinted}[fg]`,
         '[bg][fg]overlay=(W-w)/2:(H-h)/2',
       ].join(';');
   }

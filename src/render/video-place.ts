@@ -121,7 +121,8 @@ export interface PlacedChain {
   renderSize: Size;
   rect: Box;
   fillFraming: FramePart | null;
-  /** Empty, or with its leading comma. */
+  /** Both empty, or with their leading comma. The first brings the source to the colours of the graph. */
+  colourFilter?: string;
   toneFilter: string;
   canvasColor: string;
   /** Only for pad layouts. */
@@ -131,18 +132,18 @@ export interface PlacedChain {
 
 /** Draws the placed video over its layout's own background. The caller goes on with the chain. */
 export function buildPlacedChain(layout: string | undefined, chain: PlacedChain): string {
-  const { source, renderSize, rect, fillFraming, toneFilter, canvasColor, backgroundImage, escapePath } =
-    chain;
+  const { source, renderSize, rect, fillFraming, colourFilter = '', toneFilter } = chain;
+  const { canvasColor, backgroundImage, escapePath } = chain;
   const { width, height } = renderSize;
   const { x, y, w, h } = rect;
 
-  let base = buildBlurBackgroundBase(source, renderSize);
+  let base = buildBlurBackgroundBase(source, renderSize, colourFilter);
   if (isPadLayout(layout)) {
     // Painted over the source, the canvas lasts exactly as long as the source does. Stretching the source marks its
     // pixels as wide, and players would stretch the whole film by that mark.
     base = backgroundImage?.path
       ? buildBackgroundImageBase(backgroundImage, renderSize, escapePath)
-      : `${source},scale=${width}:${height},setsar=1,drawbox=x=0:y=0:w=iw:h=ih:color=${canvasColor}:t=fill[bg]`;
+      : `${source},scale=${width}:${height}${colourFilter},setsar=1,drawbox=x=0:y=0:w=iw:h=ih:color=${canvasColor}:t=fill[bg]`;
   }
 
   // Where these layouts draw on a plain canvas, the tone colours the canvas too.
@@ -153,5 +154,7 @@ export function buildPlacedChain(layout: string | undefined, chain: PlacedChain)
     ? fillTo(w, h, fillFraming)
     : `scale=${w}:${h}:force_original_aspect_ratio=decrease:force_divisible_by=2`;
   const at = fills ? `${x}:${y}` : `${x}+(${w}-w)/2:${y}+(${h}-h)/2`;
-  return [base, `${source},${fit}${boxTone}[fg]`, `[bg][fg]overlay=${at}${afterTone}`].join(';');
+  return [base, `${source},${fit}${colourFilter}${boxTone}[fg]`, `[bg][fg]overlay=${at}${afterTone}`].join(
+    ';',
+  );
 }

@@ -45,14 +45,17 @@ export function normalizeBackgroundImage(value: unknown, checks: BackgroundCheck
 const cover = ({ width, height }: Size) =>
   `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
 
-/** The user's picture over the whole frame, as `[bg]`. */
+/**
+ * The user's picture over the whole frame, as `[bg]`. Photos hold the full range of brightness, and what is laid over
+ * them must not be mixed in as if it did.
+ */
 export function buildBackgroundImageBase(
   { path, dim, orientation }: BackgroundImage,
   renderSize: Size,
   escapePath: (path: string) => string,
 ): string {
   const darken = dim > 0 ? `,eq=brightness=-${fixedText(dim, 2)}` : '';
-  return `movie='${escapePath(path)}'${exifTurnSuffix(orientation)},${cover(renderSize)}${darken}[bg]`;
+  return `movie='${escapePath(path)}'${exifTurnSuffix(orientation)},${cover(renderSize)}${darken},format=yuv420p[bg]`;
 }
 
 /** Stronger on larger frames, so that the blur looks alike at every size. */
@@ -70,12 +73,12 @@ export function blurWorkSize({ width, height }: Size): Size | null {
 }
 
 /** The blurred source over the whole frame, as `[bg]`. */
-export function buildBlurBackgroundBase(source: string, renderSize: Size): string {
+export function buildBlurBackgroundBase(source: string, renderSize: Size, colourFilter = ''): string {
   const work = blurWorkSize(renderSize);
   const size = work ?? renderSize;
   const enlarge = work ? `,scale=${renderSize.width}:${renderSize.height}:flags=bilinear` : '';
   const sigma = decimalText(backgroundBlurSigma(size));
-  return `${source},${cover(size)},gblur=sigma=${sigma},eq=brightness=-0.08${enlarge}[bg]`;
+  return `${source},${cover(size)}${colourFilter},gblur=sigma=${sigma},eq=brightness=-0.08${enlarge}[bg]`;
 }
 
 // ---- The square room --------------------------------------------------------------------------------------

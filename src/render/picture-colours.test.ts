@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { screenColour } from './hdr-cube.ts';
+import { pictureColours } from './picture-colours.ts';
+
+test('a picture that tells nothing of its colours is read as browsers read it', () => {
+  const table = [
+    [{ height: 1080, pix_fmt: 'yuv420p' }, 'bt709'],
+    [{ height: 720, pix_fmt: 'yuv420p', color_space: 'unknown' }, 'bt709'],
+    [{ height: 576, pix_fmt: 'yuv420p' }, null],
+    [{ height: 1080, pix_fmt: 'yuv420p', color_space: 'smpte170m' }, null],
+    [{ height: 1080, pix_fmt: 'yuv420p', codec_name: 'vp9' }, null],
+    [{ height: 1080, pix_fmt: 'gbrp' }, null],
+  ] as const;
+  for (const [stream, matrix] of table)
+    expect(pictureColours(stream), JSON.stringify(stream)).toMatchObject({ matrix });
+});
+
+test('HDR is dimmed as in the editor: paper is light grey, and only shine is white', () => {
+  const level = (transfer: 'hlg' | 'pq', signal: number) =>
+    screenColour(transfer, [signal, signal, signal]).map((value) => Math.round(255 * value));
+  // Measured on a page.
+  for (const [transfer, signal, shown] of [
+    ['hlg', 0.25, 43],
+    ['hlg', 0.75, 187],
+    ['hlg', 1, 254],
+    ['pq', 0.5, 130],
+  ] as const) {
+    for (const value of level(transfer, signal)) expect(Math.abs(value - shown)).toBeLessThanOrEqual(3);
+  }
+});
