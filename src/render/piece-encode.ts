@@ -78,6 +78,8 @@ export async function encodePieces(
 
     const path = join(tempDir, `segment-${numbered(index)}.mov`);
     const args = [
+      // Its expression is computed for every pixel, which takes much longer than filters wait for each other.
+      ...(step.in === 'flip' ? ['-filter_complex_threads', String(availableParallelism())] : []),
       // More decoding threads than that would only take them from the other pieces.
       ...['-threads', '2', ...input, ...before],
       ...(await graphArgs(graph, join(tempDir, `filter-${numbered(index)}.txt`))),

@@ -229,7 +229,7 @@ test.each([
 ])('a %s source keeps its colours, and texts and canvas get the ones that were picked', async (...source) => {
   const [name, numbers, format, tags] = source;
   const videoPath = join(root, `${name}.mp4`);
-  const picture = `color=c=0xC03020:s=320x180:r=30:d=4,format=gbrp,scale=${numbers},format=${format}`;
+  const picture = `color=c=0xC03020:s=320x184:r=30:d=4,format=gbrp,scale=${numbers},format=${format}`;
   ffmpeg('-f', 'lavfi', '-i', picture, '-crf', '4', ...tags, videoPath);
   const box = '{\\an7\\pos(0,0)\\bord0\\shad0\\c&H00F5FF&\\p1}m 0 1600 l 1080 1600 l 1080 1900 l 0 1900';
   const title = { mode: 'intro', line1: ' ', line1Color: 'ink' } as RenderPlan['titlePayload'];
