@@ -9,10 +9,10 @@ export interface StitchInput {
 
 export interface NarrationGateOptions {
   getTtsDir: () => string;
-  /** The name of the joined file: equal inputs give equal names. */
-  stitchName: (input: StitchInput) => string;
+  /** The name of the joined file: equal inputs give equal names. Without a way to join none is ever made. */
+  stitchName?: (input: StitchInput) => string;
   /** Joins the sentences into that file, unless it is there. */
-  stitchOnce: (input: StitchInput, name: string) => Promise<StitchAnswer>;
+  stitchOnce?: (input: StitchInput, name: string) => Promise<StitchAnswer>;
 }
 
 export type StitchAnswer = { ok: true; path: string; cached: boolean } | { ok: false; reason: 'failed' };
@@ -47,7 +47,8 @@ export function createNarrationGate({ getTtsDir, stitchName, stitchOnce }: Narra
     },
 
     /** Stage, render and page may want the same joined narration at once: it is written by one of them. */
-    runNarrationStitch(input: StitchInput): Promise<StitchAnswer> {
+    async runNarrationStitch(input: StitchInput): Promise<StitchAnswer> {
+      if (!stitchName || !stitchOnce) return { ok: false, reason: 'failed' };
       const name = stitchName(input);
       const running = stitches.get(name) ?? stitchOnce(input, name).finally(() => stitches.delete(name));
       stitches.set(name, running);

@@ -33,6 +33,12 @@ export interface DrawServices {
   personBlurOptions?: PersonBlurOptions;
 }
 
+/** While nobody finds persons. The clip is made without the effect, and says so. */
+export const noPersonMasks: PersonBlurOptions = async (payload, cut, { angle, warn }) => {
+  if (!angle && (cut.personBlur ?? payload.personBlur)) warn?.('person-mask-missing');
+  return {};
+};
+
 /** What is measured once for a render. */
 export const newDrawCaches = () => ({
   angleLengths: new Map<string, Promise<number>>(),
@@ -74,15 +80,15 @@ export async function drawCut(
 
   const early = angleFile ? 0 : await shownBefore(services.probe, videoPath, startSeconds);
   const start = Math.max(0, startSeconds - early);
-  const blur =
-    (await services.personBlurOptions?.(payload, cut, {
-      angle: angleFile,
-      at: start,
-      coverStart: startSeconds,
-      coverEnd: startSeconds + durationSeconds,
-      cache: caches.masks,
-      warn: (code) => warnings.add(code),
-    })) ?? {};
+  const { personBlurOptions = noPersonMasks } = services;
+  const blur = await personBlurOptions(payload, cut, {
+    angle: angleFile,
+    at: start,
+    coverStart: startSeconds,
+    coverEnd: startSeconds + durationSeconds,
+    cache: caches.masks,
+    warn: (code) => warnings.add(code),
+  });
   const framing = framings[index] ?? null;
   return {
     cut,

@@ -65,8 +65,8 @@ export function createNarrationStitcher(options: NarrationStitcherOptions) {
   };
 }
 
-/** What the render plan asks before it reads a narration. */
-export function createNarrationFiles(gate: ReturnType<typeof createNarrationGate>, rules: StitchRules) {
+/** What the render plan asks before it reads a narration. Without rules none that is gone can be made again. */
+export function createNarrationFiles(gate: ReturnType<typeof createNarrationGate>, rules?: StitchRules) {
   const { isNarrationPathAllowed } = gate;
   return {
     normalizeNarration: (value: unknown) => normalizeNarration(value, isNarrationPathAllowed),
@@ -79,7 +79,7 @@ export function createNarrationFiles(gate: ReturnType<typeof createNarrationGate
       }
       if (!gate.isInTtsDir(path)) return 'outside';
       const name = basename(path);
-      if (!rules.isStitchName(name)) return 'gone';
+      if (!rules?.isStitchName(name)) return 'gone';
       const recipe = await readFile(join(dirname(path), rules.recipeNameOf(name)), 'utf8')
         .then(JSON.parse)
         .catch(() => null);

@@ -22,6 +22,7 @@ import type { PersonBlurOptions } from './body-encode.ts';
 import { buildCardGraph, endingCardOptions, titleCardOptions, writeCardAssFile } from './cards.ts';
 import { computeFaceFramings, type FaceRules } from './cut-framing.ts';
 import { cutPictureOptions } from './cut-picture.ts';
+import { noPersonMasks } from './draw-cut.ts';
 import { GLOBAL_ARGS, graphArgs } from './encode-args.ts';
 import { buildAssFilter } from './ffmpeg-paths.ts';
 import type { FilterServices } from './filter-overlays.ts';
@@ -132,15 +133,15 @@ export function createFrameRenderer(services: FrameServices) {
     const override = await services.resolveCaptionFontOverride?.(payload);
     const warnings = new Set(override?.warnings);
     const { segment } = scene;
-    const blur =
-      (await services.personBlurOptions?.(payload, segment, {
-        angle: segment.angle?.path ?? null,
-        at: scene.sourceSecond,
-        coverStart: segment.startSeconds,
-        coverEnd: segment.startSeconds + sourceDurationOf(segment),
-        cache: new Map(),
-        warn: (code) => warnings.add(code),
-      })) ?? {};
+    const { personBlurOptions = noPersonMasks } = services;
+    const blur = await personBlurOptions(payload, segment, {
+      angle: segment.angle?.path ?? null,
+      at: scene.sourceSecond,
+      coverStart: segment.startSeconds,
+      coverEnd: segment.startSeconds + sourceDurationOf(segment),
+      cache: new Map(),
+      warn: (code) => warnings.add(code),
+    });
 
     const source = await stat(plan.videoPath).catch(() => null);
     const key = frameKeyText({

@@ -111,6 +111,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const narration = await checkNarration(payload.narration, services.narration);
     const background = normalizeBackgroundImage(payload.backgroundImage, services.backgrounds);
     const drawable = services.layers?.normalizeLayers(payload.layers);
+    const hasLayers = Array.isArray(payload.layers) && payload.layers.length > 0;
 
     const words = Array.isArray(payload.precisionWords) ? payload.precisionWords : [];
     const unique = dedupeRenderSegments(requestedSegments);
@@ -158,7 +159,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       musicRemovalWarning,
       segmentLayoutWarnings,
       layers: layers?.length ? layers : null,
-      layerWarnings: drawable?.warnings ?? [],
+      layerWarnings: drawable?.warnings ?? (hasLayers ? ['layer-unavailable'] : []),
       renderSize,
       aspect,
       playRes,

@@ -27,6 +27,12 @@ export function createFolders({ shell, tempDirName, env = process.env }: FolderS
     getEmojiDir: inUserData('emoji'),
     /** Fonts that the user added. */
     getUserFontsDir: inUserData('fonts'),
+    /** Pictures, videos and brand marks that the user added. */
+    getAssetsRootDir: inUserData('assets'),
+    getUserBgmDir: inUserData('bgm'),
+    /** Spoken narrations. */
+    getTtsDir: inUserData('tts'),
+    getBgmAssetsDir: inAssets('bgm'),
     getShortsSfxDir: inAssets('sfx'),
     getSampleAssetsDir: inAssets('sample'),
     /** Where the built-in caption fonts should be; `media/font-folders` tells whether they are. */

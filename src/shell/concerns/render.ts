@@ -1,13 +1,21 @@
 import { dirname } from 'node:path';
 import { registerAudioChannels } from '../../audio/audio-channels.ts';
+import { createNarrationGate } from '../../audio/narration-gate.ts';
 import { measuredFontsIn } from '../../captions/caption-font-metrics.ts';
+import { resolveCaptionFontOverride } from '../../captions/caption-font-override.ts';
 import { createSaveDialog } from '../../exports/save-dialog.ts';
 import { createFontFolders } from '../../media/font-folders.ts';
+import { readImageOrientation } from '../../media/image-orientation.ts';
+import { createLibraryPaths } from '../../media/library-paths.ts';
+import { findMusicFile } from '../../media/music-files.ts';
 import { getSfxFilePath } from '../../media/sfx-catalog.ts';
 import type { Win } from '../../platform/types.ts';
+import { createAttachedVideoPick } from '../../render/attached-video.ts';
+import { createNarrationFiles } from '../../render/narration-files.ts';
 import { registerRenderChannels } from '../../render/render-channels.ts';
 import { createFileRender, type RenderShortPayloadToFile } from '../../render/render-file.ts';
 import { createFrameRenderer, type FrameRenderer, type FrameServices } from '../../render/render-frame.ts';
+import type { RenderPayload } from '../../render/render-payload.ts';
 import { createRenderPlanner } from '../../render/render-plan.ts';
 import { rendererVersion } from '../../render/renderer-version.ts';
 import { createSegmentAngleCheck } from '../../render/segment-angle.ts';
@@ -21,6 +29,8 @@ export interface Renderer extends FrameServices {
   frames: FrameRenderer;
   thumbnails: Thumbnails;
   renderShortPayloadToFile: RenderShortPayloadToFile;
+  pickAttachedVideo(video: unknown): string | null;
+  isBrandMarkPathAllowed(path: string): boolean;
 }
 
 /** One plan, one graph and one subtitle document for films, stills, the stage and the exports. */
@@ -32,10 +42,18 @@ function createRenderer(core: Core): Renderer {
     tempRoot: folders.shortsTempRoot,
   });
 
+  const fontOverride = (payload: RenderPayload) =>
+    resolveCaptionFontOverride(payload, getRenderFontFamilies());
+  const { isLibraryFile, isAllowedBackgroundPath, isBrandMarkPathAllowed } = createLibraryPaths(folders);
+
   const createShortsRenderPlan = createRenderPlanner({
     ...probe,
     ...soundMeasures,
+    isBrandMarkPathAllowed,
     normalizeSegmentAngle: createSegmentAngleCheck(folders.getSourceMediaDir),
+    narration: createNarrationFiles(createNarrationGate(folders)),
+    backgrounds: { isAllowed: isAllowedBackgroundPath, readOrientation: readImageOrientation },
+    resolveCaptionFontOverride: fontOverride,
   });
 
   /** The user may add a font at any time. */
@@ -48,6 +66,9 @@ function createRenderer(core: Core): Renderer {
     ...core.tempFolders,
     ...heavyMedia,
     ...{ resolveMediaBinary, probe, getRenderFontsDir, createShortsRenderPlan, writeAssSubtitles },
+    ...{ readImageOrientation, isBrandMarkPathAllowed, isLibraryFile },
+    pickAttachedVideo: createAttachedVideoPick(isLibraryFile),
+    resolveCaptionFontOverride: fontOverride,
     rendererVersion: rendererVersion({ buildCommit: core.config.buildCommit, version: shell.version }),
     log: core.log,
   };
@@ -63,6 +84,7 @@ function createRenderer(core: Core): Renderer {
   const renderShortPayloadToFile = createFileRender({
     ...services,
     getSfxFilePath: (sound) => getSfxFilePath(folders.getShortsSfxDir(), sound),
+    resolveBgmTrackReady: async (id) => ({ track: findMusicFile(id, folders), failed: false }),
     thumbnail: thumbnails,
   });
   return { ...services, frames, thumbnails, renderShortPayloadToFile };

@@ -28,7 +28,7 @@ function createStage(core: Core): StageChannelServices {
     captionExportOffsetSeconds: createCaptionExportOffset({
       ...core.mediaProbe,
       ...{ attachedVideoSeconds, resolveIntroCover },
-      pickAttachedVideo: () => null,
+      pickAttachedVideo: renderer.pickAttachedVideo,
       pickedThumbnail: renderer.thumbnails.pickedThumbnail,
     }),
   };

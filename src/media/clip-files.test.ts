@@ -1,0 +1,67 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { readImageOrientation } from './image-orientation.ts';
+import { createLibraryPaths } from './library-paths.ts';
+import { findMusicFile } from './music-files.ts';
+
+const root = mkdtempSync(join(tmpdir(), 'clip-files-'));
+const at = (...path: string[]) => join(root, ...path);
+const put = (...path: string[]) => {
+  mkdirSync(at(...path.slice(0, -1)), { recursive: true });
+  writeFileSync(at(...path), '');
+  return at(...path);
+};
+afterAll(() => rmSync(root, { recursive: true }));
+
+test('a clip may name files of the library and built-in backgrounds, and marks only as marks', () => {
+  const [picture, mark, shipped] = [
+    put('assets', 'layers', 'a.png'),
+    put('assets', 'brand-mark', 'm.png'),
+    put('backgrounds', 'b.png'),
+  ];
+  const secret = put('secret.png');
+  symlinkSync(secret, at('assets', 'link.png'));
+  const paths = createLibraryPaths({
+    getAssetsRootDir: () => at('assets'),
+    getBackgroundsDir: () => at('backgrounds'),
+  });
+  const files = [picture, mark, shipped, secret, at('assets', 'link.png'), at('assets', 'gone.png')];
+  expect(files.map(paths.isLibraryFile)).toEqual([true, true, false, false, false, false]);
+  expect(files.map(paths.isAllowedBackgroundPath)).toEqual([true, true, true, false, false, false]);
+  expect(files.map(paths.isBrandMarkPathAllowed)).toEqual([false, true, false, false, false, false]);
+});
+
+test('music is found by its name alone', () => {
+  const folders = { getUserBgmDir: () => at('bgm'), getBgmAssetsDir: () => at('shipped') };
+  const path = put('bgm', '봄날 - 김하늘.MP3');
+  put('shipped', 'beach.ogg');
+  put('outside.mp3');
+  expect(findMusicFile('user:봄날 - 김하늘.MP3', folders)).toEqual({
+    ...{ id: 'user:봄날 - 김하늘.MP3', label: '봄날 - 김하늘', path },
+  });
+  expect(findMusicFile('beach.ogg', folders)?.path).toBe(at('shipped', 'beach.ogg'));
+  for (const id of ['user:beach.ogg', 'user:../outside.mp3', '../outside.mp3', 'gone.ogg', 'user:']) {
+    expect(findMusicFile(id, folders)).toBe(null);
+  }
+});
+
+test('a photo tells how it was held', () => {
+  const photo = at('photo.jpg');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=s=16x16', '-frames:v', '1', photo]);
+  expect(readImageOrientation(photo)).toBe(1);
+  const plain = readFileSync(photo);
+  const exif = (orientation: number) =>
+    Buffer.from(
+      `ffe10022457869660000` +
+        `4d4d002a00000008` +
+        `0001011200030000000100${orientation.toString(16).padStart(2, '0')}0000` +
+        '00000000',
+      'hex',
+    );
+  writeFileSync(photo, Buffer.concat([plain.subarray(0, 2), exif(6), plain.subarray(2)]));
+  expect(readImageOrientation(photo)).toBe(6);
+  expect(readImageOrientation(at('gone.jpg'))).toBe(1);
+});
