@@ -61,8 +61,8 @@ export async function toDrawingColours(
   }
   if (!matrix && !fullRange) return '';
   const from = `iall=${matrix ?? 'bt601-6-625'}:irange=${fullRange ? 'pc' : 'tv'}`;
-  // The filter refuses odd sizes, which a picture may have that was scaled to fit.
-  return `crop=2*floor(iw/2):2*floor(ih/2),colorspace=${from}:all=bt601-6-625:range=tv:format=yuv420p:fast=1`;
+  // The filter refuses odd sizes, which a picture may have that was scaled to fit. Even ones pass as they are.
+  return `scale=2*round(iw/2):2*round(ih/2),colorspace=${from}:all=bt601-6-625:range=tv:format=yuv420p:fast=1`;
 }
 
 /** Ends the graph of a film's picture. */
