@@ -4,8 +4,27 @@ import {
   findSilenceAt,
   findSilenceBefore,
   findSpeechOnset,
+  parseSilenceLog,
   pickCutInsideSilence,
 } from './silence-map.ts';
+
+test('the pauses of a log, the last of which lasts to the end', () => {
+  const log = [
+    ...['[silencedetect @ 0x1] silence_start: 2.08333e-05', 'silence_end: 0.8 | silence_duration: 0.8'],
+    ...[
+      'silence_end: 3',
+      'silence_start: 4\r',
+      'silence_start: 5',
+      'silence_end: 5.5\r',
+      'silence_start: 9.5',
+    ],
+  ].join('\n');
+  expect(parseSilenceLog(log, 10).map(({ startSeconds, endSeconds }) => [startSeconds, endSeconds])).toEqual([
+    [2.08333e-5, 0.8],
+    [5, 5.5],
+    [9.5, 10],
+  ]);
+});
 
 const first = { startSeconds: 1, endSeconds: 2 };
 const short = { startSeconds: 5, endSeconds: 5.5 };

@@ -10,7 +10,7 @@ const TOLERANCE_SECONDS = 0.001;
 const MIN_LEAD_IN_SECONDS = 0.05;
 
 /**
- * Reads the pauses that ffmpeg's `silencedetect` reports. A source that ends in silence gets no end reported: its
+ * Reads the pauses that ffmpeg's `silencedetect` reports, a moment behind the start as "2.1e-05". A source that ends in silence gets no end reported: its
  * length closes the last pause.
  */
 export function parseSilenceLog(log: string, mediaDurationSeconds?: number | null): SilenceInterval[] {
@@ -20,7 +20,7 @@ export function parseSilenceLog(log: string, mediaDurationSeconds?: number | nul
     if (start !== null && endSeconds > start) map.push({ startSeconds: Math.max(0, start), endSeconds });
     start = null;
   };
-  for (const [, edge, seconds] of log.matchAll(/silence_(start|end):\s*(-?[\d.]+)/g)) {
+  for (const [, edge, seconds] of log.matchAll(/silence_(start|end):\s*(-?[\d.]+(?:e-?\d+)?)/g)) {
     if (edge === 'start') start = Number(seconds);
     else close(Number(seconds));
   }

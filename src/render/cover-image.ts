@@ -32,7 +32,8 @@ export async function drawCoverImage(
   outputPath: string,
   services: CoverImageServices,
 ): Promise<void> {
-  const { title, ending, fontPreset, titleFontPreset, emphasisBold, canvasBackground } = request;
+  const { title, ending, titleFontPreset, emphasisBold, canvasBackground } = request;
+  const fontPreset = request.fontPreset ?? title?.fontPreset;
   const accentColor = title?.accentColor ?? 'yellow';
   const card: CardOptions = {
     ...coverLines(request, services.productName),

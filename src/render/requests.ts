@@ -43,7 +43,7 @@ export interface FrameRequest extends RenderPayload {
 
 export interface CoverImageRequest
   extends Pick<RenderPayload, 'canvasBackground' | 'emphasisBold' | 'fontPreset' | 'titleFontPreset'> {
-  title?: Partial<PayloadTitle>;
+  title?: Partial<PayloadTitle> & Pick<RenderPayload, 'fontPreset'>;
   ending?: Partial<PayloadEnding>;
   candidate?: PayloadCandidate;
 }
