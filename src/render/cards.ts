@@ -28,6 +28,7 @@ import { titleFontConfigFor } from '../subtitles/title-fonts.ts';
 import { buildAssFilter } from './ffmpeg-paths.ts';
 import { ENDING_CARD_DURATION_SECONDS } from './playback-speed.ts';
 import type { RenderPayload } from './render-payload.ts';
+import { roundPicture } from './round-picture.ts';
 import type { EndingPayload, Size } from './types.ts';
 
 const MIN_CARD_SECONDS = 0.5;
@@ -207,7 +208,7 @@ export async function buildCardGraph(
       ...(mark ? ['-i', mark.path] : []),
     ],
     filterComplex: mark
-      ? `${text}[card];[2:v]${roundMark(mark.side)}[mark];[card][mark]overlay=x=${mark.x}:y=${mark.y}[v]`
+      ? `${text}[card];[2:v]${roundPicture(mark.side)}[mark];[card][mark]overlay=x=${mark.x}:y=${mark.y}[v]`
       : `${text}[v]`,
   };
 }
@@ -224,18 +225,6 @@ function markPlace(card: CardOptions) {
   const x = left ? px(250) : Math.round((playRes.x - side) / 2);
   const onFrame = (value: number) => Math.round((value * renderSize.width) / playRes.x);
   return { path, side: onFrame(side), x: onFrame(x), y: onFrame(px(left ? 692 : 520)) };
-}
-
-/** A centred square of the picture, cut to a circle. */
-function roundMark(side: number): string {
-  const half = decimalText(side / 2);
-  const inside = `lt((X-${half})*(X-${half})+(Y-${half})*(Y-${half}),${decimalText((side / 2) ** 2)})`;
-  return [
-    `scale=${side}:${side}:force_original_aspect_ratio=increase`,
-    `crop=${side}:${side}`,
-    'format=rgba',
-    `geq=r='r(X,Y)':g='g(X,Y)':b='b(X,Y)':a='if(${inside},alpha(X,Y),0)'`,
-  ].join(',');
 }
 
 /** The title on a card of its own, before the clip or as its thumbnail. */

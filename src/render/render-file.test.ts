@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import type { PersonBlur } from '../shared/project-types.ts';
 import { createMediaProbe } from './media-probe.ts';
 import { createFileRender, type FileRenderOptions, type FileRenderServices } from './render-file.ts';
 import type { RenderPayload } from './render-payload.ts';
@@ -262,11 +263,12 @@ test('a source without sound gets its music, for as long as the slowed-down film
   const path = join(root, 'music.wav');
   ffmpeg('-f', 'lavfi', '-i', 'sine=f=300:d=1', path);
   const result = await render(planOf([cut(1, 3)], { videoPath, playbackSpeed: 0.5 }), {
-    payload: { bgm: { id: 'song', fade: false, volume: 0.35 } },
+    payload: { bgm: { id: 'song', fade: false, volume: 0.35 }, personBlur: {} as PersonBlur },
     options: { dropTempDir: false },
     resolveBgmTrackReady: async (id) => ({ track: { id, label: 'Song', path }, failed: false }),
   });
   expect(result.bgmTrack).toEqual({ id: 'song', label: 'Song' });
+  expect(result.warnings).toEqual(['person-mask-missing']);
   expect(eventsOf(result.outputPath).frames).toBe(120);
   const end = ffmpeg('-ss', '3.5', '-i', result.outputPath, '-ac', '1', '-f', 's16le', '-');
   expect(Math.max(...new Int16Array(new Uint8Array(end).buffer))).toBeGreaterThan(500);

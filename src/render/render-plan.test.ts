@@ -119,6 +119,9 @@ test('uses the services it has, and tells what they could not give', async () =>
   expect(made).toMatchObject({ videoPath: '/plate.mp4', musicRemovalWarning: null, narration: null });
   expect([made.backgroundWarning, made.layerWarnings]).toEqual(['background-unavailable', ['layer-limit']]);
   expect(made.layers?.map(({ id }) => id)).toEqual(['b']);
+  // While nobody draws layers, the film says that they are missing.
+  const plain = await plan(payload({ layers: [layer('a', 0, 2)] }));
+  expect([plain.layers, plain.layerWarnings]).toEqual([null, ['layer-unavailable']]);
 
   const half = await plan(payload({ musicLevel: 0.3 }), {}, services);
   expect([half.videoPath, half.musicRemovalWarning]).toEqual(['/talk.mp4', 'music-removal-missing']);

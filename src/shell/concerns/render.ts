@@ -11,6 +11,8 @@ import { findMusicFile } from '../../media/music-files.ts';
 import { getSfxFilePath } from '../../media/sfx-catalog.ts';
 import type { Win } from '../../platform/types.ts';
 import { createAttachedVideoPick } from '../../render/attached-video.ts';
+import { createBrandDrawing } from '../../render/brand-drawing.ts';
+import { normalizeBrandOverlay } from '../../render/brand-row.ts';
 import { createNarrationFiles } from '../../render/narration-files.ts';
 import { registerRenderChannels } from '../../render/render-channels.ts';
 import { createFileRender, type RenderShortPayloadToFile } from '../../render/render-file.ts';
@@ -44,12 +46,14 @@ function createRenderer(core: Core): Renderer {
 
   const fontOverride = (payload: RenderPayload) =>
     resolveCaptionFontOverride(payload, getRenderFontFamilies());
+  const brandMark = createBrandDrawing(getRenderFontsDir);
   const { isLibraryFile, isAllowedBackgroundPath, isBrandMarkPathAllowed } = createLibraryPaths(folders);
 
   const createShortsRenderPlan = createRenderPlanner({
     ...probe,
     ...soundMeasures,
     isBrandMarkPathAllowed,
+    normalizeBrandOverlay: (brand) => normalizeBrandOverlay(brand, isBrandMarkPathAllowed),
     normalizeSegmentAngle: createSegmentAngleCheck(folders.getSourceMediaDir),
     narration: createNarrationFiles(createNarrationGate(folders)),
     backgrounds: { isAllowed: isAllowedBackgroundPath, readOrientation: readImageOrientation },
@@ -59,14 +63,14 @@ function createRenderer(core: Core): Renderer {
   /** The user may add a font at any time. */
   const writeAssSubtitles: WriteAssSubtitles = (...document) => {
     const fonts = measuredFontsIn(getRenderFontsDir());
-    return createAssWriter({ fonts, fontFamilies: getRenderFontFamilies })(...document);
+    return createAssWriter({ fonts, fontFamilies: getRenderFontFamilies, brandRow: brandMark })(...document);
   };
 
   const services = {
     ...core.tempFolders,
     ...heavyMedia,
     ...{ resolveMediaBinary, probe, getRenderFontsDir, createShortsRenderPlan, writeAssSubtitles },
-    ...{ readImageOrientation, isBrandMarkPathAllowed, isLibraryFile },
+    ...{ readImageOrientation, isBrandMarkPathAllowed, isLibraryFile, brandMark },
     pickAttachedVideo: createAttachedVideoPick(isLibraryFile),
     resolveCaptionFontOverride: fontOverride,
     rendererVersion: rendererVersion({ buildCommit: core.config.buildCommit, version: shell.version }),
