@@ -34,9 +34,9 @@ await copyFonts(fontsDir);
 const app = await loadAppModules(`
   export { measuredFontsIn } from './src/captions/caption-font-metrics.ts';
   export { createMediaProbe } from './src/render/media-probe.ts';
-  export { createFileRender } from './src/render/render-file.ts';
+  export { createFileRender } from './src/render/encode/render-file.ts';
   export { createRenderPlanner } from './src/render/render-plan.ts';
-  export { createAssWriter } from './src/subtitles/write-ass.ts';`);
+  export { createAssWriter } from './src/subtitles/ass/write-ass.ts';`);
 const videoPath = ownVideo ?? (await makeVideo(join(work, 'video.mp4')));
 
 const TEXTS = ['가장 중요한 부분은 처음에', '자막은 크고 굵게 만드세요', '이 방법으로 두 배가 됐어요'];

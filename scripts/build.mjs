@@ -12,7 +12,7 @@ const SOURCES = ['src', 'assets', 'scripts', 'package-lock.json', 'vite.config.t
 /** Programs of the core: the main one, those that it starts as worker processes, and commands for maintenance. */
 const CORE_ENTRIES = {
   main: 'src/shell/main.ts',
-  'word-worker': 'src/transcribe/word-worker.ts',
+  'word-worker': 'src/transcribe/words/word-worker.ts',
   'rollback-user-data': 'src/shell/userdata/rollback.ts',
 };
 
@@ -80,7 +80,7 @@ function shortCommit() {
 async function writeEdition() {
   const { brandFor, GPL_SOURCE_URL } = await load('src/shared/brand.ts');
   const { normalizeFlavor } = await load('src/shared/edition.ts');
-  const { runtimeConfigText } = await load('src/shell/runtime-config.ts');
+  const { runtimeConfigText } = await load('src/shell/start/runtime-config.ts');
   const flavor = normalizeFlavor(process.env.QX_FLAVOR);
   const nameFiles = { pomka: 'brand-name.json', church: 'church/brand-name.json' };
   const brand = brandFor(flavor, JSON.parse(await readFile(join('src', nameFiles[flavor]), 'utf8')));

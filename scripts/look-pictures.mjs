@@ -24,14 +24,14 @@ async function loadModules(work) {
   await build({
     stdin: {
       contents: `
-        export { BUILT_IN_TEMPLATES } from './src/shared/templates.ts';
-        export { applyCommand } from './src/shared/project-reducer.ts';
-        export { emptyProject } from './src/shared/project-types.ts';
-        export { buildPayload } from './src/shared/build-payload.ts';
+        export { BUILT_IN_TEMPLATES } from './src/shared/project/templates.ts';
+        export { applyCommand } from './src/shared/project/project-reducer.ts';
+        export { emptyProject } from './src/shared/project/project-types.ts';
+        export { buildPayload } from './src/shared/project/build-payload.ts';
         export { FONT_PRESET_ORDER } from './src/media/shorts-font-presets.ts';
-        export { CAPTION_COLOR_SAMPLES } from './src/ui/state/look-colours.ts';
-        export { CAPTION_PRESETS, captionPresetPatch } from './src/ui/state/caption-presets.ts';
-        export { TITLE_LOOKS } from './src/ui/state/title-looks.ts';`,
+        export { CAPTION_COLOR_SAMPLES } from './src/ui/state/looks/look-colours.ts';
+        export { CAPTION_PRESETS, captionPresetPatch } from './src/ui/state/looks/caption-presets.ts';
+        export { TITLE_LOOKS } from './src/ui/state/looks/title-looks.ts';`,
       resolveDir: process.cwd(),
     },
     bundle: true,

@@ -96,7 +96,7 @@ async function measure({ start, frame, end }, seconds) {
 
 const server = await createServer({ server: { port: 0, hmr: false }, logLevel: 'error' });
 await server.listen();
-const module = fileURLToPath(new URL('../src/platform/find-browser.ts', import.meta.url));
+const module = fileURLToPath(new URL('../src/platform/browser/find-browser.ts', import.meta.url));
 const { findBrowser } = await server.ssrLoadModule(module);
 const { platform, env } = process;
 const browser = await puppeteer.launch({

@@ -33,9 +33,9 @@ async function loadModules(work) {
       contents: `
         export { buildAssDocument } from './src/subtitles/document/ass-document.ts';
         export { measuredFontsIn } from './src/captions/caption-font-metrics.ts';
-        export { stageTextRects } from './src/subtitles/stage-text-rects.ts';
+        export { stageTextRects } from './src/subtitles/stage/stage-text-rects.ts';
         export { buildAssFilter } from './src/render/ffmpeg-paths.ts';
-        export { createVideoFilters } from './src/render/video-filter.ts';
+        export { createVideoFilters } from './src/render/picture/video-filter.ts';
         export { geometryFor, squareRoomOn } from './src/render/render-geometry.ts';
         export { CAPTION_ANIMATIONS } from './src/captions/caption-karaoke/index.ts';
         export { normalizeTitlePayload } from './src/render/title-payload.ts';`,

@@ -3,7 +3,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { mediaSrc } from '../src/shared/media-src.ts';
-import { normalizeProject } from '../src/shared/project-normalize.ts';
+import { normalizeProject } from '../src/shared/project/project-normalize.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 
 /** Drops a file on the window, as the user does. */

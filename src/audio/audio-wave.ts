@@ -3,11 +3,11 @@
  * that a layout places never meet it; captions that the user moved push it aside.
  */
 import type { Box } from '../render/geometry/crop-framing.ts';
+import { type LayoutBoxOptions, layoutBox, placedBox } from '../render/picture/video-place.ts';
 import type { AudioWave } from '../render/render-payload.ts';
 import type { Size } from '../render/types.ts';
-import { type LayoutBoxOptions, layoutBox, placedBox } from '../render/video-place.ts';
 import { clamp, decimalText, finiteNumber, positiveOr } from '../shared/numbers.ts';
-import { AUDIO_WAVE_STYLES, isMemberOf, type VideoPlace } from '../shared/project-types.ts';
+import { AUDIO_WAVE_STYLES, isMemberOf, type VideoPlace } from '../shared/project/project-types.ts';
 import { asRecord } from '../shared/record.ts';
 
 export const BAR_COUNT = 36;

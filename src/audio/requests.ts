@@ -1,4 +1,4 @@
-import type { TrimSummary } from '../render/plan-length.ts';
+import type { TrimSummary } from '../render/cuts/plan-length.ts';
 import type { RenderPayload } from '../render/render-payload.ts';
 import type { SilenceInterval } from '../render/types.ts';
 import type { AudioLevels } from './level-curve.ts';

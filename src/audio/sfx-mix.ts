@@ -5,8 +5,8 @@
 import { isSfxSound } from '../media/sfx-catalog.ts';
 import type { PlacedSfx, PlanSegment } from '../render/types.ts';
 import type { PlayedSeconds, SourceSeconds } from '../shared/clocks.ts';
-import { MAX_SFX } from '../shared/editor-limits.ts';
 import { clamp, fixedText, looseNumber, positiveOr, roundTo } from '../shared/numbers.ts';
+import { MAX_SFX } from '../shared/project/editor-limits.ts';
 import { asRecord } from '../shared/record.ts';
 import { MIX_TAIL_PAD_SECONDS } from './audio-graph.ts';
 

@@ -1,5 +1,5 @@
 import { readFile, stat, writeFile } from 'node:fs/promises';
-import { captureProcessOutput, runProcess } from '../kit/run-process.ts';
+import { captureProcessOutput, runProcess } from '../kit/process/run-process.ts';
 import { createSerialQueue } from '../kit/serial-queue.ts';
 import type { ResolveMediaBinary } from '../media/media-binaries.ts';
 import type { MediaProbe } from '../render/media-probe.ts';

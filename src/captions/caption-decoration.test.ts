@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getAssOverrideColor } from '../subtitles/ass-colour.ts';
+import { getAssOverrideColor } from '../subtitles/ass/ass-colour.ts';
 import {
   buildCaptionDecorationTags,
   captionAnchor,

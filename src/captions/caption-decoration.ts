@@ -5,7 +5,7 @@
  */
 
 import { looseNumber, roundTo } from '../shared/numbers.ts';
-import { isColor } from '../shared/project-types.ts';
+import { isColor } from '../shared/project/project-types.ts';
 import { asRecord } from '../shared/record.ts';
 import type { CaptionDecoration, DecorationLayer, OutlineRing, Point } from './types.ts';
 

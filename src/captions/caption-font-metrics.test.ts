@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { copyFonts } from '../../scripts/fonts.mjs';
-import { heavierAdvanceFor } from '../subtitles/word-advance.ts';
+import { heavierAdvanceFor } from '../subtitles/ass/word-advance.ts';
 import {
   brandTextMeasurer,
   loadFontAdvances,

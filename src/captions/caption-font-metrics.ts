@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fontTable, glyphOf } from '../media/font-file.ts';
-import type { MeasuredFonts } from '../subtitles/word-advance.ts';
+import type { MeasuredFonts } from '../subtitles/ass/word-advance.ts';
 import { CAPTION_FONT_METRICS_BASIS, estimateCharEm, getCaptionFontMetrics } from './caption-font-table.ts';
 import type { AdvanceMeasure, FontMetrics } from './types.ts';
 

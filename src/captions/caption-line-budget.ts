@@ -10,7 +10,7 @@ import {
   type CaptionStyle,
   TEXT_POSITION_PRESETS,
   type TextPositionPreset,
-} from '../shared/project-types.ts';
+} from '../shared/project/project-types.ts';
 import type { CaptionLineMode, CaptionTextOptions, PlayRes } from './types.ts';
 
 /** The budgets that may be picked by hand. */

@@ -7,7 +7,7 @@ import {
   CAPTION_TEXT_COLOR_NAMES,
   colorLuminance,
   getAssColor,
-} from '../subtitles/ass-colour.ts';
+} from '../subtitles/ass/ass-colour.ts';
 import { HIGHLIGHT_ANIMATIONS, normalizeCaptionAnimation } from './caption-karaoke/catalogue.ts';
 import { emphasisRanges, overlaps } from './caption-karaoke/cue-text.ts';
 import type { BoxRect } from './caption-karaoke/word-layout.ts';

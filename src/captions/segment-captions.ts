@@ -3,8 +3,9 @@
  * speech, never shown) or excluded (cut out of the video with its sound). Whenever a line's start moves while its
  * sound stays, its words are re-based, so that they stay on the sound.
  */
+
+import { alignCueCutsToSpeech, shiftCaptionWords } from '../render/cuts/segment-trim.ts';
 import type { PayloadCandidate, PayloadCaption } from '../render/render-payload.ts';
-import { alignCueCutsToSpeech, shiftCaptionWords } from '../render/segment-trim.ts';
 import type { SilenceInterval } from '../render/types.ts';
 import { clamp, looseNumber } from '../shared/numbers.ts';
 import { asRecord } from '../shared/record.ts';

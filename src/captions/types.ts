@@ -17,9 +17,9 @@ import type {
   TitleLine,
   VideoCard,
   VideoPlace,
-} from '../shared/project-types.ts';
+} from '../shared/project/project-types.ts';
 
-export type { CaptionStyle, TextPositionPreset } from '../shared/project-types.ts';
+export type { CaptionStyle, TextPositionPreset } from '../shared/project/project-types.ts';
 
 // ---- Frame and text choices -------------------------------------------------------------------------------
 

@@ -1,10 +1,10 @@
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import type { OwnWindow } from './browser/main-window.ts';
 import { DesktopError } from './desktop-error.ts';
 import { createEvents } from './events.ts';
-import { takeInstanceLock } from './instance-lock.ts';
-import type { OwnWindow } from './main-window.ts';
-import { systemPath } from './paths.ts';
+import { takeInstanceLock } from './system/instance-lock.ts';
+import { systemPath } from './system/paths.ts';
 import type { PathName, Shell, ShellEvents } from './types.ts';
 
 const TICK_MS = 10_000;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { findBrowser } from './find-browser.ts';
-import { systemPath } from './paths.ts';
+import { findBrowser } from './browser/find-browser.ts';
+import { systemPath } from './system/paths.ts';
 
 test('the browser that the user names counts, else the first that is there', () => {
   const windows = { ProgramFiles: 'C:\\Program Files', 'ProgramFiles(x86)': 'C:\\Program Files (x86)' };

@@ -7,9 +7,9 @@ import { createKeepStore } from './keep-store.ts';
 import { registerKeepChannels, registerProjectChannels } from './project-channels.ts';
 import { createProjectRemoval, type RemovedProject } from './project-removal.ts';
 import { createProjectStore } from './project-store.ts';
-import { registerSourceChannels } from './source-channels.ts';
-import { createSourceLibrary } from './source-library.ts';
-import { VIDEO_FAULTS } from './video-check.ts';
+import { registerSourceChannels } from './sources/source-channels.ts';
+import { createSourceLibrary } from './sources/source-library.ts';
+import { VIDEO_FAULTS } from './sources/video-check.ts';
 
 let userDataDir: string;
 let ask: (channel: string, payload?: unknown) => Promise<unknown>;

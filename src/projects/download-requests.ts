@@ -1,6 +1,6 @@
 import type { FailCode } from '../shared/fail-codes.ts';
 import type { TranscribeSection } from '../transcribe/types.ts';
-import type { QxVideoFile } from './video-file.ts';
+import type { QxVideoFile } from './sources/video-file.ts';
 
 interface FailedDownload {
   ok: false;

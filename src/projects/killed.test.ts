@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { nodeProgram } from '../../test/node-program.ts';
-import { isCopyName } from './source-names.ts';
+import { isCopyName } from './sources/source-names.ts';
 
 /** The long run: `QX_KILLS=200 npx vitest run src/projects/killed`. */
 const KILLS = Number(process.env.QX_KILLS) || 16;
@@ -18,7 +18,7 @@ const WORK = `
   import { join } from 'node:path';
   import { createKeepStore } from './keep-store.ts';
   import { createProjectStore } from './project-store.ts';
-  import { createSourceLibrary } from './source-library.ts';
+  import { createSourceLibrary } from './sources/source-library.ts';
   const [userDataDir, ...videos] = process.argv.slice(2);
   const projectsDir = join(userDataDir, 'projects');
   const projects = createProjectStore({ rootDir: projectsDir });

@@ -1,9 +1,9 @@
 import type { OkAnswer } from '../shared/answer.ts';
-import type { CameraAngle, Transcript } from '../shared/project-types.ts';
-import type { MediaTimeline, TimelineProgress, Waveform } from '../subtitles/media-timeline.ts';
-import type { TimelineRange } from '../subtitles/timeline-ranges.ts';
+import type { CameraAngle, Transcript } from '../shared/project/project-types.ts';
+import type { MediaTimeline, TimelineProgress, Waveform } from '../subtitles/timeline/media-timeline.ts';
+import type { TimelineRange } from '../subtitles/timeline/timeline-ranges.ts';
 import type { SampleId } from './sample-list.ts';
-import type { QxVideoFile } from './video-file.ts';
+import type { QxVideoFile } from './sources/video-file.ts';
 
 export interface SourceMediaRequests {
   /** `detail` tells what ffmpeg or the system said when the reason is "failed". */

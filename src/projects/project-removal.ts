@@ -4,7 +4,7 @@ import { isValidId } from '../shared/ids.ts';
 import { asRecord } from '../shared/record.ts';
 import { projectFile } from './project-id.ts';
 import type { ProjectStore } from './project-store.ts';
-import type { SourceStore } from './source-store.ts';
+import type { SourceStore } from './sources/source-store.ts';
 
 export interface RemovedProject {
   id: string;

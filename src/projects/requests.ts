@@ -1,10 +1,10 @@
 import type { FailedAnswer, OkAnswer } from '../shared/answer.ts';
-import type { Project } from '../shared/project-types.ts';
+import type { Project } from '../shared/project/project-types.ts';
 import type { KeptLook, LastSpot, MyStyle, StyleKind, TextStyle } from './keep-rules.ts';
 import type { KeepView } from './keep-store.ts';
 import type { ProjectSummary, SourceStatus } from './project-store.ts';
-import type { CleanAnswer, SourceList } from './source-store.ts';
-import type { QxVideoFile } from './video-file.ts';
+import type { CleanAnswer, SourceList } from './sources/source-store.ts';
+import type { QxVideoFile } from './sources/video-file.ts';
 
 /** A row of the home screen; with a cover once the project's timeline has been prepared. */
 export type ProjectRow = ProjectSummary & { coverUrl?: string };

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { createMediaProbe } from '../render/media-probe.ts';
 import { openSample } from './sample.ts';
 import { SAMPLE_IDS } from './sample-list.ts';
-import type { QxVideoFile } from './video-file.ts';
+import type { QxVideoFile } from './sources/video-file.ts';
 
 let dir = '';
 beforeAll(async () => {

@@ -5,11 +5,11 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { TypedPushes } from '../bridge/contract.ts';
 import { createHeavyLock } from '../captions/align/heavy-lock.ts';
-import { runProcess } from '../kit/run-process.ts';
+import { runProcess } from '../kit/process/run-process.ts';
 import { createMediaProbe } from '../render/media-probe.ts';
 import { createProjectStore } from './project-store.ts';
+import { createVideoFiles } from './sources/video-file.ts';
 import { createTimelineMedia } from './timeline-media.ts';
-import { createVideoFiles } from './video-file.ts';
 
 let dir = '';
 let videoPath = '';

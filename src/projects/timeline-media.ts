@@ -5,16 +5,16 @@ import type { Answer, Handler } from '../bridge/contract.ts';
 import { createMediaProtocolUrl } from '../bridge/media-url.ts';
 import type { PushToWindows } from '../bridge/push.ts';
 import type { HeavyLock } from '../captions/align/heavy-lock.ts';
-import { captureProcessOutput, runProcess } from '../kit/run-process.ts';
+import { captureProcessOutput, runProcess } from '../kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '../media/media-binaries.ts';
 import type { MediaProbe } from '../render/media-probe.ts';
 import { failed } from '../shared/answer.ts';
 import { isValidId } from '../shared/ids.ts';
-import { prepareTimeline, type TimelineProgress } from '../subtitles/media-timeline.ts';
-import { type TimelineRange, validTimelineRanges } from '../subtitles/timeline-ranges.ts';
+import { prepareTimeline, type TimelineProgress } from '../subtitles/timeline/media-timeline.ts';
+import { type TimelineRange, validTimelineRanges } from '../subtitles/timeline/timeline-ranges.ts';
 import { projectFile, timelineDir } from './project-id.ts';
 import type { ProjectStore } from './project-store.ts';
-import type { VideoFiles } from './video-file.ts';
+import type { VideoFiles } from './sources/video-file.ts';
 
 type Channel = 'qx:shorts:media:prepare-timeline';
 

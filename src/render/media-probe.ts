@@ -1,12 +1,12 @@
 import { readFile, stat } from 'node:fs/promises';
-import { type RunOptions, runProcess } from '../kit/run-process.ts';
+import { type RunOptions, runProcess } from '../kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '../media/media-binaries.ts';
 import type { SourceSeconds } from '../shared/clocks.ts';
 import { decimalText, finiteNumber } from '../shared/numbers.ts';
 import { asRecord } from '../shared/record.ts';
-import { type PictureColours, pictureColours } from './picture-colours.ts';
+import { type PictureColours, pictureColours } from './picture/picture-colours.ts';
+import { shownAspect } from './picture/video-place.ts';
 import type { MediaInfo } from './types.ts';
-import { shownAspect } from './video-place.ts';
 
 /** What the library knows of a video of its own; a fact that is unknown is absent. */
 export type VideoAssetMeta = Partial<Record<'durationSeconds' | 'width' | 'height', number>>;

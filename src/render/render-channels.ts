@@ -5,13 +5,13 @@ import type { Win } from '../platform/types.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '../shared/limits.ts';
 import { finiteNumber } from '../shared/numbers.ts';
 import { asRecord } from '../shared/record.ts';
-import { type CoverImageServices, coverLines, drawCoverImage } from './cover-image.ts';
-import { lookAtSceneOptions } from './frame-scene.ts';
-import { createPreviews, type PreviewServices } from './previews.ts';
-import type { FrameRenderer } from './render-frame.ts';
 import type { RenderPayload } from './render-payload.ts';
 import type { CoverImageRequest, FrameRequest } from './requests.ts';
-import type { Thumbnails } from './thumbnail.ts';
+import { type CoverImageServices, coverLines, drawCoverImage } from './stills/cover-image.ts';
+import { lookAtSceneOptions } from './stills/frame-scene.ts';
+import { createPreviews, type PreviewServices } from './stills/previews.ts';
+import type { FrameRenderer } from './stills/render-frame.ts';
+import type { Thumbnails } from './stills/thumbnail.ts';
 
 export interface RenderChannelServices extends PreviewServices, CoverImageServices {
   frames: FrameRenderer;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ASPECTS } from '../shared/project-types.ts';
+import { ASPECTS } from '../shared/project/project-types.ts';
 import {
   buildBackgroundImageBase,
   buildBlurBackgroundBase,

@@ -39,10 +39,10 @@ import type {
   VideoCard,
   VideoPlace,
   VOICE_ENHANCEMENTS,
-} from '../shared/project-types.ts';
+} from '../shared/project/project-types.ts';
 
 // What the fields may hold is what the project record may hold.
-export type { Layer, PaletteColor, VideoCard, VideoPlace } from '../shared/project-types.ts';
+export type { Layer, PaletteColor, VideoCard, VideoPlace } from '../shared/project/project-types.ts';
 export {
   BACKGROUND_STRENGTHS,
   CANVAS_BACKGROUND_COLORS as CANVAS_BACKGROUNDS,
@@ -50,7 +50,7 @@ export {
   CAPTION_PALETTE_COLORS as PALETTE_COLORS,
   CAPTION_STYLES,
   TEXT_POSITION_PRESETS,
-} from '../shared/project-types.ts';
+} from '../shared/project/project-types.ts';
 
 /** A second camera's file; `offset` is its time minus the source's. */
 export interface SegmentAngle {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Layer } from '../shared/project-types.ts';
+import type { Layer } from '../shared/project/project-types.ts';
 import type { RenderPayload } from './render-payload.ts';
 import { createRenderPlanner, type RenderPlanOptions, type RenderPlanServices } from './render-plan.ts';
 

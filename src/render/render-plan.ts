@@ -4,13 +4,17 @@ import type { SoundMeasures } from '../audio/sound-measures.ts';
 import { buildRenderCandidate, getSegmentsDuration } from '../captions/segment-captions.ts';
 import type { CaptionRenderOptions } from '../captions/types.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '../shared/limits.ts';
-import type { Layer, Narration } from '../shared/project-types.ts';
+import type { Layer, Narration } from '../shared/project/project-types.ts';
 import { asRecord } from '../shared/record.ts';
-import { resolveCaptionFontConfig } from '../subtitles/ass-text.ts';
+import { resolveCaptionFontConfig } from '../subtitles/ass/ass-text.ts';
 import { NARRATION_GONE_MESSAGE, resolveIntroCover } from './cover-rules.ts';
+import { getSpedUpDuration, normalizeShortsSpeed } from './cuts/playback-speed.ts';
+import { getCandidateSegments, limitSegmentsForPreview } from './cuts/render-cuts.ts';
+import { dedupeRenderSegments } from './cuts/render-segment-dedupe.ts';
+import { applySegmentRates } from './cuts/segment-speed.ts';
+import { normalizeSilenceTrimMode } from './cuts/segment-trim.ts';
+import { withTransitionSounds } from './cuts/transition-sounds.ts';
 import type { MediaProbe } from './media-probe.ts';
-import { getSpedUpDuration, normalizeShortsSpeed } from './playback-speed.ts';
-import { getCandidateSegments, limitSegmentsForPreview } from './render-cuts.ts';
 import {
   type BackgroundChecks,
   croppedAspect,
@@ -21,11 +25,7 @@ import {
   squareRoomOn,
 } from './render-geometry.ts';
 import type { PayloadCandidate, RenderCut, RenderPayload, SegmentAngle } from './render-payload.ts';
-import { dedupeRenderSegments } from './render-segment-dedupe.ts';
-import { applySegmentRates } from './segment-speed.ts';
-import { normalizeSilenceTrimMode } from './segment-trim.ts';
 import { normalizeEndingPayload } from './title-payload.ts';
-import { withTransitionSounds } from './transition-sounds.ts';
 import type { BrandOverlay, PlanSegment, PrecisionCutAdjustment, RenderPlan, Size } from './types.ts';
 
 /** What the plan asks of others. A feature whose service is absent is off, and leaves no trace in the plan. */

@@ -1,9 +1,9 @@
 import type { SourceSeconds } from '../shared/clocks.ts';
-import type { FrameOptions } from './frame-scene.ts';
-import type { FrameResult } from './render-frame.ts';
+import type { RenderProgress } from './encode/render-progress.ts';
 import type { PayloadCandidate, PayloadEnding, PayloadTitle, RenderPayload } from './render-payload.ts';
-import type { RenderProgress } from './render-progress.ts';
-import type { ThumbnailExport, ThumbnailFrame } from './thumbnail.ts';
+import type { FrameOptions } from './stills/frame-scene.ts';
+import type { FrameResult } from './stills/render-frame.ts';
+import type { ThumbnailExport, ThumbnailFrame } from './stills/thumbnail.ts';
 import type { RenderResult } from './types.ts';
 
 export interface PreviewAnswer

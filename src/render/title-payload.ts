@@ -6,16 +6,16 @@ import { normalizeTextPositionPreset } from '../captions/caption-chunks.ts';
 import type { EmphasisKeyword, TitlePayload } from '../captions/types.ts';
 import { sanitizeFontFamily } from '../media/shorts-font-presets.ts';
 import { looseNumber } from '../shared/numbers.ts';
-import type { Color } from '../shared/project-types.ts';
+import type { Color } from '../shared/project/project-types.ts';
 import { asRecord } from '../shared/record.ts';
-import { normalizeCaptionTextColor } from '../subtitles/ass-colour.ts';
-import { normalizeOverlayText } from '../subtitles/ass-text.ts';
+import { normalizeCaptionTextColor } from '../subtitles/ass/ass-colour.ts';
+import { normalizeOverlayText } from '../subtitles/ass/ass-text.ts';
 import {
   normalizeOffsetPercent,
   normalizeTitleAlign,
   normalizeTitleScale,
   normalizeTitleSize,
-} from '../subtitles/text-style.ts';
+} from '../subtitles/ass/text-style.ts';
 import { rotatedAspect } from './geometry/turn-mirror.ts';
 import type { EndingPayload } from './types.ts';
 

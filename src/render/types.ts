@@ -19,7 +19,7 @@ import type {
   VideoCard,
   VideoPlace,
   VOICE_ENHANCEMENTS,
-} from '../shared/project-types.ts';
+} from '../shared/project/project-types.ts';
 import type { AudioWave, PayloadCandidate, SegmentAngle } from './render-payload.ts';
 
 export interface Size {

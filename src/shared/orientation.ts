@@ -9,7 +9,7 @@ import {
   type Rotation,
   type SourceCrop,
   type VideoPlace,
-} from './project-types.ts';
+} from './project/project-types.ts';
 import { asRecord } from './record.ts';
 
 /** A crop that keeps less than this share of the source is a mistake. */

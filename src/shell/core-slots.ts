@@ -2,14 +2,14 @@ import type { DiagLog } from '../diagnostics/diagnostic-log.ts';
 import type { MadeFiles } from '../exports/made-files.ts';
 import type { KeepStore } from '../projects/keep-store.ts';
 import type { ProjectStore } from '../projects/project-store.ts';
-import type { SourceLibrary } from '../projects/source-library.ts';
-import type { StageChannelServices } from '../subtitles/stage-channels.ts';
+import type { SourceLibrary } from '../projects/sources/source-library.ts';
+import type { StageChannelServices } from '../subtitles/stage/stage-channels.ts';
 import type { TranscribeJobs } from '../transcribe/transcribe-jobs.ts';
 import type { ServerTranscriber } from '../transcribe/types.ts';
 import type { Renderer } from './concerns/render.ts';
-import type { HeldStore } from './held-results.ts';
-import type { DraftBuilder } from './job-board.ts';
-import type { OnboardingStore } from './onboarding-store.ts';
+import type { HeldStore } from './stores/held-results.ts';
+import type { DraftBuilder } from './stores/job-board.ts';
+import type { OnboardingStore } from './stores/onboarding-store.ts';
 import type { WindowDrafts } from './window/main-window.ts';
 
 /**

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { createExternalOpener } from './external-opener.ts';
 import { externalUrlVerdict, isResultUrl } from './external-url.ts';
-import { applyIsolatedSwitches, withRehearsalOpen } from './isolated-run.ts';
+import { applyIsolatedSwitches, withRehearsalOpen } from './start/isolated-run.ts';
 
 const long = (length: number) => 'https://a.invalid/'.padEnd(length, 'a');
 

@@ -2,8 +2,8 @@ import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { name, version } from '../../package.json';
 import { createDesktop } from '../platform/desktop.ts';
-import { readStartArgs } from './start-args.ts';
-import { startCore } from './start-core.ts';
+import { readStartArgs } from './start/start-args.ts';
+import { startCore } from './start/start-core.ts';
 
 // The built application: `core/` with this program, beside it the page, the assets and the names of the edition.
 const appDir = dirname(dirname(fileURLToPath(import.meta.url)));

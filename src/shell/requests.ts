@@ -1,9 +1,9 @@
-import type { BinaryCheck } from '../kit/run-process.ts';
+import type { BinaryCheck } from '../kit/process/run-process.ts';
 import type { FailedAnswer, OkAnswer } from '../shared/answer.ts';
 import type { Flavor } from '../shared/edition.ts';
-import type { HeldKind } from './held-results.ts';
-import type { JobRow } from './job-board.ts';
-import type { TourState } from './onboarding-store.ts';
+import type { HeldKind } from './stores/held-results.ts';
+import type { JobRow } from './stores/job-board.ts';
+import type { TourState } from './stores/onboarding-store.ts';
 import type { FontStepState } from './window/font-step-controller.ts';
 import type { FontStep } from './window/font-steps.ts';
 

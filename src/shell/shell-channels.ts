@@ -1,17 +1,17 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RequestFrame } from '../bridge/request-frame.ts';
-import { checkBinary } from '../kit/run-process.ts';
+import { checkBinary } from '../kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '../media/media-binaries.ts';
 import { asRecord } from '../shared/record.ts';
 import type { OpenExternal } from './external-opener.ts';
 import { isResultUrl } from './external-url.ts';
-import type { HeldStore } from './held-results.ts';
-import type { JobBoard, JobRow } from './job-board.ts';
-import type { OnboardingStore } from './onboarding-store.ts';
 import type { LicenseEntry, RuntimeInfo } from './requests.ts';
-import type { RuntimeConfig } from './runtime-config.ts';
-import type { SpeedLines, SpeedStage } from './speed-lines.ts';
+import type { RuntimeConfig } from './start/runtime-config.ts';
+import type { HeldStore } from './stores/held-results.ts';
+import type { JobBoard, JobRow } from './stores/job-board.ts';
+import type { OnboardingStore } from './stores/onboarding-store.ts';
+import type { SpeedLines, SpeedStage } from './stores/speed-lines.ts';
 import type { FontSteps } from './window/font-step-controller.ts';
 
 /** The core writes the other stages itself. */

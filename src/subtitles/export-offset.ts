@@ -2,7 +2,7 @@
  * How much later captions stand in the finished file than on the body: the file may begin with a one-frame still,
  * an intro video and a cover card. The render joins those by the same decisions.
  */
-import { getBodyStartInFinal } from '../render/playback-speed.ts';
+import { getBodyStartInFinal } from '../render/cuts/playback-speed.ts';
 import type { RenderPayload } from '../render/render-payload.ts';
 import type { MediaInfo } from '../render/types.ts';
 

@@ -1,9 +1,9 @@
 import type { RenderPayload } from '../render/render-payload.ts';
 import type { SourceSeconds } from '../shared/clocks.ts';
-import type { CaptionRowsAnswer } from './caption-rows.ts';
-import type { StageBackdrop } from './stage-backdrop.ts';
-import type { StageCaptions } from './stage-captions.ts';
-import type { StageFonts } from './stage-fonts.ts';
+import type { CaptionRowsAnswer } from './stage/caption-rows.ts';
+import type { StageBackdrop } from './stage/stage-backdrop.ts';
+import type { StageCaptions } from './stage/stage-captions.ts';
+import type { StageFonts } from './stage/stage-fonts.ts';
 
 /** All reject when no plan can be made of the payload. */
 export interface StageRequests {

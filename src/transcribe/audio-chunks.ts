@@ -2,7 +2,7 @@
 import { lstat, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createAudioValidationError } from '../audio/extract-failure.ts';
-import { runProcess } from '../kit/run-process.ts';
+import { runProcess } from '../kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '../media/media-binaries.ts';
 import type { SourceSeconds } from '../shared/clocks.ts';
 import { decimalText, finiteNumber } from '../shared/numbers.ts';

@@ -9,9 +9,9 @@ import {
   type SpeechServerOptions,
   startSpeechServer,
 } from '../../test/fixtures/speech-server.ts';
-import { stopAllChildren } from './child-run.ts';
 import { createGeminiTranscriber, type GeminiTranscriberOptions } from './gemini-transcribe.ts';
 import type { ChunkEvent, ServerRequest } from './types.ts';
+import { stopAllChildren } from './whisper/child-run.ts';
 
 let dir: string;
 /** Each minute has a tone of its own: 200 Hz, 400 Hz and so on. */

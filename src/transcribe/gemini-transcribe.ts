@@ -13,7 +13,7 @@ import type { LevelCurve } from './server/quiet-cut.ts';
 import { transcriptFromChunks } from './server/server-transcript.ts';
 import { promptWithTitle } from './server/title-keyterms.ts';
 import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
-import { runProcess } from './whisper-runner.ts';
+import { runProcess } from './whisper/whisper-runner.ts';
 
 const MAX_AUDIO_SEC = 3 * 60 * 60;
 /** Characters of one chunk's sound that the server takes for "scribe". */

@@ -1,8 +1,8 @@
 import type { OkAnswer } from '../shared/answer.ts';
 import type { FailCode } from '../shared/fail-codes.ts';
-import type { DictionaryEntry } from '../shared/project-types.ts';
-import type { DictGraft, DictProgress } from './dict-passes.ts';
-import type { DictionaryAnswer, DictionaryList } from './dictionary-store.ts';
+import type { DictionaryEntry } from '../shared/project/project-types.ts';
+import type { DictGraft, DictProgress } from './dictionary/dict-passes.ts';
+import type { DictionaryAnswer, DictionaryList } from './dictionary/dictionary-store.ts';
 import type { ExtractRequests } from './extract-channels.ts';
 import type {
   RetimeAheadAnswer,

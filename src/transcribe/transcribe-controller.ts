@@ -15,11 +15,11 @@ import { createRoute } from './controller/route.ts';
 import { createServerJob } from './controller/server-job.ts';
 import { createStart } from './controller/start.ts';
 import { normalizeLanguage } from './controller/start-rules.ts';
-import { RETIME_CHUNK_SECONDS, RETIME_CHUNKS_ON } from './retime-chunks.ts';
 import type { ServerTranscriber, TranscribeJob, TranscribeState } from './types.ts';
-import { pickModelForDevice, type WhisperModel } from './whisper-models.ts';
-import { resolveWhisperBinary, type WhisperPlaces } from './whisper-runner.ts';
-import { createWordJobs } from './word-jobs.ts';
+import { pickModelForDevice, type WhisperModel } from './whisper/whisper-models.ts';
+import { resolveWhisperBinary, type WhisperPlaces } from './whisper/whisper-runner.ts';
+import { RETIME_CHUNK_SECONDS, RETIME_CHUNKS_ON } from './words/retime-chunks.ts';
+import { createWordJobs } from './words/word-jobs.ts';
 
 export { fastTranscribeOn } from './controller/start-rules.ts';
 

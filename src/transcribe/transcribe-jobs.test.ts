@@ -3,14 +3,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createSegmentQueue } from '../kit/segment-queue.ts';
-import type { Transcript } from '../shared/project-types.ts';
-import { createHeldStore } from '../shell/held-results.ts';
-import { createJobBoard } from '../shell/job-board.ts';
+import type { Transcript } from '../shared/project/project-types.ts';
+import { createHeldStore } from '../shell/stores/held-results.ts';
+import { createJobBoard } from '../shell/stores/job-board.ts';
 import type { StartRequest } from './controller/start.ts';
-import { type DictPassAnswer, type DictPassRequest, dictEta } from './dict-passes.ts';
+import { type DictPassAnswer, type DictPassRequest, dictEta } from './dictionary/dict-passes.ts';
 import { createTranscribeJobs, type TranscribeJobsOptions } from './transcribe-jobs.ts';
 import type { TranscribeResult } from './types.ts';
-import { parseWhisperJson } from './whisper-transcript.ts';
+import { parseWhisperJson } from './whisper/whisper-transcript.ts';
 
 const transcriptOf = (text: string) =>
   parseWhisperJson({ transcription: text.split(' ').map((word) => ({ text: word })) });

@@ -1,10 +1,10 @@
 import { failed } from '../shared/answer.ts';
 import { isValidId } from '../shared/ids.ts';
-import type { Transcript } from '../shared/project-types.ts';
+import type { Transcript } from '../shared/project/project-types.ts';
 import { asRecord } from '../shared/record.ts';
 import type { StartRequest } from './controller/start.ts';
 import { cleanTitle } from './controller/start-rules.ts';
-import { createDictPasses, type DictPassHooks, type RunDictPass } from './dict-passes.ts';
+import { createDictPasses, type DictPassHooks, type RunDictPass } from './dictionary/dict-passes.ts';
 import { cleanTranscribeSection, sameSection } from './transcribe-section.ts';
 import type { TranscribeDone, TranscribeResult, TranscribeSection, TranscribeState } from './types.ts';
 

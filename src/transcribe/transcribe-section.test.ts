@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Transcript } from '../shared/project-types.ts';
+import type { Transcript } from '../shared/project/project-types.ts';
 import { shiftTranscript } from './transcribe-section.ts';
-import { shiftEarlier } from './whisper-refill.ts';
-import { buildSentences } from './whisper-transcript.ts';
+import { shiftEarlier } from './whisper/whisper-refill.ts';
+import { buildSentences } from './whisper/whisper-transcript.ts';
 
 function transcriptOf(...times: [number, number][]): Transcript {
   const words = times.map(([start, end], index) => ({ index, text: '말.', start, end, p: 1 }));

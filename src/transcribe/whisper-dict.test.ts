@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Transcript, TranscriptWord } from '../shared/project-types.ts';
-import { applyDictGraft, cutTimes, graftTerms, graftWords } from './whisper-dict-graft.ts';
-import { applyDictPost, fixWords } from './whisper-dict-post.ts';
-import { buildSentences } from './whisper-transcript.ts';
+import type { Transcript, TranscriptWord } from '../shared/project/project-types.ts';
+import { applyDictGraft, cutTimes, graftTerms, graftWords } from './dictionary/whisper-dict-graft.ts';
+import { applyDictPost, fixWords } from './dictionary/whisper-dict-post.ts';
+import { buildSentences } from './whisper/whisper-transcript.ts';
 
 /** One word a second, half of it a pause. */
 const wordsOf = (text: string, from = 0): TranscriptWord[] =>

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { Project } from '../shared/project-types.ts';
+import type { Project } from '../shared/project/project-types.ts';
 import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
 import { stageTexts } from './components/desktop/stage/text-surface.ts';
 import { EndToast } from './components/home/end-toast.tsx';
@@ -8,12 +8,12 @@ import { SignInPrompt } from './components/intake/sign-in-prompt.tsx';
 import { Toast } from './components/kit/popup.tsx';
 import { ProjectRoad } from './components/prepare/project-road.tsx';
 import { INTAKE } from './copy/ko-intake.ts';
-import { pageClassOf } from './state/home-lines.ts';
-import { createIntake } from './state/intake.ts';
-import { followJobs } from './state/job-store.ts';
-import { createProjectList } from './state/project-list.ts';
-import { createSignInGate } from './state/sign-in-gate.ts';
-import { readSpeechLanguage } from './state/speech-language.ts';
+import { pageClassOf } from './state/home/home-lines.ts';
+import { followJobs } from './state/home/job-store.ts';
+import { createProjectList } from './state/home/project-list.ts';
+import { createIntake } from './state/intake/intake.ts';
+import { createSignInGate } from './state/intake/sign-in-gate.ts';
+import { readSpeechLanguage } from './state/intake/speech-language.ts';
 
 /** "road": from the video to the first clips; the project itself tells how far it has come. */
 type Place =

@@ -8,8 +8,8 @@ import { createPageBridge } from '../bridge/page-bridge.ts';
 import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
 import { actions, makeJobs, pauses } from './components/desktop/workspace-actions.ts';
 import { fixtureProject, talkLevels } from './editor-fixture.ts';
-import { editor } from './state/editor-store.ts';
-import { playhead } from './state/playhead.ts';
+import { editor } from './state/editor/editor-store.ts';
+import { playhead } from './state/editor/playhead.ts';
 import './theme/base.css';
 
 const videos = import.meta.glob<string>('../../.cache/dev/*.mp4', {

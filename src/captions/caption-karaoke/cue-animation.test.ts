@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { getAssOverrideColor } from '../../subtitles/ass-colour.ts';
-import { dialogueLine, escapeAssText } from '../../subtitles/ass-text.ts';
+import { getAssOverrideColor } from '../../subtitles/ass/ass-colour.ts';
+import { dialogueLine, escapeAssText } from '../../subtitles/ass/ass-text.ts';
 import { createTextDrawing, plainDocument } from '../testing/drawn-text.ts';
 import type { CaptionAnimation, CueAnimationOptions, WordTiming } from '../types.ts';
 import { CAPTION_ANIMATIONS } from './catalogue.ts';

@@ -1,5 +1,5 @@
 /** The one entry for an animated caption: one cue, one decoration layer, any of the animations. */
-import { CAPTION_BASE_TAGS } from '../../subtitles/ass-text.ts';
+import { CAPTION_BASE_TAGS } from '../../subtitles/ass/ass-text.ts';
 import type { CaptionAnimation, CueAnimation, CueAnimationOptions, Point, WordTiming } from '../types.ts';
 import {
   normalizeCaptionAnimation,

@@ -3,7 +3,7 @@
  * Tags hold to the end of the line, so a word states its resting state before it moves; one that stated nothing
  * would move with the word before it. Emphasis wins: an emphasised word keeps its own colour.
  */
-import { CAPTION_BASE_TAGS } from '../../subtitles/ass-text.ts';
+import { CAPTION_BASE_TAGS } from '../../subtitles/ass/ass-text.ts';
 import { splitEmphasisSpans } from '../emphasis-spans.ts';
 import type { CueAnimationOptions, EmphasisKeyword, EmphasisTarget, TextRange, WordToken } from '../types.ts';
 import { tokenizeCueWords } from './word-timings.ts';

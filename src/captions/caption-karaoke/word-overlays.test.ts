@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { getAssOverrideColor } from '../../subtitles/ass-colour.ts';
-import { escapeAssText } from '../../subtitles/ass-text.ts';
+import { getAssOverrideColor } from '../../subtitles/ass/ass-colour.ts';
+import { escapeAssText } from '../../subtitles/ass/ass-text.ts';
 import { getCaptionFontMetrics } from '../caption-font-table.ts';
 import type { WordTiming } from '../types.ts';
 import {

@@ -3,7 +3,7 @@
  * renderer lay the line out again and push the neighbours about with every word. So the line only hides the word,
  * in the very frames in which its copy stands in its place.
  */
-import { CAPTION_BASE_TAGS } from '../../subtitles/ass-text.ts';
+import { CAPTION_BASE_TAGS } from '../../subtitles/ass/ass-text.ts';
 import { formatPos } from '../caption-line-split.ts';
 import type {
   CaptionAnimation,

@@ -5,7 +5,7 @@
 
 import type { PlayRes } from '../../captions/types.ts';
 import { positiveOr } from '../../shared/numbers.ts';
-import { ASPECTS, type Aspect, isMemberOf, type Layout } from '../../shared/project-types.ts';
+import { ASPECTS, type Aspect, isMemberOf, type Layout } from '../../shared/project/project-types.ts';
 import type { FramePart, Size } from '../types.ts';
 import { squareRoomSide } from './backgrounds.ts';
 import { type Box, DEFAULT_SOURCE_ASPECT, framedFill } from './crop-framing.ts';

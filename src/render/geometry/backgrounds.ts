@@ -5,9 +5,9 @@
 
 import type { PlayRes, TitlePayload } from '../../captions/types.ts';
 import { clamp, decimalText, finiteNumber, fixedText, roundTo } from '../../shared/numbers.ts';
-import { MAX_BACKGROUND_DIM, type VideoCard } from '../../shared/project-types.ts';
+import { MAX_BACKGROUND_DIM, type VideoCard } from '../../shared/project/project-types.ts';
 import { asRecord } from '../../shared/record.ts';
-import { exifTurnSuffix } from '../exif-turn.ts';
+import { exifTurnSuffix } from '../cuts/exif-turn.ts';
 import type { BackgroundImage, Size } from '../types.ts';
 
 /** On a frame whose short side is 1080. */

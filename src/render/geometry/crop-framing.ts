@@ -10,7 +10,7 @@ import {
   MAX_VIDEO_ZOOM,
   MIN_VIDEO_ZOOM,
   type SourceCrop,
-} from '../../shared/project-types.ts';
+} from '../../shared/project/project-types.ts';
 import { axisExpr, type EaseExpressions, easeExprs } from '../../vision/face-path.ts';
 import type { FacePath, FramePart, Size, VideoFilterOptions } from '../types.ts';
 

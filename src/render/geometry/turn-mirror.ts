@@ -12,7 +12,7 @@ import {
   MIN_DUAL_SPLIT,
   type SourceCrop,
   type FramePart as StillFraming,
-} from '../../shared/project-types.ts';
+} from '../../shared/project/project-types.ts';
 import type { FramePart, Size } from '../types.ts';
 import {
   type Box,

@@ -1,10 +1,10 @@
-import { buildCaptions, hasWords } from '../caption-builder.ts';
-import { cappedText } from '../design-normalize.ts';
-import type { CommandType } from '../edit-commands.ts';
-import { MAX_CAPTION_CHARS, MAX_HAND_CAPTIONS } from '../editor-limits.ts';
-import { handSpan } from '../hand-captions.ts';
-import { cleanCues } from '../project-normalize.ts';
-import { type Caption, type Clip, roundSeconds } from '../project-types.ts';
+import { buildCaptions, hasWords } from '../project/caption-builder.ts';
+import { cappedText } from '../project/design-normalize.ts';
+import type { CommandType } from '../project/edit-commands.ts';
+import { MAX_CAPTION_CHARS, MAX_HAND_CAPTIONS } from '../project/editor-limits.ts';
+import { handSpan } from '../project/hand-captions.ts';
+import { cleanCues } from '../project/project-normalize.ts';
+import { type Caption, type Clip, roundSeconds } from '../project/project-types.ts';
 import { changeCaption, changeClip, changeSegment, inOrder, type Reducers } from './steps.ts';
 
 type CaptionCommand = Extract<CommandType, `${string}-caption` | `${string}-caption-${string}`>;

@@ -1,10 +1,10 @@
-import { cutLength, joinedLength } from '../cut-times.ts';
-import type { CommandType, Patch } from '../edit-commands.ts';
-import { cleanTrackGaps, cleanTrackRows, cutSegmentTracks, type SourceRange } from '../face-rows.ts';
-import { mergeFields, text } from '../fields.ts';
-import { splitLyricWithCut } from '../hand-captions.ts';
 import { clamp } from '../numbers.ts';
-import { cleanShots, segmentFields } from '../project-normalize.ts';
+import { cutLength, joinedLength } from '../project/cut-times.ts';
+import type { CommandType, Patch } from '../project/edit-commands.ts';
+import { cleanTrackGaps, cleanTrackRows, cutSegmentTracks, type SourceRange } from '../project/face-rows.ts';
+import { mergeFields, text } from '../project/fields.ts';
+import { splitLyricWithCut } from '../project/hand-captions.ts';
+import { cleanShots, segmentFields } from '../project/project-normalize.ts';
 import {
   type Clip,
   clipSpeed,
@@ -14,9 +14,9 @@ import {
   type Project,
   roundSeconds,
   type Segment,
-} from '../project-types.ts';
-import { buildSegment, partsAround, type WantedCut } from '../segment-builder.ts';
-import { shiftForLength } from '../shift-for-length.ts';
+} from '../project/project-types.ts';
+import { buildSegment, partsAround, type WantedCut } from '../project/segment-builder.ts';
+import { shiftForLength } from '../project/shift-for-length.ts';
 import { changeClip, changeSegment, cutRange, moved, type Reducers } from './steps.ts';
 
 type CutCommand =

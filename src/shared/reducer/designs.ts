@@ -5,11 +5,17 @@ import {
   designFields,
   emphasisFields,
   titleFields,
-} from '../design-normalize.ts';
-import type { CommandType } from '../edit-commands.ts';
-import { mergeFields, patched, same } from '../fields.ts';
-import { cleanLayer } from '../layer-normalize.ts';
-import { type Design, type EmphasisKeyword, type Layer, MAX_LAYERS, type Project } from '../project-types.ts';
+} from '../project/design-normalize.ts';
+import type { CommandType } from '../project/edit-commands.ts';
+import { mergeFields, patched, same } from '../project/fields.ts';
+import { cleanLayer } from '../project/layer-normalize.ts';
+import {
+  type Design,
+  type EmphasisKeyword,
+  type Layer,
+  MAX_LAYERS,
+  type Project,
+} from '../project/project-types.ts';
 import { changeClip, changeDesign, moved, type Reducers } from './steps.ts';
 
 type DesignCommand =

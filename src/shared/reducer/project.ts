@@ -1,6 +1,6 @@
-import { buildCaptions, hasWords } from '../caption-builder.ts';
-import { MAX_WORD_CHARS } from '../editor-limits.ts';
-import { listOf, same, text } from '../fields.ts';
+import { buildCaptions, hasWords } from '../project/caption-builder.ts';
+import { MAX_WORD_CHARS } from '../project/editor-limits.ts';
+import { listOf, same, text } from '../project/fields.ts';
 import {
   cleanCameraAngle,
   cleanDictionaryEntry,
@@ -8,11 +8,11 @@ import {
   cleanSource,
   isStoredSession,
   isTranscript,
-} from '../project-normalize.ts';
-import type { Caption, Project, Segment } from '../project-types.ts';
+} from '../project/project-normalize.ts';
+import type { Caption, Project, Segment } from '../project/project-types.ts';
+import { applyWordSwaps, captionWithWord, withWordText, wordPlaces } from '../project/word-fixes.ts';
+import { precisionProject } from '../project/word-retime.ts';
 import { asRecord } from '../record.ts';
-import { applyWordSwaps, captionWithWord, withWordText, wordPlaces } from '../word-fixes.ts';
-import { precisionProject } from '../word-retime.ts';
 import type { Reducers } from './steps.ts';
 
 type ProjectCommand =

@@ -1,8 +1,9 @@
 // How an edit reaches the record it is about. Everything beside it keeps its identity, and an edit that comes out
 // as what was there answers the very same project: undo, notices and the screen go by that.
-import type { CommandOf, CommandType } from '../edit-commands.ts';
-import { same } from '../fields.ts';
+
 import { clamp } from '../numbers.ts';
+import type { CommandOf, CommandType } from '../project/edit-commands.ts';
+import { same } from '../project/fields.ts';
 import {
   type Caption,
   type Clip,
@@ -11,7 +12,7 @@ import {
   type Project,
   roundSeconds,
   type Segment,
-} from '../project-types.ts';
+} from '../project/project-types.ts';
 
 export type Reducer<Type extends CommandType> = (project: Project, command: CommandOf<Type>) => Project;
 export type Reducers<Type extends CommandType> = { [Key in Type]: Reducer<Key> };

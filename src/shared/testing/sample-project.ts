@@ -1,6 +1,6 @@
-import type { EditCommand } from '../edit-commands.ts';
-import { applyCommand } from '../project-reducer.ts';
-import { emptyProject, type Project, type Transcript } from '../project-types.ts';
+import type { EditCommand } from '../project/edit-commands.ts';
+import { applyCommand } from '../project/project-reducer.ts';
+import { emptyProject, type Project, type Transcript } from '../project/project-types.ts';
 
 /** Ten words. */
 export const SENTENCES = ['오늘은 바다에 왔어요', '정말 좋네요', '다음에 또 올게요', '그럼 안녕히'] as const;

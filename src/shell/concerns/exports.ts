@@ -7,7 +7,7 @@ import { createSaveDialog } from '../../exports/save-dialog.ts';
 import { createSavePlaces } from '../../exports/save-places.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
-import { isolatedSubdir } from '../isolated-run.ts';
+import { isolatedSubdir } from '../start/isolated-run.ts';
 
 /** Finished films: where they go, and what is told of them. Needs what renders. */
 export function buildExports(core: Core): Concern {

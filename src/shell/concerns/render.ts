@@ -10,19 +10,23 @@ import { createLibraryPaths } from '../../media/library-paths.ts';
 import { findMusicFile } from '../../media/music-files.ts';
 import { getSfxFilePath } from '../../media/sfx-catalog.ts';
 import type { Win } from '../../platform/types.ts';
-import { createAttachedVideoPick } from '../../render/attached-video.ts';
-import { createBrandDrawing } from '../../render/brand-drawing.ts';
-import { normalizeBrandOverlay } from '../../render/brand-row.ts';
-import { createNarrationFiles } from '../../render/narration-files.ts';
+import { createSegmentAngleCheck } from '../../render/cameras/segment-angle.ts';
+import { createAttachedVideoPick } from '../../render/cuts/attached-video.ts';
+import { createNarrationFiles } from '../../render/encode/narration-files.ts';
+import { createFileRender, type RenderShortPayloadToFile } from '../../render/encode/render-file.ts';
+import { createBrandDrawing } from '../../render/picture/brand-drawing.ts';
+import { normalizeBrandOverlay } from '../../render/picture/brand-row.ts';
 import { registerRenderChannels } from '../../render/render-channels.ts';
-import { createFileRender, type RenderShortPayloadToFile } from '../../render/render-file.ts';
-import { createFrameRenderer, type FrameRenderer, type FrameServices } from '../../render/render-frame.ts';
 import type { RenderPayload } from '../../render/render-payload.ts';
 import { createRenderPlanner } from '../../render/render-plan.ts';
-import { rendererVersion } from '../../render/renderer-version.ts';
-import { createSegmentAngleCheck } from '../../render/segment-angle.ts';
-import { createThumbnails, type Thumbnails } from '../../render/thumbnail.ts';
-import { createAssWriter, type WriteAssSubtitles } from '../../subtitles/write-ass.ts';
+import {
+  createFrameRenderer,
+  type FrameRenderer,
+  type FrameServices,
+} from '../../render/stills/render-frame.ts';
+import { rendererVersion } from '../../render/stills/renderer-version.ts';
+import { createThumbnails, type Thumbnails } from '../../render/stills/thumbnail.ts';
+import { createAssWriter, type WriteAssSubtitles } from '../../subtitles/ass/write-ass.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 

@@ -1,11 +1,11 @@
 import { registerDiagnosticChannels } from '../../diagnostics/diagnostic-channels.ts';
 import { sweepTemporaryFiles } from '../../kit/atomic-file.ts';
-import { rendererVersion } from '../../render/renderer-version.ts';
+import { rendererVersion } from '../../render/stills/renderer-version.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
-import { createHeldStore } from '../held-results.ts';
-import { createOnboardingStore } from '../onboarding-store.ts';
 import { registerShellChannels } from '../shell-channels.ts';
+import { createHeldStore } from '../stores/held-results.ts';
+import { createOnboardingStore } from '../stores/onboarding-store.ts';
 
 /** What the application does for itself: the tour, the job board, held results, text sizes and the like. */
 export function buildShell(core: Core): Concern {

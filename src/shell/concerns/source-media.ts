@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
-import { createAngleAdder } from '../../projects/angles.ts';
 import { openSample } from '../../projects/sample.ts';
+import { createAngleAdder } from '../../projects/sources/angles.ts';
 import { createTimelineMedia } from '../../projects/timeline-media.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';

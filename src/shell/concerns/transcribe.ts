@@ -2,17 +2,17 @@ import { totalmem } from 'node:os';
 import { join } from 'node:path';
 import { fingerprintFile } from '../../projects/fingerprint.ts';
 import { createAudioChunks } from '../../transcribe/audio-chunks.ts';
-import { stopAllChildren } from '../../transcribe/child-run.ts';
-import { createDictionaryStore } from '../../transcribe/dictionary-store.ts';
+import { createDictionaryStore } from '../../transcribe/dictionary/dictionary-store.ts';
 import { registerExtractChannels } from '../../transcribe/extract-channels.ts';
 import { createGeminiTranscriber } from '../../transcribe/gemini-transcribe.ts';
 import { registerTranscribeChannels } from '../../transcribe/transcribe-channels.ts';
 import { createTranscribeController, fastTranscribeOn } from '../../transcribe/transcribe-controller.ts';
 import { createTranscribeJobs } from '../../transcribe/transcribe-jobs.ts';
 import type { ServerTranscriber } from '../../transcribe/types.ts';
+import { stopAllChildren } from '../../transcribe/whisper/child-run.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
-import { aheadWhyKey } from '../speed-lines.ts';
+import { aheadWhyKey } from '../stores/speed-lines.ts';
 
 /**
  * The only way for speech to leave this machine. Without the gate that asks for its owner's consent there is none,

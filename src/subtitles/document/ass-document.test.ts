@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { CaptionRenderOptions, RenderCandidate, RenderCaption } from '../../captions/types.ts';
 import { buildDocument, MEASURED } from '../testing/built-document.ts';
-import type { TitleLike } from '../title-style.ts';
+import type { TitleLike } from '../titles/title-style.ts';
 import { buildAssDocument } from './ass-document.ts';
 
 const BASE = '\\fscx103\\fscy103\\blur0.35';

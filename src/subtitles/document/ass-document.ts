@@ -5,9 +5,9 @@
 import { toBoxStyleColor } from '../../captions/caption-karaoke/index.ts';
 import { hasCaptionLines } from '../../captions/segment-captions.ts';
 import type { CaptionEvent, CaptionRenderOptions, RenderCandidate } from '../../captions/types.ts';
-import { videoCardFor } from '../../render/filter-overlays.ts';
 import { isPadLayout } from '../../render/geometry/aspects.ts';
 import { squareRoomTextColumn } from '../../render/geometry/backgrounds.ts';
+import { videoCardFor } from '../../render/picture/filter-overlays.ts';
 import { finiteNumber, looseNumber } from '../../shared/numbers.ts';
 import {
   getAssColor,
@@ -15,12 +15,12 @@ import {
   getCanvasBackgroundColor,
   isLightCanvasBackground,
   normalizeCaptionBoxColor,
-} from '../ass-colour.ts';
-import { documentText, shapeStyleLine, styleLine } from '../ass-lines.ts';
-import { escapeAssText, getPlayResScale } from '../ass-text.ts';
-import { buildCaptionEventsForCandidate } from '../candidate-events.ts';
-import { assEncodingFor, rtlMarkAssEvents } from '../rtl-text.ts';
-import { getCaptionBarEvents } from '../title-events.ts';
+} from '../ass/ass-colour.ts';
+import { documentText, shapeStyleLine, styleLine } from '../ass/ass-lines.ts';
+import { escapeAssText, getPlayResScale } from '../ass/ass-text.ts';
+import { assEncodingFor, rtlMarkAssEvents } from '../ass/rtl-text.ts';
+import { buildCaptionEventsForCandidate } from '../events/candidate-events.ts';
+import { getCaptionBarEvents } from '../titles/title-events.ts';
 import { brandRowLines, emphasisEffectLines } from './brand-lines.ts';
 import { canvasInk } from './canvas-ink.ts';
 import { drawCaption } from './caption-lines.ts';

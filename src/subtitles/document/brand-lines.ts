@@ -1,11 +1,11 @@
 /** Lines that come from the layers' drawings: effects behind emphasised captions, and the channel's name. */
 import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
 import type { CaptionEvent } from '../../captions/types.ts';
-import { brandNameFontArgs } from '../../render/filter-overlays.ts';
+import { brandNameFontArgs } from '../../render/picture/filter-overlays.ts';
 import { asRecord } from '../../shared/record.ts';
-import { getAssOverrideColor } from '../ass-colour.ts';
-import { escapeAssText, formatAssTime } from '../ass-text.ts';
-import { brandRowBox, brandRowOverVideo } from '../text-over-video.ts';
+import { getAssOverrideColor } from '../ass/ass-colour.ts';
+import { escapeAssText, formatAssTime } from '../ass/ass-text.ts';
+import { brandRowBox, brandRowOverVideo } from '../ass/text-over-video.ts';
 import { brandRowOf, layOutBrandRow } from './brand-row.ts';
 import type { BrandRow, DocumentContext, TextWidth } from './context.ts';
 

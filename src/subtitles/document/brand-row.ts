@@ -1,7 +1,7 @@
 /** The channel's mark and name as they stand on the frame. Title and name row ask the same questions here. */
 import type { TextColumn } from '../../render/geometry/backgrounds.ts';
 import type { BrandOverlay } from '../../render/types.ts';
-import { resolveCaptionFontConfig } from '../ass-text.ts';
+import { resolveCaptionFontConfig } from '../ass/ass-text.ts';
 import type { BrandRow, BrandRowLayout, DocumentContext, TextWidth } from './context.ts';
 
 export interface PlacedBrandRow {

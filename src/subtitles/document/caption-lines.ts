@@ -18,9 +18,9 @@ import {
 } from '../../captions/caption-line-split.ts';
 import { countCaptionTextLines } from '../../captions/caption-lines.ts';
 import type { CaptionAnimation, CaptionEvent, DecorationLayer, KaraokeTiming } from '../../captions/types.ts';
-import { getAssOverrideColor } from '../ass-colour.ts';
-import { CAPTION_BASE_TAGS, dialogueLine, escapeAssText } from '../ass-text.ts';
-import { getCaptionAnchor } from '../text-style.ts';
+import { getAssOverrideColor } from '../ass/ass-colour.ts';
+import { CAPTION_BASE_TAGS, dialogueLine, escapeAssText } from '../ass/ass-text.ts';
+import { getCaptionAnchor } from '../ass/text-style.ts';
 import { boxLead, captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
 import { CAPTION_LINE_PITCH, type CaptionSettings } from './caption-settings.ts';
 import type { CaptionScene } from './word-shapes.ts';

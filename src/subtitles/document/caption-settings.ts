@@ -16,17 +16,17 @@ import {
   isDarkTextColor,
   normalizeCaptionBoxColor,
   normalizeCaptionTextColor,
-} from '../ass-colour.ts';
-import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '../ass-text.ts';
-import { getCaptionStyleOptions } from '../caption-style.ts';
-import { keywordsOffBox } from '../light-ink.ts';
-import { padTextOverVideo, videoBandOf } from '../text-over-video.ts';
+} from '../ass/ass-colour.ts';
+import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '../ass/ass-text.ts';
+import { getCaptionStyleOptions } from '../ass/caption-style.ts';
+import { keywordsOffBox } from '../ass/light-ink.ts';
+import { padTextOverVideo, videoBandOf } from '../ass/text-over-video.ts';
 import {
   CAPTION_SAFE_BOTTOM,
   isBoxedCaption,
   normalizeCaptionPositionY,
   normalizeLetterSpacing,
-} from '../text-style.ts';
+} from '../ass/text-style.ts';
 import { canvasInk } from './canvas-ink.ts';
 import type { DocumentContext } from './context.ts';
 import { type CaptionScene, captionTextKeywords } from './word-shapes.ts';

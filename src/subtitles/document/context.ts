@@ -3,13 +3,13 @@
  * the parts together; none of them imports it.
  */
 import type { CaptionRenderOptions, PlayRes, Point } from '../../captions/types.ts';
-import type { VideoCardDrawing } from '../../render/filter-overlays.ts';
 import type { TextColumn } from '../../render/geometry/backgrounds.ts';
+import type { VideoCardDrawing } from '../../render/picture/filter-overlays.ts';
 import type { BrandOverlay } from '../../render/types.ts';
-import type { Layer } from '../../shared/project-types.ts';
-import type { AssEventOwner } from '../ass-freeze.ts';
-import type { BrandRowPlace } from '../text-over-video.ts';
-import type { MeasuredFonts } from '../word-advance.ts';
+import type { Layer } from '../../shared/project/project-types.ts';
+import type { AssEventOwner } from '../ass/ass-freeze.ts';
+import type { BrandRowPlace } from '../ass/text-over-video.ts';
+import type { MeasuredFonts } from '../ass/word-advance.ts';
 
 export interface DocumentContext {
   options: CaptionRenderOptions;

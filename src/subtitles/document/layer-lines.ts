@@ -2,10 +2,10 @@
 
 import { getShortsFontConfig } from '../../media/shorts-font-presets.ts';
 import { hasAssDrawnLayers } from '../../render/cover-rules.ts';
-import { getAssColor } from '../ass-colour.ts';
-import { type AssEventOwner, freezeLayerEvents } from '../ass-freeze.ts';
-import { escapeAssText, formatAssTime } from '../ass-text.ts';
-import { lineWidth } from '../title-fit.ts';
+import { getAssColor } from '../ass/ass-colour.ts';
+import { type AssEventOwner, freezeLayerEvents } from '../ass/ass-freeze.ts';
+import { escapeAssText, formatAssTime } from '../ass/ass-text.ts';
+import { lineWidth } from '../titles/title-fit.ts';
 import type { DocumentContext } from './context.ts';
 
 export interface DrawnLayers {

@@ -4,12 +4,12 @@
  * letters above it. Here each row has one box, cut where the next begins, and all of them lie under the letters.
  */
 import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
-import { TITLE_LINES, type TitleLine } from '../../shared/project-types.ts';
-import { dialogueLine } from '../ass-text.ts';
-import { drawnRows, titleLinesOf } from '../title-block.ts';
-import { getTitleAnchorX, getTitleRowY, wholeClip } from '../title-events.ts';
-import { lineWidth } from '../title-fit.ts';
-import { tallestWord } from '../title-rows.ts';
+import { TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
+import { dialogueLine } from '../ass/ass-text.ts';
+import { drawnRows, titleLinesOf } from '../titles/title-block.ts';
+import { getTitleAnchorX, getTitleRowY, wholeClip } from '../titles/title-events.ts';
+import { lineWidth } from '../titles/title-fit.ts';
+import { tallestWord } from '../titles/title-rows.ts';
 import type { DocumentContext } from './context.ts';
 import type { SettledTitle } from './title-place.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { CaptionRenderOptions, PlayRes } from '../../captions/types.ts';
 import { buildDocument } from '../testing/built-document.ts';
-import type { TitleLike } from '../title-style.ts';
+import type { TitleLike } from '../titles/title-style.ts';
 import type { BrandRow } from './context.ts';
 
 const TWO: TitleLike = { mode: 'fixed', line1: '하나', line2: '둘셋' };

@@ -1,8 +1,8 @@
 /** A settled title as styles and events of the document. */
-import { TITLE_LINES, type TitleLine } from '../../shared/project-types.ts';
-import { getAssColor } from '../ass-colour.ts';
-import { type AssStyle, styleLine } from '../ass-lines.ts';
-import { escapeAssText } from '../ass-text.ts';
+import { TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
+import { getAssColor } from '../ass/ass-colour.ts';
+import { type AssStyle, styleLine } from '../ass/ass-lines.ts';
+import { escapeAssText } from '../ass/ass-text.ts';
 import {
   getTitleAnchorX,
   getTitleBackgroundEvents,
@@ -11,10 +11,10 @@ import {
   TITLE_STYLE_NAMES,
   type TitleLineExtra,
   wholeClip,
-} from '../title-events.ts';
-import { lineWidth } from '../title-fit.ts';
-import { titleUnderLayers, titleUnderStyleLines } from '../title-layers.ts';
-import { titleTagsAss, titleTagsMaxWidth } from '../title-tags.ts';
+} from '../titles/title-events.ts';
+import { lineWidth } from '../titles/title-fit.ts';
+import { titleUnderLayers, titleUnderStyleLines } from '../titles/title-layers.ts';
+import { titleTagsAss, titleTagsMaxWidth } from '../titles/title-tags.ts';
 import type { CanvasInk } from './canvas-ink.ts';
 import { WITHOUT_BOX } from './caption-boxes.ts';
 import type { DocumentContext } from './context.ts';

@@ -3,7 +3,7 @@
  * there gets an outline; over the video every line has one.
  */
 import type { TitleLineLook, TitleLookBase } from '../../captions/types.ts';
-import { TITLE_LINES, type TitleLine } from '../../shared/project-types.ts';
+import { TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
 import {
   assColorHex,
   getAssColor,
@@ -11,18 +11,18 @@ import {
   hexToAssColor,
   isDarkTextColor,
   normalizeCaptionTextColor,
-} from '../ass-colour.ts';
-import { scalePlayResPx } from '../ass-text.ts';
-import { contrastRatio, MIN_LIGHT_CONTRAST } from '../light-ink.ts';
-import { normalizeTitleDecor, type TitleDecor } from '../text-decor.ts';
-import { normalizeTitleBackground } from '../text-style.ts';
+} from '../ass/ass-colour.ts';
+import { scalePlayResPx } from '../ass/ass-text.ts';
+import { contrastRatio, MIN_LIGHT_CONTRAST } from '../ass/light-ink.ts';
+import { normalizeTitleDecor, type TitleDecor } from '../ass/text-decor.ts';
+import { normalizeTitleBackground } from '../ass/text-style.ts';
 import {
   normalizeTitleLayers,
   type TitleLayerPlan,
   titleLineLook,
   titleLookExtent,
-} from '../title-layers.ts';
-import type { TitleLike } from '../title-style.ts';
+} from '../titles/title-layers.ts';
+import type { TitleLike } from '../titles/title-style.ts';
 import type { DocumentContext } from './context.ts';
 
 const BOX_PADDING = 18;

@@ -15,17 +15,18 @@ import type {
 } from '../../captions/types.ts';
 import { heavierFontTags } from '../../media/shorts-font-presets.ts';
 import type { TextColumn } from '../../render/geometry/backgrounds.ts';
-import { TITLE_LINES, type TitleLine } from '../../shared/project-types.ts';
-import { scalePlayResPx, titleWordLooks } from '../ass-text.ts';
-import { padTextOverVideo } from '../text-over-video.ts';
-import { normalizeOffsetPercent, titleLineTexts } from '../text-style.ts';
-import { titleLinesOf, withTitleLines } from '../title-block.ts';
-import { getTitleAnchorX } from '../title-events.ts';
-import { fitTitleStyle, hasLine3, titleFitFloor } from '../title-fit.ts';
-import { type TitleFont, titleFonts } from '../title-fonts.ts';
-import { titleLayersExtraOutline } from '../title-layers.ts';
-import { growTitleRows, tallestWord, wrapTitleStyle } from '../title-rows.ts';
-import { getFixedTitleStyleOptions, TITLE_NUDGE_PX, type TitleLike } from '../title-style.ts';
+import { TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
+import { scalePlayResPx, titleWordLooks } from '../ass/ass-text.ts';
+import { padTextOverVideo } from '../ass/text-over-video.ts';
+import { normalizeOffsetPercent, titleLineTexts } from '../ass/text-style.ts';
+import { heavierAdvanceFor, wordFontAdvance } from '../ass/word-advance.ts';
+import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
+import { getTitleAnchorX } from '../titles/title-events.ts';
+import { fitTitleStyle, hasLine3, titleFitFloor } from '../titles/title-fit.ts';
+import { type TitleFont, titleFonts } from '../titles/title-fonts.ts';
+import { titleLayersExtraOutline } from '../titles/title-layers.ts';
+import { growTitleRows, tallestWord, wrapTitleStyle } from '../titles/title-rows.ts';
+import { getFixedTitleStyleOptions, TITLE_NUDGE_PX, type TitleLike } from '../titles/title-style.ts';
 import {
   TITLE_TAG_GAP,
   titleRowBoxes,
@@ -33,8 +34,7 @@ import {
   titleTagsFit,
   titleTagsReserve,
   titleTagWords,
-} from '../title-tags.ts';
-import { heavierAdvanceFor, wordFontAdvance } from '../word-advance.ts';
+} from '../titles/title-tags.ts';
 import { brandRowOf, layOutBrandRow, type PlacedBrandRow } from './brand-row.ts';
 import type { DocumentContext } from './context.ts';
 import {

@@ -32,10 +32,10 @@ import type {
   WordGeometry,
   WordTiming,
 } from '../../captions/types.ts';
-import { assColorHex, getAssColor, getAssOverrideColor } from '../ass-colour.ts';
-import { dialogueLine, escapeAssText } from '../ass-text.ts';
-import { readableKeywords } from '../light-ink.ts';
-import { heavierAdvanceFor, type MeasuredFonts } from '../word-advance.ts';
+import { assColorHex, getAssColor, getAssOverrideColor } from '../ass/ass-colour.ts';
+import { dialogueLine, escapeAssText } from '../ass/ass-text.ts';
+import { readableKeywords } from '../ass/light-ink.ts';
+import { heavierAdvanceFor, type MeasuredFonts } from '../ass/word-advance.ts';
 
 /** What a document has settled about its captions before anything is drawn beside them. */
 export interface CaptionScene {

@@ -1,8 +1,8 @@
 import { rm, stat } from 'node:fs/promises';
 import { clamp, roundTo } from '../../shared/numbers.ts';
 import type { TranscribeJob, TranscribeLanguage } from '../types.ts';
-import type { WhisperRun } from '../whisper-runner.ts';
-import type { RunWordJob } from '../word-jobs.ts';
+import type { WhisperRun } from '../whisper/whisper-runner.ts';
+import type { RunWordJob } from '../words/word-jobs.ts';
 import type { TranscribeLock } from './lock.ts';
 import type { ModelControl } from './model-control.ts';
 

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { failed } from '../../shared/answer.ts';
-import type { DictPassAnswer, DictPassRequest, RunDictPass } from '../dict-passes.ts';
+import type { DictPassAnswer, DictPassRequest, RunDictPass } from '../dictionary/dict-passes.ts';
+import { graftTerms } from '../dictionary/whisper-dict-graft.ts';
 import { pause } from '../pause.ts';
-import { graftTerms } from '../whisper-dict-graft.ts';
-import { WHISPER_MAX_CONTEXT } from '../whisper-refill.ts';
-import { runWhisper } from '../whisper-runner.ts';
+import { WHISPER_MAX_CONTEXT } from '../whisper/whisper-refill.ts';
+import { runWhisper } from '../whisper/whisper-runner.ts';
 import type { ControllerContext } from './context.ts';
 import { extractSound } from './extract-sound.ts';
 import { normalizeLanguage } from './start-rules.ts';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { extractSectionAudio } from '../transcribe-section.ts';
 import type { TranscribeSection } from '../types.ts';
-import { extractWav } from '../whisper-runner.ts';
+import { extractWav } from '../whisper/whisper-runner.ts';
 
 export interface SoundRequest {
   videoPath: string;

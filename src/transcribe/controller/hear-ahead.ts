@@ -2,7 +2,13 @@ import { failed } from '../../shared/answer.ts';
 import { clamp } from '../../shared/numbers.ts';
 import { cancelledError } from '../cancelled-error.ts';
 import type { RetimeAheadAnswer, RetimedWord, RetimeFailure, RetimeWindow, RetimeWord } from '../types.ts';
-import { isHeardIn, pairWords, repeatLoopMask, retimeWithRepair, type TimedWord } from '../word-timing.ts';
+import {
+  isHeardIn,
+  pairWords,
+  repeatLoopMask,
+  retimeWithRepair,
+  type TimedWord,
+} from '../words/word-timing.ts';
 import type { ControllerContext } from './context.ts';
 import { hearWindow } from './hear-window.ts';
 import {

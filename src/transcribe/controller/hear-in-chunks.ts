@@ -2,6 +2,9 @@ import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failed } from '../../shared/answer.ts';
 import { stepFailed } from '../cancelled-error.ts';
+import { sectionPrint, shiftWords } from '../transcribe-section.ts';
+import type { RetimeFailure, TranscribeSection } from '../types.ts';
+import { cutWav } from '../whisper/whisper-runner.ts';
 import {
   type Chunk,
   type ChunkFolder,
@@ -10,11 +13,8 @@ import {
   mergeChunkWords,
   readChunk,
   writeChunk,
-} from '../retime-chunks.ts';
-import { sectionPrint, shiftWords } from '../transcribe-section.ts';
-import type { RetimeFailure, TranscribeSection } from '../types.ts';
-import { cutWav } from '../whisper-runner.ts';
-import type { TimedWord } from '../word-timing.ts';
+} from '../words/retime-chunks.ts';
+import type { TimedWord } from '../words/word-timing.ts';
 import type { ControllerContext } from './context.ts';
 import type { HearLong } from './long-hearing.ts';
 import type { RetimeCommand } from './retime-pass.ts';

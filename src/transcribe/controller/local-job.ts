@@ -1,11 +1,11 @@
 import { join } from 'node:path';
 import { failed } from '../../shared/answer.ts';
 import { stepFailed } from '../cancelled-error.ts';
-import { freeBytesOf } from '../model-store.ts';
 import type { TranscribeJob, TranscribeResult, TranscribeTimings } from '../types.ts';
-import { WHISPER_MAX_CONTEXT } from '../whisper-refill.ts';
-import { extractWav, runWhisper } from '../whisper-runner.ts';
-import type { Hearing } from '../word-jobs.ts';
+import { freeBytesOf } from '../whisper/model-store.ts';
+import { WHISPER_MAX_CONTEXT } from '../whisper/whisper-refill.ts';
+import { extractWav, runWhisper } from '../whisper/whisper-runner.ts';
+import type { Hearing } from '../words/word-jobs.ts';
 import { type ControllerContext, wavSeconds } from './context.ts';
 import { refillGaps } from './refill-gaps.ts';
 

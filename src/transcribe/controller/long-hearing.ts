@@ -1,9 +1,9 @@
 import { failed } from '../../shared/answer.ts';
-import type { TranscriptWord } from '../../shared/project-types.ts';
+import type { TranscriptWord } from '../../shared/project/project-types.ts';
 import { stepFailed } from '../cancelled-error.ts';
 import { pause } from '../pause.ts';
 import type { RetimeFailure } from '../types.ts';
-import { runWhisper, type WhisperResult, type WhisperRun } from '../whisper-runner.ts';
+import { runWhisper, type WhisperResult, type WhisperRun } from '../whisper/whisper-runner.ts';
 import type { ControllerContext } from './context.ts';
 import type { RetimeCommand, RetimePass } from './retime-pass.ts';
 

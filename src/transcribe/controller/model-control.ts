@@ -1,3 +1,4 @@
+import type { TranscribeModelState } from '../types.ts';
 import {
   type DownloadAnswer,
   deleteModel,
@@ -7,9 +8,8 @@ import {
   type ModelProgress,
   modelPath,
   sha256File,
-} from '../model-store.ts';
-import type { TranscribeModelState } from '../types.ts';
-import type { WhisperModel } from '../whisper-models.ts';
+} from '../whisper/model-store.ts';
+import type { WhisperModel } from '../whisper/whisper-models.ts';
 
 export interface ModelControlOptions {
   manifest: WhisperModel;

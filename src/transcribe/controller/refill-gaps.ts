@@ -1,6 +1,6 @@
-import type { Transcript } from '../../shared/project-types.ts';
+import type { Transcript } from '../../shared/project/project-types.ts';
 import type { TranscribeTimings } from '../types.ts';
-import { type HeardWindow, planRefill } from '../whisper-refill.ts';
+import { type HeardWindow, planRefill } from '../whisper/whisper-refill.ts';
 import type { ControllerContext } from './context.ts';
 import { type HearRequest, hearWindow } from './hear-window.ts';
 

@@ -1,6 +1,6 @@
 import type { RetimeAheadAnswer, RetimeWindow, RetimeWord } from '../types.ts';
-import type { WhisperRun } from '../whisper-runner.ts';
-import type { RetimeSteps } from '../word-timing.ts';
+import type { WhisperRun } from '../whisper/whisper-runner.ts';
+import type { RetimeSteps } from '../words/word-timing.ts';
 import type { ControllerContext, WhisperCommand } from './context.ts';
 
 /** Words that can't wait until the whole source was heard again, and the stretches around them. */

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { failed } from '../../shared/answer.ts';
 import { cancelledError, stepFailed } from '../cancelled-error.ts';
-import { chunkPlan, dropChunks, pruneChunks } from '../retime-chunks.ts';
 import { shiftWords } from '../transcribe-section.ts';
 import type { RetimeAnswer, RetimeWindow, RetimeWord, TranscribeSection } from '../types.ts';
-import { retimeWithRepair } from '../word-timing.ts';
+import { chunkPlan, dropChunks, pruneChunks } from '../words/retime-chunks.ts';
+import { retimeWithRepair } from '../words/word-timing.ts';
 import { type ControllerContext, wavSeconds } from './context.ts';
 import { extractSound } from './extract-sound.ts';
 import { type AheadPlace, serveAhead } from './hear-ahead.ts';

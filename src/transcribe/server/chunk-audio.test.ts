@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { stopAllChildren } from '../child-run.ts';
+import { stopAllChildren } from '../whisper/child-run.ts';
 import {
   chunkJobArgs,
   chunkJobLimit,

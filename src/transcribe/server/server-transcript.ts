@@ -5,7 +5,7 @@ import {
   type TranscriptSentence,
   type TranscriptWord,
   type WordRange,
-} from '../../shared/project-types.ts';
+} from '../../shared/project/project-types.ts';
 import { asRecord } from '../../shared/record.ts';
 import { reasonError } from '../cancelled-error.ts';
 import type { ChunkSpan } from './chunk-plan.ts';

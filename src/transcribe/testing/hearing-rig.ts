@@ -5,10 +5,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect } from 'vitest';
 import { writeToyModel } from '../../../test/fixtures/toy-whisper-model.mjs';
-import { stopAllChildren } from '../child-run.ts';
 import { createTranscribeController, type TranscribeControllerOptions } from '../transcribe-controller.ts';
 import type { RetimeWord, TranscribeState } from '../types.ts';
-import { WHISPER_MODELS } from '../whisper-models.ts';
+import { stopAllChildren } from '../whisper/child-run.ts';
+import { WHISPER_MODELS } from '../whisper/whisper-models.ts';
 
 const SAMPLE_RATE = 16_000;
 

@@ -1,7 +1,7 @@
 // Texts of the editor's frame: names of panels and controls, why they are off, and what happens to a film.
-import type { Aspect } from '../../shared/project-types.ts';
-import type { PanelTab } from '../state/editor-store.ts';
-import type { Control, PaletteHit } from '../state/palette.ts';
+import type { Aspect } from '../../shared/project/project-types.ts';
+import type { PanelTab } from '../state/editor/editor-store.ts';
+import type { Control, PaletteHit } from '../state/editor/palette.ts';
 
 export const PANEL_NAMES: Record<PanelTab, string> = {
   script: '대본',

@@ -1,4 +1,4 @@
-import type { CommandType } from '../../shared/edit-commands.ts';
+import type { CommandType } from '../../shared/project/edit-commands.ts';
 
 /** How the list of steps calls each edit. */
 export const HISTORY: {

@@ -1,7 +1,7 @@
 // Texts of the way in: dropping a file, pasting a link, choosing a part of a long video, signing in.
 import type { DriveLinkProblem } from '../../projects/drive-link.ts';
 import type { FailCode } from '../../shared/fail-codes.ts';
-import { waitText } from '../state/job-lines.ts';
+import { waitText } from '../state/home/job-lines.ts';
 
 export const INTAKE = {
   drop: '여기에 영상을 끌어다 놓으세요',

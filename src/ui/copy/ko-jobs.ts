@@ -1,6 +1,6 @@
 // What long work is called while it waits, runs and ends.
-import type { HeldKind } from '../../shell/held-results.ts';
-import type { JobKind } from '../../shell/job-board.ts';
+import type { HeldKind } from '../../shell/stores/held-results.ts';
+import type { JobKind } from '../../shell/stores/job-board.ts';
 
 interface JobTexts {
   running: string;

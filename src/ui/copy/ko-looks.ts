@@ -6,11 +6,11 @@ import type {
   Layout,
   TEMPLATE_TAGS,
   TITLE_ALIGNS,
-} from '../../shared/project-types.ts';
-import type { GuideAxis, GuideGrade } from '../state/caption-guide.ts';
-import type { CaptionPresetId } from '../state/caption-presets.ts';
-import type { CaptionColorSample } from '../state/look-colours.ts';
-import type { TitleLookId, TitleSpot } from '../state/title-looks.ts';
+} from '../../shared/project/project-types.ts';
+import type { CaptionPresetId } from '../state/looks/caption-presets.ts';
+import type { CaptionColorSample } from '../state/looks/look-colours.ts';
+import type { TitleLookId, TitleSpot } from '../state/looks/title-looks.ts';
+import type { GuideAxis, GuideGrade } from '../state/script/caption-guide.ts';
 
 export const LOOK_TEXTS = {
   more: (count: number) => `${count}개 더 보기`,

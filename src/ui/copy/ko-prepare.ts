@@ -1,6 +1,6 @@
 // What is said while a video is being prepared for the editor.
 import type { TranscribeJob, TranscribeLanguage } from '../../transcribe/types.ts';
-import { waitText } from '../state/job-lines.ts';
+import { waitText } from '../state/home/job-lines.ts';
 
 export const PREPARE = {
   title: '말을 글로 옮기고 있어요',

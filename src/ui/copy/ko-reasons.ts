@@ -1,6 +1,6 @@
 // Why something can't be done or didn't work, and what to do next: one sentence for each code, for all panels.
 import type { FailCode } from '../../shared/fail-codes.ts';
-import type { CutReason } from '../state/cut-commands.ts';
+import type { CutReason } from '../state/cuts/cut-commands.ts';
 
 const FAILURES: Record<FailCode, string> = {
   network: '인터넷 연결을 확인하고 다시 해 주세요',

@@ -1,5 +1,5 @@
 // Texts of the timeline.
-import type { SnapKind, StopReason } from '../state/trim-drag.ts';
+import type { SnapKind, StopReason } from '../state/cuts/trim-drag.ts';
 
 export const TIMELINE_TEXTS = {
   name: '타임라인',

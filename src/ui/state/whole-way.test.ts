@@ -1,23 +1,23 @@
 // The whole way without a window: from a subtitle file to the plan that the film is rendered by.
 import { expect, test } from 'vitest';
+import { parentSegmentId } from '../../render/cuts/segment-transitions.ts';
 import { createRenderPlanner } from '../../render/render-plan.ts';
-import { parentSegmentId } from '../../render/segment-transitions.ts';
-import { buildPayload } from '../../shared/build-payload.ts';
-import { cutSpans, joinedLength } from '../../shared/cut-times.ts';
-import type { EditCommand } from '../../shared/edit-commands.ts';
-import { normalizeProject } from '../../shared/project-normalize.ts';
-import type { Clip, Project } from '../../shared/project-types.ts';
-import { candidateCommands } from './candidate-cuts.ts';
-import { captionEditCommands } from './caption-inline.ts';
-import { snapCutPoint } from './cut-commands.ts';
-import { type HistoryState, pushHistory, redo, startHistory, undo } from './edit-history.ts';
-import { lengthMeter } from './length-meter.ts';
-import { projectFromSource } from './new-project.ts';
-import { pauseBands, planPauseCuts } from './pause-batch.ts';
-import { parseSubtitleFile } from './subtitle-file.ts';
-import { sampleSessionFromText } from './text-session.ts';
-import { transcriptFromLines } from './transcript-tools.ts';
-import { dragTrimEdge, trimBounds, trimCommand, trimKey } from './trim-drag.ts';
+import { buildPayload } from '../../shared/project/build-payload.ts';
+import { cutSpans, joinedLength } from '../../shared/project/cut-times.ts';
+import type { EditCommand } from '../../shared/project/edit-commands.ts';
+import { normalizeProject } from '../../shared/project/project-normalize.ts';
+import type { Clip, Project } from '../../shared/project/project-types.ts';
+import { snapCutPoint } from './cuts/cut-commands.ts';
+import { lengthMeter } from './cuts/length-meter.ts';
+import { pauseBands, planPauseCuts } from './cuts/pause-batch.ts';
+import { dragTrimEdge, trimBounds, trimCommand, trimKey } from './cuts/trim-drag.ts';
+import { type HistoryState, pushHistory, redo, startHistory, undo } from './editor/edit-history.ts';
+import { candidateCommands } from './intake/candidate-cuts.ts';
+import { projectFromSource } from './intake/new-project.ts';
+import { sampleSessionFromText } from './intake/text-session.ts';
+import { captionEditCommands } from './script/caption-inline.ts';
+import { parseSubtitleFile } from './script/subtitle-file.ts';
+import { transcriptFromLines } from './script/transcript-tools.ts';
 
 const SUBTITLES = `1
 00:00:02,000 --> 00:00:06,000

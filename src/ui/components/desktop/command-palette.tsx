@@ -1,9 +1,9 @@
 import { Search } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { PALETTE_TEXTS } from '../../copy/ko-editor.ts';
-import { editor } from '../../state/editor-store.ts';
-import { keyLabel } from '../../state/keys.ts';
-import { type PaletteRow, paletteKeyAction, paletteRows, searchPalette } from '../../state/palette.ts';
+import { editor } from '../../state/editor/editor-store.ts';
+import { keyLabel } from '../../state/editor/keys.ts';
+import { type PaletteRow, paletteKeyAction, paletteRows, searchPalette } from '../../state/editor/palette.ts';
 import { classes } from '../kit/classes.ts';
 import { Key } from '../kit/panel.tsx';
 import { usePopupKeys } from '../kit/popup-keys.ts';

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react';
 import { BAR_TEXTS, OPEN_TEXTS, SAVE_TEXTS } from '../../copy/ko-editor.ts';
 import { reasonText } from '../../copy/ko-reasons.ts';
-import { rememberPanel } from '../../state/editor-prefs.ts';
-import { editor, useEditor } from '../../state/editor-store.ts';
-import type { ProjectSaver } from '../../state/project-saver.ts';
+import { rememberPanel } from '../../state/editor/editor-prefs.ts';
+import { editor, useEditor } from '../../state/editor/editor-store.ts';
+import type { ProjectSaver } from '../../state/editor/project-saver.ts';
 import { Button } from '../kit/button.tsx';
 import { PanelState } from '../kit/panel.tsx';
 import { Dialog } from '../kit/popup.tsx';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { SOURCE_TEXTS } from '../../copy/ko-editor.ts';
-import { editor } from '../../state/editor-store.ts';
+import { editor } from '../../state/editor/editor-store.ts';
 import { PanelState } from '../kit/panel.tsx';
 
 /** Another take of the same video may differ by so much. */

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { CONTROL_NAMES, SAVE_TEXTS } from '../../copy/ko-editor.ts';
 import { reasonText } from '../../copy/ko-reasons.ts';
-import { editor, useEditor } from '../../state/editor-store.ts';
-import type { ProjectSaver } from '../../state/project-saver.ts';
-import { useStore } from '../../state/store.ts';
+import { editor, useEditor } from '../../state/editor/editor-store.ts';
+import type { ProjectSaver } from '../../state/editor/project-saver.ts';
+import { useStore } from '../../state/kit/store.ts';
 import { Toast } from '../kit/popup.tsx';
 import styles from './notice-line.module.css';
 

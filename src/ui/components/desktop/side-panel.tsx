@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
 import { BAR_TEXTS, PANEL_NAMES } from '../../copy/ko-editor.ts';
-import { heldWidth, PANEL_WIDTH, panelMemory, rememberPanel } from '../../state/editor-prefs.ts';
-import { editor, PANEL_TABS, type PanelTab, useEditor } from '../../state/editor-store.ts';
+import { heldWidth, PANEL_WIDTH, panelMemory, rememberPanel } from '../../state/editor/editor-prefs.ts';
+import { editor, PANEL_TABS, type PanelTab, useEditor } from '../../state/editor/editor-store.ts';
 import { Tabs } from '../kit/panel.tsx';
 import { CaptionPanel } from './panels/caption-panel.tsx';
 import { FramePanel } from './panels/frame-panel.tsx';

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import { editor } from '../../state/editor-store.ts';
-import { actionOf, type EditorAction, takesTyping } from '../../state/keys.ts';
+import { editor } from '../../state/editor/editor-store.ts';
+import { actionOf, type EditorAction, takesTyping } from '../../state/editor/keys.ts';
 import { actions, hasCommandKey } from './workspace-actions.ts';
 
 /** Actions that a held key repeats. Holding S must not cut a clip to pieces. */

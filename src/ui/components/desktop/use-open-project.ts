@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react';
-import { normalizeProject } from '../../../shared/project-normalize.ts';
-import type { Project } from '../../../shared/project-types.ts';
+import { normalizeProject } from '../../../shared/project/project-normalize.ts';
+import type { Project } from '../../../shared/project/project-types.ts';
 import { SOURCE_TEXTS } from '../../copy/ko-editor.ts';
-import { panelMemory } from '../../state/editor-prefs.ts';
-import { editor } from '../../state/editor-store.ts';
-import { followClip, playhead } from '../../state/playhead.ts';
-import { createProjectSaver, type ProjectSaver } from '../../state/project-saver.ts';
+import { panelMemory } from '../../state/editor/editor-prefs.ts';
+import { editor } from '../../state/editor/editor-store.ts';
+import { followClip, playhead } from '../../state/editor/playhead.ts';
+import { createProjectSaver, type ProjectSaver } from '../../state/editor/project-saver.ts';
 
 /** `missingPath`: where the project's video should be and isn't. */
 type Opening = { saver: ProjectSaver; missingPath: string | null } | { failure: string } | null;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { edited, sampleProject } from '../../../shared/testing/sample-project.ts';
-import { createEditor } from '../../state/editor-store.ts';
-import { createPlayhead, followClip } from '../../state/playhead.ts';
+import { createEditor } from '../../state/editor/editor-store.ts';
+import { createPlayhead, followClip } from '../../state/editor/playhead.ts';
 import { createWorkspaceActions } from './workspace-actions.ts';
 
 function open(project = sampleProject) {

@@ -1,19 +1,19 @@
 // What the editor's keys, tools and palette do. A tool shows `useWhy('split')` as the reason that it is off, and calls
 // `actions.run('split')`; both always agree with the key.
 import { useSyncExternalStore } from 'react';
-import type { EditCommand } from '../../../shared/edit-commands.ts';
-import { type Clip, cutKept, newId, type Segment } from '../../../shared/project-types.ts';
+import type { EditCommand } from '../../../shared/project/edit-commands.ts';
+import { type Clip, cutKept, newId, type Segment } from '../../../shared/project/project-types.ts';
 import { OFF_TEXTS } from '../../copy/ko-editor.ts';
-import { createCaptionEdits } from '../../state/caption-edits.ts';
-import { selectionTarget } from '../../state/caption-inline.ts';
-import { cutAt, snapCutPoint, trimEdgeTo } from '../../state/cut-commands.ts';
-import { type Editor, editor } from '../../state/editor-store.ts';
-import { type EditorAction, keyLabel } from '../../state/keys.ts';
-import { createMakeJobs, type MakeJobs, renderWhy } from '../../state/make-jobs.ts';
-import { CONTROLS, type Control, controlWhy, type PaletteFacts } from '../../state/palette.ts';
-import { createPauses, type PauseState, type Pauses } from '../../state/pauses.ts';
-import { momentAt, type Playhead, playhead, secondsOf } from '../../state/playhead.ts';
-import { useStore } from '../../state/store.ts';
+import { cutAt, snapCutPoint, trimEdgeTo } from '../../state/cuts/cut-commands.ts';
+import { createPauses, type PauseState, type Pauses } from '../../state/cuts/pauses.ts';
+import { type Editor, editor } from '../../state/editor/editor-store.ts';
+import { type EditorAction, keyLabel } from '../../state/editor/keys.ts';
+import { createMakeJobs, type MakeJobs, renderWhy } from '../../state/editor/make-jobs.ts';
+import { CONTROLS, type Control, controlWhy, type PaletteFacts } from '../../state/editor/palette.ts';
+import { momentAt, type Playhead, playhead, secondsOf } from '../../state/editor/playhead.ts';
+import { useStore } from '../../state/kit/store.ts';
+import { createCaptionEdits } from '../../state/script/caption-edits.ts';
+import { selectionTarget } from '../../state/script/caption-inline.ts';
 
 const FRAME_SECONDS = 1 / 30;
 const ON_EDGE_SECONDS = 0.01;

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
-import type { JobKind } from '../../../shell/job-board.ts';
+import type { JobKind } from '../../../shell/stores/job-board.ts';
 import { END_TOAST } from '../../copy/ko-home.ts';
-import { lastFinishedJobLine } from '../../state/job-lines.ts';
-import { jobs } from '../../state/job-store.ts';
-import { useStore } from '../../state/store.ts';
+import { lastFinishedJobLine } from '../../state/home/job-lines.ts';
+import { jobs } from '../../state/home/job-store.ts';
+import { useStore } from '../../state/kit/store.ts';
 import { Toast } from '../kit/popup.tsx';
 
 const SHOWN_MS = 8000;

@@ -6,7 +6,7 @@ import {
   type UpdateState,
   updateLine,
   watchLink,
-} from '../../state/home-lines.ts';
+} from '../../state/home/home-lines.ts';
 import { Button } from '../kit/button.tsx';
 import styles from './home.module.css';
 

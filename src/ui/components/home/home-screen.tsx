@@ -1,10 +1,10 @@
 import { type DragEvent, useEffect, useState } from 'react';
 import type { ProjectRow } from '../../../projects/requests.ts';
 import { HOME, PROJECT } from '../../copy/ko-home.ts';
-import type { Intake } from '../../state/intake.ts';
-import { jobs } from '../../state/job-store.ts';
-import type { ProjectList as List } from '../../state/project-list.ts';
-import { useStore } from '../../state/store.ts';
+import { jobs } from '../../state/home/job-store.ts';
+import type { ProjectList as List } from '../../state/home/project-list.ts';
+import type { Intake } from '../../state/intake/intake.ts';
+import { useStore } from '../../state/kit/store.ts';
 import { SourceIntake } from '../intake/source-intake.tsx';
 import { Toast } from '../kit/popup.tsx';
 import styles from './home.module.css';

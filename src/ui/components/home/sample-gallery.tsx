@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { clockText } from '../../../shared/chapters.ts';
+import { clockText } from '../../../shared/project/chapters.ts';
 import { HOME, SAMPLE } from '../../copy/ko-home.ts';
-import { SAMPLES } from '../../state/samples.ts';
+import { SAMPLES } from '../../state/intake/samples.ts';
 import { Button } from '../kit/button.tsx';
 import { Spinner } from '../kit/progress.tsx';
 import styles from './home.module.css';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { clockText } from '../../../shared/chapters.ts';
-import type { Project } from '../../../shared/project-types.ts';
+import { clockText } from '../../../shared/project/chapters.ts';
+import type { Project } from '../../../shared/project/project-types.ts';
 import { FlowHomeButton, FlowSteps } from './flow-steps.tsx';
 import styles from './intake.module.css';
 

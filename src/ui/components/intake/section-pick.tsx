@@ -1,7 +1,7 @@
-import { MIN_SECTION_SECONDS, MIN_SECTION_SOURCE_SECONDS } from '../../../projects/source-section.ts';
-import type { QxVideoFile } from '../../../projects/video-file.ts';
-import { clockText } from '../../../shared/chapters.ts';
+import { MIN_SECTION_SECONDS, MIN_SECTION_SOURCE_SECONDS } from '../../../projects/sources/source-section.ts';
+import type { QxVideoFile } from '../../../projects/sources/video-file.ts';
 import { mediaSrc } from '../../../shared/media-src.ts';
+import { clockText } from '../../../shared/project/chapters.ts';
 import type { TranscribeSection } from '../../../transcribe/types.ts';
 import { SECTION } from '../../copy/ko-intake.ts';
 import { Button } from '../kit/button.tsx';

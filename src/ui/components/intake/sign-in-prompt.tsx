@@ -1,6 +1,6 @@
 import { SIGN_IN } from '../../copy/ko-intake.ts';
-import type { SignInGate } from '../../state/sign-in-gate.ts';
-import { useStore } from '../../state/store.ts';
+import type { SignInGate } from '../../state/intake/sign-in-gate.ts';
+import { useStore } from '../../state/kit/store.ts';
 import { Button } from '../kit/button.tsx';
 import { Dialog } from '../kit/popup.tsx';
 

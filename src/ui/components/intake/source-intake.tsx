@@ -1,11 +1,11 @@
 import { CircleAlert, Link } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
-import { clockText } from '../../../shared/chapters.ts';
+import { clockText } from '../../../shared/project/chapters.ts';
 import { INTAKE, SECTION } from '../../copy/ko-intake.ts';
-import type { Intake, IntakeState, PeekCard } from '../../state/intake.ts';
-import { sizeText } from '../../state/size-text.ts';
-import { intakeLinkHint } from '../../state/source-links.ts';
-import { useStore } from '../../state/store.ts';
+import type { Intake, IntakeState, PeekCard } from '../../state/intake/intake.ts';
+import { intakeLinkHint } from '../../state/intake/source-links.ts';
+import { sizeText } from '../../state/kit/size-text.ts';
+import { useStore } from '../../state/kit/store.ts';
 import { Button } from '../kit/button.tsx';
 import { classes } from '../kit/classes.ts';
 import { TextField } from '../kit/fields.tsx';

@@ -1,6 +1,6 @@
 import type { CSSProperties, InputHTMLAttributes, ReactNode, Ref } from 'react';
 import { useId, useState } from 'react';
-import { type NumberEdit, nextNumberDraft } from '../../state/number-draft.ts';
+import { type NumberEdit, nextNumberDraft } from '../../state/kit/number-draft.ts';
 import { classes } from './classes.ts';
 import styles from './fields.module.css';
 

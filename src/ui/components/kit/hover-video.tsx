@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { mediaSrc } from '../../../shared/media-src.ts';
-import { createSlots } from '../../state/slots.ts';
+import { createSlots } from '../../state/kit/slots.ts';
 
 /** The browser opens six connections at most; stills must leave room for the player. */
 const stillSlots = createSlots(2);

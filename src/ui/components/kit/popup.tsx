@@ -7,7 +7,7 @@ import {
   type PopoverPlacement,
   placePopover,
   type Size,
-} from '../../state/place-popover.ts';
+} from '../../state/kit/place-popover.ts';
 import { Button, IconButton } from './button.tsx';
 import { classes } from './classes.ts';
 import styles from './popup.module.css';

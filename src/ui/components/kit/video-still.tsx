@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { mediaSrc } from '../../../shared/media-src.ts';
-import { createStillQueue } from '../../state/video-stills.ts';
+import { createStillQueue } from '../../state/kit/video-stills.ts';
 
 const WAIT_MS = 8000;
 

@@ -1,16 +1,16 @@
 import { Check, Film } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
-import { clockText } from '../../../shared/chapters.ts';
+import { clockText } from '../../../shared/project/chapters.ts';
 import type {
   ProjectSource,
   RecommendCandidate,
   SourceSpan,
   Transcript,
-} from '../../../shared/project-types.ts';
-import { candidateRanges } from '../../../shared/recommendation.ts';
+} from '../../../shared/project/project-types.ts';
+import { candidateRanges } from '../../../shared/project/recommendation.ts';
 import { PICK } from '../../copy/ko-pick.ts';
-import { firstWords } from '../../state/pick.ts';
-import { candidateChips, candidateScriptLines } from '../../state/recommendation.ts';
+import { firstWords } from '../../state/intake/pick.ts';
+import { candidateChips, candidateScriptLines } from '../../state/intake/recommendation.ts';
 import { Button } from '../kit/button.tsx';
 import { Chip } from '../kit/panel.tsx';
 import { VideoStill } from '../kit/video-still.tsx';

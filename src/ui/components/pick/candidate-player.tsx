@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { mediaSrc } from '../../../shared/media-src.ts';
-import type { SourceSpan } from '../../../shared/project-types.ts';
+import type { SourceSpan } from '../../../shared/project/project-types.ts';
 
 export interface CandidatePlayerProps {
   url: string;

@@ -1,9 +1,14 @@
 import { ScrollText, Volume2, VolumeOff } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
-import type { Project, RecommendSession } from '../../../shared/project-types.ts';
+import type { Project, RecommendSession } from '../../../shared/project/project-types.ts';
 import { PICK } from '../../copy/ko-pick.ts';
-import { sortCandidateRows } from '../../state/candidate-cuts.ts';
-import { clipOfCandidate, ownClipCommands, type PickedClips, pickedCommands } from '../../state/pick.ts';
+import { sortCandidateRows } from '../../state/intake/candidate-cuts.ts';
+import {
+  clipOfCandidate,
+  ownClipCommands,
+  type PickedClips,
+  pickedCommands,
+} from '../../state/intake/pick.ts';
 import { FlowBar } from '../intake/flow-bar.tsx';
 import { Button, IconButton } from '../kit/button.tsx';
 import { PanelState } from '../kit/panel.tsx';

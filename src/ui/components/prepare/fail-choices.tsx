@@ -1,6 +1,6 @@
 import type { FailCode } from '../../../shared/fail-codes.ts';
 import { FAILED } from '../../copy/ko-prepare.ts';
-import { type FailChoice, failChoices } from '../../state/prepare.ts';
+import { type FailChoice, failChoices } from '../../state/intake/prepare.ts';
 import { Button } from '../kit/button.tsx';
 import styles from './prepare.module.css';
 

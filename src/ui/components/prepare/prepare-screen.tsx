@@ -1,16 +1,20 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import type { Project, Transcript } from '../../../shared/project-types.ts';
+import type { Project, Transcript } from '../../../shared/project/project-types.ts';
 import type { TranscribeLanguage } from '../../../transcribe/types.ts';
 import { FAILED, LANGUAGES, MODEL, PHASES, PREPARE } from '../../copy/ko-prepare.ts';
 import { reasonText } from '../../copy/ko-reasons.ts';
-import type { DictionaryPair } from '../../state/dictionary-prompt.ts';
-import { jobLabel, shownTranscribePercent } from '../../state/job-lines.ts';
-import { jobs } from '../../state/job-store.ts';
-import { type PreparationState, preparationOf } from '../../state/preparation.ts';
-import { sentencesOf, type TranscribeProgressView, transcribeProgressView } from '../../state/prepare.ts';
-import { sizeText } from '../../state/size-text.ts';
-import { readSpeechLanguage, rememberSpeechLanguage } from '../../state/speech-language.ts';
-import { useStore } from '../../state/store.ts';
+import { jobLabel, shownTranscribePercent } from '../../state/home/job-lines.ts';
+import { jobs } from '../../state/home/job-store.ts';
+import { type PreparationState, preparationOf } from '../../state/intake/preparation.ts';
+import {
+  sentencesOf,
+  type TranscribeProgressView,
+  transcribeProgressView,
+} from '../../state/intake/prepare.ts';
+import { readSpeechLanguage, rememberSpeechLanguage } from '../../state/intake/speech-language.ts';
+import { sizeText } from '../../state/kit/size-text.ts';
+import { useStore } from '../../state/kit/store.ts';
+import type { DictionaryPair } from '../../state/script/dictionary-prompt.ts';
 import { FlowBar } from '../intake/flow-bar.tsx';
 import { Button } from '../kit/button.tsx';
 import { Select } from '../kit/fields.tsx';

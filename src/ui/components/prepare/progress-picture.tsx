@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react';
 import { PREPARE } from '../../copy/ko-prepare.ts';
-import type { ProgressCell, TranscribeProgressView } from '../../state/prepare.ts';
+import type { ProgressCell, TranscribeProgressView } from '../../state/intake/prepare.ts';
 import { ProgressBar } from '../kit/progress.tsx';
 import styles from './prepare.module.css';
 

@@ -1,8 +1,8 @@
 import { type Ref, useImperativeHandle, useRef, useState } from 'react';
-import type { Transcript } from '../../../shared/project-types.ts';
+import type { Transcript } from '../../../shared/project/project-types.ts';
 import { SUBTITLE_FILE } from '../../copy/ko-prepare.ts';
-import { type AttachedSubtitles, readAttachedSubtitles } from '../../state/prepare.ts';
-import { guessLanguage, transcriptFromLines } from '../../state/transcript-tools.ts';
+import { type AttachedSubtitles, readAttachedSubtitles } from '../../state/intake/prepare.ts';
+import { guessLanguage, transcriptFromLines } from '../../state/script/transcript-tools.ts';
 import { Button } from '../kit/button.tsx';
 import { Dialog, Toast } from '../kit/popup.tsx';
 

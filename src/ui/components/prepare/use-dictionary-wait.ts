@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import type { QxDesktop } from '../../../bridge/contract.ts';
-import { type DictionaryPair, readDictionary } from '../../state/dictionary-prompt.ts';
+import { type DictionaryPair, readDictionary } from '../../state/script/dictionary-prompt.ts';
 
 const LATE_MS = 1500;
 

@@ -1,6 +1,10 @@
 import { TriangleAlert } from 'lucide-react';
 import { useRef } from 'react';
-import { CAPTION_BACKGROUNDS, CAPTION_LINE_MODES, type Color } from '../../../../shared/project-types.ts';
+import {
+  CAPTION_BACKGROUNDS,
+  CAPTION_LINE_MODES,
+  type Color,
+} from '../../../../shared/project/project-types.ts';
 import {
   ALIGN_NAMES,
   BACKGROUND_NAMES,
@@ -9,7 +13,7 @@ import {
   GUIDE_TEXTS,
   LINE_MODE_NAMES,
 } from '../../../copy/ko-looks.ts';
-import { designHasFlaggedFont, qualityGuideOf } from '../../../state/caption-guide.ts';
+import { useClip } from '../../../state/editor/editor-store.ts';
 import {
   backgroundPatch,
   CAPTION_PRESETS,
@@ -18,9 +22,9 @@ import {
   captionPresetPatch,
   hasLitColor,
   litColorPatch,
-} from '../../../state/caption-presets.ts';
-import { useClip } from '../../../state/editor-store.ts';
-import { CAPTION_COLOR_SAMPLES, type CaptionColorSample } from '../../../state/look-colours.ts';
+} from '../../../state/looks/caption-presets.ts';
+import { CAPTION_COLOR_SAMPLES, type CaptionColorSample } from '../../../state/looks/look-colours.ts';
+import { designHasFlaggedFont, qualityGuideOf } from '../../../state/script/caption-guide.ts';
 import { ColorPickButton } from '../../kit/colour.tsx';
 import { Segmented } from '../../kit/fields.tsx';
 import { Fold, PanelSection } from '../../kit/panel.tsx';

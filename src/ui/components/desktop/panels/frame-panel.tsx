@@ -8,11 +8,11 @@ import {
   type HexColor,
   MAX_VIDEO_ZOOM,
   MIN_VIDEO_ZOOM,
-} from '../../../../shared/project-types.ts';
-import { getCanvasBackgroundColor } from '../../../../subtitles/ass-colour.ts';
+} from '../../../../shared/project/project-types.ts';
+import { getCanvasBackgroundColor } from '../../../../subtitles/ass/ass-colour.ts';
 import { ASPECT_NAMES } from '../../../copy/ko-editor.ts';
 import { FRAME_TEXTS, LOOK_TEXTS } from '../../../copy/ko-looks.ts';
-import { editor, useEditor } from '../../../state/editor-store.ts';
+import { editor, useEditor } from '../../../state/editor/editor-store.ts';
 import { Button } from '../../kit/button.tsx';
 import { Swatches } from '../../kit/colour.tsx';
 import { PanelSection } from '../../kit/panel.tsx';

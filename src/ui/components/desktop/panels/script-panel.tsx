@@ -11,13 +11,13 @@ import {
   useRef,
   useState,
 } from 'react';
-import { same } from '../../../../shared/fields.ts';
-import type { Clip } from '../../../../shared/project-types.ts';
+import { same } from '../../../../shared/project/fields.ts';
+import type { Clip } from '../../../../shared/project/project-types.ts';
 import { SCRIPT_TEXTS } from '../../../copy/ko-script.ts';
-import { useEditor } from '../../../state/editor-store.ts';
-import type { PauseBand } from '../../../state/pause-batch.ts';
-import { lengthOf, playhead } from '../../../state/playhead.ts';
-import { useStore } from '../../../state/store.ts';
+import type { PauseBand } from '../../../state/cuts/pause-batch.ts';
+import { useEditor } from '../../../state/editor/editor-store.ts';
+import { lengthOf, playhead } from '../../../state/editor/playhead.ts';
+import { useStore } from '../../../state/kit/store.ts';
 import { classes } from '../../kit/classes.ts';
 import { PanelState } from '../../kit/panel.tsx';
 import { useThrottled } from '../../kit/use-throttled.ts';

@@ -1,14 +1,14 @@
 import { type KeyboardEvent, useState } from 'react';
-import type { EditCommand } from '../../../../shared/edit-commands.ts';
+import type { EditCommand } from '../../../../shared/project/edit-commands.ts';
 import {
   clipSpeed,
   PAUSE_KEEP_LIMITS,
   PAUSE_OVER_LIMITS,
   SPEED_CHIPS,
-} from '../../../../shared/project-types.ts';
+} from '../../../../shared/project/project-types.ts';
 import { CONTROL_NAMES, SPEED_TEXTS } from '../../../copy/ko-editor.ts';
-import { editor, useClip, useEditor } from '../../../state/editor-store.ts';
-import { nextSpeed, readSpeed } from '../../../state/speeds.ts';
+import { nextSpeed, readSpeed } from '../../../state/cuts/speeds.ts';
+import { editor, useClip, useEditor } from '../../../state/editor/editor-store.ts';
 import { Button } from '../../kit/button.tsx';
 import { FieldRow, Segmented } from '../../kit/fields.tsx';
 import { PanelSection } from '../../kit/panel.tsx';

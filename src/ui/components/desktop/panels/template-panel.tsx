@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react';
-import { same } from '../../../../shared/fields.ts';
-import { TEMPLATE_TAGS } from '../../../../shared/project-types.ts';
-import { applyTemplate, BUILT_IN_TEMPLATES } from '../../../../shared/templates.ts';
+import { same } from '../../../../shared/project/fields.ts';
+import { TEMPLATE_TAGS } from '../../../../shared/project/project-types.ts';
+import { applyTemplate, BUILT_IN_TEMPLATES } from '../../../../shared/project/templates.ts';
 import { TEMPLATE_TEXTS } from '../../../copy/ko-looks.ts';
-import { editor } from '../../../state/editor-store.ts';
+import { editor } from '../../../state/editor/editor-store.ts';
 import { Segmented } from '../../kit/fields.tsx';
 import { PanelSection } from '../../kit/panel.tsx';
 import { useDesign } from './looks/edit-look.ts';

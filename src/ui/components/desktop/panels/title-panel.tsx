@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react';
-import { TITLE_ALIGNS, type TitleBlock } from '../../../../shared/project-types.ts';
+import { TITLE_ALIGNS, type TitleBlock } from '../../../../shared/project/project-types.ts';
 import { ALIGN_NAMES, TITLE_LOOK_NAMES, TITLE_SPOT_NAMES, TITLE_TEXTS } from '../../../copy/ko-looks.ts';
 import {
   TITLE_LOOKS,
@@ -9,7 +9,7 @@ import {
   titleLookOf,
   titleSizeOf,
   titleSpotOf,
-} from '../../../state/title-looks.ts';
+} from '../../../state/looks/title-looks.ts';
 import { Segmented } from '../../kit/fields.tsx';
 import { PanelSection } from '../../kit/panel.tsx';
 import { setTitle, titleCommand, useDesign, useEditSteps } from './looks/edit-look.ts';

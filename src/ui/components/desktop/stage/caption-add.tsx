@@ -1,11 +1,11 @@
 import { Plus } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { SourceSeconds } from '../../../../shared/clocks.ts';
-import { MAX_CAPTION_CHARS } from '../../../../shared/editor-limits.ts';
+import { MAX_CAPTION_CHARS } from '../../../../shared/project/editor-limits.ts';
 import { CAPTION_BLOCK_TEXTS, STAGE_TEXTS } from '../../../copy/ko-stage.ts';
-import { editor } from '../../../state/editor-store.ts';
-import { momentAt, playhead, usePlayhead } from '../../../state/playhead.ts';
-import { tidy } from '../../../state/speech.ts';
+import { editor } from '../../../state/editor/editor-store.ts';
+import { momentAt, playhead, usePlayhead } from '../../../state/editor/playhead.ts';
+import { tidy } from '../../../state/script/speech.ts';
 import { Button } from '../../kit/button.tsx';
 import { type CaptionAddBlock, captionAddSpot } from './caption-spot.ts';
 import styles from './stage-texts.module.css';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { Clip } from '../../../../shared/project-types.ts';
+import type { Clip } from '../../../../shared/project/project-types.ts';
 import { edited, sampleProject } from '../../../../shared/testing/sample-project.ts';
 import { captionAddSpot, pendingCaptionBox } from './caption-spot.ts';
 

@@ -1,11 +1,11 @@
 // Where a caption of the user's own can stand, in time and on the frame.
 import type { PlayRes } from '../../../../captions/types.ts';
 import type { SourceSeconds } from '../../../../shared/clocks.ts';
-import { MAX_HAND_CAPTIONS } from '../../../../shared/editor-limits.ts';
-import { freeCaptionSpan } from '../../../../shared/hand-captions.ts';
-import type { Clip, TextPositionPreset } from '../../../../shared/project-types.ts';
-import type { TextRect } from '../../../../subtitles/stage-text-rects.ts';
-import { cutAt } from '../../../state/cut-commands.ts';
+import { MAX_HAND_CAPTIONS } from '../../../../shared/project/editor-limits.ts';
+import { freeCaptionSpan } from '../../../../shared/project/hand-captions.ts';
+import type { Clip, TextPositionPreset } from '../../../../shared/project/project-types.ts';
+import type { TextRect } from '../../../../subtitles/stage/stage-text-rects.ts';
+import { cutAt } from '../../../state/cuts/cut-commands.ts';
 
 export type CaptionAddBlock = 'hidden' | 'full' | 'narrow';
 

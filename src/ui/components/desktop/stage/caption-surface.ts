@@ -1,7 +1,7 @@
 // Still pictures of the texts on the stage, for the moments in which the document is behind: while a text is dragged
 // or typed.
 import type { PlayRes } from '../../../../captions/types.ts';
-import type { TextRect } from '../../../../subtitles/stage-text-rects.ts';
+import type { TextRect } from '../../../../subtitles/stage/stage-text-rects.ts';
 
 export type TextPick = 'title' | 'caption';
 

@@ -2,7 +2,7 @@
 import { createMediaProtocolUrl } from '../../../../bridge/media-url.ts';
 import type { Box } from '../../../../render/geometry/crop-framing.ts';
 import { mediaSrc } from '../../../../shared/media-src.ts';
-import type { StageBase, StageScene } from '../../../state/live-stage.ts';
+import type { StageBase, StageScene } from '../../../state/editor/live-stage.ts';
 
 export type Surface = CanvasRenderingContext2D;
 

@@ -3,9 +3,9 @@ import {
   type FreezeTransition,
   isFreezeTransition,
   ZOOM_AMOUNT,
-} from '../../../../render/segment-transitions.ts';
+} from '../../../../render/cuts/segment-transitions.ts';
 import { clamp } from '../../../../shared/numbers.ts';
-import type { TransitionState } from '../../../state/cut-transitions.ts';
+import type { TransitionState } from '../../../state/cuts/cut-transitions.ts';
 import { fitSurface, type Surface } from './draw-plan.ts';
 
 /** The new picture stands on the target; `amount` falls from 1, the old picture alone, to 0. */

@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { STAGE_TEXTS } from '../../../copy/ko-stage.ts';
-import { placeToolbarIn } from '../../../state/stage-keys.ts';
+import { placeToolbarIn } from '../../../state/editor/stage-keys.ts';
 import { IconButton } from '../../kit/button.tsx';
 import styles from './floating-toolbar.module.css';
 

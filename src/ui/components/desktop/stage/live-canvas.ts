@@ -2,16 +2,16 @@
 // texts of the film's own subtitle document on another above it. Everything here runs beside React, and a picture is
 // only drawn when something in it has changed.
 import type { QxDesktop } from '../../../../bridge/contract.ts';
-import { isFreezeTransition } from '../../../../render/segment-transitions.ts';
+import { isFreezeTransition } from '../../../../render/cuts/segment-transitions.ts';
 import type { Size } from '../../../../render/types.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '../../../../shared/clocks.ts';
 import { mediaSrc } from '../../../../shared/media-src.ts';
 import { clamp } from '../../../../shared/numbers.ts';
-import type { CaptionRect } from '../../../../subtitles/stage-text-rects.ts';
-import { type StageSpan, spanAtSource } from '../../../../subtitles/stage-time-map.ts';
+import type { CaptionRect } from '../../../../subtitles/stage/stage-text-rects.ts';
+import { type StageSpan, spanAtSource } from '../../../../subtitles/stage/stage-time-map.ts';
 import type { AssSurface } from '../../../platform/ass-surface.ts';
-import { stateIn, type TransitionCut } from '../../../state/cut-transitions.ts';
-import type { Editor } from '../../../state/editor-store.ts';
+import { stateIn, type TransitionCut } from '../../../state/cuts/cut-transitions.ts';
+import type { Editor } from '../../../state/editor/editor-store.ts';
 import {
   filmSecond,
   filmSize,
@@ -22,9 +22,9 @@ import {
   stageTransitionCuts,
   startOfFrame,
   veilAt,
-} from '../../../state/live-stage.ts';
-import type { Playhead } from '../../../state/playhead.ts';
-import { createStore, type Readable } from '../../../state/store.ts';
+} from '../../../state/editor/live-stage.ts';
+import type { Playhead } from '../../../state/editor/playhead.ts';
+import { createStore, type Readable } from '../../../state/kit/store.ts';
 import { createPlanPainter, createSurface, fitSurface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
 import { startStageDiagnostics } from './stage-diagnostics.ts';

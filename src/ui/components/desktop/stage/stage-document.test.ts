@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { requestedOf } from '../../../../render/plan-length.ts';
+import { requestedOf } from '../../../../render/cuts/plan-length.ts';
 import type { RenderPayload } from '../../../../render/render-payload.ts';
 import { sampleProject } from '../../../../shared/testing/sample-project.ts';
-import type { StageCaptions } from '../../../../subtitles/stage-captions.ts';
-import { createEditor } from '../../../state/editor-store.ts';
+import type { StageCaptions } from '../../../../subtitles/stage/stage-captions.ts';
+import { createEditor } from '../../../state/editor/editor-store.ts';
 import { createStageDocuments } from './stage-document.ts';
 
 beforeEach(() => void vi.useFakeTimers());

@@ -1,13 +1,13 @@
 // The open clip as the film is made from it, and the subtitle document that the core writes for that. The core is asked
 // a moment after an edit, one question at a time, so that typing and dragging are followed without a queue behind them.
 import type { QxDesktop } from '../../../../bridge/contract.ts';
-import { requestedOf } from '../../../../render/plan-length.ts';
+import { requestedOf } from '../../../../render/cuts/plan-length.ts';
 import type { RenderPayload } from '../../../../render/render-payload.ts';
-import { buildPayload } from '../../../../shared/build-payload.ts';
-import type { StageCaptions } from '../../../../subtitles/stage-captions.ts';
-import { buildStageTimeMap, type StageTimeMap } from '../../../../subtitles/stage-time-map.ts';
-import type { EditorState } from '../../../state/editor-store.ts';
-import type { Readable } from '../../../state/store.ts';
+import { buildPayload } from '../../../../shared/project/build-payload.ts';
+import type { StageCaptions } from '../../../../subtitles/stage/stage-captions.ts';
+import { buildStageTimeMap, type StageTimeMap } from '../../../../subtitles/stage/stage-time-map.ts';
+import type { EditorState } from '../../../state/editor/editor-store.ts';
+import type { Readable } from '../../../state/kit/store.ts';
 
 const ASK_AFTER_MS = 120;
 const SAME_SECONDS = 1e-6;

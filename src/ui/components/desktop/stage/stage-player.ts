@@ -1,11 +1,11 @@
 // Plays the source file as the clip: cut by cut, in the clip's order and at each cut's pace. Two video elements take
 // turns. While one plays, the other waits at the start of the next cut, so that nobody sees or hears a jump.
-import { parentSegmentId } from '../../../../render/segment-transitions.ts';
+import { parentSegmentId } from '../../../../render/cuts/segment-transitions.ts';
 import type { SourceSeconds } from '../../../../shared/clocks.ts';
-import type { Clip } from '../../../../shared/project-types.ts';
-import { cutEndGuard, playOrderStep, type StageTimeMap } from '../../../../subtitles/stage-time-map.ts';
-import { middleOfFrame, sourceOfFrame } from '../../../state/live-stage.ts';
-import { momentAt, type Playhead, secondsOf } from '../../../state/playhead.ts';
+import type { Clip } from '../../../../shared/project/project-types.ts';
+import { cutEndGuard, playOrderStep, type StageTimeMap } from '../../../../subtitles/stage/stage-time-map.ts';
+import { middleOfFrame, sourceOfFrame } from '../../../state/editor/live-stage.ts';
+import { momentAt, type Playhead, secondsOf } from '../../../state/editor/playhead.ts';
 
 /** How often the end of a cut is looked for. */
 const CLOCK_MS = 15;

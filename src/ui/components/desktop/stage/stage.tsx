@@ -1,8 +1,8 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { STAGE_TEXTS } from '../../../copy/ko-stage.ts';
-import { editor, useEditor } from '../../../state/editor-store.ts';
-import { playhead } from '../../../state/playhead.ts';
-import { useStore } from '../../../state/store.ts';
+import { editor, useEditor } from '../../../state/editor/editor-store.ts';
+import { playhead } from '../../../state/editor/playhead.ts';
+import { useStore } from '../../../state/kit/store.ts';
 import { createLiveStage, type LiveStage } from './live-canvas.ts';
 import styles from './stage.module.css';
 import { StageTexts } from './stage-texts.tsx';

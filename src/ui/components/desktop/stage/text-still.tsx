@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react';
 import type { PlayRes } from '../../../../captions/types.ts';
-import type { TextRect } from '../../../../subtitles/stage-text-rects.ts';
+import type { TextRect } from '../../../../subtitles/stage/stage-text-rects.ts';
 import type { SurfaceSnapshot } from './caption-surface.ts';
 import styles from './stage-texts.module.css';
 

@@ -1,11 +1,11 @@
 import { Pause, Play } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { clockText } from '../../../../shared/chapters.ts';
-import { clipSpeed } from '../../../../shared/project-types.ts';
+import { clockText } from '../../../../shared/project/chapters.ts';
+import { clipSpeed } from '../../../../shared/project/project-types.ts';
 import { CONTROL_NAMES } from '../../../copy/ko-editor.ts';
 import { speedText } from '../../../copy/ko-stage.ts';
-import { editor, useEditor } from '../../../state/editor-store.ts';
-import { playhead, usePlayhead } from '../../../state/playhead.ts';
+import { editor, useEditor } from '../../../state/editor/editor-store.ts';
+import { playhead, usePlayhead } from '../../../state/editor/playhead.ts';
 import { actions, keyOf, useControlWhy } from '../workspace-actions.ts';
 import styles from './transport.module.css';
 

@@ -1,10 +1,10 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
 import { alignXFor } from '../../../../shared/orientation.ts';
-import type { FramePart, Segment } from '../../../../shared/project-types.ts';
+import type { FramePart, Segment } from '../../../../shared/project/project-types.ts';
 import { STAGE_TEXTS } from '../../../copy/ko-stage.ts';
-import { editor, useEditor } from '../../../state/editor-store.ts';
-import type { StageScene } from '../../../state/live-stage.ts';
-import { momentAt, playhead } from '../../../state/playhead.ts';
+import { editor, useEditor } from '../../../state/editor/editor-store.ts';
+import type { StageScene } from '../../../state/editor/live-stage.ts';
+import { momentAt, playhead } from '../../../state/editor/playhead.ts';
 import {
   draggedFrame,
   frameCommandFor,
@@ -12,8 +12,8 @@ import {
   pulledFrame,
   type SourceWindow,
   snapFrameAlign,
-} from '../../../state/stage-keys.ts';
-import { useStore } from '../../../state/store.ts';
+} from '../../../state/editor/stage-keys.ts';
+import { useStore } from '../../../state/kit/store.ts';
 import { startDrag } from '../timeline/drag.ts';
 import type { LiveStage } from './live-canvas.ts';
 import { placeOf } from './text-still.tsx';

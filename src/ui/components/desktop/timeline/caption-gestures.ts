@@ -1,12 +1,12 @@
 // What the pointer does to the captions under the cuts.
 import type { PointerEvent, RefObject } from 'react';
-import { MIN_CAPTION_SECONDS } from '../../../../shared/editor-limits.ts';
 import { clamp } from '../../../../shared/numbers.ts';
-import type { Caption, Segment } from '../../../../shared/project-types.ts';
-import { editor } from '../../../state/editor-store.ts';
-import { CAPTION_SEEN_SECONDS } from '../../../state/played-lines.ts';
-import { playhead, secondsOf } from '../../../state/playhead.ts';
-import type { Edge } from '../../../state/trim-drag.ts';
+import { MIN_CAPTION_SECONDS } from '../../../../shared/project/editor-limits.ts';
+import type { Caption, Segment } from '../../../../shared/project/project-types.ts';
+import type { Edge } from '../../../state/cuts/trim-drag.ts';
+import { editor } from '../../../state/editor/editor-store.ts';
+import { playhead, secondsOf } from '../../../state/editor/playhead.ts';
+import { CAPTION_SEEN_SECONDS } from '../../../state/script/played-lines.ts';
 import { script } from '../panels/script/script-store.ts';
 import type { CaptionLaneProps } from './caption-lane.tsx';
 import type { GestureFacts } from './cut-gestures.ts';

@@ -1,8 +1,8 @@
 import { memo, type PointerEvent } from 'react';
 import { TIMELINE_TEXTS } from '../../../copy/ko-timeline.ts';
-import type { PlayedLine } from '../../../state/played-lines.ts';
-import { useStore } from '../../../state/store.ts';
-import type { Edge } from '../../../state/trim-drag.ts';
+import type { Edge } from '../../../state/cuts/trim-drag.ts';
+import { useStore } from '../../../state/kit/store.ts';
+import type { PlayedLine } from '../../../state/script/played-lines.ts';
 import { classes } from '../../kit/classes.ts';
 import styles from './timeline.module.css';
 import { heard } from './timeline-store.ts';

@@ -1,10 +1,10 @@
 import { type KeyboardEvent, memo, type PointerEvent } from 'react';
-import { clockText } from '../../../../shared/chapters.ts';
 import { fixedText } from '../../../../shared/numbers.ts';
-import type { Rotation, Segment } from '../../../../shared/project-types.ts';
+import { clockText } from '../../../../shared/project/chapters.ts';
+import type { Rotation, Segment } from '../../../../shared/project/project-types.ts';
 import { CUT_TEXTS } from '../../../copy/ko-timeline.ts';
-import { useStore } from '../../../state/store.ts';
-import type { Edge } from '../../../state/trim-drag.ts';
+import type { Edge } from '../../../state/cuts/trim-drag.ts';
+import { useStore } from '../../../state/kit/store.ts';
 import { classes } from '../../kit/classes.ts';
 import styles from './timeline.module.css';
 import { timelineMedia } from './timeline-store.ts';

@@ -2,10 +2,10 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fixtureProject } from '../../../editor-fixture.ts';
-import { timelineAxis } from '../../../state/clip-clocks.ts';
-import { editor } from '../../../state/editor-store.ts';
-import { followClip, playhead } from '../../../state/playhead.ts';
-import type { Edge } from '../../../state/trim-drag.ts';
+import { timelineAxis } from '../../../state/cuts/clip-clocks.ts';
+import type { Edge } from '../../../state/cuts/trim-drag.ts';
+import { editor } from '../../../state/editor/editor-store.ts';
+import { followClip, playhead } from '../../../state/editor/playhead.ts';
 import { createCutHandlers, type GestureFacts } from './cut-gestures.ts';
 
 const PX_PER_SECOND = 100;

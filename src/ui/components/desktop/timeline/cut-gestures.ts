@@ -1,10 +1,8 @@
 // What the pointer and the keys do to the cuts of the timeline.
 import type { KeyboardEvent, PointerEvent, RefObject } from 'react';
-import { roundSeconds, type Segment } from '../../../../shared/project-types.ts';
-import { type AxisSpan, type TimelineAxis, timelineAxis } from '../../../state/clip-clocks.ts';
-import { trimEdgeTo } from '../../../state/cut-commands.ts';
-import { editor } from '../../../state/editor-store.ts';
-import { playhead, secondsOf } from '../../../state/playhead.ts';
+import { roundSeconds, type Segment } from '../../../../shared/project/project-types.ts';
+import { type AxisSpan, type TimelineAxis, timelineAxis } from '../../../state/cuts/clip-clocks.ts';
+import { trimEdgeTo } from '../../../state/cuts/cut-commands.ts';
 import {
   dragTrimEdge,
   type Edge,
@@ -15,7 +13,9 @@ import {
   trimCommand,
   trimHintWord,
   trimKey,
-} from '../../../state/trim-drag.ts';
+} from '../../../state/cuts/trim-drag.ts';
+import { editor } from '../../../state/editor/editor-store.ts';
+import { playhead, secondsOf } from '../../../state/editor/playhead.ts';
 import type { CutHandlers } from './cut-block.tsx';
 import { startDrag } from './drag.ts';
 import { gesture } from './timeline-store.ts';

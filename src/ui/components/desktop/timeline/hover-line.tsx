@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
-import { clockText } from '../../../../shared/chapters.ts';
 import { fixedText } from '../../../../shared/numbers.ts';
+import { clockText } from '../../../../shared/project/chapters.ts';
 import styles from './timeline.module.css';
 import { gesture } from './timeline-store.ts';
 import { TRACK_PAD_PX } from './use-scale.ts';

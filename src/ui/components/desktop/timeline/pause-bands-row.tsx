@@ -1,8 +1,8 @@
 import { fixedText } from '../../../../shared/numbers.ts';
 import { PAUSE_TEXTS } from '../../../copy/ko-timeline.ts';
-import type { PauseBand } from '../../../state/pause-batch.ts';
-import type { SourceStretch } from '../../../state/script-cuts.ts';
-import type { Zoom } from '../../../state/timeline-layout.ts';
+import type { PauseBand } from '../../../state/cuts/pause-batch.ts';
+import type { Zoom } from '../../../state/cuts/timeline-layout.ts';
+import type { SourceStretch } from '../../../state/script/script-cuts.ts';
 import { classes } from '../../kit/classes.ts';
 import styles from './timeline.module.css';
 

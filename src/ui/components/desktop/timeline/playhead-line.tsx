@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
-import { sourceToAxis, type TimelineAxis } from '../../../state/clip-clocks.ts';
-import { editor } from '../../../state/editor-store.ts';
-import { momentAt, playhead } from '../../../state/playhead.ts';
+import { sourceToAxis, type TimelineAxis } from '../../../state/cuts/clip-clocks.ts';
+import { editor } from '../../../state/editor/editor-store.ts';
+import { momentAt, playhead } from '../../../state/editor/playhead.ts';
 import styles from './timeline.module.css';
 import { gesture } from './timeline-store.ts';
 import { TRACK_PAD_PX } from './use-scale.ts';

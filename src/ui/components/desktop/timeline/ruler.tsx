@@ -1,6 +1,6 @@
 import { memo } from 'react';
-import { clockText } from '../../../../shared/chapters.ts';
 import { fixedText } from '../../../../shared/numbers.ts';
+import { clockText } from '../../../../shared/project/chapters.ts';
 import styles from './timeline.module.css';
 import type { Scale } from './use-scale.ts';
 

@@ -1,12 +1,12 @@
 // What several parts of the timeline share beside the open clip.
-import { type Clip, clipSpeed } from '../../../../shared/project-types.ts';
-import { type EditorState, editor, useEditor } from '../../../state/editor-store.ts';
-import { clipReadyShares } from '../../../state/media-preparation.ts';
-import { createHeard } from '../../../state/played-lines.ts';
-import { playhead } from '../../../state/playhead.ts';
-import { createStore, useStore } from '../../../state/store.ts';
-import { createTimelineMedia } from '../../../state/timeline-media.ts';
-import type { Edge, TrimAnswer } from '../../../state/trim-drag.ts';
+import { type Clip, clipSpeed } from '../../../../shared/project/project-types.ts';
+import { clipReadyShares } from '../../../state/cuts/media-preparation.ts';
+import { createTimelineMedia } from '../../../state/cuts/timeline-media.ts';
+import type { Edge, TrimAnswer } from '../../../state/cuts/trim-drag.ts';
+import { type EditorState, editor, useEditor } from '../../../state/editor/editor-store.ts';
+import { playhead } from '../../../state/editor/playhead.ts';
+import { createStore, useStore } from '../../../state/kit/store.ts';
+import { createHeard } from '../../../state/script/played-lines.ts';
 
 export const timelineMedia = createTimelineMedia(editor, () => globalThis.qxDesktop?.media);
 export const heard = createHeard(editor, playhead);

@@ -1,9 +1,9 @@
 import type { CSSProperties } from 'react';
 import { mediaSrc } from '../../../../shared/media-src.ts';
-import type { Rotation } from '../../../../shared/project-types.ts';
+import type { Rotation } from '../../../../shared/project/project-types.ts';
 import { firstIndex } from '../../../../shared/sorted.ts';
-import type { MediaTimeline } from '../../../../subtitles/media-timeline.ts';
-import type { Zoom } from '../../../state/timeline-layout.ts';
+import type { MediaTimeline } from '../../../../subtitles/timeline/media-timeline.ts';
+import type { Zoom } from '../../../state/cuts/timeline-layout.ts';
 import styles from './timeline.module.css';
 
 export const THUMBS_HEIGHT = 56;

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
-import type { Waveform } from '../../../../subtitles/media-timeline.ts';
-import type { Zoom } from '../../../state/timeline-layout.ts';
+import type { Waveform } from '../../../../subtitles/timeline/media-timeline.ts';
+import type { Zoom } from '../../../state/cuts/timeline-layout.ts';
 import styles from './timeline.module.css';
 
 /** Asking the page's styles for it would lay the page out anew with every move of an edge. */

@@ -1,8 +1,8 @@
 import { Blend } from 'lucide-react';
 import { memo } from 'react';
-import type { CutTransition, Segment } from '../../../../shared/project-types.ts';
+import type { CutTransition, Segment } from '../../../../shared/project/project-types.ts';
 import { TRANSITION_NAMES, TRANSITION_TEXTS } from '../../../copy/ko-looks.ts';
-import type { TimelineAxis } from '../../../state/clip-clocks.ts';
+import type { TimelineAxis } from '../../../state/cuts/clip-clocks.ts';
 import styles from './timeline.module.css';
 import type { Scale } from './use-scale.ts';
 

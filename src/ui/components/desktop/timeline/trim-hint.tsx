@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { fixedText } from '../../../../shared/numbers.ts';
 import { TRIM_TEXTS } from '../../../copy/ko-timeline.ts';
-import { useStore } from '../../../state/store.ts';
+import { useStore } from '../../../state/kit/store.ts';
 import { classes } from '../../kit/classes.ts';
 import styles from './timeline.module.css';
 import { gesture } from './timeline-store.ts';

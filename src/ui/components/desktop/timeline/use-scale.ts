@@ -1,7 +1,7 @@
 import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { clamp } from '../../../../shared/numbers.ts';
-import type { TimelineAxis } from '../../../state/clip-clocks.ts';
-import { fitZoom, type Zoom, zoomAround } from '../../../state/timeline-layout.ts';
+import type { TimelineAxis } from '../../../state/cuts/clip-clocks.ts';
+import { fitZoom, type Zoom, zoomAround } from '../../../state/cuts/timeline-layout.ts';
 
 /** Room before the first cut and behind the last one. */
 export const TRACK_PAD_PX = 16;

@@ -1,10 +1,10 @@
 import { ArrowRight, Link2 } from 'lucide-react';
 import { memo, useMemo, useRef, useState } from 'react';
-import type { CutTransition } from '../../../../shared/project-types.ts';
+import type { CutTransition } from '../../../../shared/project/project-types.ts';
 import { BOUNDARY_TEXTS, TRANSITION_NAMES, TRANSITION_TEXTS } from '../../../copy/ko-looks.ts';
-import { type BoundKind, cutBounds } from '../../../state/cut-bounds.ts';
-import { editor, useClip, useEditor } from '../../../state/editor-store.ts';
-import { momentAt, usePlayhead } from '../../../state/playhead.ts';
+import { type BoundKind, cutBounds } from '../../../state/cuts/cut-bounds.ts';
+import { editor, useClip, useEditor } from '../../../state/editor/editor-store.ts';
+import { momentAt, usePlayhead } from '../../../state/editor/playhead.ts';
 import { PanelSection } from '../../kit/panel.tsx';
 import { TransitionPicker } from './transition-picker.tsx';
 import styles from './transitions.module.css';

@@ -5,9 +5,9 @@ import {
   clipSpeed,
   TRANSITIONS,
   type TransitionLength,
-} from '../../../../shared/project-types.ts';
+} from '../../../../shared/project/project-types.ts';
 import { TRANSITION_NAMES, TRANSITION_TEXTS } from '../../../copy/ko-looks.ts';
-import { cutBounds, everywhereCommands, transitionOf } from '../../../state/cut-bounds.ts';
+import { cutBounds, everywhereCommands, transitionOf } from '../../../state/cuts/cut-bounds.ts';
 import {
   moveDissolveFallsBack,
   type PreviewShot,
@@ -15,9 +15,9 @@ import {
   previewShot,
   transitionCuts,
   transitionPair,
-} from '../../../state/cut-transitions.ts';
-import { editor, useClip, useEditor } from '../../../state/editor-store.ts';
-import { placeAbove } from '../../../state/place-above.ts';
+} from '../../../state/cuts/cut-transitions.ts';
+import { editor, useClip, useEditor } from '../../../state/editor/editor-store.ts';
+import { placeAbove } from '../../../state/kit/place-above.ts';
 import { Button } from '../../kit/button.tsx';
 import { Segmented, Select } from '../../kit/fields.tsx';
 import { Popover } from '../../kit/popup.tsx';

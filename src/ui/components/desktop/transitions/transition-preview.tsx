@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import type { PreviewShot, TransitionState } from '../../../state/cut-transitions.ts';
+import type { PreviewShot, TransitionState } from '../../../state/cuts/cut-transitions.ts';
 import type { SourceFrames } from '../panels/looks/source-frames.tsx';
 import { createSurface, fitSurface, type Surface } from '../stage/draw-plan.ts';
 import { drawTransition } from '../stage/draw-transition.ts';

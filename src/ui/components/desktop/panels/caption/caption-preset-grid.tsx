@@ -1,5 +1,5 @@
 import { CAPTION_LOOK_TEXTS, CAPTION_PRESET_NAMES } from '../../../../copy/ko-looks.ts';
-import type { CaptionPreset, CaptionPresetId } from '../../../../state/caption-presets.ts';
+import type { CaptionPreset, CaptionPresetId } from '../../../../state/looks/caption-presets.ts';
 import { LookGrid } from '../looks/look-grid.tsx';
 import { LookLoop } from '../looks/look-loop.tsx';
 import { CaptionPresetSample } from './caption-preset-sample.tsx';

@@ -1,9 +1,9 @@
 import type { CSSProperties } from 'react';
 import { GROUP_ANIMATIONS } from '../../../../../captions/caption-karaoke/catalogue.ts';
-import type { CaptionStyle, Design } from '../../../../../shared/project-types.ts';
+import type { CaptionStyle, Design } from '../../../../../shared/project/project-types.ts';
 import { CAPTION_LOOK_TEXTS } from '../../../../copy/ko-looks.ts';
-import { captionSampleLook } from '../../../../state/caption-presets.ts';
-import { faceOf } from '../../../../state/look-colours.ts';
+import { captionSampleLook } from '../../../../state/looks/caption-presets.ts';
+import { faceOf } from '../../../../state/looks/look-colours.ts';
 import styles from './caption-preset-sample.module.css';
 
 export interface CaptionPresetSampleProps {

@@ -1,10 +1,10 @@
 import { Highlighter, X } from 'lucide-react';
 import { type CSSProperties, type FormEvent, useRef, useState } from 'react';
-import { type EmphasisKeyword, newId } from '../../../../../shared/project-types.ts';
+import { type EmphasisKeyword, newId } from '../../../../../shared/project/project-types.ts';
 import { EMPHASIS_TEXTS } from '../../../../copy/ko-looks.ts';
-import { editor } from '../../../../state/editor-store.ts';
-import { isSaidIn, MAX_EMPHASIS_WORDS } from '../../../../state/emphasis-words.ts';
-import { faceOf } from '../../../../state/look-colours.ts';
+import { editor } from '../../../../state/editor/editor-store.ts';
+import { isSaidIn, MAX_EMPHASIS_WORDS } from '../../../../state/looks/emphasis-words.ts';
+import { faceOf } from '../../../../state/looks/look-colours.ts';
 import { Button } from '../../../kit/button.tsx';
 import { FieldRow, Switch, TextField } from '../../../kit/fields.tsx';
 import { PanelSection } from '../../../kit/panel.tsx';

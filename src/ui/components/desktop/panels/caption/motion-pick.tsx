@@ -2,7 +2,7 @@ import { ChevronDown } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { CAPTION_ANIMATIONS } from '../../../../../captions/caption-karaoke/catalogue.ts';
 import { CAPTION_LOOK_TEXTS, MOTION_NAMES } from '../../../../copy/ko-looks.ts';
-import { motionPatch } from '../../../../state/caption-presets.ts';
+import { motionPatch } from '../../../../state/looks/caption-presets.ts';
 import { Button } from '../../../kit/button.tsx';
 import { Popover } from '../../../kit/popup.tsx';
 import { setDesign, useDesign } from '../looks/edit-look.ts';

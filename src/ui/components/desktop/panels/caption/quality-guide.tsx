@@ -6,7 +6,7 @@ import {
   guideSummary,
   QUALITY_AXES,
   type QualityGuide,
-} from '../../../../state/caption-guide.ts';
+} from '../../../../state/script/caption-guide.ts';
 import { Button } from '../../../kit/button.tsx';
 import styles from './caption.module.css';
 

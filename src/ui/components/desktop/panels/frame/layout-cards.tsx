@@ -1,11 +1,11 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
 import { geometryFor } from '../../../../../render/render-geometry.ts';
 import type { RenderPayload } from '../../../../../render/render-payload.ts';
-import { buildPayload } from '../../../../../shared/build-payload.ts';
-import { type Design, LAYOUTS, type Layout } from '../../../../../shared/project-types.ts';
+import { buildPayload } from '../../../../../shared/project/build-payload.ts';
+import { type Design, LAYOUTS, type Layout } from '../../../../../shared/project/project-types.ts';
 import { FRAME_TEXTS, LAYOUT_NAMES } from '../../../../copy/ko-looks.ts';
-import { editor, useEditor } from '../../../../state/editor-store.ts';
-import { type StageScene, stageSceneAt } from '../../../../state/live-stage.ts';
+import { editor, useEditor } from '../../../../state/editor/editor-store.ts';
+import { type StageScene, stageSceneAt } from '../../../../state/editor/live-stage.ts';
 import { createPlanPainter } from '../../stage/draw-plan.ts';
 import { setDesign, useDesign } from '../looks/edit-look.ts';
 import { LookGrid } from '../looks/look-grid.tsx';

@@ -1,7 +1,7 @@
 import { type CSSProperties, useRef, useState } from 'react';
-import type { EditCommand } from '../../../../../shared/edit-commands.ts';
-import type { Color } from '../../../../../shared/project-types.ts';
-import { faceOf } from '../../../../state/look-colours.ts';
+import type { EditCommand } from '../../../../../shared/project/edit-commands.ts';
+import type { Color } from '../../../../../shared/project/project-types.ts';
+import { faceOf } from '../../../../state/looks/look-colours.ts';
 import { Popover } from '../../../kit/popup.tsx';
 import { ColorChoices } from './color-choices.tsx';
 import { useDesign, useEditSteps } from './edit-look.ts';

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
-import { CAPTION_PALETTE_COLORS, type Color } from '../../../../../shared/project-types.ts';
+import { CAPTION_PALETTE_COLORS, type Color } from '../../../../../shared/project/project-types.ts';
 import { LOOK_TEXTS } from '../../../../copy/ko-looks.ts';
-import { faceOf } from '../../../../state/look-colours.ts';
+import { faceOf } from '../../../../state/looks/look-colours.ts';
 import { Swatches } from '../../../kit/colour.tsx';
 import styles from './looks.module.css';
 

@@ -1,8 +1,8 @@
 // How the panels change the open clip's look.
 import { useMemo } from 'react';
-import type { EditCommand, Patch } from '../../../../../shared/edit-commands.ts';
-import type { Design, TitleBlock } from '../../../../../shared/project-types.ts';
-import { editor, useEditor } from '../../../../state/editor-store.ts';
+import type { EditCommand, Patch } from '../../../../../shared/project/edit-commands.ts';
+import type { Design, TitleBlock } from '../../../../../shared/project/project-types.ts';
+import { editor, useEditor } from '../../../../state/editor/editor-store.ts';
 
 const NO_DESIGN: Design = {};
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { playhead } from '../../../../state/playhead.ts';
+import { playhead } from '../../../../state/editor/playhead.ts';
 import styles from './looks.module.css';
 
 export interface LookLoopProps {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { EditCommand } from '../../../../../shared/edit-commands.ts';
+import type { EditCommand } from '../../../../../shared/project/edit-commands.ts';
 import { Slider } from '../../../kit/fields.tsx';
 import { useEditSteps } from './edit-look.ts';
 import styles from './looks.module.css';

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react';
-import type { Caption } from '../../../../../shared/project-types.ts';
+import type { Caption } from '../../../../../shared/project/project-types.ts';
 import { SCRIPT_TEXTS } from '../../../../copy/ko-script.ts';
 import { applyCaptionEdits } from '../../workspace-actions.ts';
 import styles from './script.module.css';

@@ -2,7 +2,7 @@ import { Scissors } from 'lucide-react';
 import { fixedText } from '../../../../../shared/numbers.ts';
 import { SCRIPT_TEXTS } from '../../../../copy/ko-script.ts';
 import { PAUSE_TEXTS } from '../../../../copy/ko-timeline.ts';
-import type { PauseBand } from '../../../../state/pause-batch.ts';
+import type { PauseBand } from '../../../../state/cuts/pause-batch.ts';
 import { classes } from '../../../kit/classes.ts';
 import styles from './script.module.css';
 

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import { SCRIPT_TEXTS } from '../../../../copy/ko-script.ts';
-import { useStore } from '../../../../state/store.ts';
+import { useStore } from '../../../../state/kit/store.ts';
 import { Button } from '../../../kit/button.tsx';
 import { Key } from '../../../kit/panel.tsx';
 import { keyOf } from '../../workspace-actions.ts';

@@ -1,17 +1,22 @@
 // What the script does to the clip.
-import { cutSpans } from '../../../../../shared/cut-times.ts';
-import type { EditCommand } from '../../../../../shared/edit-commands.ts';
-import { newId } from '../../../../../shared/project-types.ts';
+import { cutSpans } from '../../../../../shared/project/cut-times.ts';
+import type { EditCommand } from '../../../../../shared/project/edit-commands.ts';
+import { newId } from '../../../../../shared/project/project-types.ts';
 import { firstIndex } from '../../../../../shared/sorted.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from '../../../../copy/ko-editor.ts';
 import { SCRIPT_TEXTS } from '../../../../copy/ko-script.ts';
 import { PAUSE_TEXTS } from '../../../../copy/ko-timeline.ts';
-import { editor } from '../../../../state/editor-store.ts';
-import { bandCut, type PauseBand, planPauseCuts } from '../../../../state/pause-batch.ts';
-import { CAPTION_SEEN_SECONDS } from '../../../../state/played-lines.ts';
-import { playhead, secondsOf } from '../../../../state/playhead.ts';
-import { type OutPart, type SaidPart, type ScriptRow, tokensOf } from '../../../../state/script-rows.ts';
-import { bringBack, cutWords, type PickedWords } from '../../../../state/script-words.ts';
+import { bandCut, type PauseBand, planPauseCuts } from '../../../../state/cuts/pause-batch.ts';
+import { editor } from '../../../../state/editor/editor-store.ts';
+import { playhead, secondsOf } from '../../../../state/editor/playhead.ts';
+import { CAPTION_SEEN_SECONDS } from '../../../../state/script/played-lines.ts';
+import {
+  type OutPart,
+  type SaidPart,
+  type ScriptRow,
+  tokensOf,
+} from '../../../../state/script/script-rows.ts';
+import { bringBack, cutWords, type PickedWords } from '../../../../state/script/script-words.ts';
 import { pickedRange, type ScriptPick, script } from './script-store.ts';
 
 /** A moment on a border belongs to what comes after it, also once it was rounded. */

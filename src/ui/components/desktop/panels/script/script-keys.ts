@@ -1,7 +1,7 @@
 // The keys of the script, while it has the focus.
 import type { KeyboardEvent } from 'react';
 import { clamp } from '../../../../../shared/numbers.ts';
-import type { SaidPart } from '../../../../state/script-rows.ts';
+import type { SaidPart } from '../../../../state/script/script-rows.ts';
 import { heard } from '../../timeline/timeline-store.ts';
 import { cutPicked, goToToken, partWith } from './script-edits.ts';
 import { script } from './script-store.ts';

@@ -1,13 +1,18 @@
 import { Eye, EyeOff, RotateCcw } from 'lucide-react';
 import { Fragment, memo, type ReactNode, useState } from 'react';
-import { textOfWords } from '../../../../../shared/caption-builder.ts';
-import { clockText } from '../../../../../shared/chapters.ts';
-import type { Transcript } from '../../../../../shared/project-types.ts';
+import { textOfWords } from '../../../../../shared/project/caption-builder.ts';
+import { clockText } from '../../../../../shared/project/chapters.ts';
+import type { Transcript } from '../../../../../shared/project/project-types.ts';
 import { SCRIPT_TEXTS } from '../../../../copy/ko-script.ts';
-import type { PauseBand } from '../../../../state/pause-batch.ts';
-import { findWords } from '../../../../state/script-find.ts';
-import { type OutPart, type SaidPart, type ScriptLine, tokensOf } from '../../../../state/script-rows.ts';
-import { useStore } from '../../../../state/store.ts';
+import type { PauseBand } from '../../../../state/cuts/pause-batch.ts';
+import { useStore } from '../../../../state/kit/store.ts';
+import { findWords } from '../../../../state/script/script-find.ts';
+import {
+  type OutPart,
+  type SaidPart,
+  type ScriptLine,
+  tokensOf,
+} from '../../../../state/script/script-rows.ts';
 import { IconButton } from '../../../kit/button.tsx';
 import { classes } from '../../../kit/classes.ts';
 import { heard } from '../../timeline/timeline-store.ts';

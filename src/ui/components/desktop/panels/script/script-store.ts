@@ -1,5 +1,5 @@
 // What is picked in the script and which line is being typed into. Only the rows that it is about draw again.
-import { createStore, useStore } from '../../../../state/store.ts';
+import { createStore, useStore } from '../../../../state/kit/store.ts';
 
 /** Token numbers, as `scriptRows` counts them. */
 export interface ScriptPick {

@@ -1,9 +1,14 @@
 // Which rows the script shows of the open clip.
 import { useCallback, useMemo, useState } from 'react';
-import { textOfWords } from '../../../../../shared/caption-builder.ts';
-import type { Clip, Transcript, WordRange } from '../../../../../shared/project-types.ts';
-import { findable, findSentences } from '../../../../state/script-find.ts';
-import { grownReach, type ScriptFold, type ScriptRow, scriptRows } from '../../../../state/script-rows.ts';
+import { textOfWords } from '../../../../../shared/project/caption-builder.ts';
+import type { Clip, Transcript, WordRange } from '../../../../../shared/project/project-types.ts';
+import { findable, findSentences } from '../../../../state/script/script-find.ts';
+import {
+  grownReach,
+  type ScriptFold,
+  type ScriptRow,
+  scriptRows,
+} from '../../../../state/script/script-rows.ts';
 
 /** How many sentences a press on a fold shows. */
 const OPENED_AT_ONCE = 10;

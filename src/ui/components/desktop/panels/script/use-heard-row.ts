@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
-import { hasWords } from '../../../../../shared/caption-builder.ts';
-import { playhead } from '../../../../state/playhead.ts';
-import type { SaidPart, ScriptRow } from '../../../../state/script-rows.ts';
+import { hasWords } from '../../../../../shared/project/caption-builder.ts';
+import { playhead } from '../../../../state/editor/playhead.ts';
+import type { SaidPart, ScriptRow } from '../../../../state/script/script-rows.ts';
 import { heard } from '../../timeline/timeline-store.ts';
 import { type MarkerBox, moveWordMarker } from './word-marker.ts';
 

@@ -1,21 +1,21 @@
 import { Plus } from 'lucide-react';
 import { type SyntheticEvent, useState } from 'react';
-import type { EditCommand } from '../../../../../shared/edit-commands.ts';
-import { MAX_TITLE_LINE_CHARS } from '../../../../../shared/editor-limits.ts';
+import type { EditCommand } from '../../../../../shared/project/edit-commands.ts';
+import { MAX_TITLE_LINE_CHARS } from '../../../../../shared/project/editor-limits.ts';
 import {
   type Color,
   newId,
   TITLE_LINES,
   type TitleBlock,
   type TitleLine,
-} from '../../../../../shared/project-types.ts';
+} from '../../../../../shared/project/project-types.ts';
 import { TITLE_TEXTS } from '../../../../copy/ko-looks.ts';
-import { editor } from '../../../../state/editor-store.ts';
+import { editor } from '../../../../state/editor/editor-store.ts';
 import {
   emphasisCommandsForText,
   type LineSelection,
   selectedWordText,
-} from '../../../../state/emphasis-words.ts';
+} from '../../../../state/looks/emphasis-words.ts';
 import { Button } from '../../../kit/button.tsx';
 import { TextField } from '../../../kit/fields.tsx';
 import { ColorButton } from '../looks/color-button.tsx';

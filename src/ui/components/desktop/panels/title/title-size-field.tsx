@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react';
 import { TITLE_TEXTS } from '../../../../copy/ko-looks.ts';
-import { readTitleSize } from '../../../../state/title-looks.ts';
+import { readTitleSize } from '../../../../state/looks/title-looks.ts';
 import styles from './title.module.css';
 
 export interface TitleSizeFieldProps {

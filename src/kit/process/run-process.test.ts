@@ -1,0 +1,155 @@
+import { spawnSync } from 'node:child_process';
+import { expect, test } from 'vitest';
+import { nodeProgram } from '../../../test/node-program.ts';
+import { stopChildren } from './children.ts';
+import { captureProcessOutput, checkBinary, type ProcessFailure, runProcess } from './run-process.ts';
+
+const node = process.execPath;
+const script = (code: string) => ['-e', code];
+
+/** A program that says when it is up and then lives on, whatever signals it is to ignore. */
+const stubborn = (...signals: string[]) =>
+  script(`${signals.map((name) => `process.on('${name}', () => console.log('${name}'));`).join('')}
+    setInterval(() => {}, 1000); console.log(process.pid)`);
+
+/** An ended program whose parent ended too may wait a while for its burial ("Z"). */
+function isRunning(pid: number): boolean {
+  const { stdout } = spawnSync('ps', ['-o', 'stat=', '-p', String(pid)], { encoding: 'utf8' });
+  return /^[^Z]/.test(stdout.trim());
+}
+
+/** Starts a program, aborts it as soon as it is up, and tells how the call failed and what the program heard. */
+async function abortWhenUp(args: string[], options: { killSignal?: NodeJS.Signals; killGraceMs: number }) {
+  const abort = new AbortController();
+  let said = '';
+  let aborted = 0;
+  const onStdout = (text: string) => {
+    said += text;
+    aborted ||= Date.now();
+    abort.abort();
+  };
+  const failure = await runProcess(node, args, { ...options, signal: abort.signal, onStdout }).then(
+    () => expect.unreachable(),
+    (error: ProcessFailure) => error,
+  );
+  const [pid, ...heard] = said.trim().split('\n');
+  return { failure, pid: Number(pid), heard, ms: Date.now() - aborted };
+}
+
+test('Korean output that arrives in torn bytes stays whole', async () => {
+  const text = '안녕하세요 — 자막';
+  const torn = script(`(async () => {
+    for (const byte of Buffer.from('${text}')) {
+      process.stdout.write(Buffer.from([byte])); process.stderr.write(Buffer.from([byte]));
+      await new Promise((done) => setTimeout(done, 2));
+    }
+  })()`);
+  const pieces: string[] = [];
+  const result = await runProcess(node, torn, { onStdout: (piece) => pieces.push(piece) });
+  expect(result).toEqual({ stdout: text, stderr: text });
+  expect(pieces.length).toBeGreaterThan(5);
+  expect(pieces.join('')).toBe(text);
+});
+
+test('a failed program tells what it wrote and how it was called', async () => {
+  const args = script(`console.log('half'); console.error(' no such stream '); process.exitCode = 3`);
+  await expect(runProcess(node, args)).rejects.toMatchObject({
+    message: 'no such stream',
+    code: 3,
+    stdout: 'half\n',
+    command: node,
+    args,
+  });
+  await expect(runProcess(node, script('process.exit(4)'))).rejects.toThrow(`${node} exited with code 4`);
+  await expect(runProcess('/no/such/program', [])).rejects.toMatchObject({ code: 'ENOENT' });
+  await expect(checkBinary('ffmpeg', '/no/such/program')).resolves.toMatchObject({
+    available: false,
+    command: '/no/such/program',
+  });
+  await expect(checkBinary('ffmpeg')).resolves.toMatchObject({
+    available: true,
+    version: expect.stringContaining('ffmpeg version'),
+  });
+});
+
+test('a stop without a signal of its own fails at once, and the program is gone soon after', async () => {
+  const { failure, pid, ms } = await abortWhenUp(stubborn('SIGTERM'), { killGraceMs: 1000 });
+  expect(failure.message).toBe(`${node} cancelled`);
+  expect(failure.stdout).toBe(`${pid}\n`);
+  expect(ms).toBeLessThan(900);
+  expect(isRunning(pid)).toBe(true);
+  await expect.poll(() => isRunning(pid), { timeout: 5000 }).toBe(false);
+});
+
+test.each([
+  { name: 'closes at once', ignored: [], graceMs: 60_000, graces: 0 },
+  { name: 'needs SIGTERM', ignored: ['SIGINT'], graceMs: 200, graces: 1 },
+  { name: 'ignores both', ignored: ['SIGINT', 'SIGTERM'], graceMs: 200, graces: 2 },
+])('a stop with SIGINT waits for a program that $name', async ({ ignored, graceMs, graces }) => {
+  const options = { killSignal: 'SIGINT', killGraceMs: graceMs } as const;
+  const { failure, pid, heard, ms } = await abortWhenUp(stubborn(...ignored), options);
+  expect(failure.message).toBe(`${node} cancelled`);
+  expect(heard).toEqual(ignored);
+  expect(ms).toBeGreaterThanOrEqual(graces * graceMs - 5);
+  await expect.poll(() => isRunning(pid)).toBe(false);
+});
+
+test('the first stop is the one that is told', async () => {
+  const seconds = runProcess(node, stubborn('SIGINT'), {
+    timeoutMs: 500,
+    killSignal: 'SIGINT',
+    killGraceMs: 400,
+    signal: AbortSignal.timeout(600),
+  });
+  await expect(seconds).rejects.toThrow(`${node} timed out after 1s`);
+  await expect(runProcess(node, stubborn(), { signal: AbortSignal.abort() })).rejects.toThrow('cancelled');
+});
+
+test('captured data ends at its cap, its limit and its signal', async () => {
+  const bytes = (count: number) => script(`process.stdout.write(Buffer.alloc(${count}, 7))`);
+  await expect(captureProcessOutput(node, bytes(100_000), { maxBytes: 100_000 })).resolves.toHaveLength(
+    100_000,
+  );
+  await expect(captureProcessOutput(node, bytes(100_001), { maxBytes: 100_000 })).rejects.toThrow(/^node /);
+  await expect(captureProcessOutput(node, stubborn(), { timeoutMs: 100 })).rejects.toMatchObject({
+    message: 'timeout',
+    code: 'timeout',
+  });
+  await expect(captureProcessOutput(node, stubborn(), { signal: AbortSignal.abort() })).rejects.toMatchObject(
+    {
+      code: 'aborted',
+    },
+  );
+  const both = script(`process.stdout.write('a'); process.stderr.write('설명')`);
+  await expect(captureProcessOutput(node, both, { stderrBytes: 1000 })).resolves.toEqual({
+    stdout: Buffer.from('a'),
+    stderr: '설명',
+  });
+  const failing = script(`process.stderr.write('가'.repeat(3000) + '끝 '); process.exitCode = 2`);
+  await expect(captureProcessOutput(node, failing)).rejects.toThrow(/^node 2: 가{298}끝$/);
+});
+
+test('ending this process ends its programs, on either road', async () => {
+  const pids: number[] = [];
+  const calls = ['SIGTERM', 'SIGINT'].map((ignored) =>
+    runProcess(node, stubborn(ignored), {
+      killSignal: 'SIGINT',
+      onStdout: (text) => text.trim().match(/^\d+$/) && pids.push(Number(text)),
+    }).catch((error: unknown) => error),
+  );
+  await expect.poll(() => pids.length).toBe(2);
+  await stopChildren(200);
+  expect(pids.map(isRunning)).toEqual([false, false]);
+  await Promise.all(calls);
+
+  // A core that just exits, without asking anybody.
+  const program = await nodeProgram(
+    `import { runProcess } from './run-process.ts';
+    runProcess(process.execPath, ['-e', 'console.log(process.pid); setInterval(() => {}, 1000)'], {
+      onStdout: (pid) => { console.log(pid); setTimeout(() => process.exit(0), 50); } })`,
+    import.meta.dirname,
+  );
+  const core = await runProcess(node, ['--input-type=module', '-e', program]);
+  expect(Number(core.stdout)).toBeGreaterThan(0);
+  await expect.poll(() => isRunning(Number(core.stdout))).toBe(false);
+});

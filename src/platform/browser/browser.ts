@@ -1,0 +1,73 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { Browser, CDPSession } from 'puppeteer-core';
+import { DesktopError } from '../desktop-error.ts';
+
+const START_MS = 30_000;
+/** A browser that has just lost its core needs a moment to leave its profile. */
+const PROFILE_MS = 5000;
+
+/** Nothing of the browser's own life may show in an application's window. */
+const QUIET = [
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--noerrdialogs',
+  '--disable-pinch',
+];
+
+export interface BrowserOptions {
+  executablePath: string;
+  profileDir: string;
+  headless: boolean;
+  args: string[];
+  /** Opens the debugging port beside the pipe; its number lies in the profile's `DevToolsActivePort`. */
+  debugPort?: boolean;
+  onGpuGone(exitCode: number): void;
+}
+
+export interface RunningBrowser {
+  browser: Browser;
+  /** Commands and events of the browser as a whole. */
+  session: CDPSession;
+}
+
+/** Starts a browser that lives and dies with this process: it ends when the pipe between them breaks. */
+export async function startBrowser(options: BrowserOptions): Promise<RunningBrowser> {
+  // Loaded here, because most of its modules' time would otherwise fall on runs without a window.
+  const { default: puppeteer } = await import('puppeteer-core');
+  const args = ['--remote-debugging-pipe', ...QUIET, ...options.args];
+  if (options.debugPort) args.push('--remote-debugging-port=0');
+  // The sandbox refuses the superuser, and the test type hides the warning about it.
+  if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
+
+  const deadline = Date.now() + PROFILE_MS;
+  for (;;) {
+    try {
+      const browser = await puppeteer.launch({
+        executablePath: options.executablePath,
+        userDataDir: options.profileDir,
+        headless: options.headless,
+        args,
+        pipe: true,
+        defaultViewport: null,
+        enableExtensions: true,
+        // A colour profile of its own would show wide screens wrong.
+        ignoreDefaultArgs: ['--enable-automation', '--force-color-profile=srgb'],
+        handleSIGINT: false,
+        handleSIGTERM: false,
+        handleSIGHUP: false,
+        timeout: START_MS,
+      });
+      browser.process()?.stderr?.on('data', (text: Buffer) => {
+        const exit = /GPU process exited unexpectedly: exit_code=(-?\d+)/.exec(String(text));
+        if (exit) options.onGpuGone(Number(exit[1]));
+      });
+      const session = await browser.target().createCDPSession();
+      await session.send('Target.setDiscoverTargets', { discover: true });
+      return { browser, session };
+    } catch (error) {
+      const text = String(error);
+      if (text.includes('already running') && Date.now() < deadline) await pause(200);
+      else throw new DesktopError(text.includes('Missing X server') ? 'no-display' : 'browser-failed', error);
+    }
+  }
+}

@@ -1,0 +1,252 @@
+import { join } from 'node:path';
+import type { Protocol } from 'puppeteer-core';
+import { createEvents } from '../events.ts';
+import type { WindowNews } from '../page/messages.ts';
+import type { PageServer } from '../server/page-server.ts';
+import type { Win, WindowOptions, WinEvents } from '../types.ts';
+import type { RunningBrowser } from './browser.ts';
+import { createHelperExtension } from './helper-extension.ts';
+import { createPage, type OwnPage, type PageOptions, type Tab } from './page.ts';
+import { createPlacement, type WindowTab } from './placement.ts';
+import { filterRequests, type HostHook } from './request-filter.ts';
+import type { Screens } from './screens.ts';
+
+/** What pages of an application may do without asking. */
+const PERMISSIONS: Protocol.Browser.PermissionType[] = [
+  'audioCapture',
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+  'localFonts',
+  'notifications',
+];
+
+/** A reload or a link announces itself just before the page is asked whether it may go. */
+const ANNOUNCED_MS = 1000;
+const CLOSE_MS = 5000;
+
+export interface OwnWindow extends Win {
+  readonly page: OwnPage;
+  /** Asks the listeners, lets the page save, then closes. False when a listener prevented it. */
+  askToClose(): Promise<boolean>;
+  enter(state: 'normal' | 'minimized' | 'maximized'): void;
+  gpu(): Promise<Protocol.SystemInfo.GPUInfo | null>;
+  /** Resolves when nothing of the window is left. */
+  readonly ended: Promise<void>;
+}
+
+export interface MainWindowOptions {
+  id: number;
+  window: WindowOptions;
+  appDir: string;
+  profileDir: string;
+  start(args: string[]): Promise<RunningBrowser>;
+  server(): Promise<PageServer>;
+  answer: PageOptions['answer'];
+  screens: Screens;
+  hooks: readonly HostHook[];
+  hear(news: WindowNews, win: OwnWindow): void;
+  /** Told the browser's own address of the page once it has loaded for the first time. */
+  onPageUp(address: string): void;
+}
+
+/** The one visible window: an app window of its own browser, which ends with it. */
+export function createMainWindow(options: MainWindowOptions): OwnWindow {
+  const { window: wanted, screens } = options;
+  const events = createEvents<WinEvents>();
+  let focused = false;
+  let destroyed = false;
+  let closing: Promise<boolean> | null = null;
+
+  const started = start();
+  const tab = started.then(({ tab }) => tab);
+  const placement = createPlacement({ tab, wanted, events, screens });
+
+  let markEnded = () => {};
+  const ended = new Promise<void>((done) => {
+    markEnded = done;
+  });
+
+  async function start() {
+    const blank = `<title>${escapeText(wanted.title)}</title><body style="background:${escapeText(wanted.background ?? '')}">`;
+    const args = [
+      `--app=data:text/html;charset=utf-8,${encodeURIComponent(blank)}`,
+      `--window-size=${wanted.width},${wanted.height}`,
+      '--autoplay-policy=no-user-gesture-required',
+    ];
+    if (wanted.x !== undefined && wanted.y !== undefined) {
+      args.push(`--window-position=${wanted.x},${wanted.y}`);
+    }
+    const [running, { origin }] = await Promise.all([options.start(args), options.server()]);
+    const { browser, session: whole } = running;
+    // Its connection breaks earlier, but until its process ends it still writes what the page has stored.
+    browser.process()?.once('exit', () => {
+      // The user ended the browser itself, or it crashed: there was nothing to ask.
+      if (!closing && !destroyed) events.ask('close');
+      finish();
+      markEnded();
+    });
+    const target = await browser.waitForTarget((each) => each.type() === 'page');
+    const session = await target.createCDPSession();
+    const { targetInfo } = await session.send('Target.getTargetInfo');
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    const tab: WindowTab = { session, browser: whole, targetId: targetInfo.targetId, windowId };
+    watch(tab);
+    await Promise.all([
+      session.send('Page.enable'),
+      whole.send('Browser.grantPermissions', { origin, permissions: PERMISSIONS }),
+      filterRequests(session, tab.targetId, { hooks: options.hooks, mayNavigate }),
+      screens.refresh(session),
+    ]);
+    return {
+      tab,
+      browser,
+      helper: createHelperExtension(browser, join(options.profileDir, 'helper')),
+    };
+  }
+
+  function watch({ session, browser, targetId }: Tab): void {
+    /** The navigation that the page's "may I go" question is about; without one it is the window that closes. */
+    let announced: { at: number; url: string; type: string } | null = null;
+    const announce = (url: string, type: string) => {
+      announced = { at: Date.now(), url, type };
+    };
+    session.on('Page.frameRequestedNavigation', (event) => {
+      if (event.frameId === targetId) announce(event.url, event.reason);
+    });
+    session.on('Page.frameStartedNavigating', (event) => {
+      if (event.frameId === targetId) announce(event.url, event.navigationType);
+    });
+    for (const arrived of ['Page.frameNavigated', 'Page.navigatedWithinDocument'] as const) {
+      session.on(arrived, () => {
+        announced = null;
+      });
+    }
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return;
+      const navigation = announced && Date.now() - announced.at < ANNOUNCED_MS ? announced : null;
+      announced = null;
+      const accept = page.hasLeft();
+      session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+      if (accept) return;
+      if (!navigation) void askToClose();
+      else if (navigation.type.startsWith('reload')) page.reload();
+      else if (!navigation.type.startsWith('history') && mayNavigate(navigation.url)) {
+        page.loadURL(navigation.url).catch(() => {});
+      }
+    });
+    browser.on('Target.targetCreated', ({ targetInfo }) => {
+      const { type, url, openerId } = targetInfo;
+      if (type !== 'page' || targetInfo.targetId === targetId || url.startsWith('devtools:')) return;
+      browser.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
+      if (openerId === targetId) page.newWindow(url);
+    });
+  }
+
+  function mayNavigate(url: string): boolean {
+    return page.isLoading() || page.events.ask('navigate', page.nameOf(url));
+  }
+
+  function askToClose(): Promise<boolean> {
+    closing ??= (async () => {
+      await placement.look();
+      if (!destroyed && !events.ask('close')) {
+        closing = null;
+        return false;
+      }
+      await page.leave();
+      await shut();
+      return true;
+    })();
+    return closing;
+  }
+
+  async function shut(): Promise<void> {
+    const browser = await started.then(
+      ({ browser }) => browser,
+      () => null,
+    );
+    const force = setTimeout(() => browser?.process()?.kill('SIGKILL'), CLOSE_MS);
+    await browser?.close().catch(() => {});
+    clearTimeout(force);
+  }
+
+  function finish(): void {
+    if (destroyed) return;
+    destroyed = true;
+    placement.end();
+    page.destroy();
+    events.emit('closed');
+  }
+
+  const win: OwnWindow = {
+    id: options.id,
+    ended,
+    askToClose,
+    isDestroyed: () => destroyed,
+    close: () => void askToClose(),
+    destroy() {
+      finish();
+      void shut();
+    },
+    ...placement.calls,
+    isFocused: () => focused,
+    enter: (state) => void placement.enter(state),
+    gpu: async () => (await (await tab).browser.send('SystemInfo.getInfo')).gpu,
+    on: events.on,
+    get page() {
+      return page;
+    },
+  };
+
+  const page = createPage({
+    tab,
+    win,
+    appDir: options.appDir,
+    server: options.server,
+    answer: options.answer,
+    bridge: wanted.bridge,
+    args: wanted.pageArgs ?? [],
+    isWindow: true,
+    hear(message) {
+      if (message.kind === 'window-changed') placement.lookSoon();
+      else if (message.kind === 'focus') focused = message.on;
+      else if (message.kind === 'user-zoom') page.events.emit('user-zoom', message.direction);
+      else if (message.kind === 'new-window') page.newWindow(message.url);
+      else if (message.kind === 'context-menu') page.events.emit('context-menu', message);
+      else options.hear(message, win);
+    },
+    async applyZoom({ session }, factor) {
+      const { cssVisualViewport } = await session.send('Page.getLayoutMetrics');
+      if (Math.abs((cssVisualViewport.zoom ?? 1) - factor) < 0.005) return;
+      const { helper } = await started;
+      await helper(`chrome.tabs.setZoom(tab.id, ${factor})`).catch(() =>
+        session.send('Runtime.evaluate', { expression: `document.documentElement.style.zoom = ${factor}` }),
+      );
+    },
+    async setMuted(_, on) {
+      const { helper } = await started;
+      await helper(`chrome.tabs.update(tab.id, { muted: ${on} })`);
+    },
+  });
+
+  let isUp = false;
+  page.events.on('loaded', () => {
+    if (!isUp) options.onPageUp(page.address());
+    isUp = true;
+  });
+  started.then(
+    async () => {
+      await (wanted.x === undefined ? placement.centre() : placement.look());
+      events.emit('show');
+    },
+    () => {
+      finish();
+      markEnded();
+    },
+  );
+  return win;
+}
+
+function escapeText(text: string): string {
+  return text.replaceAll(/[&<"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+}

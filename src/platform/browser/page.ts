@@ -1,0 +1,304 @@
+import { pathToFileURL } from 'node:url';
+import type { CDPSession } from 'puppeteer-core';
+import { createEvents } from '../events.ts';
+import type { WindowNews } from '../page/messages.ts';
+import { swapBase } from '../server/address.ts';
+import { type Connection, createConnection } from '../server/connection.ts';
+import { writeDocumentHead } from '../server/document-head.ts';
+import type { Guest, PageServer } from '../server/page-server.ts';
+import type { Page, PageEvents, RequestEvent, Win } from '../types.ts';
+
+/** A page that takes longer to say its last words is stuck. */
+const LEAVE_MS = 5000;
+
+const EDIT_COMMANDS: Record<Parameters<Page['edit']>[0], string> = {
+  undo: 'undo',
+  redo: 'redo',
+  cut: 'cut',
+  copy: 'copy',
+  paste: 'paste',
+  pastePlain: 'pasteAndMatchStyle',
+  delete: 'delete',
+  selectAll: 'selectAll',
+};
+
+/** How the browser names the ends of a page's process, and how the application knows them. */
+const REASONS: Record<string, string> = { normal: 'clean-exit', abnormal: 'abnormal-exit' };
+
+/** One page of a running browser. */
+export interface Tab {
+  session: CDPSession;
+  /** Commands to the browser as a whole. */
+  browser: CDPSession;
+  /** Also the name of its main frame. */
+  targetId: string;
+}
+
+export interface PageOptions {
+  tab: Promise<Tab>;
+  win: Win;
+  appDir: string;
+  server(): Promise<PageServer>;
+  /** Answers a request of the page, or throws. */
+  answer(event: RequestEvent, channel: string, args: unknown[]): unknown;
+  bridge?: string;
+  args: readonly string[];
+  /** The visible window's page: it is guarded, and may come from a development server. */
+  isWindow: boolean;
+  hear?(news: WindowNews): void;
+  /** Changes the size of everything on the page, and answers once that is done. */
+  applyZoom?(tab: Tab, factor: number): Promise<void>;
+  setMuted?(tab: Tab, on: boolean): Promise<void>;
+}
+
+export interface OwnPage extends Page {
+  events: ReturnType<typeof createEvents<PageEvents>>;
+  connection: Connection;
+  /** Lets the page send what it has to save, as when it unloads. Afterwards it must be closed or loaded anew. */
+  leave(): Promise<void>;
+  /** True from then on until another document has taken its place. */
+  hasLeft(): boolean;
+  /** True while the core itself moves the page on. */
+  isLoading(): boolean;
+  /** The browser's own address of the page. */
+  address(): string;
+  /** What the application calls an address of the browser. */
+  nameOf(address: string): string;
+  destroy(): void;
+  newWindow(url: string): void;
+}
+
+export function createPage(options: PageOptions): OwnPage {
+  const { tab, win, isWindow } = options;
+  const events = createEvents<PageEvents>();
+  const newWindowListeners: ((url: string) => void)[] = [];
+  const appUrl = pathToFileURL(options.appDir).href.replace(/\/$/, '');
+  const waiting: { loaded(): void; failed(error: Error): void }[] = [];
+  let origin = '';
+  /** What the application calls the place that `origin` serves. */
+  let base = appUrl;
+  let url = '';
+  let zoom = 1;
+  /** Whether a document that was asked for is there; the blank one of the start doesn't count. */
+  let alive = false;
+  let hasBegun = false;
+  let left = false;
+  let destroyed = false;
+  let loadsByCore = 0;
+  let onUnloaded = () => {};
+  let leaveServer = () => {};
+
+  const later = (job: (tab: Tab) => Promise<unknown>) => void tab.then(job).catch(() => {});
+  const name = (address: string) => (origin ? swapBase(address, origin, base) : address);
+
+  const connection = createConnection({
+    async answer(message, documentUrl) {
+      if (message.kind === 'file-path') return filePath(message.id);
+      const event: RequestEvent = { sender: page, frameUrl: name(documentUrl), window: win };
+      return options.answer(event, message.channel, message.args);
+    },
+    hear(message) {
+      if (message.kind === 'unloaded') onUnloaded();
+      else options.hear?.(message);
+    },
+  });
+
+  const guest: Guest & { token: string } = {
+    token: '',
+    head(token) {
+      guest.token = token;
+      connection.begin();
+      const setup = { token, platform: process.platform, args: options.args };
+      return writeDocumentHead({ setup, bridge: options.bridge, isWindow });
+    },
+    connect: connection.connect,
+  };
+
+  async function filePath(id: number): Promise<string> {
+    const { session } = await tab;
+    const { result } = await session.send('Runtime.evaluate', {
+      expression: `globalThis[${JSON.stringify(guest.token)}].get(${Number(id)})`,
+    });
+    if (!result.objectId) return '';
+    const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId });
+    later(({ session }) => session.send('Runtime.releaseObject', { objectId: result.objectId! }));
+    return path;
+  }
+
+  function fail(reason: string): void {
+    for (const { failed } of waiting.splice(0)) failed(new Error(`The page did not load: ${reason}`));
+  }
+
+  tab.then(
+    ({ session, browser, targetId }) => {
+      session.on('Page.frameStartedLoading', ({ frameId }) => {
+        if (frameId === targetId) events.emit('load-started');
+      });
+      session.on('Page.frameNavigated', ({ frame }) => {
+        if (frame.parentId || !hasBegun) return;
+        url = name(frame.url + (frame.urlFragment ?? ''));
+        alive = true;
+        left = false;
+      });
+      session.on('Page.navigatedWithinDocument', (event) => {
+        if (event.frameId === targetId) url = name(event.url);
+      });
+      session.on('Page.loadEventFired', () => {
+        if (!alive) return;
+        if (isWindow) {
+          // Without a gesture the page could not object to being closed.
+          later(() => session.send('Runtime.evaluate', { expression: '0', userGesture: true }));
+          // Nothing lies behind the page that a key or a mouse button could go back to.
+          later(() => session.send('Page.resetNavigationHistory'));
+        }
+        later(async () => {
+          if (isWindow) zoom = (await session.send('Page.getLayoutMetrics')).cssVisualViewport.zoom ?? zoom;
+          for (const { loaded } of waiting.splice(0)) loaded();
+          events.emit('loaded');
+        });
+      });
+      browser.on('Target.targetCrashed', (crash) => {
+        if (crash.targetId !== targetId) return;
+        alive = false;
+        onUnloaded();
+        fail('its process ended');
+        events.emit('gone', { reason: REASONS[crash.status] ?? crash.status, exitCode: crash.errorCode });
+      });
+    },
+    (error) => fail(String(error)),
+  );
+
+  async function load(address: string): Promise<void> {
+    const { session } = await tab;
+    const isDevServer = isWindow && /^http:\/\/localhost:/.test(address);
+    base = isDevServer ? new URL(address).origin : appUrl;
+    guest.devOrigin = isDevServer ? base : undefined;
+    if (address.startsWith(`${base}/`) && !origin) {
+      const server = await options.server();
+      const { cookie, leave } = server.admit(guest);
+      leaveServer = leave;
+      await session.send('Network.setCookie', cookie);
+      origin = server.origin;
+    }
+    await moveOn(async () => {
+      const { errorText } = await session.send('Page.navigate', { url: swapBase(address, base, origin) });
+      if (errorText) throw new Error(`The page did not load: ${errorText}`);
+    });
+  }
+
+  /** Lets the page leave, brings another and waits until that has loaded. */
+  async function moveOn(navigate: () => Promise<unknown>): Promise<void> {
+    await leave();
+    hasBegun = true;
+    loadsByCore += 1;
+    try {
+      const loaded = new Promise<void>((loaded, failed) => void waiting.push({ loaded, failed }));
+      await Promise.all([navigate(), loaded]);
+    } finally {
+      loadsByCore -= 1;
+    }
+  }
+
+  async function leave(): Promise<void> {
+    if (isWindow && alive && connection.isOpen()) {
+      await new Promise<void>((done) => {
+        const timer = setTimeout(done, LEAVE_MS);
+        onUnloaded = () => {
+          clearTimeout(timer);
+          done();
+        };
+        connection.send({ kind: 'unload' });
+      });
+    }
+    left = true;
+  }
+
+  const page: OwnPage = {
+    events,
+    connection,
+    leave,
+    hasLeft: () => left,
+    isLoading: () => loadsByCore > 0,
+    address: () => swapBase(url, base, origin || base),
+    nameOf: name,
+    destroy() {
+      destroyed = true;
+      alive = false;
+      leaveServer();
+      onUnloaded();
+      fail('its window was closed');
+    },
+    newWindow(address) {
+      for (const listener of newWindowListeners) listener(address);
+    },
+
+    loadFile: (path) => load(pathToFileURL(path).href),
+    loadURL: load,
+    url: () => url,
+    reload(ignoreCache = false) {
+      later(({ session }) => moveOn(() => session.send('Page.reload', { ignoreCache })));
+    },
+    async run(script) {
+      const { session } = await tab;
+      const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+        expression: script,
+        awaitPromise: true,
+        returnByValue: true,
+        userGesture: true,
+      });
+      if (!exceptionDetails) return result.value;
+      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    },
+    send(channel, value) {
+      if (!destroyed) connection.send({ kind: 'push', channel, value });
+    },
+    isDestroyed: () => destroyed,
+    zoomFactor: () => zoom,
+    setZoomFactor(factor) {
+      zoom = factor;
+      later((tab) => options.applyZoom?.(tab, factor) ?? Promise.resolve());
+    },
+    zoomLevel: () => Math.log(zoom) / Math.log(1.2),
+    setZoomLevel: (level) => page.setZoomFactor(1.2 ** level),
+    setMuted: (on) => later((tab) => options.setMuted?.(tab, on) ?? Promise.resolve()),
+    setThrottling() {
+      // The browser is started so that hidden pages keep their pace; there is nothing to switch.
+    },
+    toggleInspector() {
+      later(({ browser, targetId }) => browser.send('Target.openDevTools' as never, { targetId } as never));
+    },
+    edit(command) {
+      later(({ session }) =>
+        session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [EDIT_COMMANDS[command]] }),
+      );
+    },
+    async capture({ transparent = false } = {}) {
+      const { session } = await tab;
+      if (transparent) {
+        await session.send('Emulation.setDefaultBackgroundColorOverride', {
+          color: { r: 0, g: 0, b: 0, a: 0 },
+        });
+      }
+      const { data } = await session.send('Page.captureScreenshot', { format: 'png' });
+      if (transparent) await session.send('Emulation.setDefaultBackgroundColorOverride');
+      return Buffer.from(data, 'base64');
+    },
+    async printPdf({ background, cssPageSize, outline }) {
+      const { session } = await tab;
+      const { data } = await session.send('Page.printToPDF', {
+        printBackground: background,
+        preferCSSPageSize: cssPageSize,
+        generateDocumentOutline: outline,
+        generateTaggedPDF: outline,
+        marginTop: 0,
+        marginBottom: 0,
+        marginLeft: 0,
+        marginRight: 0,
+      });
+      return Buffer.from(data, 'base64');
+    },
+    on: events.on,
+    onNewWindow: (listener) => void newWindowListeners.push(listener),
+  };
+  return page;
+}

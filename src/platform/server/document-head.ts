@@ -1,0 +1,46 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import { showMenus } from '../page/menu.ts';
+import type { PageSetup } from '../page/messages.ts';
+import { connectPage } from '../page/transport.ts';
+import { guardWindow } from '../page/window.ts';
+
+/** How both ends encode: `undefined` stays apart from null, and bytes stay bytes. */
+export const PACKING = { structuredClone: true, moreTypes: true, copyBuffers: true };
+
+let packerScript = '';
+
+/** Also runs under a content policy that forbids building code from text. */
+function readPackerScript(): string {
+  if (packerScript === '') {
+    const folder = dirname(createRequire(import.meta.url).resolve('msgpackr/index-no-eval'));
+    packerScript = readFileSync(join(folder, 'index-no-eval.min.js'), 'utf8');
+  }
+  return packerScript;
+}
+
+export interface DocumentHead {
+  setup: PageSetup;
+  /** Runs with the constant `transport` in scope. */
+  bridge?: string;
+  isWindow: boolean;
+}
+
+/** The script that precedes all others in a document. Only the bridge script can reach the transport. */
+export function writeDocumentHead({ setup, bridge = '', isWindow }: DocumentHead): string {
+  const guard = `(${showMenus})(link);(${guardWindow})(link, ${setup.platform === 'darwin'});`;
+  const script = `(() => {
+const { Packr } = (() => { const exports = {}, module = { exports };
+${readPackerScript()}
+return exports; })();
+const packer = new Packr(${JSON.stringify(PACKING)});
+const link = (${connectPage})(packer, ${JSON.stringify(setup)});
+${isWindow ? guard : ''}
+const { transport } = link;
+${bridge}
+})();`;
+  // No text inside a script may look like its end.
+  const safe = script.replaceAll(/<(?=\/script|!--)/gi, '\\x3C');
+  return `<meta name="google" content="notranslate"><script>${safe}</script>`;
+}

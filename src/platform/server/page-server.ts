@@ -1,0 +1,222 @@
+import { randomBytes, randomInt } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, resolve } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { replaceFile } from '../../kit/atomic-file.ts';
+import { isPathInside } from '../../kit/path-inside.ts';
+import type { MediaHandler } from '../types.ts';
+
+const HOST = '127.0.0.1';
+/** Below those that systems hand out to others. */
+const PORTS = [21_000, 31_000] as const;
+const COOKIE = 'desktop';
+const MEDIA = '/media/';
+const SOCKET = '/socket';
+/** A page may send a whole project with its pictures. */
+const MAX_MESSAGE_BYTES = 1024 * 1024 * 1024;
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.woff2': 'font/woff2',
+  '.ttf': 'font/ttf',
+  '.otf': 'font/otf',
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+  '.mp4': 'video/mp4',
+};
+
+/** One window's claim on the server. */
+export interface Guest {
+  /** Where its files come from instead of the application folder. */
+  devOrigin?: string;
+  /** Markup for the beginning of a document's head. The token opens this document's connections, each once. */
+  head(token: string): string;
+  connect(socket: WebSocket, lane: string, url: string): void;
+}
+
+interface Admitted {
+  guest: Guest;
+  documents: Map<string, { url: string; lanes: Set<string> }>;
+}
+
+export interface PageServerOptions {
+  appDir: string;
+  /** Remembers the ports: the page's own storage is bound to them. */
+  portsFile: string;
+  lanes: readonly string[];
+  media: () => MediaHandler | null;
+}
+
+export type PageServer = Awaited<ReturnType<typeof startPageServer>>;
+
+/**
+ * Serves page files, media and the message sockets to this run's own windows. Any program and any web page on this
+ * machine can reach the port, so each request must bring the secret of a window, and come from its page.
+ */
+export async function startPageServer({ appDir, portsFile, lanes, media }: PageServerOptions) {
+  const admitted = new Map<string, Admitted>();
+  const server = createServer((request, response) => {
+    answer(request, response).catch(() => response.destroy());
+  });
+  const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_MESSAGE_BYTES });
+  await listen();
+  const { port } = server.address() as AddressInfo;
+  const host = `${HOST}:${port}`;
+  const origin = `http://${host}`;
+
+  async function listen(): Promise<void> {
+    const known = (await readFile(portsFile, 'utf8').catch(() => '')).split(' ').filter(isPort);
+    const fresh = Array.from({ length: 20 }, () => randomInt(...PORTS));
+    for (const port of [...known.map(Number), ...fresh]) {
+      try {
+        await new Promise<void>((done, failed) => {
+          server.once('error', failed).listen(port, HOST, () => {
+            server.off('error', failed);
+            done();
+          });
+        });
+      } catch {
+        // Another program has it now.
+        continue;
+      }
+      // A port that is only busy today keeps its place before this one. A full disk costs the memory of it.
+      if (fresh.includes(port)) await replaceFile(portsFile, [...known, port].join(' ')).catch(() => {});
+      return;
+    }
+    throw new Error('No port is free');
+  }
+
+  function admit(request: IncomingMessage): Admitted | null {
+    const site = request.headers['sec-fetch-site'];
+    if (request.headers.host !== host || (site && site !== 'none' && site !== 'same-origin')) return null;
+    const secret = new RegExp(`(?:^|; )${COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '')?.[1];
+    return (secret && admitted.get(secret)) || null;
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const entry = admit(request);
+    if (!entry) return end(response, 403);
+    const url = request.url ?? '/';
+    if (url.startsWith(MEDIA)) return answerMedia(request, response, url.slice(MEDIA.length));
+    if (request.method !== 'GET' && request.method !== 'HEAD') return end(response, 405);
+    const { devOrigin } = entry.guest;
+    const file = await (devOrigin ? fetchFile(devOrigin + url, request) : openFile(pathOf(url), request));
+    if (request.headers['sec-fetch-dest'] !== 'document' || !file.type.startsWith('text/html')) {
+      response.writeHead(file.status, { 'Content-Type': file.type, ...file.headers });
+      return file.body ? pipeline(file.body, response) : void response.end();
+    }
+
+    const token = randomBytes(16).toString('base64url');
+    // Only the newest document of a window may connect.
+    entry.documents.clear();
+    entry.documents.set(token, { url: origin + url, lanes: new Set(lanes) });
+    const chunks: Buffer[] = [];
+    for await (const chunk of file.body ?? []) chunks.push(Buffer.from(chunk));
+    const html = Buffer.concat(chunks).toString('utf8');
+    const head = entry.guest.head(token);
+    response.writeHead(file.status, { 'Content-Type': TYPES['.html'], 'Cache-Control': 'no-store' });
+    response.end(/<head[^>]*>/i.test(html) ? html.replace(/<head[^>]*>/i, (tag) => tag + head) : head + html);
+  }
+
+  /** The file of the application folder behind an address; empty for what lies outside. */
+  function pathOf(url: string): string {
+    const path = resolve(appDir, `.${decodeURIComponent(new URL(url, origin).pathname)}`);
+    return isPathInside(appDir, path) ? path : '';
+  }
+
+  async function openFile(path: string, request: IncomingMessage) {
+    const info = await stat(path).catch(() => null);
+    if (!info?.isFile()) return { status: 404, type: 'text/plain', headers: {}, body: null };
+    const type = TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream';
+    // Unchanged files stay in the browser's cache, and with them the code it has compiled.
+    const headers = { 'Cache-Control': 'no-cache', ETag: `"${info.size}-${info.mtimeMs}"` };
+    if (request.headers['if-none-match'] === headers.ETag) return { status: 304, type, headers, body: null };
+    return { status: 200, type, headers, body: createReadStream(path) };
+  }
+
+  async function fetchFile(url: string, request: IncomingMessage) {
+    const answer = await fetch(url, { headers: { accept: request.headers.accept ?? '*/*' } });
+    return {
+      status: answer.status,
+      type: answer.headers.get('content-type') ?? 'application/octet-stream',
+      headers: { 'Cache-Control': 'no-store' },
+      body: answer.body && Readable.fromWeb(answer.body as import('node:stream/web').ReadableStream),
+    };
+  }
+
+  async function answerMedia(request: IncomingMessage, response: ServerResponse, rest: string) {
+    const handler = media();
+    if (!handler) return end(response, 404);
+    const dropped = new AbortController();
+    response.once('close', () => {
+      if (!response.writableFinished) dropped.abort();
+    });
+    const { status, headers, body } = await handler({
+      url: `qx-media://${rest}`,
+      method: request.method ?? 'GET',
+      headers: new Headers(Object.entries(request.headers).map(([name, value]) => [name, String(value)])),
+      signal: dropped.signal,
+    });
+    response.writeHead(status, headers);
+    if (!(body instanceof Readable)) return void response.end(body ?? undefined);
+    if (request.method === 'HEAD') {
+      body.destroy();
+      return void response.end();
+    }
+    // A read that ends early destroys the response, and with it the connection.
+    await pipeline(body, response);
+  }
+
+  server.on('upgrade', (request, socket, head) => {
+    const url = new URL(request.url ?? '/', origin);
+    const entry = request.headers.origin === origin && url.pathname === SOCKET ? admit(request) : null;
+    const lane = url.searchParams.get('lane') ?? '';
+    const document = entry?.documents.get(url.searchParams.get('token') ?? '');
+    if (!entry || !document?.lanes.delete(lane)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    sockets.handleUpgrade(request, socket, head, (open) => entry.guest.connect(open, lane, document.url));
+  });
+
+  return {
+    origin,
+    /** Lets a window in. Its browser sends the cookie with every request from then on. */
+    admit(guest: Guest) {
+      const secret = randomBytes(32).toString('base64url');
+      admitted.set(secret, { guest, documents: new Map() });
+      return {
+        cookie: { name: COOKIE, value: secret, url: origin, httpOnly: true, sameSite: 'Strict' as const },
+        leave: () => void admitted.delete(secret),
+      };
+    },
+    close(): void {
+      server.close();
+      server.closeAllConnections();
+      for (const socket of sockets.clients) socket.terminate();
+    },
+  };
+}
+
+const isPort = (text: string) => Number(text) > 0 && Number(text) < 65536;
+
+function end(response: ServerResponse, status: number): void {
+  response.writeHead(status, { 'Content-Type': 'text/plain' }).end();
+}

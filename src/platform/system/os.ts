@@ -1,0 +1,112 @@
+import { execFile } from 'node:child_process';
+import { once } from 'node:events';
+import { lstat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { ownChild } from '../../kit/process/children.ts';
+import type { OwnWindow } from '../browser/main-window.ts';
+import { findHook, type HostHook } from '../browser/request-filter.ts';
+import type { Os } from '../types.ts';
+import { openDialog, saveDialog } from './dialogs.ts';
+import { createPower } from './power.ts';
+
+/** An opener that hasn't refused by then has opened. */
+const OPENED_MS = 2000;
+
+export interface OsOptions {
+  mainWindow(): OwnWindow | undefined;
+  secrets: Os['secrets'];
+  hooks: HostHook[];
+  /** Answer in place of the system's own dialogs. */
+  dialogs?: Pick<Os, 'openDialog' | 'saveDialog'>;
+}
+
+export type OwnOs = Os & { clickNotice(id: number): void };
+
+export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): OwnOs {
+  const networkFetch = globalThis.fetch;
+  const notices = new Map<number, () => void>();
+  let lastNotice = 0;
+
+  /** No click reaches the page while a dialog that belongs to it is open. */
+  async function modal<Result>(show: () => Promise<Result>): Promise<Result> {
+    const connection = mainWindow()?.page.connection;
+    connection?.send({ kind: 'modal', on: true });
+    try {
+      return await show();
+    } finally {
+      connection?.send({ kind: 'modal', on: false });
+    }
+  }
+
+  async function open(target: string): Promise<void> {
+    const { default: openWithSystem } = await import('open');
+    const child = await openWithSystem(target);
+    // Some systems' openers stay as long as the opened program.
+    const code = child.exitCode ?? (await Promise.race([once(child, 'exit'), pause(OPENED_MS, [0])]))[0];
+    if (code) throw new Error(`The system can't open ${target}`);
+  }
+
+  return {
+    openDialog: (win, options) =>
+      dialogs ? dialogs.openDialog(win, options) : modal(() => openDialog(options)),
+    saveDialog: (win, options) =>
+      dialogs ? dialogs.saveDialog(win, options) : modal(() => saveDialog(options)),
+    openExternal: open,
+    async openPath(path) {
+      try {
+        await lstat(path);
+        await open(path);
+        return '';
+      } catch (error) {
+        return error instanceof Error ? error.message : String(error);
+      }
+    },
+    showItem(path) {
+      if (process.platform === 'linux') return void open(dirname(path)).catch(() => {});
+      const [command, args] =
+        process.platform === 'darwin' ? ['open', ['-R', path]] : ['explorer.exe', [`/select,${path}`]];
+      ownChild(execFile(command as string, args as string[], () => {}));
+    },
+    writeClipboard(text) {
+      // A copy command of the page's own, answered in its place: that needs no focus and asks nobody.
+      const script = `document.addEventListener('copy', (event) => {
+        event.clipboardData.setData('text/plain', ${JSON.stringify(text)});
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      }, { once: true, capture: true }); document.execCommand('copy')`;
+      mainWindow()
+        ?.page.run(script)
+        .catch(() => {});
+    },
+    async trash(path) {
+      await lstat(path);
+      const { default: moveToTrash } = await import('trash');
+      // A name may hold brackets and stars.
+      await moveToTrash(path, { glob: false });
+    },
+    notify({ title, body }, onClick) {
+      lastNotice += 1;
+      notices.set(lastNotice, onClick);
+      mainWindow()?.page.connection.send({ kind: 'notice', id: lastNotice, title, body });
+    },
+    clickNotice: (id) => notices.get(id)?.(),
+    power: createPower(),
+    secrets,
+    async fetch(input, init) {
+      // Passed on as it came: a request made anew from it would lose its signal with the next garbage.
+      const asked = input instanceof Request ? input : null;
+      const url = asked?.url ?? String(input);
+      const hook = findHook(hooks, url);
+      if (!hook) return networkFetch(input, init);
+      const headers = new Headers(init?.headers ?? asked?.headers);
+      const response = await networkFetch(input, {
+        ...init,
+        headers: hook.headers(url, Object.fromEntries(headers)),
+      });
+      hook.status(url, response.status);
+      return response;
+    },
+    hook: (scheme, host, hook) => void hooks.push({ scheme, host, ...hook }),
+  };
+}

@@ -1,0 +1,129 @@
+import { copyFile, link, mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { basename, join, relative } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { hashFileWith } from '../../kit/hash-file.ts';
+import { createKeyedQueue } from '../../kit/keyed-queue.ts';
+import { isPathInside } from '../../kit/path-inside.ts';
+import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
+import { extensionOf } from '../../shared/limits.ts';
+import type { YouTubeOrigin } from '../youtube-origin.ts';
+import { ensureFastStartMp4 } from './fast-start.ts';
+import type { SourceActivity } from './source-activity.ts';
+import { hasCopyOfSize, hashAndStage, isCopyUsable, stagedSourceName } from './source-place.ts';
+import type { SourceUrlCache } from './source-url-cache.ts';
+import { VIDEO_FAULTS } from './video-check.ts';
+import type { StoredVideo } from './video-file.ts';
+
+/** A file that was changed less than that ago is looked at again, as somebody may still be writing it. */
+const SETTLED_MS = 1500;
+
+export interface TakeOptions {
+  /** Under which link the copy can be found again. */
+  sourceUrl?: string;
+  origin?: YouTubeOrigin;
+  /** The application made the file itself and doesn't need it any more: it may be linked instead of copied. */
+  move?: boolean;
+  signal?: AbortSignal;
+  /** Hears how much of the video has been read. */
+  onRead?: (bytes: number, totalBytes: number) => void;
+}
+
+export interface SourceTakeServices {
+  sourceMediaDir: string;
+  shortsTempRoot(): string;
+  activity: SourceActivity;
+  urlCache: Pick<SourceUrlCache, 'writeShortsSourceUrlCacheEntry'>;
+  resolveMediaBinary: ResolveMediaBinary;
+  /** A source is in the library, new or not: what others will ask about it can be worked out now. */
+  onTaken?(video: StoredVideo): void;
+}
+
+export type SourceTake = ReturnType<typeof createSourceTake>;
+
+/**
+ * The way into the source library. Every video is copied there once, under a name made from its content, and only the
+ * copy is worked on. A copy gets its name when it is whole.
+ */
+export function createSourceTake(services: SourceTakeServices) {
+  const { sourceMediaDir, shortsTempRoot, activity, urlCache, resolveMediaBinary, onTaken } = services;
+  const { inTurn } = createKeyedQueue();
+  let stopping = new AbortController();
+
+  /** Answers the copy's path, and whether it was there before. */
+  async function place(source: string, { move = false, onRead, ...options }: TakeOptions) {
+    const signal = AbortSignal.any([stopping.signal, ...(options.signal ? [options.signal] : [])]);
+    const before = await stat(source);
+    const hasRead = (bytes: number) => onRead?.(bytes, before.size);
+    const extension = `.${extensionOf(source) || 'mp4'}`;
+    const staged = join(sourceMediaDir, stagedSourceName());
+    const isOwnFile = move && isPathInside(await realpath(shortsTempRoot()).catch(() => source), source);
+    const isLikelyHere = isOwnFile || (await hasCopyOfSize(sourceMediaDir, before.size, extension));
+    try {
+      const digest = isLikelyHere
+        ? await hashFileWith('sha256', source, signal, hasRead)
+        : await hashAndStage(source, staged, signal, hasRead);
+      if (!isOwnFile) await assertSettled(source, before);
+
+      const filePath = join(sourceMediaDir, `${digest}-${before.size}${extension}`);
+      return await inTurn(filePath, async () => {
+        if (await isCopyUsable(filePath, source, before.size)) return { filePath, reused: true };
+        if (isOwnFile) await linkOrCopy(source, staged);
+        // Another video of the same size: this one must be read again, and is still the same.
+        else if (isLikelyHere && (await hashAndStage(source, staged, signal)) !== digest) {
+          throw new Error(VIDEO_FAULTS.writing);
+        }
+        await rename(staged, filePath);
+        await ensureFastStartMp4(filePath, resolveMediaBinary, signal);
+        return { filePath, reused: false };
+      });
+    } finally {
+      await rm(staged, { force: true });
+    }
+  }
+
+  async function take(path: string, options: TakeOptions): Promise<StoredVideo> {
+    const { sourceUrl, origin } = options;
+    const startedAt = performance.now();
+    const source = await realpath(path);
+    await mkdir(sourceMediaDir, { recursive: true });
+    const library = await realpath(sourceMediaDir);
+    const placed = isPathInside(library, source)
+      ? { filePath: join(sourceMediaDir, relative(library, source)), reused: true }
+      : await place(source, options);
+    const video: StoredVideo = {
+      ...placed,
+      originalName: basename(source),
+      persistMs: Math.round(performance.now() - startedAt),
+    };
+    if (sourceUrl) await urlCache.writeShortsSourceUrlCacheEntry(sourceUrl, video, origin).catch(() => {});
+    activity.noteSourceHandedOut(video.filePath);
+    return video;
+  }
+
+  return {
+    /** Rejects with the system's own error when the source can't be read or the library can't be written. */
+    async persistShortsSourceVideo(path: string, options: TakeOptions = {}): Promise<StoredVideo> {
+      const video = await activity.sourceWrite(() => take(path, options));
+      onTaken?.(video);
+      return video;
+    },
+
+    /** Ends what is being taken in; nothing of it stays. */
+    stop(): void {
+      stopping.abort();
+      stopping = new AbortController();
+    },
+  };
+}
+
+/** Half of a recording must not pass for the whole. */
+async function assertSettled(path: string, before: { size: number; mtimeMs: number }): Promise<void> {
+  const age = Date.now() - before.mtimeMs;
+  if (age >= 0 && age < SETTLED_MS) await wait(SETTLED_MS - age);
+  const after = await stat(path);
+  if (after.size !== before.size || after.mtimeMs !== before.mtimeMs) throw new Error(VIDEO_FAULTS.writing);
+}
+
+async function linkOrCopy(source: string, target: string): Promise<void> {
+  await link(source, target).catch(() => copyFile(source, target));
+}

@@ -1,0 +1,70 @@
+import { stat } from 'node:fs/promises';
+import { ProcessFailure } from '../../kit/process/run-process.ts';
+import { mp4AtomOrderOf, mp4MissingShareOf } from '../../media/mp4-boxes.ts';
+import type { MediaProbe } from '../../render/media-probe.ts';
+import type { MediaInfo } from '../../render/types.ts';
+import { assertVideoExtension, UNSUPPORTED_VIDEO } from '../../shared/limits.ts';
+
+/** Why a video can't be taken in, as the user reads it: one sentence each. */
+export const VIDEO_FAULTS = {
+  unsupported: UNSUPPORTED_VIDEO,
+  missing: '파일이 그 자리에 없어서 가져오지 못했어요.',
+  forbidden: '이 파일을 열 권한이 없어서 가져오지 못했어요.',
+  writing: '다른 프로그램이 아직 저장하고 있는 영상이라, 다 끝난 뒤에 다시 넣어 주세요.',
+  cutOff: '중간에 끊긴 영상이라 열 수 없으니, 원본을 끝까지 복사한 뒤 다시 넣어 주세요.',
+  damaged: '파일이 손상되어 영상을 읽을 수 없어요.',
+  noPicture: '화면 없이 소리만 있는 파일이라 쇼츠를 만들 수 없어요.',
+  noSpace: '저장 공간이 모자라서 영상을 가져오지 못했어요.',
+} as const;
+
+const SYSTEM_FAULTS: Readonly<Record<string, string>> = {
+  ENOENT: VIDEO_FAULTS.missing,
+  EACCES: VIDEO_FAULTS.forbidden,
+  EPERM: VIDEO_FAULTS.forbidden,
+  // Windows locks a file while a program writes it.
+  EBUSY: VIDEO_FAULTS.writing,
+  EISDIR: VIDEO_FAULTS.unsupported,
+  ENOSPC: VIDEO_FAULTS.noSpace,
+  EDQUOT: VIDEO_FAULTS.noSpace,
+};
+
+/** Less is the habit of some recorder, and plays to the end. */
+const MISSING_SHARE = 0.01;
+/** A program that records or copies writes more often than that. */
+const WRITING_MS = 10_000;
+const PROBE_TIMEOUT_MS = 30_000;
+
+/** The same error, in words for the user where it has some. */
+export function inPlainWords(error: unknown): unknown {
+  const fault = SYSTEM_FAULTS[(error as NodeJS.ErrnoException | null)?.code ?? ''];
+  return fault ? new Error(fault, { cause: error }) : error;
+}
+
+/**
+ * Refuses a file that can't become a source before it is copied. Answers what the probe found; null when no probe could
+ * be made, which is no fault of the file.
+ */
+export async function checkVideo(
+  path: string,
+  probeMediaPath: MediaProbe['probeMediaPath'],
+): Promise<MediaInfo | null> {
+  assertVideoExtension(path);
+  const file = await stat(path);
+  if (!file.isFile()) throw new Error(VIDEO_FAULTS.unsupported);
+  const cutOff = () =>
+    new Error(Date.now() - file.mtimeMs < WRITING_MS ? VIDEO_FAULTS.writing : VIDEO_FAULTS.cutOff);
+
+  let info: MediaInfo;
+  try {
+    info = await probeMediaPath(path, { timeoutMs: PROBE_TIMEOUT_MS });
+  } catch (error) {
+    const hasRun = error instanceof ProcessFailure && typeof error.code === 'number';
+    if (!hasRun) return null;
+    const order = await mp4AtomOrderOf(path);
+    const isCut = file.size === 0 || (order.includes('mdat') && !order.includes('moov'));
+    throw isCut ? cutOff() : new Error(VIDEO_FAULTS.damaged, { cause: error });
+  }
+  if (!info.width || !info.height) throw new Error(VIDEO_FAULTS.noPicture);
+  if ((await mp4MissingShareOf(path)) > MISSING_SHARE) throw cutOff();
+  return info;
+}

@@ -1,0 +1,27 @@
+/** Which face framing a picture gets, when a cut may be drawn from two cameras and a still shows one moment. */
+import type { FaceFraming, FacePath, PlanSegment } from '../types.ts';
+
+/**
+ * A face is framed only in the picture in which it was found. `angleInput` is what the piece is drawn from in place
+ * of the source; nothing when the camera didn't film the cut.
+ */
+export function angleFaceFraming(
+  { angle, faceInAngle }: Pick<PlanSegment, 'angle' | 'faceInAngle'>,
+  angleInput: string | null | undefined,
+  framing: FaceFraming | null,
+): FaceFraming | null {
+  const drawnFromAngle = Boolean(angleInput);
+  const foundInAngle = Boolean(angle) && faceInAngle === true;
+  return drawnFromAngle === foundInAngle ? framing : null;
+}
+
+/** A moving framing as it stands at a moment of its cut: a still can't carry expressions of time. */
+export function faceFramingAt(
+  framing: FaceFraming | null,
+  secondsIntoCut: number,
+  framingAt: (path: FacePath, seconds: number) => FaceFraming,
+): FaceFraming | null {
+  if (!framing?.path) return framing;
+  const { zoom, alignX, alignY } = framingAt(framing.path, Math.max(0, secondsIntoCut || 0));
+  return { zoom, alignX, alignY };
+}

@@ -1,0 +1,10 @@
+import { existsSync } from 'node:fs';
+import { asRecord } from '../../shared/record.ts';
+
+/** Finds the video that stands before or behind a clip. `isAllowed`: the path is a file of the user's library. */
+export function createAttachedVideoPick(isAllowed: (path: string) => boolean) {
+  return function pickAttachedVideo(video: unknown): string | null {
+    const path = asRecord(video)?.path;
+    return typeof path === 'string' && path && isAllowed(path) && existsSync(path) ? path : null;
+  };
+}

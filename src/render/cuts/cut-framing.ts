@@ -1,0 +1,199 @@
+/**
+ * The crop of each cut: what was set by hand, and what follows a face. Faces are stored in the coordinates of the
+ * stored source and turned into shown ones here, at use; those found in a second camera's picture stay as they are.
+ */
+
+import { looseNumber } from '../../shared/numbers.ts';
+import { between, recordOf } from '../../shared/project/fields.ts';
+import { cleanFaceSummary } from '../../shared/project/project-normalize.ts';
+import {
+  type FaceSummary,
+  type Layout,
+  MAX_VIDEO_ZOOM,
+  MIN_VIDEO_ZOOM,
+  type FramePart as StillFraming,
+} from '../../shared/project/project-types.ts';
+import { asRecord } from '../../shared/record.ts';
+import {
+  isFillLayout,
+  shownFace,
+  shownTrack,
+  trackAspectFallback,
+  VIDEO_BAND_SHARE,
+} from '../render-geometry.ts';
+import type { RenderPayload } from '../render-payload.ts';
+import type { FaceFraming, FacePath, PlanSegment, Size } from '../types.ts';
+
+export { cleanFaceSummary as normalizeFaceSummary };
+
+const cleanFrame = recordOf<StillFraming>(
+  {
+    zoom: between(MIN_VIDEO_ZOOM, MAX_VIDEO_ZOOM),
+    alignX: between(0, 100),
+    alignY: between(0, 100),
+  },
+  { strict: 'all' },
+);
+
+/** A crop set by hand; one bad value spoils it whole. */
+export function normalizeSegmentFrame(value: unknown): StillFraming | null {
+  const frame = cleanFrame(value);
+  return frame && Object.keys(frame).length > 0 ? frame : null;
+}
+
+const startsWithNumbers = (value: unknown, count: number): value is number[] =>
+  Array.isArray(value) && value.length >= count && value.slice(0, count).every(Number.isFinite);
+
+export type FaceTrackFields = Pick<PlanSegment, 'faceTrack' | 'faceTrackGaps' | 'faceTrackRange'>;
+
+/**
+ * A cut's face track with the range it was made for. Every piece of the cut carries the same rows: the way of the
+ * window is computed over the whole cut, and each piece takes its share.
+ */
+export function normalizeFaceTrackFields(cut: unknown): FaceTrackFields {
+  const { faceTrack, faceTrackGaps, sourceStartSeconds, sourceEndSeconds } = asRecord(cut) ?? {};
+  if (!Array.isArray(faceTrack) || faceTrack.length === 0) return {};
+  if (!faceTrack.every((row) => startsWithNumbers(row, 4))) return {};
+  const [from, to] = [looseNumber(sourceStartSeconds), looseNumber(sourceEndSeconds)];
+  if (!Number.isFinite(from) || !Number.isFinite(to) || to <= from) return {};
+  const gaps = Array.isArray(faceTrackGaps) ? faceTrackGaps.filter((gap) => startsWithNumbers(gap, 2)) : [];
+  return { faceTrack, faceTrackGaps: gaps, faceTrackRange: [from, to] };
+}
+
+/** The shape of the box that a layout fills with the source. */
+export function getFillTargetAspect(layout: unknown, renderSize?: Partial<Size>): number {
+  const width = renderSize?.width || 720;
+  const height = renderSize?.height || 1280;
+  if (layout === 'square-title') return 1;
+  return width / (layout === 'bottom-info' ? Math.round(height * VIDEO_BAND_SHARE) : height);
+}
+
+interface BoxShape {
+  fill: boolean;
+  targetAspect: number;
+}
+
+/** How faces become crops. Whoever finds faces brings these rules; they are pure. */
+export interface FaceRules {
+  framingForFace(face: FaceSummary | null, options: BoxShape & { maxZoom?: number }): FaceFraming | null;
+  withPunchIn(framings: (FaceFraming | null)[]): (FaceFraming | null)[];
+  trackPath(
+    track: {
+      faceTrack: number[][];
+      faceTrackGaps: number[][];
+      from: number;
+      to: number;
+      sourceAspect?: number;
+    },
+    options: BoxShape & { maxZoom?: number } & Pick<FaceSummary, 'look' | 'shot' | 'move'>,
+  ): FacePath | null;
+  pathWithin(path: FacePath, from: number, to: number): FacePath | null;
+  framingAt(path: FacePath, seconds: number): FaceFraming;
+  easeFromPrevious(
+    framing: FaceFraming | null,
+    previousFraming: FaceFraming | null | undefined,
+    previousCut: PlanSegment | undefined,
+    cut: PlanSegment,
+    face: FaceSummary | null,
+    options: BoxShape & { relative: boolean },
+  ): FaceFraming | null;
+}
+
+export interface FaceFramingOptions {
+  /** The source as shown; measured only for turned sources. */
+  sourceAspect?: number | null;
+  /** Without them nothing follows a face. */
+  rules?: FaceRules;
+}
+
+type FaceChoices = Pick<RenderPayload, 'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout'>;
+
+/** What of the source the viewer sees of a cut. */
+function shownOptions(cut: PlanSegment, { sourceCrop, rotate }: FaceChoices) {
+  return cut.faceInAngle ? {} : { crop: sourceCrop, rotate, mirror: cut.mirror === true };
+}
+
+const boxOf = (layout: Layout | undefined, renderSize: Size): BoxShape => ({
+  fill: isFillLayout(layout),
+  targetAspect: getFillTargetAspect(layout, renderSize),
+});
+
+/** The framing of every cut, null for one without: the order of the cuts counts. */
+export function computeFaceFramings(
+  cuts: readonly PlanSegment[],
+  payload: FaceChoices,
+  renderSize: Size,
+  { sourceAspect, rules }: FaceFramingOptions = {},
+): (FaceFraming | null)[] {
+  const { faceFollow } = payload;
+  if (!rules || (faceFollow !== 'track' && faceFollow !== 'punch' && faceFollow !== 'smooth')) {
+    return cuts.map(() => null);
+  }
+  if (faceFollow === 'smooth') return smoothFramings(cuts, payload, renderSize, rules, sourceAspect);
+  const framings = cuts.map((cut) => stillFraming(cut, payload, renderSize, rules));
+  return faceFollow === 'punch' ? rules.withPunchIn(framings) : framings;
+}
+
+function stillFraming(
+  cut: PlanSegment,
+  payload: FaceChoices,
+  renderSize: Size,
+  rules: FaceRules,
+): FaceFraming | null {
+  const face = shownFace(cleanFaceSummary(cut.face), shownOptions(cut, payload));
+  const box = boxOf(cut.layout ?? payload.layout, renderSize);
+  return face && rules.framingForFace(face, { ...box, maxZoom: payload.faceZoomMax });
+}
+
+/** Moves the window inside each cut along its face, and lets it come over from where the cut before left it. */
+function smoothFramings(
+  cuts: readonly PlanSegment[],
+  payload: FaceChoices,
+  renderSize: Size,
+  rules: FaceRules,
+  sourceAspect: number | null | undefined,
+): (FaceFraming | null)[] {
+  const faces = cuts.map((cut) => cleanFaceSummary(cut.face));
+  const aspects = faces.map((face) => face?.aspect);
+  const fallbackAspect = trackAspectFallback(aspects, payload.sourceCrop, payload.rotate, sourceAspect);
+  const storedAspect = aspects.find(Boolean) ?? (sourceAspect || undefined);
+  /** The ways of whole cuts. Pieces of one cut share the very list of its rows. */
+  const paths = new Map<number[][], Map<string, FacePath | null>>();
+
+  const pathOf = (cut: PlanSegment, face: FaceSummary | null, box: BoxShape): FacePath | null => {
+    const { faceTrack, faceTrackGaps = [], faceTrackRange } = cut;
+    if (!faceTrack || !faceTrackRange) return null;
+    const shown = shownOptions(cut, payload);
+    const hints = { look: face?.look, shot: face?.shot, move: face?.move };
+    const ofTrack = paths.get(faceTrack) ?? new Map<string, FacePath | null>();
+    paths.set(faceTrack, ofTrack);
+    const key = JSON.stringify([box, shown, hints]);
+    const known = ofTrack.get(key);
+    if (known !== undefined) return known;
+    const [from, to] = faceTrackRange;
+    const rows = shownTrack(faceTrack, { ...shown, aspect: cut.face?.aspect ?? storedAspect });
+    const path = rules.trackPath(
+      { faceTrack: rows, faceTrackGaps, from, to, sourceAspect: face?.aspect ?? fallbackAspect },
+      { ...box, maxZoom: payload.faceZoomMax, ...hints },
+    );
+    ofTrack.set(key, path);
+    return path;
+  };
+
+  const framings = cuts.map((cut) => {
+    const box = boxOf(cut.layout ?? payload.layout, renderSize);
+    const face = shownFace(cleanFaceSummary(cut.face), shownOptions(cut, payload));
+    const whole = pathOf(cut, face, box);
+    const path =
+      whole && rules.pathWithin(whole, cut.startSeconds, Math.max(cut.startSeconds, cut.endSeconds));
+    if (!path) return stillFraming(cut, payload, renderSize, rules);
+    const { alignX, alignY } = rules.framingAt(path, 0);
+    return { zoom: path.zoom, alignX, alignY, path };
+  });
+  return framings.map((framing, index) =>
+    rules.easeFromPrevious(framing, framings[index - 1], cuts[index - 1], cuts[index]!, faces[index]!, {
+      ...boxOf(cuts[index]!.layout ?? payload.layout, renderSize),
+      relative: true,
+    }),
+  );
+}

@@ -1,0 +1,41 @@
+/** How the picture of one cut is framed and coloured. Film and stills ask here, so that they agree. */
+import { alignXFor, dualFrameFor } from '../../shared/orientation.ts';
+import { angleFaceFraming } from '../cameras/angle-framing.ts';
+import { withDualTop } from '../render-geometry.ts';
+import type { RenderPayload } from '../render-payload.ts';
+import type { SourceOptions } from '../source-options.ts';
+import type { FaceFraming, PlanSegment, RenderPlan, VideoFilterOptions } from '../types.ts';
+
+/** `angleFile` is what the cut is drawn from in place of the source; null without a second camera. */
+export async function cutPictureOptions(
+  sourceOptions: SourceOptions,
+  payload: RenderPayload,
+  plan: Pick<RenderPlan, 'videoPath' | 'renderSize' | 'playRes' | 'backgroundImage' | 'squareRoom'>,
+  cut: PlanSegment,
+  angleFile: string | null,
+  framing: FaceFraming | null,
+): Promise<VideoFilterOptions> {
+  const { videoPath, renderSize, playRes, backgroundImage, squareRoom } = plan;
+  const { videoTone, videoZoom, videoAlignY, videoPlace, canvasBackground, videoCard } = payload;
+  const isAngle = angleFile !== null;
+  // Crop, turn and mirror are the source's own; a second camera is shown as it is.
+  const mirrored = !isAngle && cut.mirror === true;
+  const clipMirrored = payload.mirror === true;
+  const dual = payload.dualFrame && dualFrameFor(payload.dualFrame, clipMirrored, mirrored);
+  return {
+    ...{ renderSize, playRes, backgroundImage, squareRoom },
+    ...{ videoTone, videoZoom, videoAlignY, videoPlace, canvasBackground, videoCard },
+    dualFrame: isAngle ? dual : withDualTop(dual, cut.dualTop),
+    videoAlignX: alignXFor(payload.videoAlignX, clipMirrored, mirrored),
+    faceFraming: angleFaceFraming(cut, angleFile, framing),
+    ...(await sourceOptions.audioWaveOptions(payload, videoPath)),
+    ...(await sourceOptions.videoPlaceSourceOptions(payload, angleFile ?? videoPath, isAngle)),
+    ...(!isAngle && {
+      sourceCrop: payload.sourceCrop,
+      segmentFrame: cut.frame,
+      mirror: mirrored,
+      rotate: payload.rotate,
+      ...(await sourceOptions.focusSourceOptions(payload, cut, videoPath)),
+    }),
+  };
+}

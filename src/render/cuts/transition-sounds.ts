@@ -1,0 +1,12 @@
+import { isSfxSound } from '../../media/sfx-catalog.ts';
+import type { PlanSegment } from '../types.ts';
+import { transitionSoundCues } from './segment-transitions.ts';
+
+/**
+ * The clip's sound effects, then those with which its cuts come in. Without any of the latter the list stays the very
+ * same one.
+ */
+export function withTransitionSounds(cues: unknown, pieces: readonly PlanSegment[]): unknown {
+  const sounds = transitionSoundCues(pieces, isSfxSound);
+  return sounds.length === 0 ? cues : [...(Array.isArray(cues) ? cues : []), ...sounds];
+}

@@ -1,0 +1,66 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import type { EndingPayload } from '../types.ts';
+import { buildCardGraph, type CardOptions, endingCardOptions, writeCardAssFile } from './cards.ts';
+
+const dir = mkdtempSync(join(tmpdir(), 'cards-'));
+afterAll(() => rmSync(dir, { recursive: true }));
+const mark = join(dir, 'mark.png');
+writeFileSync(mark, '');
+
+async function documentOf(card: CardOptions) {
+  const text = readFileSync(await writeCardAssFile(dir, 'card.ass', card), 'utf8');
+  const lines = text.split('\n');
+  const styles = lines.filter((line) => line.startsWith('Style:')).map((line) => line.split(','));
+  const events = lines.filter((line) => line.startsWith('Dialogue:'));
+  return { text, events, styles };
+}
+
+test('the lines keep their places on every frame, and words their colours but not their size', async () => {
+  const { styles, events } = await documentOf({
+    durationSeconds: 1.2,
+    line1: '첫 줄',
+    line2: '3초 {안에}',
+    emphasisKeywords: [{ text: '3초', color: 'cyan', scale: 1.5 }],
+    playRes: { x: 1920, y: 1080 },
+  });
+  expect(styles.map((style) => [style[2], style[21]])).toEqual([
+    ['52', '394'],
+    ['55', '461'],
+    ['24', '551'],
+  ]);
+  expect(events).toEqual([
+    'Dialogue: 0,0:00:00.00,0:00:01.20,CardMain,,0,0,0,,첫 줄',
+    'Dialogue: 0,0:00:00.00,0:00:01.20,CardAccent,,0,0,0,,{\\c&HF9E867&}3초{\\rCardAccent} 안에',
+  ]);
+  expect((await documentOf({})).text.endsWith('Effect, Text\n')).toBe(true);
+});
+
+test('a round mark stands left of the brand name, which makes room for it', async () => {
+  const ending: EndingPayload = {
+    mode: 'brand-info',
+    brandName: '채널',
+    message: '',
+    contact: '',
+    accentColor: 'yellow',
+    markPath: mark,
+    markPlacement: 'left',
+  };
+  const card = endingCardOptions(ending, {}, { renderSize: { width: 720, height: 1280 } });
+  expect((await documentOf(card)).styles[0]![19]).toBe('262');
+  const { inputs, filterComplex, duration } = await buildCardGraph(dir, 'ending', card);
+  expect(duration).toBe(1.8);
+  expect(inputs.slice(-2)).toEqual(['-i', mark]);
+  expect(filterComplex).toContain('crop=73:73');
+  expect(filterComplex).toContain('(X-36.5)*(X-36.5)+(Y-36.5)*(Y-36.5),1332.25)');
+  expect(filterComplex).toMatch(/overlay=x=167:y=461\[v\]$/);
+});
+
+test('a card lasts at least half a second and fades to its own ground', async () => {
+  const fade = async (background?: string) =>
+    (await buildCardGraph(dir, 'card', { durationSeconds: 0.2, fadeOut: true, background })).filterComplex;
+  expect(await fade()).toContain(',fade=t=out:st=0.22:d=0.28,format');
+  expect(await fade('0xf7f7f5')).toContain(':d=0.28:color=0xf7f7f5,format');
+});

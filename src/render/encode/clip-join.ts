@@ -1,0 +1,151 @@
+/**
+ * The clips around a body, and the film that all of them are joined to. Their pictures are alike to the header, so
+ * the join copies them; the sound stays uncompressed until then. Compressed clips would each bring some silence of the
+ * codec's along, and every join would put the voice further behind the lips.
+ */
+import { join } from 'node:path';
+import { FINAL_FRAME_RATE } from '../../shared/limits.ts';
+import { decimalText } from '../../shared/numbers.ts';
+import { attachedVideoSeconds } from '../cover-rules.ts';
+import type { MediaProbe } from '../media-probe.ts';
+import { toDrawingColours, toFilmColours } from '../picture/picture-colours.ts';
+import type { Size } from '../types.ts';
+import { buildCardGraph, type CardOptions } from './cards.ts';
+import {
+  aacArgs,
+  concatInput,
+  FAST_START,
+  h264Args,
+  type JoinedClip,
+  PCM_ARGS,
+  type RunFfmpeg,
+} from './encode-args.ts';
+import type { EncodeSettings } from './encode-settings.ts';
+
+export interface ClipServices {
+  runFfmpeg: RunFfmpeg;
+  probeMediaPath: MediaProbe['probeMediaPath'];
+  sourceColours: MediaProbe['sourceColours'];
+  getRenderFontsDir?: () => string | null;
+}
+
+export type ClipMaker = ReturnType<typeof createClipMaker>;
+
+/**
+ * Pictures that are stored out of order need a lead of two. A single one has none, and a film that began with it would
+ * tell a length that is too short by as much.
+ */
+const SINGLE_FIRST = ['-bsf:v', 'setts=pts=PTS:dts=DTS-2*DURATION*not(N)'];
+
+const SILENCE = ['-f', 'lavfi', '-i', 'anullsrc=r=48000:cl=stereo'];
+
+export function createClipMaker({
+  runFfmpeg,
+  probeMediaPath,
+  sourceColours,
+  getRenderFontsDir,
+}: ClipServices) {
+  /** Encodes a clip that lasts a whole number of frames. */
+  async function encodeClip(
+    path: string,
+    seconds: number,
+    settings: EncodeSettings,
+    renderSize: Size,
+    { inputs, graph, sound }: { inputs: readonly string[]; graph: string; sound: string },
+  ): Promise<JoinedClip> {
+    const frames = Math.max(1, Math.round(seconds * settings.frameRate));
+    const exact = frames / settings.frameRate;
+    await runFfmpeg([
+      ...inputs,
+      ...['-filter_complex', toFilmColours(graph), '-map', '[v]', '-map', sound],
+      ...h264Args(settings, renderSize),
+      ...PCM_ARGS,
+      ...['-t', decimalText(exact), path],
+    ]);
+    return { path, seconds: exact };
+  }
+
+  return {
+    async createCardClip(
+      tempDir: string,
+      fileName: string,
+      card: CardOptions & { renderSize: Size },
+      settings: EncodeSettings,
+    ): Promise<JoinedClip> {
+      const options = { ...card, frameRate: settings.frameRate };
+      const { duration, inputs, filterComplex } = await buildCardGraph(
+        tempDir,
+        fileName,
+        options,
+        getRenderFontsDir?.(),
+      );
+      const parts = { inputs, graph: filterComplex, sound: '1:a' };
+      return encodeClip(join(tempDir, fileName), duration, settings, card.renderSize, parts);
+    },
+
+    /** One frame of a picture. Video platforms offer it as the film's cover. */
+    async createStillClip(
+      tempDir: string,
+      fileName: string,
+      { imagePath, renderSize }: { imagePath: string; renderSize: Size },
+      settings: EncodeSettings,
+    ): Promise<JoinedClip> {
+      const { frameRate } = settings;
+      const { width, height } = renderSize;
+      const cover = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
+      const clip = await encodeClip(join(tempDir, fileName), 1 / frameRate, settings, renderSize, {
+        inputs: [
+          '-loop',
+          '1',
+          '-framerate',
+          decimalText(frameRate || FINAL_FRAME_RATE),
+          '-i',
+          imagePath,
+          ...SILENCE,
+        ],
+        graph: `[0:v]${cover},setsar=1,format=yuv420p[v]`,
+        sound: '1:a',
+      });
+      return { ...clip, single: true };
+    },
+
+    /** The user's own video before or behind the clip, whole inside the frame; null when it can't be used. */
+    async createOutroVideoClip(
+      tempDir: string,
+      fileName: string,
+      { videoPath, renderSize }: { videoPath: string; renderSize: Size },
+      settings: EncodeSettings,
+    ): Promise<JoinedClip | null> {
+      const media = await probeMediaPath(videoPath).catch(() => null);
+      const seconds = attachedVideoSeconds(media);
+      if (!media || seconds === 0) return null;
+      const { width, height } = renderSize;
+      const colours = await toDrawingColours(sourceColours(videoPath), join(tempDir, `${fileName}.cube`));
+      const picture = [
+        `scale=${width}:${height}:force_original_aspect_ratio=decrease`,
+        ...(colours ? [colours] : []),
+        `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:black`,
+        'setsar=1',
+        `fps=${decimalText(settings.frameRate)}:start_time=0`,
+        'format=yuv420p',
+      ].join(',');
+      const sound = '[0:a]aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo,apad[a]';
+      return encodeClip(join(tempDir, fileName), seconds, settings, renderSize, {
+        inputs: ['-i', videoPath, ...(media.hasAudio ? [] : SILENCE)],
+        graph: media.hasAudio ? `${sound};[0:v]${picture}[v]` : `[0:v]${picture}[v]`,
+        sound: media.hasAudio ? '[a]' : '1:a',
+      });
+    },
+
+    async concatRenderedClips(
+      tempDir: string,
+      clips: readonly JoinedClip[],
+      outputPath: string,
+      settings: Pick<EncodeSettings, 'audioBitrate'>,
+    ): Promise<void> {
+      const joined = await concatInput(join(tempDir, 'final-clips.txt'), clips);
+      const lead = clips[0]?.single ? SINGLE_FIRST : [];
+      await runFfmpeg([...joined, '-c:v', 'copy', ...lead, ...aacArgs(settings), ...FAST_START, outputPath]);
+    },
+  };
+}

@@ -1,0 +1,126 @@
+/** How one cut of a film is read and drawn, from the source or from a second camera. */
+import { decimalText } from '../../shared/numbers.ts';
+import type { createPrepareAngleInput } from '../cameras/angle-input.ts';
+import { cutPictureOptions } from '../cuts/cut-picture.ts';
+import { sourceDurationOf } from '../cuts/segment-speed.ts';
+import type { MediaProbe } from '../media-probe.ts';
+import type { RenderPayload } from '../render-payload.ts';
+import type { SourceOptions } from '../source-options.ts';
+import type { PlanSegment, VideoFilterOptions } from '../types.ts';
+import type { BodyRequest } from './body-encode.ts';
+
+export type PersonBlurPart = Pick<VideoFilterOptions, 'personBlur'>;
+
+/** Looks for the person mask of a cut; an empty record when there is nothing to blur. */
+export type PersonBlurOptions = (
+  payload: RenderPayload,
+  cut: PlanSegment,
+  where: {
+    angle: string | null;
+    at: number;
+    coverStart: number;
+    coverEnd: number;
+    ticksEnd?: number;
+    cache: Map<string, unknown>;
+    warn?: (code: string) => void;
+  },
+) => Promise<PersonBlurPart>;
+
+export interface DrawServices {
+  probe: Pick<MediaProbe, 'frameSeconds' | 'pictureBefore'>;
+  sourceOptions: SourceOptions;
+  prepareAngleInput: ReturnType<typeof createPrepareAngleInput>;
+  personBlurOptions?: PersonBlurOptions;
+}
+
+/** While nobody finds persons. The clip is made without the effect, and says so. */
+export const noPersonMasks: PersonBlurOptions = async (payload, cut, { angle, warn }) => {
+  if (!angle && (cut.personBlur ?? payload.personBlur)) warn?.('person-mask-missing');
+  return {};
+};
+
+/** What is measured once for a render. */
+export const newDrawCaches = () => ({
+  angleLengths: new Map<string, Promise<number>>(),
+  masks: new Map<string, unknown>(),
+});
+export type DrawCaches = ReturnType<typeof newDrawCaches>;
+
+export interface DrawnCut {
+  cut: PlanSegment;
+  /** Drawn from a camera, whose file begins with the cut. */
+  isAngle: boolean;
+  /** Reads from the cut's start or a little earlier; how much is taken is up to the output. */
+  input: string[];
+  /** How much earlier. */
+  early: number;
+  options: VideoFilterOptions;
+  blur: PersonBlurPart;
+}
+
+/** Names of the files of one piece end in its number: 01, 02 … 100. */
+export const numbered = (index: number) => String(index + 1).padStart(2, '0');
+
+export async function drawCut(
+  services: DrawServices,
+  { payload, plan, effects, framings, sourceColours, warnings, tempDir }: BodyRequest,
+  index: number,
+  caches: DrawCaches,
+): Promise<DrawnCut> {
+  const { videoPath } = plan;
+  const cut = plan.segments[index]!;
+  const { startSeconds, angle } = cut;
+  const durationSeconds = sourceDurationOf(cut);
+
+  const span = { videoPath, startSeconds, durationSeconds, lengths: caches.angleLengths };
+  const angleFile = angle
+    ? await services.prepareAngleInput(tempDir, `angle-${numbered(index)}`, { ...span, angle })
+    : null;
+  if (angle && !angleFile) warnings.add('angle-out-of-range');
+
+  const early = angleFile ? 0 : await shownBefore(services.probe, videoPath, startSeconds);
+  const start = Math.max(0, startSeconds - early);
+  const { personBlurOptions = noPersonMasks } = services;
+  const blur = await personBlurOptions(payload, cut, {
+    angle: angleFile,
+    at: start,
+    coverStart: startSeconds,
+    coverEnd: startSeconds + durationSeconds,
+    cache: caches.masks,
+    warn: (code) => warnings.add(code),
+  });
+  const framing = framings[index] ?? null;
+  return {
+    cut,
+    isAngle: angleFile !== null,
+    // Even a seek to 0 would drop the camera file's first sound, which begins before its first picture.
+    input: angleFile ? ['-i', angleFile] : ['-ss', decimalText(start), '-i', videoPath],
+    early: startSeconds - start,
+    options: {
+      ...(await cutPictureOptions(services.sourceOptions, payload, plan, cut, angleFile, framing)),
+      ...(!angleFile && { sourceColours }),
+      frameRate: effects.frameRate,
+    },
+    blur,
+  };
+}
+
+/** The times of pictures are rounded, and a seek that comes late by a hair misses its picture. */
+const SEEK_ROOM_SECONDS = 0.002;
+
+/**
+ * How long the picture stands there already that is on the screen at a moment. A seek finds the next one only, which
+ * in the recording of a screen may be seconds away.
+ */
+async function shownBefore(probe: DrawServices['probe'], videoPath: string, second: number): Promise<number> {
+  if (await probe.frameSeconds(videoPath)) return 0;
+  const since = await probe.pictureBefore(videoPath, second);
+  return since === null ? 0 : second - since + SEEK_ROOM_SECONDS;
+}
+
+/** The sound of a graph's source without what was read too early. */
+export function withoutEarlySound(graph: string, early: number): string {
+  if (early === 0) return graph;
+  const start = decimalText(early);
+  return graph.replaceAll('[0:a]', `[0:a]atrim=start=${start},asetpts=PTS-${start}/TB,`);
+}

@@ -1,0 +1,103 @@
+/** How a render is encoded, and what runs over its whole body. Both are settled once, before the first encode. */
+import type { BodySound } from '../../audio/audio-graph.ts';
+import { FINAL_FRAME_RATE } from '../../shared/limits.ts';
+import type { RenderPayload } from '../render-payload.ts';
+import type { RenderPlan, VideoFilterOptions } from '../types.ts';
+
+/** As ffmpeg is told; the plan file and the answer repeat the texts. */
+export interface EncodeSettings {
+  frameRate: number;
+  videoPreset: string;
+  videoCrf: string;
+  audioBitrate: string;
+}
+
+export interface RenderProfile {
+  /** Smaller and faster, without a thumbnail at the start. */
+  preview?: boolean;
+  /** Half the frames on top of that. */
+  fastPreview?: boolean;
+}
+
+const settings = (frameRate: number, videoPreset: string, videoCrf: string, audioBitrate: string) => ({
+  frameRate,
+  videoPreset,
+  videoCrf,
+  audioBitrate,
+});
+
+const isHighFidelity = (payload: RenderPayload, { preview, fastPreview }: RenderProfile) =>
+  !preview && !fastPreview && payload.videoFidelity === 'high';
+
+export function encodeSettingsFor(payload: RenderPayload, profile: RenderProfile): EncodeSettings {
+  const { preview, fastPreview } = profile;
+  if (fastPreview) return settings(15, preview ? 'ultrafast' : 'veryfast', '32', '64k');
+  if (preview) return settings(FINAL_FRAME_RATE, 'ultrafast', '28', '96k');
+  return isHighFidelity(payload, profile)
+    ? settings(FINAL_FRAME_RATE, 'veryfast', '18', '192k')
+    : settings(FINAL_FRAME_RATE, 'veryfast', '23', '128k');
+}
+
+/**
+ * Stills, cards and attached videos around the body. They are short and may look better than it, but share its
+ * preset: with another one their streams could not be joined to it.
+ */
+export function settingsAroundBody(
+  payload: RenderPayload,
+  profile: RenderProfile,
+  body: EncodeSettings,
+): EncodeSettings {
+  return profile.fastPreview || isHighFidelity(payload, profile)
+    ? body
+    : { ...body, videoCrf: '20', audioBitrate: '128k' };
+}
+
+/** Options of the filter graph and of the sound alike. */
+export type BodyEffects = VideoFilterOptions & BodySound;
+
+export interface BodyEffectsInput {
+  payload: RenderPayload;
+  plan: RenderPlan;
+  frameRate: number;
+  /** Colour of the cover card, from which the body fades in. */
+  coverBackground: string;
+  /** Shown aspect of a source that the user placed freely. */
+  placeAspect?: number;
+}
+
+export function bodyEffects({
+  payload,
+  plan,
+  frameRate,
+  coverBackground,
+  placeAspect,
+}: BodyEffectsInput): BodyEffects {
+  const covered = plan.introCoverEnabled;
+  return {
+    durationSeconds: plan.durationSeconds,
+    fadeIn: covered,
+    ...(covered && coverBackground !== 'black' && { fadeInColor: coverBackground }),
+    fadeOut: plan.fadeOutEnabled || plan.endingPayload !== null,
+    renderSize: plan.renderSize,
+    playRes: plan.playRes,
+    voiceEnhancement: plan.voiceEnhancement,
+    speed: plan.playbackSpeed,
+    layout: payload.layout,
+    frameRate,
+    sourceVolume: payload.sourceVolume,
+    videoTone: payload.videoTone,
+    dualFrame: payload.dualFrame,
+    videoZoom: payload.videoZoom,
+    videoAlignX: payload.videoAlignX,
+    videoAlignY: payload.videoAlignY,
+    videoPlace: payload.videoPlace,
+    canvasBackground: payload.canvasBackground,
+    videoCard: payload.videoCard,
+    ...(placeAspect !== undefined && { placeAspect }),
+    brandOverlay: plan.brandOverlay,
+    ...(plan.backgroundImage && { backgroundImage: plan.backgroundImage }),
+    ...(plan.layers && { layers: plan.layers }),
+    ...(plan.brandCaptionFamily && { brandCaptionFamily: plan.brandCaptionFamily }),
+    ...(plan.squareRoom && { squareRoom: true }),
+  };
+}

@@ -1,0 +1,90 @@
+/** Puts the finished film together: picked still, intro video, cover card, body, ending card, ending video. */
+
+import { TITLE_CARD_DURATION_SECONDS } from '../cuts/playback-speed.ts';
+import type { RenderPayload } from '../render-payload.ts';
+import type { RenderPlan } from '../types.ts';
+import { endingCardOptions, titleCardOptions } from './cards.ts';
+import type { ClipMaker } from './clip-join.ts';
+import type { JoinedClip } from './encode-args.ts';
+import { type EncodeSettings, type RenderProfile, settingsAroundBody } from './encode-settings.ts';
+
+/** What else than the body the film holds. Subtitle files count the same parts. */
+export interface FilmParts {
+  /** Draws the picked thumbnail and answers the picture's path. */
+  drawThumbnail: (() => Promise<string>) | null;
+  introVideo: string | null;
+  endingVideo: string | null;
+}
+
+export interface Assembly extends FilmParts {
+  payload: RenderPayload;
+  plan: RenderPlan;
+  profile: RenderProfile;
+  settings: EncodeSettings;
+  coverBackground: string;
+  body: JoinedClip;
+  tempDir: string;
+  outputPath: string;
+  warnings: Set<string>;
+}
+
+/** Whether there is anything to put around the body. */
+export function needsAssembly(plan: RenderPlan, parts: FilmParts): boolean {
+  return Boolean(
+    plan.introCoverEnabled ||
+      plan.endingPayload ||
+      parts.drawThumbnail ||
+      parts.introVideo ||
+      parts.endingVideo,
+  );
+}
+
+export async function assembleFilm(clips: ClipMaker, assembly: Assembly): Promise<void> {
+  const { payload, plan, tempDir, warnings } = assembly;
+  const { renderSize, playRes, titlePayload: title, endingPayload: ending } = plan;
+  const settings = settingsAroundBody(payload, assembly.profile, assembly.settings);
+
+  const attached = async (videoPath: string | null, name: 'intro' | 'outro') => {
+    if (!videoPath) return null;
+    const video = { videoPath, renderSize };
+    const clip = await clips.createOutroVideoClip(tempDir, `${name}-video.mov`, video, settings);
+    if (!clip) warnings.add(`${name}-video-unavailable`);
+    return clip;
+  };
+
+  const film = [
+    assembly.drawThumbnail &&
+      (await clips.createStillClip(
+        tempDir,
+        'thumbnail-still.mov',
+        { imagePath: await assembly.drawThumbnail(), renderSize },
+        settings,
+      )),
+    await attached(assembly.introVideo, 'intro'),
+    plan.introCoverEnabled &&
+      title &&
+      (await clips.createCardClip(
+        tempDir,
+        'intro-card.mov',
+        {
+          durationSeconds: TITLE_CARD_DURATION_SECONDS,
+          ...titleCardOptions(title, payload),
+          fadeOut: true,
+          background: assembly.coverBackground,
+          renderSize,
+          playRes,
+        },
+        settings,
+      )),
+    assembly.body,
+    ending &&
+      (await clips.createCardClip(
+        tempDir,
+        'ending-card.mov',
+        { ...endingCardOptions(ending, payload, { playRes }), renderSize },
+        settings,
+      )),
+    await attached(assembly.endingVideo, 'outro'),
+  ].filter((clip) => clip !== null && clip !== false);
+  await clips.concatRenderedClips(tempDir, film, assembly.outputPath, assembly.settings);
+}

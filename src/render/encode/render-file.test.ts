@@ -1,0 +1,306 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import type { PersonBlur } from '../../shared/project/project-types.ts';
+import { createMediaProbe } from '../media-probe.ts';
+import type { RenderPayload } from '../render-payload.ts';
+import type { PlanSegment, RenderPlan } from '../types.ts';
+import { createFileRender, type FileRenderOptions, type FileRenderServices } from './render-file.ts';
+
+/** A folder as users have them: every sign in its name means something to ffmpeg. */
+const root = join(mkdtempSync(join(tmpdir(), 'render-')), "O'Brien, [x]; 1:2");
+const work = join(root, 'work');
+const saved = join(root, 'saved');
+for (const dir of [work, saved]) mkdirSync(dir, { recursive: true });
+afterAll(() => rmSync(join(root, '..'), { recursive: true }));
+
+const ffmpeg = (...args: string[]) =>
+  execFileSync('ffmpeg', ['-v', 'error', ...args], {
+    maxBuffer: 2 ** 26,
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+
+/** Flashes and beeps for a fifth of a second in the middle of each second. */
+const FLASH = 'between(mod(t\\,1)\\,0.499\\,0.699)';
+function makeSource(name: string, ...more: string[]): string {
+  const path = join(root, name);
+  const picture = `color=c=black:s=320x180:r=30:d=6,drawbox=c=white:t=fill:enable='${FLASH}'`;
+  const sound = `aevalsrc='0.5*sin(6283*t)*${FLASH}':s=48000:d=6`;
+  ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', sound, '-preset', 'ultrafast', ...more, path);
+  return path;
+}
+const source = makeSource("말'씀.mp4");
+
+/** The seconds at which a film begins to flash, and those at which it begins to beep. */
+function eventsOf(film: string) {
+  const picture = ffmpeg('-i', film, '-vf', 'crop=20:20,scale=1:1,format=gray', '-f', 'rawvideo', '-');
+  const sound = ffmpeg('-i', film, '-ac', '1', '-ar', '8000', '-f', 'u8', '-');
+  const starts = (values: Buffer, isOn: (value: number) => boolean, rate: number, quiet: number) => {
+    const times: number[] = [];
+    let last = -Infinity;
+    values.forEach((value, index) => {
+      if (!isOn(value)) return;
+      if (index - last > quiet) times.push(index / rate);
+      last = index;
+    });
+    return times;
+  };
+  return {
+    frames: picture.length,
+    flashes: starts(picture, (level) => level > 128, 30, 3),
+    beeps: starts(sound, (level) => Math.abs(level - 128) > 12, 8000, 1200),
+  };
+}
+
+const cut = (startSeconds: number, endSeconds: number, rate?: number): PlanSegment => ({
+  id: `cut-${startSeconds}`,
+  startSeconds,
+  endSeconds,
+  durationSeconds: (endSeconds - startSeconds) / (rate ?? 1),
+  ...(rate && { rate, sourceDurationSeconds: endSeconds - startSeconds }),
+  text: '',
+  purpose: '',
+  captions: [],
+});
+
+function planOf(segments: PlanSegment[], more: Partial<RenderPlan> = {}): RenderPlan {
+  const durationSeconds = segments.reduce((sum, segment) => sum + segment.durationSeconds, 0);
+  return {
+    videoPath: source,
+    candidate: {},
+    sourceMediaInfo: null,
+    silenceTrimMode: 'off',
+    requestedSegments: segments,
+    segments,
+    durationSeconds,
+    renderCandidate: { speechGaps: [], durationSeconds, captions: [] },
+    titlePayload: null,
+    endingPayload: null,
+    introCoverEnabled: false,
+    fadeOutEnabled: false,
+    voiceEnhancement: 'off',
+    playbackSpeed: 1,
+    silenceMap: [],
+    measuredSilenceMap: [],
+    precisionCutAdjustments: [],
+    brandOverlay: null,
+    narration: null,
+    backgroundImage: null,
+    backgroundWarning: null,
+    musicRemovalWarning: null,
+    segmentLayoutWarnings: [],
+    layers: null,
+    layerWarnings: [],
+    renderSize: { width: 270, height: 480 },
+    aspect: '9:16',
+    playRes: { x: 1080, y: 1920 },
+    squareRoom: false,
+    sfx: [],
+    ...more,
+  };
+}
+
+const PLAN_FILE_KEYS = [
+  ...['preview', 'candidateId', 'layout', 'requestedSegmentsCount', 'renderedSegmentsCount'],
+  ...['removedSegmentsCount', 'bgm', 'title', 'ending', 'effects', 'audio', 'captionStyle'],
+  ...['captionLineMode', 'captionScale', 'textPositionPreset', 'captionBackground', 'titleBackground'],
+  ...['backgroundStrength', 'captionOffsetSeconds', 'videoTone', 'captionOffsetY', 'canvasBackground'],
+  ...['fontPreset', 'captionFontPreset', 'titleFontPreset', 'silenceTrimMode', 'silenceMapIntervals'],
+  ...['measuredSilenceMapIntervals', 'renderSize', 'frameRate', 'videoPreset', 'videoCrf', 'audioBitrate'],
+  ...['requestedSegments', 'renderedSegments'],
+];
+
+const CAPTIONS = `[Script Info]
+PlayResX: 1080
+PlayResY: 1920
+[V4+ Styles]
+Format: Name, Fontname, Fontsize, PrimaryColour
+Style: Default,Arial,90,&H00FFFFFF
+[Events]
+Format: Layer, Start, End, Style, Text
+Dialogue: 0,0:00:00.00,0:00:09.00,Default,자막
+`;
+
+function render(
+  plan: RenderPlan,
+  {
+    payload = {},
+    options = {},
+    ...services
+  }: Partial<FileRenderServices> & {
+    payload?: RenderPayload;
+    options?: FileRenderOptions;
+  } = {},
+) {
+  const renderToFile = createFileRender({
+    resolveMediaBinary: (program) => program,
+    probe: createMediaProbe((program) => program),
+    createShortsTempDir: async () => mkdtempSync(join(work, 'job-')),
+    dropRenderTempDir: async (dir) => rmSync(dir, { recursive: true }),
+    withShortRender: (job) => job(),
+    createShortsRenderPlan: async () => plan,
+    writeAssSubtitles: async (dir) => {
+      const path = join(dir, 'captions.ass');
+      writeFileSync(path, CAPTIONS);
+      return path;
+    },
+    getSfxFilePath: (sound) => join(root, sound),
+    ...services,
+  });
+  const film = join(saved, 'film.mp4');
+  return renderToFile({ layout: 'original-fit', ...payload }, film, { dropTempDir: true, ...options });
+}
+
+test('cuts at their own speeds keep picture and sound together, also behind a still and a card', async () => {
+  const picture = join(root, 'picture.png');
+  ffmpeg('-f', 'lavfi', '-i', 'color=c=gray:s=90x160', '-frames:v', '1', picture);
+  const segments = [cut(0.2, 2.2), cut(3, 5, 2), cut(3.9, 5.44)];
+  const percents: number[] = [];
+  const result = await render(
+    planOf(segments, {
+      playbackSpeed: 1.25,
+      introCoverEnabled: true,
+      titlePayload: { mode: 'intro', line1: '제목' } as RenderPlan['titlePayload'],
+      endingPayload: {
+        mode: 'brand-info',
+        brandName: '채널',
+        message: '',
+        contact: '',
+        accentColor: 'yellow',
+      },
+    }),
+    {
+      thumbnail: {
+        pickedThumbnail: () => ({ kind: 'scene' }),
+        drawThumbnail: async () => ({ framePath: picture }),
+      },
+      options: { onProgress: ({ percent }) => percents.push(percent) },
+    },
+  );
+  expect(result).toMatchObject({ segmentsCount: 3, renderPlanPath: null });
+  expect(result.durationSeconds).toBeCloseTo(4.54 / 1.25);
+  expect(result).not.toHaveProperty('warnings');
+  expect(percents.at(-1)).toBe(100);
+
+  const { frames, flashes, beeps } = eventsOf(result.outputPath);
+  expect(frames).toBe(1 + 36 + Math.round((4.54 / 1.25) * 30) + 54);
+  const body = 1 / 30 + 1.2;
+  const onBody = [0.3, 1.3, 2 + 0.25, 2 + 0.75, 3 + 0.6];
+  const expected = onBody.map((second) => body + second / 1.25);
+  expect(flashes).toHaveLength(5);
+  expect(beeps).toHaveLength(5);
+  expected.forEach((second, index) => {
+    expect(Math.abs(flashes[index]! - second)).toBeLessThan(0.034);
+    expect(Math.abs(beeps[index]! - second)).toBeLessThan(0.034);
+  });
+  expect(readdirSync(work)).toEqual([]);
+});
+
+/** Of the film's middle row, from above, as players that know nothing of its colours read it. */
+function coloursOf(film: string, second: number, rows: number[]): number[][] {
+  const read =
+    'scale=270:480:in_color_matrix=bt709:in_range=tv:flags=accurate_rnd+full_chroma_int,format=rgb24';
+  const pixels = ffmpeg(
+    '-ss',
+    String(second),
+    '-i',
+    film,
+    '-frames:v',
+    '1',
+    '-vf',
+    read,
+    '-f',
+    'rawvideo',
+    '-',
+  );
+  return rows.map((row) => [...pixels.subarray(3 * (270 * row + 135), 3 * (270 * row + 136))]);
+}
+
+test.each([
+  ['BT.709', 'out_color_matrix=bt709:out_range=tv', 'yuv420p', ['-colorspace', 'bt709']],
+  ['BT.601', 'out_color_matrix=bt601:out_range=tv', 'yuv420p', []],
+  [
+    'full range',
+    'out_color_matrix=bt709:out_range=pc',
+    'yuvj420p',
+    ['-colorspace', 'bt709', '-color_range', 'pc'],
+  ],
+])('a %s source keeps its colours, and texts and canvas get the ones that were picked', async (...source) => {
+  const [name, numbers, format, tags] = source;
+  const videoPath = join(root, `${name}.mp4`);
+  const picture = `color=c=0xC03020:s=320x184:r=30:d=4,format=gbrp,scale=${numbers},format=${format}`;
+  ffmpeg('-f', 'lavfi', '-i', picture, '-crf', '4', ...tags, videoPath);
+  const box = '{\\an7\\pos(0,0)\\bord0\\shad0\\c&H00F5FF&\\p1}m 0 1600 l 1080 1600 l 1080 1900 l 0 1900';
+  const title = { mode: 'intro', line1: ' ', line1Color: 'ink' } as RenderPlan['titlePayload'];
+  for (const segments of [[cut(0, 1)], [cut(0, 1), cut(2, 3)]]) {
+    const { outputPath } = await render(
+      planOf(segments, { videoPath, introCoverEnabled: segments.length > 1, titlePayload: title }),
+      {
+        payload: {
+          canvasBackground: '#FFC800',
+          ...(segments.length > 1 && { endingVideo: { path: videoPath } }),
+        },
+        pickAttachedVideo: (video) => (video ? videoPath : null),
+        writeAssSubtitles: async (dir) => {
+          const path = join(dir, 'captions.ass');
+          writeFileSync(path, CAPTIONS.replace('자막', box));
+          return path;
+        },
+      },
+    );
+    const body = coloursOf(outputPath, segments.length > 1 ? 1.7 : 0.5, [40, 240, 440]);
+    const shown = [...body, ...(segments.length > 1 ? coloursOf(outputPath, 4, [240]) : [])];
+    const picked = [0xff, 0xc8, 0, 0xc0, 0x30, 0x20, 0xff, 0xf5, 0, 0xc0, 0x30, 0x20];
+    const apart = shown.flat().map((value, index) => Math.abs(value - picked[index]!));
+    expect(Math.max(...apart), `${shown}`).toBeLessThanOrEqual(2);
+  }
+});
+
+test('a source without sound gets its music, for as long as the slowed-down film lasts', async () => {
+  const videoPath = makeSource('silent.mp4', '-an');
+  const path = join(root, 'music.wav');
+  ffmpeg('-f', 'lavfi', '-i', 'sine=f=300:d=1', path);
+  const result = await render(planOf([cut(1, 3)], { videoPath, playbackSpeed: 0.5 }), {
+    payload: { bgm: { id: 'song', fade: false, volume: 0.35 }, personBlur: {} as PersonBlur },
+    options: { dropTempDir: false },
+    resolveBgmTrackReady: async (id) => ({ track: { id, label: 'Song', path }, failed: false }),
+  });
+  expect(result.bgmTrack).toEqual({ id: 'song', label: 'Song' });
+  expect(result.warnings).toEqual(['person-mask-missing']);
+  expect(eventsOf(result.outputPath).frames).toBe(120);
+  const end = ffmpeg('-ss', '3.5', '-i', result.outputPath, '-ac', '1', '-f', 's16le', '-');
+  expect(Math.max(...new Int16Array(new Uint8Array(end).buffer))).toBeGreaterThan(500);
+
+  // Features that are off leave nothing in the record.
+  const record = JSON.parse(readFileSync(result.renderPlanPath!, 'utf8'));
+  expect(Object.keys(record)).toEqual(PLAN_FILE_KEYS);
+  expect(record.bgm).toEqual({ id: 'song', label: 'Song', volume: 0.35, fade: false, ducking: true });
+  rmSync(dirname(result.renderPlanPath!), { recursive: true });
+});
+
+test('a render that fails leaves the earlier film and nothing else', async () => {
+  const broken = join(root, 'broken.mp4');
+  writeFileSync(broken, readFileSync(source).subarray(0, 20_000));
+  const film = join(saved, 'film.mp4');
+  writeFileSync(film, 'earlier');
+  await expect(render(planOf([cut(0, 1), cut(2, 3)], { videoPath: broken }))).rejects.toThrow();
+  expect(readdirSync(saved)).toEqual(['film.mp4']);
+  expect(readFileSync(film, 'utf8')).toBe('earlier');
+  expect(readdirSync(work)).toEqual([]);
+});
+
+test('says what is missing before it begins', async () => {
+  const segments = [{ sourceStartSeconds: 0, sourceEndSeconds: 0.2 }];
+  const music = { bgm: { id: 'gone' } };
+  const failed = async () => ({ track: null, failed: true });
+  await expect(render(planOf([]), { payload: { candidate: { segments } } })).rejects.toThrow(
+    '유효한 컷이 없습니다',
+  );
+  await expect(render(planOf([]))).rejects.toThrow('원본 영상 길이를 벗어난 컷');
+  await expect(render(planOf([cut(0, 1)]), { payload: music })).rejects.toThrow('BGM 파일을 찾지 못했습니다');
+  await expect(render(planOf([cut(0, 1)]), { payload: music, resolveBgmTrackReady: failed })).rejects.toThrow(
+    '배경음을 받지 못했어요',
+  );
+});

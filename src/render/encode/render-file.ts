@@ -1,0 +1,279 @@
+/**
+ * The one road from a render request to a finished film at a path that the caller chose. All that is made on the way
+ * lies in a folder of its own; the film takes its place only when it is whole.
+ */
+import { randomUUID } from 'node:crypto';
+import { access, constants, copyFile, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { buildAudioFilterChain } from '../../audio/audio-graph.ts';
+import { buildSfxInputArgs, mixSfxIntoChain } from '../../audio/sfx-mix.ts';
+import { buildFinalCaptionExtras } from '../../captions/caption-render-options.ts';
+import type { CaptionRenderOptions, RenderCandidate } from '../../captions/types.ts';
+import { replaceTempPath } from '../../exports/replace-export.ts';
+import { runProcess } from '../../kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
+import { titleCardBackground } from '../../subtitles/ass/ass-colour.ts';
+import { createPrepareAngleInput } from '../cameras/angle-input.ts';
+import { NO_CUTS_TEXT } from '../cover-rules.ts';
+import { computeFaceFramings, type FaceRules } from '../cuts/cut-framing.ts';
+import { getSpedUpDuration } from '../cuts/playback-speed.ts';
+import type { MediaProbe } from '../media-probe.ts';
+import type { FilterServices } from '../picture/filter-overlays.ts';
+import { toDrawingColours } from '../picture/picture-colours.ts';
+import { createVideoFilters } from '../picture/video-filter.ts';
+import type { RenderPayload } from '../render-payload.ts';
+import type { CreateShortsRenderPlan, RenderPlanOptions } from '../render-plan.ts';
+import { createSourceOptions } from '../source-options.ts';
+import type { RenderPlan, RenderResult } from '../types.ts';
+import { createBodyEncoder, type PersonBlurOptions } from './body-encode.ts';
+import { createClipMaker } from './clip-join.ts';
+import { aacArgs, GLOBAL_ARGS, PCM_ARGS, type RunFfmpeg } from './encode-args.ts';
+import { type BodyEffects, bodyEffects, encodeSettingsFor, type RenderProfile } from './encode-settings.ts';
+import { assembleFilm, needsAssembly } from './final-assembly.ts';
+import { planFileText, segmentCounts } from './plan-file.ts';
+import { createRenderProgress, type RenderProgress } from './render-progress.ts';
+import { type BgmSelection, normalizeBgmSelection } from './sound-inputs.ts';
+
+const BGM_FETCH_FAILED_TEXT = '배경음을 받지 못했어요';
+const BGM_GONE_TEXT = '선택한 BGM 파일을 찾지 못했습니다. BGM을 다시 선택해 주세요.';
+const NO_CUTS_LEFT_TEXT = '남아 있는 유효한 컷이 없습니다. 뺀 줄을 다시 넣거나 컷 구간을 확인해 주세요.';
+
+export interface FileRenderOptions extends RenderPlanOptions, RenderProfile {
+  /** Removes the folder with all that was made on the way. Headless runs keep it to be looked at. */
+  dropTempDir?: boolean;
+  onProgress?: (progress: RenderProgress) => void;
+}
+
+interface BgmTrack {
+  id: string;
+  label: string;
+  path: string;
+}
+
+interface Music {
+  selection: BgmSelection;
+  track: BgmTrack;
+}
+
+interface FontOverride {
+  extra: CaptionRenderOptions;
+  warnings: string[];
+}
+
+/** Neighbours that a film can do without: each one that is missing is a feature that is off. */
+export interface OptionalRenderServices extends FilterServices {
+  faceRules?: FaceRules;
+  personBlurOptions?: PersonBlurOptions;
+  /** Fetches a remote track first. */
+  resolveBgmTrackReady?: (id: string) => Promise<{ track: BgmTrack | null; failed: boolean }>;
+  resolveCaptionFontOverride?: (payload: RenderPayload) => Promise<FontOverride> | FontOverride;
+  pickAttachedVideo?: (video: unknown) => string | null;
+  /** The still that the user picked for the film's start, and how to draw it inside the heavy-media lock. */
+  thumbnail?: {
+    pickedThumbnail(payload: RenderPayload): { kind: 'image' | 'scene' } | null;
+    drawThumbnail(payload: RenderPayload): Promise<{ framePath: string }>;
+  };
+  log?: (kind: string, message: string) => void;
+}
+
+export interface FileRenderServices extends OptionalRenderServices {
+  resolveMediaBinary: ResolveMediaBinary;
+  probe: MediaProbe;
+  createShortsTempDir(): Promise<string>;
+  dropRenderTempDir(dir: string): Promise<unknown>;
+  /** Counts the render and waits for its turn. */
+  withShortRender<Result>(render: () => Promise<Result>): Promise<Result>;
+  createShortsRenderPlan: CreateShortsRenderPlan;
+  writeAssSubtitles(
+    tempDir: string,
+    candidate: RenderCandidate,
+    durationOverride: number,
+    layout: string | undefined,
+    options: CaptionRenderOptions,
+  ): Promise<string | null>;
+  getSfxFilePath(sound: string): string;
+}
+
+export type RenderShortPayloadToFile = ReturnType<typeof createFileRender>;
+
+export function createFileRender(services: FileRenderServices) {
+  const { probe, resolveMediaBinary } = services;
+  const runFfmpeg: RunFfmpeg = (args, options) =>
+    runProcess(resolveMediaBinary('ffmpeg'), [...GLOBAL_ARGS, ...args], {
+      killSignal: 'SIGKILL',
+      ...options,
+    });
+  const filters = createVideoFilters(services);
+  const sourceOptions = createSourceOptions(probe);
+  const prepareAngleInput = createPrepareAngleInput({ resolveMediaBinary, ...probe });
+  const encodeBody = createBodyEncoder({ ...services, runFfmpeg, filters, sourceOptions, prepareAngleInput });
+  const clips = createClipMaker({ ...services, ...probe, runFfmpeg });
+
+  async function chooseMusic(payload: RenderPayload): Promise<Music | null> {
+    const selection = normalizeBgmSelection(payload.bgm);
+    if (!selection) return null;
+    const answer = await services.resolveBgmTrackReady?.(selection.id);
+    if (answer?.failed) throw new Error(BGM_FETCH_FAILED_TEXT);
+    if (!answer?.track) throw new Error(BGM_GONE_TEXT);
+    return { selection, track: answer.track };
+  }
+
+  function chooseParts(payload: RenderPayload, { preview, fastPreview }: FileRenderOptions) {
+    const still = preview || fastPreview ? undefined : services.thumbnail;
+    const picked = still?.pickedThumbnail(payload) ?? null;
+    return {
+      thumbnail: picked?.kind ?? null,
+      drawThumbnail: picked && (async () => (await still!.drawThumbnail(payload)).framePath),
+      introVideo: services.pickAttachedVideo?.(payload.introVideo) ?? null,
+      endingVideo: services.pickAttachedVideo?.(payload.endingVideo) ?? null,
+    };
+  }
+
+  async function renderIn(
+    openTempDir: () => Promise<string>,
+    payload: RenderPayload,
+    outputPath: string,
+    options: FileRenderOptions,
+  ): Promise<RenderResult> {
+    // Not after minutes of work.
+    await access(dirname(outputPath), constants.W_OK);
+    const plan = await services.createShortsRenderPlan(payload, options);
+    const { segments, titlePayload, renderSize, videoPath } = plan;
+    const progress = createRenderProgress(options.onProgress, segments.length);
+    const music = await chooseMusic(payload);
+    if (!videoPath || !(plan.durationSeconds > 0)) {
+      throw new Error(payload.candidate?.segments?.length ? NO_CUTS_LEFT_TEXT : NO_CUTS_TEXT);
+    }
+
+    const settings = encodeSettingsFor(payload, options);
+    const coverBackground =
+      plan.introCoverEnabled && titlePayload
+        ? titleCardBackground(titlePayload, payload.canvasBackground)
+        : 'black';
+    const placed = await sourceOptions.videoPlaceSourceOptions(payload, videoPath);
+    const effects = bodyEffects({ payload, plan, frameRate: settings.frameRate, coverBackground, ...placed });
+
+    const tempDir = await openTempDir();
+    const fontOverride = await services.resolveCaptionFontOverride?.(payload);
+    const warnings = new Set(
+      [
+        fontOverride?.warnings ?? [],
+        plan.backgroundWarning ?? [],
+        plan.musicRemovalWarning ?? [],
+        plan.segmentLayoutWarnings,
+        plan.layerWarnings,
+      ].flat(),
+    );
+    const captions = buildFinalCaptionExtras(payload, plan, {
+      onCaptionWarning: (code) => warnings.add(code),
+      fontOverrideExtra: fontOverride?.extra,
+    });
+    const subtitlePath = await services.writeAssSubtitles(
+      tempDir,
+      plan.renderCandidate,
+      plan.durationSeconds,
+      payload.layout,
+      { ...captions, ...placed },
+    );
+
+    const { thumbnail, ...parts } = chooseParts(payload, options);
+    const preview = options.preview === true;
+    const planPath = join(tempDir, preview ? 'preview-plan.json' : 'render-plan.json');
+    const bgm = music && { ...music.selection, label: music.track.label };
+    const videoCard = services.videoCard?.normalizeVideoCard(payload.videoCard) ?? null;
+    const record = { payload, plan, preview, settings, effects, bgm, videoCard, thumbnail };
+    await writeFile(planPath, planFileText(record));
+
+    const film = join(tempDir, 'film.mp4');
+    const assembled = needsAssembly(plan, parts);
+    const bodyPath = assembled ? join(tempDir, 'body.mov') : film;
+    const sourceAspect = payload.rotate ? await probe.placeSourceAspect(videoPath) : null;
+    const rules = services.faceRules;
+    const seconds = await encodeBody({
+      ...{ payload, plan, settings, effects, subtitlePath, warnings, progress, tempDir, bodyPath },
+      sound: soundOf(plan, effects, music, services.getSfxFilePath),
+      framings: computeFaceFramings(segments, payload, renderSize, { sourceAspect, rules }),
+      sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
+      soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
+    });
+    if (assembled) {
+      const body = { path: bodyPath, seconds };
+      const around = { ...parts, coverBackground, warnings, tempDir, outputPath: film };
+      await assembleFilm(clips, { ...around, payload, plan, profile: options, settings, body });
+    }
+    await placeFilm(film, outputPath);
+    progress.finish();
+
+    const counts = segmentCounts(plan);
+    return {
+      outputPath,
+      ...(warnings.size > 0 && { warnings: [...warnings] }),
+      durationSeconds: getSpedUpDuration(plan.durationSeconds, plan.playbackSpeed),
+      segmentsCount: segments.length,
+      requestedSegmentsCount: counts.requested,
+      removedSegmentsCount: counts.removed,
+      renderPlanPath: options.dropTempDir ? null : planPath,
+      renderSize,
+      ...settings,
+      bgmTrack: music && { id: music.track.id, label: music.track.label },
+      renderedSegments: segments.map(({ id, startSeconds, endSeconds, durationSeconds }) => ({
+        id,
+        startSeconds,
+        endSeconds,
+        durationSeconds,
+      })),
+    };
+  }
+
+  return function renderShortPayloadToFile(
+    payload: RenderPayload,
+    outputPath: string,
+    options: FileRenderOptions = {},
+  ): Promise<RenderResult> {
+    return services.withShortRender(async () => {
+      let tempDir: string | null = null;
+      const openTempDir = async () => {
+        tempDir = await services.createShortsTempDir();
+        return tempDir;
+      };
+      try {
+        return await renderIn(openTempDir, payload, outputPath, options);
+      } finally {
+        if (tempDir && options.dropTempDir) await services.dropRenderTempDir(tempDir);
+      }
+    });
+  };
+}
+
+/** The inputs behind the source, in their order, and what mixes them. */
+function soundOf(
+  { narration, sfx, durationSeconds, playbackSpeed }: RenderPlan,
+  effects: BodyEffects,
+  music: Music | null,
+  getSfxFilePath: (sound: string) => string,
+) {
+  const { selection = null, track = null } = music ?? {};
+  const narrationIndex = track ? 2 : 1;
+  const firstEffect = narrationIndex + (narration ? 1 : 0);
+  const mix = buildAudioFilterChain(durationSeconds, selection, track, narration, narrationIndex, effects);
+  return {
+    inputs: [
+      ...(track ? ['-stream_loop', '-1', '-i', track.path] : []),
+      ...(narration ? ['-i', narration.path] : []),
+      ...buildSfxInputArgs(sfx, getSfxFilePath),
+    ],
+    graph: mixSfxIntoChain(mix, sfx, firstEffect, getSpedUpDuration(durationSeconds, playbackSpeed)),
+  };
+}
+
+/** An earlier film stays whole until the new one stands there. */
+async function placeFilm(film: string, outputPath: string): Promise<void> {
+  const beside = replaceTempPath(outputPath, randomUUID());
+  try {
+    await copyFile(film, beside, constants.COPYFILE_FICLONE);
+    await rename(beside, outputPath);
+  } catch (error) {
+    await rm(beside, { force: true });
+    throw error;
+  }
+}

@@ -1,0 +1,63 @@
+/** Turns the steps of a render into one percentage that only ever rises. */
+import { clamp } from '../../shared/numbers.ts';
+
+export interface RenderProgress {
+  percent: number;
+  phase: 'segments' | 'body' | 'done';
+}
+
+const PIECES_SHARE = 0.4;
+const BODY_END = 0.95;
+/** Enough of ffmpeg's last words to find a time report that came in two parts. */
+const TAIL_LENGTH = 600;
+
+export interface RenderProgressReporter {
+  segment(done: number, total: number): void;
+  /** `fraction` of the body encode, 0 to 1. */
+  body(fraction: number): void;
+  finish(): void;
+}
+
+export function createRenderProgress(
+  onProgress: ((progress: RenderProgress) => void) | undefined,
+  segmentCount = 1,
+): RenderProgressReporter {
+  const split = segmentCount > 1 ? PIECES_SHARE : 0;
+  let last = -1;
+  const send = (fraction: number, phase: RenderProgress['phase']) => {
+    const percent = clamp(Math.floor(fraction * 100), 0, 100);
+    if (!onProgress || !(percent > last)) return;
+    last = percent;
+    try {
+      onProgress({ percent, phase });
+    } catch {
+      // The page may have closed; the render goes on.
+    }
+  };
+  return {
+    segment: (done, total) => {
+      if (total > 0) send((split * done) / total, 'segments');
+    },
+    body: (fraction) => send(split + (BODY_END - split) * fraction, 'body'),
+    finish: () => send(1, 'done'),
+  };
+}
+
+/** Reads how far an encode of `totalSeconds` has come from the chunks of ffmpeg's error output. */
+export function stderrTimeReader(
+  totalSeconds: number,
+  onFraction: (fraction: number) => void,
+): (chunk: string) => void {
+  let tail = '';
+  return (chunk) => {
+    tail = (tail + chunk).slice(-TAIL_LENGTH);
+    const seconds = parseFfmpegTime(tail);
+    if (seconds !== null && totalSeconds > 0) onFraction(clamp(seconds / totalSeconds, 0, 1));
+  };
+}
+
+/** The last `time=` report of a text, in seconds. */
+export function parseFfmpegTime(text: string): number | null {
+  const last = [...text.matchAll(/time=\s*(\d+):(\d{2}):(\d{2}(?:\.\d+)?)/g)].at(-1);
+  return last ? Number(last[1]) * 3600 + Number(last[2]) * 60 + Number(last[3]) : null;
+}

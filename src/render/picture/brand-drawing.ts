@@ -1,0 +1,88 @@
+/** Draws the brand row: the name as a line of the subtitle document, the round mark as the last layer of the film. */
+import { brandTextMeasurer } from '../../captions/caption-font-metrics.ts';
+import { decimalText } from '../../shared/numbers.ts';
+import { colorChannels } from '../../subtitles/ass/ass-colour.ts';
+import type { BrandRow } from '../../subtitles/document/context.ts';
+import { exifTurnSuffix } from '../cuts/exif-turn.ts';
+import { brandRowPlaces } from './brand-row.ts';
+import { type BrandMarkDrawing, brandNameFontArgs } from './filter-overlays.ts';
+import { roundPicture } from './round-picture.ts';
+
+/** The call to action shows for the last seconds. */
+const CTA_SECONDS = 4;
+const OPACITY = 0.85;
+const MIN_MARK_PX = 8;
+
+const DARK_EDGE = '&H7A000000,&H7A000000';
+const LIGHT_EDGE = '&H7AFFFFFF,&H7AFFFFFF';
+const SECONDARY = '&H000000FF';
+const FADED = '\\alpha&H26&\\1a&H26&\\3a&H80&\\4a&H80&';
+
+/** The edge that a text of this colour stands out by; null for what is no colour. */
+function edgeFor(styleColour: string | undefined): string | null {
+  const [, blue, green, red] =
+    /^&H[\da-f]{2}([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(styleColour ?? '') ?? [];
+  if (!red) return null;
+  const [r, g, b] = colorChannels(`#${red}${green}${blue}`);
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b > 140 ? DARK_EDGE : LIGHT_EDGE;
+}
+
+const buildBrandOverlayAss: BrandRow['buildBrandOverlayAss'] = (options) => {
+  const { overlayLayout, brandName, fontFamily, primaryColor, durationSeconds, onLight } = options;
+  const { text, cta, fontSize } = overlayLayout;
+  if (!text || !brandName) return null;
+  const { formatAssTime, escapeAssText } = options;
+  const [usual, usualEdge] = onLight ? ['&H00281C14', LIGHT_EDGE] : ['&H00FFFFFF', DARK_EDGE];
+  const colours = `${primaryColor ?? usual},${SECONDARY},${edgeFor(primaryColor) ?? usualEdge}`;
+  const bold = options.bold === 0 ? 0 : -1;
+  const end = formatAssTime(durationSeconds);
+  const line = (from: number, place: { an: number; x: number; y: number }, tags: string, words: string) =>
+    `Dialogue: 3,${formatAssTime(from)},${end},BrandMark,,0,0,0,,` +
+    `{\\an${place.an}\\pos(${Math.round(place.x)},${Math.round(place.y)})${tags}}${escapeAssText(words)}`;
+  const call = options.cta?.trim();
+  return {
+    style: `Style: BrandMark,${fontFamily},${fontSize},${colours},${bold},0,0,0,100,100,0,0,1,1.5,2,7,0,0,0,1`,
+    event: line(0, text, FADED, brandName),
+    ctaEvent:
+      call && cta
+        ? line(
+            Math.max(0, durationSeconds - CTA_SECONDS),
+            cta,
+            `\\fs${cta.fontSize}${FADED}\\fad(300,0)`,
+            call,
+          )
+        : null,
+  };
+};
+
+const applyBrandOverlayToFilter: BrandMarkDrawing['applyBrandOverlayToFilter'] = (filter, options) => {
+  const { markPath, orientation, overlayLayout, renderSize, playRes, escapeFilterPath } = options;
+  const { mark, markSize } = overlayLayout;
+  if (!mark || !filter.endsWith('[v]')) return filter;
+  const onFrame = (value: number) => Math.round((value * renderSize.width) / playRes.x);
+  const side = Math.max(MIN_MARK_PX, onFrame(markSize));
+  return [
+    filter.replace(/\[v\]$/, '[v0]'),
+    `movie='${escapeFilterPath(markPath)}'${exifTurnSuffix(orientation)},${roundPicture(side)},` +
+      `colorchannelmixer=aa=${decimalText(OPACITY)}[brandmark]`,
+    `[v0][brandmark]overlay=x=${onFrame(mark.x)}:y=${onFrame(mark.y)}:eof_action=repeat[v]`,
+  ].join(';');
+};
+
+/** For films, stills, stage and titles. `getFontsDir`: where the name's font is measured. */
+export function createBrandDrawing(getFontsDir: () => string | null): BrandRow & BrandMarkDrawing {
+  const brandNameMeasurer: BrandRow['brandNameMeasurer'] = (overlay, captionFamily) =>
+    overlay?.brandName
+      ? brandTextMeasurer(getFontsDir(), brandNameFontArgs(overlay, captionFamily).fontFamily)
+      : null;
+  return {
+    ...brandRowPlaces,
+    ...{ brandNameMeasurer, buildBrandOverlayAss, applyBrandOverlayToFilter },
+    brandMarkLayout: (layout = '', overlay, playRes, column, captionFamily = '') =>
+      brandRowPlaces.getBrandOverlayLayout({
+        ...overlay,
+        ...{ layout, playRes, column, hasMark: true, hasName: overlay.brandName !== '' },
+        measureText: brandNameMeasurer(overlay, captionFamily),
+      }),
+  };
+}

@@ -1,0 +1,207 @@
+/**
+ * The channel's mark and name on the frame, in pixels of the subtitle grid. Film, stage and titles place the row here,
+ * and measure the name alike.
+ */
+import { estimateCharEm } from '../../captions/caption-font-table.ts';
+import type { PlayRes } from '../../captions/types.ts';
+import { sanitizeFontFamily } from '../../media/shorts-font-presets.ts';
+import {
+  BRAND_MARK_PX,
+  BRAND_NAME_PX,
+  BRAND_PLACEMENTS,
+  isMemberOf,
+} from '../../shared/project/project-types.ts';
+import { asRecord } from '../../shared/record.ts';
+import { normalizeCaptionTextColor } from '../../subtitles/ass/ass-colour.ts';
+import type { BrandRow, BrandRowLayout, TextWidth } from '../../subtitles/document/context.ts';
+import type { TextColumn } from '../render-geometry.ts';
+import type { BrandOverlay } from '../types.ts';
+
+const MAX_TEXT = 40;
+
+/** On frames that are higher than wide, at 1080×1920. */
+const HIGH = { mark: 68, name: 44, smallMark: 56, smallName: 36 };
+/** On the others, at a height of 1080. */
+const WIDE = { mark: 64, name: 36, smallMark: 53, smallName: 30 };
+const EDGE = 40;
+const WIDE_EDGE_SHARE = 0.05;
+const GAP = 12;
+const CTA_GAP = 8;
+const CTA_SHARE = 0.8;
+/** A name that takes more of the frame's width is written small. */
+const LONG_ROW_SHARE = 0.6;
+/** Between the row and a title under it. */
+const TITLE_GAP = 8;
+/** So far a text may stand from the name and still count as lined up. */
+const SNAP = 2;
+
+const textOf = (value: unknown) =>
+  typeof value === 'string' ? value.replace(/\s+/g, ' ').trim().slice(0, MAX_TEXT) : '';
+const within = (value: unknown, [from, to]: readonly [number, number]) =>
+  Number.isInteger(value) && (value as number) >= from && (value as number) <= to
+    ? (value as number)
+    : undefined;
+
+/** The page's wish, cleaned; null when nothing is left to draw. The keys keep their order for the plan file. */
+export function normalizeBrandOverlay(
+  value: unknown,
+  isMarkPathAllowed: (path: string) => boolean = () => false,
+): BrandOverlay | null {
+  const brand = asRecord(value);
+  const placement = isMemberOf(BRAND_PLACEMENTS, brand?.placement) ? brand.placement : 'auto';
+  if (!brand || placement === 'off') return null;
+  const brandName = textOf(brand.brandName);
+  const path = brand.markPath;
+  const markPath = typeof path === 'string' && path && isMarkPathAllowed(path) ? path : null;
+  if (!brandName && !markPath) return null;
+  const [cta, markPx, namePx] = [
+    textOf(brand.cta),
+    within(brand.markPx, BRAND_MARK_PX),
+    within(brand.namePx, BRAND_NAME_PX),
+  ];
+  const nameFont = sanitizeFontFamily(brand.nameFont);
+  const { template, nameColor: color } = brand;
+  const isColor = normalizeCaptionTextColor(color) !== null && !/^[\da-f]+$/i.test(String(color));
+  return {
+    brandName,
+    markPath,
+    placement,
+    size: brand.size === 'small' ? 'small' : 'normal',
+    template: typeof template === 'string' && /^[a-z\d-]{1,40}$/.test(template) ? template : null,
+    ...(cta && { cta }),
+    ...(markPx && { markPx }),
+    ...(namePx && { namePx }),
+    ...(nameFont && { nameFont }),
+    ...(isColor && { nameColor: color as BrandOverlay['nameColor'] }),
+  };
+}
+
+const isWide = ({ x, y }: PlayRes) => x >= y;
+
+const BY_TEMPLATE: Readonly<Record<string, string>> = {
+  'square-title': 'top-center',
+  'square-black': 'top-center',
+  'large-captions': 'bottom-center',
+};
+const BY_LAYOUT: Readonly<Record<string, string>> = {
+  'square-title': 'top-center',
+  'bottom-info': 'top-right',
+  // Its title stands large at the top.
+  'top-gradient': 'bottom-center',
+};
+
+function resolvePlacement(layout: string, wanted: string, template: string | null, wide: boolean): string {
+  let placement = wanted;
+  if (wanted === 'auto') {
+    placement = BY_TEMPLATE[template ?? ''] ?? BY_LAYOUT[layout] ?? 'top-left';
+    // On wide frames the title stands there, too, under the row.
+    if (wide && placement.startsWith('top-')) placement = 'top-right';
+  }
+  // The band at the bottom of that layout holds captions and title.
+  return layout === 'bottom-info' && placement.startsWith('bottom-') ? 'top-right' : placement;
+}
+
+/** In whole pixels. Without a measure, or where it fails, the width is estimated. */
+function brandTextWidth(text: string, fontSize: number, measureText: TextWidth | null): number {
+  const measured = measureText?.(text, fontSize) ?? 0;
+  if (measured > 0 && Number.isFinite(measured)) return Math.round(measured);
+  return Math.round(
+    Array.from(text).reduce((sum, character) => sum + estimateCharEm(character), 0) * fontSize,
+  );
+}
+
+type RowOptions = Parameters<BrandRow['getBrandOverlayLayout']>[0];
+
+function getBrandOverlayLayout(options: RowOptions): BrandRowLayout {
+  const { layout, hasMark, hasName, brandName, playRes, markPx, namePx, measureText } = options;
+  const column = options.column ?? null;
+  const wide = !column && isWide(playRes);
+  const placement = resolvePlacement(layout, options.placement, options.template, wide);
+  const [width, height] = [column?.width ?? playRes.x, playRes.y];
+  const px = (value: number) => Math.round((value * height) / 1920);
+  const own = (value: number) => (wide ? Math.round((value * height) / 1080) : px(value));
+  const edge = edgesOf(width, height, wide);
+  const gap = own(GAP);
+
+  const sizes = wide ? WIDE : HIGH;
+  const measure = (small: boolean) => {
+    const markSize = markPx ? px(markPx) : own(small ? sizes.smallMark : sizes.mark);
+    const fontSize = namePx ? px(namePx) : own(small ? sizes.smallName : sizes.name);
+    const name = hasName ? brandTextWidth(brandName, fontSize, measureText) : 0;
+    return { markSize, fontSize, rowWidth: (hasMark ? markSize : 0) + (hasMark && hasName ? gap : 0) + name };
+  };
+  const wanted = measure(options.size === 'small');
+  const isLong = !markPx && !namePx && wanted.rowWidth > LONG_ROW_SHARE * width;
+  const { markSize, fontSize, rowWidth } = isLong ? measure(true) : wanted;
+
+  const rowHeight = hasMark ? markSize : fontSize;
+  const atBottom = placement.startsWith('bottom-');
+  const top = atBottom ? height - edge.y - rowHeight : edge.y;
+  const middle = top + rowHeight / 2;
+  const atRight = placement === 'top-right';
+  const inRow = placement.endsWith('-center') ? Math.round(width / 2 - rowWidth / 2) : edge.x;
+  const left = (column?.x ?? 0) + (atRight ? width - edge.x - rowWidth : inRow);
+
+  const ctaSize = Math.round(fontSize * CTA_SHARE);
+  const away = px(CTA_GAP) + Math.round(ctaSize / 2);
+  // Kept inside the frame where it may be longer than the name.
+  const ctaEdge = wide && atRight ? { an: 6, x: width - edge.x } : { an: 4, x: left };
+  return {
+    placement,
+    markSize,
+    fontSize,
+    mark: hasMark ? { x: left, y: top } : null,
+    text: hasName ? { an: 4, x: left + (hasMark ? markSize + gap : 0), y: middle } : null,
+    cta: { ...ctaEdge, y: atBottom ? top - away : top + rowHeight + away, fontSize: ctaSize },
+  };
+}
+
+function edgesOf(width: number, height: number, wide: boolean) {
+  const high = Math.round((EDGE * height) / 1920);
+  return wide
+    ? { x: Math.round(WIDE_EDGE_SHARE * width), y: Math.round(WIDE_EDGE_SHARE * height) }
+    : { x: high, y: high };
+}
+
+const rowOptionsOf = ({ brandName, placement, template, size, markPx, namePx }: BrandOverlay) => ({
+  ...{ brandName, placement, template, size },
+  ...{ markPx, namePx },
+});
+
+/** How far down a title must stand to be clear of the row. */
+const brandTopReserve: BrandRow['brandTopReserve'] = (layout, overlay, playRes, column, measureText) => {
+  if (!overlay) return 0;
+  const [hasMark, hasName] = [overlay.markPath !== null, overlay.brandName !== ''];
+  const row = getBrandOverlayLayout({
+    ...rowOptionsOf(overlay),
+    ...{ layout, hasMark, hasName, playRes, column, measureText },
+  });
+  if (!row.placement.startsWith('top-')) return 0;
+  const { y } = edgesOf(column?.width ?? playRes.x, playRes.y, !column && isWide(playRes));
+  const { cta } = row;
+  const bottom = y + (hasMark ? row.markSize : row.fontSize);
+  const ctaBottom = hasName && overlay.cta && cta ? cta.y + Math.ceil(cta.fontSize / 2) : 0;
+  return Math.max(bottom, ctaBottom) + Math.round((TITLE_GAP * playRes.y) / 1920);
+};
+
+/** A text that begins where the name would moves with it to the edge when there is no mark. */
+const brandBodyX: BrandRow['brandBodyX'] = ({ layout, overlay, anchorX, playRes, column, measureText }) => {
+  if (!Number.isFinite(anchorX)) return null;
+  const room: TextColumn | null = column && { x: 0, width: column.width };
+  const row = overlay
+    ? rowOptionsOf(overlay)
+    : ({ brandName: '', placement: 'top-left', template: null, size: 'normal' } as const);
+  const withMark = (hasMark: boolean) =>
+    getBrandOverlayLayout({
+      ...row,
+      ...{ layout, hasMark, hasName: true, playRes, column: room, measureText },
+    });
+  const bare = withMark(false);
+  if (bare.placement !== 'top-left') return null;
+  const beyond = anchorX - withMark(true).text!.x;
+  if (beyond < -SNAP) return null;
+  const x = overlay?.markPath ? anchorX : bare.text!.x + (beyond <= SNAP ? 0 : beyond);
+  return Math.round(x) + (column?.x ?? 0);
+};
+
+export const brandRowPlaces = { getBrandOverlayLayout, brandTextWidth, brandTopReserve, brandBodyX };

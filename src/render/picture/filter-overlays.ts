@@ -1,0 +1,229 @@
+/**
+ * What a filter graph draws over the placed video: the moving wave of the sound, the layers and, above all texts, the
+ * brand mark. Text layers are drawn by the subtitle document.
+ */
+import { existsSync } from 'node:fs';
+import {
+  audioWaveRect,
+  buildAudioWaveOverlay,
+  captionBand,
+  normalizeAudioWave,
+  videoRectFor,
+} from '../../audio/audio-wave.ts';
+import type { PlayRes, Point } from '../../captions/types.ts';
+import {
+  type AssBold,
+  FONT_PRESET_ORDER,
+  getShortsFontConfig,
+  sanitizeFontFamily,
+} from '../../media/shorts-font-presets.ts';
+import { DEFAULT_PLAY_RES, FINAL_RENDER_SIZE } from '../../shared/limits.ts';
+import type { Layer, VideoCard, VideoPlace } from '../../shared/project/project-types.ts';
+import { assColorHex, getAssColor } from '../../subtitles/ass/ass-colour.ts';
+import { escapeAssText } from '../../subtitles/ass/ass-text.ts';
+import { buildAssFilter, escapeFilterPath } from '../ffmpeg-paths.ts';
+import { croppedAspect, rotatedAspect, squareRoomTextColumn, type TextColumn } from '../render-geometry.ts';
+import type { BackgroundImage, BrandOverlay, FramePart, Size, VideoFilterOptions } from '../types.ts';
+import { cleanVideoPlace, placeApplies } from './video-place.ts';
+
+/** The two groups of layers, each as chains from its first label to its last; empty when there is none. */
+export interface LayerChains {
+  /** Pictures and videos over the whole frame, `[lf0]` to `[lfout]`. */
+  under: string;
+  /** All others, `[lv0]` to `[lvout]`. */
+  over: string;
+}
+
+export interface LayerDrawing {
+  buildLayerFilters(options: {
+    layers: readonly Layer[];
+    renderSize: Size;
+    isAllowed: (path: string) => boolean;
+    imageOrientation: (path: string) => number;
+    escapePath: (path: string) => string;
+    escapeAssText: (text: unknown) => string;
+    /** Only with burned captions: the blend effects lie in files beside them. */
+    blendAssBeside?: string;
+    buildAssFilter?: (path: string) => string;
+    checkBlendAss?: (path: string) => boolean;
+    blendTotalSeconds?: number;
+  }): { filterSuffix: string; fillSuffix: string };
+  isAllowedLayerPath(path: string): boolean;
+}
+
+export interface VideoCardDrawing {
+  videoCardApplies(layout: string | undefined, options: Pick<VideoFilterOptions, 'dualFrame'>): boolean;
+  normalizeVideoCard(value: unknown): VideoCard | null;
+  videoCardGeometry(size: Size, card: VideoCard): { margin: number };
+  /** The card with its background, ending without a label; null when it can't be drawn. */
+  buildVideoCardComposition(
+    layout: string | undefined,
+    options: {
+      source: string;
+      renderSize: Size;
+      fillFraming: FramePart | null;
+      /** Stands behind the source's scaling, before anything is drawn beside it. */
+      colourFilter: string;
+      toneFilter: string;
+      canvasColor: string;
+      canvasLight: boolean;
+      card: VideoCard;
+      backgroundImage?: BackgroundImage | null;
+      escapePath: (path: string) => string;
+      room: boolean;
+    },
+  ): string | null;
+}
+
+interface BrandLayout {
+  markSize: number;
+  mark: Point | null;
+}
+
+export interface BrandMarkDrawing {
+  brandMarkLayout(
+    layout: string | undefined,
+    overlay: BrandOverlay,
+    playRes: PlayRes,
+    column: TextColumn | null,
+    captionFamily: string | undefined,
+  ): BrandLayout;
+  applyBrandOverlayToFilter(
+    filter: string,
+    options: {
+      markPath: string;
+      orientation: number;
+      overlayLayout: BrandLayout;
+      renderSize: Size;
+      playRes: PlayRes;
+      escapeFilterPath: (path: string) => string;
+    },
+  ): string;
+}
+
+/** What the graph needs of others. A drawing that is missing is a feature that is off. */
+export interface FilterServices {
+  /** The fonts of burned texts; without them the system's are used. */
+  getRenderFontsDir?: () => string | null;
+  /** Of a photo that the graph reads itself. */
+  readImageOrientation?: (path: string) => number;
+  layers?: LayerDrawing;
+  videoCard?: VideoCardDrawing;
+  brandMark?: BrandMarkDrawing;
+  applyPersonBlurToFilter?: (
+    filter: string,
+    personBlur: VideoFilterOptions['personBlur'],
+    escapePath: (path: string) => string,
+  ) => string;
+}
+
+/** The user's place of the video, when it applies to this cut. Picture and wave ask here. */
+export function videoPlaceFor(options: VideoFilterOptions): VideoPlace | null {
+  const { videoPlace, dualFrame, faceFraming, videoCard } = options;
+  const applies = placeApplies({ videoPlace, dualFrame, faceFollow: Boolean(faceFraming), videoCard });
+  return applies ? cleanVideoPlace(videoPlace) : null;
+}
+
+/** The card that this cut's layout takes, or null. */
+export function videoCardFor(
+  layout: string | undefined,
+  options: VideoFilterOptions,
+  drawing: VideoCardDrawing | undefined,
+): VideoCard | null {
+  return drawing?.videoCardApplies(layout, options) ? drawing.normalizeVideoCard(options.videoCard) : null;
+}
+
+export function buildLayerChains(
+  { layers, renderSize = FINAL_RENDER_SIZE, durationSeconds }: VideoFilterOptions,
+  assPath: string | null,
+  { layers: drawing, readImageOrientation, getRenderFontsDir }: FilterServices,
+): LayerChains {
+  if (!drawing || !layers?.length) return { under: '', over: '' };
+  const { filterSuffix, fillSuffix } = drawing.buildLayerFilters({
+    layers,
+    renderSize,
+    isAllowed: drawing.isAllowedLayerPath,
+    imageOrientation: readImageOrientation ?? (() => 1),
+    escapePath: escapeFilterPath,
+    escapeAssText,
+    ...(assPath && {
+      blendAssBeside: assPath,
+      buildAssFilter: (path: string) => buildAssFilter(path, getRenderFontsDir?.()),
+      checkBlendAss: existsSync,
+      blendTotalSeconds: durationSeconds,
+    }),
+  });
+  return { under: fillSuffix, over: filterSuffix };
+}
+
+/** Goes on a picture chain without a label and leaves it so; empty without a wave. */
+export function buildAudioWaveTail(
+  layout: string | undefined,
+  options: VideoFilterOptions,
+  { videoCard: drawing }: FilterServices,
+): string {
+  const wave = normalizeAudioWave(options.audioWave);
+  if (!wave) return '';
+  const { renderSize = FINAL_RENDER_SIZE, frameRate } = options;
+  const place = videoPlaceFor(options);
+  const card = videoCardFor(layout, options, drawing);
+  const shown = rotatedAspect(croppedAspect(options.sourceAspect, options.sourceCrop), options.rotate);
+  const video = videoRectFor({
+    layout,
+    renderSize,
+    sourceAspect: (place && options.placeAspect) || shown,
+    margin: card ? drawing!.videoCardGeometry(renderSize, card).margin : 0,
+    dualFrame: Boolean(options.dualFrame),
+    room: options.squareRoom,
+    place,
+  });
+  const band = captionBand(options.waveCaptionY, renderSize.height, options.waveCaptionScale);
+  const colorHex = assColorHex(getAssColor(wave.color))?.slice(1);
+  const rect = audioWaveRect(video, renderSize, wave.style, band);
+  return buildAudioWaveOverlay(wave.style, rect, { colorHex, frameRate });
+}
+
+/** Lays the mark over a finished graph. */
+export function applyBrandMarkToFilter(
+  filter: string,
+  layout: string | undefined,
+  options: VideoFilterOptions,
+  { brandMark: drawing, readImageOrientation }: FilterServices,
+): string {
+  const { brandOverlay, squareRoom, renderSize = FINAL_RENDER_SIZE, brandCaptionFamily } = options;
+  const markPath = brandOverlay?.markPath;
+  if (!drawing || !markPath) return filter;
+  const playRes = options.playRes ?? { x: DEFAULT_PLAY_RES.width, y: DEFAULT_PLAY_RES.height };
+  const column = squareRoomTextColumn(squareRoom, playRes);
+  return drawing.applyBrandOverlayToFilter(filter, {
+    markPath,
+    orientation: readImageOrientation?.(markPath) ?? 1,
+    overlayLayout: drawing.brandMarkLayout(layout, brandOverlay, playRes, column, brandCaptionFamily),
+    renderSize,
+    playRes,
+    escapeFilterPath,
+  });
+}
+
+export interface BrandNameFont {
+  fontFamily: string;
+  /** Only with a font of its own. */
+  bold?: AssBold;
+  /** Style colour, only with a colour of its own. */
+  primaryColor?: string;
+}
+
+/** How the brand name is written. The mark's place is measured with the same font. */
+export function brandNameFontArgs(
+  { nameFont, nameColor }: Pick<BrandOverlay, 'nameFont' | 'nameColor'>,
+  captionFamily: string,
+): BrandNameFont {
+  const chosen = sanitizeFontFamily(nameFont);
+  const builtIn = FONT_PRESET_ORDER.map(getShortsFontConfig).find(({ family }) => family === chosen);
+  return {
+    fontFamily: chosen ?? captionFamily,
+    // A font of the user's has one weight, which would only be smeared.
+    ...(chosen && { bold: builtIn?.captionBold ?? 0 }),
+    ...(nameColor && { primaryColor: getAssColor(nameColor) }),
+  };
+}

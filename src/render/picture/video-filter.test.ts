@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest';
+import type { Layer } from '../../shared/project/project-types.ts';
+import type { VideoFilterOptions } from '../types.ts';
+import { brandNameFontArgs, type FilterServices } from './filter-overlays.ts';
+import { buildFadeFilter, createVideoFilters } from './video-filter.ts';
+
+const { buildVideoFilter, buildSubtitleOnlyFilter } = createVideoFilters();
+const START = '[0:v]setpts=PTS-STARTPTS';
+
+test('each layout draws its plain graph when nothing else is on', () => {
+  const cover = (w: number, h: number) =>
+    `scale=${w}:${h}:force_original_aspect_ratio=increase,crop=${w}:${h}`;
+  const blurred =
+    `${START},${cover(270, 480)},gblur=sigma=5.5,eq=brightness=-0.08,scale=720:1280:flags=bilinear[bg];` +
+    `${START},scale=720:1280:force_original_aspect_ratio=decrease[fg];[bg][fg]overlay=(W-w)/2:(H-h)/2[v]`;
+  const table: [string, VideoFilterOptions, string][] = [
+    [
+      'original-fit',
+      {},
+      `${START},scale=720:1280:force_original_aspect_ratio=decrease,pad=720:1280:(ow-iw)/2:(oh-ih)/2:color=0x000000[v]`,
+    ],
+    ['blur-background', {}, blurred],
+    ['of a later version', {}, blurred],
+    [
+      'bottom-info',
+      { videoTone: 'grayscale', canvasBackground: 'ivory' },
+      `${START},${cover(720, 819)},format=gray,format=yuv420p,pad=720:1280:0:0:color=0xefe9dd[v]`,
+    ],
+    [
+      'square-title',
+      { renderSize: { width: 1920, height: 1080 } },
+      `${START},${cover(1080, 1080)},pad=1920:1080:420:0:color=0x000000[v]`,
+    ],
+  ];
+  for (const [layout, options, graph] of table) expect(buildVideoFilter(layout, null, options)).toBe(graph);
+});
+
+test('a zoom is one crop: before layouts that fit the source, inside those that fill their box', () => {
+  const zoomed = { videoZoom: 2, videoAlignX: 0, videoAlignY: 50 };
+  const front = ',crop=iw/2.000:ih/2.000:(iw-iw/2.000)*0.000:(ih-ih/2.000)*0.500';
+  expect(buildVideoFilter('original-fit', null, zoomed)).toContain(`${START}${front},scale=`);
+  const filled = buildVideoFilter('top-gradient', null, zoomed);
+  expect(filled).not.toContain(front);
+  expect(filled.match(/crop=/g)).toHaveLength(1);
+});
+
+test('captions are burned before the clip is sped up, and fades come last, on the length as played', () => {
+  const options = { speed: 1.25, frameRate: 30, durationSeconds: 12.5, fadeOut: true };
+  const tail = ",ass='/t/O'\\\\\\''B/a.ass',setpts=PTS/1.25,fps=30,fade=t=out:st=9.30:d=0.70[v]";
+  expect(buildVideoFilter('top-gradient', "/t/O'B/a.ass", options).endsWith(tail)).toBe(true);
+  expect(buildSubtitleOnlyFilter("/t/O'B/a.ass", options)).toBe(`[0:v]${tail.slice(1)}`);
+  expect(buildSubtitleOnlyFilter(null, {})).toBe('[0:v]null[v]');
+  expect(buildFadeFilter(0.3, { fadeIn: true, fadeInColor: '0xf7f7f5', fadeOut: true })).toBe(
+    ',fade=t=in:st=0:d=0.28:color=0xf7f7f5,fade=t=out:st=0.25:d=0.25',
+  );
+});
+
+test('a background picture and a free place only count where they apply', () => {
+  const backgroundImage = { path: '/bg.png', dim: 0 };
+  expect(buildVideoFilter('square-title', null, { backgroundImage })).toContain("movie='/bg.png'");
+  expect(buildVideoFilter('top-gradient', null, { backgroundImage })).not.toContain('movie=');
+
+  const videoPlace = { x: 0.5, y: 0.3, size: 0.5 };
+  const placed = buildVideoFilter('original-fit', null, { videoPlace });
+  expect(placed).toContain('scale=360:202');
+  const faceFraming = { zoom: 1.2, alignX: 50, alignY: 50 };
+  expect(buildVideoFilter('original-fit', null, { videoPlace, faceFraming })).not.toContain('scale=360:202');
+});
+
+test('layers, person blur and brand mark are stacked by the services that draw them', () => {
+  const services: FilterServices = {
+    layers: {
+      buildLayerFilters: ({ blendAssBeside }) => ({
+        filterSuffix: `[lv0]over${blendAssBeside ? '+blend' : ''}[lvout]`,
+        fillSuffix: '[lf0]under[lfout]',
+      }),
+      isAllowedLayerPath: () => true,
+    },
+    applyPersonBlurToFilter: (filter) => `blur;${filter.replaceAll('[0:v]', '[pbv0]')}`,
+    brandMark: {
+      brandMarkLayout: () => ({ markSize: 68, mark: { x: 10, y: 20 } }),
+      applyBrandOverlayToFilter: (filter, { markPath }) => `${filter};mark ${markPath}`,
+    },
+  };
+  const filters = createVideoFilters(services);
+  const layers = [{ id: 'a' } as Layer];
+  const brandOverlay = { markPath: '/m.png' } as VideoFilterOptions['brandOverlay'];
+  const personBlur = {} as VideoFilterOptions['personBlur'];
+  expect(filters.buildVideoFilter('top-gradient', '/c.ass', { layers, brandOverlay, personBlur })).toMatch(
+    /^blur;\[pbv0\].*\[lf0\];\[lf0\]under\[lfout\];\[lfout\]null\[lv0\];\[lv0\]over\+blend\[lvout\];\[lvout\]null,ass='\/c\.ass'\[v\];mark \/m\.png$/,
+  );
+  expect(filters.buildSubtitleOnlyFilter('/c.ass', { layers })).toBe(
+    "[0:v]null[lf0];[lf0]under[lfout];[lfout]null,null[lv0];[lv0]over+blend[lvout];[lvout]ass='/c.ass'[v]",
+  );
+});
+
+test('the brand name is written in its own font, bold only where the font has it', () => {
+  expect(brandNameFontArgs({ nameFont: 'Pretendard' }, 'Jua')).toEqual({
+    fontFamily: 'Pretendard',
+    bold: -1,
+  });
+  expect(brandNameFontArgs({ nameFont: 'My Font', nameColor: 'ink' }, 'Jua')).toEqual({
+    fontFamily: 'My Font',
+    bold: 0,
+    primaryColor: '&H00281C14',
+  });
+  expect(brandNameFontArgs({ nameFont: ',{}' }, 'Jua')).toEqual({ fontFamily: 'Jua' });
+});

@@ -1,0 +1,67 @@
+/** A picture of up to three lines on a plain ground, to be posted beside a film. */
+import { runProcess } from '../../kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
+import { DEFAULT_PLAY_RES } from '../../shared/limits.ts';
+import { titleCardBackground } from '../../subtitles/ass/ass-colour.ts';
+import { normalizeOverlayText } from '../../subtitles/ass/ass-text.ts';
+import { type CardOptions, writeCardAssFile } from '../encode/cards.ts';
+import { GLOBAL_ARGS } from '../encode/encode-args.ts';
+import { buildAssFilter } from '../ffmpeg-paths.ts';
+import type { CoverImageRequest } from '../requests.ts';
+
+export interface CoverImageServices {
+  resolveMediaBinary: ResolveMediaBinary;
+  createShortsTempDir(): Promise<string>;
+  dropRenderTempDir(dir: string): Promise<unknown>;
+  getRenderFontsDir(): string | null;
+  productName: string;
+}
+
+/** The first line is never empty: the file is named after it. */
+export function coverLines({ title, ending, candidate }: CoverImageRequest, productName: string) {
+  const first = (...texts: unknown[]) => texts.map(normalizeOverlayText).find(Boolean) ?? '';
+  return {
+    line1: first(title?.line1 ?? title?.text, candidate?.title, productName),
+    line2: first(title?.line2 ?? title?.accentText, candidate?.hook),
+    line3: first(ending?.brandName, ending?.message, ending?.contact),
+  };
+}
+
+export async function drawCoverImage(
+  request: CoverImageRequest,
+  outputPath: string,
+  services: CoverImageServices,
+): Promise<void> {
+  const { title, ending, titleFontPreset, emphasisBold, canvasBackground } = request;
+  const fontPreset = request.fontPreset ?? title?.fontPreset;
+  const accentColor = title?.accentColor ?? 'yellow';
+  const card: CardOptions = {
+    ...coverLines(request, services.productName),
+    line1Color: title?.line1Color ?? 'white',
+    line2Color: title?.line2Color ?? accentColor,
+    accentColor: ending?.accentColor ?? accentColor,
+    titleSize: title?.line1Size ?? title?.size,
+    line1Size: title?.line1Size,
+    line2Size: title?.line2Size,
+    align: title?.align,
+    emphasisKeywords: title?.emphasisKeywords,
+    emphasisBold,
+    fontPreset,
+    titleFontPreset: titleFontPreset ?? fontPreset,
+  };
+  const background = titleCardBackground(card, canvasBackground);
+  card.line3Color = background === 'black' ? 'white' : 'ink';
+
+  const tempDir = await services.createShortsTempDir();
+  try {
+    const assPath = await writeCardAssFile(tempDir, 'cover.ass', card);
+    const { width, height } = DEFAULT_PLAY_RES;
+    await runProcess(services.resolveMediaBinary('ffmpeg'), [
+      ...[...GLOBAL_ARGS, '-f', 'lavfi', '-i', `color=c=${background}:s=${width}x${height}:r=1:d=1`],
+      ...['-vf', `${buildAssFilter(assPath, services.getRenderFontsDir())},format=rgba`],
+      ...['-frames:v', '1', '-update', '1', outputPath],
+    ]);
+  } finally {
+    await services.dropRenderTempDir(tempDir);
+  }
+}

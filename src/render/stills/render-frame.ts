@@ -1,0 +1,344 @@
+/**
+ * Draws one still of a clip as the film shows it, from the same plan, graph and subtitle document, and keeps it. The
+ * cards before and behind the clip are drawn as stills, too.
+ */
+import { createHash } from 'node:crypto';
+import { rename, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createMediaProtocolUrl } from '../../bridge/media-url.ts';
+import { buildCaptionRenderOptions } from '../../captions/caption-render-options.ts';
+import type { CaptionRenderOptions } from '../../captions/types.ts';
+import { fileSize } from '../../kit/file-facts.ts';
+import { runProcess } from '../../kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
+import type { JoinedSeconds, SourceSeconds } from '../../shared/clocks.ts';
+import { FINAL_RENDER_SIZE } from '../../shared/limits.ts';
+import { decimalText } from '../../shared/numbers.ts';
+import type { Layer } from '../../shared/project/project-types.ts';
+import { titleCardBackground } from '../../subtitles/ass/ass-colour.ts';
+import { faceFramingAt } from '../cameras/angle-framing.ts';
+import { createPrepareAngleInput } from '../cameras/angle-input.ts';
+import { computeFaceFramings, type FaceRules } from '../cuts/cut-framing.ts';
+import { cutPictureOptions } from '../cuts/cut-picture.ts';
+import { sourceDurationOf } from '../cuts/segment-speed.ts';
+import type { PersonBlurOptions } from '../encode/body-encode.ts';
+import { buildCardGraph, endingCardOptions, titleCardOptions, writeCardAssFile } from '../encode/cards.ts';
+import { noPersonMasks } from '../encode/draw-cut.ts';
+import { GLOBAL_ARGS, graphArgs } from '../encode/encode-args.ts';
+import type { FileRenderServices } from '../encode/render-file.ts';
+import { buildAssFilter } from '../ffmpeg-paths.ts';
+import type { MediaProbe } from '../media-probe.ts';
+import type { FilterServices } from '../picture/filter-overlays.ts';
+import { toDrawingColours } from '../picture/picture-colours.ts';
+import { createVideoFilters } from '../picture/video-filter.ts';
+import type { RenderPayload } from '../render-payload.ts';
+import type { CreateShortsRenderPlan } from '../render-plan.ts';
+import { createSourceOptions } from '../source-options.ts';
+import type { FrameScene, RenderPlan, Size } from '../types.ts';
+import {
+  buildFrameCandidate,
+  chooseScene,
+  type FrameKind,
+  type FrameOptions,
+  frameGraphFor,
+  frameKeyText,
+  frameKindOf,
+} from './frame-scene.ts';
+
+const NO_SCENE_TEXT = '실제 프레임을 만들 수 있는 영상 구간이 없습니다. 편집안을 다시 확인해 주세요.';
+const NO_FRAME_TEXT = '실제 렌더 프레임을 만들지 못했습니다. 다시 시도해 주세요.';
+
+/** How long the film is of which a still is the first picture. */
+const FRAME_SECONDS = 2;
+/** Takes a third less time than ffmpeg's own choice, and the files are smaller. */
+const QUICK_PNG = ['-pred', 'up', '-compression_level', '1'];
+/** So much of the source is read for it. */
+const READ_SECONDS = 0.2;
+/** The times of pictures are rounded, and a seek that comes late by a hair misses its picture. */
+const SEEK_ROOM_SECONDS = 0.002;
+
+export interface FrameResult {
+  framePath: string;
+  frameUrl: string;
+  frameFileSize: number;
+  /** What was drawn, which may be another moment than the one asked for. */
+  sourceSecond: SourceSeconds;
+  frameKind: FrameKind;
+  cacheHit: boolean;
+  /** Only of a picture that was just drawn, and only when there are any. */
+  warnings?: string[];
+  rendererVersion: string;
+  renderSize: Size;
+}
+
+/** Neighbours that a still can do without: each one that is missing is a feature that is off. */
+export interface OptionalFrameServices extends FilterServices {
+  faceRules?: FaceRules;
+  personBlurOptions?: PersonBlurOptions;
+  resolveCaptionFontOverride?: (
+    payload: RenderPayload,
+  ) =>
+    | Promise<{ extra: CaptionRenderOptions; warnings: string[] }>
+    | { extra: CaptionRenderOptions; warnings: string[] };
+  /** Which layers are on at a moment: those that filters draw, and those of the subtitle document. */
+  stillLayers?: {
+    layersAtMoment(layers: Layer[], second: JoinedSeconds, spanSeconds: number): Layer[] | null;
+    frameAssExtras(
+      layers: Layer[],
+      second: JoinedSeconds,
+    ): Pick<CaptionRenderOptions, 'layers' | 'freezeLayersAt'>;
+  };
+}
+
+export interface FrameServices extends OptionalFrameServices {
+  resolveMediaBinary: ResolveMediaBinary;
+  probe: MediaProbe;
+  createShortsTempDir(): Promise<string>;
+  dropRenderTempDir(dir: string): Promise<unknown>;
+  getShortsFrameCacheDir(): Promise<string>;
+  withHeavyMediaLock<Result>(job: () => Promise<Result>): Promise<Result>;
+  createShortsRenderPlan: CreateShortsRenderPlan;
+  writeAssSubtitles: FileRenderServices['writeAssSubtitles'];
+  rendererVersion: string;
+}
+
+/** A still that is settled but perhaps not drawn yet. */
+interface Still {
+  payload: RenderPayload;
+  options: FrameOptions;
+  plan: RenderPlan;
+  scene: FrameScene;
+  kind: FrameKind;
+  blur: Awaited<ReturnType<PersonBlurOptions>>;
+  fontExtra: CaptionRenderOptions | undefined;
+  warnings: Set<string>;
+  cachePath: string;
+}
+
+export type FrameRenderer = ReturnType<typeof createFrameRenderer>;
+
+export function createFrameRenderer(services: FrameServices) {
+  const { probe, resolveMediaBinary, rendererVersion } = services;
+  const filters = createVideoFilters(services);
+  const sourceOptions = createSourceOptions(probe);
+  const prepareAngleInput = createPrepareAngleInput({ resolveMediaBinary, ...probe });
+
+  async function settle(payload: RenderPayload, options: FrameOptions): Promise<Still> {
+    const { renderSize = FINAL_RENDER_SIZE, format } = options;
+    const plan = await services.createShortsRenderPlan(payload, { renderSize });
+    const scene = plan.videoPath ? chooseScene(plan, options, payload.captionOffsetSeconds) : null;
+    if (!scene) throw new Error(NO_SCENE_TEXT);
+
+    const kind = frameKindOf(plan, options);
+    const override = await services.resolveCaptionFontOverride?.(payload);
+    const warnings = new Set(override?.warnings);
+    const { segment } = scene;
+    const { personBlurOptions = noPersonMasks } = services;
+    const blur = await personBlurOptions(payload, segment, {
+      angle: segment.angle?.path ?? null,
+      at: scene.sourceSecond,
+      coverStart: segment.startSeconds,
+      coverEnd: segment.startSeconds + sourceDurationOf(segment),
+      cache: new Map(),
+      warn: (code) => warnings.add(code),
+    });
+
+    const source = await stat(plan.videoPath).catch(() => null);
+    const key = frameKeyText({
+      ...{ rendererVersion, frameKind: kind, options, scene, payload, plan },
+      sourceFingerprint: {
+        path: plan.videoPath,
+        size: source?.size ?? null,
+        mtimeMs: source?.mtimeMs ?? null,
+      },
+      personMask: blur.personBlur?.mask.path ?? null,
+    });
+    const name = `${createHash('sha256').update(key).digest('hex')}.${format === 'jpg' ? 'jpg' : 'png'}`;
+    const cachePath = join(await services.getShortsFrameCacheDir(), name);
+    return { payload, options, plan, scene, kind, blur, fontExtra: override?.extra, warnings, cachePath };
+  }
+
+  const answer = (still: Still, frameFileSize: number, cacheHit: boolean): FrameResult => ({
+    framePath: still.cachePath,
+    frameUrl: createMediaProtocolUrl(still.cachePath),
+    frameFileSize,
+    sourceSecond: still.scene.sourceSecond,
+    frameKind: still.kind,
+    cacheHit,
+    ...(!cacheHit && still.warnings.size > 0 && { warnings: [...still.warnings] }),
+    rendererVersion,
+    renderSize: still.plan.renderSize,
+  });
+
+  async function kept(still: Still): Promise<FrameResult | null> {
+    const size = still.payload.bypassFrameCache === true ? 0 : await fileSize(still.cachePath);
+    return size > 0 ? answer(still, size, true) : null;
+  }
+
+  async function draw(still: Still): Promise<FrameResult> {
+    const tempDir = await services.createShortsTempDir();
+    try {
+      const picture = join(tempDir, still.options.format === 'jpg' ? 'render-frame.jpg' : 'render-frame.png');
+      await DRAWINGS[still.kind](still, tempDir, picture);
+      const size = await fileSize(picture);
+      if (size === 0) throw new Error(NO_FRAME_TEXT);
+      // Both lie under one root: whoever looks finds the old picture or the whole new one.
+      await rename(picture, still.cachePath);
+      return answer(still, size, false);
+    } finally {
+      await services.dropRenderTempDir(tempDir);
+    }
+  }
+
+  const DRAWINGS: Record<FrameKind, (still: Still, tempDir: string, picture: string) => Promise<void>> = {
+    body: drawBody,
+
+    async ending({ plan, payload, options }, tempDir, picture) {
+      const { renderSize, playRes } = plan;
+      const card = endingCardOptions(plan.endingPayload!, payload, { renderSize, playRes });
+      const fontsDir = services.getRenderFontsDir?.();
+      const { inputs, filterComplex } = await buildCardGraph(tempDir, 'render-frame-ending', card, fontsDir);
+      await runFfmpeg([...inputs, '-filter_complex', filterComplex, '-map', '[v]'], options, picture);
+    },
+
+    async cover({ plan, payload, options }, tempDir, picture) {
+      const { playRes, renderSize } = plan;
+      const title = plan.titlePayload!;
+      const card = { ...titleCardOptions(title, payload), durationSeconds: FRAME_SECONDS, playRes };
+      const assPath = await writeCardAssFile(tempDir, 'render-frame-cover.ass', card);
+      const color = titleCardBackground(title, payload.canvasBackground);
+      const size = `${renderSize.width}x${renderSize.height}`;
+      await runFfmpeg(
+        [
+          ...['-f', 'lavfi', '-i', `color=c=${color}:s=${size}:d=${FRAME_SECONDS}`],
+          ...['-vf', buildAssFilter(assPath, services.getRenderFontsDir?.())],
+        ],
+        options,
+        picture,
+      );
+    },
+  };
+
+  async function drawBody(settled: Still, tempDir: string, picture: string): Promise<void> {
+    const { payload, plan, scene, options, blur } = settled;
+    const { segment, sourceSecond, relativeSecond } = scene;
+    const { videoPath, segments, renderSize } = plan;
+    const place = segments.indexOf(segment);
+    const before = segments.slice(0, place).reduce((sum, cut) => sum + cut.durationSeconds, 0);
+    const onBody: JoinedSeconds = before + relativeSecond;
+
+    const angleFile = segment.angle
+      ? await prepareAngleInput(tempDir, 'angle-frame', {
+          videoPath,
+          angle: segment.angle,
+          startSeconds: sourceSecond,
+          durationSeconds: READ_SECONDS,
+          lengths: new Map(),
+          cover: { startSeconds: segment.startSeconds, durationSeconds: sourceDurationOf(segment) },
+        })
+      : null;
+    const sourceAspect = payload.rotate ? await probe.placeSourceAspect(videoPath) : null;
+    const rules = services.faceRules;
+    const framings = computeFaceFramings(segments, payload, renderSize, { sourceAspect, rules });
+    const moving = framings[place] ?? null;
+    const framing = rules && faceFramingAt(moving, sourceSecond - segment.startSeconds, rules.framingAt);
+
+    const filter = filters.buildVideoFilter(
+      segment.layout ?? payload.layout,
+      options.withoutText ? null : await writeCaptions(settled, tempDir, onBody),
+      {
+        ...(await cutPictureOptions(sourceOptions, payload, plan, segment, angleFile, framing ?? null)),
+        ...blur,
+        ...(!angleFile && {
+          sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
+        }),
+        durationSeconds: FRAME_SECONDS,
+        brandOverlay: plan.brandOverlay,
+        brandCaptionFamily: plan.brandCaptionFamily,
+        layers: plan.layers && services.stillLayers?.layersAtMoment(plan.layers, onBody, FRAME_SECONDS),
+      },
+    );
+    const graph = frameGraphFor(filter, options.format);
+    const script = await graphArgs(graph.filter, join(tempDir, 'render-frame-filter.txt'));
+    const drawFrom = (second: number) =>
+      runFfmpeg(
+        [
+          ...['-ss', decimalText(second), '-i', angleFile ?? videoPath, '-t', decimalText(READ_SECONDS)],
+          ...[...script, '-map', graph.map],
+        ],
+        options,
+        picture,
+      );
+    if (angleFile) return drawFrom(0);
+
+    // A seek finds the next picture, but the one before the moment is still on the screen.
+    const shownSince = async () => {
+      const since = await probe.pictureBefore(videoPath, sourceSecond);
+      return since === null ? sourceSecond : Math.max(0, since - SEEK_ROOM_SECONDS);
+    };
+    const frameSeconds = await probe.frameSeconds(videoPath);
+    const since = frameSeconds ? sourceSecond - frameSeconds + SEEK_ROOM_SECONDS : await shownSince();
+    await drawFrom(Math.max(segment.startSeconds, since));
+    // The picture may end long before the sound.
+    if ((await fileSize(picture)) === 0) await drawFrom(await shownSince());
+  }
+
+  /** The subtitle document as it stands at the moment, without anything that moves. */
+  async function writeCaptions(
+    { payload, plan, scene, options, fontExtra }: Still,
+    tempDir: string,
+    onBody: JoinedSeconds,
+  ): Promise<string | null> {
+    const candidate = buildFrameCandidate(plan, scene, FRAME_SECONDS, options);
+    const { layers, titlePayload: title, brandOverlay, playRes, squareRoom, sourceAspect } = plan;
+    return services.writeAssSubtitles(
+      tempDir,
+      candidate,
+      FRAME_SECONDS,
+      payload.layout,
+      buildCaptionRenderOptions(payload, {
+        ...{ title, brandOverlay, playRes, preserveCaptionCues: true, staticFrame: true },
+        // Counted already when the moment was chosen.
+        captionOffsetSeconds: 0,
+        ...(squareRoom && { squareRoom }),
+        ...(sourceAspect && { sourceAspectRatio: sourceAspect }),
+        ...fontExtra,
+        ...(layers && services.stillLayers?.frameAssExtras(layers, onBody)),
+        ...(await sourceOptions.videoPlaceSourceOptions(payload, plan.videoPath)),
+      }),
+    );
+  }
+
+  async function runFfmpeg(args: readonly string[], { format }: FrameOptions, picture: string) {
+    const quality = format === 'jpg' ? ['-q:v', '3'] : QUICK_PNG;
+    await runProcess(resolveMediaBinary('ffmpeg'), [
+      ...GLOBAL_ARGS,
+      ...args,
+      ...['-frames:v', '1', '-update', '1', ...quality, picture],
+    ]);
+  }
+
+  return {
+    /** A picture that is kept is answered at once; drawing one waits for its turn among films and stills. */
+    async renderShortPayloadToFrame(
+      payload: RenderPayload,
+      options: FrameOptions = {},
+    ): Promise<FrameResult> {
+      const still = await settle(payload, options);
+      return (
+        (await kept(still)) ??
+        // Whoever was in front may have drawn the same picture.
+        services.withHeavyMediaLock(async () => (await kept(still)) ?? draw(still))
+      );
+    },
+
+    /** For films, which have their turn already. */
+    async renderShortPayloadToFrameUnlocked(
+      payload: RenderPayload,
+      options: FrameOptions = {},
+    ): Promise<FrameResult> {
+      const still = await settle(payload, options);
+      return (await kept(still)) ?? draw(still);
+    },
+  };
+}

@@ -1,0 +1,156 @@
+/**
+ * A clip's thumbnail: the user's own picture, a scene that was picked, or what the clip begins with. Editor, export
+ * and film choose it here and share the drawn picture.
+ */
+import { createHash, randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { copyFile, mkdir, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { createMediaProtocolUrl } from '../../bridge/media-url.ts';
+import { sanitizeFileName } from '../../exports/export-name.ts';
+import { fileSize } from '../../kit/file-facts.ts';
+import { runProcess } from '../../kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
+import type { Win } from '../../platform/types.ts';
+import type { SourceSeconds } from '../../shared/clocks.ts';
+import { FINAL_RENDER_SIZE } from '../../shared/limits.ts';
+import { finiteNumber } from '../../shared/numbers.ts';
+import { GLOBAL_ARGS } from '../encode/encode-args.ts';
+import { geometryFor } from '../render-geometry.ts';
+import type { RenderPayload } from '../render-payload.ts';
+import { normalizeTitlePayload } from '../title-payload.ts';
+import type { FrameOptions } from './frame-scene.ts';
+import type { FrameRenderer, FrameResult } from './render-frame.ts';
+
+const NO_PICTURE_TEXT = '썸네일 그림을 만들지 못했습니다. 다른 그림을 골라 주세요.';
+
+/** The user's own picture as a still. */
+export type ThumbnailFrame = Pick<
+  FrameResult,
+  'framePath' | 'frameUrl' | 'frameFileSize' | 'cacheHit' | 'renderSize'
+> & { frameKind: 'image' };
+
+export type ThumbnailPick = { kind: 'image'; imagePath: string } | { kind: 'scene'; at: SourceSeconds };
+
+export type ThumbnailExport =
+  | {
+      ok: true;
+      outputPath: string;
+      frameKind: (FrameResult | ThumbnailFrame)['frameKind'];
+      sourceSecond?: number;
+    }
+  | { ok: false; canceled: true };
+
+export interface ThumbnailServices extends FrameRenderer {
+  resolveMediaBinary: ResolveMediaBinary;
+  getShortsFrameCacheDir(): Promise<string>;
+  /** Whether a picture lies in the user's library. Without one nobody has a picture of their own. */
+  isLibraryFile?: (path: string) => boolean;
+  /** Asks for the place of a picture with this name. */
+  askPicturePath(window: Win | undefined, name: string): Promise<string | null>;
+  rememberMade(path: string): Promise<unknown>;
+}
+
+export type Thumbnails = ReturnType<typeof createThumbnails>;
+
+export function createThumbnails(services: ThumbnailServices) {
+  /** What the user chose; null leaves it to the clip. */
+  function pickedThumbnail({ thumbnailImage, thumbnailAt }: RenderPayload): ThumbnailPick | null {
+    const isUsable =
+      typeof thumbnailImage === 'string' &&
+      thumbnailImage !== '' &&
+      services.isLibraryFile?.(thumbnailImage) === true &&
+      existsSync(thumbnailImage);
+    if (isUsable) return { kind: 'image', imagePath: thumbnailImage };
+    const at = finiteNumber(thumbnailAt);
+    return at !== null && at >= 0 ? { kind: 'scene', at } : null;
+  }
+
+  async function renderThumbnailImageFrame(
+    imagePath: string,
+    { aspect, renderQuality }: RenderPayload,
+  ): Promise<ThumbnailFrame> {
+    const { renderSize } = geometryFor(aspect, { full: renderQuality !== 'hd' });
+    const { size, mtimeMs } = await stat(imagePath);
+    const key = JSON.stringify({ kind: 'thumbnail-image', imagePath, size, mtimeMs, renderSize });
+    const dir = await services.getShortsFrameCacheDir();
+    const framePath = join(dir, `${createHash('sha256').update(key).digest('hex')}.png`);
+    const cacheHit = (await fileSize(framePath)) > 0;
+    if (!cacheHit) await drawPicture(imagePath, renderSize, framePath);
+    return {
+      framePath,
+      frameUrl: createMediaProtocolUrl(framePath),
+      frameFileSize: await fileSize(framePath),
+      frameKind: 'image',
+      cacheHit,
+      renderSize,
+    };
+  }
+
+  /** Under its own name only once it is whole: a kept picture is never looked at again. */
+  async function drawPicture(
+    imagePath: string,
+    { width, height }: FrameResult['renderSize'],
+    framePath: string,
+  ): Promise<void> {
+    const partial = join(dirname(framePath), `${randomUUID()}.part.png`);
+    const cover = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
+    try {
+      const drawn = await runProcess(services.resolveMediaBinary('ffmpeg'), [
+        ...[...GLOBAL_ARGS, '-i', imagePath, '-vf', cover],
+        ...['-frames:v', '1', '-update', '1', partial],
+      ]).catch(() => null);
+      // What ffmpeg says of a broken picture helps nobody.
+      if (!drawn || (await fileSize(partial)) === 0) throw new Error(NO_PICTURE_TEXT);
+      await rename(partial, framePath);
+    } finally {
+      await rm(partial, { force: true });
+    }
+  }
+
+  async function drawWith(
+    render: FrameRenderer['renderShortPayloadToFrame'],
+    payload: RenderPayload,
+  ): Promise<FrameResult | ThumbnailFrame> {
+    const picked = pickedThumbnail(payload);
+    if (picked?.kind === 'image') return renderThumbnailImageFrame(picked.imagePath, payload);
+    const options: FrameOptions = picked
+      ? { frameKind: 'body', atSourceSecond: picked.at, noFallbackText: true }
+      : normalizeTitlePayload(payload.title, payload.rotate)
+        ? { frameKind: 'cover' }
+        : { frameKind: 'body', frameSecond: 'segment-start' };
+    return render(payload, { renderSize: FINAL_RENDER_SIZE, ...options });
+  }
+
+  const renderShortsThumbnailFrame = (payload: RenderPayload) =>
+    drawWith(services.renderShortPayloadToFrame, payload);
+
+  return {
+    pickedThumbnail,
+    renderShortsThumbnailFrame,
+    /** For films, which have their turn among all heavy work already. */
+    drawThumbnail: (payload: RenderPayload) => drawWith(services.renderShortPayloadToFrameUnlocked, payload),
+
+    /** Saves it as a PNG. Only a headless run names the place itself, never the page. */
+    async exportShortsThumbnail(
+      payload: RenderPayload,
+      { trustedOutputPath, owner }: { trustedOutputPath?: string; owner?: Win } = {},
+    ): Promise<ThumbnailExport> {
+      const title = normalizeTitlePayload(payload.title, payload.rotate);
+      const frame = await renderShortsThumbnailFrame(payload);
+      const name = `${sanitizeFileName(title?.line1 || payload.candidate?.title || 'thumbnail')}.png`;
+      const chosen = trustedOutputPath || (await services.askPicturePath(owner, name));
+      if (!chosen) return { ok: false, canceled: true };
+      const outputPath = chosen.toLowerCase().endsWith('.png') ? chosen : `${chosen}.png`;
+      await mkdir(dirname(outputPath), { recursive: true });
+      await copyFile(frame.framePath, outputPath);
+      await services.rememberMade(outputPath);
+      return {
+        ok: true,
+        outputPath,
+        frameKind: frame.frameKind,
+        ...('sourceSecond' in frame && { sourceSecond: frame.sourceSecond }),
+      };
+    },
+  };
+}

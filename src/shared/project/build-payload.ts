@@ -1,0 +1,297 @@
+// From a clip as the editor holds it to the one record from which everything is drawn and rendered. A key is
+// written only when its feature is on, so that a clip without it is drawn exactly as if it didn't exist.
+import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../../render/render-payload.ts';
+import type { SourceSeconds } from '../clocks.ts';
+import { hasWords, textOfWords } from './caption-builder.ts';
+import {
+  type CameraAngle,
+  type Caption,
+  type Clip,
+  type Cue,
+  type Design,
+  type EmphasisKeyword,
+  type Project,
+  roundSeconds,
+  type Segment,
+  type TitleBlock,
+  type Transcript,
+} from './project-types.ts';
+
+const RIGHT_TO_LEFT = ['ar', 'he'];
+
+export interface PayloadOptions {
+  /** The font of clips that show nothing but their translation; the user's own choice wins. */
+  translationFamily?: (language: string, chosen?: string) => string;
+}
+
+/** Fields that mean the same in the design and in the payload, with the value that is the same as none. */
+const SAME_FIELDS = {
+  removeMusic: undefined,
+  musicLevel: undefined,
+  silenceTrimMode: 'off',
+  speed: 1,
+  aspect: '9:16',
+  layout: undefined,
+  dualFrame: undefined,
+  videoZoom: 1,
+  videoAlignX: 50,
+  videoAlignY: 50,
+  videoPlace: undefined,
+  sourceCrop: undefined,
+  rotate: undefined,
+  mirror: undefined,
+  videoCard: undefined,
+  faceFollow: undefined,
+  faceZoomMax: undefined,
+  personBlur: undefined,
+  audioWave: undefined,
+  captionStyle: 'outline',
+  captionLineMode: 'auto',
+  maxLineChars: undefined,
+  captionBackground: 'none',
+  backgroundStrength: 'normal',
+  captionFontPreset: undefined,
+  captionFontFamily: undefined,
+  captionOffsetY: 0,
+  captionScale: 1,
+  emphasisBold: undefined,
+  emphasisEffect: undefined,
+  captionLetterSpacing: 0,
+  captionLineSpacing: 0,
+  captionBold: undefined,
+  captionItalic: undefined,
+  captionUnderline: undefined,
+  captionWordTint: undefined,
+  captionAnimation: 'none',
+  captionAnimationColor: undefined,
+  captionColor: undefined,
+  captionBoxColor: undefined,
+  captionAlign: undefined,
+  captionShadow: undefined,
+  fillCaptionGaps: false,
+  sourceVolume: 1,
+  bgm: undefined,
+} as const satisfies { [Key in keyof Design & keyof RenderPayload]?: Design[Key] };
+
+/** Leaves out what is switched off: absent, false, and empty texts and lists. */
+function switchedOn<Fields extends object>(fields: Fields): Fields {
+  const isOff = (value: unknown) =>
+    value === undefined || value === false || value === '' || (Array.isArray(value) && value.length === 0);
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => !isOff(value))) as Fields;
+}
+
+/** null when there is nothing to render: no such clip, or a project without its video. */
+export function buildPayload(
+  project: Project,
+  clipId: string,
+  { translationFamily }: PayloadOptions = {},
+): RenderPayload | null {
+  const clip = project.clips.find(({ id }) => id === clipId);
+  if (!clip || !project.source) return null;
+  const { design } = clip;
+  const own = Object.entries(SAME_FIELDS).filter(([key, off]) => design[key as keyof Design] !== off);
+  return {
+    videoPath: project.source.path,
+    candidate: {
+      id: clip.id,
+      title: clip.title,
+      hook: clip.hook,
+      segments: clip.segments.map((segment, place) => renderCut(project, clip, segment, place)),
+    },
+    ...switchedOn(Object.fromEntries(own.map(([key]) => [key, design[key as keyof Design]]))),
+    ...switchedOn({
+      ...pictureFields(project, clip),
+      ...textFields(design),
+      ...attachedFields(design),
+      ...translationFields(clip, translationFamily),
+    }),
+  };
+}
+
+// ── Cuts and their lines ────────────────────────────────────────────────────────────────────────────────
+
+function renderCut(project: Project, clip: Clip, segment: Segment, place: number): RenderCut {
+  const { angles = [], transcript } = project;
+  const angle = angles.find(({ id }) => id === segment.angle);
+  const followsFaces = clip.design.faceFollow !== undefined;
+  const captions = segment.captions.map((caption) =>
+    payloadCaption(caption, segment, clip, transcript, clip.segments[place - 1]),
+  );
+  const excluded = segment.captions.flatMap((caption, line) => (caption.excluded ? [line] : []));
+  const { id, sourceStart, sourceEnd, mirror, personBlur } = segment;
+  return {
+    id,
+    sourceStartSeconds: sourceStart,
+    sourceEndSeconds: sourceEnd,
+    captions,
+    // Here false is a choice: not in this cut.
+    ...(mirror !== undefined && { mirror }),
+    ...(personBlur !== undefined && { personBlur }),
+    ...switchedOn({
+      boundaryEditedByUser: segment.boundaryEditedByUser,
+      coldOpen: segment.coldOpen,
+      repeat: segment.repeat,
+      layout: segment.layout,
+      frame: segment.frame,
+      dualTop: segment.dualTop,
+      focus: segment.focus,
+      speed: segment.speed,
+      transitionIn: segment.transitionIn,
+      transitionLength: segment.transitionLength,
+      transitionSound: segment.transitionSound,
+      excludedCaptionIndexes: excluded,
+      ...(angle && cameraFields(angle, segment)),
+      ...(followsFaces && {
+        face: segment.face,
+        faceTrack: segment.faceTrack,
+        faceTrackGaps: segment.faceTrack && segment.faceTrackGaps,
+      }),
+    }),
+  };
+}
+
+function cameraFields({ id, path, offset }: CameraAngle, segment: Segment) {
+  return { angle: { path, offset }, faceInAngle: segment.faceAngle === id };
+}
+
+function payloadCaption(
+  caption: Caption,
+  segment: Segment,
+  { design }: Clip,
+  transcript: Transcript | undefined,
+  before: Segment | undefined,
+): PayloadCaption {
+  const { translation, hand } = caption;
+  const shown = design.captionBilingual;
+  // Pieces and word times belong to the original; a translation that stands alone is laid out anew.
+  const alone = shown === 'only' && translation?.text.trim();
+  const goesOn = before?.captions.some(
+    (line) => caption.lyric && line.lyric && line.text === caption.text && line.hand?.to === hand?.from,
+  );
+  return {
+    id: caption.captionId,
+    text: alone || caption.text,
+    startSeconds: caption.fromSeconds,
+    endSeconds: caption.toSeconds,
+    ...switchedOn({
+      hidden: caption.hidden,
+      excluded: caption.excluded,
+      continues: goesOn,
+      ...(!alone && {
+        cues: caption.cues?.map(({ text, from, to }) => ({ text, fromSeconds: from, toSeconds: to })),
+        words: cuesFromWords(transcript, segment.sourceStart, caption) ?? undefined,
+      }),
+      ...(shown && shown !== 'only' && { translation }),
+    }),
+  };
+}
+
+/**
+ * The words of a line with their times from its start, as long as the line says just what was spoken. A line
+ * without them is highlighted by the length of its words instead.
+ */
+export function cuesFromWords(
+  transcript: Transcript | undefined,
+  segmentStart: SourceSeconds,
+  caption: Caption,
+): Cue[] | null {
+  if (!transcript || !hasWords(caption)) return null;
+  const { wordStart: from, wordEnd: to, text, fromSeconds } = caption;
+  const words = transcript.words.slice(from, to + 1);
+  const spoken = textOfWords(transcript.words, { from, to });
+  if (words.length !== to - from + 1 || spoken !== text.replace(/\s+/g, ' ').trim()) return null;
+  if (words.some((word) => /\s/.test(word.text))) return null;
+  const lineStart = segmentStart + fromSeconds;
+  return words.map((word) => ({
+    text: word.text,
+    from: roundSeconds(word.start - lineStart),
+    to: roundSeconds(word.end - lineStart),
+  }));
+}
+
+// ── The look ────────────────────────────────────────────────────────────────────────────────────────────
+
+function pictureFields(project: Project, clip: Clip): Partial<RenderPayload> {
+  const { background, layout, personBlur, renderQuality, videoFidelity } = clip.design;
+  const blursPersons = personBlur || clip.segments.some((segment) => segment.personBlur);
+  const { width = 0, height = 0 } = project.source ?? {};
+  return {
+    // Texts beside the picture have to know how much room it leaves them.
+    ...(width > 0 && height > 0 && { sourceAspectRatio: width / height }),
+    ...(renderQuality === 'hd' && { renderQuality }),
+    ...(videoFidelity === 'high' && { videoFidelity }),
+    ...(blursPersons && { personMaskProject: project.id }),
+    ...(background?.kind === 'color' &&
+      background.color !== 'black' && { canvasBackground: background.color }),
+    ...(background?.kind === 'image' && { backgroundImage: { path: background.path, dim: background.dim } }),
+    // The fitted video over its own blurred copy is a layout, not a canvas.
+    ...(background?.kind === 'blur' && layout === 'original-fit' && { layout: 'blur-background' }),
+  };
+}
+
+function textFields({ title, emphasis = [], captionOutlines }: Design): Partial<RenderPayload> {
+  const keywords = (other: EmphasisKeyword['applyTo']) =>
+    emphasis.filter(({ applyTo }) => applyTo !== other).map(({ id, ...keyword }) => keyword);
+  return {
+    captionOutlines,
+    emphasisKeywords: keywords('title'),
+    textPositionPreset: title?.positionPreset,
+    titleFontPreset: title?.fontPreset,
+    ...(title?.background !== 'none' && { titleBackground: title?.background }),
+    ...(title && { title: payloadTitle(title, keywords('caption')) }),
+  };
+}
+
+function payloadTitle(
+  title: TitleBlock,
+  emphasisKeywords: PayloadTitle['emphasisKeywords'],
+): PayloadTitle | undefined {
+  const { mode, fontPreset, background, ...look } = title;
+  if (mode === 'none' || !(title.line1?.trim() || title.line2?.trim())) return undefined;
+  return { mode, ...switchedOn({ ...look, emphasisKeywords }) };
+}
+
+/** Cards, marks and sounds that come with the clip. */
+function attachedFields({
+  brand,
+  outro,
+  intro,
+  thumbnail,
+  endFade,
+  voiceEnhance,
+  narration,
+  sfx,
+  layers,
+}: Design): Partial<RenderPayload> {
+  const { name, color, ...placed } = brand ?? {};
+  const hasBrand = (name || brand?.markPath || brand?.cta) && brand?.placement !== 'off';
+  const { message, contact, accentColor, videoPath, enabled } = outro ?? {};
+  const card = { brandName: name, message, contact, accentColor, markPath: brand?.markPath };
+  return {
+    ...(hasBrand && { brandOverlay: switchedOn({ brandName: name, ...placed }) }),
+    ...(enabled && (name || message || contact) && { ending: { mode: 'brand-info', ...switchedOn(card) } }),
+    ...(enabled && videoPath && { endingVideo: { path: videoPath } }),
+    ...(intro && { introVideo: { path: intro.videoPath } }),
+    ...(thumbnail?.enabled && { thumbnailImage: thumbnail.imagePath }),
+    ...(endFade === false && { effects: { fadeOut: false } }),
+    ...(voiceEnhance && voiceEnhance !== 'standard' && { audio: { voiceEnhancement: voiceEnhance } }),
+    ...(narration && { narration: { path: narration.path, from: narration.from, volume: narration.volume } }),
+    sfx,
+    layers,
+  };
+}
+
+/** A translation that stands alone is drawn as the caption itself, so it needs a font that can write it. */
+function translationFields(
+  { design, segments }: Clip,
+  translationFamily: PayloadOptions['translationFamily'],
+): Partial<RenderPayload> {
+  const { captionBilingual: shown, translationFontFamily } = design;
+  if (!shown) return {};
+  if (shown !== 'only') return { captionBilingual: shown, translationFontFamily };
+  const lines = segments.flatMap((segment) => segment.captions);
+  const language = lines.find(({ translation }) => translation)?.translation?.language;
+  if (!language) return {};
+  const family = translationFamily?.(language, translationFontFamily) ?? translationFontFamily;
+  return { ...(family && { captionFontFamily: family }), captionRtl: RIGHT_TO_LEFT.includes(language) };
+}

@@ -1,0 +1,177 @@
+// Every edit of the open project is one of these records, applied by `applyCommand`. Times are source seconds
+// unless a field says otherwise. In a partial record (a `Patch`) a key named with undefined or null removes
+// that key from the stored record; a key that is not named stays as it is.
+import type { SourceSeconds } from '../clocks.ts';
+import type {
+  Background,
+  Brand,
+  CameraAngle,
+  ClipPick,
+  ClipPlan,
+  Color,
+  Cue,
+  CutTransition,
+  Design,
+  EmphasisKeyword,
+  FaceSummary,
+  FramePart,
+  Layer,
+  Layout,
+  Outro,
+  PersonBlur,
+  PersonSeed,
+  ProjectSource,
+  RecommendSession,
+  Rotation,
+  SegmentTracks,
+  SpeakerRow,
+  TitleBlock,
+  Transcript,
+  TransitionLength,
+  WordRange,
+} from './project-types.ts';
+import type { Template } from './templates.ts';
+
+/** Partial over each kind of a union, so that a layer patch may name the fields of any kind. */
+export type Patch<Fields> = Fields extends unknown ? { [Key in keyof Fields]?: Fields[Key] | null } : never;
+
+/** What the aligner measured for one transcript word. */
+export interface AlignedWord {
+  index: number;
+  text: string;
+  start: SourceSeconds | null;
+  end: SourceSeconds | null;
+  confidence: number | null;
+  /** Characters that the aligner does not know; empty when it knew them all. */
+  unknownChars: string;
+  /** "matched/all" */
+  alignedChars?: string;
+}
+
+interface OfClip {
+  clipId: string;
+}
+interface OfSegment extends OfClip {
+  segmentId: string;
+}
+interface OfCaption extends OfClip {
+  captionId: string;
+}
+interface SourceRange {
+  sourceStart: SourceSeconds;
+  sourceEnd: SourceSeconds;
+}
+
+/** The fields of each command, by its type. */
+interface Commands {
+  // The project
+  'set-source': { source: ProjectSource };
+  /** `entries`: corrections to make in the new words on the way in. */
+  'set-transcript': { transcript: Transcript; entries?: { from: string; to: string }[] };
+  'set-recommendations': { session: RecommendSession };
+  'set-word-text': { index: number; text: string };
+  'add-dictionary-entry': { from: string; to: string; addedAt: string };
+  'set-precise-speakers': {
+    sourcePath: string;
+    ranges: [SourceSeconds, SourceSeconds][];
+    speakers: SpeakerRow[];
+  };
+  /** Measured word times; only while the transcript still has `wordCount` words. */
+  'precision-transcript': { words: AlignedWord[]; ranges: WordRange[]; wordCount: number; rest?: boolean };
+  /** Replaces the list; cuts that showed an angle which is gone show the source again. */
+  'set-camera-angles': { angles: CameraAngle[] };
+  'set-timeline': { timeline: Record<string, unknown> | null };
+
+  // Clips
+  'add-clip': OfClip & {
+    title: string;
+    hook?: string;
+    segments?: ({ id: string } & SourceRange)[];
+    pick?: ClipPick;
+    plan?: ClipPlan;
+  };
+  'duplicate-clip': OfClip & { newClipId: string; title: string };
+  'rename-clip': OfClip & { title: string };
+  'remove-clip': OfClip;
+  'set-clip-exported': OfClip & { exportedAt: string };
+  'set-clip-bgm-pick': OfClip & { pick: { by: string; id: string } | null };
+  'set-review-skip': OfClip & { skip: string[] };
+
+  // The look and sound of a clip
+  'set-design': OfClip & { design: Patch<Design> };
+  'set-title': OfClip & { title: Patch<TitleBlock> };
+  'set-brand': OfClip & { brand: Patch<Brand> };
+  'set-background': OfClip & { background: Background | null };
+  'set-thumbnail': OfClip & { enabled: boolean; imagePath?: string | null };
+  'set-intro': OfClip & { videoPath: string | null };
+  'set-outro': OfClip & { outro: Patch<Outro> };
+  /** `brandColor`: for a clip whose brand has no colour yet. */
+  'apply-template': OfClip & { template: Template; brandColor?: string };
+  'set-mirror': OfClip & { segmentId?: string; mirror: boolean };
+  'set-rotate': OfClip & { rotate: Rotation };
+  /** Adds the keyword, or takes away the one with the same text. */
+  'toggle-emphasis': OfClip & { keywordId: string; text: string; color: Color };
+  /** Colours a text of the title alone. */
+  'color-title-text': OfClip & { keywordId: string; text: string; color: Color };
+  'set-emphasis': OfClip & { keywordId: string } & Patch<Omit<EmphasisKeyword, 'id' | 'text'>>;
+  'add-layer': OfClip & { layer: Layer };
+  'update-layer': OfClip & { layerId: string; patch: Patch<Layer> };
+  'move-layer': OfClip & { layerId: string; toIndex: number };
+  'remove-layer': OfClip & { layerId: string };
+
+  // Cuts
+  /** `like`: the cut whose look the new one takes. */
+  'add-segment': OfSegment & SourceRange & { like?: string; repeat?: boolean };
+  'split-segment': OfSegment & { atSourceSeconds: SourceSeconds; newSegmentId: string };
+  'move-segment': OfSegment & { toIndex: number };
+  'trim-segment': OfSegment & SourceRange & { repeat?: boolean };
+  'remove-segment': OfSegment;
+  'delete-word-range': OfSegment & {
+    fromSourceSeconds: SourceSeconds;
+    toSourceSeconds: SourceSeconds;
+    newSegmentId: string;
+  };
+  'set-cold-open': OfSegment & { teaser?: boolean };
+  'set-segment-speed': OfSegment & { speed?: number | null };
+  'set-segment-layout': OfSegment & { layout: Layout | null };
+  'set-segment-frame': OfSegment & { frame: FramePart | null };
+  'set-segment-dual-top': OfSegment & { top: FramePart | null };
+  'set-segment-focus': OfSegment & { focus: 'top' | 'bottom' | null; auto?: boolean };
+  /** false: no person blur in this cut; null: as the clip. */
+  'set-segment-person-blur': OfSegment & { personBlur: PersonBlur | false | null };
+  /** By cut id; null: back to the source. */
+  'set-segment-angles': OfClip & { angles: Record<string, string | null> };
+  /** By cut id; null: no face. */
+  'set-segment-faces': OfClip & { faces: Record<string, FaceSummary | null> };
+  'set-segment-track': OfSegment &
+    SegmentTracks & {
+      /** The source range that was searched; absent: the cut's own. */
+      range?: [SourceSeconds, SourceSeconds];
+      followPick?: PersonSeed | null;
+      faceZoom?: number | null;
+      faceAngle?: string | null;
+    };
+  'set-follow-person': OfClip & { seed: PersonSeed | null };
+  'set-segment-transition': OfSegment & { transition: CutTransition | null };
+  'set-segment-transition-style': OfSegment & { length: TransitionLength | null };
+  'set-segment-transition-sound': OfSegment & { sound: string | null };
+
+  // Caption lines
+  /** A line of the user's own, at hand-set times. */
+  'add-caption': OfSegment & { captionId: string; text: string; from: SourceSeconds; to: SourceSeconds };
+  'edit-caption-text': OfCaption & { text: string };
+  'set-caption-hidden': OfCaption & { hidden: boolean };
+  /** Takes the line out of the clip together with its time. */
+  'set-caption-excluded': OfCaption & { excluded: boolean };
+  /** null: the line follows its words again. */
+  'set-caption-times': OfCaption & { times: { from: SourceSeconds; to: SourceSeconds } | null };
+  /** The pieces in which the line is shown, to split and to merge them; null: as the layout breaks it. */
+  'set-caption-cues': OfCaption & { cues: Cue[] | null };
+  'set-caption-translations': OfClip & {
+    entries: { captionId: string; language: string; text: string }[];
+  };
+}
+
+export type CommandType = keyof Commands;
+export type CommandOf<Type extends CommandType> = { type: Type } & Commands[Type];
+export type EditCommand = { [Type in CommandType]: CommandOf<Type> }[CommandType];

@@ -1,0 +1,156 @@
+// The rules of a clip's layers. A layer that can't be drawn is never stored.
+
+import { clamp, roundTo } from '../numbers.ts';
+import { asRecord } from '../record.ts';
+import {
+  anyNumber,
+  between,
+  type Clean,
+  type FieldTable,
+  integer,
+  listOf,
+  notEmpty,
+  oneOf,
+  onlyTrue,
+  passing,
+  recordOf,
+  text,
+} from './fields.ts';
+import type {
+  BlurLayer,
+  EffectLayer,
+  ImageLayer,
+  Layer,
+  LayerBase,
+  LayerKind,
+  MotionLayer,
+  RankLayer,
+  TextLayer,
+  VideoLayer,
+} from './project-types.ts';
+import * as types from './project-types.ts';
+
+const MAX_MOTION_LINES = 6;
+const MAX_MOTION_CHARS = 120;
+
+/** A number that is pulled into its range instead of refused. */
+function clamped(min: number, max: number, decimals?: number): Clean<number> {
+  return (value) => {
+    if (typeof value !== 'number' || !Number.isFinite(value)) return null;
+    const inside = clamp(value, min, max);
+    return decimals === undefined ? inside : roundTo(inside, decimals);
+  };
+}
+
+const color = passing(types.isColor);
+const share = clamped(0, 1);
+/** Full opacity is the same as none given. */
+const opacity: Clean<number> = (value) =>
+  typeof value === 'number' && value < 1 ? clamped(0.1, 1, 2)(value) : null;
+const visibleText: Clean<string> = (value) => (typeof value === 'string' && value.trim() ? value : null);
+
+type OwnFields<Kind extends Layer> = Omit<Kind, 'kind' | keyof LayerBase>;
+
+const common = recordOf<LayerBase>(
+  {
+    id: text(1),
+    from: between(0, Number.MAX_VALUE, 3),
+    to: between(0, Number.MAX_VALUE, 3),
+    x: share,
+    y: share,
+    pinned: onlyTrue,
+    brandRow: recordOf(
+      { part: oneOf(['name', 'mark'] as const), spot: oneOf(types.BRAND_PLACEMENTS) },
+      { required: ['part', 'spot'] },
+    ),
+  },
+  { required: ['id', 'from', 'to'] },
+);
+
+const kinds: { [Kind in LayerKind]: Clean<object> } = {
+  image: fieldsOf<ImageLayer>(
+    {
+      path: text(1),
+      w: share,
+      opacity: share,
+      anim: oneOf(types.IMAGE_LAYER_ANIMS),
+      animated: recordOf(
+        { frames: integer(1, 250), fps: oneOf([25]), seconds: between(0, Number.MAX_VALUE) },
+        { required: ['frames', 'fps', 'seconds'] },
+      ),
+      flip: onlyTrue,
+      fill: onlyTrue,
+      round: onlyTrue,
+    },
+    ['path', 'w'],
+  ),
+  video: fieldsOf<VideoLayer>(
+    { path: text(1), w: share, opacity: share, start: clamped(0, Number.MAX_VALUE, 3), fill: onlyTrue },
+    ['path', 'w'],
+  ),
+  text: fieldsOf<TextLayer>(
+    {
+      text: visibleText,
+      size: clamped(24, 120, 0),
+      color,
+      fontPreset: text(1),
+      fontFamily: text(1),
+      anim: oneOf(types.TEXT_LAYER_ANIMS),
+      box: color,
+      outline: recordOf({ color, width: clamped(0, 16, 0) }, { required: ['color', 'width'] }),
+      shadow: recordOf({ color, depth: clamped(0, 12, 0) }, { required: ['color', 'depth'] }),
+      bold: onlyTrue,
+      italic: onlyTrue,
+      align: oneOf(['center'] as const),
+      opacity,
+    },
+    ['text'],
+  ),
+  blur: fieldsOf<BlurLayer>({ w: share, h: share, strength: clamped(1, 3) }, ['w', 'h']),
+  effect: fieldsOf<EffectLayer>(
+    { effect: text(1), color, blend: text(1), opacity, rate: clamped(0.5, 2), loop: onlyTrue },
+    ['effect'],
+  ),
+  rank: fieldsOf<RankLayer>(
+    {
+      items: notEmpty(
+        listOf(
+          recordOf({ label: visibleText, value: anyNumber }, { required: ['label'] }),
+          types.MAX_RANK_ITEMS,
+        ),
+      ),
+      color,
+    },
+    ['items'],
+  ),
+  motion: fieldsOf<MotionLayer>(
+    {
+      template: text(1),
+      theme: text(1),
+      lines: listOf(text(1, MAX_MOTION_CHARS), MAX_MOTION_LINES),
+      masked: onlyTrue,
+      hide: listOf(oneOf(['date', 'likes'] as const)),
+      tail: oneOf(['down'] as const),
+      kicker: text(1, 24),
+      look: oneOf(['instagram', 'tiktok'] as const),
+      still: onlyTrue,
+    },
+    ['template', 'lines'],
+  ),
+};
+
+function fieldsOf<Kind extends Layer>(
+  fields: FieldTable<OwnFields<Kind>>,
+  required: (keyof OwnFields<Kind>)[],
+): Clean<object> {
+  return recordOf(fields, { required });
+}
+
+export const cleanLayer: Clean<Layer> = (value) => {
+  const record = asRecord(value);
+  if (!record || !Object.hasOwn(kinds, String(record.kind))) return null;
+  const kind = record.kind as LayerKind;
+  const base = common({ ...record, x: record.x ?? 0, y: record.y ?? 0 });
+  const own = kinds[kind](record);
+  return base && own && base.to > base.from ? ({ ...base, kind, ...own } as Layer) : null;
+};

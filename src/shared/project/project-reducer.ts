@@ -1,0 +1,46 @@
+// The one way in which an open project changes. Nothing is changed in place: what an edit doesn't touch is the same
+// record afterwards, and an edit that changes nothing answers the very project it was given.
+
+import { asRecord } from '../record.ts';
+import { captionReducers } from '../reducer/captions.ts';
+import { clipReducers } from '../reducer/clips.ts';
+import { cutReducers } from '../reducer/cuts.ts';
+import { designReducers } from '../reducer/designs.ts';
+import { projectReducers } from '../reducer/project.ts';
+import type { Reducer, Reducers } from '../reducer/steps.ts';
+import { withUniqueIds } from './caption-builder.ts';
+import type { CommandType, EditCommand } from './edit-commands.ts';
+import { same } from './fields.ts';
+import type { Clip, Project } from './project-types.ts';
+import { stretchPinnedLayers } from './templates.ts';
+
+const REDUCERS: Reducers<CommandType> = {
+  ...projectReducers,
+  ...clipReducers,
+  ...designReducers,
+  ...cutReducers,
+  ...captionReducers,
+};
+
+export function projectReducer(project: Project, command: EditCommand): Project {
+  if (!asRecord(project) || !asRecord(command) || !Object.hasOwn(REDUCERS, command.type)) return project;
+  const reduce = REDUCERS[command.type] as Reducer<CommandType>;
+  const next = reduce(project, command as never);
+  // Reducers share what they leave alone, so that this looks no deeper than the edit went.
+  return same(next, project) ? project : withClipsSettled(project, next);
+}
+
+/** What hangs on a clip as a whole follows every edit of it. */
+function withClipsSettled(before: Project, after: Project): Project {
+  if (before.clips === after.clips) return after;
+  const known = new Set(before.clips);
+  const clips = after.clips.map((clip) => (known.has(clip) ? clip : settled(clip)));
+  return clips.every((clip, place) => clip === after.clips[place]) ? after : { ...after, clips };
+}
+
+function settled(clip: Clip): Clip {
+  const segments = withUniqueIds(clip.segments);
+  return stretchPinnedLayers(segments === clip.segments ? clip : { ...clip, segments });
+}
+
+export const applyCommand = projectReducer;

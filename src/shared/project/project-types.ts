@@ -1,0 +1,890 @@
+// The record of an open project as the page holds it and the core writes it, whole, as project.json.
+// Records are never changed in place. Fields that are off are absent, never null.
+import type { JoinedSeconds, PlayedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts';
+import { clamp, roundTo } from '../numbers.ts';
+
+export const CAPTION_PALETTE_COLORS = ['green', 'yellow', 'blue', 'orange', 'cyan', 'white', 'ink'] as const;
+export const LAYOUTS = [
+  'blur-background',
+  'original-fit',
+  'square-title',
+  'top-gradient',
+  'bottom-info',
+] as const;
+export const CAPTION_STYLES = ['outline', 'box', 'large-bottom', 'square-card', 'none'] as const;
+export const ASPECTS = ['9:16', '16:9', '4:3', '1:1', '4:5', '3:4', '5:4'] as const;
+export const SILENCE_TRIM_MODES = ['off', 'light', 'normal'] as const;
+export const CAPTION_LINE_MODES = ['auto', 'one', 'two'] as const;
+export const CAPTION_BACKGROUNDS = ['none', 'box', 'bar', 'card'] as const;
+export const BACKGROUND_STRENGTHS = ['light', 'normal', 'strong'] as const;
+export const CANVAS_BACKGROUND_COLORS = ['black', 'white', 'navy', 'gray', 'ivory', 'brand'] as const;
+export const BRAND_PLACEMENTS = [
+  'auto',
+  'top-left',
+  'top-center',
+  'top-right',
+  'bottom-left',
+  'bottom-center',
+  'off',
+] as const;
+export const BRAND_SIZES = ['small', 'normal'] as const;
+export const TITLE_MODES = ['none', 'fixed', 'intro'] as const;
+export const TITLE_SIZES = ['small', 'normal', 'large', 'xlarge'] as const;
+export const TITLE_SIZE_PERCENT = { small: 90, normal: 100, large: 112, xlarge: 124 } as const;
+export const TITLE_ALIGNS = ['left', 'center', 'right'] as const;
+export const TITLE_BACKGROUNDS = ['none', 'top-bar', 'box'] as const;
+export const TITLE_LINES = ['line1', 'line2', 'line3'] as const;
+export const TEXT_POSITION_PRESETS = [
+  'title-top-caption-bottom',
+  'title-bottom-caption-top',
+  'title-top-caption-video',
+  'title-top-right-caption-bottom',
+  'title-top-left-caption-bottom',
+  'no-title-caption-bottom',
+  'bottom-info',
+  'title-middle-caption-bottom',
+] as const;
+export const BILINGUAL_POSITIONS = ['below', 'above', 'only'] as const;
+export const RENDER_QUALITIES = ['hd', 'fhd'] as const;
+export const VIDEO_FIDELITIES = ['standard', 'high'] as const;
+export const VIDEO_TONES = ['original', 'grayscale', 'soft', 'clear'] as const;
+export const FACE_FOLLOWS = ['track', 'punch', 'smooth'] as const;
+export const VOICE_ENHANCEMENTS = ['off', 'standard', 'clear', 'clean'] as const;
+export const CARD_FRAMES = ['glass', 'phone'] as const;
+export const CAPTION_ALIGNS = ['left', 'right'] as const;
+export const AUDIO_WAVE_STYLES = ['wave', 'bars'] as const;
+export const EMPHASIS_EFFECTS = ['focus-lines', 'speed-lines'] as const;
+export const PERSON_BLUR_MODES = ['blur', 'dim', 'mono'] as const;
+export const TRANSITIONS = [
+  'fade',
+  'flash',
+  'zoom',
+  'dissolve',
+  'blur',
+  'pixel',
+  'slide-left',
+  'slide-right',
+  'slide-up',
+  'slide-down',
+  'wipe-left',
+  'wipe-right',
+  'wipe-up',
+  'wipe-down',
+  'circle',
+  'clock',
+  'cross-zoom',
+  'flip',
+  'move-dissolve',
+] as const;
+/** Absent is the normal length. */
+export const TRANSITION_LENGTHS = ['short', 'long'] as const;
+export const TEXT_LAYER_ANIMS = ['fade', 'slide-up', 'slide-left', 'typing'] as const;
+export const IMAGE_LAYER_ANIMS = [
+  'bounce',
+  'float',
+  'shake',
+  'pulse',
+  'heartbeat',
+  'pop',
+  'spin',
+  'wiggle',
+] as const;
+export const TEMPLATE_TAGS = ['clean', 'variety', 'info', 'mood'] as const;
+export const MUSIC_LEVELS = [0.5] as const;
+export const ROTATIONS = [0, 90, 180, 270] as const;
+export const SPEED_CHIPS = [0.5, 0.75, 1, 1.1, 1.25, 1.5, 2] as const;
+
+export const MIN_SPEED = 0.5;
+export const MAX_SPEED = 2;
+/** The shortest cut, compared in whole milliseconds (`cutKept`). */
+export const MIN_SEGMENT_SECONDS = 0.5;
+export const MIN_VIDEO_ZOOM = 1;
+export const MAX_VIDEO_ZOOM = 3;
+export const MIN_DUAL_SPLIT = 0.2;
+export const MAX_DUAL_SPLIT = 0.8;
+export const MIN_PLACE_SIZE = 0.2;
+export const MAX_PLACE_SIZE = 1;
+export const MAX_BACKGROUND_DIM = 0.8;
+export const MIN_BGM_VOLUME = 0.02;
+export const MAX_BGM_VOLUME = 0.35;
+export const MAX_BGM_GAIN = 8;
+/** Of the rule that cuts pauses, in seconds: how long a pause has to be, and how much of it stays. */
+export const PAUSE_OVER_LIMITS = { min: 0.2, max: 3 } as const;
+export const PAUSE_KEEP_LIMITS = { min: 0.1, max: 1 } as const;
+export const MAX_LAYERS = 20;
+export const MAX_RANK_ITEMS = 7;
+export const MAX_RANK_LABEL = 24;
+/** Whole pixels on the 1920-high grid, [smallest, largest]. */
+export const BRAND_MARK_PX = [32, 200] as const;
+export const BRAND_NAME_PX = [24, 96] as const;
+
+type Member<List extends readonly unknown[]> = List[number];
+
+export type PaletteColor = Member<typeof CAPTION_PALETTE_COLORS>;
+export type HexColor = `#${string}`;
+/** A palette name or a hex colour. */
+export type Color = PaletteColor | HexColor;
+export type Layout = Member<typeof LAYOUTS>;
+export type CaptionStyle = Member<typeof CAPTION_STYLES>;
+export type Aspect = Member<typeof ASPECTS>;
+export type SilenceTrimMode = Member<typeof SILENCE_TRIM_MODES>;
+export type TextPositionPreset = Member<typeof TEXT_POSITION_PRESETS>;
+export type TitleSize = Member<typeof TITLE_SIZES>;
+export type TitleLine = Member<typeof TITLE_LINES>;
+export type BrandPlacement = Member<typeof BRAND_PLACEMENTS>;
+export type CutTransition = Member<typeof TRANSITIONS>;
+export type TransitionLength = Member<typeof TRANSITION_LENGTHS>;
+export type Rotation = Member<typeof ROTATIONS>;
+
+// ── The source and what was said in it ──────────────────────────────────────────────────────────────────
+
+export interface ProjectSource {
+  path: string;
+  name: string;
+  /** 0 when the file's media information is missing; so are width and height. */
+  durationSeconds: SourceSeconds;
+  width: number;
+  height: number;
+  /** SHA-1 of the file's size, modification time and first MiB: tells whether the file is still the same. */
+  fingerprint: string;
+  playbackUrl: string;
+  channelName?: string;
+  originalTitle?: string;
+  /** Attribution of a licensed source. */
+  credit?: Record<string, unknown>;
+  youtube?: Record<string, unknown>;
+  /** The part of a longer video that was taken. */
+  section?: { from: SourceSeconds; to: SourceSeconds };
+  /** The file holds more than that section. Only together with `section`. */
+  sectionInFile?: true;
+  /** What the check for sideways and upside-down sources found. */
+  upright?: Record<string, unknown>;
+  sizeBytes?: number;
+  sourceUrl?: string;
+  scratch?: ScratchSource;
+}
+
+/** A source that was put together from single scenes instead of being filmed. */
+export interface ScratchSource {
+  template: string;
+  ai: boolean;
+  scenes: ScratchScene[];
+  credits?: { text: string; url: string; sourceUrl: string }[];
+  cuts?: true;
+}
+
+export interface ScratchScene {
+  start: SourceSeconds;
+  end: SourceSeconds;
+  pick: string;
+  image?: string;
+  motion?: number;
+}
+
+/** Word indexes, both ends included. */
+export interface WordRange {
+  from: number;
+  to: number;
+}
+
+export interface TranscriptWord {
+  /** The word's own place in `words`. */
+  index: number;
+  text: string;
+  start: SourceSeconds;
+  end: SourceSeconds;
+  /** How sure the recogniser was, 0 to 1. */
+  p: number;
+}
+
+export interface TranscriptSentence {
+  index: number;
+  text: string;
+  start: SourceSeconds;
+  end: SourceSeconds;
+  wordStart: number;
+  /** Included. */
+  wordEnd: number;
+}
+
+/** [start, end, speaker] */
+export type SpeakerRow = [SourceSeconds, SourceSeconds, string];
+
+export interface Transcript {
+  language: string;
+  words: TranscriptWord[];
+  sentences: TranscriptSentence[];
+  /** Absent for speech recognised on this computer. */
+  provider?: string;
+  transcriptionModel?: string;
+  /** `kept`: the times are not measured, and the attempt to measure them was given up. */
+  timing?: 'estimated' | 'aligned' | 'kept';
+  timingVersion?: number;
+  speakers?: SpeakerRow[];
+  exactRanges?: WordRange[];
+  retimeRanges?: WordRange[];
+  precisionRanges?: WordRange[];
+  precisionAttemptedRanges?: WordRange[];
+}
+
+// ── Clips, cuts and caption lines ───────────────────────────────────────────────────────────────────────
+
+export interface Project {
+  id: string;
+  name: string;
+  version: 1;
+  createdAt: string;
+  /** Set by the page whenever it saves; lists sort by it. */
+  updatedAt: string;
+  source?: ProjectSource;
+  transcript?: Transcript;
+  clips: Clip[];
+  dictionary: DictionaryEntry[];
+  recommendations?: RecommendSession;
+  /** The thumbnails and waveform that were prepared for the source. */
+  timeline?: Record<string, unknown>;
+  angles?: CameraAngle[];
+  /** Speaker turns that were measured exactly, by the source they were measured on. */
+  preciseSpeakers?: PreciseSpeakers;
+}
+
+export interface DictionaryEntry {
+  from: string;
+  to: string;
+  addedAt: string;
+}
+
+export interface PreciseSpeakers {
+  sourcePath: string;
+  ranges: [SourceSeconds, SourceSeconds][];
+  speakers: SpeakerRow[];
+}
+
+/**
+ * The last proposal of clips. The project keeps it as it came; whoever shows it checks it first, with
+ * `isRecommendSession`.
+ */
+export interface RecommendSession {
+  id: string;
+  /** Of the transcript that it was made from (`transcriptKeyOf`). */
+  transcriptKey: string;
+  candidates: RecommendCandidate[];
+  /** Which clip was made from which candidate. */
+  clipIds: Record<string, string>;
+  genre?: string;
+  /** The length that was asked for. */
+  length?: string;
+  instructions?: string;
+  /** The part of the source that was looked at. */
+  range?: { from: SourceSeconds; to: SourceSeconds };
+  look?: string | null;
+  [field: string]: unknown;
+}
+
+export interface RecommendCandidate {
+  id: string;
+  title: string;
+  hook: string;
+  reason: string;
+  startSeconds: SourceSeconds;
+  endSeconds: SourceSeconds;
+  emphasisKeywords: { text: string; color: string }[];
+  score?: number;
+  /** A clip of several ranges, in the order of the story. */
+  pieces?: CandidatePiece[];
+  /** `pieces` as they were proposed, once the user has changed one. */
+  originalPieces?: CandidatePiece[];
+  mood?: string;
+  hookAt?: SourceSpan;
+  imageQueries?: unknown;
+  guide?: unknown;
+  /** Found by searching for a scene. */
+  origin?: 'search';
+  [field: string]: unknown;
+}
+
+export interface CandidatePiece {
+  startSeconds: SourceSeconds;
+  endSeconds: SourceSeconds;
+  note?: string;
+}
+
+export interface SourceSpan {
+  start: SourceSeconds;
+  end: SourceSeconds;
+}
+
+export interface Clip {
+  id: string;
+  title: string;
+  hook: string;
+  design: Design;
+  /** The cuts in playing order. */
+  segments: Segment[];
+  pick?: ClipPick;
+  plan?: ClipPlan;
+  exportedAt?: string;
+  /** Keys of review items that the user dismissed, newest last. */
+  reviewSkip?: string[];
+  /** Who chose the music. */
+  bgmPick?: { by: string; id: string };
+}
+
+/** Why the clip was proposed. */
+export interface ClipPick {
+  score?: number;
+  reason?: string;
+  imageQueries?: { q: string; at?: SourceSeconds }[];
+  hookAt?: SourceSpan;
+  guide?: Record<string, unknown>;
+}
+
+/** What a cut of a whole long video kept and left out. */
+export interface ClipPlan {
+  sourceSeconds: number;
+  keptSeconds: number;
+  tempo?: 'normal' | 'fast';
+  fillers?: number;
+  pauses?: number;
+  summary?: string;
+  chapters?: PlanChapter[];
+  suggest?: { fillers: boolean; numbers: boolean; chapters: boolean };
+}
+
+export interface PlanChapter {
+  title: string;
+  start: SourceSeconds;
+  end: SourceSeconds;
+  reason?: string;
+  tone?: string;
+}
+
+/** One cut: a stretch of the source. */
+export interface Segment extends SegmentTracks {
+  id: string;
+  sourceStart: SourceSeconds;
+  sourceEnd: SourceSeconds;
+  /** Ordered by `fromSeconds`. */
+  captions: Caption[];
+  /** The user moved an edge, so nothing moves it by itself any more. */
+  boundaryEditedByUser: boolean;
+  layout?: Layout;
+  face?: FaceSummary;
+  frame?: FramePart;
+  /** Wins over the clip's `mirror`. */
+  mirror?: boolean;
+  /** false: none in this cut, whatever the clip has. */
+  personBlur?: PersonBlur | false;
+  /** Which person of a two-frame clip fills this cut alone. */
+  focus?: 'top' | 'bottom';
+  focusAuto?: true;
+  dualTop?: FramePart;
+  followPick?: PersonSeed;
+  faceZoom?: number;
+  /** Absent: the clip's speed. */
+  speed?: number;
+  /** Id of a camera angle; absent: the source itself. */
+  angle?: string;
+  /** The camera angle in whose picture the faces were found. */
+  faceAngle?: string;
+  /** Plays first. A clip has at most one. */
+  coldOpen?: true;
+  /** The cold open repeats a moment that comes later. */
+  teaser?: true;
+  /** Shows source that the clip shows elsewhere too, on purpose. */
+  repeat?: true;
+  transitionIn?: CutTransition;
+  /** These two only together with `transitionIn`. */
+  transitionLength?: TransitionLength;
+  transitionSound?: string;
+}
+
+/** What was found out about the faces of a cut over time. Times are source seconds, places frame fractions. */
+export interface SegmentTracks {
+  /** [t, cx, cy, h] */
+  faceTrack?: number[][];
+  /** [start, end] without a face */
+  faceTrackGaps?: number[][];
+  /** [t, cx, cy, h, person, look?] of the persons 0 and 1, mixed in time */
+  faceTrackPeople?: number[][];
+  /** [start, end, person] */
+  faceTrackPeopleGaps?: number[][];
+  /** Where the picture changes inside the cut. */
+  shots?: SourceSeconds[];
+}
+
+/** The faces of a cut in one record; all places are fractions of the stored source frame. */
+export interface FaceSummary {
+  cx: number;
+  cy: number;
+  h: number;
+  /** Width / height of the frame in which the face was found. */
+  aspect: number;
+  /** Which way the face looks, -1 to 1, never 0. */
+  look?: number;
+  shot?: 'medium';
+  move?: true;
+  blend?: number;
+  via?: true;
+}
+
+/** A hand-set window of the video: zoom 1 to 3, aligns in percent. */
+export interface FramePart {
+  zoom?: number;
+  alignX?: number;
+  alignY?: number;
+}
+
+/** Names a person by where their face was seen. */
+export interface PersonSeed {
+  cx: number;
+  cy: number;
+  h: number;
+}
+
+export interface PersonBlur {
+  amount: number;
+  mode: (typeof PERSON_BLUR_MODES)[number];
+}
+
+/** One caption line of a cut. */
+export interface Caption {
+  captionId: string;
+  text: string;
+  fromSeconds: SegmentSeconds;
+  toSeconds: SegmentSeconds;
+  /** Times set by hand, on the source; such a line keeps its place when cuts change. */
+  hand?: { from: SourceSeconds; to: SourceSeconds };
+  cues?: Cue[];
+  /** The line's time is cut out of the clip. */
+  excluded?: true;
+  /** The line is not shown; its time stays. */
+  hidden?: true;
+  editedByUser?: true;
+  lyric?: true;
+  /** The transcript words that the line was built from, both included; null for a line without words. */
+  wordStart: number | null;
+  wordEnd: number | null;
+  translation?: { language: string; text: string };
+}
+
+/** One piece of a line; times count from the line's start. */
+export interface Cue {
+  text: string;
+  from: number;
+  to: number;
+}
+
+export interface CameraAngle {
+  id: string;
+  path: string;
+  name: string;
+  /** Angle time = source time + offset. */
+  offset: number;
+  durationSeconds: number;
+  width: number;
+  height: number;
+  confidence?: number;
+  playbackUrl?: string;
+}
+
+// ── The look and sound of a clip ────────────────────────────────────────────────────────────────────────
+
+export interface Design {
+  aspect?: Aspect;
+  layout?: Layout;
+  renderQuality?: (typeof RENDER_QUALITIES)[number];
+  videoFidelity?: (typeof VIDEO_FIDELITIES)[number];
+  speed?: number;
+  silenceTrimMode?: SilenceTrimMode;
+  pauseAuto?: PauseAuto;
+  /** Only ever false: the closing fade is off. */
+  endFade?: false;
+
+  videoZoom?: number;
+  videoAlignX?: number;
+  videoAlignY?: number;
+  videoPlace?: VideoPlace;
+  videoCard?: VideoCard;
+  dualFrame?: DualFrame;
+  faceFollow?: (typeof FACE_FOLLOWS)[number];
+  faceZoomMax?: number;
+  /** What the layout was chosen for, when the user didn't choose it. */
+  autoLayout?: string;
+  personBlur?: PersonBlur;
+  rotate?: Rotation;
+  mirror?: true;
+  sourceCrop?: SourceCrop;
+  /** The source's black bars stay. */
+  keepSourceBars?: true;
+  background?: Background;
+
+  captionStyle?: CaptionStyle;
+  captionFontPreset?: string;
+  captionFontFamily?: string;
+  translationFontFamily?: string;
+  captionScale?: number;
+  captionOffsetY?: number;
+  maxLineChars?: number;
+  captionLineMode?: (typeof CAPTION_LINE_MODES)[number];
+  captionBackground?: (typeof CAPTION_BACKGROUNDS)[number];
+  /** A named strength or percent of opacity. */
+  backgroundStrength?: (typeof BACKGROUND_STRENGTHS)[number] | number;
+  captionLetterSpacing?: number;
+  captionLineSpacing?: number;
+  captionBold?: true;
+  captionItalic?: true;
+  captionUnderline?: true;
+  captionWordTint?: true;
+  captionAnimation?: string;
+  captionAnimationColor?: string;
+  captionColor?: Color;
+  captionBoxColor?: Color;
+  captionAlign?: (typeof CAPTION_ALIGNS)[number];
+  captionShadow?: CaptionShadow;
+  captionOutlines?: Stroke[];
+  captionBilingual?: (typeof BILINGUAL_POSITIONS)[number];
+  fillCaptionGaps?: boolean;
+  emphasis?: EmphasisKeyword[];
+  emphasisBold?: true;
+  emphasisEffect?: { effect: (typeof EMPHASIS_EFFECTS)[number]; color: Color };
+
+  title?: TitleBlock;
+  brand?: Brand;
+  intro?: { videoPath: string };
+  outro?: Outro;
+  thumbnail?: Thumbnail;
+  layers?: Layer[];
+
+  sourceVolume?: number;
+  removeMusic?: true;
+  musicLevel?: (typeof MUSIC_LEVELS)[number];
+  voiceEnhance?: (typeof VOICE_ENHANCEMENTS)[number];
+  bgm?: Bgm;
+  narration?: Narration;
+  sfx?: SfxCue[];
+  audioWave?: { style: (typeof AUDIO_WAVE_STYLES)[number]; color: Color };
+  /** What the clip's translation was made with. */
+  translation?: Record<string, unknown>;
+}
+
+/** Cuts pauses longer than `overSeconds` down to `keepSeconds`. */
+export interface PauseAuto {
+  overSeconds: number;
+  keepSeconds: number;
+  /** The rule has run in this clip and cut so many pauses. Never part of a template. */
+  ran?: true;
+  cut?: number;
+}
+
+export interface VideoPlace {
+  x: number;
+  y: number;
+  size: number;
+}
+
+export interface VideoCard {
+  round?: true;
+  border?: 'auto' | Color;
+  frame?: (typeof CARD_FRAMES)[number];
+  titleRoom?: true;
+  soft?: true;
+}
+
+export interface DualFrame {
+  split: number;
+  top: FramePart;
+  bottom: FramePart;
+}
+
+/** Fractions of the stored source frame. */
+export interface SourceCrop {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export type Background =
+  | { kind: 'blur' }
+  | { kind: 'color'; color: (typeof CANVAS_BACKGROUND_COLORS)[number] | HexColor }
+  | { kind: 'image'; path: string; dim: number };
+
+export interface Stroke {
+  color: Color;
+  width: number;
+}
+
+export interface CaptionShadow {
+  color: Color;
+  depth: number;
+  blur: number;
+  angle: number;
+}
+
+export interface EmphasisKeyword {
+  id: string;
+  text: string;
+  color: Color;
+  /** Absent: captions and title. */
+  applyTo?: 'caption' | 'title';
+  style?: 'highlight';
+  /** Size in the title, against its line. */
+  scale?: number;
+  fontPreset?: string;
+}
+
+export interface TitleBlock {
+  mode: (typeof TITLE_MODES)[number];
+  line1?: string;
+  line2?: string;
+  line3?: string;
+  line1Color?: Color;
+  line2Color?: Color;
+  line3Color?: Color;
+  boxColor?: Color;
+  line2BoxColor?: Color;
+  tagColor?: Color;
+  size?: TitleSize;
+  line1Size?: TitleSize;
+  line2Size?: TitleSize;
+  line3Size?: TitleSize;
+  fontPreset?: string;
+  line1FontPreset?: string;
+  line2FontPreset?: string;
+  line3FontPreset?: string;
+  fontFamily?: string;
+  boxOn?: TitleLine;
+  shadowBlur?: number;
+  letterSpacing?: number;
+  lineSpacing?: number;
+  /** Percent; takes the place of the named sizes. */
+  scale?: number;
+  fit?: boolean;
+  bold?: boolean;
+  italic?: boolean;
+  underline?: boolean;
+  positionPreset?: TextPositionPreset;
+  align?: (typeof TITLE_ALIGNS)[number];
+  background?: (typeof TITLE_BACKGROUNDS)[number];
+  /** A nudge in percent of the frame: across ±20, down ±50. */
+  offsetX?: number;
+  offsetY?: number;
+  outline?: Stroke;
+  outline2?: Stroke;
+  outline3?: Stroke;
+  glow?: Stroke;
+  shadow?: { color: Color; depth: number };
+}
+
+export interface Brand {
+  name?: string;
+  markPath?: string;
+  cta?: string;
+  placement?: BrandPlacement;
+  size?: (typeof BRAND_SIZES)[number];
+  /** Always six lower-case hex digits. */
+  color?: HexColor;
+  markPx?: number;
+  namePx?: number;
+  nameFont?: string;
+  nameColor?: Color;
+}
+
+export interface Outro {
+  enabled: boolean;
+  message?: string;
+  contact?: string;
+  videoPath?: string;
+  accentColor?: Color;
+}
+
+export interface Thumbnail {
+  enabled: boolean;
+  imagePath?: string;
+}
+
+export interface Bgm {
+  id: string;
+  volume: number;
+  fade: boolean;
+  ducking: boolean;
+  /** Lifts a quiet track; the mix uses `bgmLevel`. */
+  gain?: number;
+}
+
+export interface Narration {
+  path: string;
+  from: PlayedSeconds;
+  volume: number;
+  /** The single sentences that `path` was joined from. */
+  lines?: NarrationLine[];
+}
+
+export interface NarrationLine {
+  text: string;
+  path: string;
+  seconds: number;
+  at: PlayedSeconds;
+  speed?: number;
+  voice?: string;
+  lang?: string;
+  style?: string;
+  styleText?: string;
+}
+
+export interface SfxCue {
+  id?: string;
+  sound: string;
+  at: SourceSeconds;
+  volume?: number;
+}
+
+// ── Layers: everything that lies over the video ─────────────────────────────────────────────────────────
+
+export interface LayerBase {
+  id: string;
+  from: JoinedSeconds;
+  to: JoinedSeconds;
+  /** Fractions of the frame, as a rule of the top left corner. */
+  x: number;
+  y: number;
+  /** The layer spans the whole clip, whatever its length. */
+  pinned?: true;
+  /** Part of the brand's row; its place follows the frame. */
+  brandRow?: { part: 'name' | 'mark'; spot: BrandPlacement };
+}
+
+export interface ImageLayer extends LayerBase {
+  kind: 'image';
+  path: string;
+  w: number;
+  opacity?: number;
+  anim?: (typeof IMAGE_LAYER_ANIMS)[number];
+  animated?: { frames: number; fps: number; seconds: number };
+  flip?: true;
+  fill?: true;
+  round?: true;
+}
+
+export interface VideoLayer extends LayerBase {
+  kind: 'video';
+  path: string;
+  w: number;
+  opacity?: number;
+  start?: number;
+  fill?: true;
+}
+
+export interface TextLayer extends LayerBase {
+  kind: 'text';
+  text: string;
+  size?: number;
+  color?: Color;
+  fontPreset?: string;
+  fontFamily?: string;
+  anim?: (typeof TEXT_LAYER_ANIMS)[number];
+  box?: Color;
+  outline?: Stroke;
+  shadow?: { color: Color; depth: number };
+  bold?: true;
+  italic?: true;
+  align?: 'center';
+  opacity?: number;
+}
+
+export interface BlurLayer extends LayerBase {
+  kind: 'blur';
+  w: number;
+  h: number;
+  strength?: number;
+}
+
+export interface EffectLayer extends LayerBase {
+  kind: 'effect';
+  effect: string;
+  color?: Color;
+  blend?: string;
+  opacity?: number;
+  rate?: number;
+  loop?: true;
+}
+
+export interface RankLayer extends LayerBase {
+  kind: 'rank';
+  items: { label: string; value?: number }[];
+  color?: Color;
+}
+
+export interface MotionLayer extends LayerBase {
+  kind: 'motion';
+  template: string;
+  theme?: string;
+  lines: string[];
+  masked?: true;
+  hide?: ('date' | 'likes')[];
+  tail?: 'down';
+  kicker?: string;
+  look?: 'instagram' | 'tiktok';
+  still?: true;
+}
+
+export type Layer = ImageLayer | VideoLayer | TextLayer | BlurLayer | EffectLayer | RankLayer | MotionLayer;
+export type LayerKind = Layer['kind'];
+
+// ── Small checks ────────────────────────────────────────────────────────────────────────────────────────
+
+export function isMemberOf<Item>(list: readonly Item[], value: unknown): value is Item {
+  return list.includes(value as Item);
+}
+
+/** Stored times are whole milliseconds. */
+export function roundSeconds(seconds: number): number {
+  return roundTo(seconds, 3);
+}
+
+/** Whether a cut is long enough. Whole milliseconds, because 0.564 - 0.064 is less than 0.5 in floats. */
+export function cutKept(start: SourceSeconds, end: SourceSeconds): boolean {
+  return Math.round(end * 1000) - Math.round(start * 1000) >= MIN_SEGMENT_SECONDS * 1000;
+}
+
+/** 0.5 to 2 in steps of 0.05. */
+export function isSpeed(value: unknown): value is number {
+  return (
+    typeof value === 'number' &&
+    value >= MIN_SPEED &&
+    value <= MAX_SPEED &&
+    Math.round(value * 20) / 20 === value
+  );
+}
+
+export function isHexColor(value: unknown): value is HexColor {
+  return typeof value === 'string' && /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i.test(value);
+}
+
+export function isColor(value: unknown): value is Color {
+  return isMemberOf(CAPTION_PALETTE_COLORS, value) || isHexColor(value);
+}
+
+/** A brand colour has six digits; it is stored in lower case. */
+export function isBrandColor(value: unknown): value is HexColor {
+  return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
+}
+
+/** The level at which background music is mixed. */
+export function bgmLevel({ volume, gain }: Pick<Bgm, 'volume' | 'gain'>): number {
+  return gain !== undefined && gain > 1 ? volume * clamp(gain, 1, MAX_BGM_GAIN) : volume;
+}
+
+export function clipSpeed(clip: Clip): number {
+  return isSpeed(clip.design.speed) ? clip.design.speed : 1;
+}
+
+/** An id that passes as a project, clip, cut, caption, layer or keyword id. */
+export function newId(): string {
+  return crypto.randomUUID();
+}
+
+export function emptyProject(id: string, name: string, createdAt: string): Project {
+  return { id, name, version: 1, createdAt, updatedAt: createdAt, clips: [], dictionary: [] };
+}

@@ -1,0 +1,209 @@
+// What a proposal of clips has to be. The core checks the server's answer by these rules, and the page whatever it
+// reads from a project or a sample.
+
+import { asRecord } from '../record.ts';
+import { fnv1aKey } from '../text-key.ts';
+import { anyNumber, between, type Clean, type FieldTable, oneOf, passing, recordOf, text } from './fields.ts';
+import {
+  type CandidatePiece,
+  type ClipPick,
+  type RecommendCandidate,
+  type RecommendSession,
+  roundSeconds,
+  type SourceSpan,
+  type Transcript,
+} from './project-types.ts';
+
+export const RECOMMEND_GENRES = [
+  'vlog',
+  'interview',
+  'lecture',
+  'review',
+  'news',
+  'sports',
+  'cooking',
+  'travel',
+  'beauty',
+  'fitness',
+  'game',
+  'music',
+  'comedy',
+  'pet',
+  'kids',
+  'finance',
+  'tech',
+  'talk',
+  // Offered only when the server knows them.
+  'church',
+  'podcast',
+  'webinar',
+  'variety',
+  'current',
+] as const;
+export const RECOMMEND_LENGTH_KEYS = ['15s', '30s', '45s', '60s', '90s', '180s'] as const;
+
+export const MAX_RECOMMEND_CANDIDATES = 15;
+export const MAX_RECOMMEND_SCORE = 100;
+export const MIN_BUNDLE_PIECES = 2;
+export const MAX_BUNDLE_PIECES = 5;
+export const MAX_PIECE_NOTE = 120;
+/** Of a stored session; the server may take more. */
+export const MAX_SESSION_INSTRUCTIONS = 300;
+const MAX_MOOD_CHARS = 40;
+const MAX_LOOK_CHARS = 200;
+const MAX_ID_CHARS = 100;
+const MAX_PICKED_ID_CHARS = 200;
+
+export type RecommendGenre = (typeof RECOMMEND_GENRES)[number];
+export type RecommendLength = (typeof RECOMMEND_LENGTH_KEYS)[number];
+
+/** A list in which every item passes, as it is. */
+function every<Item>(item: Clean<Item>, min = 0, max = Number.POSITIVE_INFINITY): Clean<Item[]> {
+  return (value) =>
+    Array.isArray(value) &&
+    value.length >= min &&
+    value.length <= max &&
+    value.every((one) => item(one) !== null)
+      ? value
+      : null;
+}
+
+/** A record in which every named field passes; the fields after the first list may be missing. */
+function check<Record_ extends object>(fields: Partial<FieldTable<Record_>>, required: (keyof Record_)[]) {
+  const clean = recordOf(fields as FieldTable<Record_>, { required, strict: 'all' });
+  return (value: unknown): value is Record_ => clean(value) !== null;
+}
+
+const time = between(0, Number.MAX_VALUE);
+const isRange = check<CandidatePiece>(
+  { startSeconds: time, endSeconds: anyNumber, note: text(0, MAX_PIECE_NOTE) },
+  ['startSeconds', 'endSeconds'],
+);
+const runsForward = ({ startSeconds, endSeconds }: CandidatePiece) => endSeconds > startSeconds;
+
+/** The pieces of one clip. They may tell their story in any order, but no moment comes twice. */
+export function isPieceList(value: unknown, max = MAX_BUNDLE_PIECES): value is CandidatePiece[] {
+  if (!every(passing(isRange), MIN_BUNDLE_PIECES, max)(value)) return false;
+  const pieces = (value as CandidatePiece[]).toSorted((one, other) => one.startSeconds - other.startSeconds);
+  return pieces.every(
+    (piece, place) => runsForward(piece) && piece.startSeconds >= (pieces[place - 1]?.endSeconds ?? 0),
+  );
+}
+const pieceList = passing((value): value is CandidatePiece[] => isPieceList(value));
+
+const isHookSpan = check<SourceSpan>({ start: time, end: anyNumber }, ['start', 'end']);
+const isFormedCandidate = check<RecommendCandidate>(
+  {
+    id: text(1),
+    title: text(),
+    hook: text(),
+    reason: text(),
+    startSeconds: time,
+    endSeconds: anyNumber,
+    emphasisKeywords: every(recordOf({ text: text(), color: text() }, { required: ['text', 'color'] })),
+    score: between(0, MAX_RECOMMEND_SCORE),
+    pieces: pieceList,
+    mood: text(0, MAX_MOOD_CHARS),
+    hookAt: passing((value): value is SourceSpan => isHookSpan(value) && value.end > value.start),
+  },
+  ['id', 'title', 'hook', 'reason', 'startSeconds', 'endSeconds', 'emphasisKeywords'],
+);
+const isCandidate = (value: unknown): value is RecommendCandidate =>
+  isFormedCandidate(value) && runsForward(value);
+const candidateList = every(passing(isCandidate), 1, MAX_RECOMMEND_CANDIDATES);
+
+/** Whether an answer holds proposals that can be used. One that can't spoils them all. */
+export function isCandidateSet(answer: unknown): answer is { candidates: RecommendCandidate[] } {
+  return candidateList(asRecord(answer)?.candidates) !== null;
+}
+
+const isSpan = check<{ from: number; to: number }>({ from: time, to: anyNumber }, ['from', 'to']);
+const isView = check<{ picked: string[]; sort: string; length: string }>(
+  {
+    picked: every(text(0, MAX_PICKED_ID_CHARS), 0, MAX_RECOMMEND_CANDIDATES),
+    sort: oneOf(['score', 'time', 'length']),
+    length: oneOf(['all', 'short', 'mid', 'long']),
+  },
+  ['picked', 'sort', 'length'],
+);
+const isFormedSession = check<RecommendSession>(
+  {
+    id: text(1, MAX_ID_CHARS),
+    transcriptKey: text(),
+    candidates: candidateList,
+    genre: oneOf<string>(RECOMMEND_GENRES),
+    length: oneOf<string>(RECOMMEND_LENGTH_KEYS),
+    instructions: text(0, MAX_SESSION_INSTRUCTIONS),
+    range: passing((value): value is { from: number; to: number } => isSpan(value) && value.to > value.from),
+    look: (value) => (value === null ? '' : text(0, MAX_LOOK_CHARS)(value)),
+    clipIds: passing((value): value is Record<string, string> => {
+      const ids = Object.values(asRecord(value) ?? { '': null });
+      return every(text(0, MAX_ID_CHARS), 0, MAX_RECOMMEND_CANDIDATES)(ids) !== null;
+    }),
+    view: (value: unknown) => (isView(value) ? value : null),
+  },
+  ['id', 'transcriptKey', 'candidates', 'genre', 'length', 'instructions', 'range', 'look', 'clipIds'],
+);
+
+export function isRecommendSession(value: unknown): value is RecommendSession {
+  if (!isFormedSession(value)) return false;
+  const ids = new Set(value.candidates.map((candidate) => candidate.id));
+  return (
+    ids.size === value.candidates.length &&
+    Object.keys(value.clipIds).every((id) => ids.has(id)) &&
+    value.candidates.every(
+      ({ originalPieces, origin }) =>
+        (originalPieces === undefined || isPieceList(originalPieces)) &&
+        (origin === undefined || origin === 'search'),
+    )
+  );
+}
+
+/** The ranges of the source that a candidate shows, in its order. */
+export function candidateRanges({ pieces, startSeconds, endSeconds }: RecommendCandidate): SourceSpan[] {
+  return (pieces ?? [{ startSeconds, endSeconds }])
+    .filter((piece) => isRange(piece) && runsForward(piece))
+    .map((piece) => ({ start: piece.startSeconds, end: piece.endSeconds }));
+}
+
+/**
+ * Ties proposals to the transcript that they were made from. Corrected words and measured times don't change what was
+ * said where, so only the shape of the sentences counts.
+ */
+export function transcriptKeyOf({ language, sentences }: Transcript): string {
+  return fnv1aKey(`${language}:${sentences.map((sentence) => sentence.wordEnd).join()}`);
+}
+
+// ── Searches for pictures ───────────────────────────────────────────────────────────────────────────────
+
+const MAX_QUERIES_READ = 20;
+const MAX_QUERIES = 8;
+const MAX_QUERY_CHARS = 40;
+const MAX_QUERY_WORDS = 5;
+/** Words that name nothing one could look for. */
+const BLOCKED_QUERY_WORDS = new Set(
+  'a an the of in on and image picture photo video clip scene background thing things stuff something'.split(
+    ' ',
+  ),
+);
+
+/** English searches that a picture library understands; null when there is none. */
+export function cleanImageQueries(
+  value: unknown,
+  limit = Number.POSITIVE_INFINITY,
+): ClipPick['imageQueries'] | null {
+  if (!Array.isArray(value)) return null;
+  const queries = new Map<string, { q: string; at?: number }>();
+  for (const item of value.slice(0, MAX_QUERIES_READ)) {
+    const { q: given, at } = typeof item === 'string' ? { q: item } : (asRecord(item) ?? {});
+    if (typeof given !== 'string') continue;
+    const q = given.replace(/\s+/g, ' ').trim().toLowerCase();
+    const words = q.split(' ');
+    if (q.length > MAX_QUERY_CHARS || !/^[a-z][a-z' -]*[a-z]$/.test(q) || queries.has(q)) continue;
+    if (words.length > MAX_QUERY_WORDS || words.every((word) => BLOCKED_QUERY_WORDS.has(word))) continue;
+    const moment = between(0, limit)(at);
+    queries.set(q, { q, ...(moment !== null && { at: roundSeconds(moment) }) });
+    if (queries.size === MAX_QUERIES) break;
+  }
+  return queries.size > 0 ? [...queries.values()] : null;
+}

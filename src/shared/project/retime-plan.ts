@@ -1,0 +1,218 @@
+// What still has to be listened to before word times are exact, and what the core is asked for.
+
+import type { SourceSeconds } from '../clocks.ts';
+import { asRecord } from '../record.ts';
+import { firstIndex } from '../sorted.ts';
+import { wordsBetween } from './caption-builder.ts';
+import type { AlignedWord } from './edit-commands.ts';
+import {
+  type Project,
+  roundSeconds,
+  type SourceSpan,
+  type Transcript,
+  type TranscriptSentence,
+  type TranscriptWord,
+  type WordRange,
+} from './project-types.ts';
+import { candidateRanges } from './recommendation.ts';
+import { joinWordRanges, needsRetime } from './word-retime.ts';
+
+export const RETIME_AHEAD_MAX_WINDOWS = 32;
+/** Room for words that are heard earlier or later than the guess says. */
+const AHEAD_PADDING_SECONDS = 2;
+/** With more than this of the source in windows, the whole source is no longer. */
+const AHEAD_MAX_SHARE = 0.5;
+/** The most that the aligner takes. */
+const MAX_ALIGNED_WORDS = 100_000;
+
+/** Spans in order of time, joined where they meet. */
+function joinSpans(spans: readonly SourceSpan[]): SourceSpan[] {
+  const joined: SourceSpan[] = [];
+  for (const { start, end } of spans.toSorted((one, other) => one.start - other.start)) {
+    const last = joined.at(-1);
+    if (last && start <= last.end) last.end = Math.max(last.end, end);
+    else joined.push({ start, end });
+  }
+  return joined;
+}
+
+/** The cuts of the named clips, or of all. */
+function clipWindows({ clips }: Project, clipIds?: readonly string[]): SourceSpan[] {
+  const wanted = clipIds ? clips.filter((clip) => clipIds.includes(clip.id)) : clips;
+  const cuts = wanted.flatMap((clip) => clip.segments);
+  return joinSpans(cuts.map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd })));
+}
+
+/** A test for stretches of the source that works by halves, for windows in order. */
+function meets(windows: readonly SourceSpan[]) {
+  return ({ start, end }: SourceSpan) => {
+    const next = windows[firstIndex(windows, (window) => window.end > start)];
+    return next !== undefined && next.start < end;
+  };
+}
+
+/** A test whether some word of a sentence is in none of the ranges. */
+function isOpen(covered: readonly WordRange[]) {
+  return ({ wordStart, wordEnd }: Pick<TranscriptSentence, 'wordStart' | 'wordEnd'>) => {
+    const range = covered[firstIndex(covered, ({ to }) => to >= wordStart)];
+    return !range || range.from > wordStart || range.to < wordEnd;
+  };
+}
+
+// ── Hearing single windows first ────────────────────────────────────────────────────────────────────────
+
+export interface AheadPlan {
+  windows: SourceSpan[];
+  ranges: WordRange[];
+  words: Pick<TranscriptWord, 'index' | 'text' | 'start' | 'end'>[];
+}
+
+/** The windows around clips that wait for exact times; null when the whole source should be heard instead. */
+export function aheadPlan(
+  project: Project,
+  clipIds: readonly string[],
+  extraRanges: readonly WordRange[] = [],
+): AheadPlan | null {
+  const { transcript, source } = project;
+  if (!transcript || !needsRetime(transcript)) return null;
+  const { words } = transcript;
+  const spoken = clipWindows(project, clipIds).flatMap(
+    ({ start, end }) => wordsBetween(words, start, end) ?? [],
+  );
+  const ranges = joinWordRanges([...spoken, ...extraRanges], words.length);
+  if (ranges.length === 0) return null;
+
+  const windows = joinSpans(
+    ranges.map(({ from, to }) => {
+      const last = words[to]!;
+      return {
+        start: roundSeconds(Math.max(0, words[from]!.start - AHEAD_PADDING_SECONDS)),
+        end: roundSeconds(Math.max(last.start, last.end) + AHEAD_PADDING_SECONDS),
+      };
+    }),
+  );
+  const length = source?.durationSeconds || (words.at(-1)?.end ?? 0);
+  const heard = windows.reduce((sum, { start, end }) => sum + end - start, 0);
+  if (!(length > 0) || heard > length * AHEAD_MAX_SHARE || windows.length > RETIME_AHEAD_MAX_WINDOWS)
+    return null;
+  return {
+    windows,
+    ranges,
+    words: windows.flatMap(({ start, end }) =>
+      words
+        .slice(
+          firstIndex(words, (word) => word.start >= start),
+          firstIndex(words, (word) => word.start >= end),
+        )
+        .map(({ index, text, start, end }) => ({ index, text, start, end })),
+    ),
+  };
+}
+
+// ── The aligner ─────────────────────────────────────────────────────────────────────────────────────────
+
+export type AlignedSentence = Pick<TranscriptSentence, 'start' | 'end' | 'wordStart' | 'wordEnd'>;
+
+export interface PrecisionPlan {
+  /** What clips need; exports wait for these. */
+  first: AlignedSentence[];
+  rest: AlignedSentence[];
+}
+
+export interface PrecisionOptions {
+  /** The languages that the aligner understands. */
+  languages?: readonly string[];
+}
+
+/** The sentences with words that the aligner hasn't heard; null for a transcript that it can't or needn't hear. */
+export function precisionSentences(
+  project: Project,
+  clipIds?: string | readonly string[],
+  { languages = ['ko'] }: PrecisionOptions = {},
+): PrecisionPlan | null {
+  const { transcript, recommendations } = project;
+  if (!transcript || transcript.provider === 'scribe' || !languages.includes(transcript.language))
+    return null;
+  const { words, sentences, provider, precisionRanges = [], exactRanges = [] } = transcript;
+  if (words.length === 0 || words.length > MAX_ALIGNED_WORDS) return null;
+
+  const estimated = provider === 'gemini';
+  const attempted = estimated ? (transcript.precisionAttemptedRanges ?? []) : [];
+  const covered = joinWordRanges([...precisionRanges, ...attempted, ...exactRanges], words.length);
+  const wanted = sentences
+    .filter(isOpen(covered))
+    .map(({ start, end, wordStart, wordEnd }) => ({ start, end, wordStart, wordEnd }));
+
+  const named = typeof clipIds === 'string' ? [clipIds] : clipIds;
+  const isFirst = meets(clipWindows(project, estimated ? named : undefined));
+  const candidates = recommendations?.candidates.flatMap(candidateRanges) ?? [];
+  // A server's words are estimates by the thousand: only those that may be seen are worth the wait.
+  const isSeen = estimated ? meets(joinSpans([...clipWindows(project), ...candidates])) : () => true;
+  return {
+    first: wanted.filter(isFirst),
+    rest: wanted.filter((sentence) => !isFirst(sentence) && isSeen(sentence)),
+  };
+}
+
+export type PrecisionStatus = 'none' | 'done' | 'pending' | 'tried';
+
+/** How far the aligner has come with what is said in some windows of the source. */
+export function precisionStatus(
+  transcript: Transcript | undefined,
+  windows: readonly (readonly [SourceSeconds, SourceSeconds])[],
+  mayBePending = true,
+): PrecisionStatus {
+  if (transcript?.provider !== 'gemini') return 'none';
+  const {
+    words,
+    sentences,
+    exactRanges = [],
+    precisionRanges = [],
+    precisionAttemptedRanges = [],
+  } = transcript;
+  const join = (ranges: readonly WordRange[]) => joinWordRanges(ranges, words.length);
+  const isWithout = (ranges: readonly WordRange[]) => {
+    const open = isOpen(join(ranges));
+    return (index: number) => open({ wordStart: index, wordEnd: index });
+  };
+  const isEstimated = isWithout(exactRanges);
+  const heard = new Set<number>();
+  for (const [start, end] of windows) {
+    const to = firstIndex(words, (word) => word.start >= end);
+    for (let index = firstIndex(words, (word) => word.end > start); index < to; index++) {
+      if (isEstimated(index)) heard.add(index);
+    }
+  }
+  if (heard.size === 0) return 'none';
+  if (transcript.timing === 'aligned') return 'done';
+
+  const isNew = isWithout([...precisionRanges, ...precisionAttemptedRanges]);
+  const inSentence = (index: number) => {
+    const sentence = sentences[firstIndex(sentences, ({ wordEnd }) => wordEnd >= index)];
+    return sentence !== undefined && sentence.wordStart <= index;
+  };
+  const indexes = [...heard];
+  if (indexes.some((index) => isNew(index) && inSentence(index))) return mayBePending ? 'pending' : 'none';
+  const isUnmeasured = isWithout(precisionRanges);
+  return indexes.some((index) => !isUnmeasured(index)) ? 'done' : 'tried';
+}
+
+const finite = (value: unknown) => (Number.isFinite(value) ? (value as number) : null);
+
+/** The aligner's words, as far as they can be used. */
+export function readAlignedWords(value: unknown): AlignedWord[] {
+  if (!Array.isArray(value)) return [];
+  return value.flatMap((row) => {
+    const { wordIndex, text, start, end, confidence, unknownChars, alignedChars } = asRecord(row) ?? {};
+    if (!Number.isInteger(wordIndex) || typeof text !== 'string') return [];
+    return {
+      index: wordIndex as number,
+      text,
+      start: finite(start),
+      end: finite(end),
+      confidence: finite(confidence),
+      unknownChars: typeof unknownChars === 'string' ? unknownChars : '',
+      ...(typeof alignedChars === 'string' && { alignedChars }),
+    };
+  });
+}

@@ -1,0 +1,95 @@
+/**
+ * Runs that do one job without a window and end. Outside checks read the one line that is printed last on standard
+ * output; what goes wrong stands on standard error.
+ */
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { fileExists } from '../../kit/file-facts.ts';
+import { ProcessFailure } from '../../kit/process/run-process.ts';
+import type { RenderPayload } from '../../render/render-payload.ts';
+import { QUICK_PREVIEW } from '../../render/stills/previews.ts';
+import type { Core } from '../core.ts';
+import type { HeadlessMode } from './start-args.ts';
+
+const MAX_COMMAND_LENGTH = 6000;
+/** Windows ends crashed programs with such numbers, which are known by their hexadecimal form. */
+const LARGEST_PLAIN_CODE = 2 ** 31 - 1;
+
+interface Job {
+  core: Core;
+  payload: RenderPayload;
+  outputPath: string;
+}
+
+/** Each answers its result line, and whether it did what was asked. */
+const MODES: Record<HeadlessMode, (job: Job) => Promise<{ line: object; ok: boolean }>> = {
+  async render({ core, payload, outputPath }) {
+    await mkdir(dirname(outputPath), { recursive: true });
+    const quick = core.env.QX_DESKTOP_RENDER_PREVIEW === '1' && !core.shell.isPackaged;
+    const made = await rendererOf(core).renderShortPayloadToFile(
+      payload,
+      outputPath,
+      quick ? QUICK_PREVIEW : {},
+    );
+    const { renderPlanPath, durationSeconds, segmentsCount } = made;
+    const captions = renderPlanPath && join(dirname(renderPlanPath), 'captions.ass');
+    const assPath = captions && (await fileExists(captions)) ? captions : null;
+    return { line: { outputPath, renderPlanPath, assPath, durationSeconds, segmentsCount }, ok: true };
+  },
+
+  async thumbnail({ core, payload, outputPath }) {
+    const { thumbnails } = rendererOf(core);
+    const line = await thumbnails.exportShortsThumbnail(payload, { trustedOutputPath: outputPath });
+    return { line, ok: line.ok };
+  },
+
+  async 'stage-captions'({ core, payload, outputPath }) {
+    const { stage } = core.slots;
+    if (!stage) throw new Error('the stage did not start');
+    const { assText, playRes, timeMap, warnings } = await stage.computeStageCaptions(payload);
+    await mkdir(dirname(outputPath), { recursive: true });
+    await writeFile(outputPath, assText ?? '');
+    const spans = timeMap.spans.length;
+    return {
+      line: { assPath: outputPath, hasCaptions: Boolean(assText), playRes, spans, warnings },
+      ok: true,
+    };
+  },
+};
+
+function rendererOf({ slots }: Core) {
+  if (!slots.renderer) throw new Error('the renderer did not start');
+  return slots.renderer;
+}
+
+export async function runHeadless(core: Core, mode: HeadlessMode): Promise<void> {
+  const { stageCaptionsPath, thumbnailPayloadPath, renderPayloadPath, renderOutPath } = core.args;
+  const payloadPath = {
+    'stage-captions': stageCaptionsPath,
+    thumbnail: thumbnailPayloadPath,
+    render: renderPayloadPath,
+  }[mode];
+  try {
+    const payload: RenderPayload = JSON.parse(await readFile(payloadPath!, 'utf8'));
+    const { line, ok } = await MODES[mode]({ core, payload, outputPath: renderOutPath! });
+    console.log(JSON.stringify(line));
+    core.shell.exit(ok ? 0 : 1);
+  } catch (error) {
+    const detail = mode === 'render' ? headlessFailureDetail(error) : '';
+    process.stderr.write(`${error instanceof Error ? error.message : error}\n${detail}`);
+    core.shell.exit(1);
+  }
+}
+
+/** How a program failed, for whoever looks into it: some die without a word. Empty for any other failure. */
+export function headlessFailureDetail(error: unknown): string {
+  if (!(error instanceof ProcessFailure) || !error.command || !('code' in error)) return '';
+  const { code, command, args = [] } = error;
+  const isLarge = typeof code === 'number' && code > LARGEST_PLAIN_CODE;
+  const hex = isLarge ? ` (0x${code.toString(16).toUpperCase()})` : '';
+  const written = args.map((arg) => (/[\s;,'"[\]]/.test(arg) ? JSON.stringify(arg) : arg)).join(' ');
+  return [
+    `[굽기 실패] ${basename(command)} 끝 번호 ${code ?? '없음'}${hex}\n`,
+    `[굽기 실패] 명령: ${written.slice(0, MAX_COMMAND_LENGTH)}\n`,
+  ].join('');
+}

@@ -1,0 +1,56 @@
+/** The film that a start without a display makes: the short that the editor would propose first. */
+import { randomUUID } from 'node:crypto';
+import { openSample } from '../../projects/sample.ts';
+import type { MediaProbe } from '../../render/media-probe.ts';
+import type { RenderPayload } from '../../render/render-payload.ts';
+import { buildPayload } from '../../shared/project/build-payload.ts';
+import type { EditCommand } from '../../shared/project/edit-commands.ts';
+import { applyCommand } from '../../shared/project/project-reducer.ts';
+import { applyTemplate, BUILT_IN_TEMPLATES } from '../../shared/project/templates.ts';
+import { candidateCommands } from '../../ui/state/intake/candidate-cuts.ts';
+import { projectFromSample } from '../../ui/state/intake/new-project.ts';
+import { SAMPLES } from '../../ui/state/intake/samples.ts';
+import { speechKeeps } from '../../ui/state/script/fillers.ts';
+
+/** Null when the application came without its samples. */
+export async function sampleFilm(
+  sampleDir: string,
+  { sourceMediaInfo }: Pick<MediaProbe, 'sourceMediaInfo'>,
+): Promise<RenderPayload | null> {
+  const [sample] = SAMPLES;
+  const opened = await openSample(sampleDir, sample!.id, async (path) => ({
+    ...{ path, name: '', sizeBytes: 0, playbackUrl: '', sourceType: 'local-file' },
+    mediaInfo: await sourceMediaInfo(path),
+  }));
+  if (!opened.ok) return null;
+
+  const contents = { transcript: opened.transcript, session: opened.session, fingerprint: '' };
+  const project = projectFromSample(sample!, opened.file, contents, randomUUID, new Date().toISOString());
+  const { transcript, source, recommendations } = project;
+  const [candidate] = recommendations?.candidates ?? [];
+  if (!transcript || !source || !candidate) return null;
+
+  const { durationSeconds: sourceDuration } = source;
+  const clip = { clipId: randomUUID(), firstCutId: randomUUID(), newId: randomUUID };
+  const withoutPauses = (command: EditCommand): EditCommand => {
+    if (command.type !== 'add-clip') return command;
+    const segments = command.segments?.flatMap(({ sourceStart: start, sourceEnd: end }) =>
+      speechKeeps(transcript.words, sourceDuration, 'fast', { start, end }, transcript).keeps.map((keep) => ({
+        id: randomUUID(),
+        sourceStart: keep.start,
+        sourceEnd: keep.end,
+      })),
+    );
+    return { ...command, segments };
+  };
+  const proposal = { ...candidate, title: sample!.title, hook: '' };
+  const made = candidateCommands(proposal, { ...clip, sourceDuration, sentences: transcript.sentences })
+    .map(withoutPauses)
+    .reduce(applyCommand, project);
+  const clips = made.clips.map((each) => {
+    const dressed = applyTemplate(each, BUILT_IN_TEMPLATES.find(({ tag }) => tag === 'info')!);
+    // The last word comes at the very end.
+    return { ...dressed, design: { ...dressed.design, endFade: false as const } };
+  });
+  return buildPayload({ ...made, clips }, clip.clipId);
+}

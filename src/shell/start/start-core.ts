@@ -1,0 +1,81 @@
+import { join } from 'node:path';
+import type { Desktop } from '../../platform/types.ts';
+import { configureAppHeaders } from '../../server/app-headers.ts';
+import { currentFlavor, fixFlavor } from '../../shared/edition.ts';
+import { createCore } from '../core.ts';
+import { sweepClosingDirs } from '../userdata/quit-notice.ts';
+import { startQuitRun } from '../userdata/quit-run.ts';
+import { runUserDataMove } from '../userdata/run-user-data-move.ts';
+import { fixedUserDataDir } from '../userdata/user-data-plan.ts';
+import { applySwitches } from '../window/win-preview.ts';
+import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
+import { resolveFlavor } from './flavor.ts';
+import { applyIsolatedSwitches } from './isolated-run.ts';
+import { failToStart, startWithoutWindow } from './no-window.ts';
+import { openApplication } from './open-application.ts';
+import { loadRuntimeConfig } from './runtime-config.ts';
+import { headlessModeOf, readStartArgs, type StartSource } from './start-args.ts';
+
+/** All that happens before the desktop is ready. The order matters: each step relies on those before it. */
+export function startCore(desktop: Desktop, source: StartSource): void {
+  const { shell, os } = desktop;
+  const { env } = source;
+  const { isPackaged } = shell;
+
+  const configPath = join(shell.appDir, 'runtime-config.cjs');
+  fixFlavor(resolveFlavor({ env, isPackaged, baked: readText(configPath) }));
+  const brand = readBrand(shell.appDir, currentFlavor());
+  configureAppHeaders(shell.version, process.platform);
+
+  const args = readStartArgs(source);
+  applyIsolatedSwitches(shell, args.userDataDir);
+  const winSwitches = applySwitches(shell, process.platform);
+  const config = loadRuntimeConfig({ baked: readRuntimeConfig(configPath), brand, env });
+
+  // A checkout keeps its data apart from an installed application's, and the editions apart from one another.
+  shell.setName(isPackaged ? brand.userDataName : `${brand.tempDirName}-dev`);
+  const place = { isolated: args.userDataDir, isPackaged };
+  const userDataDir = fixedUserDataDir(place, shell.getPath('appData'), brand.userDataName);
+  if (userDataDir) shell.setUserDataDir(userDataDir);
+
+  // Before the lock, which would make the new folder look used.
+  const startup = runUserDataMove(shell, brand, place);
+  sweepClosingDirs(shell.getPath('temp'), brand.productName);
+
+  const core = createCore({ desktop, brand, config, args, startup, env });
+  const isHeadless = headlessModeOf(args) !== null;
+  /** Whoever waits for a file must not take a run without one for a success. */
+  const refuse = (reason: string) => {
+    console.error(`${reason} Nothing was made.`);
+    shell.exit(1);
+  };
+  if (!startup.start) {
+    if (isHeadless) {
+      refuse('The data of an earlier version could not be moved here.');
+      return;
+    }
+    const logsDir = process.platform === 'darwin' && !args.userDataDir ? shell.getPath('logs') : '';
+    startQuitRun({ shell, os, brand, startup, logsDir, openExternal: core.openExternal });
+    return;
+  }
+
+  if (process.platform === 'win32') shell.setAppUserModelId(brand.appId);
+  try {
+    if (!shell.takeInstanceLock()) {
+      if (isHeadless) refuse('The application is open already and keeps its data to itself.');
+      else shell.quit();
+      return;
+    }
+  } catch (error) {
+    failToStart(shell, error);
+    return;
+  }
+  shell.on('second-instance', () => core.mainWindow.show());
+  shell.on('ready', () => {
+    try {
+      openApplication(core, desktop.serveMedia, winSwitches);
+    } catch (error) {
+      void startWithoutWindow(core, error);
+    }
+  });
+}

@@ -1,0 +1,88 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { nodeProgram } from '../../../test/node-program.ts';
+import { createHeldStore, type HeldStore } from './held-results.ts';
+
+let root: string;
+let dir: string;
+let held: HeldStore;
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), 'held-'));
+  dir = join(root, 'held-results');
+  held = createHeldStore(dir);
+});
+afterEach(() => rm(root, { recursive: true }));
+
+test('a value is given once, in the order of what happened', async () => {
+  const key = { projectId: 'constructor', kind: 'transcript' };
+  const answers = await Promise.all([
+    held.put({ ...key, value: { words: ['첫'] } }),
+    held.take(key),
+    held.put({ ...key, value: { words: ['둘째'] } }),
+    held.read(key),
+    held.take(key),
+    held.take(key),
+  ]);
+  expect([answers[1], answers[4], answers[5]]).toEqual([{ words: ['첫'] }, { words: ['둘째'] }, null]);
+
+  await writeFile(join(dir, 'a.recommend.json'), '{"broken');
+  expect(await held.read({ projectId: 'a', kind: 'recommend' })).toBeNull();
+  expect(await readdir(dir)).toHaveLength(1);
+  expect(await held.take({ projectId: 'a', kind: 'recommend' })).toBeNull();
+  expect(await readdir(dir)).toEqual([]);
+});
+
+test('only known pairs and sizes reach the disk', async () => {
+  const long = '가'.repeat(1.5 * 1024 * 1024);
+  const refused = [
+    { projectId: '../a', kind: 'transcript', value: 1 },
+    { projectId: 'a', kind: 'render', value: 1 },
+    { projectId: 'a', kind: 'recommend' },
+    { projectId: 'a', kind: 'recommend', value: 1n },
+  ];
+  for (const put of refused) expect(await held.put(put)).toEqual({ ok: false, reason: 'invalid' });
+  expect(await held.put({ projectId: 'a', kind: 'recommend', value: long })).toEqual({
+    ok: false,
+    reason: 'too-big',
+  });
+  expect(await readdir(root)).toEqual([]);
+  expect(await held.put({ projectId: 'a', kind: 'transcript', value: long })).toEqual({ ok: true });
+});
+
+test('what is held for a project is listed and goes with it', async () => {
+  for (const kind of ['transcript', 'longform']) await held.put({ projectId: 'a', kind, value: 1 });
+  await writeFile(join(dir, 'notes.txt'), '');
+  await writeFile(join(dir, '.a.recommend.7.1.tmp'), '');
+  expect(await held.list()).toEqual({ a: ['longform', 'transcript'] });
+  expect(await held.peek('a')).toEqual(['transcript', 'longform']);
+  expect(await held.peek('constructor')).toEqual([]);
+  expect(await held.dropAll('a')).toBe(2);
+  expect(await held.list()).toEqual({});
+});
+
+test('a core that is killed while it writes leaves the last whole value', async () => {
+  const program = await nodeProgram(
+    `import { createHeldStore } from './held-results.ts';
+    const held = createHeldStore(${JSON.stringify(dir)});
+    for (let n = 0; ; n++) {
+      const words = Array(300_000).fill('단어' + n);
+      await held.put({ projectId: 'a', kind: 'transcript', value: { words } });
+      process.stdout.write('.');
+    }`,
+    import.meta.dirname,
+  );
+  for (let round = 0; round < 5; round++) {
+    const core = spawn(process.execPath, ['--input-type=module', '-e', program]);
+    await once(core.stdout, 'data');
+    await new Promise((done) => setTimeout(done, Math.random() * 50));
+    core.kill('SIGKILL');
+    await once(core, 'exit');
+    const { words } = (await held.read({ projectId: 'a', kind: 'transcript' })) as { words: string[] };
+    expect(words).toHaveLength(300_000);
+    expect(new Set(words).size).toBe(1);
+  }
+});

@@ -1,0 +1,141 @@
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceFile } from '../../kit/atomic-file.ts';
+import { createSerialQueue } from '../../kit/serial-queue.ts';
+import { failed } from '../../shared/answer.ts';
+import { isValidId } from '../../shared/ids.ts';
+
+export const HELD_KINDS = ['transcript', 'recommend', 'longform'] as const;
+export type HeldKind = (typeof HELD_KINDS)[number];
+
+const MIB = 1024 * 1024;
+/** A transcript takes up to 13 KB a minute, and the long sources are those that people leave alone. */
+const MAX_BYTES: Readonly<Record<HeldKind, number>> = {
+  transcript: 32 * MIB,
+  recommend: 4 * MIB,
+  longform: 4 * MIB,
+};
+
+const isHeldKind = (value: unknown): value is HeldKind => HELD_KINDS.includes(value as HeldKind);
+
+/** Which value is meant. It may come from the page, so both parts are checked before they name a file. */
+export interface HeldKey {
+  projectId?: unknown;
+  kind?: unknown;
+}
+
+export type HeldStore = ReturnType<typeof createHeldStore>;
+
+/**
+ * Keeps the answer of a job whose project isn't open, across restarts, until the page takes it. Nothing is
+ * written into the project itself, so nothing can collide with the page's own saves.
+ */
+export function createHeldStore(dir: string) {
+  /** Without turns, taking an old value could delete a new one that arrives in between. */
+  const inTurn = createSerialQueue();
+
+  const pathOf = ({ projectId, kind }: HeldKey) =>
+    isValidId(projectId) && isHeldKind(kind) ? join(dir, `${projectId}.${kind}.json`) : null;
+
+  const readText = async (key: HeldKey) => {
+    const path = pathOf(key);
+    return path === null ? null : readFile(path, 'utf8').catch(() => null);
+  };
+  const parse = (text: string | null): unknown => {
+    try {
+      return text === null ? null : JSON.parse(text);
+    } catch {
+      return null;
+    }
+  };
+
+  const write = async (path: string, text: string) => {
+    await mkdir(dir, { recursive: true });
+    await replaceFile(path, text);
+  };
+
+  const remove = async (key: HeldKey): Promise<boolean> => {
+    const path = pathOf(key);
+    if (path === null) return false;
+    return rm(path).then(
+      () => true,
+      () => false,
+    );
+  };
+  const drop = (key: HeldKey) => inTurn(() => remove(key));
+
+  const heldKinds = async () => {
+    const names = await readdir(dir).catch(() => []);
+    const held = new Map<string, HeldKind[]>();
+    for (const name of names.sort()) {
+      const [projectId, kind, json, ...rest] = name.split('.');
+      if (!isValidId(projectId) || !isHeldKind(kind) || json !== 'json' || rest.length > 0) continue;
+      held.set(projectId, [...(held.get(projectId) ?? []), kind]);
+    }
+    return held;
+  };
+
+  return {
+    drop,
+
+    /** The held kinds of every project. */
+    async list(): Promise<Record<string, HeldKind[]>> {
+      return Object.fromEntries(await heldKinds());
+    },
+
+    /** Replaces what was held for the pair. Rejects when the disk refuses; the old value then stays. */
+    async put({ value, ...key }: HeldKey & { value?: unknown }) {
+      const path = pathOf(key);
+      const text = path === null ? undefined : jsonOf(value);
+      if (path === null || text === undefined) return failed('invalid');
+      if (Buffer.byteLength(text) > MAX_BYTES[key.kind as HeldKind]) return failed('too-big');
+      await inTurn(() => write(path, text));
+      return { ok: true as const };
+    },
+
+    /** Changes a value while nobody can take it: one that was taken stays gone. Undefined leaves it as it is. */
+    async change(key: HeldKey, change: (value: unknown) => unknown): Promise<void> {
+      const path = pathOf(key);
+      if (path === null) return;
+      await inTurn(async () => {
+        const value = parse(await readText(key));
+        const text = value === null ? undefined : jsonOf(change(value));
+        if (text !== undefined && Buffer.byteLength(text) <= MAX_BYTES[key.kind as HeldKind]) {
+          await write(path, text);
+        }
+      });
+    },
+
+    /** Gives a value once. What was read is deleted, broken or not, so that it never comes back. */
+    take(key: HeldKey): Promise<unknown> {
+      return inTurn(async () => {
+        const text = await readText(key);
+        if (text !== null) await remove(key);
+        return parse(text);
+      });
+    },
+
+    async read(key: HeldKey): Promise<unknown> {
+      return parse(await readText(key));
+    },
+
+    async peek(projectId: unknown): Promise<HeldKind[]> {
+      const held = (await heldKinds()).get(projectId as string) ?? [];
+      return HELD_KINDS.filter((kind) => held.includes(kind));
+    },
+
+    async dropAll(projectId: unknown): Promise<number> {
+      const dropped = await Promise.all(HELD_KINDS.map((kind) => drop({ projectId, kind })));
+      return dropped.filter(Boolean).length;
+    },
+  };
+}
+
+/** Undefined for a value that JSON can't hold. */
+function jsonOf(value: unknown): string | undefined {
+  try {
+    return value === null ? undefined : JSON.stringify(value);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,71 @@
+import type { Os } from '../../platform/types.ts';
+
+export const KEEP_AWAKE_REASONS = ['download', 'transcribe', 'recommend', 'render', 'intake'] as const;
+export type KeepAwakeReason = (typeof KEEP_AWAKE_REASONS)[number];
+
+/** The system stays up while its display may go dark. */
+const KEEP_AWAKE_KIND = 'prevent-app-suspension';
+/** A job that never answers must not keep a laptop awake for the night. */
+const KEEP_AWAKE_MAX_MS = 3 * 60 * 60_000;
+
+export type KeepAwake = ReturnType<typeof createKeepAwake>;
+
+/** Counts who needs the machine awake, and holds one blocker for all of them. */
+export function createKeepAwake(power: Os['power'], log: (line: string) => void = () => {}) {
+  const holds = new Map<symbol, NodeJS.Timeout>();
+  let blocker: number | null = null;
+
+  const turnOn = (reason: KeepAwakeReason) => {
+    try {
+      blocker = power.start(KEEP_AWAKE_KIND);
+      log(`keep-awake on ${holds.size} ${reason}`);
+    } catch {
+      // Staying awake is an extra: the work goes on without it.
+    }
+  };
+
+  const turnOff = (reason: KeepAwakeReason | 'quit') => {
+    if (blocker === null) return;
+    try {
+      if (power.isStarted(blocker)) power.stop(blocker);
+    } catch {
+      // The system drops it with the application.
+    }
+    blocker = null;
+    log(`keep-awake off ${holds.size} ${reason}`);
+  };
+
+  /** Answers the function that releases this hold; called again it does nothing. */
+  const hold = (reason: KeepAwakeReason): (() => void) => {
+    if (!KEEP_AWAKE_REASONS.includes(reason)) throw new TypeError(`keep-awake: 모르는 까닭 ${reason}`);
+    const key = Symbol(reason);
+    const release = () => {
+      clearTimeout(holds.get(key));
+      if (holds.delete(key) && holds.size === 0) turnOff(reason);
+    };
+    holds.set(key, setTimeout(release, KEEP_AWAKE_MAX_MS).unref());
+    if (holds.size === 1) turnOn(reason);
+    return release;
+  };
+
+  return {
+    hold,
+    count: () => holds.size,
+
+    async during<Result>(reason: KeepAwakeReason, work: () => Promise<Result> | Result): Promise<Result> {
+      const release = hold(reason);
+      try {
+        return await work();
+      } finally {
+        release();
+      }
+    },
+
+    /** For the end of the application. */
+    stopAll(): void {
+      for (const timer of holds.values()) clearTimeout(timer);
+      holds.clear();
+      turnOff('quit');
+    },
+  };
+}

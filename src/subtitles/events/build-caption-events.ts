@@ -1,0 +1,321 @@
+/**
+ * Turns the caption lines of a render candidate into the one list of timed captions that every consumer shares:
+ * films, stills and the stage draw it, the caption panel and the exported subtitle files read it. All times are
+ * seconds of the body.
+ */
+import {
+  getVisibleCaptionLength,
+  normalizeCaptionText,
+  splitCaptionTextIntoRenderChunks,
+  wrapEditedCaptionTextForRender,
+} from '../../captions/caption-chunks.ts';
+import {
+  CAPTION_EVENT_GAP_SECONDS,
+  captionCueEndsAtLineEnd,
+  enforceCaptionEventNonOverlap,
+  fillCaptionEventGaps,
+  finalizeCaptionEventsForAss,
+  type Held,
+  holdCaptionEventEnds,
+  stabilizeCaptionEvents,
+} from '../../captions/caption-events.ts';
+import { normalizeCaptionAnimation } from '../../captions/caption-karaoke/catalogue.ts';
+import { buildWordTimingsFrom } from '../../captions/caption-karaoke/word-timings.ts';
+import {
+  buildCueTimeMapper,
+  type CueWindow,
+  matchCueWords,
+  planWordCueWindows,
+  type ResolvedWord,
+  resolveLineWords,
+} from '../../captions/cue-timing.ts';
+import { hasHighlight } from '../../captions/emphasis-highlight.ts';
+import type {
+  CaptionCue,
+  CaptionEvent,
+  CaptionEventOptions,
+  EmphasisKeyword,
+  KaraokeTiming,
+  RenderCaption,
+  TimeGap,
+  TranslationsById,
+  WordTimeSource,
+} from '../../captions/types.ts';
+import type { JoinedSeconds } from '../../shared/clocks.ts';
+import { clamp, looseNumber } from '../../shared/numbers.ts';
+import {
+  captionSecondsInClip,
+  formatCaptionAssText,
+  isSourceCaptionSeconds,
+  MAX_CAPTION_LEAD_SECONDS,
+  normalizeCaptionOffsetSeconds,
+} from '../ass/ass-text.ts';
+import { getExplicitCues } from './explicit-cues.ts';
+import { type PreciseLine, type PrecisionRules, preciseLine } from './precise-cues.ts';
+
+/** A line starts no later than this before the end of the body. */
+const START_ROOM_SECONDS = 0.5;
+const MIN_LINE_SECONDS = 0.6;
+const OPEN_LINE_SECONDS = 4;
+/** A line that starts this soon after another doesn't cut the other's window; the clean-up parts them. */
+const TOGETHER_SECONDS = 0.45;
+const READING_SECONDS = 0.45;
+const EDITED_READING_SECONDS = 0.72;
+/** A window that is not longer gives no caption. */
+const MIN_WINDOW_SECONDS = 0.35;
+/** With less time for each of its cues a line becomes one cue again. */
+const CUE_READING_SECONDS = 0.68;
+const MIN_CUE_SECONDS = 0.3;
+const MIN_SPLIT_CUE_SECONDS = 0.4;
+const MAX_EVENTS = 220;
+
+export interface CaptionEventBuilderOptions extends CaptionEventOptions {
+  /** Silences of the body. */
+  speechGaps?: readonly TimeGap<JoinedSeconds>[];
+  /** Tags at the head of every emphasised word. */
+  emphasisTags?: string;
+  precisionRules?: PrecisionRules;
+}
+
+interface Clip {
+  duration: number;
+  clipStart: number;
+  clipEnd: number;
+}
+
+interface Line {
+  id: string | null;
+  start: number;
+  end: number;
+  text: string;
+  cues: CaptionCue[] | null;
+  words: ResolvedWord[] | null;
+  precise: PreciseLine | null;
+  mergedCaptionIds: string[] | null;
+}
+
+interface TimedCue extends CueWindow {
+  text: string;
+  index: number;
+  /** How many words of the line stand before the cue. */
+  firstWord: number;
+  /** Whether the transcript's words hold for this cue. */
+  spoken: boolean;
+}
+
+export function buildCaptionEvents({
+  captions,
+  duration,
+  clipStart,
+  clipEnd,
+  layout,
+  emphasisKeywords = [],
+  options = {},
+}: Clip & {
+  captions: readonly Partial<RenderCaption>[];
+  layout: unknown;
+  emphasisKeywords?: readonly EmphasisKeyword[];
+  options?: CaptionEventBuilderOptions;
+}): CaptionEvent[] {
+  const lines = readLines(captions, { duration, clipStart, clipEnd }, layout, options);
+  const mode = normalizeCaptionAnimation(options.captionAnimation);
+  const highlighted = hasHighlight(emphasisKeywords);
+
+  const events = lines.flatMap((line, at) => {
+    const window = windowOf(line, lines[at + 1]?.start ?? duration, duration, options);
+    if (!window) return [];
+    const translation = translationOf(line, options.translationsById);
+    const ofLine = timeCues(line, window, layout, options).map(
+      (cue): Held<CaptionEvent> => ({
+        start: cue.start,
+        end: cue.end,
+        text: formatCaptionAssText(cue.text, emphasisKeywords, options.emphasisTags),
+        ...(mode !== 'none' && { karaoke: karaokeOf(mode, cue, line) }),
+        ...(highlighted && { plainText: cue.text }),
+        ...(translation && {
+          translationText: translation.text,
+          translationLanguage: translation.language,
+        }),
+        captionId: line.id,
+        mergedCaptionIds: line.mergedCaptionIds,
+        cueFromSeconds: cue.start - window.start,
+        cueToSeconds: cue.end - window.start,
+        cueIndex: cue.index,
+        cueText: cue.text,
+      }),
+    );
+    const last = ofLine.at(-1);
+    // A cue end that the user moved stays where it is.
+    if (last && captionCueEndsAtLineEnd(line.cues, line.end - line.start)) last.holdFromSeconds = line.end;
+    return ofLine;
+  });
+
+  const stable = stabilizeCaptionEvents(events, duration);
+  const apart = enforceCaptionEventNonOverlap(stable, duration);
+  const written = finalizeCaptionEventsForAss(apart, duration).slice(0, MAX_EVENTS);
+  // The clean-up would cut held and filled ends back, so these come last.
+  const held = holdCaptionEventEnds(written, { duration, cutBoundaries: options.cutBoundaries });
+  return fillCaptionEventGaps(held, {
+    enabled: options.fillCaptionGaps,
+    segmentBoundaries: options.segmentBoundaries,
+  });
+}
+
+/** A caption that was drawn from two stored lines has the translations of both. */
+function translationOf(
+  { id, mergedCaptionIds }: Line,
+  translations: TranslationsById | null | undefined,
+): TranslationsById[string] | null {
+  const found = (mergedCaptionIds ?? [id]).flatMap((own) => translations?.[own ?? ''] ?? []);
+  return found[0] ? { ...found[0], text: found.map(({ text }) => text).join(' ') } : null;
+}
+
+/** A line's time on the clip; one in source seconds, from an older project, is only kept from being negative. */
+export function normalizeCaptionTime(value: unknown, clipStart: number, clipEnd: number): JoinedSeconds {
+  const seconds = Math.max(0, looseNumber(value) || 0);
+  if (isSourceCaptionSeconds(seconds, clipStart, clipEnd)) return seconds - clipStart;
+  return Math.min(seconds, Math.max(0.5, clipEnd - clipStart));
+}
+
+function readLines(
+  captions: readonly Partial<RenderCaption>[],
+  { duration, clipStart, clipEnd }: Clip,
+  layout: unknown,
+  options: CaptionEventBuilderOptions,
+): Line[] {
+  const offset = normalizeCaptionOffsetSeconds(options.captionOffsetSeconds);
+  const place = (value: number) => normalizeCaptionTime(value, clipStart, clipEnd);
+  const sound = (value: number) => captionSecondsInClip(value, clipStart, clipEnd);
+  return captions
+    .map((caption): Line => {
+      const from = looseNumber(caption.startSeconds) + offset;
+      const to =
+        looseNumber(caption.endSeconds ?? Math.min(duration, place(from) + OPEN_LINE_SECONDS)) + offset;
+      const start = Math.min(place(from), Math.max(0, duration - START_ROOM_SECONDS));
+      return {
+        id: caption.id === undefined || caption.id === null ? null : String(caption.id),
+        start,
+        end: Math.min(duration, Math.max(place(to), start + MIN_LINE_SECONDS)),
+        text: normalizeCaptionText(caption.text),
+        cues: getExplicitCues(caption, layout, options),
+        // Pressing a line into the clip moves the line, not its sound.
+        words: resolveLineWords(caption.words, sound(from), sound(to)),
+        precise: preciseLine(caption, options.precisionRules, options.precisionWords, offset),
+        mergedCaptionIds: caption.mergedCaptionIds ?? null,
+      };
+    })
+    .filter((line) => line.text && line.end > line.start)
+    .sort((a, b) => a.start - b.start);
+}
+
+/**
+ * When the line's cues may stand. A short line may come a little early to be readable, but never stays longer:
+ * the next one needs its time.
+ */
+function windowOf(
+  line: Line,
+  nextStart: number,
+  duration: number,
+  options: CaptionEventBuilderOptions,
+): CueWindow | null {
+  let end = Math.min(duration, Math.max(line.end, line.start + MIN_LINE_SECONDS));
+  if (nextStart > line.start + TOGETHER_SECONDS) end = Math.min(end, nextStart - CAPTION_EVENT_GAP_SECONDS);
+  const reading = options.preserveCaptionCues === true ? EDITED_READING_SECONDS : READING_SECONDS;
+  const earliest = Math.max(0, line.start - MAX_CAPTION_LEAD_SECONDS);
+  const start = Math.min(line.start, Math.max(earliest, end - reading));
+  return end - start > MIN_WINDOW_SECONDS ? { start, end } : null;
+}
+
+function cuesOf(line: Line, seconds: number, layout: unknown, options: CaptionEventBuilderOptions) {
+  if (line.cues) return line.cues;
+  let texts = splitCaptionTextIntoRenderChunks(line.text, layout, options);
+  if (texts.length > 1 && seconds < CUE_READING_SECONDS * texts.length) {
+    const whole = wrapEditedCaptionTextForRender(line.text, layout, options);
+    if (getVisibleCaptionLength(whole) >= getVisibleCaptionLength(line.text)) texts = [whole];
+  }
+  return texts.map((text): CaptionCue => ({ text, fromSeconds: null, toSeconds: null }));
+}
+
+function timeCues(
+  line: Line,
+  window: CueWindow,
+  layout: unknown,
+  options: CaptionEventBuilderOptions,
+): TimedCue[] {
+  const seconds = window.end - window.start;
+  const cues = cuesOf(line, seconds, layout, options);
+  const byHand = cues.some((cue) => cue.fromSeconds !== null);
+  // Fixed cues that outlast their line are squeezed into it.
+  const scale = seconds / Math.max(seconds, ...cues.map((cue) => cue.toSeconds ?? 0));
+
+  const weights = cues.map((cue) => Math.max(1, getVisibleCaptionLength(cue.text)));
+  const total = weights.reduce((sum, weight) => sum + weight, 0);
+  const timeAt = buildCueTimeMapper(window.start, window.end, options.speechGaps);
+
+  const firstWords = matchCueWords(
+    cues.map((cue) => cue.text),
+    line.words,
+  );
+  const plan =
+    firstWords && !byHand
+      ? planWordCueWindows({
+          startSeconds: window.start,
+          endSeconds: window.end,
+          firstWordStarts: firstWords.map((word) => line.words![word]!.start),
+          gapSeconds: CAPTION_EVENT_GAP_SECONDS,
+          maxLeadSeconds: MAX_CAPTION_LEAD_SECONDS,
+        })
+      : null;
+
+  const timed: TimedCue[] = [];
+  let next = window.start;
+  let weight = 0;
+  let words = 0;
+  for (const [index, { text, fromSeconds, toSeconds }] of cues.entries()) {
+    const firstWord = words;
+    words += text.split(/\s+/).length;
+    weight += weights[index]!;
+    let start = next;
+    let end = window.end;
+    if (fromSeconds !== null && toSeconds !== null) {
+      start = clamp(window.start + fromSeconds * scale, window.start, window.end);
+      end = Math.min(window.end, Math.max(start + MIN_CUE_SECONDS, window.start + toSeconds * scale));
+    } else if (plan) {
+      ({ start, end } = plan[index]!);
+    } else if (index < cues.length - 1) {
+      const wanted = timeAt(weight / total) - CAPTION_EVENT_GAP_SECONDS;
+      end = Math.min(window.end, Math.max(start + MIN_SPLIT_CUE_SECONDS, wanted));
+    }
+    // A fixed cue of the shortest length must not fall to a rounding error.
+    if (end - start < MIN_CUE_SECONDS - 1e-9) continue;
+    next = Math.min(window.end, end + CAPTION_EVENT_GAP_SECONDS);
+    if (fromSeconds === null && line.precise) start = line.precise.startOf({ text, start, end }, firstWord);
+    timed.push({
+      text,
+      index,
+      start,
+      end,
+      firstWord,
+      spoken: firstWords !== null && (byHand || plan !== null),
+    });
+  }
+  return timed;
+}
+
+/** When each word of a cue is spoken: by the first source that knows every word, else by their lengths. */
+function karaokeOf(mode: KaraokeTiming['mode'], cue: TimedCue, line: Line): KaraokeTiming {
+  const sources: WordTimeSource[] = [];
+  if (line.precise) sources.push(line.precise.wordsFrom(cue.firstWord));
+  if (cue.spoken) {
+    sources.push({
+      firstWordIndex: cue.firstWord,
+      label: 'transcript',
+      lookupAlignedWord: (index, text) => (line.words?.[index]?.text === text ? line.words[index] : null),
+    });
+  }
+  return {
+    mode,
+    cueText: cue.text,
+    words: buildWordTimingsFrom(cue.text, cue.start, cue.end, sources),
+  };
+}

@@ -1,0 +1,68 @@
+/** The cues that a user fixed in caption editing, as a caption line stores them. */
+import {
+  getCaptionLineMeasure,
+  getCaptionRenderMaxLineChars,
+  getVisibleCaptionLength,
+  layoutPhraseLines,
+  normalizeCaptionText,
+  shouldBalanceCaptionLines,
+  splitCaptionTextIntoRenderChunks,
+} from '../../captions/caption-chunks.ts';
+import type { CaptionCue, CaptionTextOptions, StoredCue } from '../../captions/types.ts';
+import { asRecord } from '../../shared/record.ts';
+
+/**
+ * Null when the line has none, and is then split from its text. Two lines are always allowed: a cue that was
+ * joined by hand is shown on two. One that fits none becomes several cues that share its time, so that nothing
+ * the user typed is lost.
+ */
+export function getExplicitCues(
+  caption: { cues?: readonly StoredCue[] | null },
+  layout: unknown,
+  options: CaptionTextOptions = {},
+): CaptionCue[] | null {
+  const cues = (caption.cues ?? []).flatMap((stored): CaptionCue[] => {
+    const record = asRecord(stored);
+    const typed = record ? record.text : stored;
+    const text = normalizeCaptionText(typed);
+    if (!text) return [];
+    const time = timeOf(record);
+    const lines = linesOfCue(text, layout, options);
+    if (lines) return [{ text: lines.join('\n'), ...time }];
+    return shareTime(splitCaptionTextIntoRenderChunks(text, layout, options), time);
+  });
+  return cues.length > 0 ? cues : null;
+}
+
+type CueTime = Omit<CaptionCue, 'text'>;
+
+function timeOf(record: Record<string, unknown> | null): CueTime {
+  const from = record?.fromSeconds;
+  const to = record?.toSeconds;
+  const timed = Number.isFinite(from) && Number.isFinite(to) && Number(to) > Number(from);
+  return timed
+    ? { fromSeconds: Number(from), toSeconds: Number(to) }
+    : { fromSeconds: null, toSeconds: null };
+}
+
+function linesOfCue(text: string, layout: unknown, options: CaptionTextOptions): string[] | null {
+  const budget = getCaptionRenderMaxLineChars(layout, options);
+  // Lines that the user broke by hand stay as they are, as long as they fit.
+  const typed = text.split('\n');
+  if (typed.length === 2 && typed.every((line) => getCaptionLineMeasure(line) <= budget)) return typed;
+  return layoutPhraseLines(typed.join(' '), budget, 2, shouldBalanceCaptionLines(text, options));
+}
+
+function shareTime(texts: string[], { fromSeconds, toSeconds }: CueTime): CaptionCue[] {
+  if (fromSeconds === null || toSeconds === null) {
+    return texts.map((text) => ({ text, fromSeconds, toSeconds }));
+  }
+  const weights = texts.map((text) => Math.max(1, getVisibleCaptionLength(text)));
+  const perWeight = (toSeconds - fromSeconds) / weights.reduce((sum, weight) => sum + weight, 0);
+  let before = 0;
+  return texts.map((text, at) => {
+    const from = fromSeconds + perWeight * before;
+    before += weights[at]!;
+    return { text, fromSeconds: from, toSeconds: fromSeconds + perWeight * before };
+  });
+}

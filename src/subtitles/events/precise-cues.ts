@@ -1,0 +1,65 @@
+/**
+ * Where aligned words time a caption more exactly than the transcript. Only renders that bring such words use
+ * this; the rules themselves come with precise alignment, and without them captions keep their plain times.
+ */
+import type { CueWindow } from '../../captions/cue-timing.ts';
+import type { RenderCaption, WordTimeSource } from '../../captions/types.ts';
+
+export interface PrecisionRules {
+  applyPrecisionToCue(cue: {
+    cueStart: number;
+    cueEnd: number;
+    cueText: string;
+    caption: Partial<RenderCaption>;
+    precisionWords: readonly unknown[];
+    /** The place of the cue's first word in its line. */
+    firstWordIndex: number;
+  }): { start: number };
+  pickAlignedWordById(
+    words: readonly unknown[],
+    word: { captionId: string | null; wordIndex: number; text: string },
+  ): { start: number; end: number } | null;
+}
+
+export interface PreciseLine {
+  startOf(cue: CueWindow & { text: string }, firstWordIndex: number): number;
+  wordsFrom(firstWordIndex: number): WordTimeSource;
+}
+
+/** Null when the render has no aligned words or the line's place in the source isn't known. */
+export function preciseLine(
+  caption: Partial<RenderCaption>,
+  rules: PrecisionRules | undefined,
+  precisionWords: readonly unknown[] | null | undefined,
+  offset: number,
+): PreciseLine | null {
+  const { startSeconds, sourceStartSeconds } = caption;
+  if (!rules || !precisionWords?.length) return null;
+  if (!Number.isFinite(startSeconds) || !Number.isFinite(sourceStartSeconds)) return null;
+  // The user's shift stays out of the rules, so that they decide the same with and without it.
+  const toBody = Number(startSeconds) - Number(sourceStartSeconds) + offset;
+  return {
+    startOf: ({ text, start, end }, firstWordIndex) =>
+      offset +
+      rules.applyPrecisionToCue({
+        cueStart: start - offset,
+        cueEnd: end - offset,
+        cueText: text,
+        caption,
+        precisionWords,
+        firstWordIndex,
+      }).start,
+    wordsFrom: (firstWordIndex) => ({
+      firstWordIndex,
+      label: 'aligned',
+      lookupAlignedWord: (wordIndex, text) => {
+        const word = rules.pickAlignedWordById(precisionWords, {
+          captionId: caption.id ?? null,
+          wordIndex,
+          text,
+        });
+        return word && { start: word.start + toBody, end: word.end + toBody };
+      },
+    }),
+  };
+}

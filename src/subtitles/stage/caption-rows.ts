@@ -1,0 +1,62 @@
+/**
+ * A clip's captions as the editor lists them and the exports write them: read off the very events that the film
+ * burns in.
+ */
+
+import { buildSegmentBoundaries, captionRowsFromEvents } from '../../captions/caption-events.ts';
+import { buildCaptionRenderOptions } from '../../captions/caption-render-options.ts';
+import type { CaptionRenderOptions, CaptionRow } from '../../captions/types.ts';
+import type { RenderPayload } from '../../render/render-payload.ts';
+import type { CreateShortsRenderPlan } from '../../render/render-plan.ts';
+import type { PlayedSeconds } from '../../shared/clocks.ts';
+import { FAST_PREVIEW_RENDER_SIZE } from '../../shared/limits.ts';
+import { buildCaptionEventsForCandidate } from '../events/candidate-events.ts';
+
+const MIN_SPEED = 0.5;
+
+export interface CaptionRowsAnswer {
+  rows: CaptionRow[];
+  playbackSpeed: number;
+  /** Length of the body. */
+  durationSeconds: PlayedSeconds;
+}
+
+export interface CaptionRowServices {
+  createShortsRenderPlan: CreateShortsRenderPlan;
+  resolveCaptionFontOverride?: (
+    payload: RenderPayload,
+  ) => Promise<{ extra: CaptionRenderOptions }> | { extra: CaptionRenderOptions };
+}
+
+export type ComputeCaptionRows = (payload: RenderPayload) => Promise<CaptionRowsAnswer>;
+
+export function createCaptionRows(services: CaptionRowServices): ComputeCaptionRows {
+  return async function computeCaptionRows(payload) {
+    const plan = await services.createShortsRenderPlan(payload, { renderSize: FAST_PREVIEW_RENDER_SIZE });
+    const { durationSeconds, playbackSpeed, renderCandidate: candidate } = plan;
+    if (!(durationSeconds > 0) || candidate.captions.length === 0) {
+      return { rows: [], playbackSpeed, durationSeconds };
+    }
+    const override = await services.resolveCaptionFontOverride?.(payload);
+    const events = buildCaptionEventsForCandidate({
+      candidate,
+      duration: durationSeconds,
+      clipStart: 0,
+      clipEnd: durationSeconds,
+      layout: payload.layout,
+      options: buildCaptionRenderOptions(payload, {
+        preserveCaptionCues: payload.preserveCaptionCues === true,
+        playRes: plan.playRes,
+        cutBoundaries: buildSegmentBoundaries(plan.segments),
+        // What fills the gaps is the film's alone: the user's lines keep their ends.
+        ...override?.extra,
+      }),
+    });
+    const speed = Math.max(MIN_SPEED, playbackSpeed);
+    return {
+      rows: captionRowsFromEvents(events, speed),
+      playbackSpeed: speed,
+      durationSeconds: durationSeconds / speed,
+    };
+  };
+}

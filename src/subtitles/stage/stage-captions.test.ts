@@ -1,0 +1,104 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { RenderPayload } from '../../render/render-payload.ts';
+import { createRenderPlanner } from '../../render/render-plan.ts';
+import type { RenderPlan } from '../../render/types.ts';
+import { createTempFolders } from '../../shell/stores/temp-folders.ts';
+import { createAssWriter } from '../ass/write-ass.ts';
+import { createCaptionRows } from './caption-rows.ts';
+import { createStageCaptions, type StageServices } from './stage-captions.ts';
+
+let root = '';
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'stage-'));
+});
+afterEach(() => rmSync(root, { recursive: true }));
+
+const createShortsRenderPlan = createRenderPlanner({
+  sourceMediaInfo: async () => null,
+  ensureSilenceMap: async () => [],
+});
+const services = (): StageServices => ({
+  ...createTempFolders(() => root),
+  createShortsRenderPlan,
+  writeAssSubtitles: createAssWriter({ fonts: { metricsOf: () => null, advancesOf: () => null } }),
+  sourceOptions: { videoPlaceSourceOptions: async () => ({}) },
+  stageTextWidthOf: () => () => null,
+});
+const clip = (text: string, more: Partial<RenderPayload> = {}): RenderPayload => ({
+  videoPath: '/talk.mp4',
+  candidate: {
+    id: 'c',
+    segments: [
+      {
+        ...{ sourceStartSeconds: 10, sourceEndSeconds: 20 },
+        captions: [{ startSeconds: 2, endSeconds: 6, text, hidden: text === '' }],
+      },
+    ],
+  },
+  ...more,
+});
+
+test('the stage gets documents, places and times, and leaves nothing behind', async () => {
+  const stage = await createStageCaptions(services())(clip('안녕하세요', { speed: 2 }));
+  expect(stage).toMatchObject({
+    ...{ playbackSpeed: 2, durationSeconds: 10, requested: { clipId: 'c', seconds: 10 } },
+    ...{ playRes: { x: 1080, y: 1920 }, brandMark: null, layerRects: {}, warnings: [] },
+    timeMap: { spans: [{ sourceStart: 10, outputStart: 0 }] },
+    textRects: { title: null, captions: [{ start: 2 }] },
+  });
+  expect(await createStageCaptions(services())(clip(''))).toMatchObject({ assText: null, textRects: null });
+
+  const writeAssSubtitles = () => Promise.reject(new Error('disk full'));
+  await expect(createStageCaptions({ ...services(), writeAssSubtitles })(clip('말'))).rejects.toThrow('disk');
+  expect(readdirSync(root)).toEqual([]);
+});
+
+test('blended layers come in their order, a mark with a place for each layout that has one', async () => {
+  const stage = await createStageCaptions({
+    ...services(),
+    async createShortsRenderPlan(payload, options) {
+      const overlay = { markPath: '/m.png' } as RenderPlan['brandOverlay'];
+      return { ...(await createShortsRenderPlan(payload, options)), brandOverlay: overlay };
+    },
+    async writeAssSubtitles(dir) {
+      for (const mode of ['screen', 'odd', 'multiply'])
+        writeFileSync(join(dir, `layer-blend-${mode}.ass`), mode);
+      return null;
+    },
+    brandMark: {
+      brandMarkLayout: (layout) => ({ markSize: 60, mark: layout === 'bottom-info' ? null : { x: 1, y: 2 } }),
+    },
+    stageLayers: {
+      blendAssOrder: () => ['layer-blend-multiply.ass', 'layer-blend-screen.ass'],
+      blendModeOfAss: (text) => (text === 'odd' ? null : text),
+      textLayerRect: () => ({ offsetX: 0, offsetY: 0, w: 0, h: 0 }),
+    },
+  })(clip('말'));
+  expect(stage.blendTracks?.map(({ mode }) => mode)).toEqual(['multiply', 'screen']);
+  expect(stage.brandMark?.url).toBe('qx-media://local/%2Fm.png');
+  expect(stage.brandMark?.places['square-title']).toEqual({ x: 1, y: 2, size: 60 });
+  expect(Object.keys(stage.brandMark?.places ?? {})).toHaveLength(4);
+});
+
+test('rows tell when a caption is heard, and where its line holds it', async () => {
+  const rowsOf = createCaptionRows({ createShortsRenderPlan });
+  const { rows, ...clock } = await rowsOf(clip('안녕하세요', { speed: 2, fillCaptionGaps: true }));
+  expect(clock).toEqual({ playbackSpeed: 2, durationSeconds: 5 });
+  expect(rows).toMatchObject([{ startSeconds: 1, fromSeconds: 0, toSeconds: 4, tailSeconds: 0.4 }]);
+  expect(await rowsOf(clip('', { speed: 2 }))).toEqual({ rows: [], playbackSpeed: 2, durationSeconds: 10 });
+});
+
+test('a short caption comes on the film when the rows say so', async () => {
+  const lines = [
+    { startSeconds: 2, endSeconds: 2.2, text: '네.' },
+    { startSeconds: 2.6, endSeconds: 4, text: '그래요' },
+  ];
+  const segments = [{ sourceStartSeconds: 10, sourceEndSeconds: 20, captions: lines }];
+  const payload = clip('', { candidate: { segments } });
+  const { textRects } = await createStageCaptions(services())(payload);
+  const { rows } = await createCaptionRows({ createShortsRenderPlan })(payload);
+  expect(rows.map((row) => row.startSeconds)).toEqual(textRects?.captions.map(({ start }) => start));
+});

@@ -1,0 +1,188 @@
+/**
+ * What the editor's stage draws over the video: the very document that the film burns in, where its parts lie, and how
+ * the source's time runs on it.
+ */
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createMediaProtocolUrl } from '../../bridge/media-url.ts';
+import { buildFinalCaptionExtras } from '../../captions/caption-render-options.ts';
+import type { CaptionRenderOptions, PlayRes, Point } from '../../captions/types.ts';
+import { getShortsFontConfig } from '../../media/shorts-font-presets.ts';
+import { requestedOf } from '../../render/cuts/plan-length.ts';
+import type { FileRenderServices } from '../../render/encode/render-file.ts';
+import type { BrandMarkDrawing } from '../../render/picture/filter-overlays.ts';
+import { squareRoomTextColumn } from '../../render/render-geometry.ts';
+import type { RenderPayload } from '../../render/render-payload.ts';
+import type { CreateShortsRenderPlan } from '../../render/render-plan.ts';
+import type { SourceOptions } from '../../render/source-options.ts';
+import type { RenderPlan } from '../../render/types.ts';
+import type { JoinedSeconds } from '../../shared/clocks.ts';
+import { FAST_PREVIEW_RENDER_SIZE } from '../../shared/limits.ts';
+import { LAYOUTS, type Layer, type Layout } from '../../shared/project/project-types.ts';
+import { type MeasureText, type StageTextRects, stageLayerUrls, stageTextRects } from './stage-text-rects.ts';
+import { buildStageTimeMap, type StageTimeMap } from './stage-time-map.ts';
+
+const BLEND_FILE = /^layer-blend-.*\.ass$/;
+
+/** The layers of one blend mode, in a document of their own. */
+export interface StageBlendTrack {
+  id: string;
+  mode: string;
+  assText: string;
+}
+
+export interface StageBrandMark {
+  url: string;
+  /** In pixels of the document's grid; cuts may have different layouts. */
+  places: Partial<Record<Layout, Point & { size: number }>>;
+}
+
+/** In shares of the frame, from the layer's own place. */
+export interface StageLayerRect {
+  offsetX: number;
+  offsetY: number;
+  w: number;
+  h: number;
+}
+
+export interface StageCaptions {
+  /** Null when there is nothing to draw. */
+  assText: string | null;
+  /** The lowest first. */
+  blendTracks?: StageBlendTrack[];
+  playRes: PlayRes;
+  timeMap: StageTimeMap;
+  playbackSpeed: number;
+  durationSeconds: JoinedSeconds;
+  /** Whose cuts the answer is about, so that the page can drop a late one. */
+  requested: ReturnType<typeof requestedOf>;
+  brandMark: StageBrandMark | null;
+  /** Pictures that the page lists nowhere, by path. */
+  layerUrls?: Record<string, string>;
+  layerRects: Record<string, StageLayerRect>;
+  textRects: StageTextRects | null;
+  warnings: string[];
+}
+
+export interface StageServices {
+  createShortsRenderPlan: CreateShortsRenderPlan;
+  writeAssSubtitles: FileRenderServices['writeAssSubtitles'];
+  createShortsTempDir(): Promise<string>;
+  dropRenderTempDir(dir: string): Promise<unknown>;
+  sourceOptions: Pick<SourceOptions, 'videoPlaceSourceOptions'>;
+  /** A measure for one answer: the folder of fonts is looked through once. */
+  stageTextWidthOf(): MeasureText;
+  resolveCaptionFontOverride?: FileRenderServices['resolveCaptionFontOverride'];
+  brandMark?: Pick<BrandMarkDrawing, 'brandMarkLayout'>;
+  isBrandMarkPathAllowed?: (path: string) => boolean;
+  /** Without them the clip has no layers. */
+  stageLayers?: {
+    /** Names of the files for blended layers, the lowest first. */
+    blendAssOrder(layers: readonly Layer[]): string[];
+    /** Null for a text that names no mode. */
+    blendModeOfAss(text: string): string | null;
+    textLayerRect(
+      layer: Layer,
+      options: { playRes: PlayRes; widthOf?: (text: string, size: number) => number | null },
+    ): StageLayerRect;
+  };
+}
+
+export type ComputeStageCaptions = (payload: RenderPayload) => Promise<StageCaptions>;
+
+export function createStageCaptions(services: StageServices): ComputeStageCaptions {
+  /** The document and its companions, as the film would find them in its folder. */
+  async function writeDocuments(payload: RenderPayload, plan: RenderPlan, options: CaptionRenderOptions) {
+    const tempDir = await services.createShortsTempDir();
+    try {
+      const path = await services.writeAssSubtitles(
+        tempDir,
+        plan.renderCandidate,
+        plan.durationSeconds,
+        payload.layout,
+        options,
+      );
+      const assText = path && (await readFile(path, 'utf8'));
+      return { assText, blendTracks: await readBlendTracks(tempDir, payload) };
+    } finally {
+      await services.dropRenderTempDir(tempDir);
+    }
+  }
+
+  async function readBlendTracks(tempDir: string, payload: RenderPayload): Promise<StageBlendTrack[]> {
+    const { stageLayers: layers } = services;
+    const names = layers
+      ? (await readdir(tempDir).catch(() => [])).filter((name) => BLEND_FILE.test(name))
+      : [];
+    if (!layers || names.length === 0) return [];
+    const order = layers.blendAssOrder(payload.layers ?? []);
+    names.sort((a, b) => order.indexOf(a) - order.indexOf(b));
+    const tracks = await Promise.all(
+      names.map(async (id) => {
+        const assText = await readFile(join(tempDir, id), 'utf8').catch(() => '');
+        const mode = layers.blendModeOfAss(assText);
+        return mode ? { id, mode, assText } : null;
+      }),
+    );
+    return tracks.filter((track) => track !== null);
+  }
+
+  /** Where the film lays the mark: the same function is asked the same question. */
+  function stageBrandMark(plan: RenderPlan): StageBrandMark | null {
+    const { brandOverlay, playRes, brandCaptionFamily } = plan;
+    if (!services.brandMark || !brandOverlay?.markPath) return null;
+    const column = squareRoomTextColumn(plan.squareRoom, playRes);
+    const places: StageBrandMark['places'] = {};
+    for (const layout of LAYOUTS) {
+      const { brandMarkLayout } = services.brandMark;
+      const placed = brandMarkLayout(layout, brandOverlay, playRes, column, brandCaptionFamily);
+      if (placed.mark) places[layout] = { x: placed.mark.x, y: placed.mark.y, size: placed.markSize };
+    }
+    return { url: createMediaProtocolUrl(brandOverlay.markPath), places };
+  }
+
+  function stageLayerRects({ layers, playRes }: RenderPlan, payload: RenderPayload, widthOf: MeasureText) {
+    const rects: Record<string, StageLayerRect> = {};
+    for (const layer of layers ?? []) {
+      if (layer.kind !== 'text' || !layer.id || !services.stageLayers) continue;
+      const preset = layer.fontPreset ?? payload.captionFontPreset ?? payload.fontPreset;
+      const { family } = getShortsFontConfig(preset);
+      rects[layer.id] = services.stageLayers.textLayerRect(layer, {
+        playRes,
+        widthOf: (text, size) => widthOf(family, text, size),
+      });
+    }
+    return rects;
+  }
+
+  return async function computeStageCaptions(payload) {
+    const plan = await services.createShortsRenderPlan(payload, { renderSize: FAST_PREVIEW_RENDER_SIZE });
+    const override = await services.resolveCaptionFontOverride?.(payload);
+    const warnings = new Set(override?.warnings);
+    const { segments, playbackSpeed, durationSeconds, playRes } = plan;
+    const { assText, blendTracks } = await writeDocuments(payload, plan, {
+      ...buildFinalCaptionExtras(payload, plan, {
+        onCaptionWarning: (code) => warnings.add(code),
+        fontOverrideExtra: override?.extra,
+      }),
+      ...(await services.sourceOptions.videoPlaceSourceOptions(payload, plan.videoPath)),
+    });
+    const widthOf = services.stageTextWidthOf();
+    const { isBrandMarkPathAllowed = () => false } = services;
+    const layerUrls = stageLayerUrls(plan.layers, isBrandMarkPathAllowed, createMediaProtocolUrl);
+    return {
+      assText,
+      ...(blendTracks.length > 0 && { blendTracks }),
+      playRes,
+      timeMap: buildStageTimeMap({ renderedSegments: segments, playbackSpeed }),
+      playbackSpeed,
+      durationSeconds,
+      requested: requestedOf(payload),
+      brandMark: stageBrandMark(plan),
+      ...(Object.keys(layerUrls).length > 0 && { layerUrls }),
+      layerRects: stageLayerRects(plan, payload, widthOf),
+      textRects: assText === null ? null : stageTextRects(assText, { widthOf }),
+      warnings: [...warnings],
+    };
+  };
+}

@@ -1,0 +1,41 @@
+import type { RequestFrame } from '../../bridge/request-frame.ts';
+import type { RenderPayload } from '../../render/render-payload.ts';
+import { finiteNumber } from '../../shared/numbers.ts';
+import { asRecord } from '../../shared/record.ts';
+import type { ComputeCaptionRows } from './caption-rows.ts';
+import type { createStageBackdrop } from './stage-backdrop.ts';
+import type { ComputeStageCaptions } from './stage-captions.ts';
+import { readStageFonts } from './stage-fonts.ts';
+
+export interface StageChannelServices {
+  computeStageCaptions: ComputeStageCaptions;
+  computeCaptionRows: ComputeCaptionRows;
+  computeStageBackdrop: ReturnType<typeof createStageBackdrop>;
+  captionExportOffsetSeconds(payload: RenderPayload): Promise<number>;
+  getRenderFontsDir(): string | null;
+}
+
+export function registerStageChannels(
+  { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
+  services: StageChannelServices,
+): void {
+  handle('qx:shorts:stage:captions', (_event, payload) =>
+    services.computeStageCaptions((payload ?? {}) as RenderPayload),
+  );
+  handle('qx:shorts:stage:fonts', () => readStageFonts(services.getRenderFontsDir()));
+  handle('qx:shorts:stage:backdrop', (_event, input) => {
+    const { payload, sourceSecond, large } = asRecord(input) ?? {};
+    return services.computeStageBackdrop({
+      payload: (asRecord(payload) ?? input ?? {}) as RenderPayload,
+      sourceSecond: finiteNumber(sourceSecond) ?? 0,
+      large: large === true,
+    });
+  });
+  handle('qx:shorts:caption-rows', async (_event, sent) => {
+    const payload = (sent ?? {}) as RenderPayload;
+    return {
+      ...(await services.computeCaptionRows(payload)),
+      exportOffsetSeconds: await services.captionExportOffsetSeconds(payload).catch(() => null),
+    };
+  });
+}

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest';
+import type { TitleLineMeasure, TitleStyleOptions } from '../../captions/types.ts';
+import {
+  fitTitleStyle,
+  keepTitleLinesInside,
+  liftTitleLines,
+  lineWidth,
+  titleBlockShift,
+  titleFitFloor,
+} from './title-fit.ts';
+import { growTitleRows, layoutTitleRows, wrapTitleRows, wrapTitleStyle } from './title-rows.ts';
+
+/** Every character is one em wide, and one em is the font size. */
+const line = (text: string): TitleLineMeasure => ({
+  text,
+  measure: (part) => Array.from(part).length,
+  upem: 1,
+  emPx: 103,
+});
+const letters = (count: number) => line('가'.repeat(count));
+
+const style: TitleStyleOptions = {
+  line1Size: 80,
+  line2Size: 80,
+  line1MarginV: 200,
+  line2MarginV: 300,
+  alignment: 8,
+  offsetX: 0,
+};
+const three = { ...style, line3Size: 80, line3MarginV: 400 };
+const frame = { playResX: 1080, margin: 80 };
+
+test('width counts the gaps between letters and the room the outline takes', () => {
+  expect(lineWidth(letters(10), 80, 5)).toBe(845);
+  const fill = (count: number, more = {}) =>
+    fitTitleStyle(style, [letters(count), null], { ...frame, floorY: 1900, ...more }).line1Size;
+  expect([fill(8), fill(8, { outline: 20 }), fill(8, { spacing: 10 }), fill(2), fill(40)]).toEqual([
+    115, 110, 106, 192, 48,
+  ]);
+});
+
+test('filling hangs each line under the one above and shrinks all of them to the floor', () => {
+  const fill = (base: TitleStyleOptions, floorY: number | null, count = 2) =>
+    fitTitleStyle(base, [letters(8), letters(16), letters(16)].slice(0, count), { ...frame, floorY });
+  expect(fill(style, 1900)).toEqual({ ...style, line1Size: 115, line2Size: 57, line2MarginV: 324 });
+  expect(fill(style, 290)).toEqual({ ...style, line1Size: 57, line2Size: 28, line2MarginV: 262 });
+  expect(fill(three, 1900, 3)).toMatchObject({ line2MarginV: 324, line3Size: 57, line3MarginV: 386 });
+  expect(fill(style, null)).toBe(style);
+  const reversed = { ...style, line2MarginV: 100 };
+  expect(fill(reversed, 1900)).toBe(reversed);
+});
+
+test('the lowest a title may reach lies above the picture', () => {
+  const cases: [string, number | null, string, number | null][] = [
+    ['blur-background', 16 / 9, '', 640],
+    ['blur-background', 4 / 3, '', 539],
+    ['blur-background', 1, '', 494],
+    ['blur-background', null, 'title-middle-caption-bottom', 1400],
+    ['original-fit', 0.5, '', 640],
+    ['original-fit', 2, '', 674],
+    ['square-title', null, '', 404],
+    ['top-gradient', null, '', 760],
+    ['bottom-info', null, '', null],
+    ['bottom-info', null, 'title-middle-caption-bottom', 1120],
+    ['square-title', null, 'bottom-info', null],
+  ];
+  for (const [layout, aspect, preset, floor] of cases)
+    expect(titleFitFloor(layout, aspect, preset)).toBe(floor);
+});
+
+test('the lines of a title keep their distance when they are held inside the frame', () => {
+  const tops = (pair: { line1MarginV: number; line2MarginV: number }) => Object.values(pair);
+  expect(tops(keepTitleLinesInside(1790, 1850))).toEqual([1760, 1820]);
+  expect(tops(keepTitleLinesInside(40, 140))).toEqual([60, 160]);
+  expect(tops(liftTitleLines(100, 200, 120, 80))).toEqual([120, 220]);
+  expect(tops(liftTitleLines(100, 200, 120, 80, false))).toEqual([120, 200]);
+  expect([titleBlockShift([1700, 1790, 1880]), titleBlockShift([undefined])]).toEqual([-60, 0]);
+});
+
+test('a long line folds into the fewest rows that fit, between words where it has any', () => {
+  const wrap = (text: string, available: number) => wrapTitleRows(line(text), 10, available);
+  expect(wrap('하나 둘 셋', 200)).toEqual(['하나 둘 셋']);
+  expect(wrap('하나 둘셋 넷다섯 여섯', 80)).toEqual(['하나 둘셋', '넷다섯 여섯']);
+  expect(wrap('가나다라마바사', 30)).toEqual(['가나다', '라마', '바사']);
+  expect(wrap('가', 5)).toEqual(['가']);
+  // Within 4 % the longer first row wins, although it makes the widest row wider.
+  expect(wrap(`${'가'.repeat(26)} 나 ${'다'.repeat(25)}`, 300)).toEqual([
+    `${'가'.repeat(26)} 나`,
+    '다'.repeat(25),
+  ]);
+  // What fits nowhere is folded all the same.
+  expect(wrap('가나다라 마바사아 자차카타', 10)).toHaveLength(3);
+});
+
+test('a folded title stays inside the width at every size, and above the floor', () => {
+  const limits = { ...frame, floorY: 1900, minTop: 90 };
+  expect(wrapTitleStyle(style, [letters(5), letters(5)], limits)).toBeNull();
+  const wrapped = wrapTitleStyle(style, [letters(20), letters(5)], limits)!;
+  expect(wrapped.line1Rows?.map(({ marginV }) => marginV)).toEqual([200, 286]);
+  expect(wrapped).toMatchObject({ line1Size: 80, line2Size: 80, line2MarginV: 386 });
+  // 60 letters at twice the usual size: 20 to a row.
+  expect(wrapTitleStyle({ ...style, line1Size: 172 }, [letters(60), null], limits)?.line1Size).toBe(45);
+
+  const high = wrapTitleStyle(style, [letters(20), letters(20)], { ...limits, floorY: 500 })!;
+  expect([high.line1MarginV, high.line1Size, high.line2Rows!.at(-1)!.marginV + high.line2Size]).toEqual([
+    148, 80, 500,
+  ]);
+  const small = wrapTitleStyle(style, [letters(20), letters(20)], { ...limits, floorY: 300 })!;
+  expect(small.line1MarginV).toBe(90);
+  expect(small.line1Size).toBe(48);
+});
+
+test('three lines are always placed as one block', () => {
+  const measures = [letters(3), letters(3), letters(3)];
+  const limits = { ...frame, floorY: 450, minTop: 90 };
+  const placed = wrapTitleStyle(three, measures, limits)!;
+  expect([placed.line1MarginV, placed.line2MarginV, placed.line3MarginV]).toEqual([170, 270, 370]);
+  // The third line keeps its place under the others when its font can't be measured.
+  const unmeasured = layoutTitleRows(three, ['가', '나'], ['다'], { minTop: 90 });
+  expect(unmeasured).toMatchObject({ line2MarginV: 386, line3MarginV: 486 });
+  expect(unmeasured).not.toHaveProperty('line3Rows');
+});
+
+test('an enlarged word pushes what stands below it', () => {
+  const texts = { line1: '크게', line2: '작게' };
+  const grow = (word: string, limits = {}) =>
+    growTitleRows(style, texts, (text) => (text === word ? 0.5 : 0), limits);
+  expect(grow('없음')).toBe(style);
+  expect(grow('크게')).toEqual({ ...style, line2MarginV: 340 });
+  expect(grow('작게')).toEqual({ ...style, wordGrowBottom: 40 });
+  expect(grow('크게', { floorY: 400, minTop: 190 })).toMatchObject({ line1MarginV: 190, line1Size: 76 });
+});

@@ -1,0 +1,190 @@
+/**
+ * Title looks that one ASS style can't hold: a second and third outline, a glow, a soft or turned shadow, a box
+ * behind one line only. Each is the same text drawn once more underneath, in a style of its own. Without such a
+ * choice there is no plan, and every line keeps the values it came with.
+ */
+import type { TitleLineLook, TitleLookBase, TitleUnderLayer } from '../../captions/types.ts';
+import { clamp, decimalText, looseNumber, roundTo } from '../../shared/numbers.ts';
+import { isMemberOf, TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
+import { asRecord } from '../../shared/record.ts';
+import { type AssStyle, styleLine } from '../ass/ass-lines.ts';
+
+export const MAX_OUTLINE2_WIDTH = 30;
+export const MAX_GLOW_WIDTH = 30;
+export const MAX_SHADOW_BLUR = 20;
+/** Right and down, where an ASS shadow falls by itself. */
+export const DEFAULT_SHADOW_ANGLE = 45;
+
+const TRANSPARENT = '&HFF000000';
+/** As good as invisible. Letters that are wholly so have a hollow shadow. */
+const SHADOW_ONLY = '&HFE000000';
+
+/** `color` is a style colour. */
+interface Ring {
+  color: string;
+  width: number;
+}
+
+export interface TitleLayerPlan {
+  outline2: Ring | null;
+  outline3: Ring | null;
+  glow: Ring | null;
+  shadowBlur: number;
+  /** The only line that gets the box; null: all of them. */
+  boxOn: TitleLine | null;
+  line2BoxColor: string | null;
+  /** Degrees, 0 to the right, 90 down. */
+  shadowAngle: number | null;
+}
+
+type ColorReader = (color: unknown) => string | null;
+
+const amount = (value: unknown, max: number) => clamp(Math.round(looseNumber(value) || 0), 0, max);
+
+function ringOf(value: unknown, max: number, toColor: ColorReader): Ring | null {
+  const choice = asRecord(value);
+  const color = choice && toColor(choice.color);
+  const width = amount(choice?.width, max);
+  return color && width > 0 ? { color, width } : null;
+}
+
+export function shadowAngleOf(shadow: unknown): number | null {
+  const angle = asRecord(shadow)?.angle;
+  if (typeof angle !== 'number' || !Number.isFinite(angle)) return null;
+  const turned = ((Math.round(angle) % 360) + 360) % 360;
+  return turned === DEFAULT_SHADOW_ANGLE ? null : turned;
+}
+
+/** As far away as an ASS shadow of that depth, which lies `depth` to the right and `depth` down. */
+export function shadowOffset(depth: number, angle: number): { dx: number; dy: number } {
+  const radians = (angle * Math.PI) / 180;
+  const distance = depth * Math.SQRT2;
+  return { dx: roundTo(distance * Math.cos(radians), 2), dy: roundTo(distance * Math.sin(radians), 2) };
+}
+
+export function normalizeTitleLayers(title: unknown, toColor: ColorReader): TitleLayerPlan | null {
+  const choices = asRecord(title) ?? {};
+  const outline2 = ringOf(choices.outline2, MAX_OUTLINE2_WIDTH, toColor);
+  const plan: TitleLayerPlan = {
+    outline2,
+    outline3: outline2 && ringOf(choices.outline3, MAX_OUTLINE2_WIDTH, toColor),
+    glow: ringOf(choices.glow, MAX_GLOW_WIDTH, toColor),
+    shadowBlur: amount(choices.shadowBlur, MAX_SHADOW_BLUR),
+    boxOn: isMemberOf(TITLE_LINES, choices.boxOn) ? choices.boxOn : null,
+    line2BoxColor: toColor(choices.line2BoxColor),
+    shadowAngle: shadowAngleOf(choices.shadow),
+  };
+  const { glow, shadowBlur, boxOn, line2BoxColor, shadowAngle } = plan;
+  const chosen = outline2 || glow || shadowBlur || boxOn || line2BoxColor || shadowAngle !== null;
+  return chosen ? plan : null;
+}
+
+/** What one line looks like: its own style values, and the copies under it. */
+export function titleLineLook(
+  line: TitleLine,
+  base: TitleLookBase,
+  plan: TitleLayerPlan | null,
+): TitleLineLook {
+  const { shadow, backColour, plainOutline } = base;
+  if (!plan) {
+    const { outlineColour, borderStyle, outline } = base;
+    return { outlineColour, borderStyle, outline, shadow, under: [] };
+  }
+  if (base.boxed && (!plan.boxOn || plan.boxOn === line)) {
+    const fill = (line === 'line2' && plan.line2BoxColor) || base.boxFill || base.plainOutlineColour;
+    // The box would cover whatever lies under it.
+    return { outlineColour: fill, borderStyle: 3, outline: base.boxOutline, shadow, under: [] };
+  }
+
+  const { outline2, outline3, glow, shadowBlur, shadowAngle } = plan;
+  const edge = plainOutline + (outline2?.width ?? 0);
+  const outermost = edge + (outline3?.width ?? 0);
+  const soft = shadow > 0 && (shadowBlur > 0 || shadowAngle !== null);
+  // A hard shadow belongs to the outermost outline: any further in it would fall on the ones outside.
+  const hardShadow = soft ? 0 : shadow;
+
+  const under: TitleUnderLayer[] = [];
+  if (soft) {
+    const turned = shadowAngle === null ? null : shadowOffset(shadow, shadowAngle);
+    under.push({
+      suffix: 'Shade',
+      primary: SHADOW_ONLY,
+      outlineColour: TRANSPARENT,
+      backColour,
+      // libass draws no shadow for transparent text without an outline.
+      outline: Math.max(1, outermost),
+      shadow,
+      tags:
+        (turned ? `\\xshad${decimalText(turned.dx)}\\yshad${decimalText(turned.dy)}` : '') +
+        (shadowBlur > 0 ? `\\blur${shadowBlur}` : ''),
+    });
+  }
+  if (glow) {
+    under.push({
+      suffix: 'Glow',
+      primary: TRANSPARENT,
+      outlineColour: glow.color,
+      backColour: TRANSPARENT,
+      outline: outermost + glow.width,
+      shadow: 0,
+      tags: `\\blur${Math.max(2, Math.round(glow.width * 0.8))}`,
+    });
+  }
+  const ring = (suffix: 'Edge2' | 'Edge', { color }: Ring, outline: number, ringShadow: number) =>
+    under.push({
+      suffix,
+      primary: null,
+      outlineColour: color,
+      backColour,
+      outline,
+      shadow: ringShadow,
+      tags: '',
+    });
+  if (outline3) ring('Edge2', outline3, outermost, hardShadow);
+  if (outline2) ring('Edge', outline2, edge, outline3 ? 0 : hardShadow);
+
+  return {
+    outlineColour: base.plainOutlineColour,
+    borderStyle: 1,
+    outline: plainOutline,
+    shadow: outline2 ? 0 : hardShadow,
+    under,
+  };
+}
+
+/** Styles for the copies; `common` is the line's own style. */
+export function titleUnderStyleLines(
+  name: string,
+  look: TitleLineLook,
+  common: Omit<AssStyle, 'name'>,
+): string[] {
+  return look.under.map(({ suffix, primary, tags: _tags, ...border }) =>
+    styleLine({
+      ...common,
+      ...border,
+      name: name + suffix,
+      primary: primary ?? common.primary,
+      borderStyle: 1,
+    }),
+  );
+}
+
+export function titleUnderLayers(name: string, look: TitleLineLook): { style: string; tags: string }[] {
+  return look.under.map(({ suffix, tags }) => ({ style: name + suffix, tags }));
+}
+
+/** How much wider the layers make the text on each side. */
+export function titleLayersExtraOutline(plan: TitleLayerPlan | null): number {
+  const rings = plan ? [plan.outline2, plan.outline3, plan.glow] : [];
+  return rings.reduce((sum, ring) => sum + (ring?.width ?? 0), 0);
+}
+
+/** How far a line's look reaches beyond its letters. */
+export function titleLookExtent(look: TitleLineLook | null | undefined): number {
+  if (!look) return 0;
+  const blurOf = (tags: string) => Number(/\\blur([\d.]+)/.exec(tags)?.[1] ?? 0);
+  return Math.max(
+    look.outline + look.shadow,
+    ...look.under.map(({ outline, shadow, tags }) => outline + blurOf(tags) + shadow),
+  );
+}

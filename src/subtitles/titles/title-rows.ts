@@ -1,0 +1,264 @@
+/**
+ * Folds title lines that are too long for one row, and makes room for enlarged words. The rows of all lines stand
+ * as one block, which first moves up and then shrinks to stay above the floor.
+ */
+import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
+import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '../../captions/types.ts';
+import { drawnRows, hasLine3, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
+import {
+  fitSize,
+  lineWidth,
+  rowPitch,
+  shrinkRatio,
+  shrinkSize,
+  type TitleMeasures,
+  type TitleWidth,
+  usableWidth,
+} from './title-fit.ts';
+
+export const TITLE_MAX_ROWS = 3;
+/** Two ways to fold whose widest rows differ by at most this share are equally wide. */
+const ROW_TIE = 0.04;
+/** An enlarged word moves the rows below it down by this share of what it grows. */
+const WORD_GROW_ASCENT = 1;
+
+export interface BlockLimits {
+  /** Null or absent: the block may reach down as far as it likes. */
+  floorY?: number | null;
+  /** The highest top edge that the block may be moved to. */
+  minTop: number;
+}
+
+/** The smallest share that enlarged words may shrink a block to. */
+const MIN_GROWN_RATIO = 0.3;
+
+const liftOf = (bottom: number, top: number, { floorY, minTop }: BlockLimits) =>
+  Number.isFinite(floorY) && bottom > floorY! ? Math.min(bottom - floorY!, Math.max(0, top - minTop)) : 0;
+
+// ---- Folding one line -------------------------------------------------------------------------------------
+
+/** Every way to cut `count` tokens into `rows` runs, the first cuts as early as possible. */
+function* cutPositions(count: number, rows: number, from = 1): Generator<number[]> {
+  if (rows === 1) yield [];
+  else {
+    for (let cut = from; cut <= count - rows + 1; cut += 1) {
+      for (const rest of cutPositions(count, rows - 1, cut + 1)) yield [cut, ...rest];
+    }
+  }
+}
+
+interface Folded {
+  rows: string[];
+  first: number;
+  widest: number;
+  narrowest: number;
+}
+
+function isBetter(a: Folded, b: Folded): boolean {
+  if (Math.abs(a.widest - b.widest) > ROW_TIE * b.widest) return a.widest < b.widest;
+  return a.first === b.first ? a.narrowest > b.narrowest : a.first > b.first;
+}
+
+/**
+ * Fewest rows that fit, the longest one as short as possible. Among equals the first row is the longer one, and no
+ * row below it is left with a syllable or two.
+ */
+export function wrapTitleRows(
+  line: TitleLineMeasure | null,
+  size: number,
+  available: number,
+  spacing = 0,
+  maxRows = TITLE_MAX_ROWS,
+): string[] {
+  if (!line) return [];
+  if (lineWidth(line, size, spacing) <= available) return [line.text];
+  // A line of one word may break between any two syllables.
+  const words = line.text.split(' ').filter(Boolean);
+  const [tokens, joint] = words.length > 1 ? [words, ' '] : [Array.from(line.text), ''];
+
+  const widths = new Map<string, number>();
+  const widthOf = (text: string) => {
+    const width = widths.get(text) ?? lineWidth({ ...line, text }, size, spacing);
+    widths.set(text, width);
+    return width;
+  };
+  const fold = (cuts: number[]): Folded => {
+    const bounds = [0, ...cuts, tokens.length];
+    const rows = bounds.slice(1).map((to, row) => tokens.slice(bounds[row], to).join(joint));
+    const all = rows.map(widthOf);
+    return { rows, first: all[0]!, widest: Math.max(...all), narrowest: Math.min(...all) };
+  };
+
+  let least: Folded | null = null;
+  for (let count = 2; count <= Math.min(maxRows, tokens.length); count += 1) {
+    let best: Folded | null = null;
+    for (const cuts of cutPositions(tokens.length, count)) {
+      const folded = fold(cuts);
+      if (!best || isBetter(folded, best)) best = folded;
+    }
+    if (best!.widest <= available) return best!.rows;
+    if (!least || best!.widest < least.widest) least = best;
+  }
+  return least?.rows ?? [line.text];
+}
+
+// ---- The block --------------------------------------------------------------------------------------------
+
+/** Places the rows of all lines, which keep the distances that the style gives them. */
+export function layoutTitleRows(
+  style: TitleStyleOptions,
+  rows1: readonly string[],
+  rows2: readonly string[],
+  limits: BlockLimits,
+  rows3: readonly string[] = [],
+): TitleStyleOptions {
+  // A third line is placed even when it can't be measured; the other two then stay where they are.
+  const lines = titleLinesOf(style).map((line, index) => {
+    const texts = [rows1, rows2, rows3][index]!;
+    return { ...line, texts, count: index === 2 ? Math.max(1, texts.length) : texts.length };
+  });
+
+  const place = (top: number, ratio: number) => {
+    const placed: { size: number; tops: number[] }[] = [];
+    let above = -1;
+    for (const [index, line] of lines.entries()) {
+      const size = shrinkSize(line.size, ratio);
+      let start = top;
+      const upper = lines[above];
+      if (upper) {
+        const gap = upper.size > 0 ? (line.top - upper.top) / upper.size : 0;
+        start = placed[above]!.tops.at(-1)! + Math.round(placed[above]!.size * gap);
+      }
+      placed.push({
+        size,
+        tops: Array.from({ length: line.count }, (_, row) => start + rowPitch(size, row)),
+      });
+      if (line.count > 0) above = index;
+    }
+    const lowest = placed[above];
+    return { placed, bottom: lowest ? lowest.tops.at(-1)! + lowest.size : top };
+  };
+
+  const start = lines.find((line) => line.count > 0)?.top ?? 0;
+  const top = start - liftOf(place(start, 1).bottom, start, limits);
+  const ratio = shrinkRatio(top, place(top, 1).bottom, limits.floorY ?? null);
+  const { placed } = place(top, ratio);
+  return withTitleLines(
+    style,
+    lines.map(({ texts, top: ownTop }, index) => {
+      const { size, tops } = placed[index]!;
+      const rows = texts.map((text, row) => ({ text, marginV: tops[row]! }));
+      return { size, top: tops[0] ?? ownTop, ...((index < 2 || rows.length > 0) && { rows }) };
+    }),
+  );
+}
+
+/** Null when the title needs no folding. Three lines are always placed anew, so that they end above the floor. */
+export function wrapTitleStyle(
+  style: TitleStyleOptions,
+  measures: TitleMeasures,
+  { fit = false, floorY, minTop, ...width }: TitleWidth & BlockLimits & { fit?: boolean },
+): TitleStyleOptions | null {
+  const three = hasLine3(style);
+  const reversed = style.line2MarginV < style.line1MarginV;
+  if (!measures.some(Boolean) || (reversed && (three || (measures[0] && measures[1])))) return null;
+
+  const available = usableWidth(width);
+  const spacing = width.spacing ?? 0;
+  const lines = titleLinesOf(style);
+  const folded = lines.map((line, index) =>
+    wrapTitleRows(measures[index] ?? null, line.size, available, spacing),
+  );
+  if (!three && folded.every((rows) => rows.length <= 1)) return null;
+
+  const sized = lines.map((line, index): TitleLine => {
+    const measure = measures[index];
+    if (!measure) return line;
+    const rows = folded[index]!.map((text) => ({ ...measure, text }));
+    const widest = rows.reduce((best, row) =>
+      lineWidth(row, line.size, spacing) > lineWidth(best, line.size, spacing) ? row : best,
+    );
+    // Without a smallest scale: a size the user set large may not push the title out of the frame.
+    const filled = fitSize(widest, line.size, available, spacing, 0);
+    return { ...line, size: fit ? filled : Math.min(line.size, filled) };
+  });
+  if (fit) {
+    const [first, second, third] = sized as [TitleLine, TitleLine, TitleLine?];
+    const line2On = folded[1]!.length > 0;
+    second.top = first.top + rowPitch(first.size);
+    if (third) third.top = line2On ? second.top + rowPitch(second.size) : first.top + rowPitch(first.size);
+  }
+  const [rows1, rows2, rows3] = folded as [string[], string[], string[]?];
+  return layoutTitleRows(withTitleLines(style, sized), rows1, rows2, { floorY, minTop }, rows3);
+}
+
+// ---- Enlarged words ---------------------------------------------------------------------------------------
+
+/** The scale of the largest word in a text, against its line. */
+export function tallestWord(text: string, keywords: readonly EmphasisKeyword[] | undefined): number {
+  return Math.max(1, ...splitEmphasisSpans(text, keywords, 'title').map(({ scale }) => scale ?? 1));
+}
+
+/** A word larger than its row pushes the rows below it down. `growOf` answers its scale minus 1. */
+export function growTitleRows(
+  style: TitleStyleOptions,
+  texts: { line1?: string | null; line2?: string | null; line3?: string | null },
+  growOf: (text: string) => number,
+  { floorY = null, minTop = 0 }: Partial<BlockLimits> = {},
+): TitleStyleOptions {
+  const lines = titleLinesOf(style);
+  const rows = [texts.line1, texts.line2, texts.line3]
+    .flatMap((text, index) => {
+      const line = lines[index];
+      if (!text || !line) return [];
+      return drawnRows(line, text).map((row, at) => ({
+        index,
+        at,
+        size: line.size,
+        top: row.marginV,
+        grow: Math.max(0, growOf(row.text)),
+      }));
+    })
+    .sort((a, b) => a.top - b.top);
+  if (!rows.some((row) => row.grow > 0)) return style;
+
+  let shift = 0;
+  for (const row of rows) {
+    row.top += shift;
+    shift += Math.round(row.grow * row.size * WORD_GROW_ASCENT);
+  }
+  const top = rows[0]!.top;
+  const sizeAt = (size: number, ratio: number) => Math.max(8, Math.round(size * ratio));
+  const bottomAt = (ratio: number, up: number, grown = true) =>
+    Math.max(
+      ...rows.map((row) => {
+        const height = sizeAt(row.size, ratio) * (grown ? 1 + row.grow : 1);
+        return top - up + Math.round((row.top - top) * ratio) + Math.round(height);
+      }),
+    );
+
+  const up = liftOf(bottomAt(1, 0), top, { floorY, minTop });
+  let ratio = 1;
+  if (floorY !== null && bottomAt(1, up) > floorY) {
+    const span = bottomAt(1, up) - (top - up);
+    ratio = Math.max(MIN_GROWN_RATIO, (floorY - (top - up)) / span);
+    // Rounding may leave the block a few pixels too tall.
+    for (let step = 0; step < 64 && ratio > MIN_GROWN_RATIO && bottomAt(ratio, up) > floorY; step += 1) {
+      ratio -= 1 / span;
+    }
+  }
+
+  const wordGrowBottom = bottomAt(ratio, up) - bottomAt(ratio, up, false);
+  const grown = lines.map((line, index): TitleLine => {
+    const own = rows.filter((row) => row.index === index).sort((a, b) => a.at - b.at);
+    const [first] = own;
+    if (!first) return line;
+    const tops = own.map((row) => top - up + Math.round((row.top - top) * ratio));
+    return {
+      size: ratio === 1 ? line.size : sizeAt(line.size, ratio),
+      top: tops[0]!,
+      ...(line.rows && { rows: line.rows.map((row, at) => ({ ...row, marginV: tops[at]! })) }),
+    };
+  });
+  return { ...withTitleLines(style, grown), ...(wordGrowBottom > 0 && { wordGrowBottom }) };
+}

@@ -1,0 +1,166 @@
+/**
+ * Where a fixed title stands and how large it is, before its texts are measured. Set on the 1080×1920 grid and
+ * moved to the frame's at the end. The lines of a title move as one block.
+ */
+import { normalizeTextPositionPreset } from '../../captions/caption-chunks.ts';
+import type { PlayRes, TitlePayload, TitleStyleOptions } from '../../captions/types.ts';
+import { looseNumber } from '../../shared/numbers.ts';
+import type { TextPositionPreset } from '../../shared/project/project-types.ts';
+import { getPlayResScale, scalePlayResPx } from '../ass/ass-text.ts';
+import {
+  applyTitleLineSpacing,
+  getAssAlignmentFromTitleAlign,
+  getTitleSizeScale,
+  isWideTitlePlayRes,
+  normalizeOffsetPercent,
+  titleHasBothLines,
+  titleHasLine3,
+  titleLineTexts,
+  WIDE_TITLE,
+  WIDE_TITLE_PRESETS,
+  wideTitleAlignment,
+} from '../ass/text-style.ts';
+import { titleLinesOf, withTitleLines } from './title-block.ts';
+import { keepTitleLinesInside, liftTitleLines, titleBlockShift } from './title-fit.ts';
+
+/** A title as older payloads may hold it too. */
+export type TitleLike = Partial<TitlePayload>;
+
+/** Pixels that one step of the user's vertical nudge moves a title. */
+export const TITLE_NUDGE_PX = 8;
+
+/** Top edges, how high a nudge may take them, and sizes: line 1, then line 2. */
+interface TitlePlace {
+  tops: [number, number];
+  floors: [number, number];
+  sizes: [number, number];
+}
+
+const place = (
+  tops: TitlePlace['tops'],
+  floors: TitlePlace['floors'],
+  sizes: TitlePlace['sizes'],
+): TitlePlace => ({ tops, floors, sizes });
+
+const PLACES = {
+  middle: place([858, 958], [100, 100], [86, 88]),
+  bottomInfo: place([1634, 1726], [120, 80], [76, 72]),
+  /** Line 2 stands above line 1. */
+  bottom: place([210, 112], [120, 80], [80, 78]),
+  square: place([190, 288], [90, 90], [88, 90]),
+  gradient: place([128, 246], [80, 80], [100, 90]),
+  aboveWideSource: place([292, 394], [120, 120], [88, 90]),
+  aboveTallSource: place([176, 274], [90, 90], [82, 84]),
+  other: place([226, 326], [100, 100], [86, 88]),
+  wide: place(
+    [WIDE_TITLE.line1Y, WIDE_TITLE.line2Y],
+    [WIDE_TITLE.floor, WIDE_TITLE.floor],
+    [WIDE_TITLE.line1Size, WIDE_TITLE.line2Size],
+  ),
+} as const;
+
+function placeFor(layout: string, preset: TextPositionPreset, sourceAspect: number): TitlePlace {
+  if (preset === 'title-middle-caption-bottom') return PLACES.middle;
+  if (layout === 'bottom-info' || preset === 'bottom-info') return PLACES.bottomInfo;
+  if (preset === 'title-bottom-caption-top') return PLACES.bottom;
+  if (layout === 'square-title') return PLACES.square;
+  if (layout === 'top-gradient') return PLACES.gradient;
+  if (layout !== 'original-fit') return PLACES.other;
+  if (sourceAspect >= 1.2) return PLACES.aboveWideSource;
+  return sourceAspect > 0 && sourceAspect < 0.8 ? PLACES.aboveTallSource : PLACES.other;
+}
+
+function sizeFactors({ size, line1Size, line2Size, line3Size }: TitleLike): [number, number, number] {
+  return [line1Size ?? size, line2Size ?? size, line3Size ?? line2Size ?? size].map(getTitleSizeScale) as [
+    number,
+    number,
+    number,
+  ];
+}
+
+/** On the 1080×1920 grid. Without a `playRes`, a title never takes the place that wide frames have for it. */
+export function getBaseFixedTitleStyleOptions(
+  layout: string,
+  title: TitleLike,
+  playRes?: PlayRes,
+): TitleStyleOptions {
+  const preset = normalizeTextPositionPreset(title.positionPreset);
+  const wide =
+    playRes && layout !== 'bottom-info' && WIDE_TITLE_PRESETS.includes(preset) && isWideTitlePlayRes(playRes);
+  const { tops, floors, sizes } = wide
+    ? PLACES.wide
+    : placeFor(layout, preset, looseNumber(title.sourceAspectRatio) || 0);
+  const nudge = Math.round(normalizeOffsetPercent(title.offsetY, 50) * TITLE_NUDGE_PX);
+  const [factor1, factor2] = sizeFactors(title);
+  return {
+    ...liftTitleLines(tops[0] + nudge, tops[1] + nudge, floors[0], floors[1], titleHasBothLines(title)),
+    line1Size: Math.round(sizes[0] * factor1),
+    line2Size: Math.round(sizes[1] * factor2),
+    alignment: wide ? wideTitleAlignment(title, preset) : getAssAlignmentFromTitleAlign(title.align),
+    offsetX: normalizeOffsetPercent(title.offsetX),
+    ...(wide && {
+      edgeX: Math.round(playRes.x * WIDE_TITLE.edge),
+      wrapWidth: Math.round(playRes.x * WIDE_TITLE.wrap),
+      line3Base: WIDE_TITLE.line3Size,
+    }),
+  };
+}
+
+/** Hangs line 3 under the lower of the other two. `based` is the same title before its line spacing. */
+export function placeTitleLine3(
+  spaced: TitleStyleOptions,
+  based: TitleStyleOptions,
+  title: TitleLike,
+): TitleStyleOptions {
+  const { line1, line2 } = titleLineTexts(title);
+  const [, factor2, factor3] = sizeFactors(title);
+  const line3Size = Math.round((based.line3Base ?? based.line2Size / factor2) * factor3);
+
+  const upperSize = based.line1MarginV <= based.line2MarginV ? based.line1Size : based.line2Size;
+  const pitch = Math.abs(based.line2MarginV - based.line1MarginV) / Math.max(1, upperSize);
+  const under2 = line2 && (!line1 || spaced.line2MarginV >= spaced.line1MarginV);
+  const [top, size] = under2
+    ? [spaced.line2MarginV, spaced.line2Size]
+    : [spaced.line1MarginV, spaced.line1Size];
+  const gap = Math.round(looseNumber(title.lineSpacing)) || 0;
+  const line3MarginV = top + Math.max(Math.round(size * 0.8), Math.round(size * pitch) + gap);
+
+  const shift = titleBlockShift([
+    line1 ? spaced.line1MarginV : undefined,
+    line2 ? spaced.line2MarginV : undefined,
+    line3MarginV,
+  ]);
+  return {
+    ...spaced,
+    line1MarginV: spaced.line1MarginV + shift,
+    line2MarginV: spaced.line2MarginV + shift,
+    line3MarginV: line3MarginV + shift,
+    line3Size,
+  };
+}
+
+function scaleTitleStyle(style: TitleStyleOptions, playRes: PlayRes | undefined): TitleStyleOptions {
+  const scale = getPlayResScale(playRes);
+  if (scale === 1) return style;
+  const lines = titleLinesOf(style).map(({ size, top }) => ({
+    size: Math.max(8, scalePlayResPx(size, scale)),
+    top: scalePlayResPx(top, scale),
+  }));
+  return withTitleLines(style, lines);
+}
+
+/** On the frame's grid. In a text column a title stands as on a 9:16 frame. */
+export function getFixedTitleStyleOptions(
+  layout: string,
+  title: TitleLike,
+  playRes?: PlayRes,
+  inColumn = false,
+): TitleStyleOptions {
+  const based = getBaseFixedTitleStyleOptions(layout, title, inColumn ? undefined : playRes);
+  const spaced = applyTitleLineSpacing(based, title.lineSpacing);
+  if (titleHasLine3(title)) return scaleTitleStyle(placeTitleLine3(spaced, based, title), playRes);
+  const inside = titleHasBothLines(title)
+    ? { ...spaced, ...keepTitleLinesInside(spaced.line1MarginV, spaced.line2MarginV) }
+    : spaced;
+  return scaleTitleStyle(inside, playRes);
+}

@@ -1,0 +1,133 @@
+import type { Transcript } from '../../shared/project/project-types.ts';
+import type { TranscribeFailure, TranscribeSection } from '../types.ts';
+
+export interface DictPassRequest {
+  videoPath: string;
+  /** The dictionary's words, joined. */
+  prompt: string;
+  language?: string;
+  /** The first hearing, into which dictionary words are brought. */
+  base: Transcript;
+  section: TranscribeSection | null;
+  signal: AbortSignal;
+  /** In percent. */
+  onProgress(percent: number): void;
+}
+
+export type DictPassAnswer = { ok: true; transcript: Transcript; swaps: number } | TranscribeFailure;
+export type RunDictPass = (request: DictPassRequest) => Promise<DictPassAnswer>;
+
+export interface DictGraft {
+  projectId: string;
+  transcript: Transcript;
+  /** Places that were changed. */
+  swaps: number;
+}
+
+export type DictProgress =
+  { projectId: string; percent: number; etaMs: number | null } | { projectId: string; done: true };
+
+export interface DictPassReport {
+  ok: boolean;
+  reason: string | null;
+  swaps: number;
+  ms: number;
+}
+
+export interface DictPassHooks {
+  onDictGraft?: (graft: DictGraft) => void;
+  onDictProgress?: (progress: DictProgress) => void;
+  onDictPass?: (report: DictPassReport) => void;
+}
+
+export interface DictPassesOptions extends DictPassHooks {
+  /** Absent: there is no second hearing. */
+  run?: RunDictPass;
+  now: () => number;
+  polished(transcript: Transcript): Transcript;
+  /** Replaces the transcript that still waits for its page. */
+  updateHeld(projectId: string, section: TranscribeSection | null, transcript: Transcript): Promise<void>;
+}
+
+interface Mark {
+  at: number;
+  percent: number;
+}
+
+/** Milliseconds left, judged by the way from the first report to this one; null while nobody can tell. */
+export function dictEta(first: Mark | null, now: number, percent: number): number | null {
+  if (!first || percent <= first.percent || percent > 100) return null;
+  return Math.max(0, Math.round(((now - first.at) * (100 - percent)) / (percent - first.percent)));
+}
+
+/**
+ * After a transcription the sound is heard again in the background, this time with the dictionary. One such pass
+ * for each project, and none of them keeps anybody waiting.
+ */
+export function createDictPasses(options: DictPassesOptions) {
+  const { run, now, polished, updateHeld, onDictGraft, onDictPass, onDictProgress } = options;
+  const running = new Map<string, AbortController>();
+
+  const stop = (projectId: string): boolean => {
+    const hand = running.get(projectId);
+    hand?.abort();
+    running.delete(projectId);
+    return hand !== undefined;
+  };
+
+  /** Answers whether the page got a better transcript. */
+  const pass = async (
+    runPass: RunDictPass,
+    projectId: string,
+    request: Omit<DictPassRequest, 'signal' | 'onProgress'>,
+    signal: AbortSignal,
+  ): Promise<boolean> => {
+    const startedAt = now();
+    let first: Mark | null = null;
+    const answer = await runPass({
+      ...request,
+      signal,
+      onProgress(percent) {
+        if (signal.aborted || !Number.isFinite(percent)) return;
+        first ??= { at: now(), percent };
+        onDictProgress?.({ projectId, percent, etaMs: dictEta(first, now(), percent) });
+      },
+    });
+    const done = answer.ok && !signal.aborted;
+    const swaps = done ? answer.swaps : 0;
+    const reason = done ? null : (!answer.ok && answer.reason) || 'failed';
+    onDictPass?.({ ok: done, reason, swaps, ms: now() - startedAt });
+    if (!done || swaps === 0) return false;
+    const transcript = polished(answer.transcript);
+    await updateHeld(projectId, request.section, transcript).catch(() => {});
+    if (signal.aborted) return false;
+    onDictGraft?.({ projectId, transcript, swaps });
+    return true;
+  };
+
+  return {
+    stop,
+
+    stopAll(): void {
+      for (const projectId of [...running.keys()]) stop(projectId);
+    },
+
+    launch(
+      projectId: string,
+      { videoPath, prompt, language, section }: Omit<DictPassRequest, 'base' | 'signal' | 'onProgress'>,
+      base: Transcript,
+    ): void {
+      if (!run) return;
+      stop(projectId);
+      const hand = new AbortController();
+      running.set(projectId, hand);
+      const request = { videoPath, prompt, language, section, base };
+      void pass(run, projectId, request, hand.signal)
+        .catch(() => false)
+        .then((grafted) => {
+          if (!grafted && !hand.signal.aborted) onDictProgress?.({ projectId, done: true });
+          if (running.get(projectId) === hand) running.delete(projectId);
+        });
+    },
+  };
+}

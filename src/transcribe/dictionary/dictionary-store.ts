@@ -1,0 +1,106 @@
+// The words that speech recognition tends to get wrong, and how the user wants them: one list for all projects.
+import { createHash } from 'node:crypto';
+import { mkdir, readFile, rename } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { replaceFile } from '../../kit/atomic-file.ts';
+import { createSerialQueue } from '../../kit/serial-queue.ts';
+import { failed, type OkAnswer } from '../../shared/answer.ts';
+import type { DictionaryEntry } from '../../shared/project/project-types.ts';
+import { asRecord } from '../../shared/record.ts';
+
+const MAX_WORD = 64;
+const MAX_ENTRIES = 500;
+const KEY_LENGTH = 16;
+
+export type DictionaryAnswer = OkAnswer<{ entries: DictionaryEntry[] }>;
+export type DictionaryList = OkAnswer<{
+  entries: DictionaryEntry[];
+  /** Entries of a file that was changed by hand which can't be used. */
+  dropped?: number;
+  /** The same for the same content, so that a closed notice stays closed. */
+  droppedKey?: string;
+}>;
+
+export type DictionaryStore = ReturnType<typeof createDictionaryStore>;
+
+const isWord = (value: unknown): value is string =>
+  typeof value === 'string' && value !== '' && value.length <= MAX_WORD && !/[\r\n\t]/.test(value);
+
+function isEntry(value: unknown): value is DictionaryEntry {
+  const { from, to, addedAt } = asRecord(value) ?? {};
+  return isWord(from) && isWord(to) && from !== to && typeof addedAt === 'string';
+}
+
+interface ReadFile {
+  entries: DictionaryEntry[];
+  dropped: number;
+  droppedKey?: string;
+  /** It holds more than was understood. */
+  isDamaged: boolean;
+}
+
+function readEntries(text: string): ReadFile {
+  let list: unknown;
+  try {
+    list = asRecord(JSON.parse(text))?.entries;
+  } catch {
+    // Handled as a file without a list.
+  }
+  if (!Array.isArray(list)) return { entries: [], dropped: 0, isDamaged: true };
+  const entries = list.filter(isEntry);
+  const dropped = list.length - entries.length;
+  if (dropped === 0) return { entries, dropped, isDamaged: false };
+  const droppedKey = createHash('sha256').update(text).digest('hex').slice(0, KEY_LENGTH);
+  return { entries, dropped, droppedKey, isDamaged: true };
+}
+
+const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
+
+export function createDictionaryStore({ filePath }: { filePath: string }) {
+  /** Two changes that come together must not overwrite one another. */
+  const inTurn = createSerialQueue();
+
+  const read = async (): Promise<ReadFile> => {
+    try {
+      return readEntries(await readFile(filePath, 'utf8'));
+    } catch (error) {
+      return { entries: [], dropped: 0, isDamaged: !isMissing(error) };
+    }
+  };
+
+  const write = async (entries: readonly DictionaryEntry[], isDamaged: boolean): Promise<void> => {
+    // What was not understood survives beside the new file. If it can't, nothing is written.
+    if (isDamaged) await rename(filePath, `${filePath}.bak`);
+    await mkdir(dirname(filePath), { recursive: true });
+    const content = `${JSON.stringify({ version: 1, entries }, null, 2)}\n`;
+    await replaceFile(filePath, content, { temporaryPath: `${filePath}.tmp` });
+  };
+
+  return {
+    async list(): Promise<DictionaryList> {
+      const { entries, dropped, droppedKey } = await read();
+      return { ok: true, entries, ...(droppedKey && { dropped, droppedKey }) };
+    },
+
+    /** An entry for the same wrong word is replaced. */
+    add: (entry: unknown): Promise<DictionaryAnswer> =>
+      inTurn(async () => {
+        if (!isEntry(entry)) return failed('invalid');
+        const { entries, isDamaged } = await read();
+        const others = entries.filter(({ from }) => from !== entry.from);
+        if (others.length >= MAX_ENTRIES) return failed('limit');
+        const next = [...others, entry];
+        await write(next, isDamaged);
+        return { ok: true, entries: next };
+      }),
+
+    remove: (from: unknown): Promise<DictionaryAnswer> =>
+      inTurn(async () => {
+        if (!isWord(from)) return failed('invalid');
+        const { entries, isDamaged } = await read();
+        const next = entries.filter((entry) => entry.from !== from);
+        await write(next, isDamaged);
+        return { ok: true, entries: next };
+      }),
+  };
+}

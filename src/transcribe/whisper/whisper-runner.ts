@@ -1,0 +1,320 @@
+import { access, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { fixedText } from '../../shared/numbers.ts';
+import { cancelledError } from '../cancelled-error.ts';
+import { runChild } from './child-run.ts';
+import { promptTokenCount } from './whisper-prompt-tokens.ts';
+
+export { stopAllChildren } from './child-run.ts';
+
+const WAIT_CLOSE_KILL_MS = 2000;
+const WAIT_CLOSE_GIVE_UP_MS = 5000;
+const EXIT_WAIT_MS = 3000;
+const TIMING_TEXT_LIMIT = 4000;
+const PREVIEW_CHARS = 120;
+/** Half of whisper's text context. It drops the front of a longer prompt. */
+const PROMPT_CONTEXT_CAP = 224;
+
+/** By model file. whisper-cli fails at once with a preset that doesn't fit, so only known models get one. */
+const DTW_PRESETS: Readonly<Record<string, string>> = {
+  'large-v3-turbo': 'large.v3.turbo',
+  'large-v3-turbo-q5_0': 'large.v3.turbo',
+  small: 'small',
+};
+const DTW_REJECTED =
+  /unknown DTW preset|aheads_masks_init|alignment head|dtw_aheads|dtw_n_top|unknown argument/i;
+
+// ── Other programs ──────────────────────────────────────────────────────────────────────────────────────
+
+export interface RunProcessOptions {
+  signal?: AbortSignal;
+  /** After a stop the call fails only when the program has closed: its files can then be removed. */
+  waitClose?: boolean;
+}
+
+/** Runs a program for its files; of its output only the end of the error text is kept. */
+export async function runProcess(
+  command: string,
+  args: readonly string[],
+  { signal, waitClose = false }: RunProcessOptions = {},
+): Promise<void> {
+  if (signal?.aborted) throw cancelledError();
+  const { cancelled, code, startFailure, errorTail } = await runChild(command, args, {
+    signal,
+    killAfterMs: WAIT_CLOSE_KILL_MS,
+    giveUpAfterMs: waitClose ? WAIT_CLOSE_GIVE_UP_MS : 0,
+  });
+  if (cancelled) throw cancelledError();
+  if (startFailure) throw startFailure;
+  if (code !== 0) throw new Error(`${basename(command)} 가 ${code} 로 끝났다: ${errorTail}`);
+}
+
+/**
+ * As whisper hears. A sound that begins later than its picture or has a gap is filled up with silence: without it all
+ * words after that come too early.
+ */
+export const SPEECH_SOUND = ['-af', 'aresample=async=1:first_pts=0', '-ac', '1', '-ar', '16000'];
+/** The only file that whisper-cli takes without doubt. */
+const WHISPER_SOUND = [...SPEECH_SOUND, '-c:a', 'pcm_s16le'];
+
+/** Writes the sound of a video or audio file as whisper needs it. */
+export async function extractWav(
+  ffmpegPath: string,
+  videoPath: string,
+  outWavPath: string,
+  signal?: AbortSignal,
+): Promise<string> {
+  await runProcess(ffmpegPath, ['-y', '-i', videoPath, '-vn', ...WHISPER_SOUND, outWavPath], { signal });
+  return outWavPath;
+}
+
+export async function cutWav(
+  ffmpegPath: string,
+  inWavPath: string,
+  outWavPath: string,
+  startSeconds: number,
+  durationSeconds: number,
+  signal?: AbortSignal,
+): Promise<string> {
+  const span = ['-ss', fixedText(startSeconds, 3), '-t', fixedText(durationSeconds, 3)];
+  await runProcess(ffmpegPath, ['-y', ...span, '-i', inWavPath, ...WHISPER_SOUND, outWavPath], { signal });
+  return outWavPath;
+}
+
+// ── whisper-cli ─────────────────────────────────────────────────────────────────────────────────────────
+
+export interface WhisperPlaces {
+  platform: string;
+  resourcesPath: string;
+  isPackaged: boolean;
+  /** Where a source checkout keeps the programs that it built. */
+  devBinDir: string;
+}
+
+export function resolveWhisperBinary({
+  platform,
+  resourcesPath,
+  isPackaged,
+  devBinDir,
+}: WhisperPlaces): string {
+  const folder = isPackaged ? join(resourcesPath, 'bin') : devBinDir;
+  // On Windows its libraries stand beside it, in a folder of their own.
+  return platform === 'win32' ? join(folder, 'whisper', 'whisper-cli.exe') : join(folder, 'whisper-cli');
+}
+
+/** Empty when the model is not known to have one. */
+export function dtwPresetFor(model: string): string {
+  const key = basename(model)
+    .trim()
+    .replace(/^ggml-|\.bin$/gi, '');
+  return DTW_PRESETS[key] ?? '';
+}
+
+/** How much context a carried prompt needs: whisper fills any spare room with the text before, and then loops. */
+export function promptContextTokens(prompt: string, modelPath: string): number {
+  if (!prompt) return 0;
+  return Math.min((promptTokenCount(modelPath, prompt) || [...prompt].length) + 1, PROMPT_CONTEXT_CAP);
+}
+
+export interface WhisperArgs {
+  modelPath: string;
+  wavPath: string;
+  /** Without an ending: whisper-cli adds ".json". */
+  outBase: string;
+  language: string;
+  threads: number;
+  prompt?: string;
+  noGpu?: boolean;
+  dtwPreset?: string;
+  /** How much earlier text whisper may look back at, in tokens. */
+  maxContext?: number;
+  /** Gives the prompt to every window, not only to the first. */
+  carryPrompt?: boolean;
+}
+
+export function buildWhisperArgs({
+  modelPath,
+  wavPath,
+  outBase,
+  language,
+  threads,
+  prompt = '',
+  noGpu = false,
+  dtwPreset = '',
+  maxContext,
+  carryPrompt = false,
+}: WhisperArgs): string[] {
+  const carried = carryPrompt ? promptContextTokens(prompt, modelPath) : 0;
+  const context = carried > 0 ? carried : maxContext;
+  return [
+    ...['-m', modelPath, '-f', wavPath, '-l', language, '-t', String(threads)],
+    // One word to a segment, with progress.
+    ...['-pp', '-ml', '1', '-sow', '-wt', '0.01'],
+    // Flash attention silently switches the alignment off.
+    ...(dtwPreset ? ['-nfa', '-dtw', dtwPreset] : []),
+    ...(carried > 0 ? ['--carry-initial-prompt'] : []),
+    ...(context !== undefined ? ['-mc', String(context)] : []),
+    ...['-ojf', '-of', outBase],
+    ...(prompt ? ['--prompt', prompt] : []),
+    ...(noGpu ? ['-ng'] : []),
+  ];
+}
+
+export interface WhisperTimings {
+  loadMs?: number;
+  melMs?: number;
+  sampleMs?: number;
+  encodeMs?: number;
+  decodeMs?: number;
+  batchdMs?: number;
+  promptMs?: number;
+  totalMs?: number;
+  fallbacksP?: number;
+  fallbacksH?: number;
+}
+
+/** Reads the report that whisper-cli prints at its end; what it doesn't tell is absent. */
+export function parseWhisperTimings(text: string): WhisperTimings {
+  const timings: Record<string, number> = {};
+  const times = /\b(load|mel|sample|encode|decode|batchd|prompt|total) time =\s*([\d.]+) ms/g;
+  for (const [, name, value] of text.matchAll(times)) timings[`${name}Ms`] = Number(value);
+  const fallbacks = /fallbacks =\s*(\d+) p \/\s*(\d+) h/.exec(text);
+  if (fallbacks) {
+    timings.fallbacksP = Number(fallbacks[1]);
+    timings.fallbacksH = Number(fallbacks[2]);
+  }
+  return timings;
+}
+
+const SEGMENT_LINE = /^\s*\[(\d{2}):(\d{2}):(\d{2})[.,](\d{3})\s*-->[^\]]*\]\s?(.*)$/;
+
+/** A line such as "[00:00:01.000 --> 00:00:01.640]  word"; null for any other. */
+export function parseWhisperSegmentLine(line: string): { start: number; text: string } | null {
+  const match = SEGMENT_LINE.exec(line);
+  if (!match) return null;
+  const [hours, minutes, seconds, milliseconds] = match.slice(1, 5).map(Number);
+  return {
+    start: hours! * 3600 + minutes! * 60 + seconds! + milliseconds! / 1000,
+    text: match[5]!,
+  };
+}
+
+/** The last words heard, without a torn one at the front. */
+export function appendPreview(preview: string, text: string): string {
+  const whole = (preview + text).replace(/\s+/g, ' ').trimStart();
+  if (whole.length <= PREVIEW_CHARS) return whole;
+  const tail = whole.slice(-PREVIEW_CHARS);
+  const blank = tail.indexOf(' ');
+  return (blank > 0 && blank < tail.length - 1 ? tail.slice(blank + 1) : tail).trimStart();
+}
+
+/** Hands over whole lines of a text that arrives in pieces; `rest` is the line without an end. */
+function createLineReader(onLine: (line: string) => void) {
+  let rest = '';
+  return {
+    read(text: string): void {
+      const lines = (rest + text).split(/\r?\n/);
+      rest = lines.pop()!;
+      for (const line of lines) onLine(line);
+    },
+    rest: () => rest,
+  };
+}
+
+export interface WhisperRun extends Omit<WhisperArgs, 'dtwPreset' | 'language' | 'threads'> {
+  binPath: string;
+  language?: string;
+  threads?: number;
+  /** Aligns the words with the sound, where the model is known to be able to. */
+  dtw?: boolean;
+  /** A stopped run answers only when the program is gone: two large models never share the memory. */
+  waitExit?: boolean;
+  signal?: AbortSignal;
+  /** In whole percent, on every change. */
+  onProgress?: (percent: number) => void;
+  onPreview?: (text: string) => void;
+}
+
+export type WhisperResult =
+  | { ok: true; jsonPath: string; timings: WhisperTimings }
+  | { ok: false; reason: 'cancelled' | 'failed'; stderrTail: string };
+
+interface RunOnce {
+  result: WhisperResult;
+  /** It had begun to hear. */
+  progressed: boolean;
+}
+
+async function runOnce(run: WhisperRun, dtwPreset: string): Promise<RunOnce> {
+  const { binPath, outBase, signal, waitExit, onProgress, onPreview } = run;
+  const jsonPath = `${outBase}.json`;
+  // whisper-cli ends with success when it refuses an argument or can't read or write a file. Only a new file
+  // tells that it has heard something.
+  await rm(jsonPath, { force: true });
+
+  let timingText = '';
+  const readTiming = (line: string) => {
+    if (line.includes('_print_timings:') && timingText.length < TIMING_TEXT_LIMIT) timingText += `${line}\n`;
+  };
+  let percent: number | null = null;
+  const errors = createLineReader((line) => {
+    readTiming(line);
+    const match = /progress\s*=\s*(\d+)%/.exec(line);
+    if (!match || Number(match[1]) === percent) return;
+    percent = Number(match[1]);
+    onProgress?.(percent);
+  });
+  let preview = '';
+  const output = createLineReader((line) => {
+    const segment = parseWhisperSegmentLine(line);
+    if (segment?.text.trim()) preview = appendPreview(preview, segment.text);
+  });
+
+  const { cancelled, code, startFailure, errorTail } = await runChild(
+    binPath,
+    buildWhisperArgs({ ...run, language: run.language ?? 'ko', threads: run.threads ?? 4, dtwPreset }),
+    {
+      // Its threads wait for one another all the time. Busy waiting on a machine that has other work to do, such
+      // as a render, takes the processors from the very threads that are waited for: 30 times slower.
+      env: { OMP_WAIT_POLICY: 'passive' },
+      background: true,
+      signal,
+      killAfterMs: EXIT_WAIT_MS,
+      giveUpAfterMs: waitExit ? 2 * EXIT_WAIT_MS : 0,
+      onStderr: errors.read,
+      onStdout: onPreview
+        ? (text) => {
+            const before = preview;
+            output.read(text);
+            if (preview !== before) onPreview(preview);
+          }
+        : undefined,
+    },
+  );
+  readTiming(errors.rest());
+
+  const progressed = percent !== null;
+  const heard =
+    code === 0 &&
+    (await access(jsonPath).then(
+      () => true,
+      () => false,
+    ));
+  if (heard && !cancelled) {
+    return { result: { ok: true, jsonPath, timings: parseWhisperTimings(timingText) }, progressed };
+  }
+  const stderrTail = startFailure ? `${errorTail}${startFailure.message}` : errorTail;
+  return { result: { ok: false, reason: cancelled ? 'cancelled' : 'failed', stderrTail }, progressed };
+}
+
+/** Hears a sound file. Never fails: a failure is an answer. */
+export async function runWhisper(run: WhisperRun): Promise<WhisperResult> {
+  const preset = run.dtw ? dtwPresetFor(run.modelPath) : '';
+  const { result, progressed } = await runOnce(run, preset);
+  if (result.ok || result.reason === 'cancelled' || !preset) return result;
+  // A run that failed while it was hearing has another cause than the alignment.
+  if (progressed && !DTW_REJECTED.test(result.stderrTail)) return result;
+  if (run.signal?.aborted) return { ...result, reason: 'cancelled' };
+  // Rough times are better than no words.
+  return (await runOnce(run, '')).result;
+}

@@ -1,5 +1,0 @@
-// Started by the core as a process of its own.
-import { serveJobs } from '../kit/worker-job.ts';
-import { WORD_JOBS } from './word-jobs.ts';
-
-serveJobs(WORD_JOBS);
