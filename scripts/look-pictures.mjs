@@ -5,9 +5,9 @@ import { execFile } from 'node:child_process';
 import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath, pathToFileURL } from 'node:url';
+import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { build } from 'esbuild';
+import { loadAppModules } from './app-modules.mjs';
 import { buildApplication } from './build.mjs';
 import { CAPTION_TEXT, COLOUR_TEXT, FONT_TEXT, TEMPLATE_SCENES, TITLE_TEXT } from './look-samples.mjs';
 
@@ -18,30 +18,6 @@ const AT_ONCE = 3;
 /** A quiet ground on which white, ink and every colour can be read. */
 const GROUND = 'gradients=s=1280x720:r=30:speed=0.00001:c0=0xa9b3c0:c1=0x6d7683:x0=0:y0=0:x1=1280:y1=720';
 const GROUND_SECONDS = 6;
-
-async function loadModules(work) {
-  const outfile = join(work, 'modules.mjs');
-  await build({
-    stdin: {
-      contents: `
-        export { BUILT_IN_TEMPLATES } from './src/shared/project/templates.ts';
-        export { applyCommand } from './src/shared/project/project-reducer.ts';
-        export { emptyProject } from './src/shared/project/project-types.ts';
-        export { buildPayload } from './src/shared/project/build-payload.ts';
-        export { FONT_PRESET_ORDER } from './src/media/shorts-font-presets.ts';
-        export { CAPTION_COLOR_SAMPLES } from './src/ui/state/looks/look-colours.ts';
-        export { CAPTION_PRESETS, captionPresetPatch } from './src/ui/state/looks/caption-presets.ts';
-        export { TITLE_LOOKS } from './src/ui/state/looks/title-looks.ts';`,
-      resolveDir: process.cwd(),
-    },
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    outfile,
-    logLevel: 'error',
-  });
-  return import(pathToFileURL(outfile).href);
-}
 
 const ffmpeg = (...args) => run('ffmpeg', ['-v', 'error', '-y', ...args]);
 
@@ -216,7 +192,16 @@ const [wantedKind, ...wantedIds] = process.argv.slice(2);
 const work = await mkdtemp(join(tmpdir(), 'looks-'));
 const ground = join(work, 'ground.mp4');
 await buildApplication();
-const app = await loadModules(work);
+const app = await loadAppModules(`
+  export { BUILT_IN_TEMPLATES } from './src/shared/project/templates.ts';
+  export { applyCommand } from './src/shared/project/project-reducer.ts';
+  export { emptyProject } from './src/shared/project/project-types.ts';
+  export { buildPayload } from './src/shared/project/build-payload.ts';
+  export { FONT_PRESET_ORDER } from './src/media/shorts-font-presets.ts';
+  export { CAPTION_COLOR_SAMPLES } from './src/ui/state/looks/look-colours.ts';
+  export { CAPTION_PRESETS, captionPresetPatch } from './src/ui/state/looks/caption-presets.ts';
+  export { TITLE_LOOKS } from './src/ui/state/looks/title-looks.ts';
+`);
 try {
   await ffmpeg(
     ...['-f', 'lavfi', '-i', `${GROUND}:d=${GROUND_SECONDS}`, '-f', 'lavfi', '-i', 'anullsrc'],

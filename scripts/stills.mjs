@@ -7,9 +7,9 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { argv, chdir } from 'node:process';
-import { fileURLToPath, pathToFileURL } from 'node:url';
+import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
-import { build } from 'esbuild';
+import { loadAppModules } from './app-modules.mjs';
 import { copyFonts } from './fonts.mjs';
 import { CLIP, captionCases, titleCases } from './stills-cases.mjs';
 
@@ -25,31 +25,6 @@ const CAPTION_WIDTH = 560;
 const MAX_SHEET_HEIGHT = 1700;
 const SOURCE = 'gradients=s=1280x720:seed=3:speed=0.00001:c0=0x2f4f6f:c1=0xe0c090:x0=0:y0=0:x1=1280:y1=720';
 
-/** The application's own modules, as they are now. */
-async function loadModules(work) {
-  const outfile = join(work, 'modules.mjs');
-  await build({
-    stdin: {
-      contents: `
-        export { buildAssDocument } from './src/subtitles/document/ass-document.ts';
-        export { measuredFontsIn } from './src/captions/caption-font-metrics.ts';
-        export { stageTextRects } from './src/subtitles/stage/stage-text-rects.ts';
-        export { buildAssFilter } from './src/render/ffmpeg-paths.ts';
-        export { createVideoFilters } from './src/render/picture/video-filter.ts';
-        export { geometryFor, squareRoomOn } from './src/render/render-geometry.ts';
-        export { CAPTION_ANIMATIONS } from './src/captions/caption-karaoke/index.ts';
-        export { normalizeTitlePayload } from './src/render/title-payload.ts';`,
-      resolveDir: process.cwd(),
-    },
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    outfile,
-    logLevel: 'error',
-  });
-  return import(pathToFileURL(outfile).href);
-}
-
 /** Runs at most four at a time: others use the machine too. */
 async function inParallel(items, job) {
   const left = [...items.entries()];
@@ -63,7 +38,16 @@ const work = await mkdtemp(join(tmpdir(), 'stills-'));
 await mkdir(folder, { recursive: true });
 const fonts = join(work, 'fonts');
 await copyFonts(fonts);
-const app = await loadModules(work);
+const app = await loadAppModules(`
+  export { buildAssDocument } from './src/subtitles/document/ass-document.ts';
+  export { measuredFontsIn } from './src/captions/caption-font-metrics.ts';
+  export { stageTextRects } from './src/subtitles/stage/stage-text-rects.ts';
+  export { buildAssFilter } from './src/render/ffmpeg-paths.ts';
+  export { createVideoFilters } from './src/render/picture/video-filter.ts';
+  export { geometryFor, squareRoomOn } from './src/render/render-geometry.ts';
+  export { CAPTION_ANIMATIONS } from './src/captions/caption-karaoke/index.ts';
+  export { normalizeTitlePayload } from './src/render/title-payload.ts';
+`);
 const filters = app.createVideoFilters();
 const services = { fonts: app.measuredFontsIn(fonts) };
 
