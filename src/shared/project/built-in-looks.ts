@@ -312,8 +312,9 @@ export const BUILT_IN_LOOKS: readonly BuiltInLook[] = [
     },
     title: {
       fontPreset: 'nanum-pen',
-      scale: 150,
-      lineSpacing: 10,
+      scale: 125,
+      lineSpacing: 0,
+      offsetY: -3,
       line1Color: '#5b3a46',
       line2Color: '#b23a5c',
       positionPreset: 'title-top-caption-bottom',
