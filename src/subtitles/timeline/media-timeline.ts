@@ -298,7 +298,8 @@ export function buildSpriteArgs(
   // Rounding up takes the picture of the very second. By itself ffmpeg takes the one half a second later.
   const filters = [
     'fps=1:start_time=0:round=up',
-    `scale=${thumbWidth}:${THUMB_HEIGHT}`,
+    // What reads a JPEG takes its colours for BT.601.
+    `scale=${thumbWidth}:${THUMB_HEIGHT}:out_color_matrix=bt601`,
     `tile=${PER_SPRITE}x1`,
   ];
   return [
