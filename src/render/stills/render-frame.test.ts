@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { copyFonts } from '../../../scripts/fonts.mjs';
 import { createTempFolders } from '../../shell/stores/temp-folders.ts';
 import { createAssWriter } from '../../subtitles/ass/write-ass.ts';
 import { createMediaProbe } from '../media-probe.ts';
@@ -17,8 +18,10 @@ let root = '';
 const at = (name: string) => join(root, name);
 const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-nostdin', '-v', 'error', '-y', ...args]);
 
-beforeAll(() => {
+beforeAll(async () => {
   root = mkdtempSync(join(tmpdir(), 'stills-'));
+  // A machine may have no Korean font of its own.
+  await copyFonts(at('fonts'));
   // Ten pictures a second for five seconds, each of them brighter by 4 than the one before.
   const grey = `color=black:s=${SIDE}x${SIDE}:r=10:d=5,geq=lum='20+4*N':cb=128:cr=128`;
   const sound = ['-f', 'lavfi', '-i', 'sine=d=10', '-c:v', 'libx264', '-crf', '4', '-g', '40', '-c:a', 'aac'];
@@ -36,6 +39,7 @@ function createFrames() {
     ...{ probe, resolveMediaBinary: (program: string) => program, rendererVersion: 'test' },
     createShortsRenderPlan: createRenderPlanner({ ...probe, ensureSilenceMap: async () => [] }),
     writeAssSubtitles: createAssWriter({ fonts: { metricsOf: () => null, advancesOf: () => null } }),
+    getRenderFontsDir: () => at('fonts'),
     withHeavyMediaLock: <Result>(job: () => Promise<Result>) => job(),
   };
   return { ...services, ...createFrameRenderer(services) };
