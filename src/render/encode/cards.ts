@@ -15,7 +15,7 @@ import {
 } from '../../shared/limits.ts';
 import { decimalText } from '../../shared/numbers.ts';
 import { getAssColor } from '../../subtitles/ass/ass-colour.ts';
-import { EVENT_FORMAT, STYLE_FORMAT, styleLine } from '../../subtitles/ass/ass-lines.ts';
+import { documentText, styleLine } from '../../subtitles/ass/ass-lines.ts';
 import {
   dialogueLine,
   escapeAssText,
@@ -157,22 +157,7 @@ function cardDocument(card: CardOptions): string {
     { style: 'CardSub', text: escapeAssText(card.line3) },
   ].flatMap(({ style, text }) => (text ? dialogueLine({ ...span, style, text }) : []));
 
-  return [
-    '[Script Info]',
-    'ScriptType: v4.00+',
-    `PlayResX: ${playRes.x}`,
-    `PlayResY: ${playRes.y}`,
-    'ScaledBorderAndShadow: yes',
-    '',
-    '[V4+ Styles]',
-    STYLE_FORMAT,
-    ...styles,
-    '',
-    '[Events]',
-    EVENT_FORMAT,
-    ...events,
-    '',
-  ].join('\n');
+  return documentText(playRes, { styles, events });
 }
 
 /** Writes the card's document as `<fileName>.ass` and builds the graph around it. */

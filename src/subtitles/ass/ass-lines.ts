@@ -88,7 +88,7 @@ export function documentText(
     '',
     '[Events]',
     EVENT_FORMAT,
-    events.join('\n'),
+    ...events,
     '',
   ].join('\n');
 }
