@@ -132,17 +132,17 @@ test('the church edition has its own name, and quitting by its key loses nothing
 test('quitting ends a render at once and leaves nothing of it', async () => {
   const temp = newFolder('temp');
   const films = newFolder('films');
-  const app = await start({ env: { TMPDIR: temp }, args: [`--qx-smoke-output-dir=${films}`] });
-  const short = makeShort(temp);
-  const segments = Array.from({ length: 200 }, () => short.candidate!.segments![0]!);
-  await app.page.evaluate(
-    async (payload) => {
-      const { shorts } = qxDesktop!;
-      const place = await shorts.pickSavePath({ title: '긴 것' });
-      if (!place.canceled) void shorts.renderShort(payload, { saveTicket: place.ticket });
-    },
-    { ...short, candidate: { segments } },
-  );
+  // This ffmpeg writes a piece and then never ends, so the render still runs at the quit on any machine.
+  const programs = newFolder('programs');
+  const endless = '#!/bin/sh\nffmpeg "$@" || exit\ncase "$*" in *.mov) exec sleep 600 ;; esac\n';
+  writeFileSync(join(programs, 'ffmpeg'), endless, { mode: 0o755 });
+  const env = { TMPDIR: temp, QX_BIN_DIR: programs };
+  const app = await start({ env, args: [`--qx-smoke-output-dir=${films}`] });
+  await app.page.evaluate(async (payload) => {
+    const { shorts } = qxDesktop!;
+    const place = await shorts.pickSavePath({ title: '긴 것' });
+    if (!place.canceled) void shorts.renderShort(payload, { saveTicket: place.ticket });
+  }, makeShort(temp));
   const pieces = () =>
     readdirSync(join(temp, 'tessaline'), { recursive: true }).filter((name) => /\.mov$/.test(String(name)));
   await vi.waitFor(() => expect(pieces()).not.toEqual([]), 20_000);

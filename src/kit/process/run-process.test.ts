@@ -38,17 +38,22 @@ async function abortWhenUp(args: string[], options: { killSignal?: NodeJS.Signal
 
 test('Korean output that arrives in torn bytes stays whole', async () => {
   const text = '안녕하세요 — 자막';
-  const torn = script(`(async () => {
-    for (const byte of Buffer.from('${text}')) {
-      process.stdout.write(Buffer.from([byte])); process.stderr.write(Buffer.from([byte]));
-      await new Promise((done) => setTimeout(done, 2));
-    }
-  })()`);
-  const pieces: string[] = [];
-  const result = await runProcess(node, torn, { onStdout: (piece) => pieces.push(piece) });
-  expect(result).toEqual({ stdout: text, stderr: text });
-  expect(pieces.length).toBeGreaterThan(5);
-  expect(pieces.join('')).toBe(text);
+  // The program stops inside the second syllable until the first has been heard on both outputs.
+  const torn = script(`const bytes = Buffer.from('${text}');
+    const write = (part) => [process.stdout, process.stderr].forEach((out) => out.write(part));
+    const alive = setInterval(() => {}, 1000);
+    process.on('SIGUSR2', () => { write(bytes.subarray(4)); clearInterval(alive); });
+    process.stdout.write(process.pid + ' ');
+    write(bytes.subarray(0, 4));`);
+  const heard = { stdout: '', stderr: '' };
+  const hear = (output: keyof typeof heard) => (piece: string) => {
+    heard[output] += piece;
+    if (heard.stdout.endsWith('안') && heard.stderr === '안')
+      process.kill(parseInt(heard.stdout, 10), 'SIGUSR2');
+  };
+  const result = await runProcess(node, torn, { onStdout: hear('stdout'), onStderr: hear('stderr') });
+  expect(result).toEqual({ stdout: `${parseInt(heard.stdout, 10)} ${text}`, stderr: text });
+  expect(heard).toEqual(result);
 });
 
 test('a failed program tells what it wrote and how it was called', async () => {
