@@ -33,10 +33,10 @@ const fontsDir = join(work, 'fonts');
 await copyFonts(fontsDir);
 const app = await loadAppModules(`
   export { measuredFontsIn } from './src/captions/caption-font-metrics.ts';
-  export { createMediaProbe } from './src/render/media-probe.ts';
+  export { createMediaProbe } from './src/media/ffmpeg/media-probe.ts';
   export { createFileRender } from './src/render/encode/render-file.ts';
   export { createRenderPlanner } from './src/render/render-plan.ts';
-  export { createAssWriter } from './src/subtitles/ass/write-ass.ts';`);
+  export { createAssWriter } from './src/subtitles/document/write-ass.ts';`);
 const videoPath = ownVideo ?? (await makeVideo(join(work, 'video.mp4')));
 
 const TEXTS = ['가장 중요한 부분은 처음에', '자막은 크고 굵게 만드세요', '이 방법으로 두 배가 됐어요'];

@@ -4,19 +4,37 @@ import { readdirSync } from 'node:fs';
 import { isBuiltin } from 'node:module';
 import { build } from 'esbuild';
 
-/** Each row: the folder, the only own folders its modules may import, or those they may never import. */
-const RULES = [
-  { from: 'shared', only: ['shared'] },
-  { from: 'kit', only: ['kit', 'shared'] },
-  { from: 'platform', only: ['platform', 'kit', 'shared'] },
-  { from: 'ui', never: ['platform'] },
-  { from: '*', never: ['shell', 'ui'] },
-];
+/**
+ * From the ground up: a folder imports values only from those before it. Folders that are not listed come next and
+ * may import each other as long as they form no circle; `shell` and `ui` come last and never import each other.
+ */
+const ORDER =
+  `shared kit platform bridge server diagnostics geometry timing media ass audio vision captions motion
+  layers subtitles render projects transcribe editing exports`.split(/\s+/);
+const TOP_FOLDERS = ['shell', 'ui'];
+
+/** The same inside the page. Its entry files come last. */
+const PAGE_ORDER = ['kit', 'editor', 'features'];
 
 /** Nothing that these folders reach, over any number of steps, may lead to Node. */
-const WITHOUT_NODE = ['shared', 'ui'];
+const WITHOUT_NODE = ['shared', 'editing', 'ui'];
 
 const folderOf = (path) => path.split('/')[1];
+const rankIn = (order, name) => (order.includes(name) ? order.indexOf(name) : order.length);
+
+function mayImport(path, target) {
+  const [folder, other] = [folderOf(path), folderOf(target)];
+  if (folder === 'ui' && other === 'ui') {
+    const [from, to] = [path, target].map((each) => rankIn(PAGE_ORDER, each.split('/')[2]));
+    return to <= from;
+  }
+  if (folder === other) return true;
+  if (TOP_FOLDERS.includes(other) || (folder === 'ui' && other === 'platform')) return false;
+  return rankIn(ORDER, other) <= rankIn(ORDER, folder);
+}
+
+/** What may not stand in a circle of folders: a feature of the page, or a top folder. */
+const roomOf = (path) => /^src\/(ui\/features\/[^/]+|ui\/[^/]+|[^/]+)/.exec(path)[1];
 
 const files = readdirSync('src', { recursive: true })
   .map((path) => `src/${path.replaceAll('\\', '/')}`)
@@ -40,25 +58,22 @@ const imports = new Map(
 );
 const problems = [];
 
+const roomImports = new Map();
+
 for (const [path, targets] of imports) {
-  const folder = folderOf(path);
-  for (const target of targets.filter((name) => imports.has(name) && name.startsWith('src/'))) {
-    const other = folderOf(target);
-    const broken = RULES.some(
-      ({ from, only, never }) =>
-        (from === folder || (from === '*' && !never?.includes(folder))) &&
-        (only ? !only.includes(other) : never.includes(other)),
-    );
-    if (broken) problems.push(`${path} may not import ${target}`);
+  for (const target of targets.filter((name) => imports.has(name) && /^src\/.+\.tsx?$/.test(name))) {
+    const [room, other] = [roomOf(path), roomOf(target)];
+    if (!mayImport(path, target)) problems.push(`${path} may not import ${target}`);
+    else if (room !== other) roomImports.set(room, (roomImports.get(room) ?? new Set()).add(other));
   }
 }
 
-/** The shortest way from a module to one that passes the test, or null. */
-function wayTo(start, passes) {
+/** The shortest way through a graph from its start to a member that passes the test, or null. */
+function wayTo(graph, start, passes) {
   const ways = [[start]];
   const seen = new Set([start]);
   for (const way of ways) {
-    for (const next of imports.get(way.at(-1)) ?? []) {
+    for (const next of graph.get(way.at(-1)) ?? []) {
       if (passes(next)) return [...way, next];
       if (seen.has(next)) continue;
       seen.add(next);
@@ -68,18 +83,22 @@ function wayTo(start, passes) {
   return null;
 }
 
-const reported = new Set();
-for (const path of imports.keys()) {
-  if (WITHOUT_NODE.includes(folderOf(path))) {
-    const way = wayTo(path, isBuiltin);
-    if (way) problems.push(`the page reaches Node: ${way.join(' → ')}`);
-  }
-  const circle = reported.has(path) ? null : wayTo(path, (name) => name === path);
-  if (circle) {
+function reportCircles(graph, of) {
+  const reported = new Set();
+  for (const start of graph.keys()) {
+    const circle = reported.has(start) ? null : wayTo(graph, start, (name) => name === start);
+    if (!circle) continue;
     for (const member of circle) reported.add(member);
-    problems.push(`a circle of imports: ${circle.join(' → ')}`);
+    problems.push(`a circle of ${of}: ${circle.join(' → ')}`);
   }
 }
+
+for (const path of imports.keys()) {
+  const way = WITHOUT_NODE.includes(folderOf(path)) && wayTo(imports, path, isBuiltin);
+  if (way) problems.push(`the page reaches Node: ${way.join(' → ')}`);
+}
+reportCircles(imports, 'imports');
+reportCircles(roomImports, 'folders');
 
 for (const problem of problems) console.error(problem);
 console.log(`import rules: ${imports.size} modules, ${problems.length} problems`);

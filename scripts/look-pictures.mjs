@@ -198,9 +198,9 @@ const app = await loadAppModules(`
   export { emptyProject } from './src/shared/project/project-types.ts';
   export { buildPayload } from './src/shared/project/build-payload.ts';
   export { FONT_PRESET_ORDER } from './src/media/shorts-font-presets.ts';
-  export { CAPTION_COLOR_SAMPLES } from './src/ui/state/looks/look-colours.ts';
-  export { CAPTION_PRESETS, captionPresetPatch } from './src/ui/state/looks/caption-presets.ts';
-  export { TITLE_LOOKS } from './src/ui/state/looks/title-looks.ts';
+  export { CAPTION_COLOR_SAMPLES } from './src/ui/features/looks/look-colours.ts';
+  export { CAPTION_PRESETS, captionPresetPatch } from './src/ui/features/looks/caption-presets.ts';
+  export { TITLE_LOOKS } from './src/ui/features/looks/title-looks.ts';
 `);
 try {
   await ffmpeg(

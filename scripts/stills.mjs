@@ -42,9 +42,9 @@ const app = await loadAppModules(`
   export { buildAssDocument } from './src/subtitles/document/ass-document.ts';
   export { measuredFontsIn } from './src/captions/caption-font-metrics.ts';
   export { stageTextRects } from './src/subtitles/stage/stage-text-rects.ts';
-  export { buildAssFilter } from './src/render/ffmpeg-paths.ts';
+  export { buildAssFilter } from './src/media/ffmpeg/ffmpeg-paths.ts';
   export { createVideoFilters } from './src/render/picture/video-filter.ts';
-  export { geometryFor, squareRoomOn } from './src/render/render-geometry.ts';
+  export { geometryFor, squareRoomOn } from './src/geometry/render-geometry.ts';
   export { CAPTION_ANIMATIONS } from './src/captions/caption-karaoke/index.ts';
   export { normalizeTitlePayload } from './src/render/title-payload.ts';
 `);

@@ -3,8 +3,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFil
 import { availableParallelism, hostname, loadavg } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
-import { createMediaProtocolUrl } from '../src/bridge/media-url.ts';
-import { mediaSrc } from '../src/shared/media-src.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { mediaSrc } from '#shared/media-src.ts';
 import { type App, newFolder, processesOn, spawnCore, startApp } from './harness.ts';
 import { makeShort } from './short.ts';
 

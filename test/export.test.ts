@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { mediaSrc } from '../src/shared/media-src.ts';
+import { mediaSrc } from '#shared/media-src.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeShort, streamsOf } from './short.ts';
 

@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core';
-import { mediaSrc } from '../src/shared/media-src.ts';
+import { mediaSrc } from '#shared/media-src.ts';
 
 /** How far the stage is from a frame of a film: on average, and how many percent of the pixels are plainly others. */
 export function distanceToFilm(page: Page, filmUrl: string, frame: number) {

@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { mediaSrc } from '../src/shared/media-src.ts';
-import { normalizeProject } from '../src/shared/project/project-normalize.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 
 /** Drops a file on the window, as the user does. */

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
-import type { RenderPayload } from '../src/render/render-payload.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 const line = (text: string) => [{ startSeconds: 0.2, endSeconds: 1.6, text }];
 

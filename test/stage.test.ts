@@ -1,10 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { buildPayload } from '../src/shared/project/build-payload.ts';
-import type { EditCommand } from '../src/shared/project/edit-commands.ts';
-import type { Design, Project } from '../src/shared/project/project-types.ts';
-import { edited, sampleProject } from '../src/shared/testing/sample-project.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { Design, Project } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { RenderPayload } from '../render/render-payload.ts';
-import { createRenderPlanner } from '../render/render-plan.ts';
+import { createRenderPlanner } from '#render/render-plan.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { estimateSilenceTrim } from './audio-channels.ts';
 
 test('tells what each level of trimming does, from plans made one after another', async () => {

@@ -1,13 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { RequestFrame } from '../bridge/request-frame.ts';
-import { summarizeTrimModes, type TrimSummary } from '../render/cuts/plan-length.ts';
-import type { MediaProbe } from '../render/media-probe.ts';
-import type { RenderPayload } from '../render/render-payload.ts';
-import type { CreateShortsRenderPlan } from '../render/render-plan.ts';
-import type { RenderPlan } from '../render/types.ts';
-import { FAST_PREVIEW_RENDER_SIZE } from '../shared/limits.ts';
-import { finiteNumber } from '../shared/numbers.ts';
-import { SILENCE_TRIM_MODES, type SilenceTrimMode } from '../shared/project/project-types.ts';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { CreateShortsRenderPlan } from '#render/render-plan.ts';
+import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
+import { finiteNumber } from '#shared/numbers.ts';
+import { SILENCE_TRIM_MODES, type SilenceTrimMode } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPlan } from '#shared/render/render-types.ts';
+import { summarizeTrimModes, type TrimSummary } from '#timing/plan-length.ts';
 import { LEVEL_STEP_SECONDS } from './level-curve.ts';
 import type { SoundMeasures } from './sound-measures.ts';
 

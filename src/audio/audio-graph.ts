@@ -3,11 +3,12 @@
  * music under it and the narration over it. It reads the source from input 0, the music from input 1 and ends in
  * `[a]`. How long the film gets is up to the picture, never to this text.
  */
-import { getSpedUpDuration, getSpeedAudioFilter } from '../render/cuts/playback-speed.ts';
-import type { JoinedSeconds } from '../shared/clocks.ts';
-import { BODY_FADE_SECONDS, TITLE_TRANSITION_SECONDS } from '../shared/limits.ts';
-import { clamp, finiteNumber, roundTo } from '../shared/numbers.ts';
-import { bgmLevel, isMemberOf, type Narration, VOICE_ENHANCEMENTS } from '../shared/project/project-types.ts';
+
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import { BODY_FADE_SECONDS, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
+import { clamp, finiteNumber, roundTo } from '#shared/numbers.ts';
+import { bgmLevel, isMemberOf, type Narration, VOICE_ENHANCEMENTS } from '#shared/project/project-types.ts';
+import { getSpedUpDuration, getSpeedAudioFilter } from '#timing/playback-speed.ts';
 
 /**
  * A mix drops the rest of its first sound when that ends, and the loudness filter lets go of its last three seconds

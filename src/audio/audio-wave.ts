@@ -2,13 +2,13 @@
  * A moving picture of the sound, drawn near the bottom of the video. Film and preview take its place from here. Texts
  * that a layout places never meet it; captions that the user moved push it aside.
  */
-import type { Box } from '../render/geometry/crop-framing.ts';
-import { type LayoutBoxOptions, layoutBox, placedBox } from '../render/picture/video-place.ts';
-import type { AudioWave } from '../render/render-payload.ts';
-import type { Size } from '../render/types.ts';
-import { clamp, decimalText, finiteNumber, positiveOr } from '../shared/numbers.ts';
-import { AUDIO_WAVE_STYLES, isMemberOf, type VideoPlace } from '../shared/project/project-types.ts';
-import { asRecord } from '../shared/record.ts';
+import type { Box } from '#geometry/crop-framing.ts';
+import { type LayoutBoxOptions, layoutBox, placedBox } from '#geometry/video-place.ts';
+import { clamp, decimalText, finiteNumber, positiveOr } from '#shared/numbers.ts';
+import { AUDIO_WAVE_STYLES, isMemberOf, type VideoPlace } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { AudioWave } from '#shared/render/render-payload.ts';
+import type { Size } from '#shared/render/render-types.ts';
 
 export const BAR_COUNT = 36;
 /** How much of its cell a bar covers. */

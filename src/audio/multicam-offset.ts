@@ -7,7 +7,7 @@
  * source happens in frame n + k of the camera.
  */
 import { setImmediate as letOthersRun } from 'node:timers/promises';
-import { roundTo } from '../shared/numbers.ts';
+import { roundTo } from '#shared/numbers.ts';
 import { transform } from './fourier.ts';
 
 const SAMPLE_RATE = 8000;

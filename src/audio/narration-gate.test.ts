@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { createSegmentAngleCheck } from '../render/cameras/segment-angle.ts';
+import { createSegmentAngleCheck } from '#render/cameras/segment-angle.ts';
 import { createNarrationGate } from './narration-gate.ts';
 
 test('only files of their own folder are read, wherever links lead', async () => {

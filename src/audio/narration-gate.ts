@@ -1,6 +1,6 @@
 import { realpathSync, statSync, utimesSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
-import { isPathInside } from '../kit/path-inside.ts';
+import { isPathInside } from '#kit/path-inside.ts';
 
 export interface StitchInput {
   inputs: { path: string; at: number }[];

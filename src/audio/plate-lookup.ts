@@ -2,7 +2,7 @@
  * A plate is a copy of a source whose music was taken out or lowered. Here they are only looked up: making one takes
  * minutes and happens when the user asks for it.
  */
-import { isMemberOf, MUSIC_LEVELS } from '../shared/project/project-types.ts';
+import { isMemberOf, MUSIC_LEVELS } from '#shared/project/project-types.ts';
 
 export interface PlateLookupOptions {
   fingerprintFile: (path: string) => Promise<string>;

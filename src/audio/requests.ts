@@ -1,6 +1,6 @@
-import type { TrimSummary } from '../render/cuts/plan-length.ts';
-import type { RenderPayload } from '../render/render-payload.ts';
-import type { SilenceInterval } from '../render/types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { SilenceInterval } from '#shared/render/render-types.ts';
+import type { TrimSummary } from '#timing/plan-length.ts';
 import type { AudioLevels } from './level-curve.ts';
 
 export interface AudioRequests {

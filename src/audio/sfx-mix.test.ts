@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { SFX_CATALOG, SFX_CATEGORIES, sfxFileName } from '../media/sfx-catalog.ts';
-import { withTransitionSounds } from '../render/cuts/transition-sounds.ts';
-import type { PlanSegment } from '../render/types.ts';
+import { SFX_CATALOG, SFX_CATEGORIES, sfxFileName } from '#media/sfx-catalog.ts';
+import { withTransitionSounds } from '#render/cuts/transition-sounds.ts';
+import type { PlanSegment } from '#shared/render/render-types.ts';
 import { buildSourceAudioFilter } from './audio-graph.ts';
 import { buildSfxInputArgs, mixSfxIntoChain, placeSfxCues } from './sfx-mix.ts';
 

@@ -2,12 +2,12 @@
  * Sound effects are pinned to moments of the source. They move with their moment through trimming and speed, vanish
  * when it is cut away, and are mixed in over everything else, neither sped up nor lowering it.
  */
-import { isSfxSound } from '../media/sfx-catalog.ts';
-import type { PlacedSfx, PlanSegment } from '../render/types.ts';
-import type { PlayedSeconds, SourceSeconds } from '../shared/clocks.ts';
-import { clamp, fixedText, looseNumber, positiveOr, roundTo } from '../shared/numbers.ts';
-import { MAX_SFX } from '../shared/project/editor-limits.ts';
-import { asRecord } from '../shared/record.ts';
+import { isSfxSound } from '#media/sfx-catalog.ts';
+import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import { clamp, fixedText, looseNumber, positiveOr, roundTo } from '#shared/numbers.ts';
+import { MAX_SFX } from '#shared/project/editor-limits.ts';
+import { asRecord } from '#shared/record.ts';
+import type { PlacedSfx, PlanSegment } from '#shared/render/render-types.ts';
 import { MIX_TAIL_PAD_SECONDS } from './audio-graph.ts';
 
 export const MIN_SFX_VOLUME = 0.1;

@@ -3,8 +3,8 @@ import { copyFile, mkdtemp, readFile, rm, utimes } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { createMediaProbe } from '../render/media-probe.ts';
-import { parseSilenceLog } from './silence-map.ts';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { parseSilenceLog } from '#timing/silence-map.ts';
 import { createSoundMeasures } from './sound-measures.ts';
 
 let dir: string;

@@ -1,11 +1,11 @@
 import { readFile, stat, writeFile } from 'node:fs/promises';
-import { captureProcessOutput, runProcess } from '../kit/process/run-process.ts';
-import { createSerialQueue } from '../kit/serial-queue.ts';
-import type { ResolveMediaBinary } from '../media/media-binaries.ts';
-import type { MediaProbe } from '../render/media-probe.ts';
-import type { SilenceInterval } from '../render/types.ts';
+import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import type { SilenceInterval } from '#shared/render/render-types.ts';
+import { parseSilenceLog } from '#timing/silence-map.ts';
 import { createLevelMeter, LEVEL_SAMPLE_RATE } from './level-curve.ts';
-import { parseSilenceLog } from './silence-map.ts';
 
 const TIMEOUT_MS = 10 * 60_000;
 /** Speech is recorded close by: lower, breaths count as speech; higher, short gaps between sentences are missed. */

@@ -18,17 +18,17 @@
  * must give that answer, but receives the payload's fields as `unknown`: whatever comes from the page is
  * checked before it is used. Channels that nobody has typed take and give `unknown`.
  */
-import type { AudioRequests } from '../audio/requests.ts';
-import type { DiagnosticRequests } from '../diagnostics/requests.ts';
-import type { ExportRequests } from '../exports/requests.ts';
-import type { Win } from '../platform/types.ts';
-import type { DownloadRequests } from '../projects/download-requests.ts';
-import type { SourceMediaPushes, SourceMediaRequests } from '../projects/media-requests.ts';
-import type { KeepRequests, ProjectRequests, SourcePushes, SourceRequests } from '../projects/requests.ts';
-import type { RenderPushes, RenderRequests } from '../render/requests.ts';
-import type { ShellPushes, ShellRequests } from '../shell/requests.ts';
-import type { StageRequests } from '../subtitles/requests.ts';
-import type { TranscribePushes, TranscribeRequests } from '../transcribe/requests.ts';
+import type { AudioRequests } from '#audio/requests.ts';
+import type { DiagnosticRequests } from '#diagnostics/requests.ts';
+import type { ExportRequests } from '#exports/requests.ts';
+import type { Win } from '#platform/types.ts';
+import type { DownloadRequests } from '#projects/download-requests.ts';
+import type { SourceMediaPushes, SourceMediaRequests } from '#projects/media-requests.ts';
+import type { KeepRequests, ProjectRequests, SourcePushes, SourceRequests } from '#projects/requests.ts';
+import type { RenderPushes, RenderRequests } from '#render/requests.ts';
+import type { ShellPushes, ShellRequests } from '#shell/requests.ts';
+import type { StageRequests } from '#subtitles/requests.ts';
+import type { TranscribePushes, TranscribeRequests } from '#transcribe/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
 export type TypedRequests = ShellRequests &

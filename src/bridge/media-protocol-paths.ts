@@ -1,6 +1,6 @@
 import { realpathSync, statSync } from 'node:fs';
 import { extname, join, resolve } from 'node:path';
-import { isPathInside } from '../kit/path-inside.ts';
+import { isPathInside } from '#kit/path-inside.ts';
 
 /** The page reads files of these kinds and no others. */
 const MEDIA_CONTENT_TYPES: Record<string, string> = {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { MediaAnswer } from '../platform/types.ts';
+import type { MediaAnswer } from '#platform/types.ts';
 import { createMediaProtocolHandler } from './media-scheme.ts';
 import { createMediaProtocolUrl } from './media-url.ts';
 

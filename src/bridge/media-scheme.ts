@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import type { MediaAnswer, MediaHandler, MediaRequest } from '../platform/types.ts';
+import type { MediaAnswer, MediaHandler, MediaRequest } from '#platform/types.ts';
 import {
   createMediaProtocolPathResolver,
   createMediaReadRegistry,

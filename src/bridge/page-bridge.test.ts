@@ -1,7 +1,7 @@
 import { createContext, runInContext } from 'node:vm';
 import { build } from 'esbuild';
 import { beforeAll, expect, test } from 'vitest';
-import type { PageTransport } from '../platform/types.ts';
+import type { PageTransport } from '#platform/types.ts';
 import type { QxDesktop } from './contract.ts';
 
 let script: string;

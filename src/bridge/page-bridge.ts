@@ -1,5 +1,5 @@
-import type { PageTransport } from '../platform/types.ts';
-import { asRecord } from '../shared/record.ts';
+import type { PageTransport } from '#platform/types.ts';
+import { asRecord } from '#shared/record.ts';
 import {
   BRIDGE,
   type BridgeTree,

@@ -1,4 +1,4 @@
-import type { PageTransport } from '../platform/types.ts';
+import type { PageTransport } from '#platform/types.ts';
 import { createPageBridge } from './page-bridge.ts';
 
 // The build makes one plain script of this module. It runs before the page's own scripts, and the desktop layer

@@ -1,4 +1,4 @@
-import type { Win } from '../platform/types.ts';
+import type { Win } from '#platform/types.ts';
 import { PUSHES, type PushChannelTo } from './bridge-table.ts';
 import type { AskerEvent, Push } from './contract.ts';
 

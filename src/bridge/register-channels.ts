@@ -1,4 +1,4 @@
-import { failed } from '../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 import { REQUEST_CHANNELS } from './bridge-table.ts';
 import { OFF_ANSWERS } from './off-answers.ts';
 import type { RequestFrame } from './request-frame.ts';

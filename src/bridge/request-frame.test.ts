@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { RequestEvent, RequestHandler, Requests, Win } from '../platform/types.ts';
+import type { RequestEvent, RequestHandler, Requests, Win } from '#platform/types.ts';
 import type { AskerEvent } from './contract.ts';
 import { createPush, pushToAsker } from './push.ts';
 import { registerChannels } from './register-channels.ts';

@@ -1,4 +1,4 @@
-import type { RequestHandler, Requests } from '../platform/types.ts';
+import type { RequestHandler, Requests } from '#platform/types.ts';
 import type { RequestChannel } from './bridge-table.ts';
 import type { AskerEvent, Handler, RegisterHandle } from './contract.ts';
 

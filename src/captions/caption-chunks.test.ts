@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { afterEach, expect, test } from 'vitest';
-import { fixFlavor } from '../shared/edition.ts';
+import { fixFlavor } from '#shared/edition.ts';
+import type { CaptionTextOptions } from '#shared/render/caption-types.ts';
 import {
   countCaptionTextLines,
   getCaptionAspectFontBoost,
@@ -19,7 +20,6 @@ import {
   splitPhraseIntoLines,
   wrapEditedCaptionTextForRender,
 } from './caption-chunks.ts';
-import type { CaptionTextOptions } from './types.ts';
 
 afterEach(() => fixFlavor('pomka'));
 

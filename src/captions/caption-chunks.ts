@@ -3,7 +3,8 @@
  * breaks into its lines. Render, stage, caption panel and the page's design sample all ask here, so that they
  * break at the same places.
  */
-import { isChurch } from '../shared/edition.ts';
+import { isChurch } from '#shared/edition.ts';
+import type { CaptionTextOptions } from '#shared/render/caption-types.ts';
 import {
   getCaptionRenderMaxLineChars,
   shouldBalanceCaptionLines,
@@ -20,7 +21,6 @@ import {
   splitLongToken,
   splitPhraseIntoLines,
 } from './caption-lines.ts';
-import type { CaptionTextOptions } from './types.ts';
 
 export {
   getCaptionAspectFontBoost,

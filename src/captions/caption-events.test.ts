@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { CaptionEvent } from '#shared/render/caption-types.ts';
 import {
   buildSegmentBoundaries,
   captionCueEndsAtLineEnd,
@@ -9,7 +10,6 @@ import {
   holdCaptionEventEnds,
   stabilizeCaptionEvents,
 } from './caption-events.ts';
-import type { CaptionEvent } from './types.ts';
 
 type Span = [start: number, end: number];
 const events = (spans: Span[]) => spans.map(([start, end]) => ({ start, end }));

@@ -3,9 +3,9 @@
  * short ones are stretched into free time, and a line's last cue stays a moment after the speech. The caption
  * rows of the panel and of the exports are made from the same events that the render draws.
  */
-import type { JoinedSeconds } from '../shared/clocks.ts';
-import { clamp, roundTo } from '../shared/numbers.ts';
-import type { CaptionCue, CaptionEvent, CaptionedCut, CaptionRow } from './types.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import type { CaptionCue, CaptionEvent, CaptionedCut, CaptionRow } from '#shared/render/caption-types.ts';
 
 /** The one gap between consecutive captions. */
 export const CAPTION_EVENT_GAP_SECONDS = 0.04;

@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { heavierAdvanceFor } from '#ass/word-advance.ts';
 import { copyFonts } from '../../scripts/fonts.mjs';
-import { heavierAdvanceFor } from '../subtitles/ass/word-advance.ts';
 import {
   brandTextMeasurer,
   loadFontAdvances,

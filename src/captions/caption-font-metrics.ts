@@ -1,10 +1,10 @@
 /** How wide a text is in the built-in fonts, from the fonts' own advance widths. Kerning is left out. */
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { fontTable, glyphOf } from '../media/font-file.ts';
-import type { MeasuredFonts } from '../subtitles/ass/word-advance.ts';
+import type { MeasuredFonts } from '#ass/word-advance.ts';
+import { fontTable, glyphOf } from '#media/font-file.ts';
+import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.ts';
 import { CAPTION_FONT_METRICS_BASIS, estimateCharEm, getCaptionFontMetrics } from './caption-font-table.ts';
-import type { AdvanceMeasure, FontMetrics } from './types.ts';
 
 /** Width in pixels of the document's grid, at a horizontal scale of 100 %. */
 export type TextWidth = (text: string, fontSize: number) => number;

@@ -3,7 +3,7 @@
  * pixels per em differ from font to font and have to be measured: by drawing 가 at font size 100 under the
  * captions' own scales of 103 % on a grid of 1080×1920.
  */
-import type { FontMetrics } from './types.ts';
+import type { FontMetrics } from '#shared/render/caption-types.ts';
 
 export const CAPTION_FONT_METRICS_BASIS = {
   fontSize: 100,

@@ -3,15 +3,15 @@
  * style, scale and place, a number the user picked, and the shape of the frame. Wide frames get a bigger caption
  * font (`getCaptionAspectFontBoost`) and a wider budget; the two belong together.
  */
-import { clamp, looseNumber } from '../shared/numbers.ts';
+import { clamp, looseNumber } from '#shared/numbers.ts';
 import {
   CAPTION_LINE_MODES,
   CAPTION_STYLES,
   type CaptionStyle,
   TEXT_POSITION_PRESETS,
   type TextPositionPreset,
-} from '../shared/project/project-types.ts';
-import type { CaptionLineMode, CaptionTextOptions, PlayRes } from './types.ts';
+} from '#shared/project/project-types.ts';
+import type { CaptionLineMode, CaptionTextOptions, PlayRes } from '#shared/render/caption-types.ts';
 
 /** The budgets that may be picked by hand. */
 export const MIN_CAPTION_LINE_CHARS = 6;

@@ -2,9 +2,10 @@
  * Line spacing for captions. ASS has none, so a caption of several lines is written as one event per line, each
  * at a place of its own. With a gap of 0 they land where the single event's lines stood.
  */
-import { roundTo } from '../shared/numbers.ts';
-import { alignmentCell } from './caption-decoration.ts';
-import type { Point } from './types.ts';
+
+import { alignmentCell } from '#ass/caption-decoration.ts';
+import { roundTo } from '#shared/numbers.ts';
+import type { Point } from '#shared/render/caption-types.ts';
 
 export interface LinePosition extends Point {
   alignment: number;

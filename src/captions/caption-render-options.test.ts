@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { RenderPayload } from '../render/render-payload.ts';
-import type { PlanSegment, RenderPlan } from '../render/types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
 import {
   buildCaptionRenderOptions,
   buildCaptionTranslationsById,

@@ -3,19 +3,19 @@
  * record here, so that the caption panel shows the very cues that the film burns in. Choices are copied as they
  * came and read through their normaliser where they are used.
  */
-import { rotatedAspect } from '../render/geometry/turn-mirror.ts';
-import type { RenderPayload } from '../render/render-payload.ts';
-import type { RenderPlan } from '../render/types.ts';
-import { asRecord } from '../shared/record.ts';
-import { normalizeCaptionStyle, normalizeTextPositionPreset } from './caption-chunks.ts';
-import { buildSegmentBoundaries } from './caption-events.ts';
+import { rotatedAspect } from '#geometry/turn-mirror.ts';
+import { asRecord } from '#shared/record.ts';
 import type {
   CaptionEventOptions,
   CaptionedCut,
   CaptionRenderOptions,
   TextPositionPreset,
   TranslationsById,
-} from './types.ts';
+} from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPlan } from '#shared/render/render-types.ts';
+import { normalizeCaptionStyle, normalizeTextPositionPreset } from './caption-chunks.ts';
+import { buildSegmentBoundaries } from './caption-events.ts';
 
 const COPIED_FIELDS = [
   'captionScale',

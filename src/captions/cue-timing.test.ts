@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { CaptionedCut } from '#shared/render/caption-types.ts';
 import {
   buildBodySilenceGaps,
   buildCueTimeMapper,
@@ -7,7 +8,6 @@ import {
   planWordCueWindows,
   resolveLineWords,
 } from './cue-timing.ts';
-import type { CaptionedCut } from './types.ts';
 
 const gap = (startSeconds: number, endSeconds: number) => ({ startSeconds, endSeconds });
 

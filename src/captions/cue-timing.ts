@@ -3,10 +3,10 @@
  * line has them; otherwise their lengths are spread over the time in which somebody speaks, so that a pause
  * inside the line pulls no cue forward.
  */
-import type { JoinedSeconds } from '../shared/clocks.ts';
-import { clamp, looseNumber } from '../shared/numbers.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import { clamp, looseNumber } from '#shared/numbers.ts';
+import type { CaptionedCut, LineWord, TimeGap } from '#shared/render/caption-types.ts';
 import { collapse } from './caption-lines.ts';
-import type { CaptionedCut, LineWord, TimeGap } from './types.ts';
 
 /** The shortest silence that counts as a pause; the silence map is measured with the same minimum. */
 export const CUE_GAP_MIN_SECONDS = 0.12;

@@ -2,17 +2,12 @@
  * The second way to emphasise a caption word: a box in the keyword's colour behind it, and the word itself in
  * whichever of ink and white reads better on that box.
  */
-import {
-  assColorHex,
-  CAPTION_TEXT_COLOR_NAMES,
-  colorLuminance,
-  getAssColor,
-} from '../subtitles/ass/ass-colour.ts';
+import { assColorHex, CAPTION_TEXT_COLOR_NAMES, colorLuminance, getAssColor } from '#ass/ass-colour.ts';
+import type { EmphasisKeyword, EmphasisTarget } from '#shared/render/caption-types.ts';
 import { HIGHLIGHT_ANIMATIONS, normalizeCaptionAnimation } from './caption-karaoke/catalogue.ts';
 import { emphasisRanges, overlaps } from './caption-karaoke/cue-text.ts';
 import type { BoxRect } from './caption-karaoke/word-layout.ts';
 import { tokenizeCueWords } from './caption-karaoke/word-timings.ts';
-import type { EmphasisKeyword, EmphasisTarget } from './types.ts';
 
 type Keywords = readonly EmphasisKeyword[];
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import type { PayloadCaption } from '../render/render-payload.ts';
+import type { CaptionedCut } from '#shared/render/caption-types.ts';
+import type { PayloadCaption } from '#shared/render/render-payload.ts';
 import {
   buildRenderCandidate,
   buildRenderCaptionsFromSegments,
@@ -9,7 +10,6 @@ import {
   markExcludedCaptions,
   normalizeSegmentCaptions,
 } from './segment-captions.ts';
-import type { CaptionedCut } from './types.ts';
 
 const line = (startSeconds: number, endSeconds: number, text: string, more: PayloadCaption = {}) => ({
   startSeconds,

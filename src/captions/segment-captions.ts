@@ -4,14 +4,19 @@
  * sound stays, its words are re-based, so that they stay on the sound.
  */
 
-import { alignCueCutsToSpeech, shiftCaptionWords } from '../render/cuts/segment-trim.ts';
-import type { PayloadCandidate, PayloadCaption } from '../render/render-payload.ts';
-import type { SilenceInterval } from '../render/types.ts';
-import { clamp, looseNumber } from '../shared/numbers.ts';
-import { asRecord } from '../shared/record.ts';
+import { clamp, looseNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type {
+  CaptionedCut,
+  CutCaption,
+  RenderCandidate,
+  RenderCaption,
+} from '#shared/render/caption-types.ts';
+import type { PayloadCandidate, PayloadCaption } from '#shared/render/render-payload.ts';
+import type { SilenceInterval } from '#shared/render/render-types.ts';
+import { alignCueCutsToSpeech, shiftCaptionWords } from '#timing/segment-trim.ts';
 import { normalizeCaptionText } from './caption-lines.ts';
 import { buildBodySilenceGaps } from './cue-timing.ts';
-import type { CaptionedCut, CutCaption, RenderCandidate, RenderCaption } from './types.ts';
 
 /** A line starts no later than this before its cut's end. */
 const START_ROOM_SECONDS = 0.5;

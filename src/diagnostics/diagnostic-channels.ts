@@ -1,4 +1,4 @@
-import type { RequestFrame } from '../bridge/request-frame.ts';
+import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { DiagLog } from './diagnostic-log.ts';
 
 /** An error that the page throws with every frame must not fill the log within seconds. */

@@ -2,7 +2,7 @@ import { appendFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync } f
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { inspect } from 'node:util';
-import { asRecord } from '../shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 
 const MAX_BYTES = 1024 * 1024;
 const MAX_FILES = 5;

@@ -1,6 +1,6 @@
-import type { RequestFrame } from '../bridge/request-frame.ts';
-import type { Os } from '../platform/types.ts';
-import type { RenderPayload } from '../render/render-payload.ts';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import type { Os } from '#platform/types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { MadeFiles } from './made-files.ts';
 import type { QuickSave } from './quick-save.ts';
 import type { SavePlaces } from './save-places.ts';

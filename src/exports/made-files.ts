@@ -4,7 +4,7 @@
  */
 import { realpath } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { fileSize } from '../kit/file-facts.ts';
+import { fileSize } from '#kit/file-facts.ts';
 
 const MADE = ['.mp4', '.png', '.xml', '.fcpxml'];
 const PLAYABLE = ['.mp4', '.webm', '.mov', '.m4v', '.png', '.jpg', '.jpeg'];

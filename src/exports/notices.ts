@@ -1,4 +1,4 @@
-import type { Os } from '../platform/types.ts';
+import type { Os } from '#platform/types.ts';
 
 export interface FinishedFilms {
   count?: number;

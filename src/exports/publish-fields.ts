@@ -1,4 +1,4 @@
-import { asRecord } from '../shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 
 const MAX_OPTIONS_LENGTH = 2000;
 const MAX_JOB_ID = 64;

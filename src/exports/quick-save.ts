@@ -4,11 +4,11 @@
  */
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
-import { replaceFile } from '../kit/atomic-file.ts';
-import { fileExists } from '../kit/file-facts.ts';
-import { createSerialQueue } from '../kit/serial-queue.ts';
-import { asRecord } from '../shared/record.ts';
-import { chooseExportPath, sanitizeFileName } from './export-name.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { fileExists } from '#kit/file-facts.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { chooseExportPath, sanitizeFileName } from '#media/export-name.ts';
+import { asRecord } from '#shared/record.ts';
 
 /** So often in a row a folder was chosen before it is used without asking. */
 const QUICK_STREAK = 2;

@@ -1,6 +1,6 @@
-import type { RenderPayload } from '../render/render-payload.ts';
-import type { RenderResult } from '../render/types.ts';
-import type { ClipReference } from './export-name.ts';
+import type { ClipReference } from '#media/export-name.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderResult } from '#shared/render/render-types.ts';
 import type { QuickPlace } from './quick-save.ts';
 
 export interface PickSavePathPayload extends Partial<ClipReference> {

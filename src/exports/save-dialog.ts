@@ -1,9 +1,9 @@
 /** Asks where a file goes. A check's run never shows a dialog and saves to its own folder. */
 import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { fileExists } from '../kit/file-facts.ts';
-import type { Os, Win } from '../platform/types.ts';
-import { chooseExportPath } from './export-name.ts';
+import { fileExists } from '#kit/file-facts.ts';
+import { chooseExportPath } from '#media/export-name.ts';
+import type { Os, Win } from '#platform/types.ts';
 
 export interface SaveQuestion {
   title: string;

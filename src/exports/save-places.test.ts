@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { ExportRecord } from './export-name.ts';
+import type { ExportRecord } from '#media/export-name.ts';
 import { createQuickSave, type QuickSave } from './quick-save.ts';
 import { createSaveDialog } from './save-dialog.ts';
 import { createSavePlaces } from './save-places.ts';

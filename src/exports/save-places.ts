@@ -5,8 +5,7 @@
 import { randomUUID } from 'node:crypto';
 import { realpath } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
-import { fileExists, fileSize } from '../kit/file-facts.ts';
-import type { Win } from '../platform/types.ts';
+import { fileExists, fileSize } from '#kit/file-facts.ts';
 import {
   type ClipReference,
   chooseExportPath,
@@ -14,9 +13,10 @@ import {
   type ExportRecord,
   ownerOfPath,
   sanitizeFileName,
-} from './export-name.ts';
+} from '#media/export-name.ts';
+import { replaceTarget } from '#media/replace-export.ts';
+import type { Win } from '#platform/types.ts';
 import type { QuickSave } from './quick-save.ts';
-import { replaceTarget } from './replace-export.ts';
 import type { PickedPlace, PickSavePathPayload } from './requests.ts';
 import type { AskSavePath } from './save-dialog.ts';
 

@@ -1,15 +1,15 @@
 /** The end of a short's road: its place, the render, and all that follows a finished film. */
-import type { AskerEvent } from '../bridge/contract.ts';
-import { createMediaProtocolUrl } from '../bridge/media-url.ts';
-import { pushToAsker } from '../bridge/push.ts';
-import { NO_CUTS_TEXT } from '../render/cover-rules.ts';
-import type { RenderShortPayloadToFile } from '../render/encode/render-file.ts';
-import type { RenderPayload } from '../render/render-payload.ts';
-import type { RenderResult } from '../render/types.ts';
-import { isValidId } from '../shared/ids.ts';
-import { asRecord } from '../shared/record.ts';
-import type { JobBoard } from '../shell/stores/job-board.ts';
-import { clipOf } from './export-name.ts';
+import type { AskerEvent } from '#bridge/contract.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { pushToAsker } from '#bridge/push.ts';
+import { clipOf } from '#media/export-name.ts';
+import { NO_CUTS_TEXT } from '#render/cover-rules.ts';
+import type { RenderShortPayloadToFile } from '#render/encode/render-file.ts';
+import { isValidId } from '#shared/ids.ts';
+import { asRecord } from '#shared/record.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderResult } from '#shared/render/render-types.ts';
+import type { JobBoard } from '#shell/stores/job-board.ts';
 import type { MadeFiles } from './made-files.ts';
 import type { FinishedFilms } from './notices.ts';
 import type { RenderShortAnswer, RenderShortOptions } from './requests.ts';

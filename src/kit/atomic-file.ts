@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { asRecord } from '../shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 
 export interface ReplaceOptions {
   mode?: number;

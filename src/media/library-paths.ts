@@ -4,7 +4,7 @@
  */
 import { realpathSync } from 'node:fs';
 import { join } from 'node:path';
-import { isPathInside } from '../kit/path-inside.ts';
+import { isPathInside } from '#kit/path-inside.ts';
 
 export interface LibraryFolders {
   /** The user's own pictures and videos. */

@@ -1,4 +1,4 @@
-import { createWriteWatch } from '../kit/write-watch.ts';
+import { createWriteWatch } from '#kit/write-watch.ts';
 
 export type LibraryWrites = ReturnType<typeof createLibraryWrites>;
 

@@ -3,7 +3,7 @@
  * tables; the folder of built-in fonts holds a file for each.
  */
 
-import { isMemberOf } from '../shared/project/project-types.ts';
+import { isMemberOf } from '#shared/project/project-types.ts';
 
 /** ASS Bold flag: -1 picks a family's only Bold file, 0 keeps libass from thickening a single weight. */
 export type AssBold = -1 | 0;

@@ -3,9 +3,9 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { mkdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import { replaceFile } from '../kit/atomic-file.ts';
-import { createSerialQueue } from '../kit/serial-queue.ts';
-import { failed, type OkAnswer } from '../shared/answer.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
 import { hasHangulGlyph, parseFontFamily } from './font-file.ts';
 
 /** What libass and the name reader take. */

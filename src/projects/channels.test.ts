@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, unlinkSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createLibraryWrites } from '../media/library-writes.ts';
+import { createLibraryWrites } from '#media/library-writes.ts';
 import { createKeepStore } from './keep-store.ts';
 import { registerKeepChannels, registerProjectChannels } from './project-channels.ts';
 import { createProjectRemoval, type RemovedProject } from './project-removal.ts';

@@ -1,5 +1,5 @@
-import type { FailCode } from '../shared/fail-codes.ts';
-import type { TranscribeSection } from '../transcribe/types.ts';
+import type { FailCode } from '#shared/fail-codes.ts';
+import type { TranscribeSection } from '#transcribe/types.ts';
 import type { QxVideoFile } from './sources/video-file.ts';
 
 interface FailedDownload {

@@ -1,5 +1,5 @@
 /** Which Google Drive links name one file. Core and page judge a pasted link by the same rules. */
-import { webUrlOf } from '../shared/web-url.ts';
+import { webUrlOf } from '#shared/web-url.ts';
 
 const DRIVE = 'drive.google.com';
 const DOWNLOADS = 'drive.usercontent.google.com';

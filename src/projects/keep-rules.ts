@@ -2,8 +2,8 @@
  * What may stand in the user's own looks, styles, tags and colours, for the page and the core alike. The values inside
  * a look are checked when it is put on a clip; here only its shape and size count.
  */
-import { isValidId } from '../shared/ids.ts';
-import { asRecord } from '../shared/record.ts';
+import { isValidId } from '#shared/ids.ts';
+import { asRecord } from '#shared/record.ts';
 
 export const MAX_TEXT_STYLES = 24;
 /** Of each kind. */

@@ -1,10 +1,10 @@
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { createSerialQueue } from '../kit/serial-queue.ts';
-import { type FailedAnswer, failed } from '../shared/answer.ts';
-import { isValidId } from '../shared/ids.ts';
-import { same } from '../shared/project/fields.ts';
-import { asRecord } from '../shared/record.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { type FailedAnswer, failed } from '#shared/answer.ts';
+import { isValidId } from '#shared/ids.ts';
+import { same } from '#shared/project/fields.ts';
+import { asRecord } from '#shared/record.ts';
 import {
   favoriteColorOf,
   isKeptLook,

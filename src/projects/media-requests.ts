@@ -1,7 +1,7 @@
-import type { OkAnswer } from '../shared/answer.ts';
-import type { CameraAngle, Transcript } from '../shared/project/project-types.ts';
-import type { MediaTimeline, TimelineProgress, Waveform } from '../subtitles/timeline/media-timeline.ts';
-import type { TimelineRange } from '../subtitles/timeline/timeline-ranges.ts';
+import type { MediaTimeline, TimelineProgress, Waveform } from '#media/timeline/media-timeline.ts';
+import type { TimelineRange } from '#media/timeline/timeline-ranges.ts';
+import type { OkAnswer } from '#shared/answer.ts';
+import type { CameraAngle, Transcript } from '#shared/project/project-types.ts';
 import type { SampleId } from './sample-list.ts';
 import type { QxVideoFile } from './sources/video-file.ts';
 

@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { createMediaProtocolUrl } from '../bridge/media-url.ts';
-import type { RequestFrame } from '../bridge/request-frame.ts';
-import type { LibraryWrites } from '../media/library-writes.ts';
-import { failed } from '../shared/answer.ts';
-import { asRecord } from '../shared/record.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import type { LibraryWrites } from '#media/library-writes.ts';
+import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
 import { fingerprintFile } from './fingerprint.ts';
 import type { KeepStore } from './keep-store.ts';
 import { timelineDir } from './project-id.ts';

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
-import type { FailedAnswer } from '../shared/answer.ts';
-import { isValidId } from '../shared/ids.ts';
-import { asRecord } from '../shared/record.ts';
+import type { FailedAnswer } from '#shared/answer.ts';
+import { isValidId } from '#shared/ids.ts';
+import { asRecord } from '#shared/record.ts';
 import { projectFile } from './project-id.ts';
 import type { ProjectStore } from './project-store.ts';
 import type { SourceStore } from './sources/source-store.ts';

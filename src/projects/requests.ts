@@ -1,5 +1,5 @@
-import type { FailedAnswer, OkAnswer } from '../shared/answer.ts';
-import type { Project } from '../shared/project/project-types.ts';
+import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
+import type { Project } from '#shared/project/project-types.ts';
 import type { KeptLook, LastSpot, MyStyle, StyleKind, TextStyle } from './keep-rules.ts';
 import type { KeepView } from './keep-store.ts';
 import type { ProjectSummary, SourceStatus } from './project-store.ts';

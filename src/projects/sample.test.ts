@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { createMediaProbe } from '../render/media-probe.ts';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { openSample } from './sample.ts';
 import { SAMPLE_IDS } from './sample-list.ts';
 import type { QxVideoFile } from './sources/video-file.ts';

@@ -1,9 +1,9 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Answer } from '../bridge/contract.ts';
-import { failed } from '../shared/answer.ts';
-import type { Transcript } from '../shared/project/project-types.ts';
-import { asRecord } from '../shared/record.ts';
+import type { Answer } from '#bridge/contract.ts';
+import { failed } from '#shared/answer.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 import { sampleIdOf } from './sample-list.ts';
 import type { QxVideoFile } from './sources/video-file.ts';
 

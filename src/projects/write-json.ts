@@ -1,4 +1,4 @@
-import { replaceFile } from '../kit/atomic-file.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
 
 /** Replaces a JSON file as a whole. */
 export function writeJsonAtomic(path: string, value: unknown, end = ''): Promise<void> {

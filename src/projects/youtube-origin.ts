@@ -1,5 +1,5 @@
 /** Whose video a downloaded source is, for its credit. Only what is known is there. */
-import { asRecord } from '../shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 
 export interface YouTubeOrigin {
   channelName?: string;

@@ -1,12 +1,8 @@
 /** Small rules on which film, subtitle files and page must agree. */
-import type { TitlePayload } from '../captions/types.ts';
-import { asRecord } from '../shared/record.ts';
-import type { RenderPayload } from './render-payload.ts';
+import type { TitlePayload } from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { MediaInfo } from '#shared/render/render-types.ts';
 import { normalizeTitlePayload } from './title-payload.ts';
-import type { MediaInfo } from './types.ts';
-
-/** Layers that the subtitle document draws; pictures, videos and blurs are laid over by filters. */
-const ASS_DRAWN_LAYER_KINDS: readonly string[] = ['text', 'motion', 'effect', 'rank'];
 
 /** The longest time that an attached intro or ending video takes. */
 const OUTRO_VIDEO_MAX_SECONDS = 10;
@@ -17,13 +13,6 @@ export const NARRATION_GONE_MESSAGE = '나레이션 소리가 지워졌어요 ·
 /** Said of a request without a usable cut, by whoever notices first. */
 export const NO_CUTS_TEXT =
   'AI가 원본 영상 길이를 벗어난 컷을 제안했습니다. 자동 편집안을 다시 만들어 주세요.';
-
-export function hasAssDrawnLayers(layers: unknown): boolean {
-  return (
-    Array.isArray(layers) &&
-    layers.some((layer) => ASS_DRAWN_LAYER_KINDS.includes(String(asRecord(layer)?.kind)))
-  );
-}
 
 /** The title, and whether it stands on a card before the body. The card moves everything behind it. */
 export function resolveIntroCover(payload: Pick<RenderPayload, 'title' | 'rotate' | 'introCover'>): {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Layer } from '../shared/project/project-types.ts';
-import type { RenderPayload } from './render-payload.ts';
+import type { Layer } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { createRenderPlanner, type RenderPlanOptions, type RenderPlanServices } from './render-plan.ts';
 
 const SILENCE = [{ startSeconds: 9, endSeconds: 10.5 }];

@@ -1,20 +1,8 @@
-import { normalizeVoiceEnhancementMode } from '../audio/audio-graph.ts';
-import { placeSfxCues } from '../audio/sfx-mix.ts';
-import type { SoundMeasures } from '../audio/sound-measures.ts';
-import { buildRenderCandidate, getSegmentsDuration } from '../captions/segment-captions.ts';
-import type { CaptionRenderOptions } from '../captions/types.ts';
-import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '../shared/limits.ts';
-import type { Layer, Narration } from '../shared/project/project-types.ts';
-import { asRecord } from '../shared/record.ts';
-import { resolveCaptionFontConfig } from '../subtitles/ass/ass-text.ts';
-import { NARRATION_GONE_MESSAGE, resolveIntroCover } from './cover-rules.ts';
-import { getSpedUpDuration, normalizeShortsSpeed } from './cuts/playback-speed.ts';
-import { getCandidateSegments, limitSegmentsForPreview } from './cuts/render-cuts.ts';
-import { dedupeRenderSegments } from './cuts/render-segment-dedupe.ts';
-import { applySegmentRates } from './cuts/segment-speed.ts';
-import { normalizeSilenceTrimMode } from './cuts/segment-trim.ts';
-import { withTransitionSounds } from './cuts/transition-sounds.ts';
-import type { MediaProbe } from './media-probe.ts';
+import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
+import { normalizeVoiceEnhancementMode } from '#audio/audio-graph.ts';
+import { placeSfxCues } from '#audio/sfx-mix.ts';
+import type { SoundMeasures } from '#audio/sound-measures.ts';
+import { buildRenderCandidate, getSegmentsDuration } from '#captions/segment-captions.ts';
 import {
   type BackgroundChecks,
   croppedAspect,
@@ -23,10 +11,33 @@ import {
   normalizeSegmentLayout,
   rotatedAspect,
   squareRoomOn,
-} from './render-geometry.ts';
-import type { PayloadCandidate, RenderCut, RenderPayload, SegmentAngle } from './render-payload.ts';
+} from '#geometry/render-geometry.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
+import type { Layer, Narration } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
+import type {
+  PayloadCandidate,
+  RenderCut,
+  RenderPayload,
+  SegmentAngle,
+} from '#shared/render/render-payload.ts';
+import type {
+  BrandOverlay,
+  PlanSegment,
+  PrecisionCutAdjustment,
+  RenderPlan,
+  Size,
+} from '#shared/render/render-types.ts';
+import { getSpedUpDuration, normalizeShortsSpeed } from '#timing/playback-speed.ts';
+import { applySegmentRates } from '#timing/segment-speed.ts';
+import { normalizeSilenceTrimMode } from '#timing/segment-trim.ts';
+import { NARRATION_GONE_MESSAGE, resolveIntroCover } from './cover-rules.ts';
+import { getCandidateSegments, limitSegmentsForPreview } from './cuts/render-cuts.ts';
+import { dedupeRenderSegments } from './cuts/render-segment-dedupe.ts';
+import { withTransitionSounds } from './cuts/transition-sounds.ts';
 import { normalizeEndingPayload } from './title-payload.ts';
-import type { BrandOverlay, PlanSegment, PrecisionCutAdjustment, RenderPlan, Size } from './types.ts';
 
 /** What the plan asks of others. A feature whose service is absent is off, and leaves no trace in the plan. */
 export interface RenderPlanServices {

@@ -1,10 +1,15 @@
-import type { SourceSeconds } from '../shared/clocks.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import type {
+  PayloadCandidate,
+  PayloadEnding,
+  PayloadTitle,
+  RenderPayload,
+} from '#shared/render/render-payload.ts';
+import type { RenderResult } from '#shared/render/render-types.ts';
 import type { RenderProgress } from './encode/render-progress.ts';
-import type { PayloadCandidate, PayloadEnding, PayloadTitle, RenderPayload } from './render-payload.ts';
 import type { FrameOptions } from './stills/frame-scene.ts';
 import type { FrameResult } from './stills/render-frame.ts';
 import type { ThumbnailExport, ThumbnailFrame } from './stills/thumbnail.ts';
-import type { RenderResult } from './types.ts';
 
 export interface PreviewAnswer
   extends Pick<

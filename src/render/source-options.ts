@@ -1,9 +1,9 @@
 /** Options of the filter graph and the subtitle writer that hang on how the source looks and sounds. */
-import { normalizeAudioWave } from '../audio/audio-wave.ts';
-import type { MediaProbe } from './media-probe.ts';
-import { croppedAspect, rotatedAspect } from './render-geometry.ts';
-import type { RenderPayload } from './render-payload.ts';
-import type { PlanSegment, VideoFilterOptions } from './types.ts';
+import { normalizeAudioWave } from '#audio/audio-wave.ts';
+import { croppedAspect, rotatedAspect } from '#geometry/render-geometry.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { PlanSegment, VideoFilterOptions } from '#shared/render/render-types.ts';
 
 export type SourceOptions = ReturnType<typeof createSourceOptions>;
 

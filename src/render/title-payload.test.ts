@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { PayloadTitle } from '#shared/render/render-payload.ts';
 import { attachedVideoSeconds, resolveIntroCover } from './cover-rules.ts';
-import type { PayloadTitle } from './render-payload.ts';
 import { normalizeEndingPayload, normalizeTitlePayload } from './title-payload.ts';
 
 const title = (fields: object, rotate = 0) =>

@@ -2,22 +2,23 @@
  * Title and ending of a clip as the cards and the subtitle writer draw them, cleaned of what the page may have sent.
  * The keys keep their order and stand only when chosen: both records are written to the plan file.
  */
-import { normalizeTextPositionPreset } from '../captions/caption-chunks.ts';
-import type { EmphasisKeyword, TitlePayload } from '../captions/types.ts';
-import { sanitizeFontFamily } from '../media/shorts-font-presets.ts';
-import { looseNumber } from '../shared/numbers.ts';
-import type { Color } from '../shared/project/project-types.ts';
-import { asRecord } from '../shared/record.ts';
-import { normalizeCaptionTextColor } from '../subtitles/ass/ass-colour.ts';
-import { normalizeOverlayText } from '../subtitles/ass/ass-text.ts';
+
+import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
+import { normalizeOverlayText } from '#ass/ass-text.ts';
+import { normalizeTextPositionPreset } from '#captions/caption-chunks.ts';
+import { rotatedAspect } from '#geometry/turn-mirror.ts';
+import { sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import { looseNumber } from '#shared/numbers.ts';
+import type { Color } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { EmphasisKeyword, TitlePayload } from '#shared/render/caption-types.ts';
+import type { EndingPayload } from '#shared/render/render-types.ts';
 import {
   normalizeOffsetPercent,
   normalizeTitleAlign,
   normalizeTitleScale,
   normalizeTitleSize,
-} from '../subtitles/ass/text-style.ts';
-import { rotatedAspect } from './geometry/turn-mirror.ts';
-import type { EndingPayload } from './types.ts';
+} from '#subtitles/style/text-style.ts';
 
 const MAX_EMPHASIS_KEYWORDS = 10;
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { fixFlavor } from '../shared/edition.ts';
+import { fixFlavor } from '#shared/edition.ts';
 import {
   appHeaders,
   configureAppHeaders,

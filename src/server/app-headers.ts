@@ -1,4 +1,4 @@
-import { currentFlavor, isChurch } from '../shared/edition.ts';
+import { currentFlavor, isChurch } from '#shared/edition.ts';
 import { isVersion } from './version-text.ts';
 
 /** What every request to the own server tells about the application, and the only place where it is put together. */

@@ -11,7 +11,7 @@
  * before the features, since its consent rules only count for channels that are registered later; share links come
  * last. A concern that fails to build is logged and stays off; the others start without it.
  */
-import type { Registration } from '../bridge/register-channels.ts';
+import type { Registration } from '#bridge/register-channels.ts';
 import { buildExports } from './concerns/exports.ts';
 import { buildProjects } from './concerns/projects.ts';
 import { buildRender } from './concerns/render.ts';

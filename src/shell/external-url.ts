@@ -1,4 +1,4 @@
-import { RESULT_URL_HOSTNAMES } from '../shared/limits.ts';
+import { RESULT_URL_HOSTNAMES } from '#shared/limits.ts';
 
 /** Builders of long links, such as mails, shorten their text to fit. */
 export const MAX_URL_LENGTH = 8192;

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
-import type { Shell } from '../platform/types.ts';
+import type { Shell } from '#platform/types.ts';
 
 export interface FolderSources {
   shell: Pick<Shell, 'isPackaged' | 'appDir' | 'resourcesDir' | 'getPath'>;

@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { createDesktop } from '#platform/desktop.ts';
 import { name, version } from '../../package.json';
-import { createDesktop } from '../platform/desktop.ts';
 import { readStartArgs } from './start/start-args.ts';
 import { startCore } from './start/start-core.ts';
 

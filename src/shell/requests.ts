@@ -1,6 +1,6 @@
-import type { BinaryCheck } from '../kit/process/run-process.ts';
-import type { FailedAnswer, OkAnswer } from '../shared/answer.ts';
-import type { Flavor } from '../shared/edition.ts';
+import type { BinaryCheck } from '#kit/process/run-process.ts';
+import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
+import type { Flavor } from '#shared/edition.ts';
 import type { HeldKind } from './stores/held-results.ts';
 import type { JobRow } from './stores/job-board.ts';
 import type { TourState } from './stores/onboarding-store.ts';

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { RequestFrame } from '../bridge/request-frame.ts';
-import { checkBinary } from '../kit/process/run-process.ts';
-import type { ResolveMediaBinary } from '../media/media-binaries.ts';
-import { asRecord } from '../shared/record.ts';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import { checkBinary } from '#kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { asRecord } from '#shared/record.ts';
 import type { OpenExternal } from './external-opener.ts';
 import { isResultUrl } from './external-url.ts';
 import type { LicenseEntry, RuntimeInfo } from './requests.ts';

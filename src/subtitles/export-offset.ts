@@ -2,9 +2,10 @@
  * How much later captions stand in the finished file than on the body: the file may begin with a one-frame still,
  * an intro video and a cover card. The render joins those by the same decisions.
  */
-import { getBodyStartInFinal } from '../render/cuts/playback-speed.ts';
-import type { RenderPayload } from '../render/render-payload.ts';
-import type { MediaInfo } from '../render/types.ts';
+
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { MediaInfo } from '#shared/render/render-types.ts';
+import { getBodyStartInFinal } from '#timing/playback-speed.ts';
 
 export interface ExportOffsetServices {
   /** The path of an attached video that may be used; null for any other. */

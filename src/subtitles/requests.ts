@@ -1,5 +1,5 @@
-import type { RenderPayload } from '../render/render-payload.ts';
-import type { SourceSeconds } from '../shared/clocks.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { CaptionRowsAnswer } from './stage/caption-rows.ts';
 import type { StageBackdrop } from './stage/stage-backdrop.ts';
 import type { StageCaptions } from './stage/stage-captions.ts';

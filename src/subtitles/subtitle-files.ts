@@ -1,5 +1,5 @@
 /** Captions as files of their own. Times are seconds of the file that the captions go with. */
-import { formatSrtSubtitleTime, formatSrtTime } from './ass/ass-text.ts';
+import { formatSrtSubtitleTime, formatSrtTime } from '#ass/ass-text.ts';
 
 export interface SubtitleCue {
   start: number;

@@ -3,8 +3,8 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { RegisterHandle } from '../bridge/contract.ts';
-import { createMediaProbe } from '../render/media-probe.ts';
+import type { RegisterHandle } from '#bridge/contract.ts';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createAudioChunkRanges, createAudioChunks } from './audio-chunks.ts';
 import { registerExtractChannels } from './extract-channels.ts';
 

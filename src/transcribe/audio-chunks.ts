@@ -1,12 +1,12 @@
 // The sound of a source in small pieces of one length, for a page that sends them on.
 import { lstat, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { createAudioValidationError } from '../audio/extract-failure.ts';
-import { runProcess } from '../kit/process/run-process.ts';
-import type { ResolveMediaBinary } from '../media/media-binaries.ts';
-import type { SourceSeconds } from '../shared/clocks.ts';
-import { decimalText, finiteNumber } from '../shared/numbers.ts';
-import { asRecord } from '../shared/record.ts';
+import { createAudioValidationError } from '#audio/extract-failure.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { decimalText, finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
 
 /** How far a piece's length may be off. */
 const SHORTS_AUDIO_CHUNK_DURATION_TOLERANCE_SECONDS = 0.05;

@@ -1,4 +1,4 @@
-import { failed } from '../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 
 /** A failure inside the transcription, with the word that its answer will carry. */
 export function reasonError(reason: string): Error & { reason: string } {

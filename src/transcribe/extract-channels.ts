@@ -1,7 +1,7 @@
-import { getAudioExtractionFailureReason } from '../audio/extract-failure.ts';
-import type { RequestFrame } from '../bridge/request-frame.ts';
-import type { MediaProbe } from '../render/media-probe.ts';
-import { clamp, finiteNumber, roundTo } from '../shared/numbers.ts';
+import { getAudioExtractionFailureReason } from '#audio/extract-failure.ts';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { clamp, finiteNumber, roundTo } from '#shared/numbers.ts';
 import {
   type AudioChunk,
   createAudioChunkRanges,

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import { TimeLimitError, withTimeLimit } from '../kit/time-limit.ts';
-import { asRecord } from '../shared/record.ts';
+import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
+import { asRecord } from '#shared/record.ts';
 import { reasonError } from './cancelled-error.ts';
 import { createAnswerCache } from './server/answer-cache.ts';
 import { createCapabilities, type ServerAccess } from './server/capabilities.ts';

@@ -1,6 +1,6 @@
-import type { OkAnswer } from '../shared/answer.ts';
-import type { FailCode } from '../shared/fail-codes.ts';
-import type { DictionaryEntry } from '../shared/project/project-types.ts';
+import type { OkAnswer } from '#shared/answer.ts';
+import type { FailCode } from '#shared/fail-codes.ts';
+import type { DictionaryEntry } from '#shared/project/project-types.ts';
 import type { DictGraft, DictProgress } from './dictionary/dict-passes.ts';
 import type { DictionaryAnswer, DictionaryList } from './dictionary/dictionary-store.ts';
 import type { ExtractRequests } from './extract-channels.ts';

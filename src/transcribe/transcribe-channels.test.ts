@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RegisterHandle } from '../bridge/contract.ts';
+import type { RegisterHandle } from '#bridge/contract.ts';
 import { registerTranscribeChannels, type TranscribeServices } from './transcribe-channels.ts';
 import type { StartedJob } from './transcribe-jobs.ts';
 import type { RetimeAheadAnswer, TranscribeResult } from './types.ts';

@@ -1,7 +1,7 @@
-import { failed } from '../shared/answer.ts';
-import { isValidId } from '../shared/ids.ts';
-import type { Transcript } from '../shared/project/project-types.ts';
-import { asRecord } from '../shared/record.ts';
+import { failed } from '#shared/answer.ts';
+import { isValidId } from '#shared/ids.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 import type { StartRequest } from './controller/start.ts';
 import { cleanTitle } from './controller/start-rules.ts';
 import { createDictPasses, type DictPassHooks, type RunDictPass } from './dictionary/dict-passes.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Transcript } from '../shared/project/project-types.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
 import { shiftTranscript } from './transcribe-section.ts';
 import { shiftEarlier } from './whisper/whisper-refill.ts';
 import { buildSentences } from './whisper/whisper-transcript.ts';

@@ -1,12 +1,12 @@
 // A part of a source is transcribed by cutting its sound out: whoever hears it never learns that there is more. Its
 // times then have to move to their place in the source.
 import { join } from 'node:path';
-import { roundSeconds, type SpeakerRow, type Transcript } from '../shared/project/project-types.ts';
+import { roundSeconds, type SpeakerRow, type Transcript } from '#shared/project/project-types.ts';
 import { cancelledError } from './cancelled-error.ts';
 import type { TranscribeSection } from './types.ts';
 import { runProcess, SPEECH_SOUND } from './whisper/whisper-runner.ts';
 
-export { cleanSection as cleanTranscribeSection } from '../projects/sources/source-section.ts';
+export { cleanSection as cleanTranscribeSection } from '#projects/sources/source-section.ts';
 
 const SECTION_AUDIO_NAME = 'section.flac';
 

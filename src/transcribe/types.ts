@@ -1,5 +1,5 @@
-import type { FailCode } from '../shared/fail-codes.ts';
-import type { Transcript } from '../shared/project/project-types.ts';
+import type { FailCode } from '#shared/fail-codes.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
 import type { WhisperTimings } from './whisper/whisper-runner.ts';
 
 /** A stretch of the source in whole seconds, for those who want no more of it. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Transcript, TranscriptWord } from '../shared/project/project-types.ts';
+import type { Transcript, TranscriptWord } from '#shared/project/project-types.ts';
 import { applyDictGraft, cutTimes, graftTerms, graftWords } from './dictionary/whisper-dict-graft.ts';
 import { applyDictPost, fixWords } from './dictionary/whisper-dict-post.ts';
 import { buildSentences } from './whisper/whisper-transcript.ts';

@@ -1,19 +1,19 @@
 import { useCallback, useEffect, useState } from 'react';
-import type { Project } from '../shared/project/project-types.ts';
-import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
-import { stageTexts } from './components/desktop/stage/text-surface.ts';
-import { EndToast } from './components/home/end-toast.tsx';
-import { HomeScreen } from './components/home/home-screen.tsx';
-import { SignInPrompt } from './components/intake/sign-in-prompt.tsx';
-import { Toast } from './components/kit/popup.tsx';
-import { ProjectRoad } from './components/prepare/project-road.tsx';
-import { INTAKE } from './copy/ko-intake.ts';
-import { pageClassOf } from './state/home/home-lines.ts';
-import { followJobs } from './state/home/job-store.ts';
-import { createProjectList } from './state/home/project-list.ts';
-import { createIntake } from './state/intake/intake.ts';
-import { createSignInGate } from './state/intake/sign-in-gate.ts';
-import { readSpeechLanguage } from './state/intake/speech-language.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { EndToast } from '#ui/features/home/end-toast.tsx';
+import { pageClassOf } from '#ui/features/home/home-lines.ts';
+import { HomeScreen } from '#ui/features/home/home-screen.tsx';
+import { createProjectList } from '#ui/features/home/project-list.ts';
+import { createIntake } from '#ui/features/intake/intake.ts';
+import { INTAKE } from '#ui/features/intake/ko-intake.ts';
+import { createSignInGate } from '#ui/features/intake/sign-in-gate.ts';
+import { SignInPrompt } from '#ui/features/intake/sign-in-prompt.tsx';
+import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
+import { followJobs } from '#ui/features/jobs/job-store.ts';
+import { ProjectRoad } from '#ui/features/prepare/project-road.tsx';
+import { stageTexts } from '#ui/features/stage/text-surface.ts';
+import { DesktopShortsWorkspace } from '#ui/features/workspace/desktop-shorts-workspace.tsx';
+import { Toast } from '#ui/kit/popup.tsx';
 
 /** "road": from the video to the first clips; the project itself tells how far it has come. */
 type Place =

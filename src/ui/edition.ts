@@ -1,4 +1,4 @@
-import { fixFlavor } from '../shared/edition.ts';
+import { fixFlavor } from '#shared/edition.ts';
 
 declare const __QX_FLAVOR__: string;
 

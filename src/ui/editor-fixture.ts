@@ -1,12 +1,7 @@
 // A recorded talk with three clips, for looking at the editor without the core (`editor.html`).
-import { LEVEL_STEP_SECONDS } from '../audio/level-curve.ts';
-import { applyCommand } from '../shared/project/project-reducer.ts';
-import {
-  emptyProject,
-  type Project,
-  roundSeconds,
-  type Transcript,
-} from '../shared/project/project-types.ts';
+import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { emptyProject, type Project, roundSeconds, type Transcript } from '#shared/project/project-types.ts';
 
 const SYLLABLE_SECONDS = 0.17;
 const WORD_GAP_SECONDS = 0.06;

@@ -2,15 +2,15 @@
 // .cache/dev/ is its source.
 import './edition.ts';
 import { createRoot } from 'react-dom/client';
-import { LEVEL_STEP_SECONDS } from '../audio/level-curve.ts';
-import { OFF_ANSWERS } from '../bridge/off-answers.ts';
-import { createPageBridge } from '../bridge/page-bridge.ts';
-import { DesktopShortsWorkspace } from './components/desktop/desktop-shorts-workspace.tsx';
-import { actions, makeJobs, pauses } from './components/desktop/workspace-actions.ts';
+import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import { OFF_ANSWERS } from '#bridge/off-answers.ts';
+import { createPageBridge } from '#bridge/page-bridge.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { actions, makeJobs, pauses } from '#ui/editor/workspace-actions.ts';
+import { DesktopShortsWorkspace } from '#ui/features/workspace/desktop-shorts-workspace.tsx';
 import { fixtureProject, talkLevels } from './editor-fixture.ts';
-import { editor } from './state/editor/editor-store.ts';
-import { playhead } from './state/editor/playhead.ts';
-import './theme/base.css';
+import '#ui/theme/base.css';
 
 const videos = import.meta.glob<string>('../../.cache/dev/*.mp4', {
   eager: true,

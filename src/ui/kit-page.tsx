@@ -2,22 +2,14 @@
 import { Eye, House, Link, Play, Scissors, Search, Undo2 } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { Button, IconButton } from './components/kit/button.tsx';
-import { Swatches } from './components/kit/colour.tsx';
-import {
-  FieldRow,
-  NumberInput,
-  Segmented,
-  Select,
-  Slider,
-  Switch,
-  TextField,
-} from './components/kit/fields.tsx';
-import { Chip, Key, PanelSection, PanelState, Tabs } from './components/kit/panel.tsx';
-import { Dialog, MenuItem, Popover, Toast } from './components/kit/popup.tsx';
-import { ProgressBar, Spinner } from './components/kit/progress.tsx';
-import { RangeSlider } from './components/kit/range-slider.tsx';
-import './theme/base.css';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { Swatches } from '#ui/kit/colour.tsx';
+import { FieldRow, NumberInput, Segmented, Select, Slider, Switch, TextField } from '#ui/kit/fields.tsx';
+import { Chip, Key, PanelSection, PanelState, Tabs } from '#ui/kit/panel.tsx';
+import { Dialog, MenuItem, Popover, Toast } from '#ui/kit/popup.tsx';
+import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
+import { RangeSlider } from '#ui/kit/range-slider.tsx';
+import '#ui/theme/base.css';
 
 function Sheet({ title, children }: { title: string; children: ReactNode }) {
   return (

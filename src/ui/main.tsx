@@ -2,7 +2,7 @@ import './edition.ts';
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { App } from './app.tsx';
-import './theme/base.css';
+import '#ui/theme/base.css';
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>

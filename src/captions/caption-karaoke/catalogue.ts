@@ -1,5 +1,5 @@
 /** The animations a caption can have, and which of them go together. */
-import type { CaptionAnimation } from '../types.ts';
+import type { CaptionAnimation } from '#shared/render/caption-types.ts';
 
 /** In the order in which the page offers them. */
 export const CAPTION_ANIMATIONS: readonly CaptionAnimation[] = [

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { getAssOverrideColor } from '../../subtitles/ass/ass-colour.ts';
-import { dialogueLine, escapeAssText } from '../../subtitles/ass/ass-text.ts';
+import { getAssOverrideColor } from '#ass/ass-colour.ts';
+import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
+import type { CaptionAnimation, CueAnimationOptions, WordTiming } from '#shared/render/caption-types.ts';
 import { createTextDrawing, plainDocument } from '../testing/drawn-text.ts';
-import type { CaptionAnimation, CueAnimationOptions, WordTiming } from '../types.ts';
 import { CAPTION_ANIMATIONS } from './catalogue.ts';
 import { buildRiseTag, formatCueAnimation, shouldPinCaptionPosition } from './cue-animation.ts';
 import { getCuePrefixFade } from './word-texts.ts';

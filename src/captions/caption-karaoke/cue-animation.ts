@@ -1,6 +1,12 @@
 /** The one entry for an animated caption: one cue, one decoration layer, any of the animations. */
-import { CAPTION_BASE_TAGS } from '../../subtitles/ass/ass-text.ts';
-import type { CaptionAnimation, CueAnimation, CueAnimationOptions, Point, WordTiming } from '../types.ts';
+import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
+import type {
+  CaptionAnimation,
+  CueAnimation,
+  CueAnimationOptions,
+  Point,
+  WordTiming,
+} from '#shared/render/caption-types.ts';
 import {
   normalizeCaptionAnimation,
   OVERLAY_ANIMATIONS,

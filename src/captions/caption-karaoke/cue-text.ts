@@ -3,9 +3,15 @@
  * Tags hold to the end of the line, so a word states its resting state before it moves; one that stated nothing
  * would move with the word before it. Emphasis wins: an emphasised word keeps its own colour.
  */
-import { CAPTION_BASE_TAGS } from '../../subtitles/ass/ass-text.ts';
-import { splitEmphasisSpans } from '../emphasis-spans.ts';
-import type { CueAnimationOptions, EmphasisKeyword, EmphasisTarget, TextRange, WordToken } from '../types.ts';
+import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
+import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import type {
+  CueAnimationOptions,
+  EmphasisKeyword,
+  EmphasisTarget,
+  TextRange,
+  WordToken,
+} from '#shared/render/caption-types.ts';
 import { tokenizeCueWords } from './word-timings.ts';
 
 /** Percent at which captions rest; every change of size returns to it. */

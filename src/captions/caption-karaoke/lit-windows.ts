@@ -2,7 +2,7 @@
  * When each word of a cue is lit inside its event. The document holds times in centiseconds and the renderer
  * counts the times of tags from the event's start as written there, so everything below does too.
  */
-import type { LitWindow, WordBoxRect, WordTiming } from '../types.ts';
+import type { LitWindow, WordBoxRect, WordTiming } from '#shared/render/caption-types.ts';
 
 /** The last word of a cue stays lit at least this long, if the cue leaves room. */
 const MIN_HOLD_SECONDS = 0.12;

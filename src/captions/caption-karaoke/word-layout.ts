@@ -2,9 +2,10 @@
  * Where the renderer puts each word of a caption. It never tells, so the places are worked out once here, and
  * boxes, highlighters and redrawn words all stand on them. Pixels of the document's grid.
  */
-import { roundTo } from '../../shared/numbers.ts';
-import { alignmentCell } from '../caption-decoration.ts';
-import type { WordBoxRect, WordGeometry, WordTiming, WordToken } from '../types.ts';
+
+import { alignmentCell } from '#ass/caption-decoration.ts';
+import { roundTo } from '#shared/numbers.ts';
+import type { WordBoxRect, WordGeometry, WordTiming, WordToken } from '#shared/render/caption-types.ts';
 import { overlaps } from './cue-text.ts';
 import { holdUntilNext } from './lit-windows.ts';
 import { tokenizeCueWords } from './word-timings.ts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { getAssOverrideColor } from '../../subtitles/ass/ass-colour.ts';
-import { escapeAssText } from '../../subtitles/ass/ass-text.ts';
+import { getAssOverrideColor } from '#ass/ass-colour.ts';
+import { escapeAssText } from '#ass/ass-text.ts';
+import type { WordTiming } from '#shared/render/caption-types.ts';
 import { getCaptionFontMetrics } from '../caption-font-table.ts';
-import type { WordTiming } from '../types.ts';
 import {
   formatOverlayBaseAssText,
   formatWordOverlays,

@@ -3,15 +3,15 @@
  * renderer lay the line out again and push the neighbours about with every word. So the line only hides the word,
  * in the very frames in which its copy stands in its place.
  */
-import { CAPTION_BASE_TAGS } from '../../subtitles/ass/ass-text.ts';
-import { formatPos } from '../caption-line-split.ts';
+import { CAPTION_BASE_TAGS } from '#ass/ass-text.ts';
 import type {
   CaptionAnimation,
   CueAnimationOptions,
   WordGeometry,
   WordOverlayEntry,
   WordTiming,
-} from '../types.ts';
+} from '#shared/render/caption-types.ts';
+import { formatPos } from '../caption-line-split.ts';
 import { OVERLAY_ANIMATIONS } from './catalogue.ts';
 import {
   BASE_SCALE,

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { dialogueLine } from '../../subtitles/ass/ass-text.ts';
+import { dialogueLine } from '#ass/ass-text.ts';
 import { loadFontAdvances } from '../caption-font-metrics.ts';
 import { getCaptionFontMetrics } from '../caption-font-table.ts';
 import { createTextDrawing, type Ink, plainDocument } from '../testing/drawn-text.ts';

@@ -1,6 +1,12 @@
 /** The animations that keep time with the voice, as tags inside the caption's own event. */
+
+import type {
+  CaptionAnimation,
+  CueAnimationOptions,
+  LitWindow,
+  WordTiming,
+} from '#shared/render/caption-types.ts';
 import { splitAssLines } from '../caption-line-split.ts';
-import type { CaptionAnimation, CueAnimationOptions, LitWindow, WordTiming } from '../types.ts';
 import { normalizeCaptionAnimation, OPENING_FADE_ANIMATIONS, WORD_TIMED_ANIMATIONS } from './catalogue.ts';
 import {
   BASE_SCALE,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { WordTimeSource } from '../types.ts';
+import type { WordTimeSource } from '#shared/render/caption-types.ts';
 import { buildWordTimingsFrom, tokenizeCueWords } from './word-timings.ts';
 
 test('the tokens of a cue join to its text', () => {

@@ -1,6 +1,6 @@
 /** When each word of a cue is spoken. */
-import type { JoinedSeconds } from '../../shared/clocks.ts';
-import type { WordTimeSource, WordTiming, WordToken } from '../types.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import type { WordTimeSource, WordTiming, WordToken } from '#shared/render/caption-types.ts';
 
 /** The words of a cue and the white space between them; together they are the whole text. */
 export function tokenizeCueWords(text: string): WordToken[] {

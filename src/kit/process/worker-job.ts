@@ -1,7 +1,7 @@
 // Work that would hold up the core's event loop is done in a process of its own. Long lists travel there and back in
 // parts: a message is written and read in one go.
 import { setImmediate as breathe } from 'node:timers/promises';
-import { asRecord } from '../../shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 import { forkNode } from './fork-node.ts';
 import { workerChannel } from './worker-channel.ts';
 

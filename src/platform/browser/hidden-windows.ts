@@ -1,4 +1,4 @@
-import { createSerialQueue } from '../../kit/serial-queue.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createEvents } from '../events.ts';
 import type { PageServer } from '../server/page-server.ts';
 import type { Rect, WindowOptions, WinEvents } from '../types.ts';

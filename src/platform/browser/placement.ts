@@ -1,5 +1,5 @@
 import type { Protocol } from 'puppeteer-core';
-import { createSerialQueue } from '../../kit/serial-queue.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { createEvents } from '../events.ts';
 import type { Rect, WindowOptions, WinEvents } from '../types.ts';
 import type { Tab } from './page.ts';

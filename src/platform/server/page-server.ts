@@ -7,8 +7,8 @@ import { extname, resolve } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { replaceFile } from '../../kit/atomic-file.ts';
-import { isPathInside } from '../../kit/path-inside.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { isPathInside } from '#kit/path-inside.ts';
 import type { MediaHandler } from '../types.ts';
 
 const HOST = '127.0.0.1';

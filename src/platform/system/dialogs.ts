@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { statSync } from 'node:fs';
-import { ownChild } from '../../kit/process/children.ts';
+import { ownChild } from '#kit/process/children.ts';
 import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../types.ts';
 
 interface DialogRequest extends OpenDialogOptions {

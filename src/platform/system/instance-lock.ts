@@ -13,7 +13,7 @@ import {
 import { createServer, type Server } from 'node:net';
 import { hostname, tmpdir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
-import { isProcessAlive } from '../../kit/process/process-alive.ts';
+import { isProcessAlive } from '#kit/process/process-alive.ts';
 
 const LOCK = 'SingletonLock';
 const SOCKET = 'SingletonSocket';

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { lstat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import { ownChild } from '../../kit/process/children.ts';
+import { ownChild } from '#kit/process/children.ts';
 import type { OwnWindow } from '../browser/main-window.ts';
 import { findHook, type HostHook } from '../browser/request-filter.ts';
 import type { Os } from '../types.ts';

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { ownChild, signalChild } from '../../kit/process/children.ts';
+import { ownChild, signalChild } from '#kit/process/children.ts';
 import type { Os } from '../types.ts';
 
 const WINDOWS_SCRIPT = `

@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { runProcess } from '../../kit/process/run-process.ts';
-import { createMediaProbe } from '../../render/media-probe.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createAngleAdder } from './angles.ts';
 
 const dir = mkdtempSync(join(tmpdir(), 'angles-'));

@@ -2,22 +2,17 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import {
-  buildPcmArgs,
-  estimateOffset,
-  MIN_CONFIDENCE,
-  type MulticamOffset,
-} from '../../audio/multicam-offset.ts';
-import type { Handler } from '../../bridge/contract.ts';
-import { createMediaProtocolUrl } from '../../bridge/media-url.ts';
-import { captureProcessOutput } from '../../kit/process/run-process.ts';
-import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
-import type { Os } from '../../platform/types.ts';
-import { shownAngleSize } from '../../render/cameras/angle-cover.ts';
-import type { MediaProbe } from '../../render/media-probe.ts';
-import { failed } from '../../shared/answer.ts';
-import { isValidId } from '../../shared/ids.ts';
-import { asRecord } from '../../shared/record.ts';
+import { buildPcmArgs, estimateOffset, MIN_CONFIDENCE, type MulticamOffset } from '#audio/multicam-offset.ts';
+import type { Handler } from '#bridge/contract.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { captureProcessOutput } from '#kit/process/run-process.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import type { Os } from '#platform/types.ts';
+import { shownAngleSize } from '#render/cameras/angle-cover.ts';
+import { failed } from '#shared/answer.ts';
+import { isValidId } from '#shared/ids.ts';
+import { asRecord } from '#shared/record.ts';
 import { projectFile } from '../project-id.ts';
 import type { SourceTake } from './source-take.ts';
 import { inPlainWords } from './video-check.ts';

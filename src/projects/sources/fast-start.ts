@@ -1,8 +1,8 @@
 import { rename, rm, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
-import { runProcess } from '../../kit/process/run-process.ts';
-import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
-import { isFastStartMp4 } from '../../media/mp4-boxes.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { isFastStartMp4 } from '#media/mp4-boxes.ts';
 
 const REWRITTEN = ['.mp4', '.m4v', '.mov'];
 const TIMEOUT_MS = 10 * 60_000;

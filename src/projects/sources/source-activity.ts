@@ -1,7 +1,7 @@
 import { realpathSync } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
-import { createSerialQueue } from '../../kit/serial-queue.ts';
-import { createWriteWatch } from '../../kit/write-watch.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { createWriteWatch } from '#kit/write-watch.ts';
 import { norm } from './source-names.ts';
 
 /** So long a copy is spared that no project names yet: the user may only be about to make one. */

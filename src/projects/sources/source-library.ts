@@ -1,5 +1,5 @@
-import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
-import type { MediaProbe } from '../../render/media-probe.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { createSourceActivity } from './source-activity.ts';
 import { createSourceStore } from './source-store.ts';
 import { createSourceTake, type SourceTakeServices } from './source-take.ts';

@@ -2,7 +2,7 @@
  * Names in the source library, and how a text mentions them. A copy is called "<sha256>-<size><extension>" after the
  * video that was taken in; beside it lie files of other kinds, which are never listed and never cleaned.
  */
-import { extensionOf, VIDEO_EXTENSIONS } from '../../shared/limits.ts';
+import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 
 /** Facts that were measured once and stand beside a copy, under its whole name and one of these. */
 export const SIDE_FILE_SUFFIXES = ['.silence.json', '.levels.json'] as const;

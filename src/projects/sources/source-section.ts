@@ -1,7 +1,7 @@
 /** A part of a long video, for those who want no more of it. Core and page clean the choice by the same rule. */
-import { clamp, looseNumber } from '../../shared/numbers.ts';
-import { asRecord } from '../../shared/record.ts';
-import type { TranscribeSection } from '../../transcribe/types.ts';
+import { clamp, looseNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type { TranscribeSection } from '#transcribe/types.ts';
 
 export const MIN_SECTION_SECONDS = 30;
 /** Of a shorter source nobody can choose a part. */

@@ -11,11 +11,11 @@ import {
   statSync,
 } from 'node:fs';
 import { basename, join } from 'node:path';
-import { folderInsideUserData } from '../../media/inside-user-data.ts';
-import { eachUsageFile, type UsageFile } from '../../media/usage-scan.ts';
-import { failed } from '../../shared/answer.ts';
-import { asRecord } from '../../shared/record.ts';
+import { folderInsideUserData } from '#media/inside-user-data.ts';
+import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
 import { PROJECT_DIR_SUFFIX } from '../project-id.ts';
+import { eachUsageFile, type UsageFile } from '../usage-scan.ts';
 import { isSourceName, lastNameOf, SIDE_FILE_SUFFIXES, usageFinder } from './source-names.ts';
 import { SOURCE_CACHE_DIR } from './source-url-cache.ts';
 

@@ -16,8 +16,8 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
-import { isFastStartMp4, mp4BoxesCompleteOf } from '../../media/mp4-boxes.ts';
-import { createMediaProbe } from '../../render/media-probe.ts';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { isFastStartMp4, mp4BoxesCompleteOf } from '#media/mp4-boxes.ts';
 import { ensureFastStartMp4 } from './fast-start.ts';
 import { createSourceLibrary, type SourceLibrary } from './source-library.ts';
 import { sweepSideCopies } from './source-place.ts';

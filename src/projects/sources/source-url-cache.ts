@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { lstat, mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { asRecord } from '../../shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 import { writeJsonAtomic } from '../write-json.ts';
 import { type YouTubeOrigin, youtubeOrigin } from '../youtube-origin.ts';
 import type { SourceActivity } from './source-activity.ts';

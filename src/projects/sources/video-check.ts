@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises';
-import { ProcessFailure } from '../../kit/process/run-process.ts';
-import { mp4AtomOrderOf, mp4MissingShareOf } from '../../media/mp4-boxes.ts';
-import type { MediaProbe } from '../../render/media-probe.ts';
-import type { MediaInfo } from '../../render/types.ts';
-import { assertVideoExtension, UNSUPPORTED_VIDEO } from '../../shared/limits.ts';
+import { ProcessFailure } from '#kit/process/run-process.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { mp4AtomOrderOf, mp4MissingShareOf } from '#media/mp4-boxes.ts';
+import { assertVideoExtension, UNSUPPORTED_VIDEO } from '#shared/limits.ts';
+import type { MediaInfo } from '#shared/render/render-types.ts';
 
 /** Why a video can't be taken in, as the user reads it: one sentence each. */
 export const VIDEO_FAULTS = {

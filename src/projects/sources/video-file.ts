@@ -1,11 +1,11 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
-import { createMediaProtocolUrl } from '../../bridge/media-url.ts';
-import { isPathInside } from '../../kit/path-inside.ts';
-import type { MediaProbe } from '../../render/media-probe.ts';
-import type { MediaInfo } from '../../render/types.ts';
-import type { SourceSeconds } from '../../shared/clocks.ts';
-import { asRecord } from '../../shared/record.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { isPathInside } from '#kit/path-inside.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { asRecord } from '#shared/record.ts';
+import type { MediaInfo } from '#shared/render/render-types.ts';
 import { projectFile } from '../project-id.ts';
 import type { YouTubeOrigin } from '../youtube-origin.ts';
 

@@ -1,6 +1,6 @@
 /** Whether a second camera can show a cut. Film, stills and editor ask the same question. */
-import type { SourceSeconds } from '../../shared/clocks.ts';
-import type { Size } from '../types.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import type { Size } from '#shared/render/render-types.ts';
 
 /** Lengths and offsets of cameras are rounded. */
 export const ANGLE_EDGE_SECONDS = 0.05;

@@ -1,5 +1,5 @@
 /** Which face framing a picture gets, when a cut may be drawn from two cameras and a still shows one moment. */
-import type { FaceFraming, FacePath, PlanSegment } from '../types.ts';
+import type { FaceFraming, FacePath, PlanSegment } from '#shared/render/render-types.ts';
 
 /**
  * A face is framed only in the picture in which it was found. `angleInput` is what the piece is drawn from in place

@@ -1,12 +1,12 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { runProcess } from '../../kit/process/run-process.ts';
-import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
-import type { SourceSeconds } from '../../shared/clocks.ts';
-import { decimalText } from '../../shared/numbers.ts';
-import type { MediaProbe } from '../media-probe.ts';
-import { toDrawingColours } from '../picture/picture-colours.ts';
-import type { SegmentAngle } from '../render-payload.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { decimalText } from '#shared/numbers.ts';
+import type { SegmentAngle } from '#shared/render/render-payload.ts';
 import { angleCoversSpan } from './angle-cover.ts';
 
 interface Span {

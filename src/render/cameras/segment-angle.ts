@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { isPathInside } from '../../kit/path-inside.ts';
-import { roundTo } from '../../shared/numbers.ts';
-import { MAX_ANGLE_OFFSET_SECONDS } from '../../shared/project/editor-limits.ts';
-import { asRecord } from '../../shared/record.ts';
-import type { SegmentAngle } from '../render-payload.ts';
+import { isPathInside } from '#kit/path-inside.ts';
+import { roundTo } from '#shared/numbers.ts';
+import { MAX_ANGLE_OFFSET_SECONDS } from '#shared/project/editor-limits.ts';
+import { asRecord } from '#shared/record.ts';
+import type { SegmentAngle } from '#shared/render/render-payload.ts';
 
 /** Checks the second camera that a cut names: only files of the source library are read. */
 export function createSegmentAngleCheck(getSourceMediaDir: () => string) {

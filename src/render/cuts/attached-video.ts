@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { asRecord } from '../../shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 
 /** Finds the video that stands before or behind a clip. `isAllowed`: the path is a file of the user's library. */
 export function createAttachedVideoPick(isAllowed: (path: string) => boolean) {

@@ -1,5 +1,5 @@
 /** How one cut is read from a file. */
-import { decimalText } from '../../shared/numbers.ts';
+import { decimalText } from '#shared/numbers.ts';
 
 const lengthArg = (seconds: number) => ['-t', decimalText(Math.max(0.05, seconds || 0))];
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import type { FacePath, PlanSegment } from '#shared/render/render-types.ts';
 import { faceFramingAt } from '../cameras/angle-framing.ts';
-import type { FacePath, PlanSegment } from '../types.ts';
 import { computeFaceFramings, type FaceRules, getFillTargetAspect } from './cut-framing.ts';
 
 const SIZE = { width: 1080, height: 1920 };

@@ -3,26 +3,26 @@
  * stored source and turned into shown ones here, at use; those found in a second camera's picture stay as they are.
  */
 
-import { looseNumber } from '../../shared/numbers.ts';
-import { between, recordOf } from '../../shared/project/fields.ts';
-import { cleanFaceSummary } from '../../shared/project/project-normalize.ts';
-import {
-  type FaceSummary,
-  type Layout,
-  MAX_VIDEO_ZOOM,
-  MIN_VIDEO_ZOOM,
-  type FramePart as StillFraming,
-} from '../../shared/project/project-types.ts';
-import { asRecord } from '../../shared/record.ts';
 import {
   isFillLayout,
   shownFace,
   shownTrack,
   trackAspectFallback,
   VIDEO_BAND_SHARE,
-} from '../render-geometry.ts';
-import type { RenderPayload } from '../render-payload.ts';
-import type { FaceFraming, FacePath, PlanSegment, Size } from '../types.ts';
+} from '#geometry/render-geometry.ts';
+import { looseNumber } from '#shared/numbers.ts';
+import { between, recordOf } from '#shared/project/fields.ts';
+import { cleanFaceSummary } from '#shared/project/project-normalize.ts';
+import {
+  type FaceSummary,
+  type Layout,
+  MAX_VIDEO_ZOOM,
+  MIN_VIDEO_ZOOM,
+  type FramePart as StillFraming,
+} from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { FaceFraming, FacePath, PlanSegment, Size } from '#shared/render/render-types.ts';
 
 export { cleanFaceSummary as normalizeFaceSummary };
 

@@ -1,10 +1,16 @@
 /** How the picture of one cut is framed and coloured. Film and stills ask here, so that they agree. */
-import { alignXFor, dualFrameFor } from '../../shared/orientation.ts';
+
+import { withDualTop } from '#geometry/render-geometry.ts';
+import { alignXFor, dualFrameFor } from '#shared/orientation.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type {
+  FaceFraming,
+  PlanSegment,
+  RenderPlan,
+  VideoFilterOptions,
+} from '#shared/render/render-types.ts';
 import { angleFaceFraming } from '../cameras/angle-framing.ts';
-import { withDualTop } from '../render-geometry.ts';
-import type { RenderPayload } from '../render-payload.ts';
 import type { SourceOptions } from '../source-options.ts';
-import type { FaceFraming, PlanSegment, RenderPlan, VideoFilterOptions } from '../types.ts';
 
 /** `angleFile` is what the cut is drawn from in place of the source; null without a second camera. */
 export async function cutPictureOptions(

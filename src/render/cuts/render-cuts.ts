@@ -2,25 +2,23 @@
  * From the cuts that the page sent to those that are rendered: cleaned, inside the source, their edges moved into
  * the pauses, each passage once, and a cut with removed lines split into one piece for each kept line.
  */
-import type { SilenceMap } from '../../audio/silence-map.ts';
+
 import {
   expandSegmentByIncludedCaptions,
   markExcludedCaptions,
   normalizeSegmentCaptions,
-} from '../../captions/segment-captions.ts';
-import type { CutCaption } from '../../captions/types.ts';
-import { isSfxSound } from '../../media/sfx-catalog.ts';
-import { PREVIEW_MAX_BODY_SECONDS } from '../../shared/limits.ts';
-import { clamp, finiteNumber, positiveOr } from '../../shared/numbers.ts';
-import { segmentMirrored } from '../../shared/orientation.ts';
-import { cutKept, type Layout } from '../../shared/project/project-types.ts';
-import { asRecord } from '../../shared/record.ts';
-import type { SegmentAngle } from '../render-payload.ts';
-import type { PlanSegment } from '../types.ts';
-import { normalizeFaceSummary, normalizeFaceTrackFields, normalizeSegmentFrame } from './cut-framing.ts';
-import { normalizeShortsSpeed } from './playback-speed.ts';
-import { dedupeParentSegments } from './render-segment-dedupe.ts';
-import { normalizeSegmentTransition, normalizeTransitionLength } from './segment-transitions.ts';
+} from '#captions/segment-captions.ts';
+import { isSfxSound } from '#media/sfx-catalog.ts';
+import { PREVIEW_MAX_BODY_SECONDS } from '#shared/limits.ts';
+import { clamp, finiteNumber, positiveOr } from '#shared/numbers.ts';
+import { segmentMirrored } from '#shared/orientation.ts';
+import { cutKept, type Layout } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { CutCaption } from '#shared/render/caption-types.ts';
+import type { SegmentAngle } from '#shared/render/render-payload.ts';
+import type { PlanSegment } from '#shared/render/render-types.ts';
+import { normalizeShortsSpeed } from '#timing/playback-speed.ts';
+import { normalizeSegmentTransition, normalizeTransitionLength } from '#timing/segment-transitions.ts';
 import {
   type ExpandLimits,
   easeCaptionsIntoSpeech,
@@ -28,7 +26,10 @@ import {
   getCaptionTrimOffsets,
   getNeighborExpandLimits,
   shiftCaptionWords,
-} from './segment-trim.ts';
+} from '#timing/segment-trim.ts';
+import type { SilenceMap } from '#timing/silence-map.ts';
+import { normalizeFaceSummary, normalizeFaceTrackFields, normalizeSegmentFrame } from './cut-framing.ts';
+import { dedupeParentSegments } from './render-segment-dedupe.ts';
 
 /** A cut trimmed shorter than this would flash by before its words are heard. */
 const MIN_TRIMMED_SECONDS = 1;

@@ -2,7 +2,7 @@
  * A proposal sometimes names the same passage twice; the clip should play it once. Nothing here may ever drop a cut
  * that holds sound of its own.
  */
-import type { PlanSegment } from '../types.ts';
+import type { PlanSegment } from '#shared/render/render-types.ts';
 
 type Cut = Pick<PlanSegment, 'id' | 'startSeconds' | 'endSeconds' | 'coldOpen' | 'repeat'>;
 

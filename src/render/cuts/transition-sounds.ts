@@ -1,6 +1,6 @@
-import { isSfxSound } from '../../media/sfx-catalog.ts';
-import type { PlanSegment } from '../types.ts';
-import { transitionSoundCues } from './segment-transitions.ts';
+import { isSfxSound } from '#media/sfx-catalog.ts';
+import type { PlanSegment } from '#shared/render/render-types.ts';
+import { transitionSoundCues } from '#timing/segment-transitions.ts';
 
 /**
  * The clip's sound effects, then those with which its cuts come in. Without any of the latter the list stays the very

@@ -4,15 +4,15 @@
  * whole body.
  */
 import { join } from 'node:path';
-import { withSilentSource, withSourceGaps } from '../../audio/audio-graph.ts';
-import { sideBySide } from '../../kit/side-by-side.ts';
-import { decimalText } from '../../shared/numbers.ts';
-import { segmentFrameCounts } from '../cuts/segment-timing.ts';
-import type { MediaProbe } from '../media-probe.ts';
-import { toFilmColours } from '../picture/picture-colours.ts';
+import { withSilentSource, withSourceGaps } from '#audio/audio-graph.ts';
+import { sideBySide } from '#kit/side-by-side.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { toFilmColours } from '#media/ffmpeg/picture-colours.ts';
+import { decimalText } from '#shared/numbers.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { FaceFraming, RenderPlan } from '#shared/render/render-types.ts';
+import { segmentFrameCounts } from '#timing/segment-timing.ts';
 import type { VideoFilters } from '../picture/video-filter.ts';
-import type { RenderPayload } from '../render-payload.ts';
-import type { FaceFraming, RenderPlan } from '../types.ts';
 import { type DrawServices, drawCut, newDrawCaches, withoutEarlySound } from './draw-cut.ts';
 import {
   concatInput,

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import type { EndingPayload } from '../types.ts';
+import type { EndingPayload } from '#shared/render/render-types.ts';
 import { buildCardGraph, type CardOptions, endingCardOptions, writeCardAssFile } from './cards.ts';
 
 const dir = mkdtempSync(join(tmpdir(), 'cards-'));

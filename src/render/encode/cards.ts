@@ -5,31 +5,31 @@
 import { existsSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { EmphasisKeyword, PlayRes, TitlePayload } from '../../captions/types.ts';
-import { getShortsFontConfig, heavierFontTags } from '../../media/shorts-font-presets.ts';
-import {
-  DEFAULT_PLAY_RES,
-  FINAL_FRAME_RATE,
-  FINAL_RENDER_SIZE,
-  TITLE_TRANSITION_SECONDS,
-} from '../../shared/limits.ts';
-import { decimalText } from '../../shared/numbers.ts';
-import { getAssColor } from '../../subtitles/ass/ass-colour.ts';
-import { documentText, styleLine } from '../../subtitles/ass/ass-lines.ts';
+import { getAssColor } from '#ass/ass-colour.ts';
+import { documentText, styleLine } from '#ass/ass-lines.ts';
 import {
   dialogueLine,
   escapeAssText,
   formatAssTextWithEmphasis,
   getPlayResScale,
   scalePlayResPx,
-} from '../../subtitles/ass/ass-text.ts';
-import { getTitleSizeScale } from '../../subtitles/ass/text-style.ts';
-import { titleFontConfigFor } from '../../subtitles/titles/title-fonts.ts';
-import { ENDING_CARD_DURATION_SECONDS } from '../cuts/playback-speed.ts';
-import { buildAssFilter } from '../ffmpeg-paths.ts';
-import { roundPicture } from '../picture/round-picture.ts';
-import type { RenderPayload } from '../render-payload.ts';
-import type { EndingPayload, Size } from '../types.ts';
+} from '#ass/ass-text.ts';
+import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
+import { roundPicture } from '#media/ffmpeg/round-picture.ts';
+import { getShortsFontConfig, heavierFontTags } from '#media/shorts-font-presets.ts';
+import {
+  DEFAULT_PLAY_RES,
+  FINAL_FRAME_RATE,
+  FINAL_RENDER_SIZE,
+  TITLE_TRANSITION_SECONDS,
+} from '#shared/limits.ts';
+import { decimalText } from '#shared/numbers.ts';
+import type { EmphasisKeyword, PlayRes, TitlePayload } from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { EndingPayload, Size } from '#shared/render/render-types.ts';
+import { getTitleSizeScale } from '#subtitles/style/text-style.ts';
+import { titleFontConfigFor } from '#subtitles/titles/title-fonts.ts';
+import { ENDING_CARD_DURATION_SECONDS } from '#timing/playback-speed.ts';
 
 const MIN_CARD_SECONDS = 0.5;
 const EDGE_COLOUR = '&HAA000000';

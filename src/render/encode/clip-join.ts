@@ -4,12 +4,12 @@
  * codec's along, and every join would put the voice further behind the lips.
  */
 import { join } from 'node:path';
-import { FINAL_FRAME_RATE } from '../../shared/limits.ts';
-import { decimalText } from '../../shared/numbers.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { toDrawingColours, toFilmColours } from '#media/ffmpeg/picture-colours.ts';
+import { FINAL_FRAME_RATE } from '#shared/limits.ts';
+import { decimalText } from '#shared/numbers.ts';
+import type { Size } from '#shared/render/render-types.ts';
 import { attachedVideoSeconds } from '../cover-rules.ts';
-import type { MediaProbe } from '../media-probe.ts';
-import { toDrawingColours, toFilmColours } from '../picture/picture-colours.ts';
-import type { Size } from '../types.ts';
 import { buildCardGraph, type CardOptions } from './cards.ts';
 import {
   aacArgs,

@@ -1,12 +1,13 @@
 /** How one cut of a film is read and drawn, from the source or from a second camera. */
-import { decimalText } from '../../shared/numbers.ts';
+
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { decimalText } from '#shared/numbers.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { PlanSegment, VideoFilterOptions } from '#shared/render/render-types.ts';
+import { sourceDurationOf } from '#timing/segment-speed.ts';
 import type { createPrepareAngleInput } from '../cameras/angle-input.ts';
 import { cutPictureOptions } from '../cuts/cut-picture.ts';
-import { sourceDurationOf } from '../cuts/segment-speed.ts';
-import type { MediaProbe } from '../media-probe.ts';
-import type { RenderPayload } from '../render-payload.ts';
 import type { SourceOptions } from '../source-options.ts';
-import type { PlanSegment, VideoFilterOptions } from '../types.ts';
 import type { BodyRequest } from './body-encode.ts';
 
 export type PersonBlurPart = Pick<VideoFilterOptions, 'personBlur'>;

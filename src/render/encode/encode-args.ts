@@ -1,9 +1,9 @@
 /** What several encodes of one render tell ffmpeg. */
 import { writeFile } from 'node:fs/promises';
-import type { ProcessResult, RunOptions } from '../../kit/process/run-process.ts';
-import { decimalText } from '../../shared/numbers.ts';
-import { escapeConcatPath } from '../ffmpeg-paths.ts';
-import type { Size } from '../types.ts';
+import type { ProcessResult, RunOptions } from '#kit/process/run-process.ts';
+import { escapeConcatPath } from '#media/ffmpeg/ffmpeg-paths.ts';
+import { decimalText } from '#shared/numbers.ts';
+import type { Size } from '#shared/render/render-types.ts';
 import type { EncodeSettings } from './encode-settings.ts';
 
 /** Runs ffmpeg without a time limit; `GLOBAL_ARGS` stand in front already. */

@@ -1,8 +1,8 @@
 /** How a render is encoded, and what runs over its whole body. Both are settled once, before the first encode. */
-import type { BodySound } from '../../audio/audio-graph.ts';
-import { FINAL_FRAME_RATE } from '../../shared/limits.ts';
-import type { RenderPayload } from '../render-payload.ts';
-import type { RenderPlan, VideoFilterOptions } from '../types.ts';
+import type { BodySound } from '#audio/audio-graph.ts';
+import { FINAL_FRAME_RATE } from '#shared/limits.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPlan, VideoFilterOptions } from '#shared/render/render-types.ts';
 
 /** As ffmpeg is told; the plan file and the answer repeat the texts. */
 export interface EncodeSettings {

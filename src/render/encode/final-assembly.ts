@@ -1,8 +1,8 @@
 /** Puts the finished film together: picked still, intro video, cover card, body, ending card, ending video. */
 
-import { TITLE_CARD_DURATION_SECONDS } from '../cuts/playback-speed.ts';
-import type { RenderPayload } from '../render-payload.ts';
-import type { RenderPlan } from '../types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPlan } from '#shared/render/render-types.ts';
+import { TITLE_CARD_DURATION_SECONDS } from '#timing/playback-speed.ts';
 import { endingCardOptions, titleCardOptions } from './cards.ts';
 import type { ClipMaker } from './clip-join.ts';
 import type { JoinedClip } from './encode-args.ts';

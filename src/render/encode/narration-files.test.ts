@@ -2,8 +2,8 @@ import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { createNarrationGate, type StitchInput } from '../../audio/narration-gate.ts';
-import { runProcess } from '../../kit/process/run-process.ts';
+import { createNarrationGate, type StitchInput } from '#audio/narration-gate.ts';
+import { runProcess } from '#kit/process/run-process.ts';
 import { createNarrationFiles, createNarrationStitcher, type StitchRules } from './narration-files.ts';
 
 /** Names a joined file after its length. */

@@ -5,9 +5,9 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import type { createNarrationGate, StitchAnswer, StitchInput } from '../../audio/narration-gate.ts';
-import { runProcess } from '../../kit/process/run-process.ts';
-import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
+import type { createNarrationGate, StitchAnswer, StitchInput } from '#audio/narration-gate.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { normalizeNarration } from './sound-inputs.ts';
 
 const STITCH_TIMEOUT_MS = 60_000;

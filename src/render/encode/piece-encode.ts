@@ -5,11 +5,10 @@
 import { stat } from 'node:fs/promises';
 import { availableParallelism, totalmem } from 'node:os';
 import { join } from 'node:path';
-import { type InTurn, sideBySide } from '../../kit/side-by-side.ts';
-import { clamp, decimalText } from '../../shared/numbers.ts';
-import { assertRenderedSegment } from '../cameras/angle-input.ts';
-import { rateOf, sourceDurationOf } from '../cuts/segment-speed.ts';
-import { segmentAudioFilter } from '../cuts/segment-timing.ts';
+import { type InTurn, sideBySide } from '#kit/side-by-side.ts';
+import { clamp, decimalText } from '#shared/numbers.ts';
+import { rateOf, sourceDurationOf } from '#timing/segment-speed.ts';
+import { segmentAudioFilter } from '#timing/segment-timing.ts';
 import {
   appendFreezeTransition,
   appendSegmentTransition,
@@ -20,7 +19,8 @@ import {
   moveTailFits,
   moveTailInputArgs,
   planSegmentTransitions,
-} from '../cuts/segment-transitions.ts';
+} from '#timing/segment-transitions.ts';
+import { assertRenderedSegment } from '../cameras/angle-input.ts';
 import type { BodyRequest, BodyServices } from './body-encode.ts';
 import { type DrawnCut, drawCut, newDrawCaches, numbered, withoutEarlySound } from './draw-cut.ts';
 import { graphArgs, h264Args, type JoinedClip, PCM_ARGS } from './encode-args.ts';

@@ -2,24 +2,25 @@
  * The record of what a render was asked and what it drew, written beside its captions. A key stands only when its
  * feature is used, always at the same place, so that two records can be compared as texts.
  */
+
+import { normalizeBackgroundStrength, normalizeCanvasBackground } from '#ass/ass-colour.ts';
+import { normalizeCaptionOffsetSeconds } from '#ass/ass-text.ts';
 import {
   normalizeCaptionLineMode,
   normalizeCaptionScale,
   normalizeCaptionStyle,
   normalizeTextPositionPreset,
-} from '../../captions/caption-chunks.ts';
-import { normalizeFontPreset } from '../../media/shorts-font-presets.ts';
-import type { VideoCard } from '../../shared/project/project-types.ts';
-import { normalizeBackgroundStrength, normalizeCanvasBackground } from '../../subtitles/ass/ass-colour.ts';
-import { normalizeCaptionOffsetSeconds } from '../../subtitles/ass/ass-text.ts';
+} from '#captions/caption-chunks.ts';
+import { normalizeFontPreset } from '#media/shorts-font-presets.ts';
+import type { VideoCard } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPlan } from '#shared/render/render-types.ts';
 import {
   normalizeCaptionBackground,
   normalizeOffsetPercent,
   normalizeTitleBackground,
   normalizeVideoTone,
-} from '../../subtitles/ass/text-style.ts';
-import type { RenderPayload } from '../render-payload.ts';
-import type { RenderPlan } from '../types.ts';
+} from '#subtitles/style/text-style.ts';
 import type { BodyEffects, EncodeSettings } from './encode-settings.ts';
 import type { BgmSelection } from './sound-inputs.ts';
 

@@ -3,10 +3,10 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import type { PersonBlur } from '../../shared/project/project-types.ts';
-import { createMediaProbe } from '../media-probe.ts';
-import type { RenderPayload } from '../render-payload.ts';
-import type { PlanSegment, RenderPlan } from '../types.ts';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { PersonBlur } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
 import { createFileRender, type FileRenderOptions, type FileRenderServices } from './render-file.ts';
 
 /** A folder as users have them: every sign in its name means something to ffmpeg. */

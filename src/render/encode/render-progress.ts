@@ -1,5 +1,5 @@
 /** Turns the steps of a render into one percentage that only ever rises. */
-import { clamp } from '../../shared/numbers.ts';
+import { clamp } from '#shared/numbers.ts';
 
 export interface RenderProgress {
   percent: number;

@@ -1,12 +1,14 @@
 /** Draws the brand row: the name as a line of the subtitle document, the round mark as the last layer of the film. */
-import { brandTextMeasurer } from '../../captions/caption-font-metrics.ts';
-import { decimalText } from '../../shared/numbers.ts';
-import { colorChannels } from '../../subtitles/ass/ass-colour.ts';
-import type { BrandRow } from '../../subtitles/document/context.ts';
-import { exifTurnSuffix } from '../cuts/exif-turn.ts';
+
+import { colorChannels } from '#ass/ass-colour.ts';
+import { brandTextMeasurer } from '#captions/caption-font-metrics.ts';
+import { exifTurnSuffix } from '#geometry/exif-turn.ts';
+import { roundPicture } from '#media/ffmpeg/round-picture.ts';
+import { decimalText } from '#shared/numbers.ts';
+import { brandNameFontArgs } from '#subtitles/document/brand-row.ts';
+import type { BrandRow } from '#subtitles/document/context.ts';
 import { brandRowPlaces } from './brand-row.ts';
-import { type BrandMarkDrawing, brandNameFontArgs } from './filter-overlays.ts';
-import { roundPicture } from './round-picture.ts';
+import type { BrandMarkDrawing } from './filter-overlays.ts';
 
 /** The call to action shows for the last seconds. */
 const CTA_SECONDS = 4;

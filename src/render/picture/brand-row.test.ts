@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { escapeAssText, formatAssTime } from '../../subtitles/ass/ass-text.ts';
-import type { BrandOverlay } from '../types.ts';
+import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
+import type { BrandOverlay } from '#shared/render/render-types.ts';
 import { createBrandDrawing } from './brand-drawing.ts';
 import { normalizeBrandOverlay } from './brand-row.ts';
 

@@ -2,20 +2,16 @@
  * The channel's mark and name on the frame, in pixels of the subtitle grid. Film, stage and titles place the row here,
  * and measure the name alike.
  */
-import { estimateCharEm } from '../../captions/caption-font-table.ts';
-import type { PlayRes } from '../../captions/types.ts';
-import { sanitizeFontFamily } from '../../media/shorts-font-presets.ts';
-import {
-  BRAND_MARK_PX,
-  BRAND_NAME_PX,
-  BRAND_PLACEMENTS,
-  isMemberOf,
-} from '../../shared/project/project-types.ts';
-import { asRecord } from '../../shared/record.ts';
-import { normalizeCaptionTextColor } from '../../subtitles/ass/ass-colour.ts';
-import type { BrandRow, BrandRowLayout, TextWidth } from '../../subtitles/document/context.ts';
-import type { TextColumn } from '../render-geometry.ts';
-import type { BrandOverlay } from '../types.ts';
+
+import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
+import { estimateCharEm } from '#captions/caption-font-table.ts';
+import type { TextColumn } from '#geometry/render-geometry.ts';
+import { sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import { BRAND_MARK_PX, BRAND_NAME_PX, BRAND_PLACEMENTS, isMemberOf } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { PlayRes } from '#shared/render/caption-types.ts';
+import type { BrandOverlay } from '#shared/render/render-types.ts';
+import type { BrandRow, BrandRowLayout, TextWidth } from '#subtitles/document/context.ts';
 
 const MAX_TEXT = 40;
 

@@ -3,28 +3,34 @@
  * brand mark. Text layers are drawn by the subtitle document.
  */
 import { existsSync } from 'node:fs';
+import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
+import { escapeAssText } from '#ass/ass-text.ts';
 import {
   audioWaveRect,
   buildAudioWaveOverlay,
   captionBand,
   normalizeAudioWave,
   videoRectFor,
-} from '../../audio/audio-wave.ts';
-import type { PlayRes, Point } from '../../captions/types.ts';
+} from '#audio/audio-wave.ts';
 import {
-  type AssBold,
-  FONT_PRESET_ORDER,
-  getShortsFontConfig,
-  sanitizeFontFamily,
-} from '../../media/shorts-font-presets.ts';
-import { DEFAULT_PLAY_RES, FINAL_RENDER_SIZE } from '../../shared/limits.ts';
-import type { Layer, VideoCard, VideoPlace } from '../../shared/project/project-types.ts';
-import { assColorHex, getAssColor } from '../../subtitles/ass/ass-colour.ts';
-import { escapeAssText } from '../../subtitles/ass/ass-text.ts';
-import { buildAssFilter, escapeFilterPath } from '../ffmpeg-paths.ts';
-import { croppedAspect, rotatedAspect, squareRoomTextColumn, type TextColumn } from '../render-geometry.ts';
-import type { BackgroundImage, BrandOverlay, FramePart, Size, VideoFilterOptions } from '../types.ts';
-import { cleanVideoPlace, placeApplies } from './video-place.ts';
+  croppedAspect,
+  rotatedAspect,
+  squareRoomTextColumn,
+  type TextColumn,
+} from '#geometry/render-geometry.ts';
+import { cleanVideoPlace, placeApplies } from '#geometry/video-place.ts';
+import { buildAssFilter, escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
+import { DEFAULT_PLAY_RES, FINAL_RENDER_SIZE } from '#shared/limits.ts';
+import type { Layer, VideoCard, VideoPlace } from '#shared/project/project-types.ts';
+import type { PlayRes, Point } from '#shared/render/caption-types.ts';
+import type {
+  BackgroundImage,
+  BrandOverlay,
+  FramePart,
+  Size,
+  VideoFilterOptions,
+} from '#shared/render/render-types.ts';
+import { videoCardFor } from '#subtitles/document/video-card.ts';
 
 /** The two groups of layers, each as chains from its first label to its last; empty when there is none. */
 export interface LayerChains {
@@ -124,15 +130,6 @@ export function videoPlaceFor(options: VideoFilterOptions): VideoPlace | null {
   return applies ? cleanVideoPlace(videoPlace) : null;
 }
 
-/** The card that this cut's layout takes, or null. */
-export function videoCardFor(
-  layout: string | undefined,
-  options: VideoFilterOptions,
-  drawing: VideoCardDrawing | undefined,
-): VideoCard | null {
-  return drawing?.videoCardApplies(layout, options) ? drawing.normalizeVideoCard(options.videoCard) : null;
-}
-
 export function buildLayerChains(
   { layers, renderSize = FINAL_RENDER_SIZE, durationSeconds }: VideoFilterOptions,
   assPath: string | null,
@@ -203,27 +200,4 @@ export function applyBrandMarkToFilter(
     playRes,
     escapeFilterPath,
   });
-}
-
-export interface BrandNameFont {
-  fontFamily: string;
-  /** Only with a font of its own. */
-  bold?: AssBold;
-  /** Style colour, only with a colour of its own. */
-  primaryColor?: string;
-}
-
-/** How the brand name is written. The mark's place is measured with the same font. */
-export function brandNameFontArgs(
-  { nameFont, nameColor }: Pick<BrandOverlay, 'nameFont' | 'nameColor'>,
-  captionFamily: string,
-): BrandNameFont {
-  const chosen = sanitizeFontFamily(nameFont);
-  const builtIn = FONT_PRESET_ORDER.map(getShortsFontConfig).find(({ family }) => family === chosen);
-  return {
-    fontFamily: chosen ?? captionFamily,
-    // A font of the user's has one weight, which would only be smeared.
-    ...(chosen && { bold: builtIn?.captionBold ?? 0 }),
-    ...(nameColor && { primaryColor: getAssColor(nameColor) }),
-  };
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
-import type { Layer } from '../../shared/project/project-types.ts';
-import type { VideoFilterOptions } from '../types.ts';
-import { brandNameFontArgs, type FilterServices } from './filter-overlays.ts';
+import type { Layer } from '#shared/project/project-types.ts';
+import type { VideoFilterOptions } from '#shared/render/render-types.ts';
+import { brandNameFontArgs } from '#subtitles/document/brand-row.ts';
+import type { FilterServices } from './filter-overlays.ts';
 import { buildFadeFilter, createVideoFilters } from './video-filter.ts';
 
 const { buildVideoFilter, buildSubtitleOnlyFilter } = createVideoFilters();

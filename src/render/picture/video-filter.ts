@@ -2,13 +2,9 @@
  * The filter graph of every picture: film, cuts, stills and the editor's backdrop. It reads the source from input 0
  * and ends in `[v]`. A feature that is off adds no text.
  */
-import { bodyFadeOut } from '../../audio/audio-graph.ts';
-import { FINAL_RENDER_SIZE, TITLE_TRANSITION_SECONDS } from '../../shared/limits.ts';
-import { decimalText } from '../../shared/numbers.ts';
-import { getCanvasBackgroundColor, isLightCanvasBackground } from '../../subtitles/ass/ass-colour.ts';
-import { getSpedUpDuration, getSpeedVideoFilter } from '../cuts/playback-speed.ts';
-import { getRateVideoFilter } from '../cuts/segment-speed.ts';
-import { buildAssFilter, escapeFilterPath } from '../ffmpeg-paths.ts';
+
+import { getCanvasBackgroundColor, isLightCanvasBackground } from '#ass/ass-colour.ts';
+import { bodyFadeOut } from '#audio/audio-graph.ts';
 import {
   buildBackgroundImageBase,
   buildBlurBackgroundBase,
@@ -26,17 +22,22 @@ import {
   rotateFilter,
   sourceCropFilter,
   VIDEO_BAND_SHARE,
-} from '../render-geometry.ts';
-import type { FramePart, VideoFilterOptions } from '../types.ts';
+} from '#geometry/render-geometry.ts';
+import { buildPlacedChain, placedBox } from '#geometry/video-place.ts';
+import { buildAssFilter, escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
+import { FINAL_RENDER_SIZE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
+import { decimalText } from '#shared/numbers.ts';
+import type { FramePart, VideoFilterOptions } from '#shared/render/render-types.ts';
+import { videoCardFor } from '#subtitles/document/video-card.ts';
+import { getSpedUpDuration, getSpeedVideoFilter } from '#timing/playback-speed.ts';
+import { getRateVideoFilter } from '#timing/segment-speed.ts';
 import {
   applyBrandMarkToFilter,
   buildAudioWaveTail,
   buildLayerChains,
   type FilterServices,
-  videoCardFor,
   videoPlaceFor,
 } from './filter-overlays.ts';
-import { buildPlacedChain, placedBox } from './video-place.ts';
 
 const TONES: Readonly<Record<string, string>> = {
   grayscale: ',format=gray,format=yuv420p',

@@ -1,12 +1,13 @@
 /** A picture of up to three lines on a plain ground, to be posted beside a film. */
-import { runProcess } from '../../kit/process/run-process.ts';
-import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
-import { DEFAULT_PLAY_RES } from '../../shared/limits.ts';
-import { titleCardBackground } from '../../subtitles/ass/ass-colour.ts';
-import { normalizeOverlayText } from '../../subtitles/ass/ass-text.ts';
+
+import { titleCardBackground } from '#ass/ass-colour.ts';
+import { normalizeOverlayText } from '#ass/ass-text.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
 import { type CardOptions, writeCardAssFile } from '../encode/cards.ts';
 import { GLOBAL_ARGS } from '../encode/encode-args.ts';
-import { buildAssFilter } from '../ffmpeg-paths.ts';
 import type { CoverImageRequest } from '../requests.ts';
 
 export interface CoverImageServices {

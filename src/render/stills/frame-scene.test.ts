@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { CutCaption } from '../../captions/types.ts';
-import type { PlanSegment, RenderPlan } from '../types.ts';
+import type { CutCaption } from '#shared/render/caption-types.ts';
+import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
 import {
   chooseScene,
   frameAtSourceSecond,

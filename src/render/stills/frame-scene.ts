@@ -1,14 +1,15 @@
 /** Which moment of a clip a still shows, what it says there, and by what its picture is known again. */
-import { normalizeCaptionText } from '../../captions/caption-lines.ts';
-import { getRenderableSegmentCaptions } from '../../captions/segment-captions.ts';
-import type { RenderCandidate, StoredCue } from '../../captions/types.ts';
-import type { SegmentSeconds, SourceSeconds } from '../../shared/clocks.ts';
-import { FAST_PREVIEW_RENDER_SIZE } from '../../shared/limits.ts';
-import { clamp, roundTo } from '../../shared/numbers.ts';
-import { normalizeCaptionOffsetSeconds } from '../../subtitles/ass/ass-text.ts';
-import { rateOf } from '../cuts/segment-speed.ts';
-import type { RenderPayload } from '../render-payload.ts';
-import type { FrameScene, PlanSegment, RenderPlan, Size } from '../types.ts';
+
+import { normalizeCaptionOffsetSeconds } from '#ass/ass-text.ts';
+import { normalizeCaptionText } from '#captions/caption-lines.ts';
+import { getRenderableSegmentCaptions } from '#captions/segment-captions.ts';
+import type { SegmentSeconds, SourceSeconds } from '#shared/clocks.ts';
+import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import type { RenderCandidate, StoredCue } from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { FrameScene, PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
+import { rateOf } from '#timing/segment-speed.ts';
 
 export type FrameKind = 'body' | 'cover' | 'ending';
 

@@ -1,19 +1,15 @@
 /** Short, small films that nobody saves: what the editor plays, and the picture at the head of a sample. */
 import { join } from 'node:path';
-import { createMediaProtocolUrl } from '../../bridge/media-url.ts';
-import { fileSize } from '../../kit/file-facts.ts';
-import { runProcess } from '../../kit/process/run-process.ts';
-import type { ResolveMediaBinary } from '../../media/media-binaries.ts';
-import {
-  FAST_PREVIEW_RENDER_SIZE,
-  FINAL_RENDER_SIZE,
-  PREVIEW_MAX_BODY_SECONDS,
-} from '../../shared/limits.ts';
-import { clamp, decimalText } from '../../shared/numbers.ts';
-import { normalizePreviewMode } from '../../subtitles/ass/text-style.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { fileSize } from '#kit/file-facts.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE, PREVIEW_MAX_BODY_SECONDS } from '#shared/limits.ts';
+import { clamp, decimalText } from '#shared/numbers.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { normalizePreviewMode } from '#subtitles/style/text-style.ts';
 import { GLOBAL_ARGS } from '../encode/encode-args.ts';
 import type { FileRenderOptions, RenderShortPayloadToFile } from '../encode/render-file.ts';
-import type { RenderPayload } from '../render-payload.ts';
 import type { PreviewAnswer, SampleImageAnswer } from '../requests.ts';
 
 const NO_PREVIEW_TEXT = '빠른 미리보기 파일을 만들지 못했습니다. 다시 시도해 주세요.';

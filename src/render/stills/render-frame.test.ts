@@ -3,11 +3,11 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { createTempFolders } from '#shell/stores/temp-folders.ts';
+import { createAssWriter } from '#subtitles/document/write-ass.ts';
 import { copyFonts } from '../../../scripts/fonts.mjs';
-import { createTempFolders } from '../../shell/stores/temp-folders.ts';
-import { createAssWriter } from '../../subtitles/ass/write-ass.ts';
-import { createMediaProbe } from '../media-probe.ts';
-import type { RenderPayload } from '../render-payload.ts';
 import { createRenderPlanner } from '../render-plan.ts';
 import type { FrameOptions } from './frame-scene.ts';
 import { createFrameRenderer } from './render-frame.ts';

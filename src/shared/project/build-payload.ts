@@ -1,7 +1,8 @@
 // From a clip as the editor holds it to the one record from which everything is drawn and rendered. A key is
 // written only when its feature is on, so that a clip without it is drawn exactly as if it didn't exist.
-import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../../render/render-payload.ts';
+
 import type { SourceSeconds } from '../clocks.ts';
+import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../render/render-payload.ts';
 import { hasWords, textOfWords } from './caption-builder.ts';
 import {
   type CameraAngle,

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
-import { registerExportChannels } from '../../exports/export-channels.ts';
-import { createMadeFiles } from '../../exports/made-files.ts';
-import { createRenderNotice } from '../../exports/notices.ts';
-import { createQuickSave } from '../../exports/quick-save.ts';
-import { createSaveDialog } from '../../exports/save-dialog.ts';
-import { createSavePlaces } from '../../exports/save-places.ts';
+import { registerExportChannels } from '#exports/export-channels.ts';
+import { createMadeFiles } from '#exports/made-files.ts';
+import { createRenderNotice } from '#exports/notices.ts';
+import { createQuickSave } from '#exports/quick-save.ts';
+import { createSaveDialog } from '#exports/save-dialog.ts';
+import { createSavePlaces } from '#exports/save-places.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { isolatedSubdir } from '../start/isolated-run.ts';

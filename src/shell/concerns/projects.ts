@@ -1,10 +1,10 @@
-import { createKeepStore } from '../../projects/keep-store.ts';
-import { registerKeepChannels, registerProjectChannels } from '../../projects/project-channels.ts';
-import { createProjectRemoval } from '../../projects/project-removal.ts';
-import { createProjectStore } from '../../projects/project-store.ts';
-import { registerSourceChannels } from '../../projects/sources/source-channels.ts';
-import { createSourceLibrary } from '../../projects/sources/source-library.ts';
-import { sweepSideCopies } from '../../projects/sources/source-place.ts';
+import { createKeepStore } from '#projects/keep-store.ts';
+import { registerKeepChannels, registerProjectChannels } from '#projects/project-channels.ts';
+import { createProjectRemoval } from '#projects/project-removal.ts';
+import { createProjectStore } from '#projects/project-store.ts';
+import { registerSourceChannels } from '#projects/sources/source-channels.ts';
+import { createSourceLibrary } from '#projects/sources/source-library.ts';
+import { sweepSideCopies } from '#projects/sources/source-place.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 

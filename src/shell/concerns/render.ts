@@ -1,32 +1,28 @@
 import { dirname } from 'node:path';
-import { registerAudioChannels } from '../../audio/audio-channels.ts';
-import { createNarrationGate } from '../../audio/narration-gate.ts';
-import { measuredFontsIn } from '../../captions/caption-font-metrics.ts';
-import { resolveCaptionFontOverride } from '../../captions/caption-font-override.ts';
-import { createSaveDialog } from '../../exports/save-dialog.ts';
-import { createFontFolders } from '../../media/font-folders.ts';
-import { readImageOrientation } from '../../media/image-orientation.ts';
-import { createLibraryPaths } from '../../media/library-paths.ts';
-import { findMusicFile } from '../../media/music-files.ts';
-import { getSfxFilePath } from '../../media/sfx-catalog.ts';
-import type { Win } from '../../platform/types.ts';
-import { createSegmentAngleCheck } from '../../render/cameras/segment-angle.ts';
-import { createAttachedVideoPick } from '../../render/cuts/attached-video.ts';
-import { createNarrationFiles } from '../../render/encode/narration-files.ts';
-import { createFileRender, type RenderShortPayloadToFile } from '../../render/encode/render-file.ts';
-import { createBrandDrawing } from '../../render/picture/brand-drawing.ts';
-import { normalizeBrandOverlay } from '../../render/picture/brand-row.ts';
-import { registerRenderChannels } from '../../render/render-channels.ts';
-import type { RenderPayload } from '../../render/render-payload.ts';
-import { createRenderPlanner } from '../../render/render-plan.ts';
-import {
-  createFrameRenderer,
-  type FrameRenderer,
-  type FrameServices,
-} from '../../render/stills/render-frame.ts';
-import { rendererVersion } from '../../render/stills/renderer-version.ts';
-import { createThumbnails, type Thumbnails } from '../../render/stills/thumbnail.ts';
-import { createAssWriter, type WriteAssSubtitles } from '../../subtitles/ass/write-ass.ts';
+import { registerAudioChannels } from '#audio/audio-channels.ts';
+import { createNarrationGate } from '#audio/narration-gate.ts';
+import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
+import { resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
+import { createSaveDialog } from '#exports/save-dialog.ts';
+import { createFontFolders } from '#media/font-folders.ts';
+import { readImageOrientation } from '#media/image-orientation.ts';
+import { createLibraryPaths } from '#media/library-paths.ts';
+import { findMusicFile } from '#media/music-files.ts';
+import { getSfxFilePath } from '#media/sfx-catalog.ts';
+import type { Win } from '#platform/types.ts';
+import { createSegmentAngleCheck } from '#render/cameras/segment-angle.ts';
+import { createAttachedVideoPick } from '#render/cuts/attached-video.ts';
+import { createNarrationFiles } from '#render/encode/narration-files.ts';
+import { createFileRender, type RenderShortPayloadToFile } from '#render/encode/render-file.ts';
+import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
+import { normalizeBrandOverlay } from '#render/picture/brand-row.ts';
+import { registerRenderChannels } from '#render/render-channels.ts';
+import { createRenderPlanner } from '#render/render-plan.ts';
+import { createFrameRenderer, type FrameRenderer, type FrameServices } from '#render/stills/render-frame.ts';
+import { rendererVersion } from '#render/stills/renderer-version.ts';
+import { createThumbnails, type Thumbnails } from '#render/stills/thumbnail.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { createAssWriter, type WriteAssSubtitles } from '#subtitles/document/write-ass.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 

@@ -1,6 +1,6 @@
-import { registerDiagnosticChannels } from '../../diagnostics/diagnostic-channels.ts';
-import { sweepTemporaryFiles } from '../../kit/atomic-file.ts';
-import { rendererVersion } from '../../render/stills/renderer-version.ts';
+import { registerDiagnosticChannels } from '#diagnostics/diagnostic-channels.ts';
+import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
+import { rendererVersion } from '#render/stills/renderer-version.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { registerShellChannels } from '../shell-channels.ts';

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
-import { openSample } from '../../projects/sample.ts';
-import { createAngleAdder } from '../../projects/sources/angles.ts';
-import { createTimelineMedia } from '../../projects/timeline-media.ts';
+import { openSample } from '#projects/sample.ts';
+import { createAngleAdder } from '#projects/sources/angles.ts';
+import { createTimelineMedia } from '#projects/timeline-media.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 

@@ -1,11 +1,11 @@
-import { textWidthMeasurer } from '../../captions/caption-font-metrics.ts';
-import { attachedVideoSeconds, resolveIntroCover } from '../../render/cover-rules.ts';
-import { createSourceOptions } from '../../render/source-options.ts';
-import { createCaptionExportOffset } from '../../subtitles/export-offset.ts';
-import { createCaptionRows } from '../../subtitles/stage/caption-rows.ts';
-import { createStageBackdrop } from '../../subtitles/stage/stage-backdrop.ts';
-import { createStageCaptions } from '../../subtitles/stage/stage-captions.ts';
-import { registerStageChannels, type StageChannelServices } from '../../subtitles/stage/stage-channels.ts';
+import { textWidthMeasurer } from '#captions/caption-font-metrics.ts';
+import { attachedVideoSeconds, resolveIntroCover } from '#render/cover-rules.ts';
+import { createSourceOptions } from '#render/source-options.ts';
+import { createCaptionExportOffset } from '#subtitles/export-offset.ts';
+import { createCaptionRows } from '#subtitles/stage/caption-rows.ts';
+import { createStageBackdrop } from '#subtitles/stage/stage-backdrop.ts';
+import { createStageCaptions } from '#subtitles/stage/stage-captions.ts';
+import { registerStageChannels, type StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import { type Brand, brandFor } from '../../shared/brand.ts';
-import type { Flavor } from '../../shared/edition.ts';
+import { type Brand, brandFor } from '#shared/brand.ts';
+import type { Flavor } from '#shared/edition.ts';
 
 /** What the build left beside the core. */
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { brandFor, tempDirNameOf } from '../../shared/brand.ts';
+import { brandFor, tempDirNameOf } from '#shared/brand.ts';
 import { readBuiltFlavor, resolveFlavor, uiFlavorMismatchNote } from './flavor.ts';
 
 const church = "module.exports = {\n  flavor: 'church',\n  channel: 'production',\n};\n";

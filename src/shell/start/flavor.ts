@@ -1,4 +1,4 @@
-import { type Flavor, normalizeFlavor } from '../../shared/edition.ts';
+import { type Flavor, normalizeFlavor } from '#shared/edition.ts';
 
 /**
  * The line by which a build tells its edition. It is looked for in the text of the runtime configuration, so

@@ -4,10 +4,10 @@
  */
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { fileExists } from '../../kit/file-facts.ts';
-import { ProcessFailure } from '../../kit/process/run-process.ts';
-import type { RenderPayload } from '../../render/render-payload.ts';
-import { QUICK_PREVIEW } from '../../render/stills/previews.ts';
+import { fileExists } from '#kit/file-facts.ts';
+import { ProcessFailure } from '#kit/process/run-process.ts';
+import { QUICK_PREVIEW } from '#render/stills/previews.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Core } from '../core.ts';
 import type { HeadlessMode } from './start-args.ts';
 

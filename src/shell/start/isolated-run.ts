@@ -1,6 +1,6 @@
 import { appendFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Os, Shell } from '../../platform/types.ts';
+import type { Os, Shell } from '#platform/types.ts';
 
 /** A folder of its own isn't enough: the browser would open the user's real keychain, and the system would ask. */
 const ISOLATED_SWITCHES = ['use-mock-keychain'];

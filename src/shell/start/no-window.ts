@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { sanitizeFileName } from '../../exports/export-name.ts';
-import { DesktopError } from '../../platform/desktop-error.ts';
-import type { Shell } from '../../platform/types.ts';
+import { sanitizeFileName } from '#media/export-name.ts';
+import { DesktopError } from '#platform/desktop-error.ts';
+import type { Shell } from '#platform/types.ts';
 import type { Core } from '../core.ts';
 import { sampleFilm } from './sample-film.ts';
 

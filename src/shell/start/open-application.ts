@@ -1,10 +1,10 @@
 import { join } from 'node:path';
-import { getMediaProtocolRoots } from '../../bridge/media-protocol-paths.ts';
-import { createMediaProtocolHandler } from '../../bridge/media-scheme.ts';
-import { type Registration, registerChannels } from '../../bridge/register-channels.ts';
-import { crashKindFrom, writeCrashMarker } from '../../diagnostics/crash-marker.ts';
-import { createDiagLog } from '../../diagnostics/diagnostic-log.ts';
-import type { Desktop } from '../../platform/types.ts';
+import { getMediaProtocolRoots } from '#bridge/media-protocol-paths.ts';
+import { createMediaProtocolHandler } from '#bridge/media-scheme.ts';
+import { type Registration, registerChannels } from '#bridge/register-channels.ts';
+import { crashKindFrom, writeCrashMarker } from '#diagnostics/crash-marker.ts';
+import { createDiagLog } from '#diagnostics/diagnostic-log.ts';
+import type { Desktop } from '#platform/types.ts';
 import { attempt, buildConcerns } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { appMenuTemplate } from '../window/menus.ts';

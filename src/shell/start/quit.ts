@@ -1,5 +1,5 @@
-import { stopChildren } from '../../kit/process/children.ts';
-import type { Preventable } from '../../platform/types.ts';
+import { stopChildren } from '#kit/process/children.ts';
+import type { Preventable } from '#platform/types.ts';
 import { attempt, type Concerns } from '../concerns.ts';
 import type { Core } from '../core.ts';
 

@@ -1,6 +1,6 @@
-import type { Brand } from '../../shared/brand.ts';
-import type { Flavor } from '../../shared/edition.ts';
-import { asRecord } from '../../shared/record.ts';
+import type { Brand } from '#shared/brand.ts';
+import type { Flavor } from '#shared/edition.ts';
+import { asRecord } from '#shared/record.ts';
 
 /** What the build decided about itself, and where its servers and pages are. Empty addresses are off. */
 export interface RuntimeConfig {

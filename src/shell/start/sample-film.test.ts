@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { transcriptOf } from '../../shared/testing/sample-project.ts';
+import { transcriptOf } from '#shared/testing/sample-project.ts';
 import { sampleFilm } from './sample-film.ts';
 
 test('the sample becomes a titled short without its pauses; without a sample there is none', async () => {

@@ -1,16 +1,16 @@
 /** The film that a start without a display makes: the short that the editor would propose first. */
 import { randomUUID } from 'node:crypto';
-import { openSample } from '../../projects/sample.ts';
-import type { MediaProbe } from '../../render/media-probe.ts';
-import type { RenderPayload } from '../../render/render-payload.ts';
-import { buildPayload } from '../../shared/project/build-payload.ts';
-import type { EditCommand } from '../../shared/project/edit-commands.ts';
-import { applyCommand } from '../../shared/project/project-reducer.ts';
-import { applyTemplate, BUILT_IN_TEMPLATES } from '../../shared/project/templates.ts';
-import { candidateCommands } from '../../ui/state/intake/candidate-cuts.ts';
-import { projectFromSample } from '../../ui/state/intake/new-project.ts';
-import { SAMPLES } from '../../ui/state/intake/samples.ts';
-import { speechKeeps } from '../../ui/state/script/fillers.ts';
+import { candidateCommands } from '#editing/proposals/candidate-cuts.ts';
+import { projectFromSample } from '#editing/proposals/new-project.ts';
+import { SAMPLES } from '#editing/proposals/samples.ts';
+import { speechKeeps } from '#editing/script/fillers.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { openSample } from '#projects/sample.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { applyTemplate, BUILT_IN_TEMPLATES } from '#shared/project/templates.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 /** Null when the application came without its samples. */
 export async function sampleFilm(

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import type { Desktop } from '../../platform/types.ts';
-import { configureAppHeaders } from '../../server/app-headers.ts';
-import { currentFlavor, fixFlavor } from '../../shared/edition.ts';
+import type { Desktop } from '#platform/types.ts';
+import { configureAppHeaders } from '#server/app-headers.ts';
+import { currentFlavor, fixFlavor } from '#shared/edition.ts';
 import { createCore } from '../core.ts';
 import { sweepClosingDirs } from '../userdata/quit-notice.ts';
 import { startQuitRun } from '../userdata/quit-run.ts';

@@ -1,4 +1,4 @@
-import { createSegmentQueue } from '../../kit/segment-queue.ts';
+import { createSegmentQueue } from '#kit/segment-queue.ts';
 
 /** Running jobs by project, each with what stops it. A job takes itself out when it ends. */
 type StopHands = Map<string, AbortController>;

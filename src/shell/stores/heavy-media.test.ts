@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createHeavyLock } from '../../captions/align/heavy-lock.ts';
+import { createHeavyLock } from '#kit/heavy-lock.ts';
 import { createHeavyMedia } from './heavy-media.ts';
 
 test('a render counts while it waits behind a still, and no more when it has failed', async () => {

@@ -1,4 +1,4 @@
-import type { HeavyLock } from '../../captions/align/heavy-lock.ts';
+import type { HeavyLock } from '#kit/heavy-lock.ts';
 
 export type HeavyMedia = ReturnType<typeof createHeavyMedia>;
 

@@ -1,9 +1,9 @@
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceFile } from '../../kit/atomic-file.ts';
-import { createSerialQueue } from '../../kit/serial-queue.ts';
-import { failed } from '../../shared/answer.ts';
-import { isValidId } from '../../shared/ids.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { failed } from '#shared/answer.ts';
+import { isValidId } from '#shared/ids.ts';
 
 export const HELD_KINDS = ['transcript', 'recommend', 'longform'] as const;
 export type HeldKind = (typeof HELD_KINDS)[number];

@@ -1,5 +1,5 @@
-import { clamp } from '../../shared/numbers.ts';
-import { asRecord } from '../../shared/record.ts';
+import { clamp } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
 import type { HeldKind } from './held-results.ts';
 
 export const JOB_KINDS = [

@@ -1,4 +1,4 @@
-import type { Os } from '../../platform/types.ts';
+import type { Os } from '#platform/types.ts';
 
 export const KEEP_AWAKE_REASONS = ['download', 'transcribe', 'recommend', 'render', 'intake'] as const;
 export type KeepAwakeReason = (typeof KEEP_AWAKE_REASONS)[number];

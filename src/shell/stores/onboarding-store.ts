@@ -1,9 +1,9 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { replaceFile } from '../../kit/atomic-file.ts';
-import { createSerialQueue } from '../../kit/serial-queue.ts';
-import { failed } from '../../shared/answer.ts';
-import { asRecord } from '../../shared/record.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
 
 const COACH_MAX = 50;
 

@@ -1,4 +1,4 @@
-import { createCoalescer } from '../../kit/coalescer.ts';
+import { createCoalescer } from '#kit/coalescer.ts';
 
 export interface AuthSession {
   accessToken: string;

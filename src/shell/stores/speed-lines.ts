@@ -1,6 +1,6 @@
-import type { DiagLog } from '../../diagnostics/diagnostic-log.ts';
-import { roundTo } from '../../shared/numbers.ts';
-import { asRecord } from '../../shared/record.ts';
+import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
+import { roundTo } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
 
 export const SPEED_STAGES = [
   'peek',

@@ -2,8 +2,8 @@ import { spawnSync } from 'node:child_process';
 import * as nodeFs from 'node:fs';
 import { hostname } from 'node:os';
 import { join, resolve } from 'node:path';
-import { isProcessAlive } from '../../kit/process/process-alive.ts';
-import { asRecord } from '../../shared/record.ts';
+import { isProcessAlive } from '#kit/process/process-alive.ts';
+import { asRecord } from '#shared/record.ts';
 
 /** The synchronous part of `node:fs`, given so that a test can let it fail. */
 export type Fs = typeof nodeFs;

@@ -1,6 +1,6 @@
 import * as nodeFs from 'node:fs';
 import { join } from 'node:path';
-import { asRecord } from '../../shared/record.ts';
+import { asRecord } from '#shared/record.ts';
 import { dirHasData, type FolderProbe, type Fs } from './folder-probe.ts';
 
 /** Lies in a folder that was moved, and tells where it came from. */

@@ -1,7 +1,7 @@
 import * as nodeFs from 'node:fs';
 import { basename, join } from 'node:path';
-import { isProcessAlive } from '../../kit/process/process-alive.ts';
-import type { Brand } from '../../shared/brand.ts';
+import { isProcessAlive } from '#kit/process/process-alive.ts';
+import type { Brand } from '#shared/brand.ts';
 import type { Fs } from './folder-probe.ts';
 import type { BlockedStartup } from './user-data-plan.ts';
 

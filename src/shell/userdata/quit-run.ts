@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
-import type { Os, Shell } from '../../platform/types.ts';
-import { type Brand, SUPPORT_URL } from '../../shared/brand.ts';
+import type { Os, Shell } from '#platform/types.ts';
+import { type Brand, SUPPORT_URL } from '#shared/brand.ts';
 import type { OpenExternal } from '../external-opener.ts';
 import {
   closingDir,

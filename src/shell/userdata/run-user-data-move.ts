@@ -1,5 +1,5 @@
-import type { Shell } from '../../platform/types.ts';
-import type { Brand } from '../../shared/brand.ts';
+import type { Shell } from '#platform/types.ts';
+import type { Brand } from '#shared/brand.ts';
 import { createFsProbe } from './folder-probe.ts';
 import { moveUserDataSync, readMovedMarker } from './move-user-data.ts';
 import {

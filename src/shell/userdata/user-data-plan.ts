@@ -1,5 +1,5 @@
 import { basename, dirname, join, resolve } from 'node:path';
-import type { Brand } from '../../shared/brand.ts';
+import type { Brand } from '#shared/brand.ts';
 import type { FolderProbe } from './folder-probe.ts';
 import type { MovedMarker, MoveResult } from './move-user-data.ts';
 

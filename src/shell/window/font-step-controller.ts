@@ -1,4 +1,4 @@
-import type { MenuItem, Rect, Shell, Win } from '../../platform/types.ts';
+import type { MenuItem, Rect, Shell, Win } from '#platform/types.ts';
 import {
   allowedSteps,
   applyStep,

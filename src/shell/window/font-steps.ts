@@ -1,5 +1,5 @@
-import type { Rect, Win } from '../../platform/types.ts';
-import { clamp } from '../../shared/numbers.ts';
+import type { Rect, Win } from '#platform/types.ts';
+import { clamp } from '#shared/numbers.ts';
 import { fitWindow, type Size, WINDOW_MIN } from './window-fit.ts';
 
 /** How large everything on the page is drawn. The step has no storage of its own: it is the page's zoom. */

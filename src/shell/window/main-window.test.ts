@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Shell } from '../../platform/types.ts';
+import type { Shell } from '#platform/types.ts';
 import { createMainWindow, type MainWindowOptions } from './main-window.ts';
 
 let userData: string;

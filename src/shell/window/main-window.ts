@@ -6,9 +6,9 @@ import {
   isMainUiUrl,
   shouldReloadAfterCrash,
   shouldReloadAfterSealError,
-} from '../../diagnostics/crash-marker.ts';
-import type { Shell, Win } from '../../platform/types.ts';
-import type { Brand } from '../../shared/brand.ts';
+} from '#diagnostics/crash-marker.ts';
+import type { Shell, Win } from '#platform/types.ts';
+import type { Brand } from '#shared/brand.ts';
 import type { OpenExternal } from '../external-opener.ts';
 import type { FontSteps } from './font-step-controller.ts';
 import { contextMenuTemplate } from './menus.ts';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { MenuItem, Rect, Win } from '../../platform/types.ts';
+import type { MenuItem, Rect, Win } from '#platform/types.ts';
 import { createFontSteps } from './font-step-controller.ts';
 import { appMenuTemplate, contextMenuTemplate } from './menus.ts';
 

@@ -1,4 +1,4 @@
-import type { MenuItem } from '../../platform/types.ts';
+import type { MenuItem } from '#platform/types.ts';
 
 const LINE: MenuItem = { type: 'separator' };
 const command = (role: string, label: string): MenuItem => ({ role, label });

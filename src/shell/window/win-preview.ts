@@ -1,4 +1,4 @@
-import type { Shell } from '../../platform/types.ts';
+import type { Shell } from '#platform/types.ts';
 
 /**
  * With some graphics drivers of Windows, decoded frames reach the editor's canvases black, and so do the captions

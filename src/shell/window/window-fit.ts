@@ -1,5 +1,5 @@
-import type { Rect, Win } from '../../platform/types.ts';
-import { clamp } from '../../shared/numbers.ts';
+import type { Rect, Win } from '#platform/types.ts';
+import { clamp } from '#shared/numbers.ts';
 
 /** A laptop with 1366×768 pixels holds it, and so does one with full HD at 150 %. */
 export const WINDOW_MIN_WIDTH = 1180;

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Win } from '../../platform/types.ts';
+import type { Win } from '#platform/types.ts';
 import { allowedSteps, applyStep, bestFit, fromZoomLevel, stepBy, stepOf } from './font-steps.ts';
 import { fitWindowToWorkArea } from './window-fit.ts';
 import { readWindowState, writeWindowState } from './window-state.ts';

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
-import type { Win } from '../../platform/types.ts';
-import { finiteNumber } from '../../shared/numbers.ts';
-import { asRecord } from '../../shared/record.ts';
+import type { Win } from '#platform/types.ts';
+import { finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
 import { WINDOW_MIN } from './window-fit.ts';
 
 /** How the window was left. What the file doesn't tell in a usable way is absent. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CaptionRenderOptions, RenderCandidate, RenderCaption } from '../../captions/types.ts';
+import type { CaptionRenderOptions, RenderCandidate, RenderCaption } from '#shared/render/caption-types.ts';
 import { buildDocument, MEASURED } from '../testing/built-document.ts';
 import type { TitleLike } from '../titles/title-style.ts';
 import { buildAssDocument } from './ass-document.ts';

@@ -2,23 +2,23 @@
  * The one subtitle document of a clip: everything that is drawn over the video as text or shapes. Film, stills and
  * stage take it from here, so all of them show the same. What the user didn't choose leaves no trace in it.
  */
-import { toBoxStyleColor } from '../../captions/caption-karaoke/index.ts';
-import { hasCaptionLines } from '../../captions/segment-captions.ts';
-import type { CaptionEvent, CaptionRenderOptions, RenderCandidate } from '../../captions/types.ts';
-import { isPadLayout } from '../../render/geometry/aspects.ts';
-import { squareRoomTextColumn } from '../../render/geometry/backgrounds.ts';
-import { videoCardFor } from '../../render/picture/filter-overlays.ts';
-import { finiteNumber, looseNumber } from '../../shared/numbers.ts';
+
 import {
   getAssColor,
   getBackgroundAssColor,
   getCanvasBackgroundColor,
   isLightCanvasBackground,
   normalizeCaptionBoxColor,
-} from '../ass/ass-colour.ts';
-import { documentText, shapeStyleLine, styleLine } from '../ass/ass-lines.ts';
-import { escapeAssText, getPlayResScale } from '../ass/ass-text.ts';
-import { assEncodingFor, rtlMarkAssEvents } from '../ass/rtl-text.ts';
+} from '#ass/ass-colour.ts';
+import { documentText, shapeStyleLine, styleLine } from '#ass/ass-lines.ts';
+import { escapeAssText, getPlayResScale } from '#ass/ass-text.ts';
+import { assEncodingFor, rtlMarkAssEvents } from '#ass/rtl-text.ts';
+import { toBoxStyleColor } from '#captions/caption-karaoke/index.ts';
+import { hasCaptionLines } from '#captions/segment-captions.ts';
+import { isPadLayout } from '#geometry/aspects.ts';
+import { squareRoomTextColumn } from '#geometry/backgrounds.ts';
+import { finiteNumber, looseNumber } from '#shared/numbers.ts';
+import type { CaptionEvent, CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
 import { buildCaptionEventsForCandidate } from '../events/candidate-events.ts';
 import { getCaptionBarEvents } from '../titles/title-events.ts';
 import { brandRowLines, emphasisEffectLines } from './brand-lines.ts';
@@ -30,6 +30,7 @@ import { layerLines } from './layer-lines.ts';
 import { buildTitleLines } from './title-lines.ts';
 import { settleTitle } from './title-place.ts';
 import { settleTranslation, TRANSLATION_STYLE } from './translation-lines.ts';
+import { videoCardFor } from './video-card.ts';
 import { highlightLines, planCaptionOverlays, wordBoxLines, wordOverlayLines } from './word-shapes.ts';
 
 export interface AssDocument {

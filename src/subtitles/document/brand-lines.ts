@@ -1,12 +1,12 @@
 /** Lines that come from the layers' drawings: effects behind emphasised captions, and the channel's name. */
-import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
-import type { CaptionEvent } from '../../captions/types.ts';
-import { brandNameFontArgs } from '../../render/picture/filter-overlays.ts';
-import { asRecord } from '../../shared/record.ts';
-import { getAssOverrideColor } from '../ass/ass-colour.ts';
-import { escapeAssText, formatAssTime } from '../ass/ass-text.ts';
-import { brandRowBox, brandRowOverVideo } from '../ass/text-over-video.ts';
-import { brandRowOf, layOutBrandRow } from './brand-row.ts';
+
+import { getAssOverrideColor } from '#ass/ass-colour.ts';
+import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
+import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import { asRecord } from '#shared/record.ts';
+import type { CaptionEvent } from '#shared/render/caption-types.ts';
+import { brandRowBox, brandRowOverVideo } from '../style/text-over-video.ts';
+import { brandNameFontArgs, brandRowOf, layOutBrandRow } from './brand-row.ts';
 import type { BrandRow, DocumentContext, TextWidth } from './context.ts';
 
 /** For captions with a coloured word. One cue always draws the same lines, and the next one others. */

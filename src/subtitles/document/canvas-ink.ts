@@ -1,7 +1,8 @@
 /** Colours that have to read on the light canvas around the video. */
-import type { EmphasisKeyword } from '../../captions/types.ts';
-import { assColorHex, getAssColor, hexToAssColor } from '../ass/ass-colour.ts';
-import { readableKeywords, readableOnLight } from '../ass/light-ink.ts';
+
+import { assColorHex, getAssColor, hexToAssColor } from '#ass/ass-colour.ts';
+import { readableKeywords, readableOnLight } from '#ass/light-ink.ts';
+import type { EmphasisKeyword } from '#shared/render/caption-types.ts';
 
 export interface CanvasInk {
   /** A style colour; one that reads already stays the text it was. */

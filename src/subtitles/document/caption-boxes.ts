@@ -3,9 +3,9 @@
  * coloured word begins, or the next line comes, two translucent boxes lie on each other and show a darker stripe.
  * So each line gets one box, cut where its neighbour's begins, and the caption itself is written without any.
  */
-import { alignmentCell } from '../../captions/caption-decoration.ts';
-import { toOverrideAlpha } from '../../captions/caption-karaoke/cue-text.ts';
-import type { CaptionStyleOptions, PlayRes } from '../../captions/types.ts';
+import { alignmentCell } from '#ass/caption-decoration.ts';
+import { toOverrideAlpha } from '#captions/caption-karaoke/cue-text.ts';
+import type { CaptionStyleOptions, PlayRes } from '#shared/render/caption-types.ts';
 
 /** Takes box and shadow away from the text behind it. */
 export const WITHOUT_BOX = '\\3a&HFF&\\4a&HFF&';

@@ -1,5 +1,8 @@
 /** The lines that draw one caption: its copies for outlines, the caption itself, and its translation. */
-import { decorateLayerText } from '../../captions/caption-decoration.ts';
+
+import { getAssOverrideColor } from '#ass/ass-colour.ts';
+import { CAPTION_BASE_TAGS, dialogueLine, escapeAssText } from '#ass/ass-text.ts';
+import { decorateLayerText } from '#ass/caption-decoration.ts';
 import {
   buildRiseTag,
   formatCueAnimation,
@@ -7,20 +10,23 @@ import {
   isSlideAnimation,
   shouldPinCaptionPosition,
   type WordOverlayPlan,
-} from '../../captions/caption-karaoke/index.ts';
-import { getCaptionEventMarginV } from '../../captions/caption-line-budget.ts';
+} from '#captions/caption-karaoke/index.ts';
+import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
 import {
   type LinePosition,
   lineAnchors,
   positionTag,
   splitAssLines,
   splitCaptionIntoLines,
-} from '../../captions/caption-line-split.ts';
-import { countCaptionTextLines } from '../../captions/caption-lines.ts';
-import type { CaptionAnimation, CaptionEvent, DecorationLayer, KaraokeTiming } from '../../captions/types.ts';
-import { getAssOverrideColor } from '../ass/ass-colour.ts';
-import { CAPTION_BASE_TAGS, dialogueLine, escapeAssText } from '../ass/ass-text.ts';
-import { getCaptionAnchor } from '../ass/text-style.ts';
+} from '#captions/caption-line-split.ts';
+import { countCaptionTextLines } from '#captions/caption-lines.ts';
+import type {
+  CaptionAnimation,
+  CaptionEvent,
+  DecorationLayer,
+  KaraokeTiming,
+} from '#shared/render/caption-types.ts';
+import { getCaptionAnchor } from '../style/text-style.ts';
 import { boxLead, captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';
 import { CAPTION_LINE_PITCH, type CaptionSettings } from './caption-settings.ts';
 import type { CaptionScene } from './word-shapes.ts';

@@ -1,32 +1,29 @@
 /** How the captions of a document look, settled before any of them is written. */
-import {
-  alignmentCell,
-  buildCaptionDecorationTags,
-  decorationLayers,
-} from '../../captions/caption-decoration.ts';
-import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '../../captions/caption-karaoke/index.ts';
-import { getCaptionEventMarginV } from '../../captions/caption-line-budget.ts';
-import { getCaptionEventOptions, shouldDrawCaptions } from '../../captions/caption-render-options.ts';
-import { canHighlight, hasHighlight } from '../../captions/emphasis-highlight.ts';
-import type { CaptionStyleOptions, DecorationLayer } from '../../captions/types.ts';
-import { looseNumber } from '../../shared/numbers.ts';
+
 import {
   getAssColor,
   getAssOverrideColor,
   isDarkTextColor,
   normalizeCaptionBoxColor,
   normalizeCaptionTextColor,
-} from '../ass/ass-colour.ts';
-import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '../ass/ass-text.ts';
-import { getCaptionStyleOptions } from '../ass/caption-style.ts';
-import { keywordsOffBox } from '../ass/light-ink.ts';
-import { padTextOverVideo, videoBandOf } from '../ass/text-over-video.ts';
+} from '#ass/ass-colour.ts';
+import { captionEmphasisTags, resolveCaptionFontConfig, scalePlayResPx } from '#ass/ass-text.ts';
+import { alignmentCell, buildCaptionDecorationTags, decorationLayers } from '#ass/caption-decoration.ts';
+import { keywordsOffBox } from '#ass/light-ink.ts';
+import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#captions/caption-karaoke/index.ts';
+import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
+import { getCaptionEventOptions, shouldDrawCaptions } from '#captions/caption-render-options.ts';
+import { canHighlight, hasHighlight } from '#captions/emphasis-highlight.ts';
+import { looseNumber } from '#shared/numbers.ts';
+import type { CaptionStyleOptions, DecorationLayer } from '#shared/render/caption-types.ts';
+import { getCaptionStyleOptions } from '../style/caption-style.ts';
+import { padTextOverVideo, videoBandOf } from '../style/text-over-video.ts';
 import {
   CAPTION_SAFE_BOTTOM,
   isBoxedCaption,
   normalizeCaptionPositionY,
   normalizeLetterSpacing,
-} from '../ass/text-style.ts';
+} from '../style/text-style.ts';
 import { canvasInk } from './canvas-ink.ts';
 import type { DocumentContext } from './context.ts';
 import { type CaptionScene, captionTextKeywords } from './word-shapes.ts';

@@ -2,14 +2,15 @@
  * What the parts of one subtitle document share, settled once per document and then only read. `ass-document` puts
  * the parts together; none of them imports it.
  */
-import type { CaptionRenderOptions, PlayRes, Point } from '../../captions/types.ts';
-import type { TextColumn } from '../../render/geometry/backgrounds.ts';
-import type { VideoCardDrawing } from '../../render/picture/filter-overlays.ts';
-import type { BrandOverlay } from '../../render/types.ts';
-import type { Layer } from '../../shared/project/project-types.ts';
-import type { AssEventOwner } from '../ass/ass-freeze.ts';
-import type { BrandRowPlace } from '../ass/text-over-video.ts';
-import type { MeasuredFonts } from '../ass/word-advance.ts';
+
+import type { AssEventOwner } from '#ass/ass-freeze.ts';
+import type { MeasuredFonts } from '#ass/word-advance.ts';
+import type { TextColumn } from '#geometry/backgrounds.ts';
+import type { VideoCardDrawing } from '#render/picture/filter-overlays.ts';
+import type { Layer } from '#shared/project/project-types.ts';
+import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/caption-types.ts';
+import type { BrandOverlay } from '#shared/render/render-types.ts';
+import type { BrandRowPlace } from '../style/text-over-video.ts';
 
 export interface DocumentContext {
   options: CaptionRenderOptions;

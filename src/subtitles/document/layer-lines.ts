@@ -1,10 +1,10 @@
 /** The clip's own layers as far as they are text or shapes: texts, motion graphics, effects and rank boards. */
 
-import { getShortsFontConfig } from '../../media/shorts-font-presets.ts';
-import { hasAssDrawnLayers } from '../../render/cover-rules.ts';
-import { getAssColor } from '../ass/ass-colour.ts';
-import { type AssEventOwner, freezeLayerEvents } from '../ass/ass-freeze.ts';
-import { escapeAssText, formatAssTime } from '../ass/ass-text.ts';
+import { getAssColor } from '#ass/ass-colour.ts';
+import { type AssEventOwner, freezeLayerEvents } from '#ass/ass-freeze.ts';
+import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
+import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
+import { asRecord } from '#shared/record.ts';
 import { lineWidth } from '../titles/title-fit.ts';
 import type { DocumentContext } from './context.ts';
 
@@ -17,6 +17,16 @@ export interface DrawnLayers {
 }
 
 const NOTHING: DrawnLayers = { styles: [], events: [], blendFiles: [], visible: false };
+
+/** Layers that the subtitle document draws; pictures, videos and blurs are laid over by filters. */
+const ASS_DRAWN_LAYER_KINDS: readonly string[] = ['text', 'motion', 'effect', 'rank'];
+
+function hasAssDrawnLayers(layers: unknown): boolean {
+  return (
+    Array.isArray(layers) &&
+    layers.some((layer) => ASS_DRAWN_LAYER_KINDS.includes(String(asRecord(layer)?.kind)))
+  );
+}
 
 const isDialogue = (line: string) => line.startsWith('Dialogue:');
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { measuredFontsIn } from '../../captions/caption-font-metrics.ts';
-import type { CaptionRenderOptions } from '../../captions/types.ts';
-import { normalizeTitlePayload } from '../../render/title-payload.ts';
+import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
+import { normalizeTitlePayload } from '#render/title-payload.ts';
+import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import { createTwoRenderers } from '../testing/two-renderers.ts';
 import { buildAssDocument } from './ass-document.ts';
 

@@ -3,9 +3,10 @@
  * translucent ones show a darker stripe between rows and around coloured words, and a filled one covers the
  * letters above it. Here each row has one box, cut where the next begins, and all of them lie under the letters.
  */
-import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
-import { TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
-import { dialogueLine } from '../ass/ass-text.ts';
+
+import { dialogueLine } from '#ass/ass-text.ts';
+import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import { drawnRows, titleLinesOf } from '../titles/title-block.ts';
 import { getTitleAnchorX, getTitleRowY, wholeClip } from '../titles/title-events.ts';
 import { lineWidth } from '../titles/title-fit.ts';

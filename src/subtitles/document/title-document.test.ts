@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CaptionRenderOptions, PlayRes } from '../../captions/types.ts';
+import type { CaptionRenderOptions, PlayRes } from '#shared/render/caption-types.ts';
 import { buildDocument } from '../testing/built-document.ts';
 import type { TitleLike } from '../titles/title-style.ts';
 import type { BrandRow } from './context.ts';

@@ -1,8 +1,9 @@
 /** A settled title as styles and events of the document. */
-import { TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
-import { getAssColor } from '../ass/ass-colour.ts';
-import { type AssStyle, styleLine } from '../ass/ass-lines.ts';
-import { escapeAssText } from '../ass/ass-text.ts';
+
+import { getAssColor } from '#ass/ass-colour.ts';
+import { type AssStyle, styleLine } from '#ass/ass-lines.ts';
+import { escapeAssText } from '#ass/ass-text.ts';
+import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import {
   getTitleAnchorX,
   getTitleBackgroundEvents,

@@ -2,8 +2,7 @@
  * Colours, outlines and shadows of a title. On a light canvas dark letters stand bare, and whatever would not read
  * there gets an outline; over the video every line has one.
  */
-import type { TitleLineLook, TitleLookBase } from '../../captions/types.ts';
-import { TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
+
 import {
   assColorHex,
   getAssColor,
@@ -11,11 +10,13 @@ import {
   hexToAssColor,
   isDarkTextColor,
   normalizeCaptionTextColor,
-} from '../ass/ass-colour.ts';
-import { scalePlayResPx } from '../ass/ass-text.ts';
-import { contrastRatio, MIN_LIGHT_CONTRAST } from '../ass/light-ink.ts';
-import { normalizeTitleDecor, type TitleDecor } from '../ass/text-decor.ts';
-import { normalizeTitleBackground } from '../ass/text-style.ts';
+} from '#ass/ass-colour.ts';
+import { scalePlayResPx } from '#ass/ass-text.ts';
+import { contrastRatio, MIN_LIGHT_CONTRAST } from '#ass/light-ink.ts';
+import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
+import type { TitleLineLook, TitleLookBase } from '#shared/render/caption-types.ts';
+import { normalizeTitleDecor, type TitleDecor } from '../style/text-decor.ts';
+import { normalizeTitleBackground } from '../style/text-style.ts';
 import {
   normalizeTitleLayers,
   type TitleLayerPlan,

@@ -4,22 +4,22 @@
  * canvas but reaches over the video is dressed anew.
  */
 
-import { normalizeCaptionStyle, normalizeTextPositionPreset } from '../../captions/caption-chunks.ts';
-import { getCaptionAspectFontBoost, normalizeCaptionScale } from '../../captions/caption-line-budget.ts';
-import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
+import { scalePlayResPx, titleWordLooks } from '#ass/ass-text.ts';
+import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import { heavierAdvanceFor, wordFontAdvance } from '#ass/word-advance.ts';
+import { normalizeCaptionStyle, normalizeTextPositionPreset } from '#captions/caption-chunks.ts';
+import { getCaptionAspectFontBoost, normalizeCaptionScale } from '#captions/caption-line-budget.ts';
+import type { TextColumn } from '#geometry/backgrounds.ts';
+import { heavierFontTags } from '#media/shorts-font-presets.ts';
+import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
 import type {
   CaptionRenderOptions,
   TitleLineMeasure,
   TitleLinesOn,
   TitleStyleOptions,
-} from '../../captions/types.ts';
-import { heavierFontTags } from '../../media/shorts-font-presets.ts';
-import type { TextColumn } from '../../render/geometry/backgrounds.ts';
-import { TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
-import { scalePlayResPx, titleWordLooks } from '../ass/ass-text.ts';
-import { padTextOverVideo } from '../ass/text-over-video.ts';
-import { normalizeOffsetPercent, titleLineTexts } from '../ass/text-style.ts';
-import { heavierAdvanceFor, wordFontAdvance } from '../ass/word-advance.ts';
+} from '#shared/render/caption-types.ts';
+import { padTextOverVideo } from '../style/text-over-video.ts';
+import { normalizeOffsetPercent, titleLineTexts } from '../style/text-style.ts';
 import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
 import { getTitleAnchorX } from '../titles/title-events.ts';
 import { fitTitleStyle, hasLine3, titleFitFloor } from '../titles/title-fit.ts';

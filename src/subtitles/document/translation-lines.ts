@@ -1,13 +1,14 @@
 /** The translation that stands above or below each caption, in a style of its own. */
-import { alignmentCell } from '../../captions/caption-decoration.ts';
-import { estimateCharEm } from '../../captions/caption-font-table.ts';
-import { positionTag } from '../../captions/caption-line-split.ts';
-import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '../../captions/types.ts';
-import { getTranslationFontFamily, sanitizeFontFamily } from '../../media/shorts-font-presets.ts';
-import { styleLine } from '../ass/ass-lines.ts';
-import { dialogueLine, escapeAssText } from '../ass/ass-text.ts';
-import { assEncodingFor, isRtlLanguage } from '../ass/rtl-text.ts';
-import { getCaptionAnchor } from '../ass/text-style.ts';
+
+import { styleLine } from '#ass/ass-lines.ts';
+import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
+import { alignmentCell } from '#ass/caption-decoration.ts';
+import { assEncodingFor, isRtlLanguage } from '#ass/rtl-text.ts';
+import { estimateCharEm } from '#captions/caption-font-table.ts';
+import { positionTag } from '#captions/caption-line-split.ts';
+import { getTranslationFontFamily, sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '#shared/render/caption-types.ts';
+import { getCaptionAnchor } from '../style/text-style.ts';
 import { fitSize, lineWidth } from '../titles/title-fit.ts';
 import { wrapTitleRows } from '../titles/title-rows.ts';
 import { captionBoxTexts, WITHOUT_BOX } from './caption-boxes.ts';

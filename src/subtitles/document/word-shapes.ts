@@ -2,7 +2,12 @@
  * What is drawn beside a caption line at the places of its words: boxes behind them, and the word being read once
  * more above the line. All of it stands on one geometry, so it falls on the very pixels of the letters.
  */
-import { decorateLayerText } from '../../captions/caption-decoration.ts';
+
+import { assColorHex, getAssColor, getAssOverrideColor } from '#ass/ass-colour.ts';
+import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
+import { decorateLayerText } from '#ass/caption-decoration.ts';
+import { readableKeywords } from '#ass/light-ink.ts';
+import { heavierAdvanceFor, type MeasuredFonts } from '#ass/word-advance.ts';
 import {
   BOX_ANIMATIONS,
   BOX_RADIUS,
@@ -18,10 +23,10 @@ import {
   tokenizeCueWords,
   type WordOverlayPlan,
   wordBoxWindows,
-} from '../../captions/caption-karaoke/index.ts';
-import { getCaptionEventMarginV } from '../../captions/caption-line-budget.ts';
-import { countCaptionTextLines } from '../../captions/caption-lines.ts';
-import { highlightBoxes, textKeywordsFor } from '../../captions/emphasis-highlight.ts';
+} from '#captions/caption-karaoke/index.ts';
+import { getCaptionEventMarginV } from '#captions/caption-line-budget.ts';
+import { countCaptionTextLines } from '#captions/caption-lines.ts';
+import { highlightBoxes, textKeywordsFor } from '#captions/emphasis-highlight.ts';
 import type {
   CaptionAnimation,
   CaptionEvent,
@@ -31,11 +36,7 @@ import type {
   PlayRes,
   WordGeometry,
   WordTiming,
-} from '../../captions/types.ts';
-import { assColorHex, getAssColor, getAssOverrideColor } from '../ass/ass-colour.ts';
-import { dialogueLine, escapeAssText } from '../ass/ass-text.ts';
-import { readableKeywords } from '../ass/light-ink.ts';
-import { heavierAdvanceFor, type MeasuredFonts } from '../ass/word-advance.ts';
+} from '#shared/render/caption-types.ts';
 
 /** What a document has settled about its captions before anything is drawn beside them. */
 export interface CaptionScene {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RenderCaption } from '../../captions/types.ts';
+import type { RenderCaption } from '#shared/render/caption-types.ts';
 import {
   buildCaptionEvents,
   type CaptionEventBuilderOptions,

@@ -3,12 +3,20 @@
  * films, stills and the stage draw it, the caption panel and the exported subtitle files read it. All times are
  * seconds of the body.
  */
+
+import {
+  captionSecondsInClip,
+  formatCaptionAssText,
+  isSourceCaptionSeconds,
+  MAX_CAPTION_LEAD_SECONDS,
+  normalizeCaptionOffsetSeconds,
+} from '#ass/ass-text.ts';
 import {
   getVisibleCaptionLength,
   normalizeCaptionText,
   splitCaptionTextIntoRenderChunks,
   wrapEditedCaptionTextForRender,
-} from '../../captions/caption-chunks.ts';
+} from '#captions/caption-chunks.ts';
 import {
   CAPTION_EVENT_GAP_SECONDS,
   captionCueEndsAtLineEnd,
@@ -18,9 +26,9 @@ import {
   type Held,
   holdCaptionEventEnds,
   stabilizeCaptionEvents,
-} from '../../captions/caption-events.ts';
-import { normalizeCaptionAnimation } from '../../captions/caption-karaoke/catalogue.ts';
-import { buildWordTimingsFrom } from '../../captions/caption-karaoke/word-timings.ts';
+} from '#captions/caption-events.ts';
+import { normalizeCaptionAnimation } from '#captions/caption-karaoke/catalogue.ts';
+import { buildWordTimingsFrom } from '#captions/caption-karaoke/word-timings.ts';
 import {
   buildCueTimeMapper,
   type CueWindow,
@@ -28,8 +36,10 @@ import {
   planWordCueWindows,
   type ResolvedWord,
   resolveLineWords,
-} from '../../captions/cue-timing.ts';
-import { hasHighlight } from '../../captions/emphasis-highlight.ts';
+} from '#captions/cue-timing.ts';
+import { hasHighlight } from '#captions/emphasis-highlight.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import { clamp, looseNumber } from '#shared/numbers.ts';
 import type {
   CaptionCue,
   CaptionEvent,
@@ -40,16 +50,7 @@ import type {
   TimeGap,
   TranslationsById,
   WordTimeSource,
-} from '../../captions/types.ts';
-import type { JoinedSeconds } from '../../shared/clocks.ts';
-import { clamp, looseNumber } from '../../shared/numbers.ts';
-import {
-  captionSecondsInClip,
-  formatCaptionAssText,
-  isSourceCaptionSeconds,
-  MAX_CAPTION_LEAD_SECONDS,
-  normalizeCaptionOffsetSeconds,
-} from '../ass/ass-text.ts';
+} from '#shared/render/caption-types.ts';
 import { getExplicitCues } from './explicit-cues.ts';
 import { type PreciseLine, type PrecisionRules, preciseLine } from './precise-cues.ts';
 

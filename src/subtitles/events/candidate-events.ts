@@ -2,14 +2,15 @@
  * The one way to a clip's caption events. The look comes from the payload, the pauses of the speech from the
  * render candidate; a caller that gathered them itself and missed the pauses would show other times than the film.
  */
-import { getCaptionEventOptions } from '../../captions/caption-render-options.ts';
+
+import { captionEmphasisTags } from '#ass/ass-text.ts';
+import { getCaptionEventOptions } from '#captions/caption-render-options.ts';
 import type {
   CaptionEvent,
   CaptionRenderOptions,
   EmphasisKeyword,
   RenderCandidate,
-} from '../../captions/types.ts';
-import { captionEmphasisTags } from '../ass/ass-text.ts';
+} from '#shared/render/caption-types.ts';
 import { buildCaptionEvents } from './build-caption-events.ts';
 
 export function buildCaptionEventsForCandidate({

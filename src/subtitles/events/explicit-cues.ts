@@ -7,9 +7,9 @@ import {
   normalizeCaptionText,
   shouldBalanceCaptionLines,
   splitCaptionTextIntoRenderChunks,
-} from '../../captions/caption-chunks.ts';
-import type { CaptionCue, CaptionTextOptions, StoredCue } from '../../captions/types.ts';
-import { asRecord } from '../../shared/record.ts';
+} from '#captions/caption-chunks.ts';
+import { asRecord } from '#shared/record.ts';
+import type { CaptionCue, CaptionTextOptions, StoredCue } from '#shared/render/caption-types.ts';
 
 /**
  * Null when the line has none, and is then split from its text. Two lines are always allowed: a cue that was

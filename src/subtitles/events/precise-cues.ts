@@ -2,8 +2,8 @@
  * Where aligned words time a caption more exactly than the transcript. Only renders that bring such words use
  * this; the rules themselves come with precise alignment, and without them captions keep their plain times.
  */
-import type { CueWindow } from '../../captions/cue-timing.ts';
-import type { RenderCaption, WordTimeSource } from '../../captions/types.ts';
+import type { CueWindow } from '#captions/cue-timing.ts';
+import type { RenderCaption, WordTimeSource } from '#shared/render/caption-types.ts';
 
 export interface PrecisionRules {
   applyPrecisionToCue(cue: {

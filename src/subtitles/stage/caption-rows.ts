@@ -3,13 +3,13 @@
  * burns in.
  */
 
-import { buildSegmentBoundaries, captionRowsFromEvents } from '../../captions/caption-events.ts';
-import { buildCaptionRenderOptions } from '../../captions/caption-render-options.ts';
-import type { CaptionRenderOptions, CaptionRow } from '../../captions/types.ts';
-import type { RenderPayload } from '../../render/render-payload.ts';
-import type { CreateShortsRenderPlan } from '../../render/render-plan.ts';
-import type { PlayedSeconds } from '../../shared/clocks.ts';
-import { FAST_PREVIEW_RENDER_SIZE } from '../../shared/limits.ts';
+import { buildSegmentBoundaries, captionRowsFromEvents } from '#captions/caption-events.ts';
+import { buildCaptionRenderOptions } from '#captions/caption-render-options.ts';
+import type { CreateShortsRenderPlan } from '#render/render-plan.ts';
+import type { PlayedSeconds } from '#shared/clocks.ts';
+import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
+import type { CaptionRenderOptions, CaptionRow } from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { buildCaptionEventsForCandidate } from '../events/candidate-events.ts';
 
 const MIN_SPEED = 0.5;

@@ -1,10 +1,10 @@
 /** The picture under the stage's texts: a still of the clip that carries none itself. */
 
-import type { RenderPayload } from '../../render/render-payload.ts';
-import type { FrameOptions } from '../../render/stills/frame-scene.ts';
-import type { FrameResult } from '../../render/stills/render-frame.ts';
-import type { SourceSeconds } from '../../shared/clocks.ts';
-import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '../../shared/limits.ts';
+import type { FrameOptions } from '#render/stills/frame-scene.ts';
+import type { FrameResult } from '#render/stills/render-frame.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 /** `sourceSecond` tells what was drawn: outside the cuts that is another moment than the one asked for. */
 export type StageBackdrop = Pick<FrameResult, 'frameUrl' | 'sourceSecond' | 'renderSize'>;

@@ -2,11 +2,11 @@ import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { RenderPayload } from '../../render/render-payload.ts';
-import { createRenderPlanner } from '../../render/render-plan.ts';
-import type { RenderPlan } from '../../render/types.ts';
-import { createTempFolders } from '../../shell/stores/temp-folders.ts';
-import { createAssWriter } from '../ass/write-ass.ts';
+import { createRenderPlanner } from '#render/render-plan.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPlan } from '#shared/render/render-types.ts';
+import { createTempFolders } from '#shell/stores/temp-folders.ts';
+import { createAssWriter } from '../document/write-ass.ts';
 import { createCaptionRows } from './caption-rows.ts';
 import { createStageCaptions, type StageServices } from './stage-captions.ts';
 

@@ -4,21 +4,21 @@
  */
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { createMediaProtocolUrl } from '../../bridge/media-url.ts';
-import { buildFinalCaptionExtras } from '../../captions/caption-render-options.ts';
-import type { CaptionRenderOptions, PlayRes, Point } from '../../captions/types.ts';
-import { getShortsFontConfig } from '../../media/shorts-font-presets.ts';
-import { requestedOf } from '../../render/cuts/plan-length.ts';
-import type { FileRenderServices } from '../../render/encode/render-file.ts';
-import type { BrandMarkDrawing } from '../../render/picture/filter-overlays.ts';
-import { squareRoomTextColumn } from '../../render/render-geometry.ts';
-import type { RenderPayload } from '../../render/render-payload.ts';
-import type { CreateShortsRenderPlan } from '../../render/render-plan.ts';
-import type { SourceOptions } from '../../render/source-options.ts';
-import type { RenderPlan } from '../../render/types.ts';
-import type { JoinedSeconds } from '../../shared/clocks.ts';
-import { FAST_PREVIEW_RENDER_SIZE } from '../../shared/limits.ts';
-import { LAYOUTS, type Layer, type Layout } from '../../shared/project/project-types.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
+import { squareRoomTextColumn } from '#geometry/render-geometry.ts';
+import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
+import type { FileRenderServices } from '#render/encode/render-file.ts';
+import type { BrandMarkDrawing } from '#render/picture/filter-overlays.ts';
+import type { CreateShortsRenderPlan } from '#render/render-plan.ts';
+import type { SourceOptions } from '#render/source-options.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
+import { LAYOUTS, type Layer, type Layout } from '#shared/project/project-types.ts';
+import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPlan } from '#shared/render/render-types.ts';
+import { requestedOf } from '#timing/plan-length.ts';
 import { type MeasureText, type StageTextRects, stageLayerUrls, stageTextRects } from './stage-text-rects.ts';
 import { buildStageTimeMap, type StageTimeMap } from './stage-time-map.ts';
 

@@ -1,7 +1,7 @@
-import type { RequestFrame } from '../../bridge/request-frame.ts';
-import type { RenderPayload } from '../../render/render-payload.ts';
-import { finiteNumber } from '../../shared/numbers.ts';
-import { asRecord } from '../../shared/record.ts';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import { finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { ComputeCaptionRows } from './caption-rows.ts';
 import type { createStageBackdrop } from './stage-backdrop.ts';
 import type { ComputeStageCaptions } from './stage-captions.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { EVENT_FORMAT, STYLE_FORMAT } from '../ass/ass-lines.ts';
+import { EVENT_FORMAT, STYLE_FORMAT } from '#ass/ass-lines.ts';
 import { stageLayerUrls, stageTextRects } from './stage-text-rects.ts';
 
 const STYLES = [

@@ -2,9 +2,9 @@
  * The boxes by which title and captions are picked and dragged on the stage. They are read back out of the very
  * document that is drawn, so there is one rule for where text stands: the writer's.
  */
-import { alignmentCell } from '../../captions/caption-decoration.ts';
-import type { PlayRes } from '../../captions/types.ts';
-import { asRecord } from '../../shared/record.ts';
+import { alignmentCell } from '#ass/caption-decoration.ts';
+import { asRecord } from '#shared/record.ts';
+import type { PlayRes } from '#shared/render/caption-types.ts';
 import { TITLE_STYLE_NAMES } from '../titles/title-events.ts';
 
 export interface TextRect {

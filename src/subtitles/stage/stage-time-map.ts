@@ -4,10 +4,10 @@
  * a scene that is used twice play in their turn, so the order of the cuts counts, never that of the source.
  */
 
-import { segmentRate } from '../../render/cuts/segment-speed.ts';
-import type { PlanSegment } from '../../render/types.ts';
-import type { JoinedSeconds, SourceSeconds } from '../../shared/clocks.ts';
-import { finiteNumber } from '../../shared/numbers.ts';
+import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import { finiteNumber } from '#shared/numbers.ts';
+import type { PlanSegment } from '#shared/render/render-types.ts';
+import { segmentRate } from '#timing/segment-speed.ts';
 
 /** A played cut. It holds its start and not its end. */
 export interface StageSpan {

@@ -4,7 +4,7 @@ import type {
   CaptionRenderOptions,
   FontMetrics,
   RenderCandidate,
-} from '../../captions/types.ts';
+} from '#shared/render/caption-types.ts';
 import { buildAssDocument } from '../document/ass-document.ts';
 import type { DocumentServices } from '../document/context.ts';
 

@@ -1,5 +1,5 @@
 /** A title's lines as a list, for the rules that treat them all alike. Sizes and tops are pixels. */
-import type { TitleRow, TitleStyleOptions } from '../../captions/types.ts';
+import type { TitleRow, TitleStyleOptions } from '#shared/render/caption-types.ts';
 
 export interface TitleLine {
   size: number;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TitleStyleOptions } from '../../captions/types.ts';
+import type { TitleStyleOptions } from '#shared/render/caption-types.ts';
 import {
   getCaptionBarEvents,
   getTitleAnchorX,

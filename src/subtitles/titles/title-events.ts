@@ -3,18 +3,19 @@
  * never stacks lines by itself: a row and its under-layers stand exactly on each other. The editor finds titles by
  * these forms.
  */
-import type { EmphasisKeyword, PlayRes, TitleRow, TitleStyleOptions } from '../../captions/types.ts';
-import { getSquareTitleGeometry } from '../../render/geometry/aspects.ts';
-import { clamp } from '../../shared/numbers.ts';
-import type { TitleLine } from '../../shared/project/project-types.ts';
-import { dialogueLine, formatAssTextWithEmphasis, getPlayResScale, scalePlayResPx } from '../ass/ass-text.ts';
-import { keywordsOffBox } from '../ass/light-ink.ts';
+
+import { dialogueLine, formatAssTextWithEmphasis, getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
+import { keywordsOffBox } from '#ass/light-ink.ts';
+import { getSquareTitleGeometry } from '#geometry/aspects.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { TitleLine } from '#shared/project/project-types.ts';
+import type { EmphasisKeyword, PlayRes, TitleRow, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import {
   normalizeCaptionBackground,
   normalizeOffsetPercent,
   normalizeTitleBackground,
   titleLineTexts,
-} from '../ass/text-style.ts';
+} from '../style/text-style.ts';
 import { drawnRows, titleLinesOf } from './title-block.ts';
 import type { TitleLike } from './title-style.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TitleLineMeasure, TitleStyleOptions } from '../../captions/types.ts';
+import type { TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import {
   fitTitleStyle,
   keepTitleLinesInside,

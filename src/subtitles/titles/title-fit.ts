@@ -3,8 +3,9 @@
  * frame, filled to the width when the user wants that, never reaching into the video. Everything is measured
  * through the lines the caller hands in; a line without a measure keeps its size and place.
  */
-import type { TitleLineMeasure, TitleStyleOptions } from '../../captions/types.ts';
-import { clamp } from '../../shared/numbers.ts';
+
+import { clamp } from '#shared/numbers.ts';
+import type { TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 
 export { hasLine3 } from './title-block.ts';

@@ -1,6 +1,6 @@
 /** The font of each title line. Cards with a title of their own follow the same rules. */
-import { type AssBold, getShortsFontConfig, sanitizeFontFamily } from '../../media/shorts-font-presets.ts';
-import type { TitleLine } from '../../shared/project/project-types.ts';
+import { type AssBold, getShortsFontConfig, sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import type { TitleLine } from '#shared/project/project-types.ts';
 
 /** What "bold" takes when a family is too light to be thickened. */
 const TITLE_BOLDER_FAMILY: Readonly<Record<string, string>> = { 'Pretendard Light': 'Pretendard' };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { TitleLookBase } from '../../captions/types.ts';
-import { normalizeCaptionTextColor } from '../ass/ass-colour.ts';
+import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
+import type { TitleLookBase } from '#shared/render/caption-types.ts';
 import {
   normalizeTitleLayers,
   shadowOffset,

@@ -3,11 +3,12 @@
  * behind one line only. Each is the same text drawn once more underneath, in a style of its own. Without such a
  * choice there is no plan, and every line keeps the values it came with.
  */
-import type { TitleLineLook, TitleLookBase, TitleUnderLayer } from '../../captions/types.ts';
-import { clamp, decimalText, looseNumber, roundTo } from '../../shared/numbers.ts';
-import { isMemberOf, TITLE_LINES, type TitleLine } from '../../shared/project/project-types.ts';
-import { asRecord } from '../../shared/record.ts';
-import { type AssStyle, styleLine } from '../ass/ass-lines.ts';
+
+import { type AssStyle, styleLine } from '#ass/ass-lines.ts';
+import { clamp, decimalText, looseNumber, roundTo } from '#shared/numbers.ts';
+import { isMemberOf, TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { TitleLineLook, TitleLookBase, TitleUnderLayer } from '#shared/render/caption-types.ts';
 
 export const MAX_OUTLINE2_WIDTH = 30;
 export const MAX_GLOW_WIDTH = 30;

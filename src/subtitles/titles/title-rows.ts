@@ -2,8 +2,8 @@
  * Folds title lines that are too long for one row, and makes room for enlarged words. The rows of all lines stand
  * as one block, which first moves up and then shrinks to stay above the floor.
  */
-import { splitEmphasisSpans } from '../../captions/emphasis-spans.ts';
-import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '../../captions/types.ts';
+import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import type { EmphasisKeyword, TitleLineMeasure, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, hasLine3, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 import {
   fitSize,

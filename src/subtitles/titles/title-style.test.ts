@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PlayRes } from '../../captions/types.ts';
+import type { PlayRes } from '#shared/render/caption-types.ts';
 import { getFixedTitleStyleOptions, type TitleLike } from './title-style.ts';
 
 const PORTRAIT = { x: 1080, y: 1920 };

@@ -2,11 +2,12 @@
  * Where a fixed title stands and how large it is, before its texts are measured. Set on the 1080×1920 grid and
  * moved to the frame's at the end. The lines of a title move as one block.
  */
-import { normalizeTextPositionPreset } from '../../captions/caption-chunks.ts';
-import type { PlayRes, TitlePayload, TitleStyleOptions } from '../../captions/types.ts';
-import { looseNumber } from '../../shared/numbers.ts';
-import type { TextPositionPreset } from '../../shared/project/project-types.ts';
-import { getPlayResScale, scalePlayResPx } from '../ass/ass-text.ts';
+
+import { getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
+import { normalizeTextPositionPreset } from '#captions/caption-chunks.ts';
+import { looseNumber } from '#shared/numbers.ts';
+import type { TextPositionPreset } from '#shared/project/project-types.ts';
+import type { PlayRes, TitlePayload, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import {
   applyTitleLineSpacing,
   getAssAlignmentFromTitleAlign,
@@ -19,7 +20,7 @@ import {
   WIDE_TITLE,
   WIDE_TITLE_PRESETS,
   wideTitleAlignment,
-} from '../ass/text-style.ts';
+} from '../style/text-style.ts';
 import { titleLinesOf, withTitleLines } from './title-block.ts';
 import { keepTitleLinesInside, liftTitleLines, titleBlockShift } from './title-fit.ts';
 

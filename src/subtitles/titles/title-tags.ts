@@ -2,10 +2,11 @@
  * The row of hashtags under a title: its emphasis words once more, in a colour of their own. It stands under the
  * outermost edge of the title's look, and block and row together stay above the floor.
  */
-import type { TitleLinesOn, TitleStyleOptions } from '../../captions/types.ts';
-import { asRecord } from '../../shared/record.ts';
-import { type AssStyle, styleLine } from '../ass/ass-lines.ts';
-import { dialogueLine } from '../ass/ass-text.ts';
+
+import { type AssStyle, styleLine } from '#ass/ass-lines.ts';
+import { dialogueLine } from '#ass/ass-text.ts';
+import { asRecord } from '#shared/record.ts';
+import type { TitleLinesOn, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 
 export const TITLE_TAG_MAX = 4;

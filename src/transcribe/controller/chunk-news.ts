@@ -1,4 +1,4 @@
-import { roundTo } from '../../shared/numbers.ts';
+import { roundTo } from '#shared/numbers.ts';
 import type { ChunkEvent, ChunkSentence, ChunkView } from '../types.ts';
 
 export type ChunkNews = ReturnType<typeof createChunkNews>;

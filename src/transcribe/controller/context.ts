@@ -1,5 +1,5 @@
 import { rm, stat } from 'node:fs/promises';
-import { clamp, roundTo } from '../../shared/numbers.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
 import type { TranscribeJob, TranscribeLanguage } from '../types.ts';
 import type { WhisperRun } from '../whisper/whisper-runner.ts';
 import type { RunWordJob } from '../words/word-jobs.ts';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { failed } from '../../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 import type { DictPassAnswer, DictPassRequest, RunDictPass } from '../dictionary/dict-passes.ts';
 import { graftTerms } from '../dictionary/whisper-dict-graft.ts';
 import { pause } from '../pause.ts';

@@ -1,4 +1,4 @@
-import { failed } from '../../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 import type { TranscribeLanguage, TranscribeResult } from '../types.ts';
 import type { ControllerContext } from './context.ts';
 import type { Route } from './route.ts';

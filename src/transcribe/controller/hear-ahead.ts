@@ -1,5 +1,5 @@
-import { failed } from '../../shared/answer.ts';
-import { clamp } from '../../shared/numbers.ts';
+import { failed } from '#shared/answer.ts';
+import { clamp } from '#shared/numbers.ts';
 import { cancelledError } from '../cancelled-error.ts';
 import type { RetimeAheadAnswer, RetimedWord, RetimeFailure, RetimeWindow, RetimeWord } from '../types.ts';
 import {

@@ -1,6 +1,6 @@
 import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { failed } from '../../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 import { stepFailed } from '../cancelled-error.ts';
 import { sectionPrint, shiftWords } from '../transcribe-section.ts';
 import type { RetimeFailure, TranscribeSection } from '../types.ts';

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { TranscriptWord } from '../../shared/project/project-types.ts';
+import type { TranscriptWord } from '#shared/project/project-types.ts';
 import { shiftWords } from '../transcribe-section.ts';
 import { cutWav, runWhisper, type WhisperRun } from '../whisper/whisper-runner.ts';
 import type { ControllerContext, WhisperCommand } from './context.ts';

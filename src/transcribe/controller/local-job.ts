@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { failed } from '../../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 import { stepFailed } from '../cancelled-error.ts';
 import type { TranscribeJob, TranscribeResult, TranscribeTimings } from '../types.ts';
 import { freeBytesOf } from '../whisper/model-store.ts';

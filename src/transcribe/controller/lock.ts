@@ -1,4 +1,4 @@
-import { failed } from '../../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 
 /** A transcription, the alignment of words that were heard before, or the background dictionary pass. */
 export type LockKind = 'transcribe' | 'retime' | 'dict';

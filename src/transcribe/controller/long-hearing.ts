@@ -1,5 +1,5 @@
-import { failed } from '../../shared/answer.ts';
-import type { TranscriptWord } from '../../shared/project/project-types.ts';
+import { failed } from '#shared/answer.ts';
+import type { TranscriptWord } from '#shared/project/project-types.ts';
 import { stepFailed } from '../cancelled-error.ts';
 import { pause } from '../pause.ts';
 import type { RetimeFailure } from '../types.ts';

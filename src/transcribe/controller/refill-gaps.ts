@@ -1,4 +1,4 @@
-import type { Transcript } from '../../shared/project/project-types.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
 import type { TranscribeTimings } from '../types.ts';
 import { type HeardWindow, planRefill } from '../whisper/whisper-refill.ts';
 import type { ControllerContext } from './context.ts';

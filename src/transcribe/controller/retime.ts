@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { failed } from '../../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 import { cancelledError, stepFailed } from '../cancelled-error.ts';
 import { shiftWords } from '../transcribe-section.ts';
 import type { RetimeAnswer, RetimeWindow, RetimeWord, TranscribeSection } from '../types.ts';

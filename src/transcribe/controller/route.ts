@@ -1,4 +1,4 @@
-import { failed } from '../../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 import { stepFailed } from '../cancelled-error.ts';
 import { extractSectionAudio, shiftTranscript } from '../transcribe-section.ts';
 import type {

@@ -1,4 +1,4 @@
-import { failed } from '../../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 import { reasonError, reasonOf } from '../cancelled-error.ts';
 import type { ServerTranscriber, TranscribeJob, TranscribeResult } from '../types.ts';
 import type { ChunkNews } from './chunk-news.ts';

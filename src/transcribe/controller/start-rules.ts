@@ -1,4 +1,4 @@
-import { isMemberOf } from '../../shared/project/project-types.ts';
+import { isMemberOf } from '#shared/project/project-types.ts';
 import { TRANSCRIBE_LANGUAGES, type TranscribeLanguage } from '../types.ts';
 
 const MAX_TITLE = 300;

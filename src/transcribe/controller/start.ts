@@ -1,4 +1,4 @@
-import { failed } from '../../shared/answer.ts';
+import { failed } from '#shared/answer.ts';
 import { sameSection } from '../transcribe-section.ts';
 import type { TranscribeLanguage, TranscribeResult, TranscribeSection } from '../types.ts';
 import type { ControllerContext } from './context.ts';

@@ -1,4 +1,4 @@
-import type { Transcript } from '../../shared/project/project-types.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
 import type { TranscribeFailure, TranscribeSection } from '../types.ts';
 
 export interface DictPassRequest {

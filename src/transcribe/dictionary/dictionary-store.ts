@@ -2,11 +2,11 @@
 import { createHash } from 'node:crypto';
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { replaceFile } from '../../kit/atomic-file.ts';
-import { createSerialQueue } from '../../kit/serial-queue.ts';
-import { failed, type OkAnswer } from '../../shared/answer.ts';
-import type { DictionaryEntry } from '../../shared/project/project-types.ts';
-import { asRecord } from '../../shared/record.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import type { DictionaryEntry } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 
 const MAX_WORD = 64;
 const MAX_ENTRIES = 500;

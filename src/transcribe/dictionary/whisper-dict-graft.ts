@@ -1,6 +1,6 @@
 // A second hearing with the dictionary as a prompt writes its words right but now and then drops or repeats whole
 // lines. So only the places of dictionary words are taken from it.
-import type { Transcript, TranscriptWord } from '../../shared/project/project-types.ts';
+import type { Transcript, TranscriptWord } from '#shared/project/project-types.ts';
 import { buildSentences } from '../whisper/whisper-transcript.ts';
 import { type AlignStep, alignOps } from '../words/align-chars.ts';
 import { normChars, termsFromPrompt } from './whisper-dict-post.ts';

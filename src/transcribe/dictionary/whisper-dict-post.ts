@@ -1,10 +1,10 @@
 // Whisper hears without the user's dictionary, which makes it repeat and drop lines. What it then writes almost like a
 // dictionary word is written like it afterwards.
 
-import { lettersOf } from '../../shared/letters.ts';
-import { textOfWords } from '../../shared/project/caption-builder.ts';
-import type { Transcript, TranscriptWord } from '../../shared/project/project-types.ts';
-import { firstIndex } from '../../shared/sorted.ts';
+import { lettersOf } from '#shared/letters.ts';
+import { textOfWords } from '#shared/project/caption-builder.ts';
+import type { Transcript, TranscriptWord } from '#shared/project/project-types.ts';
+import { firstIndex } from '#shared/sorted.ts';
 import { alignOps } from '../words/align-chars.ts';
 
 const MIN_TERM_CHARS = 4;

@@ -1,7 +1,7 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceFile } from '../../kit/atomic-file.ts';
-import { pruneFolder } from '../../kit/prune-folder.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { pruneFolder } from '#kit/prune-folder.ts';
 
 const KEEP_MS = 30 * 24 * 60 * 60 * 1000;
 

@@ -1,5 +1,5 @@
-import { withAppHeaders } from '../../server/app-headers.ts';
-import { asRecord } from '../../shared/record.ts';
+import { withAppHeaders } from '#server/app-headers.ts';
+import { asRecord } from '#shared/record.ts';
 import type { ServerTranscriber, TranscribeCapabilities } from '../types.ts';
 
 const TIMEOUT_MS = 5000;

@@ -4,7 +4,7 @@
 import { readFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
-import { clamp, decimalText } from '../../shared/numbers.ts';
+import { clamp, decimalText } from '#shared/numbers.ts';
 import { runProcess } from '../whisper/whisper-runner.ts';
 import type { ChunkSpan } from './chunk-plan.ts';
 import { createGate } from './gate.ts';

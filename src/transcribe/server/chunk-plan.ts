@@ -1,4 +1,4 @@
-import { clamp } from '../../shared/numbers.ts';
+import { clamp } from '#shared/numbers.ts';
 import { type LevelCurve, quietCut } from './quiet-cut.ts';
 
 /** A stretch of the source that is heard by itself, in seconds. */

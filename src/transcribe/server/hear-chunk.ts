@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { createSerialQueue } from '../../kit/serial-queue.ts';
-import { withTimeLimit } from '../../kit/time-limit.ts';
-import { withAppHeaders } from '../../server/app-headers.ts';
-import { asRecord } from '../../shared/record.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { withTimeLimit } from '#kit/time-limit.ts';
+import { withAppHeaders } from '#server/app-headers.ts';
+import { asRecord } from '#shared/record.ts';
 import { reasonError, reasonOf } from '../cancelled-error.ts';
 import { pause } from '../pause.ts';
 import type { ChunkSentence, ServerRequest, TranscribeCapabilities } from '../types.ts';

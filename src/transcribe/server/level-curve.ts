@@ -1,6 +1,6 @@
 import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { clamp } from '../../shared/numbers.ts';
+import { clamp } from '#shared/numbers.ts';
 import { runProcess } from '../whisper/whisper-runner.ts';
 import { LEVEL_FLOOR_DB, type LevelCurve } from './quiet-cut.ts';
 

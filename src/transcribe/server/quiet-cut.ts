@@ -1,4 +1,4 @@
-import { clamp } from '../../shared/numbers.ts';
+import { clamp } from '#shared/numbers.ts';
 
 /** How loud a sound is, from its beginning to its end. */
 export interface LevelCurve {

@@ -5,8 +5,8 @@ import {
   type TranscriptSentence,
   type TranscriptWord,
   type WordRange,
-} from '../../shared/project/project-types.ts';
-import { asRecord } from '../../shared/record.ts';
+} from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 import { reasonError } from '../cancelled-error.ts';
 import type { ChunkSpan } from './chunk-plan.ts';
 

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { constants, setPriority } from 'node:os';
-import { ownChild, signalChild } from '../../kit/process/children.ts';
+import { ownChild, signalChild } from '#kit/process/children.ts';
 
 /** The programs that this concern started and that still run. */
 const living = new Set<ChildProcess>();

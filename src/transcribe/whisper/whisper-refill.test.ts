@@ -3,7 +3,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { TranscriptWord } from '../../shared/project/project-types.ts';
+import type { TranscriptWord } from '#shared/project/project-types.ts';
 import { gapPieces, mergeRefill, planRefill, voicedSeconds, wordGaps } from './whisper-refill.ts';
 import { buildSentences } from './whisper-transcript.ts';
 

@@ -1,7 +1,7 @@
 // Heard without the text before, whisper repeats and invents less, but now and then passes over a whole stretch of
 // speech. Stretches without words in which there is sound are heard again.
 import { open } from 'node:fs/promises';
-import { roundSeconds, type Transcript, type TranscriptWord } from '../../shared/project/project-types.ts';
+import { roundSeconds, type Transcript, type TranscriptWord } from '#shared/project/project-types.ts';
 import type { RetimeWindow } from '../types.ts';
 import { repeatLoopMask } from '../words/word-timing.ts';
 import { buildSentences } from './whisper-transcript.ts';
@@ -11,7 +11,7 @@ const WHISPER_SHIFT_MS = 100;
 /** No text is carried from one stretch to the next: whisper then repeats and invents less. */
 export const WHISPER_MAX_CONTEXT = 0;
 /** Marks word times that need no second measuring. */
-export { RETIME_TIMING_VERSION as WHISPER_TIMING_VERSION } from '../../shared/project/word-retime.ts';
+export { RETIME_TIMING_VERSION as WHISPER_TIMING_VERSION } from '#shared/project/word-retime.ts';
 
 const REFILL_GAP_SECONDS = 10;
 /** As much as whisper hears at once. */

@@ -1,6 +1,6 @@
 import { access, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { fixedText } from '../../shared/numbers.ts';
+import { fixedText } from '#shared/numbers.ts';
 import { cancelledError } from '../cancelled-error.ts';
 import { runChild } from './child-run.ts';
 import { promptTokenCount } from './whisper-prompt-tokens.ts';

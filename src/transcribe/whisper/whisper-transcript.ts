@@ -3,8 +3,8 @@ import {
   type Transcript,
   type TranscriptSentence,
   type TranscriptWord,
-} from '../../shared/project/project-types.ts';
-import { asRecord } from '../../shared/record.ts';
+} from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 
 /** A pause of at least this length ends a sentence. */
 export const SENTENCE_GAP_SECONDS = 0.8;

@@ -3,10 +3,10 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceFile } from '../../kit/atomic-file.ts';
-import { pruneFolder } from '../../kit/prune-folder.ts';
-import { isValidId } from '../../shared/ids.ts';
-import { asRecord } from '../../shared/record.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { pruneFolder } from '#kit/prune-folder.ts';
+import { isValidId } from '#shared/ids.ts';
+import { asRecord } from '#shared/record.ts';
 import type { RetimeWindow } from '../types.ts';
 import { normalize, type TimedWord } from './word-timing.ts';
 

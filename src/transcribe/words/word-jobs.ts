@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import { runInWorker } from '../../kit/process/worker-job.ts';
-import type { Transcript } from '../../shared/project/project-types.ts';
+import { runInWorker } from '#kit/process/worker-job.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
 import { applyDictGraft, graftTerms } from '../dictionary/whisper-dict-graft.ts';
 import { applyDictPost } from '../dictionary/whisper-dict-post.ts';
 import { shiftTranscript } from '../transcribe-section.ts';

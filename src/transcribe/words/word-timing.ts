@@ -1,7 +1,7 @@
 // A second hearing measures word times far better than the first, but can drop whole sentences. So the words stay those
 // of the first hearing, and only their times come from the second, word by word with the same text.
-import { roundSeconds, type WordRange } from '../../shared/project/project-types.ts';
-import { firstIndex } from '../../shared/sorted.ts';
+import { roundSeconds, type WordRange } from '#shared/project/project-types.ts';
+import { firstIndex } from '#shared/sorted.ts';
 import type { RetimeDone, RetimedWord, RetimeWindow, RetimeWord } from '../types.ts';
 
 /** Measured words are heard this much late. */

@@ -1,0 +1,167 @@
+/**
+ * The colours of the subtitle document. Users choose a palette name or a hex colour; a style line wants
+ * `&HAABBGGRR` (alpha 00 is opaque), an override tag `&HBBGGRR&`, ffmpeg `0xrrggbb`.
+ */
+
+import { clamp } from '#shared/numbers.ts';
+import {
+  BACKGROUND_STRENGTHS,
+  CANVAS_BACKGROUND_COLORS,
+  CAPTION_PALETTE_COLORS,
+  isMemberOf,
+  type PaletteColor,
+} from '#shared/project/project-types.ts';
+
+/** What text, boxes, hashtags, names and layers may be coloured by name. */
+export const CAPTION_TEXT_COLOR_NAMES: Readonly<Record<PaletteColor, string>> = {
+  green: '&H0077F032',
+  yellow: '&H0000F5FF',
+  blue: '&H00FFB547',
+  orange: '&H001C9FFF',
+  cyan: '&H00F9E867',
+  white: '&H00FFFFFF',
+  ink: '&H00281C14',
+};
+
+type CanvasName = (typeof CANVAS_BACKGROUND_COLORS)[number];
+
+const CANVAS_COLORS: Readonly<Record<CanvasName, string>> = {
+  black: '0x000000',
+  white: '0xf7f7f5',
+  navy: '0x0f1b2d',
+  gray: '0x24272c',
+  ivory: '0xefe9dd',
+  brand: '0x1f5b6a',
+};
+
+const BACKGROUND_COLORS = { light: '&HBB000000', normal: '&H88000000', strong: '&H66000000' } as const;
+
+/** A canvas above this relative luminance is light: text on it turns dark. */
+export const LIGHT_CANVAS_LUMINANCE = 0.5;
+
+/** Behind dark title text when the canvas itself is dark. */
+const TITLE_CARD_FALLBACK = CANVAS_COLORS.white;
+
+/** Three or six hex digits as six in upper case; null for anything else. */
+function sixDigits(digits: string): string | null {
+  if (!/^(?:[\da-f]{3}|[\da-f]{6})$/i.test(digits)) return null;
+  return (digits.length === 3 ? digits.replace(/./g, '$&$&') : digits).toUpperCase();
+}
+
+/** `#rgb` or `#rrggbb` as `#RRGGBB`, and nothing else. */
+export function normalizeHexColor(value: unknown): string | null {
+  const digits = typeof value === 'string' && value.startsWith('#') ? sixDigits(value.slice(1)) : null;
+  return digits && `#${digits}`;
+}
+
+/** Red, green and blue from 0 to 1 of an `#RRGGBB` colour. */
+export function colorChannels(hex: string): [red: number, green: number, blue: number] {
+  const channel = (from: number) => Number.parseInt(hex.slice(from, from + 2), 16) / 255;
+  return [channel(1), channel(3), channel(5)];
+}
+
+/** Reads colours more kindly than `normalizeHexColor`: blanks around them and a missing `#` do no harm. */
+export function hexToAssColor(value: unknown): string | null {
+  const digits = typeof value === 'string' ? sixDigits(value.trim().replace(/^#/, '')) : null;
+  return digits && `&H00${digits.slice(4)}${digits.slice(2, 4)}${digits.slice(0, 2)}`;
+}
+
+/** The style colour of a user's choice, or null when it is no colour at all. */
+export function normalizeCaptionTextColor(value: unknown): string | null {
+  return (
+    hexToAssColor(value) ??
+    (isMemberOf(CAPTION_PALETTE_COLORS, value) ? CAPTION_TEXT_COLOR_NAMES[value] : null)
+  );
+}
+
+/** The style colour of a choice that must give one: what can't be read is green. */
+export function getAssColor(color: unknown): string {
+  return normalizeCaptionTextColor(color) ?? CAPTION_TEXT_COLOR_NAMES.green;
+}
+
+/** The same colour for `\c`, `\3c` and the like. */
+export function getAssOverrideColor(color: unknown): string {
+  return `${getAssColor(color).replace('&H00', '&H')}&`;
+}
+
+/** `#RRGGBB` of a colour that stands in the document. */
+export function assColorHex(assColor: unknown): string | null {
+  const [, blue, green, red] =
+    /^&H(?:[\da-f]{2})?([\da-f]{2})([\da-f]{2})([\da-f]{2})&?$/i.exec(String(assColor ?? '')) ?? [];
+  return red === undefined ? null : `#${red}${green}${blue}`.toUpperCase();
+}
+
+export function normalizeBackgroundStrength(value: unknown): (typeof BACKGROUND_STRENGTHS)[number] {
+  return BACKGROUND_STRENGTHS.find((name) => name === value) ?? 'normal';
+}
+
+/** The black behind captions and titles; its strength is a name, or a number from 0 (clear) to 100. */
+export function getBackgroundAssColor(value: unknown): string {
+  if (typeof value !== 'number' || !Number.isFinite(value)) {
+    return BACKGROUND_COLORS[normalizeBackgroundStrength(value)];
+  }
+  const alpha = Math.round((1 - clamp(value, 0, 100) / 100) * 255);
+  return `&H${alpha.toString(16).padStart(2, '0').toUpperCase()}000000`;
+}
+
+/** A chosen box colour with the transparency of the background strength. */
+export function normalizeCaptionBoxColor(value: unknown, strength: unknown): string | null {
+  const color = normalizeCaptionTextColor(value);
+  return color && getBackgroundAssColor(strength).slice(0, 4) + color.slice(4);
+}
+
+/** The colour of the frame where the video leaves it free: a name, or `#RRGGBB`. */
+export function normalizeCanvasBackground(value: unknown): string {
+  return CANVAS_BACKGROUND_COLORS.find((name) => name === value) ?? normalizeHexColor(value) ?? 'black';
+}
+
+/** The canvas as ffmpeg reads it. */
+export function getCanvasBackgroundColor(value: unknown): string {
+  const canvas = normalizeCanvasBackground(value);
+  return canvas.startsWith('#') ? `0x${canvas.slice(1).toLowerCase()}` : CANVAS_COLORS[canvas as CanvasName];
+}
+
+/** Relative luminance of an `#RRGGBB` colour, 0 to 1, as WCAG 2 defines it. */
+export function colorLuminance(hex: string): number {
+  const [red, green, blue] = colorChannels(hex).map((channel) =>
+    channel <= 0.04045 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4,
+  ) as [number, number, number];
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+}
+
+export function isLightCanvasBackground(value: unknown): boolean {
+  const canvas = normalizeCanvasBackground(value);
+  if (!canvas.startsWith('#')) return canvas === 'white' || canvas === 'ivory';
+  return colorLuminance(canvas) > LIGHT_CANVAS_LUMINANCE;
+}
+
+/**
+ * Whether text in this colour counts as dark. Asks how bright it looks beside other text, not how it contrasts,
+ * so the channels stay as they are: not the luminance above.
+ */
+export function isDarkTextColor(value: unknown): boolean {
+  const hex = normalizeHexColor(value);
+  if (!hex) return value === 'ink';
+  const [red, green, blue] = colorChannels(hex);
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue < 0.4;
+}
+
+/** What stands behind the title on a card of its own: dark text never lands on black. */
+export function titleCardBackground(
+  card: {
+    line1?: unknown;
+    line1Color?: unknown;
+    line2?: unknown;
+    line2Color?: unknown;
+    accentColor?: unknown;
+  },
+  canvasBackground: unknown,
+): string {
+  const dark =
+    (card.line1 && isDarkTextColor(card.line1Color ?? 'white')) ||
+    (card.line2 && isDarkTextColor(card.line2Color ?? card.accentColor ?? 'yellow'));
+  if (!dark) return 'black';
+  return isLightCanvasBackground(canvasBackground)
+    ? getCanvasBackgroundColor(canvasBackground)
+    : TITLE_CARD_FALLBACK;
+}

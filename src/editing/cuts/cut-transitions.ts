@@ -1,0 +1,269 @@
+// How one cut goes over into the next, on the stage and in the small previews of the picker: the same lengths as in the
+// finished film. Times are seconds of the source, which transitions never shift.
+
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { clamp, positiveOr } from '#shared/numbers.ts';
+import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
+import {
+  type Clip,
+  type CutTransition,
+  clipSpeed,
+  roundSeconds,
+  type Segment,
+  type TransitionLength,
+} from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import {
+  FADE_HALF_SECONDS,
+  FLASH_SECONDS,
+  FREEZE_MAX_SHARE,
+  FREEZE_SECONDS,
+  isFreezeTransition,
+  isMoveTransition,
+  moveTailFits,
+  transitionLengthScale,
+  ZOOM_SECONDS,
+} from '#timing/segment-transitions.ts';
+
+const EDGE = 1e-9;
+
+export type TransitionCut = CutSpan & Pick<Segment, 'transitionIn' | 'transitionLength' | 'angle'>;
+
+export interface TransitionState {
+  kind: CutTransition;
+  /** From 1, where the cuts meet, to 0. */
+  amount: number;
+}
+
+export function transitionCuts(clip: Clip): TransitionCut[] {
+  const spans = cutSpans(clip);
+  return clip.segments.map(({ transitionIn, transitionLength, angle }, place) => ({
+    ...spans[place]!,
+    transitionIn,
+    transitionLength,
+    angle,
+  }));
+}
+
+const DRAWN_SECONDS = { fade: FADE_HALF_SECONDS, flash: FLASH_SECONDS, zoom: ZOOM_SECONDS };
+
+/** How much of a cut its opening transition takes. */
+export function transitionSeconds(cut: TransitionCut, speed = 1): number {
+  const { transitionIn: kind, transitionLength, rate, sourceStart, sourceEnd } = cut;
+  if (!kind) return 0;
+  const scale = positiveOr(speed, 1) * positiveOr(rate, 1) * transitionLengthScale(transitionLength);
+  return isFreezeTransition(kind)
+    ? Math.min(FREEZE_SECONDS * scale, FREEZE_MAX_SHARE * (sourceEnd - sourceStart))
+    : DRAWN_SECONDS[kind] * scale;
+}
+
+/** As `transitionAt`, in a cut that is known: a clip may show the same moment twice. */
+export function stateIn(
+  cuts: readonly TransitionCut[],
+  place: number,
+  time: SourceSeconds,
+  speed: number,
+): TransitionState | null {
+  const cut = cuts[place]!;
+  const kind = place > 0 ? cut.transitionIn : undefined;
+  const length = kind ? transitionSeconds(cut, speed) : 0;
+  const elapsed = time - cut.sourceStart;
+  if (kind && elapsed >= 0 && elapsed < length - EDGE) return { kind, amount: 1 - elapsed / length };
+
+  const next = cuts[place + 1];
+  if (next?.transitionIn !== 'fade') return null;
+  // The cut darkens at its own pace before the next one brightens.
+  const darkens = transitionSeconds({ ...next, rate: cut.rate }, speed);
+  const left = cut.sourceEnd - time;
+  return left >= 0 && left < darkens - EDGE ? { kind: 'fade', amount: 1 - left / darkens } : null;
+}
+
+/** What is to be drawn over the picture at a moment. */
+export function transitionAt(
+  time: SourceSeconds,
+  cuts: readonly TransitionCut[],
+  speed = 1,
+): TransitionState | null {
+  const place = cuts.findIndex(({ sourceStart, sourceEnd }) => sourceStart <= time && time < sourceEnd);
+  return place < 0 ? null : stateIn(cuts, place, time, speed);
+}
+
+// ── A moving dissolve ───────────────────────────────────────────────────────────────────────────────────
+
+/** Whether the cut before can go on moving while the next one comes in. */
+function tailFits(before: TransitionCut, cut: TransitionCut, speed: number, sourceDuration: number): boolean {
+  return (
+    isMoveTransition(cut.transitionIn) &&
+    moveTailFits({
+      previousEnd: before.sourceEnd,
+      sourceDuration: sourceDuration > 0 ? sourceDuration : null,
+      seconds: transitionSeconds(cut, speed),
+      rate: before.rate,
+      angle: before.angle,
+    })
+  );
+}
+
+/** Whether a moving dissolve will stand still, because the source has nothing more to show. */
+export function moveDissolveFallsBack(clip: Clip, sourceDuration: number, cutId: string): boolean {
+  const cuts = transitionCuts(clip);
+  const place = cuts.findIndex((cut) => cut.id === cutId);
+  const [before, cut] = [cuts[place - 1], cuts[place]];
+  if (!(sourceDuration > 0) || !before || !cut || !isMoveTransition(cut.transitionIn)) return false;
+  return !tailFits(before, cut, clipSpeed(clip), sourceDuration);
+}
+
+const TAIL_SPARE_SECONDS = 0.1;
+
+/** A request for the end of a cut and a little of what follows it in the source. */
+export function extendCutForTail(
+  payload: RenderPayload,
+  cutId: string,
+  seconds: number,
+  sourceDuration: SourceSeconds,
+): RenderPayload | null {
+  const cuts = payload.candidate?.segments ?? [];
+  const place = cuts.findIndex((cut) => cut.id === cutId);
+  const cut = cuts[place];
+  if (!cut || !Number.isFinite(cut.sourceEndSeconds)) return null;
+  const before = cut.sourceEndSeconds;
+  const end = roundSeconds(Math.min(sourceDuration, before + Math.max(0, seconds) + TAIL_SPARE_SECONDS));
+  const earlier = cuts
+    .slice(0, place)
+    .filter((other) => other.sourceStartSeconds >= end || other.sourceEndSeconds <= before);
+  const { silenceTrimMode, ...rest } = payload;
+  return {
+    ...rest,
+    ...(silenceTrimMode && { silenceTrimMode: 'off' }),
+    candidate: {
+      ...payload.candidate,
+      segments: [...earlier, { ...cut, sourceEndSeconds: end, boundaryEditedByUser: true }],
+    },
+  };
+}
+
+// ── Small previews ──────────────────────────────────────────────────────────────────────────────────────
+
+const FRAME_STEP_SECONDS = 0.1;
+const HELD_FRAME_SECONDS = 1 / 30;
+/** How much of the cut before is played first. */
+const LEAD_SECONDS = 0.4;
+const SHOWN_FRAMES = 12;
+const SHORTEST_FRAME_MS = 50;
+const LAST_MOMENT = 0.001;
+
+/** The two cuts that a preview plays, with what is needed to know whether a tail fits. */
+export interface TransitionPair {
+  before: TransitionCut;
+  after: TransitionCut;
+  sourceDuration: number;
+}
+
+/** `synthetic`, and for a clip of one cut: the first cut goes over into itself. */
+export function transitionPair(
+  cuts: readonly TransitionCut[],
+  { index, synthetic = false }: { index: number; synthetic?: boolean },
+  kind: CutTransition,
+  length?: TransitionLength | null,
+  sourceDuration = 0,
+): TransitionPair | null {
+  const first = cuts[0];
+  if (!first) return null;
+  const style = { transitionIn: kind, transitionLength: length ?? undefined };
+  if (synthetic || cuts.length < 2) {
+    const middle = roundSeconds((first.sourceStart + first.sourceEnd) / 2);
+    return {
+      before: { ...first, sourceEnd: middle },
+      after: { ...first, ...style, sourceStart: middle },
+      sourceDuration,
+    };
+  }
+  const place = clamp(index, 1, cuts.length - 1);
+  return { before: cuts[place - 1]!, after: { ...cuts[place]!, ...style }, sourceDuration };
+}
+
+const heldFrameOf = ({ sourceStart, sourceEnd }: TransitionCut) =>
+  roundSeconds(Math.max(sourceStart, sourceEnd - HELD_FRAME_SECONDS));
+
+/** Times from a start, a step apart, until a length is covered. */
+function stepsFrom(start: SourceSeconds, length: number, step: number, last: SourceSeconds): SourceSeconds[] {
+  const count = Math.ceil(length / step) + 1;
+  const times = Array.from({ length: count }, (_, place) =>
+    roundSeconds(Math.min(start + place * step, last)),
+  );
+  return [...new Set(times)];
+}
+
+export interface PreviewFrames {
+  before: SourceSeconds[];
+  after: SourceSeconds[];
+  /** Of the cut before, after its end. */
+  tail: SourceSeconds[];
+}
+
+/** The frames of the source that a preview needs. */
+export function previewFrameTimes(
+  { before, after, sourceDuration }: TransitionPair,
+  speed = 1,
+): PreviewFrames {
+  const stepOf = (cut: TransitionCut) => FRAME_STEP_SECONDS * positiveOr(speed, 1) * positiveOr(cut.rate, 1);
+  const back = (steps: number) =>
+    roundSeconds(Math.max(before.sourceStart, before.sourceEnd - steps * stepOf(before)));
+  const longest = Math.max(
+    transitionSeconds({ ...after, transitionIn: 'dissolve' }, speed),
+    transitionSeconds({ ...after, transitionIn: 'zoom' }, speed),
+  );
+  const length = transitionSeconds(after, speed);
+  return {
+    before: [...new Set([back(2), back(1), heldFrameOf(before)])],
+    after: stepsFrom(after.sourceStart, longest, stepOf(after), after.sourceEnd - LAST_MOMENT),
+    tail: tailFits(before, after, speed, sourceDuration)
+      ? stepsFrom(before.sourceEnd, length, stepOf(before), before.sourceEnd + length)
+      : [],
+  };
+}
+
+export interface PreviewShot {
+  frames: { source: SourceSeconds; still: SourceSeconds; transition: TransitionState | null }[];
+  /** The last picture of the cut before, for transitions that blend it in. */
+  held: SourceSeconds | null;
+  frameMs: number;
+  /** What moves under each frame of a moving dissolve. */
+  tails: (SourceSeconds | null)[];
+}
+
+function nearest(times: readonly SourceSeconds[], time: SourceSeconds): SourceSeconds {
+  return times.reduce((best, one) => (Math.abs(one - time) < Math.abs(best - time) ? one : best));
+}
+
+export function previewShot(pair: TransitionPair, speed = 1, frameCount = SHOWN_FRAMES): PreviewShot {
+  const { before } = pair;
+  const after: TransitionCut = { ...pair.after, transitionIn: pair.after.transitionIn ?? 'dissolve' };
+  const cuts = [before, after];
+  const times = previewFrameTimes({ ...pair, after }, speed);
+  const length = transitionSeconds(after, speed);
+  const lead = Math.min(LEAD_SECONDS, before.sourceEnd - before.sourceStart);
+  const steps = Math.max(1, frameCount - 1);
+  const moments = Array.from({ length: frameCount }, (_, place) => (place / steps) * (lead + length) - lead);
+  const frames = moments.map((moment) => {
+    const isBefore = moment < 0;
+    const source = roundSeconds(
+      isBefore
+        ? before.sourceEnd + moment
+        : Math.min(after.sourceStart + moment, after.sourceEnd - LAST_MOMENT),
+    );
+    return {
+      source,
+      still: nearest(isBefore ? times.before : times.after, source),
+      transition: stateIn(cuts, isBefore ? 0 : 1, source, speed),
+    };
+  });
+  return {
+    frames,
+    held: isFreezeTransition(after.transitionIn) ? heldFrameOf(before) : null,
+    frameMs: Math.max(SHORTEST_FRAME_MS, Math.round(((LEAD_SECONDS + length) * 1000) / steps)),
+    tails: moments.map((moment) =>
+      moment >= 0 && times.tail.length > 0 ? nearest(times.tail, before.sourceEnd + moment) : null,
+    ),
+  };
+}

@@ -1,0 +1,78 @@
+// How long the clip is, as it will be rendered.
+import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import {
+  type CutSpan,
+  cutSpans,
+  joinedLength,
+  type KeptSpan,
+  playedLength,
+  spanLength,
+} from '#shared/project/cut-times.ts';
+import { type Clip, clipSpeed, roundSeconds, type SourceSpan } from '#shared/project/project-types.ts';
+import { sourceToPlayed } from './clip-clocks.ts';
+import { gapsIn } from './cut-places.ts';
+import { spansFit } from './trim-drag.ts';
+
+/** Short videos end here on most platforms, */
+const LONG_SECONDS = 60;
+/** and on all of them here. */
+const TOO_LONG_SECONDS = 180;
+
+export interface LengthMeter {
+  now: PlayedSeconds;
+  total: PlayedSeconds;
+  level: 'ok' | 'long' | 'too-long';
+  /** What the render takes off the cuts, or adds to them. */
+  trimmed: PlayedSeconds;
+  longer: PlayedSeconds;
+}
+
+/** What the core plans to render of the clip, in joined seconds. */
+export interface LengthPlan {
+  bodySeconds: JoinedSeconds;
+  /** The length of the cuts for which it was asked. */
+  requestedSeconds: JoinedSeconds;
+  spans: KeptSpan[];
+}
+
+function planFits(cuts: readonly CutSpan[], { requestedSeconds, spans }: LengthPlan): boolean {
+  const length = cuts.reduce((sum, cut) => sum + spanLength(cut), 0);
+  return Math.abs(length - requestedSeconds) <= 0.01 && spansFit(cuts, spans);
+}
+
+export function lengthMeter(
+  clip: Clip | null | undefined,
+  playhead: SourceSeconds,
+  plan?: LengthPlan | null,
+): LengthMeter {
+  if (!clip) return { now: 0, total: 0, level: 'ok', trimmed: 0, longer: 0 };
+  const speed = clipSpeed(clip);
+  const cuts = cutSpans(clip);
+  const own = playedLength(clip);
+  const body = plan ? plan.bodySeconds + joinedLength(clip) - plan.requestedSeconds : joinedLength(clip);
+  const total = roundSeconds(Math.max(0, body) / speed);
+  const now = sourceToPlayed(playhead, plan && planFits(cuts, plan) ? plan.spans : cuts) / speed;
+  return {
+    now: roundSeconds(Math.min(now, total)),
+    total,
+    level: total > TOO_LONG_SECONDS ? 'too-long' : total > LONG_SECONDS ? 'long' : 'ok',
+    trimmed: plan ? Math.max(0, roundSeconds(own - total)) : 0,
+    longer: plan ? Math.max(0, roundSeconds(total - own)) : 0,
+  };
+}
+
+/** The stretches of the cuts that the render leaves out. */
+export function trimmedRanges(cuts: readonly CutSpan[], plan: LengthPlan, shortest = 0.05): SourceSpan[] {
+  if (!planFits(cuts, plan)) return [];
+  const kept = plan.spans.map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd }));
+  const left: SourceSpan[] = [];
+  let covered = 0;
+  for (const { sourceStart, sourceEnd } of cuts.toSorted(
+    (one, other) => one.sourceStart - other.sourceStart,
+  )) {
+    const start = Math.max(sourceStart, covered);
+    if (sourceEnd > start) left.push(...gapsIn({ start, end: sourceEnd }, kept));
+    covered = Math.max(covered, sourceEnd);
+  }
+  return left.filter(({ start, end }) => end - start >= shortest - 1e-6);
+}

@@ -1,0 +1,158 @@
+import { expect, test } from 'vitest';
+import { cutSpans } from '#shared/project/cut-times.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { fillerCuts, nonFillerWordsIn, speechKeeps, standaloneFillers } from '../script/fillers.ts';
+import { simulateDeleteWordRange, wordPauses } from '../script/script-cuts.ts';
+import {
+  applyPauseRules,
+  pauseBands,
+  pauseCutsByLevels,
+  planPauseCuts,
+  silenceSummaryLabel,
+} from './pause-batch.ts';
+import { padFillerCuts, quietLevel, widenCutToQuiet } from './quiet-levels.ts';
+
+type Said = [text: string, start: number, end: number];
+const script = (...said: Said[]): Transcript => ({
+  language: 'ko',
+  words: said.map(([text, start, end], index) => ({ index, text, start, end, p: 1 })),
+  sentences: [
+    { index: 0, text: '', start: said[0]![1], end: said.at(-1)![2], wordStart: 0, wordEnd: said.length - 1 },
+  ],
+});
+/** Two pauses of 1.5 s, and one of 0.4 s. */
+const transcript = script(['가나', 0.6, 1.5], ['다라', 3, 4], ['마바', 4.4, 5.5], ['사아', 7, 8]);
+const { words } = transcript;
+const project = edited(
+  sampleProject,
+  { type: 'set-transcript', transcript },
+  {
+    type: 'add-clip',
+    clipId: 'talk',
+    title: '',
+    segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 9 }],
+  },
+);
+const clip = project.clips[1]!;
+const cuts = cutSpans(clip);
+const rule = { overSeconds: 1, keepSeconds: 0.4 };
+const ids = () => {
+  let last = 0;
+  return () => `new-${++last}`;
+};
+/** A loudness curve of 9 s: loud where the stretches are. */
+const levels = (...loud: [from: number, to: number][]) =>
+  Array.from({ length: 270 }, (_, bin) =>
+    loud.some(([from, to]) => bin / 30 >= from - 1e-9 && bin / 30 < to - 1e-9) ? 0.8 : 0.05,
+  );
+
+test('pauses leave a breath on both sides, and those that the clip leaves out are known as cut', () => {
+  expect(pauseBands(words, cuts, rule, null)).toEqual([
+    { key: '0', afterWord: 0, from: 1.7, to: 2.8, pauseSeconds: 1.5, loud: false },
+    { key: '2', afterWord: 2, from: 5.7, to: 6.8, pauseSeconds: 1.5, loud: false },
+  ]);
+  expect(wordPauses(words, cuts, { minSeconds: 1.5 }).size).toBe(2);
+  expect(wordPauses(words, cuts, { minSeconds: 1.501 }).size).toBe(0);
+  const halves = [
+    { id: 'a', sourceStart: 0, sourceEnd: 2 },
+    { id: 'b', sourceStart: 2.9, sourceEnd: 9 },
+  ];
+  expect(wordPauses(words, halves).get(0)).toEqual({ seconds: 1.5, cut: true, range: { from: 1.5, to: 3 } });
+  expect(pauseBands(words, halves, rule, null).map((band) => band.key)).toEqual(['2']);
+  // What would be left of the cut is too short to stay, and somebody speaks in it.
+  const short = [{ id: 'a', sourceStart: 1.3, sourceEnd: 9 }];
+  expect(wordPauses([{ ...words[0]!, start: 1.4 }, ...words.slice(1)], short).has(0)).toBe(false);
+});
+
+test('with the loudness of the source a pause is where it is quiet', () => {
+  const [early, loud] = pauseBands(words, cuts, rule, levels([0.6, 1.2], [3, 5.5], [5.6, 6.7], [7, 8]));
+  expect(early).toMatchObject({ from: 1.4, to: 2.8, pauseSeconds: 1.8, loud: false });
+  expect(loud).toMatchObject({ loud: true, cut: null });
+  expect(
+    pauseBands(words, cuts, rule, levels([0.6, 1.5], [2.4, 5.5], [7, 8])).map((band) => band.key),
+  ).toEqual(['2']);
+  expect(quietLevel([], words)).toBe(0);
+});
+
+test('what the plan promises is what the edits leave', () => {
+  const bands = pauseBands(words, cuts, rule, null);
+  const plan = planPauseCuts('talk', cuts, bands, new Set(), ids(), words);
+  expect(plan.removedSeconds).toBe(2.2);
+  const after = plan.commands.reduce(applyCommand, project).clips[1]!;
+  expect(cutSpans(after)).toEqual(plan.commands.reduce(simulateDeleteWordRange, cuts));
+  expect(after.segments.map((cut) => [cut.sourceStart, cut.sourceEnd])).toEqual([
+    [0, 1.7],
+    [2.8, 5.7],
+    [6.8, 9],
+  ]);
+  expect(planPauseCuts('talk', cuts, bands, new Set(['0', '2']), ids(), words).commands).toEqual([]);
+  const counted = planPauseCuts('talk', cuts, bands, new Set(), () => 'x', words);
+  expect([counted.cutKeys.size, counted.removedSeconds]).toEqual([2, 2.2]);
+  // A word beside the pause would go with the rest of its cut.
+  const tight = [{ id: 'cut', sourceStart: 2.6, sourceEnd: 9 }];
+  const band = { ...bands[1]!, from: 3, to: 6.8 };
+  expect(planPauseCuts('talk', tight, [band], new Set(), ids(), [{ start: 2.7 }]).cutKeys.size).toBe(0);
+});
+
+test('a pause rule runs once and notes what it did', () => {
+  const ruled = edited(project, { type: 'set-design', clipId: 'talk', design: { pauseAuto: rule } });
+  const quiet = levels([0.6, 1.5], [3, 5.5], [7, 8]);
+  const run = applyPauseRules(ruled, ruled.clips, quiet, ids());
+  expect(run).toMatchObject({ count: 2, seen: ['talk:1:0.4'], facts: [{ type: 'set-design' }] });
+  expect(run.project.clips[1]!.design.pauseAuto).toEqual({ ...rule, ran: true, cut: 2 });
+  expect(run.order.map(({ command }) => command).reduce(applyCommand, ruled)).toEqual(run.project);
+  expect(applyPauseRules(project, project.clips, quiet, ids()).project).toBe(project);
+  expect(applyPauseRules(ruled, ruled.clips, [], ids()).project).toBe(ruled);
+});
+
+test('fillers go only where they stand apart, and take the pause around them along', () => {
+  const thinking = script(
+    ['음', 0.2, 0.4],
+    ['오늘은', 1, 2],
+    ['음', 2.8, 3.2],
+    ['바다에', 4, 5],
+    ['어', 5.1, 5.3],
+    ['왔어요', 5.4, 9],
+  );
+  const said = thinking.words;
+  expect([...standaloneFillers(said, 0.3, 'ko')]).toEqual([0, 2]);
+  expect(fillerCuts(cuts, said, 'ko')).toEqual([
+    { segmentId: 'cut', start: 5.1, end: 5.3 },
+    { segmentId: 'cut', start: 2.8, end: 3.2 },
+  ]);
+  expect(speechKeeps(said, 9, 'normal')).toEqual({
+    keeps: [
+      { start: 0.8, end: 2.2 },
+      { start: 3.8, end: 9 },
+    ],
+    fillers: 2,
+    pauses: 2,
+  });
+  const gaps = { clipId: 'talk', segments: cuts, words: said, rule, newId: ids() };
+  const loud = levels([0.2, 0.4], [1, 2], [2.6, 3.4], [4, 9]);
+  expect(pauseCutsByLevels({ ...gaps, levels: loud })?.count).toBe(0);
+  expect(
+    pauseCutsByLevels({ ...gaps, levels: loud, speechGaps: { fillers: true, language: 'ko' } })?.count,
+  ).toBe(1);
+  const widened = widenCutToQuiet({ from: 2.8, to: 3.2 }, said, levels([1, 2], [2.7, 3.3], [4, 9]), 'ko');
+  expect(widened).toEqual({ from: 2.667, to: 3.333 });
+  const spoken = nonFillerWordsIn(said, [{ start: 0, end: 6 }], 'ko');
+  expect(spoken.map(({ text }) => text)).toEqual(['오늘은', '바다에']);
+  const pad = (isQuiet: (bin: number) => boolean) =>
+    padFillerCuts([{ from: 2.8, to: 3.2 }], spoken, 0.1, isQuiet);
+  expect(pad((bin) => bin < 81 || bin > 98)).toEqual([{ from: 2.667, to: 3.333 }]);
+  expect(pad(() => false)).toEqual([{ from: 2.77, to: 3.23 }]);
+});
+
+test('each level of silence trimming tells what it does to the length', () => {
+  const modes = {
+    off: { seconds: 65, deltaSeconds: 0, places: 0 },
+    light: { seconds: 65, deltaSeconds: 0, places: 0 },
+    normal: { seconds: 61.5, deltaSeconds: -3.5, places: 4 },
+  };
+  const labels = (['off', 'light', 'normal'] as const).map((mode) => silenceSummaryLabel(mode, { modes }));
+  expect(labels).toEqual(['→ 1:05', '그대로 · 1:05', '4곳 · 3.5초 줄어요 → 1:01']);
+  expect(silenceSummaryLabel('off', null)).toBeNull();
+});

@@ -1,0 +1,320 @@
+// The pauses of a clip as bands that can be switched off, and the edits that cut the others out.
+
+import { clamp } from '#shared/numbers.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import { type CutSpan, cutSpans, spanLength } from '#shared/project/cut-times.ts';
+import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import {
+  type Clip,
+  PAUSE_KEEP_LIMITS,
+  PAUSE_OVER_LIMITS,
+  type PauseAuto,
+  type Project,
+  roundSeconds,
+  type SilenceTrimMode,
+  type TranscriptWord,
+} from '#shared/project/project-types.ts';
+import type { TrimSummary } from '#timing/plan-length.ts';
+import { SILENCE_TRIM } from '../ko-editing.ts';
+import { standaloneFillers } from '../script/fillers.ts';
+import {
+  deletionOf,
+  hasWordIn,
+  type SourceStretch,
+  simulateDeleteWordRange,
+  wordPauses,
+} from '../script/script-cuts.ts';
+import { type Levels, quietLevel, quietRun, quietShare } from './quiet-levels.ts';
+
+const SLACK = 1e-6;
+/** Word ends are late more often than early: this much of the word before is searched for quiet, too. */
+const LOOK_BACK_SECONDS = 0.4;
+/** With less of it quiet, something sounds in a gap between words. */
+const LOUD_SHARE = 0.5;
+/** A quiet part between sounds has to be this long to be worth a cut. */
+const SHORTEST_LOUD_CUT_SECONDS = 0.15;
+
+type PauseRule = Pick<PauseAuto, 'overSeconds' | 'keepSeconds'>;
+
+export interface PauseBand extends SourceStretch {
+  key: string;
+  /** The word before it. */
+  afterWord: number;
+  /** As it is shown to the user. */
+  pauseSeconds: number;
+  /** Something sounds in it, so that only a part can be cut. */
+  loud: boolean;
+  /** That part, of a loud band. */
+  cut?: SourceStretch | null;
+}
+
+/** A rule inside its limits; never more stays than makes a pause. */
+export function soundPauseRule({ overSeconds, keepSeconds }: PauseRule): PauseRule {
+  const over = clamp(overSeconds, PAUSE_OVER_LIMITS.min, PAUSE_OVER_LIMITS.max);
+  return {
+    overSeconds: over,
+    keepSeconds: Math.min(over, clamp(keepSeconds, PAUSE_KEEP_LIMITS.min, PAUSE_KEEP_LIMITS.max)),
+  };
+}
+
+/** The pauses that a rule finds. With the loudness of the source they follow its silence, not the word times. */
+export function pauseBands(
+  words: readonly TranscriptWord[],
+  cuts: readonly CutSpan[],
+  rule: PauseRule,
+  levels: Levels | null,
+): PauseBand[] {
+  const { overSeconds, keepSeconds } = soundPauseRule(rule);
+  const side = keepSeconds / 2;
+  const pauses = wordPauses(words, cuts, { minSeconds: overSeconds, sideKeepSeconds: side });
+  const threshold = levels?.length ? quietLevel(levels, words) : null;
+  const bands: PauseBand[] = [];
+  for (const [afterWord, { seconds, cut, range }] of pauses) {
+    if (cut) continue;
+    const at = { key: String(afterWord), afterWord };
+    const word = words[afterWord]!;
+    const gap = { from: word.end, to: words[afterWord + 1]!.start };
+    const quiet = levels && threshold !== null ? quietShare(levels, threshold, gap) : null;
+    if (quiet === null) {
+      bands.push({ ...at, ...range, pauseSeconds: seconds, loud: false });
+      continue;
+    }
+    const cutStart =
+      cuts.find(
+        ({ sourceStart, sourceEnd }) => sourceStart <= word.end + SLACK && word.end <= sourceEnd + SLACK,
+      )?.sourceStart ?? 0;
+    const from = Math.max(word.start + SLACK, word.end - LOOK_BACK_SECONDS, cutStart);
+    const run = quietRun(levels!, threshold!, { from, to: gap.to }, word.end);
+    const length = run ? roundSeconds(run.to - run.from) : 0;
+    const inner = run && {
+      from: roundSeconds(Math.max(run.from + side, cutStart + side)),
+      to: roundSeconds(run.to - side),
+    };
+    if (inner && length >= overSeconds - SLACK) {
+      bands.push({ ...at, ...inner, pauseSeconds: length, loud: false });
+    } else if (quiet < LOUD_SHARE) {
+      const part = inner && inner.to - inner.from >= SHORTEST_LOUD_CUT_SECONDS - SLACK ? inner : null;
+      bands.push({
+        ...at,
+        from: Math.min(range.from, part?.from ?? range.from),
+        to: Math.max(range.to, part?.to ?? range.to),
+        pauseSeconds: length,
+        loud: true,
+        cut: part,
+      });
+    }
+  }
+  return bands.filter(({ from, to }) => to - from > SLACK).sort((one, other) => one.from - other.from);
+}
+
+/** What of a band can be cut. */
+export const bandCut = (band: PauseBand): SourceStretch | null => (band.loud ? (band.cut ?? null) : band);
+
+/** Bands that begin switched off: where something sounds, cutting is up to the user. */
+export const startsOff = (bands: readonly PauseBand[]): Set<string> =>
+  new Set(bands.filter((band) => band.loud).map((band) => band.key));
+
+// ── Cutting them out ────────────────────────────────────────────────────────────────────────────────────
+
+export interface PauseCutPlan {
+  /** In the order in which they have to be sent. */
+  commands: CommandOf<'delete-word-range'>[];
+  cutKeys: Set<string>;
+  /** How much shorter the joined cuts get. */
+  removedSeconds: number;
+}
+
+const lengthOf = (cuts: readonly CutSpan[]) => cuts.reduce((sum, cut) => sum + spanLength(cut), 0);
+const isSorted = (items: readonly { start: number }[]) =>
+  items.every((item, place) => place === 0 || items[place - 1]!.start <= item.start);
+
+/**
+ * The edits that cut out every band that isn't switched off: the last band first, so that the places of the others stay
+ * true. A band is left alone when a timed item beside it would go with it.
+ */
+export function planPauseCuts(
+  clipId: string,
+  cuts: readonly CutSpan[],
+  bands: readonly PauseBand[],
+  offKeys: ReadonlySet<string>,
+  newId: () => string,
+  timedItems: readonly Pick<TranscriptWord, 'start'>[] = [],
+): PauseCutPlan {
+  const items = isSorted(timedItems)
+    ? timedItems
+    : timedItems.toSorted((one, other) => one.start - other.start);
+  /** What is left of each cut ahead of the bands that were dealt with. */
+  const heads: (CutSpan | undefined)[] = [...cuts];
+  const plan: PauseCutPlan = { commands: [], cutKeys: new Set(), removedSeconds: 0 };
+  for (const band of bands.toSorted((one, other) => other.from - one.from)) {
+    const range = offKeys.has(band.key) ? null : bandCut(band);
+    if (!range) continue;
+    const changes = heads.flatMap((cut, place) => {
+      const command = cut && deletionOf(clipId, cut, range, newId);
+      return command ? { place, cut, command, parts: simulateDeleteWordRange([cut], command) } : [];
+    });
+    if (changes.length === 0 || changes.some(({ cut, parts }) => losesItems(cut, parts, range, items)))
+      continue;
+    for (const { place, cut, command, parts } of changes) {
+      heads[place] = parts[0];
+      plan.removedSeconds += spanLength(cut) - lengthOf(parts);
+      plan.commands.push(command);
+    }
+    plan.cutKeys.add(band.key);
+  }
+  plan.removedSeconds = Math.max(0, roundSeconds(plan.removedSeconds));
+  return plan;
+}
+
+/** Whether what is left of a cut beside a range is too short to stay, and something begins in it. */
+function losesItems(
+  cut: CutSpan,
+  parts: readonly CutSpan[],
+  range: SourceStretch,
+  items: readonly Pick<TranscriptWord, 'start'>[],
+): boolean {
+  const beside = [
+    { from: cut.sourceStart, to: range.from },
+    { from: range.to, to: cut.sourceEnd },
+  ];
+  return beside.some(
+    ({ from, to }) =>
+      from < to &&
+      !parts.some(({ sourceStart, sourceEnd }) => sourceStart < to && sourceEnd > from) &&
+      hasWordIn(items, { from, to }),
+  );
+}
+
+// ── The rule that runs before an export ─────────────────────────────────────────────────────────────────
+
+/** How pauses are found in a clip whose fillers are cut as well: between what is really said. */
+export interface SpeechGaps {
+  fillers: boolean;
+  language: string;
+}
+
+/** Long videos that were cut as a whole had their fillers taken out, unless the user kept them. */
+export function speechGapsOf({ transcript }: Project, { plan }: Clip): SpeechGaps | null {
+  if (!plan || !transcript) return null;
+  return { fillers: plan.suggest?.fillers !== false, language: transcript.language };
+}
+
+/** Bands between spoken words. Where a filler stands in one, all of the gap but the kept ends goes. */
+function speechGapBands(
+  speech: readonly TranscriptWord[],
+  fillers: readonly TranscriptWord[],
+  cuts: readonly CutSpan[],
+  rule: PauseRule,
+  levels: Levels,
+): PauseBand[] {
+  const plain = pauseBands(speech, cuts, rule, null);
+  const measured = new Map(pauseBands(speech, cuts, rule, levels).map((band) => [band.key, band]));
+  return plain.flatMap((band) => (hasWordIn(fillers, band) ? band : (measured.get(band.key) ?? [])));
+}
+
+export interface PauseCutRequest {
+  clipId: string;
+  segments: readonly CutSpan[];
+  words: readonly TranscriptWord[];
+  rule: PauseRule;
+  levels: Levels | null;
+  newId: () => string;
+  speechGaps?: SpeechGaps | null;
+}
+
+/** Null when there is nothing to measure. */
+export function pauseCutsByLevels({
+  clipId,
+  segments,
+  words,
+  rule,
+  levels,
+  newId,
+  speechGaps,
+}: PauseCutRequest): { commands: EditCommand[]; count: number } | null {
+  if (!levels?.length || words.length === 0 || segments.length === 0) return null;
+  let bands: PauseBand[];
+  if (speechGaps) {
+    const apart = soundPauseRule(rule).keepSeconds / 2;
+    const fillers = speechGaps.fillers
+      ? standaloneFillers(words, apart, speechGaps.language)
+      : new Set<number>();
+    const speech = words
+      .filter((word) => !fillers.has(word.index))
+      .map((word, index) => ({ ...word, index }));
+    const said = words.filter((word) => fillers.has(word.index));
+    bands = speechGapBands(speech, said, segments, rule, levels);
+  } else {
+    bands = pauseBands(words, segments, rule, levels);
+  }
+  const { commands, cutKeys } = planPauseCuts(clipId, segments, bands, startsOff(bands), newId, words);
+  return { commands, count: cutKeys.size };
+}
+
+export interface PauseRuleRun {
+  project: Project;
+  /** Every command in order; a fact notes that a rule has run. */
+  order: { command: EditCommand; fact: boolean }[];
+  steps: EditCommand[];
+  facts: EditCommand[];
+  /** One key for each rule that ran. */
+  seen: string[];
+  count: number;
+}
+
+/** Runs the pause rules of some clips, and notes in each what it did, so that it isn't done again. */
+export function applyPauseRules(
+  project: Project,
+  clips: readonly Clip[],
+  levels: Levels | null,
+  newId: () => string,
+): PauseRuleRun {
+  const run: PauseRuleRun = { project, order: [], steps: [], facts: [], seen: [], count: 0 };
+  const send = (command: EditCommand, fact: boolean) => {
+    run.project = applyCommand(run.project, command);
+    run.order.push({ command, fact });
+    run[fact ? 'facts' : 'steps'].push(command);
+  };
+  for (const clip of clips) {
+    const rule = clip.design.pauseAuto;
+    const cuts =
+      rule &&
+      pauseCutsByLevels({
+        clipId: clip.id,
+        segments: cutSpans(clip),
+        words: project.transcript?.words ?? [],
+        rule,
+        levels,
+        newId,
+        speechGaps: speechGapsOf(project, clip),
+      });
+    if (!cuts) continue;
+    const { overSeconds, keepSeconds } = rule;
+    run.seen.push([clip.id, overSeconds, keepSeconds].join(':'));
+    for (const command of cuts.commands) send(command, false);
+    const pauseAuto: PauseAuto = { overSeconds, keepSeconds, ran: true, cut: Math.min(cuts.count, 9999) };
+    send({ type: 'set-design', clipId: clip.id, design: { pauseAuto } }, true);
+    run.count += cuts.count;
+  }
+  return run;
+}
+
+// ── What the levels of silence trimming do ──────────────────────────────────────────────────────────────
+
+/** What stands beside a level; nothing when it wasn't measured. */
+export function silenceSummaryLabel(
+  mode: SilenceTrimMode,
+  summary: TrimSummary | null | undefined,
+): string | null {
+  const known = summary?.modes[mode];
+  if (!known) return null;
+  const total = clockText(known.seconds);
+  if (mode === 'off') return `→ ${total}`;
+  const { places, deltaSeconds } = known;
+  const parts = [
+    ...(places > 0 ? [`${places}곳`] : []),
+    ...(Math.abs(deltaSeconds) >= 0.05 ? [SILENCE_TRIM.change(deltaSeconds)] : []),
+  ];
+  return parts.length > 0 ? `${parts.join(' · ')} → ${total}` : `${SILENCE_TRIM.same} · ${total}`;
+}

@@ -1,0 +1,230 @@
+// Where a source is quiet, read from its loudness curve: one level from 0 to 1 for each 1/30 s.
+import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { roundSeconds, type TranscriptWord } from '#shared/project/project-types.ts';
+import { firstIndex } from '#shared/sorted.ts';
+import type { SourceStretch } from '../script/script-cuts.ts';
+import { isFiller } from '../script/speech.ts';
+
+const BINS_PER_SECOND = Math.round(1 / LEVEL_STEP_SECONDS);
+const EDGE = 1e-9;
+/** The quietest tenth of a recording is its noise floor. */
+const FLOOR_SHARE = 0.1;
+/** 10 dB over the noise: breaths pass for quiet, words don't. */
+const FLOOR_MARGIN = 0.25;
+/** Quiet is at least 6 dB below what people say. */
+const SPEECH_MARGIN = 0.15;
+/** How far a cut may grow to reach quiet. */
+const WIDEN_SECONDS = 0.25;
+const FILLER_PAD_SECONDS = 0.03;
+
+export type Levels = readonly number[];
+type Timed = Pick<TranscriptWord, 'start' | 'end'>;
+
+const isUsable = (level: number | undefined): level is number =>
+  level !== undefined && Number.isFinite(level);
+const firstBinOf = (time: SourceSeconds) => Math.floor(time * BINS_PER_SECOND + EDGE);
+const lastBinOf = (time: SourceSeconds) => Math.ceil(time * BINS_PER_SECOND - EDGE) - 1;
+/** The first bin whose centre lies at a time or later. */
+const firstCentreAt = (time: SourceSeconds) => Math.ceil(time * BINS_PER_SECOND - 0.5 - EDGE);
+
+/** How many levels there are of each, in steps of 0.01: sorting hours of sound would take too long. */
+function createTally() {
+  const counts = new Uint32Array(101);
+  let total = 0;
+  return {
+    add(level: number | undefined) {
+      if (!isUsable(level)) return;
+      counts[Math.min(100, Math.max(0, Math.round(level * 100)))]! += 1;
+      total += 1;
+    },
+    /** The level below which that share of all lies; null when there are none. */
+    at(share: number): number | null {
+      if (total === 0) return null;
+      const reach = (wanted: number) => {
+        let seen = 0;
+        for (const [step, count] of counts.entries()) {
+          seen += count;
+          if (seen > wanted) return step / 100;
+        }
+        return 1;
+      };
+      const place = (total - 1) * share;
+      return (reach(Math.floor(place)) + reach(Math.ceil(place))) / 2;
+    },
+  };
+}
+
+/** Of hours of sound a part tells as much as all of it, and this is asked after every edit. */
+const MOST_LEVELS = 20_000;
+const MOST_WORDS = 2_000;
+const stepFor = (count: number, most: number) => Math.max(1, Math.floor(count / most));
+
+/** Up to this level it is quiet: between the noise of the recording and what people say in it. */
+export function quietLevel(levels: Levels, words: readonly Timed[]): number {
+  const all = createTally();
+  const everyLevel = stepFor(levels.length, MOST_LEVELS);
+  for (let bin = 0; bin < levels.length; bin += everyLevel) all.add(levels[bin]);
+  const floor = all.at(FLOOR_SHARE);
+  if (floor === null) return 0;
+  const speech = createTally();
+  const everyWord = stepFor(words.length, MOST_WORDS);
+  for (let place = 0; place < words.length; place += everyWord) {
+    const { start, end } = words[place]!;
+    if (!Number.isFinite(start) || !Number.isFinite(end)) continue;
+    const to = Math.min(levels.length, firstCentreAt(end));
+    for (let bin = Math.max(0, firstCentreAt(start)); bin < to; bin++) speech.add(levels[bin]);
+  }
+  const median = speech.at(0.5);
+  return Math.min(floor + FLOOR_MARGIN, median === null ? Number.POSITIVE_INFINITY : median - SPEECH_MARGIN);
+}
+
+const isQuietIn = (levels: Levels, threshold: number) => (bin: number) => {
+  const level = levels[bin];
+  return isUsable(level) && level <= threshold + EDGE;
+};
+
+/** Which share of a gap is quiet; null when the curve doesn't cover it. */
+export function quietShare(levels: Levels, threshold: number, { from, to }: SourceStretch): number | null {
+  const isQuiet = isQuietIn(levels, threshold);
+  const [first, last] = [Math.max(0, firstCentreAt(from)), firstCentreAt(to)];
+  let quiet = 0;
+  for (let bin = first; bin < last; bin++) {
+    if (!isUsable(levels[bin])) return null;
+    if (isQuiet(bin)) quiet += 1;
+  }
+  return last > first ? quiet / (last - first) : null;
+}
+
+/** The longest quiet stretch that lasts beyond a moment: a stop inside the word before is no pause. */
+export function quietRun(
+  levels: Levels,
+  threshold: number,
+  { from, to }: SourceStretch,
+  beyond: SourceSeconds,
+): SourceStretch | null {
+  const isQuiet = isQuietIn(levels, threshold);
+  let best: SourceStretch | null = null;
+  let start: number | null = null;
+  const last = lastBinOf(to);
+  for (let bin = firstBinOf(from); bin <= last + 1; bin++) {
+    if (bin <= last && isQuiet(bin)) {
+      start ??= bin;
+      continue;
+    }
+    if (start === null) continue;
+    const run = {
+      from: roundSeconds(Math.max(from, start / BINS_PER_SECOND)),
+      to: roundSeconds(Math.min(to, bin / BINS_PER_SECOND)),
+    };
+    if (run.to > beyond && (!best || run.to - run.from > best.to - best.from)) best = run;
+    start = null;
+  }
+  return best;
+}
+
+// ── Edges that lie in quiet ─────────────────────────────────────────────────────────────────────────────
+
+interface Bins {
+  first: number;
+  last: number;
+}
+
+interface QuietEdges extends Bins {
+  /** No quiet is in reach before, or after. */
+  loudBefore: boolean;
+  loudAfter: boolean;
+}
+
+/** Grows a run of bins at each end up to the nearest quiet one within the limits. */
+function quietEdges(bins: Bins, limits: Bins, isQuiet: (bin: number) => boolean): QuietEdges {
+  let { first, last } = bins;
+  while (first > limits.first && !isQuiet(first)) first -= 1;
+  while (last < limits.last && !isQuiet(last)) last += 1;
+  const loudBefore = !isQuiet(first);
+  const loudAfter = !isQuiet(last);
+  return {
+    first: loudBefore ? bins.first : first,
+    last: loudAfter ? bins.last : last,
+    loudBefore,
+    loudAfter,
+  };
+}
+
+/** The quietest of some bins; of equal ones the first, or the last. */
+function quietestOf(levels: Levels, from: number, to: number, ofEqual: 'first' | 'last'): number {
+  let best = from;
+  const levelAt = (bin: number) => levels[bin] ?? Number.POSITIVE_INFINITY;
+  for (let bin = from + 1; bin <= to; bin++) {
+    if (levelAt(bin) < levelAt(best) || (ofEqual === 'last' && levelAt(bin) === levelAt(best))) best = bin;
+  }
+  return best;
+}
+
+/**
+ * Moves the edges of a stretch that is cut out into the quiet around it, so that no sound is cut in half. The stretch is
+ * one of the timed items, and never grows over the others.
+ */
+export function widenCutToQuiet(
+  range: SourceStretch,
+  items: readonly Pick<TranscriptWord, 'text' | 'start' | 'end'>[],
+  levels: Levels | null,
+  language?: string,
+  threshold?: number,
+): SourceStretch {
+  const first = firstBinOf(range.from);
+  const last = lastBinOf(range.to);
+  if (!levels || !(range.to > range.from) || !isUsable(levels[first - 1]) || !isUsable(levels[last + 1]))
+    return range;
+  const place = firstIndex(items, ({ start }) => start >= range.from);
+  const next = items
+    .slice(place, place + 2)
+    .find(({ start, end }) => start !== range.from || end !== range.to);
+  const lower = Math.max(0, range.from - WIDEN_SECONDS, items[place - 1]?.end ?? 0);
+  const upper = Math.min(range.to + WIDEN_SECONDS, next?.start ?? Number.POSITIVE_INFINITY);
+
+  const quiet =
+    threshold ??
+    quietLevel(
+      levels,
+      items.filter(({ text }) => !isFiller(text, language)),
+    );
+  const limits = { first: Math.min(first, firstBinOf(lower)), last: Math.max(last, lastBinOf(upper)) };
+  const edges = quietEdges({ first, last }, limits, isQuietIn(levels, quiet));
+  const start = edges.loudBefore ? quietestOf(levels, limits.first, first, 'first') : edges.first;
+  const end = edges.loudAfter ? quietestOf(levels, last, limits.last, 'last') : edges.last;
+  const from = roundSeconds(Math.max(Math.min(start / BINS_PER_SECOND, range.from), lower));
+  const to = roundSeconds(Math.min(Math.max((end + 1) / BINS_PER_SECOND, range.to), upper));
+  return from < to ? { from, to } : range;
+}
+
+/** Gives fillers that are cut out a little room, and more where that ends in quiet without touching a spoken word. */
+export function padFillerCuts(
+  ranges: readonly SourceStretch[],
+  words: readonly Timed[],
+  margin: number,
+  isQuiet: (bin: number) => boolean,
+): SourceStretch[] {
+  return ranges.map((range) => {
+    const padded = {
+      from: roundSeconds(Math.max(0, range.from - FILLER_PAD_SECONDS)),
+      to: roundSeconds(range.to + FILLER_PAD_SECONDS),
+    };
+    const limits = {
+      first: firstBinOf(Math.max(0, range.from - WIDEN_SECONDS)),
+      last: lastBinOf(range.to + WIDEN_SECONDS),
+    };
+    const bins = { first: firstBinOf(padded.from), last: lastBinOf(padded.to) };
+    const { first, last, loudBefore, loudAfter } = quietEdges(bins, limits, isQuiet);
+    if (loudBefore || loudAfter) return padded;
+    const grown = {
+      from: roundSeconds(Math.min(padded.from, first / BINS_PER_SECOND)),
+      to: roundSeconds(Math.max(padded.to, (last + 1) / BINS_PER_SECOND)),
+    };
+    const next = firstIndex(words, (word) => word.start >= grown.to + margin);
+    const touches = words
+      .slice(Math.max(0, next - 2), next + 1)
+      .some(({ start, end }) => start < grown.to + margin && end > grown.from - margin);
+    return touches ? padded : grown;
+  });
+}

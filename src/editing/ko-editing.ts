@@ -1,0 +1,42 @@
+/** What the editor says about clips that it proposes and about changes that it made by itself. */
+import type { SampleId } from '#projects/sample-list.ts';
+
+/** Cards of proposed clips. */
+export const PROPOSALS = {
+  splitReason: '말이 이어지는 데까지 한 장면으로 묶었어요',
+  ownPiece: '직접 고른 장면',
+  found: '찾은 장면',
+  hookScene: '첫마디가 앞으로',
+  bundle: (count: number) => `장면 ${count}개 묶음`,
+  genreFit: (genre: string) => `${genre}에 어울려요`,
+  music: (name: string) => `음악 ${name}`,
+} as const;
+
+/** What silence trimming does to the length of a clip. */
+export const SILENCE_TRIM = {
+  same: '그대로',
+  change: (seconds: number) =>
+    seconds > 0 ? `${seconds.toFixed(1)}초 여유` : `${Math.abs(seconds).toFixed(1)}초 줄어요`,
+} as const;
+
+/** What the lines of the user's wishes begin with. */
+export const WISHES = { focus: '집중할 것', look: '분위기' } as const;
+
+/** Told after an edit that changed more than was asked for, with the number of caption lines. */
+export const EDIT_NOTICES = {
+  retimed: (lines: number) => `말 시간을 맞추면서 고친 자막 ${lines}줄이 처음 말로 돌아갔어요`,
+  shown: (lines: number) => `그사이 자막이 바뀌어서 ${lines}줄은 그대로 보여요`,
+  hidden: (lines: number) => `자막 ${lines}줄을 숨겼어요`,
+  reverted: (lines: number) => `컷이 바뀌어서 고친 자막 ${lines}줄이 처음 말로 돌아갔어요`,
+  handLost: (lines: number) => `컷이 바뀌어서 시간을 정한 자막 ${lines}줄이 빠졌어요`,
+  handLostImported: (lines: number) => `대본이 바뀌어서 시간을 정한 자막 ${lines}줄이 빠졌어요`,
+  handLostRetimed: (lines: number) => `말 시간을 맞추면서 시간을 정한 자막 ${lines}줄이 빠졌어요`,
+  unhidden: (lines: number) => `컷이 바뀌어서 숨긴 자막 ${lines}줄이 다시 보여요`,
+  unhiddenRetimed: (lines: number) => `말 시간을 맞추면서 숨긴 자막 ${lines}줄이 다시 보여요`,
+} as const;
+
+export const SAMPLE_TEXTS: Record<SampleId, { name: string; title: string; kind: string }> = {
+  'ko-review': { name: '텀블러 3주 후기', title: '환불하려던 텀블러, 3주 써 봤어요', kind: '제품 후기' },
+  'ko-info': { name: '할 일이 안 줄어드는 이유', title: '할 일 목록이 안 줄어드는 이유', kind: '짧은 강의' },
+  'ko-talk': { name: '동네 책방 사장님 이야기', title: '책 한 권만 파는 동네 책방', kind: '두 사람 대화' },
+};

@@ -1,0 +1,263 @@
+// From a proposed clip to the edits that make it: its pieces become cuts that begin and end where speech does.
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { lettersOf } from '#shared/letters.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { cleanPick } from '#shared/project/project-normalize.ts';
+import {
+  CAPTION_PALETTE_COLORS,
+  type CandidatePiece,
+  type CutTransition,
+  cutKept,
+  isMemberOf,
+  type RecommendCandidate,
+  roundSeconds,
+  type SourceSpan,
+  type TransitionLength,
+} from '#shared/project/project-types.ts';
+import { cleanImageQueries, isPieceList } from '#shared/project/recommendation.ts';
+import { PROPOSALS } from '../ko-editing.ts';
+
+/** The air around speech, and how near to other speech it may come. */
+const LEAD_SECONDS = 0.15;
+const TAIL_SECONDS = 0.25;
+const NEIGHBOUR_GAP_SECONDS = 0.05;
+const MAX_WIDENINGS = 50;
+/** Cuts that lie nearer together play on without a transition. */
+const TOUCH_SECONDS = 0.05;
+const TRANSITION: { kind: CutTransition; length: TransitionLength } = { kind: 'dissolve', length: 'short' };
+const MAX_HOOK_LINE_CHARS = 24;
+
+// ── Cuts that begin and end with speech ─────────────────────────────────────────────────────────────────
+
+/** The range, grown to whole sentences with a little air before and after, or drawn in to the speech inside it. */
+export function snapRangeToSpeech(
+  range: SourceSpan,
+  sentences: readonly SourceSpan[],
+  sourceDuration: SourceSeconds,
+): SourceSpan {
+  const spoken = sentences.filter(
+    ({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start,
+  );
+  const limit = sourceDuration > 0 ? sourceDuration : Number.POSITIVE_INFINITY;
+  const held = ({ start, end }: SourceSpan) => ({
+    start: roundSeconds(Math.min(Math.max(0, start), limit)),
+    end: roundSeconds(Math.min(Math.max(0, end), limit)),
+  });
+
+  let { start, end } = range;
+  for (let pass = 0, grows = true; grows && pass < MAX_WIDENINGS; pass++) {
+    const [from, to] = [start, end];
+    for (const sentence of spoken) {
+      if (sentence.start < from && from < sentence.end) start = Math.min(start, sentence.start);
+      if (sentence.start < to && to < sentence.end) end = Math.max(end, sentence.end);
+    }
+    grows = start !== from || end !== to;
+  }
+  const plain = held({ start, end });
+
+  let before = Number.NEGATIVE_INFINITY;
+  let after = Number.POSITIVE_INFINITY;
+  let first = Number.POSITIVE_INFINITY;
+  let last = Number.NEGATIVE_INFINITY;
+  let latestStart = Number.NEGATIVE_INFINITY;
+  for (const sentence of spoken) {
+    if (sentence.start < start && sentence.start >= latestStart) {
+      latestStart = sentence.start;
+      before = sentence.end;
+    }
+    if (sentence.end > end) after = Math.min(after, sentence.start);
+    if (sentence.start >= start && sentence.start < end) {
+      first = Math.min(first, sentence.start);
+      last = Math.max(last, sentence.end);
+    }
+  }
+  if (!Number.isFinite(first)) [first, last] = [start, end];
+
+  const lead = Math.max(0, before + NEIGHBOUR_GAP_SECONDS, first - LEAD_SECONDS);
+  const tail = Math.min(limit, last + TAIL_SECONDS, after - NEIGHBOUR_GAP_SECONDS);
+  const snapped = held({
+    start: first - start > LEAD_SECONDS ? lead : Math.min(start, lead),
+    end: end - last > TAIL_SECONDS ? tail : Math.max(end, tail),
+  });
+  return cutKept(snapped.start, snapped.end) ? snapped : plain;
+}
+
+export function candidateCuts(
+  candidate: RecommendCandidate,
+  sourceDuration: SourceSeconds,
+  sentences?: readonly SourceSpan[],
+): CandidatePiece[] {
+  const { startSeconds, endSeconds } = candidate;
+  const limit = sourceDuration > 0 ? sourceDuration : Number.POSITIVE_INFINITY;
+  const pieces = isPieceList(candidate.pieces) ? candidate.pieces : [{ startSeconds, endSeconds }];
+  const cuts = pieces.flatMap(({ startSeconds, endSeconds, note }) => {
+    const raw = { start: Math.max(0, startSeconds), end: Math.min(endSeconds, limit) };
+    if (!(raw.end > raw.start)) return [];
+    return { note, raw, ...(sentences ? snapRangeToSpeech(raw, sentences, sourceDuration) : raw) };
+  });
+  // Two pieces that grew into each other meet halfway.
+  const inOrder = cuts.toSorted((one, other) => one.raw.start - other.raw.start);
+  for (const [place, next] of inOrder.entries()) {
+    const cut = inOrder[place - 1];
+    if (!cut || cut.end <= next.start) continue;
+    const middle = roundSeconds((cut.raw.end + next.raw.start) / 2);
+    cut.end = Math.min(cut.end, middle);
+    next.start = Math.max(next.start, middle);
+  }
+  return cuts
+    .map(({ start, end, note }) => ({
+      startSeconds: roundSeconds(start),
+      endSeconds: roundSeconds(end),
+      ...(note && { note }),
+    }))
+    .filter((cut) => cutKept(cut.startSeconds, cut.endSeconds));
+}
+
+// ── Pieces that the user changes ────────────────────────────────────────────────────────────────────────
+
+function withPieces(candidate: RecommendCandidate, pieces: CandidatePiece[]): RecommendCandidate | null {
+  if (!isPieceList(pieces)) return null;
+  return {
+    ...candidate,
+    pieces,
+    startSeconds: Math.min(...pieces.map((piece) => piece.startSeconds)),
+    endSeconds: Math.max(...pieces.map((piece) => piece.endSeconds)),
+  };
+}
+
+export function replaceCandidatePiece(
+  candidate: RecommendCandidate,
+  index: number,
+  { from, to }: { from: SourceSeconds; to: SourceSeconds },
+): RecommendCandidate | null {
+  const { pieces, originalPieces = pieces } = candidate;
+  if (!isPieceList(pieces) || !pieces[index] || !Number.isFinite(from) || !Number.isFinite(to)) return null;
+  const piece = { startSeconds: roundSeconds(from), endSeconds: roundSeconds(to), note: PROPOSALS.ownPiece };
+  if (!cutKept(piece.startSeconds, piece.endSeconds)) return null;
+  const changed = withPieces(candidate, pieces.with(index, piece));
+  return changed && { ...changed, originalPieces };
+}
+
+const sameRange = (one: CandidatePiece) => (other: CandidatePiece) =>
+  one.startSeconds === other.startSeconds && one.endSeconds === other.endSeconds;
+
+/** Brings back a piece that was proposed, at its place among the others; pieces of the user's own stay before it. */
+export function restoreCandidatePiece(
+  candidate: RecommendCandidate,
+  piece: CandidatePiece,
+): RecommendCandidate | null {
+  const { pieces = [], originalPieces = [] } = candidate;
+  const original = originalPieces.findIndex(sameRange(piece));
+  if (original < 0 || pieces.some(sameRange(piece))) return null;
+  const placeOf = (one: CandidatePiece) => originalPieces.findIndex(sameRange(one));
+  let at = pieces.findLastIndex((one) => placeOf(one) >= 0 && placeOf(one) < original) + 1;
+  while (pieces[at] && placeOf(pieces[at]!) < 0) at += 1;
+  return withPieces(candidate, pieces.toSpliced(at, 0, originalPieces[original]!));
+}
+
+// ── The clip itself ─────────────────────────────────────────────────────────────────────────────────────
+
+export interface CandidateContext {
+  sourceDuration: SourceSeconds;
+  clipId: string;
+  firstCutId: string;
+  /** For emphasised words. */
+  newId: () => string;
+  sentences?: readonly SourceSpan[];
+}
+
+/** The edits that make a clip of a proposal, to be applied as one step; none when it shows nothing of the source. */
+export function candidateCommands(
+  candidate: RecommendCandidate,
+  { sourceDuration, clipId, firstCutId, newId, sentences }: CandidateContext,
+): EditCommand[] {
+  const { title, hook, score, reason, hookAt, guide } = candidate;
+  const cuts = candidateCuts(candidate, sourceDuration, sentences);
+  if (cuts.length === 0) return [];
+  const idOf = (place: number) => (place === 0 ? firstCutId : `${firstCutId}-${place + 1}`);
+  const imageQueries = cleanImageQueries(candidate.imageQueries, sourceDuration || undefined);
+  const pick = cleanPick({ score, reason, imageQueries, hookAt, guide });
+  const commands: EditCommand[] = [
+    {
+      type: 'add-clip',
+      clipId,
+      title,
+      hook,
+      segments: cuts.map(({ startSeconds, endSeconds }, place) => ({
+        id: idOf(place),
+        sourceStart: startSeconds,
+        sourceEnd: endSeconds,
+      })),
+      ...(pick && { pick }),
+    },
+  ];
+  for (const [place, cut] of cuts.entries()) {
+    const before = cuts[place - 1];
+    if (!before || Math.abs(cut.startSeconds - before.endSeconds) <= TOUCH_SECONDS) continue;
+    const at = { clipId, segmentId: idOf(place) };
+    commands.push(
+      { type: 'set-segment-transition', ...at, transition: TRANSITION.kind },
+      { type: 'set-segment-transition-style', ...at, length: TRANSITION.length },
+    );
+  }
+  if (title) {
+    const line2 = secondLine(title, hook);
+    const lines = { mode: 'fixed' as const, line1: title, ...(line2 && { line2 }) };
+    commands.push({ type: 'set-title', clipId, title: lines });
+  }
+  // The command is a switch: a word that is named twice would end up plain.
+  const emphasised = new Set<string>();
+  for (const { text: given, color } of candidate.emphasisKeywords) {
+    const text = given.trim();
+    if (!text || !isMemberOf(CAPTION_PALETTE_COLORS, color) || emphasised.has(text)) continue;
+    emphasised.add(text);
+    commands.push({ type: 'toggle-emphasis', clipId, keywordId: newId(), text, color });
+  }
+  return commands;
+}
+
+/** The hook under the title, when it fits there and says something else. */
+function secondLine(title: string, hook: string): string | null {
+  const line = hook.trim();
+  const [above, below] = [lettersOf(title), lettersOf(line)];
+  if (!below || Array.from(line).length > MAX_HOOK_LINE_CHARS) return null;
+  return above.includes(below) || below.includes(above) ? null : line;
+}
+
+// ── The list of proposals ───────────────────────────────────────────────────────────────────────────────
+
+export interface CandidateRow {
+  candidate: RecommendCandidate;
+  /** In the order in which they came. */
+  index: number;
+}
+
+const lengthOf = ({ pieces, startSeconds, endSeconds }: RecommendCandidate) =>
+  (pieces ?? [{ startSeconds, endSeconds }]).reduce(
+    (sum, piece) => sum + piece.endSeconds - piece.startSeconds,
+    0,
+  );
+
+/** Candidates of one search share what stands before their numbers. */
+const searchOf = (id: string) => id.replace(/(?:-\d+){1,2}$/, '');
+
+/** What a search found comes first, search by search; then the best. */
+export function sortCandidateRows(
+  rows: readonly CandidateRow[],
+  sort?: 'time' | 'length' | 'score',
+  ranks: Readonly<Record<string, number>> = {},
+): CandidateRow[] {
+  const sorted = (weightOf: (candidate: RecommendCandidate) => number, list = rows) =>
+    list.toSorted(
+      (one, other) => weightOf(one.candidate) - weightOf(other.candidate) || one.index - other.index,
+    );
+  if (sort === 'time') return sorted((candidate) => candidate.startSeconds);
+  if (sort === 'length') return sorted(lengthOf);
+  const found = sorted(() => 0).filter(({ candidate }) => candidate.origin === 'search');
+  const searches = [...new Set(found.map(({ candidate }) => searchOf(candidate.id)))];
+  const others = rows.filter(({ candidate }) => candidate.origin !== 'search');
+  return [
+    ...sorted((candidate) => searches.indexOf(searchOf(candidate.id)), found),
+    ...sorted((candidate) => -(ranks[candidate.id] ?? candidate.score ?? -1), others),
+  ];
+}

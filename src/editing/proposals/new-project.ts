@@ -1,0 +1,82 @@
+// The record of a project that begins with a source: a file, a download or a sample.
+import type { QxVideoFile } from '#projects/sources/video-file.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import {
+  emptyProject,
+  type Project,
+  type ProjectSource,
+  type Transcript,
+} from '#shared/project/project-types.ts';
+import { isRecommendSession, type RecommendGenre, transcriptKeyOf } from '#shared/project/recommendation.ts';
+import { sampleSessionFromText } from './text-session.ts';
+
+export interface IntakeFile extends QxVideoFile {
+  /** The file holds more than the section that was asked for. */
+  sectionInFile?: boolean;
+}
+
+/** One of the sources that come with the application. */
+export interface Sample {
+  id: string;
+  name: string;
+  origin: { channelName: string; originalTitle: string };
+  credit: Record<string, unknown>;
+  genre: RecommendGenre;
+}
+
+// ── From a source ───────────────────────────────────────────────────────────────────────────────────────
+
+function sourceOf(file: IntakeFile, fingerprint: string): ProjectSource {
+  const { path, name, mediaInfo, playbackUrl, origin = {}, section, sectionInFile } = file;
+  const { channelName, originalTitle, license } = origin;
+  return {
+    path,
+    name,
+    durationSeconds: mediaInfo?.durationSeconds ?? 0,
+    width: mediaInfo?.width ?? 0,
+    height: mediaInfo?.height ?? 0,
+    fingerprint,
+    playbackUrl,
+    ...(channelName && { channelName }),
+    ...(originalTitle && { originalTitle }),
+    ...(license === 'cc-by' && { credit: { license, channelName, originalTitle } }),
+    ...(license === 'standard' && { youtube: { license } }),
+    ...(section && { section }),
+    ...(section && sectionInFile && { sectionInFile: true as const }),
+  };
+}
+
+const nameFromFile = (name: string) => name.replace(/\.[^.\s]{1,5}$/, '').trim() || name;
+
+export function projectFromSource(
+  file: IntakeFile,
+  fingerprint: string,
+  id: string,
+  createdAt: string,
+): Project {
+  const project = emptyProject(id, file.origin?.originalTitle ?? nameFromFile(file.name), createdAt);
+  return applyCommand(project, { type: 'set-source', source: sourceOf(file, fingerprint) });
+}
+
+export interface SampleContents {
+  transcript: Transcript;
+  /** Proposals that were kept for the sample, or anything else when there are none. */
+  session: unknown;
+  fingerprint: string;
+}
+
+export function projectFromSample(
+  { name, origin, credit, genre }: Sample,
+  file: IntakeFile,
+  { transcript, session, fingerprint }: SampleContents,
+  newId: () => string,
+  createdAt: string,
+): Project {
+  const source = { ...sourceOf({ ...file, origin }, fingerprint), credit: { ...credit } };
+  const begun = applyCommand(emptyProject(newId(), name, createdAt), { type: 'set-source', source });
+  const project = applyCommand(begun, { type: 'set-transcript', transcript });
+  if (!project.transcript) return project;
+  const kept = isRecommendSession(session) && session.transcriptKey === transcriptKeyOf(project.transcript);
+  const proposals = kept ? session : sampleSessionFromText(project.transcript, source.durationSeconds, genre);
+  return proposals ? applyCommand(project, { type: 'set-recommendations', session: proposals }) : project;
+}

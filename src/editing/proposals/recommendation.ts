@@ -1,0 +1,137 @@
+// From the answer to "which clips?" to a project that holds the first of them, and what the cards of the others say.
+
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import { cappedText } from '#shared/project/design-normalize.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { RecommendCandidate, RecommendSession, Transcript } from '#shared/project/project-types.ts';
+import {
+  candidateRanges,
+  MAX_SESSION_INSTRUCTIONS,
+  type RecommendGenre,
+  type RecommendLength,
+  transcriptKeyOf,
+} from '#shared/project/recommendation.ts';
+import { PROPOSALS } from '../ko-editing.ts';
+import { tidy } from '../script/speech.ts';
+import { candidateCommands } from './candidate-cuts.ts';
+
+const CLIPS_AT_ONCE = 3;
+const MAX_SCRIPT_CHARS = 600;
+
+export interface ApplyInput {
+  transcript: Transcript;
+  durationSeconds: SourceSeconds;
+  candidates: readonly RecommendCandidate[];
+  newId: () => string;
+  genre: RecommendGenre;
+  length: RecommendLength;
+  instructions: string;
+  range: { from: SourceSeconds; to: SourceSeconds };
+  /** How many clips to make. */
+  count?: number;
+}
+
+/** Keeps the proposals and makes clips of the first ones that show something. The commands are one step. */
+export function applyCandidates({
+  transcript,
+  durationSeconds,
+  candidates,
+  newId,
+  genre,
+  length,
+  instructions,
+  range,
+  count = CLIPS_AT_ONCE,
+}: ApplyInput): { session: RecommendSession; commands: EditCommand[] } {
+  const id = newId();
+  const clipIds: Record<string, string> = {};
+  const commands: EditCommand[] = [];
+  let made = 0;
+  for (const candidate of candidates) {
+    if (made >= count) break;
+    const clipId = newId();
+    const own = candidateCommands(candidate, {
+      sourceDuration: durationSeconds,
+      clipId,
+      firstCutId: newId(),
+      newId,
+      sentences: transcript.sentences,
+    });
+    if (own.length === 0) continue;
+    commands.push(...own);
+    clipIds[candidate.id] = clipId;
+    made += 1;
+  }
+  const session: RecommendSession = {
+    id,
+    transcriptKey: transcriptKeyOf(transcript),
+    candidates: candidates.map((candidate) => ({ ...candidate })),
+    clipIds,
+    genre,
+    length,
+    // A server may take longer wishes than a session keeps.
+    instructions: cappedText(MAX_SESSION_INSTRUCTIONS)(instructions.trim()) ?? '',
+    range,
+    look: null,
+  };
+  return { session, commands: [...commands, { type: 'set-recommendations', session }] };
+}
+
+// ── Cards ───────────────────────────────────────────────────────────────────────────────────────────────
+
+/** What is said in a proposed clip, each sentence with its time, as much as a card can show. */
+export function candidateScriptLines({ sentences }: Transcript, candidate: RecommendCandidate): string[] {
+  const lines: string[] = [];
+  let used = 0;
+  for (const range of candidateRanges(candidate)) {
+    for (const { text, start, end } of sentences) {
+      const said = tidy(text);
+      if (!said || !(start < range.end && end > range.start)) continue;
+      const line = `${clockText(Math.max(start, range.start))} ${said}`;
+      const lineBreak = lines.length > 0 ? 1 : 0;
+      if (used + lineBreak + line.length <= MAX_SCRIPT_CHARS) {
+        lines.push(line);
+        used += lineBreak + line.length;
+        continue;
+      }
+      const room = MAX_SCRIPT_CHARS - used - lineBreak - 1;
+      if (room > 0) lines.push(`${cappedText(room)(line)!.trimEnd()}…`);
+      else lines.push(`${lines.pop()!.slice(0, -1)}…`);
+      return lines;
+    }
+  }
+  return lines;
+}
+
+export interface CardChip {
+  key: 'found' | 'run' | 'hook' | 'bundle' | 'genre' | 'music';
+  text: string;
+  tone: 'found' | 'run' | 'bundle' | 'hook' | 'music';
+}
+
+export interface ChipFacts {
+  /** What is being done with the card just now. */
+  run?: string;
+  hookScene?: boolean;
+  /** The genre that the clip suits. */
+  genreFit?: string;
+  /** The name of the music that it comes with. */
+  bgm?: string;
+}
+
+export function candidateChips(
+  { origin, pieces }: RecommendCandidate,
+  { run, hookScene, genreFit, bgm }: ChipFacts = {},
+): CardChip[] {
+  const chips: (CardChip | false)[] = [
+    origin === 'search' && { key: 'found', text: PROPOSALS.found, tone: 'found' },
+    run !== undefined && { key: 'run', text: run, tone: 'run' },
+    hookScene === true && { key: 'hook', text: PROPOSALS.hookScene, tone: 'hook' },
+    pieces !== undefined &&
+      pieces.length > 1 && { key: 'bundle', text: PROPOSALS.bundle(pieces.length), tone: 'bundle' },
+    genreFit !== undefined && { key: 'genre', text: PROPOSALS.genreFit(genreFit), tone: 'found' },
+    bgm !== undefined && { key: 'music', text: PROPOSALS.music(bgm), tone: 'music' },
+  ];
+  return chips.filter((chip) => chip !== false);
+}

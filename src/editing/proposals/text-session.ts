@@ -1,0 +1,128 @@
+// Proposes clips from the transcript alone, for when no server can be asked: whole sentences in a row, long enough for
+// a thought. Each scene ends where the next one begins best.
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { roundTo } from '#shared/numbers.ts';
+import type {
+  RecommendCandidate,
+  RecommendSession,
+  Transcript,
+  TranscriptSentence,
+} from '#shared/project/project-types.ts';
+import {
+  MAX_RECOMMEND_CANDIDATES,
+  type RecommendGenre,
+  transcriptKeyOf,
+} from '#shared/project/recommendation.ts';
+import { PROPOSALS } from '../ko-editing.ts';
+import { tidy } from '../script/speech.ts';
+import { GOES_ON, OPENERS, OPENS_TOPIC } from '../script/speech-words.ts';
+import { hookLineScore } from './hook-lines.ts';
+
+const SESSION_ID = 'text-split';
+const SHORT_SCENE_SECONDS = 22;
+const LONG_SCENE_SECONDS = 55;
+/** A speaker who stops this long goes on with something else. */
+const NEW_THOUGHT_SECONDS = 1;
+const MAX_HOOK_CHARS = 60;
+const MAX_TITLE_CHARS = 30;
+
+/** How well a clip would begin with a sentence. */
+function openingScore({ text, start }: TranscriptSentence, before?: TranscriptSentence): number {
+  const hook = hookLineScore(text)?.score ?? 0;
+  const pause = before && start - before.end >= NEW_THOUGHT_SECONDS ? 2 : 0;
+  return hook + pause + (OPENS_TOPIC.test(text) ? 5 : 0) - (GOES_ON.test(text) ? 6 : 0);
+}
+
+/** Short scenes lose, and each one costs a little, so that there are no more than begin well. */
+function lengthScore(seconds: number): number {
+  return seconds < SHORT_SCENE_SECONDS ? (seconds - SHORT_SCENE_SECONDS) / 2 - 2 : -2;
+}
+
+/**
+ * Divides the talk so that its scenes together begin as well as they can. Goes through it from the end: the best way
+ * to divide the rest is then known for each place where a scene may stop.
+ */
+function scenesOf(sentences: readonly TranscriptSentence[]): TranscriptSentence[][] {
+  const worth = new Float64Array(sentences.length + 1);
+  const ends = new Int32Array(sentences.length);
+  for (let first = sentences.length - 1; first >= 0; first--) {
+    const opening = openingScore(sentences[first]!, sentences[first - 1]);
+    worth[first] = Number.NEGATIVE_INFINITY;
+    for (let end = first + 1; end <= sentences.length; end++) {
+      const seconds = sentences[end - 1]!.end - sentences[first]!.start;
+      // A sentence that is too long by itself is a scene all the same.
+      if (seconds > LONG_SCENE_SECONDS && end > first + 1) break;
+      const total = opening + lengthScore(seconds) + worth[end]!;
+      if (total <= worth[first]!) continue;
+      worth[first] = total;
+      ends[first] = end;
+    }
+  }
+  const scenes: TranscriptSentence[][] = [];
+  for (let first = 0; first < sentences.length; first = ends[first]!) {
+    scenes.push(sentences.slice(first, ends[first]));
+  }
+  return scenes;
+}
+
+/** A sentence as a headline: without the words one warms up with, and not longer than one reads at a glance. */
+function titleOf(sentence: string): string {
+  const words = tidy(sentence).split(' ');
+  const first = words.findIndex((word) => !OPENERS.has(word.replace(/[^\p{L}]/gu, '')));
+  const title = words
+    .slice(Math.max(0, first))
+    .join(' ')
+    .replace(/[.,…。、]+$/, '');
+  if (title.length <= MAX_TITLE_CHARS) return title;
+  const room = title.slice(0, MAX_TITLE_CHARS);
+  return `${room.slice(0, Math.max(room.lastIndexOf(' '), MAX_TITLE_CHARS / 2)).replace(/[\s,]+$/, '')}…`;
+}
+
+const sceneScore = (scene: readonly TranscriptSentence[]) =>
+  openingScore(scene[0]!) + lengthScore(scene.at(-1)!.end - scene[0]!.start);
+
+function candidateFrom(sentences: readonly TranscriptSentence[], limit: SourceSeconds): RecommendCandidate {
+  const text = sentences[0]!.text.trim();
+  return {
+    id: '',
+    title: titleOf(text),
+    hook: text.length > MAX_HOOK_CHARS ? `${text.slice(0, MAX_HOOK_CHARS - 1)}…` : text,
+    reason: PROPOSALS.splitReason,
+    startSeconds: roundTo(Math.max(0, sentences[0]!.start), 2),
+    endSeconds: roundTo(Math.min(sentences.at(-1)!.end, limit), 2),
+    emphasisKeywords: [],
+  };
+}
+
+/** Null when nothing was said. Of a long talk come as many scenes as a session holds: those that begin best. */
+export function sampleSessionFromText(
+  transcript: Transcript,
+  durationSeconds: SourceSeconds,
+  genre: RecommendGenre = 'review',
+): RecommendSession | null {
+  const bounded = Number.isFinite(durationSeconds) && durationSeconds > 0;
+  const limit = bounded ? durationSeconds : Number.POSITIVE_INFINITY;
+  const sentences = transcript.sentences.filter(
+    ({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start && start < limit,
+  );
+  const scenes = scenesOf(sentences)
+    .map((scene) => ({ score: sceneScore(scene), candidate: candidateFrom(scene, limit) }))
+    .filter(({ candidate }) => candidate.endSeconds > candidate.startSeconds);
+  const best = scenes.toSorted((one, other) => other.score - one.score).slice(0, MAX_RECOMMEND_CANDIDATES);
+  const candidates = scenes
+    .filter((scene) => best.includes(scene))
+    .map(({ candidate }, place) => ({ ...candidate, id: `${SESSION_ID}-${place + 1}` }));
+  const last = candidates.at(-1);
+  if (!last) return null;
+  return {
+    id: SESSION_ID,
+    transcriptKey: transcriptKeyOf(transcript),
+    candidates,
+    clipIds: {},
+    genre,
+    length: '15s',
+    instructions: '',
+    range: { from: 0, to: bounded ? limit : Math.ceil(last.endSeconds) },
+    look: null,
+  };
+}

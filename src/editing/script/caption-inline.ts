@@ -1,0 +1,183 @@
+// What it means when somebody types into a caption line: a word that was heard wrong, a line of their own, or a line
+// that should go.
+
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { hasWords, textOfWords } from '#shared/project/caption-builder.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { MAX_WORD_CHARS } from '#shared/project/editor-limits.ts';
+import type { Caption, Clip, Project, Transcript } from '#shared/project/project-types.ts';
+import { captionWithWord, withWordText } from '#shared/project/word-fixes.ts';
+import { cutAt } from '../cuts/cut-commands.ts';
+import { EDIT_NOTICES } from '../ko-editing.ts';
+import { tidy } from './speech.ts';
+
+export interface WordChange {
+  index: number;
+  from: string;
+  to: string;
+}
+
+/** The words that a new text corrects; null when it is no longer the line's words, one by one. */
+export function wordChanges({ transcript }: Project, caption: Caption, newText: string): WordChange[] | null {
+  if (!transcript || !hasWords(caption)) return null;
+  const { wordStart: from, wordEnd: to } = caption;
+  const words = transcript.words.slice(from, to + 1);
+  const isOwnText = tidy(caption.text) !== textOfWords(transcript.words, { from, to });
+  const next = newText.split(' ');
+  if (isOwnText || words.length !== to - from + 1 || next.length !== words.length) return null;
+  if (words.some((word) => /\s/.test(word.text)) || next.some((text) => text.length > MAX_WORD_CHARS))
+    return null;
+  return words
+    .map(({ index, text }, place) => ({ index, from: text, to: next[place]! }))
+    .filter((change) => change.from !== change.to);
+}
+
+/** The line after corrections of its words, as the edits themselves will leave it. */
+function replayed(caption: Caption, transcript: Transcript, changes: readonly WordChange[]): Caption {
+  let line = caption;
+  let words = transcript;
+  for (const { index, to } of changes) {
+    const next = withWordText(words, index, to);
+    line = captionWithWord(line, words, next, index);
+    words = next;
+  }
+  return line;
+}
+
+export function captionEditCommandsFor(
+  project: Project,
+  clipId: string,
+  caption: Caption,
+  typed: string,
+): EditCommand[] {
+  const { captionId } = caption;
+  const text = tidy(typed);
+  if (!text) {
+    const isGone = caption.excluded || caption.hidden || !tidy(caption.text);
+    return isGone ? [] : [{ type: 'set-caption-hidden', clipId, captionId, hidden: true }];
+  }
+  if (text === tidy(caption.text)) return [];
+  const rewrite: EditCommand = { type: 'edit-caption-text', clipId, captionId, text };
+  const changes = wordChanges(project, caption, text);
+  if (!changes?.length) return [rewrite];
+  const fixes = changes.map(({ index, to }): EditCommand => ({ type: 'set-word-text', index, text: to }));
+  const follows =
+    !caption.editedByUser || tidy(replayed(caption, project.transcript!, changes).text) === text;
+  return follows ? fixes : [...fixes, rewrite];
+}
+
+/** What was typed into a line, with the line as it was then. */
+export interface CaptionEdit {
+  hit: { caption: Caption };
+  text: string;
+}
+
+export interface CaptionEditResult {
+  caption: Caption;
+  commands: EditCommand[];
+  /** The line has changed meanwhile, so that nothing of the edit can be kept. */
+  lost: boolean;
+  hides: boolean;
+}
+
+export function captionEditCommands(
+  project: Project,
+  clipId: string,
+  edits: readonly CaptionEdit[],
+): CaptionEditResult[] {
+  const clip = project.clips.find(({ id }) => id === clipId);
+  const lines = new Map(
+    clip?.segments.flatMap((cut) => cut.captions.map((line) => [line.captionId, line] as const)),
+  );
+  return edits.map(({ hit: { caption }, text }) => {
+    const wanted = captionEditCommandsFor(project, clipId, caption, text);
+    const line = lines.get(caption.captionId);
+    const isSame = line?.wordStart === caption.wordStart && line.wordEnd === caption.wordEnd;
+    const commands = isSame ? wanted : wanted.filter(({ type }) => line && type !== 'set-word-text');
+    return {
+      caption,
+      commands,
+      lost: wanted.length > 0 && commands.length === 0,
+      hides: wanted.some(({ type }) => type === 'set-caption-hidden'),
+    };
+  });
+}
+
+export type EditNoticeKind = keyof typeof EDIT_NOTICES;
+
+export interface EditNotice {
+  kind: EditNoticeKind;
+  /** Of lines. */
+  count: number;
+  text: string;
+  undo: boolean;
+}
+
+export function editNotice(kind: EditNoticeKind, count: number, undo: boolean): EditNotice | null {
+  return count > 0 ? { kind, count, text: EDIT_NOTICES[kind](count), undo } : null;
+}
+
+/** What to tell after the commands were sent. */
+export function captionEditNotice(results: readonly CaptionEditResult[]): EditNotice | null {
+  const count = (test: (result: CaptionEditResult) => boolean) => results.filter(test).length;
+  return (
+    editNotice(
+      'retimed',
+      count(({ lost, hides }) => lost && !hides),
+      false,
+    ) ??
+    editNotice(
+      'shown',
+      count(({ lost }) => lost),
+      false,
+    ) ??
+    editNotice(
+      'hidden',
+      count(({ hides }) => hides),
+      true,
+    )
+  );
+}
+
+// ── What the keyboard acts on ───────────────────────────────────────────────────────────────────────────
+
+export type SelectionTarget = { kind: 'layer' | 'caption' | 'cut'; id: string } | { kind: 'title' };
+
+/** While the video itself is placed, its frame has the keys. */
+const TABS_WITHOUT_LAYERS: readonly (string | null | undefined)[] = ['layout'];
+export const layersActUnder = (tab: string | null | undefined) => !TABS_WITHOUT_LAYERS.includes(tab);
+
+export interface Selection {
+  layerId?: string | null;
+  stagePick?: 'title' | 'caption' | null;
+  playhead: SourceSeconds;
+  tab?: string | null;
+  cutId?: string | null;
+}
+
+/** The shown line at a moment of the source. */
+export function captionAt(clip: Clip, time: SourceSeconds, preferredCut?: string | null): Caption | null {
+  const cut = cutAt(clip, time, preferredCut);
+  const at = time - (cut?.sourceStart ?? 0);
+  const line = cut?.captions.find(
+    ({ excluded, hidden, fromSeconds, toSeconds }) =>
+      !excluded && !hidden && fromSeconds <= at && at < toSeconds,
+  );
+  return line ?? null;
+}
+
+export function selectionTarget(
+  clip: Clip | null | undefined,
+  { layerId, stagePick, playhead, tab, cutId }: Selection,
+): SelectionTarget | null {
+  if (!clip) return null;
+  const { layers = [], title, captionStyle } = clip.design;
+  if (layerId && layersActUnder(tab) && layers.some((layer) => layer.id === layerId))
+    return { kind: 'layer', id: layerId };
+  if (stagePick === 'title') return (title?.mode ?? 'none') === 'none' ? null : { kind: 'title' };
+  if (stagePick === 'caption') {
+    const line = captionStyle === 'none' ? null : captionAt(clip, playhead, cutId);
+    return line && { kind: 'caption', id: line.captionId };
+  }
+  return clip.segments.some((cut) => cut.id === cutId) ? { kind: 'cut', id: cutId! } : null;
+}

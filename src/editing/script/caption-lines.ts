@@ -1,0 +1,229 @@
+// Transcripts, captions and chapters as lines with times.
+
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { clamp } from '#shared/numbers.ts';
+import { chapterLines } from '#shared/project/chapters.ts';
+import { cutSpans, joinedLength, outputTimeAt, playedLength } from '#shared/project/cut-times.ts';
+import {
+  type Caption,
+  type Clip,
+  type Cue,
+  clipSpeed,
+  roundSeconds,
+  type Transcript,
+  type TranscriptSentence,
+  type TranscriptWord,
+} from '#shared/project/project-types.ts';
+import type { CaptionRow } from '#shared/render/caption-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { breakScore } from './speech.ts';
+
+export interface TimedLine {
+  text: string;
+  start: SourceSeconds;
+  end: SourceSeconds;
+}
+
+// ── Lines of a bearable length ──────────────────────────────────────────────────────────────────────────
+
+export interface LineLimits {
+  maxSeconds: number;
+  /** Where a good break is looked for first. */
+  preferredSeconds: number;
+  leastSeconds: number;
+  idealSeconds: number;
+  maxChars: number;
+  leastWords: number;
+}
+
+const PLANNER_LINE: LineLimits = {
+  maxSeconds: 14,
+  preferredSeconds: 11,
+  leastSeconds: 4,
+  idealSeconds: 8,
+  maxChars: 120,
+  leastWords: 4,
+};
+const MAX_LINE_CHARS = 2000;
+const SHORTEST_LINE_SECONDS = 0.1;
+
+type SpokenWord = Pick<TranscriptWord, 'text' | 'start' | 'end'>;
+
+/** The places of the last words of the lines into which some words divide best. */
+export function lineEnds(words: readonly SpokenWord[], limits: LineLimits): number[] {
+  const { maxSeconds, preferredSeconds, leastSeconds, idealSeconds, maxChars, leastWords } = limits;
+  const charsUpTo = [0];
+  for (const word of words) charsUpTo.push(charsUpTo.at(-1)! + word.text.length + 1);
+  const secondsOf = (first: number, last: number) => words[last]!.end - words[first]!.start;
+  const charsOf = (first: number, last: number) => charsUpTo[last + 1]! - charsUpTo[first]! - 1;
+  const last = words.length - 1;
+
+  const bestEnd = (first: number, most: number, least: number): number | null => {
+    let best: { end: number; score: number; miss: number } | null = null;
+    for (let end = first + leastWords - 1; end <= last - leastWords; end++) {
+      const seconds = secondsOf(first, end);
+      if (seconds > most || charsOf(first, end) > maxChars) break;
+      if (seconds < least) continue;
+      const score = breakScore(words[end]!, words[end + 1]);
+      const miss = Math.abs(seconds - idealSeconds);
+      if (!best || score > best.score + 1e-9 || (score >= best.score - 1e-9 && miss < best.miss))
+        best = { end, score, miss };
+    }
+    return best?.end ?? null;
+  };
+
+  const ends: number[] = [];
+  let first = 0;
+  while (
+    last - first + 1 >= 2 * leastWords &&
+    (secondsOf(first, last) > maxSeconds || charsOf(first, last) > maxChars)
+  ) {
+    const end =
+      bestEnd(first, preferredSeconds, leastSeconds) ??
+      bestEnd(first, maxSeconds, 0) ??
+      Math.min(first + leastWords - 1, last - leastWords);
+    ends.push(end);
+    first = end + 1;
+  }
+  return words.length > 0 ? [...ends, last] : [];
+}
+
+export const textOf = (words: readonly Pick<TranscriptWord, 'text'>[]) =>
+  words.map(({ text }) => text).join(' ');
+
+export function splitLineByWords(words: readonly SpokenWord[]): TimedLine[] {
+  let first = 0;
+  return lineEnds(words, PLANNER_LINE).map((last) => {
+    const line = words.slice(first, last + 1);
+    first = last + 1;
+    return { text: textOf(line), start: line[0]!.start, end: line.at(-1)!.end };
+  });
+}
+
+const isHighSurrogate = (code: number) => code >= 0xd800 && code < 0xdc00;
+
+/** For a sentence whose words are not known: its time is shared out by characters. */
+export function splitLineByText({ text, start, end }: TimedLine): TimedLine[] {
+  const { maxChars, preferredSeconds } = PLANNER_LINE;
+  const duration = end - start;
+  const count = Math.max(1, Math.ceil(text.length / maxChars), Math.ceil(duration / preferredSeconds));
+  const size = Math.min(maxChars, Math.ceil(text.length / count));
+  const timeAt = (place: number) =>
+    place >= text.length ? end : roundSeconds(start + (duration * place) / text.length);
+  const lines: TimedLine[] = [];
+  for (let from = 0; from < text.length; ) {
+    let to = Math.min(text.length, from + size);
+    if (to < text.length) {
+      const space = text.lastIndexOf(' ', to);
+      if (space > from) to = space;
+      else if (isHighSurrogate(text.charCodeAt(to - 1))) to = Math.max(from + 2, to - 1);
+    }
+    const line = text.slice(from, to).trim();
+    if (line) lines.push({ text: line, start: timeAt(from), end: timeAt(to) });
+    from = to;
+    while (text[from] === ' ') from += 1;
+  }
+  return lines;
+}
+
+/** The transcript as the planner of long videos takes it. */
+export function transcriptLines({ words, sentences }: Transcript): TimedLine[] {
+  const { maxSeconds, maxChars } = PLANNER_LINE;
+  const linesOf = (sentence: TranscriptSentence): TimedLine[] => {
+    if (sentence.end - sentence.start <= maxSeconds && sentence.text.length <= maxChars) return [sentence];
+    const own = words.slice(sentence.wordStart, sentence.wordEnd + 1);
+    return textOf(own) === sentence.text ? splitLineByWords(own) : splitLineByText(sentence);
+  };
+  return sentences.flatMap(linesOf).map(({ text, start: from, end }) => {
+    const start = Math.max(0, from);
+    return {
+      text: text.slice(0, MAX_LINE_CHARS),
+      start,
+      end: end > start ? end : roundSeconds(start + SHORTEST_LINE_SECONDS),
+    };
+  });
+}
+
+// ── Lines of a clip ─────────────────────────────────────────────────────────────────────────────────────
+
+/** The chapters of a long clip for its description. What opens the clip ahead of time belongs to none. */
+export function clipChapterLines(clip: Clip): string[] {
+  const lead = { ...clip, segments: clip.segments.filter((cut) => cut.coldOpen) };
+  const body = cutSpans({ ...clip, segments: clip.segments.filter((cut) => !cut.coldOpen) });
+  const chapters = (clip.plan?.chapters ?? []).flatMap(({ title, start, end }) => {
+    const shown = body
+      .filter((cut) => cut.sourceStart < end && cut.sourceEnd > start)
+      .map((cut) => Math.max(start, cut.sourceStart));
+    return shown.length > 0 ? [{ title, start: Math.min(...shown) }] : [];
+  });
+  const playedAt = (time: SourceSeconds) => (joinedLength(lead) + outputTimeAt(time, body)) / clipSpeed(clip);
+  return chapterLines(chapters, playedAt, playedLength(clip));
+}
+
+export type CueLine = Pick<Caption, 'text' | 'fromSeconds' | 'toSeconds'>;
+
+/** Gives the lines of a caption its whole time without gaps; null when there is nothing to spread. */
+export function spreadCaptionLines(
+  lines: readonly CueLine[],
+  { fromSeconds, toSeconds, cues }: Pick<Caption, 'fromSeconds' | 'toSeconds'> & { cues?: Cue[] },
+): CueLine[] | null {
+  if (lines.length < 2 || cues?.length === lines.length) return null;
+  const length = roundSeconds(Math.max(0, toSeconds - fromSeconds));
+  const spread: CueLine[] = [];
+  let end = 0;
+  for (const line of lines) {
+    const from = roundSeconds(clamp(line.fromSeconds, end, length));
+    const to = roundSeconds(Math.min(line.toSeconds, length));
+    if (to <= from) return null;
+    spread.push({ text: line.text, fromSeconds: from, toSeconds: to });
+    end = to;
+  }
+  return spread.map((line, place) => ({
+    ...line,
+    fromSeconds: place === 0 ? 0 : line.fromSeconds,
+    toSeconds: spread[place + 1]?.fromSeconds ?? length,
+  }));
+}
+
+type CueItem = Pick<CaptionRow, 'captionId' | 'cueIndex' | 'fromSeconds'>;
+
+/** Items by their caption, in the order of the captions and of their pieces. */
+export function groupByCue<Item extends CueItem>(
+  items: readonly (Item | null | undefined)[],
+  captions: readonly Pick<Caption, 'captionId'>[],
+): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>(captions.map(({ captionId }) => [captionId, []]));
+  for (const item of items) if (item?.captionId) groups.get(item.captionId)?.push(item);
+  for (const [id, group] of groups) {
+    if (group.length === 0) groups.delete(id);
+    else group.sort((one, other) => one.cueIndex - other.cueIndex || one.fromSeconds - other.fromSeconds);
+  }
+  return groups;
+}
+
+type PreviewRequest = Partial<
+  Pick<RenderPayload, 'videoPath' | 'removeMusic' | 'musicLevel' | 'speed' | 'candidate'>
+>;
+
+/** Two requests with the same key look and sound the same in a preview of cuts and captions. */
+export function previewKey({ videoPath, removeMusic, musicLevel, speed, candidate }: PreviewRequest): string {
+  return JSON.stringify({
+    id: candidate?.id ?? null,
+    videoPath: videoPath ?? null,
+    removeMusic: removeMusic === true,
+    ...(musicLevel !== undefined && { musicLevel }),
+    speed: speed ?? 1,
+    segments: (candidate?.segments ?? []).map((cut) => [
+      cut.id ?? null,
+      cut.sourceStartSeconds ?? null,
+      cut.sourceEndSeconds ?? null,
+      cut.excludedCaptionIndexes ?? [],
+      (cut.captions ?? []).map((line) => [
+        line.startSeconds ?? null,
+        line.endSeconds ?? null,
+        line.text ?? null,
+        line.hidden === true,
+      ]),
+    ]),
+  });
+}

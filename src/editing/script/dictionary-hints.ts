@@ -1,0 +1,208 @@
+// Learns from the user's corrections which words are heard wrong again and again, and finds a word in all captions.
+import { type Clean, integer, listOf, recordOf, text } from '#shared/project/fields.ts';
+import {
+  type Caption,
+  type CaptionStyle,
+  type Clip,
+  type Project,
+  roundSeconds,
+} from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+
+/** A word corrected the same way so often goes into the dictionary. */
+const READY_HITS = 2;
+const MAX_PAIR_CHARS = 30;
+const MAX_SEEN = 200;
+const MAX_READY = 20;
+const MAX_SKIPPED = 500;
+
+export interface WordPair {
+  wrong: string;
+  right: string;
+}
+
+export interface HintState {
+  /** Corrected, but not often enough. */
+  seen: (WordPair & { hits: number })[];
+  /** To be added. */
+  ready: WordPair[];
+  /** Keys of pairs that the user doesn't want. */
+  skipped: string[];
+}
+
+export const pairKey = ({ wrong, right }: WordPair) => `${wrong}\t${right}`;
+const sameAs = (pair: WordPair) => (other: WordPair) => pairKey(other) === pairKey(pair);
+
+/** One word with at least two letters: a single syllable begins too many others. */
+function isPairText(value: string): boolean {
+  return value.length <= MAX_PAIR_CHARS && !/\s/.test(value) && /[\p{L}\p{N}].*[\p{L}\p{N}]/u.test(value);
+}
+
+/** Notes that a word was corrected; `ready` is the pair that has now been seen often enough. */
+export function noteCorrection(
+  state: HintState,
+  wrongForm: string,
+  rightForm: string,
+  knownWrong: readonly string[] = [],
+): { state: HintState; ready: WordPair | null } {
+  const pair: WordPair = { wrong: wrongForm.trim(), right: rightForm.trim() };
+  const { wrong, right } = pair;
+  const isNews =
+    wrong !== right &&
+    isPairText(wrong) &&
+    isPairText(right) &&
+    !knownWrong.includes(wrong) &&
+    !state.skipped.includes(pairKey(pair)) &&
+    !state.ready.some(sameAs(pair));
+  if (!isNews) return { state, ready: null };
+  const hits = (state.seen.find(sameAs(pair))?.hits ?? 0) + 1;
+  const seen = state.seen.filter((other) => !sameAs(pair)(other));
+  if (hits < READY_HITS)
+    return { state: { ...state, seen: [...seen, { ...pair, hits }].slice(-MAX_SEEN) }, ready: null };
+  return { state: { ...state, seen, ready: [...state.ready, pair].slice(-MAX_READY) }, ready: pair };
+}
+
+const pairText: Clean<string> = text(1, MAX_PAIR_CHARS);
+const pair = { wrong: pairText, right: pairText };
+const seenPairs = listOf(recordOf({ ...pair, hits: integer(1) }, { required: ['wrong', 'right', 'hits'] }));
+const readyPairs = listOf(recordOf(pair, { required: ['wrong', 'right'] }));
+const skippedKeys = listOf(text(1, 2 * MAX_PAIR_CHARS + 1));
+
+/** The state as it was stored, as far as it can be read. */
+export function readHintState(value: unknown): HintState {
+  const { seen, ready, skipped } = asRecord(value) ?? {};
+  return {
+    seen: seenPairs(seen)?.slice(-MAX_SEEN) ?? [],
+    ready: readyPairs(ready)?.slice(-MAX_READY) ?? [],
+    skipped: skippedKeys(skipped)?.slice(-MAX_SKIPPED) ?? [],
+  };
+}
+
+// ── Finding and replacing a word in captions ────────────────────────────────────────────────────────────
+
+/** Korean words carry their particles, so a word is found wherever its letters stand. */
+function placesOf(line: string, word: string): number[] {
+  const places: number[] = [];
+  for (let at = word ? line.indexOf(word) : -1; at >= 0; at = line.indexOf(word, at + word.length))
+    places.push(at);
+  return places;
+}
+
+export interface WordSpot {
+  clipId: string;
+  segmentId: string;
+  captionId: string;
+  /** How many times the word stands before it in the same line. */
+  occurrence: number;
+  at: number;
+  seconds: number;
+  text: string;
+  excluded: boolean;
+  hidden: boolean;
+  /** The places of clip, cut and line. */
+  order: [number, number, number];
+}
+
+const NO_CAPTIONS: CaptionStyle = 'none';
+
+export function wordSpots(clips: readonly Clip[], word: string): WordSpot[] {
+  const spots: WordSpot[] = [];
+  for (const [clipPlace, clip] of clips.entries()) {
+    for (const [cutPlace, cut] of clip.segments.entries()) {
+      for (const [linePlace, line] of cut.captions.entries()) {
+        for (const [occurrence, at] of placesOf(line.text, word).entries()) {
+          spots.push({
+            clipId: clip.id,
+            segmentId: cut.id,
+            captionId: line.captionId,
+            occurrence,
+            at,
+            seconds: roundSeconds(cut.sourceStart + line.fromSeconds),
+            text: line.text,
+            excluded: line.excluded === true,
+            hidden: line.hidden === true || clip.design.captionStyle === NO_CAPTIONS,
+            order: [clipPlace, cutPlace, linePlace],
+          });
+        }
+      }
+    }
+  }
+  return spots;
+}
+
+const replacedAt = (line: string, at: number, word: string, replacement: string) =>
+  line.slice(0, at) + replacement + line.slice(at + word.length);
+
+/** The line with one occurrence of a word replaced; the very same one when there is no such occurrence. */
+export function replaceOccurrence(
+  caption: Caption,
+  word: string,
+  replacement: string,
+  occurrence: number,
+): Caption {
+  const places = placesOf(caption.text, word);
+  const at = places[occurrence];
+  if (at === undefined) return caption;
+  const { cues, ...rest } = caption;
+  const next: Caption = {
+    ...rest,
+    text: replacedAt(caption.text, at, word, replacement),
+    editedByUser: true,
+  };
+  const inCues = cues?.map((cue) => placesOf(cue.text, word));
+  // A word that two pieces share can't be told apart any more.
+  if (!cues || !inCues || inCues.flat().length !== places.length) return next;
+  let before = 0;
+  next.cues = cues.map((cue, place) => {
+    const own = inCues[place]!;
+    const hit = own[occurrence - before];
+    before += own.length;
+    return hit === undefined ? cue : { ...cue, text: replacedAt(cue.text, hit, word, replacement) };
+  });
+  return next;
+}
+
+export interface SpotTarget {
+  clipId: string;
+  captionId: string;
+  at: number;
+  occurrence?: number;
+  /** Look for the next spot instead. */
+  after?: boolean;
+}
+
+function orderOf(project: Project, { clipId, captionId }: SpotTarget): [number, number, number] | null {
+  const clipPlace = project.clips.findIndex((clip) => clip.id === clipId);
+  const cuts = project.clips[clipPlace]?.segments ?? [];
+  const isTarget = (line: Caption) => line.captionId === captionId;
+  const cutPlace = cuts.findIndex((cut) => cut.captions.some(isTarget));
+  const cut = cuts[cutPlace];
+  return cut ? [clipPlace, cutPlace, cut.captions.findIndex(isTarget)] : null;
+}
+
+/** Which of the spots a target means, also after the text around it has changed. */
+export function findSpot(
+  project: Project,
+  spots: readonly WordSpot[],
+  target?: SpotTarget | null,
+): number | null {
+  if (!target || spots.length === 0) return null;
+  const { clipId, captionId, at, occurrence, after } = target;
+  if (after) {
+    const order = orderOf(project, target);
+    if (!order) return 0;
+    const comesLater = (spot: WordSpot) => {
+      const place = order.findIndex((step, level) => step !== spot.order[level]);
+      return place < 0 ? spot.at >= at : spot.order[place]! > order[place]!;
+    };
+    return Math.max(0, spots.findIndex(comesLater));
+  }
+  const own = spots.flatMap((spot, index) =>
+    spot.clipId === clipId && spot.captionId === captionId ? [{ spot, index }] : [],
+  );
+  const found =
+    own.find(({ spot }) => spot.at === at && (occurrence === undefined || spot.occurrence === occurrence)) ??
+    own.find(({ spot }) => spot.occurrence === occurrence) ??
+    own.toSorted((one, other) => Math.abs(one.spot.at - at) - Math.abs(other.spot.at - at))[0];
+  return found?.index ?? null;
+}

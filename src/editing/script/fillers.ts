@@ -1,0 +1,196 @@
+// Cuts away what people say while they think, and how much of a long talk stays without its pauses and fillers.
+import type { SourceSeconds } from '#shared/clocks.ts';
+import {
+  MIN_SEGMENT_SECONDS,
+  roundSeconds,
+  type Segment,
+  type SourceSpan,
+  type TranscriptWord,
+} from '#shared/project/project-types.ts';
+import { firstIndex } from '#shared/sorted.ts';
+import { isFiller } from './speech.ts';
+
+const EDGE = 1e-9;
+/** A filler can be cut out only where it stands a little apart. */
+const FILLER_GAP_SECONDS = 0.08;
+/** Shorter cuts are not worth a jump, and shorter parts no part. */
+const SHORTEST_SECONDS = 0.05;
+
+type TimedText = Pick<TranscriptWord, 'text' | 'start' | 'end'>;
+
+/** The fillers, by index, that have silence around them and around the fillers next to them. */
+export function standaloneFillers(
+  words: readonly TranscriptWord[],
+  gapSeconds: number,
+  language?: string,
+): Set<number> {
+  const marked = words.map((word) => isFiller(word.text, language));
+  for (let changed = true; changed; ) {
+    changed = false;
+    let spokenUntil = Number.NEGATIVE_INFINITY;
+    const endBefore = words.map((word, place) => {
+      const end = spokenUntil;
+      if (!marked[place]) spokenUntil = word.end;
+      return end;
+    });
+    let spokenFrom = Number.POSITIVE_INFINITY;
+    for (let place = words.length - 1; place >= 0; place--) {
+      const { start, end } = words[place]!;
+      if (!marked[place]) {
+        spokenFrom = start;
+        continue;
+      }
+      const apart = start - endBefore[place]! >= gapSeconds - EDGE && spokenFrom - end >= gapSeconds - EDGE;
+      if (apart) continue;
+      marked[place] = false;
+      spokenFrom = start;
+      changed = true;
+    }
+  }
+  return new Set(words.filter((_, place) => marked[place]).map((word) => word.index));
+}
+
+/** What stays of a stretch without its fillers. Times count from its start. */
+export function fillerKeepParts(
+  items: readonly TimedText[],
+  duration: number,
+  language?: string,
+): SourceSpan[] {
+  if (!(duration > 0)) return [];
+  const timed = items.filter(
+    ({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start,
+  );
+  const parts: SourceSpan[] = [];
+  let cursor = 0;
+  for (const [place, { text, start, end }] of timed.entries()) {
+    const before = start - (timed[place - 1]?.end ?? 0);
+    const after = (timed[place + 1]?.start ?? duration) - end;
+    if (!isFiller(text, language) || Math.min(before, after) < FILLER_GAP_SECONDS - EDGE) continue;
+    const from = Math.max(0, start);
+    if (from - cursor < MIN_SEGMENT_SECONDS) continue;
+    parts.push({ start: roundSeconds(cursor), end: roundSeconds(from) });
+    cursor = Math.min(end, duration);
+  }
+  if (duration - cursor < MIN_SEGMENT_SECONDS) cursor = parts.pop()?.start ?? cursor;
+  return [...parts, { start: roundSeconds(cursor), end: roundSeconds(duration) }];
+}
+
+export interface FillerCut extends SourceSpan {
+  segmentId: string;
+}
+
+/** The fillers that can be cut out of a clip's cuts, from the end of each cut to its start. */
+export function fillerCuts(
+  cuts: readonly Pick<Segment, 'id' | 'sourceStart' | 'sourceEnd'>[],
+  words: readonly TranscriptWord[],
+  language?: string,
+): FillerCut[] {
+  return cuts.flatMap(({ id, sourceStart, sourceEnd }) => {
+    const inside = words
+      .slice(
+        firstIndex(words, (word) => word.start >= sourceStart),
+        firstIndex(words, (word) => word.start >= sourceEnd),
+      )
+      .filter((word) => word.end <= sourceEnd)
+      .map(({ text, start, end }) => ({ text, start: start - sourceStart, end: end - sourceStart }));
+    const parts = fillerKeepParts(inside, sourceEnd - sourceStart, language);
+    return parts
+      .slice(1)
+      .map((part, place) => ({
+        segmentId: id,
+        start: roundSeconds(sourceStart + parts[place]!.end),
+        end: roundSeconds(sourceStart + part.start),
+      }))
+      .reverse();
+  });
+}
+
+/** What is really said in some stretches of the source. */
+export function nonFillerWordsIn(
+  words: readonly TranscriptWord[],
+  ranges: readonly SourceSpan[],
+  language?: string,
+): Pick<TranscriptWord, 'index' | 'start' | 'end' | 'text'>[] {
+  return ranges.flatMap((range) => {
+    const start = Math.max(0, range.start);
+    if (!(range.end > start)) return [];
+    return words
+      .slice(
+        firstIndex(words, (word) => word.start >= start - 0.01),
+        firstIndex(words, (word) => word.start > range.end + 0.01),
+      )
+      .filter((word) => word.end <= range.end + 0.01 && !isFiller(word.text, language))
+      .map(({ index, start, end, text }) => ({ index, start, end, text }));
+  });
+}
+
+/** From which length on a pause is shortened, and what stays of it on each side. */
+const TEMPOS = { normal: { pause: 0.8, kept: 0.2 }, fast: { pause: 0.4, kept: 0.12 } } as const;
+export type Tempo = keyof typeof TEMPOS;
+
+export interface SpeechKeeps {
+  keeps: SourceSpan[];
+  /** How many were cut out. */
+  fillers: number;
+  pauses: number;
+}
+
+/** What stays of a long talk at a tempo. */
+export function speechKeeps(
+  words: readonly TranscriptWord[],
+  duration: SourceSeconds,
+  tempo: Tempo,
+  range: SourceSpan = { start: 0, end: duration },
+  { fillers: cutsFillers = true, language }: { fillers?: boolean; language?: string } = {},
+): SpeechKeeps {
+  const from = Math.max(0, range.start);
+  const to = Math.min(duration, range.end);
+  if (!(to > from)) return { keeps: [], fillers: 0, pauses: 0 };
+  const said = words.slice(
+    firstIndex(words, (word) => word.start >= from),
+    firstIndex(words, (word) => word.start >= to),
+  );
+  const fillers = cutsFillers ? said.filter((word) => isFiller(word.text, language)) : [];
+  const speech = cutsFillers ? said.filter((word) => !isFiller(word.text, language)) : said;
+  const whole = { start: roundSeconds(from), end: roundSeconds(to) };
+  if (speech.length === 0) return { keeps: [whole], fillers: 0, pauses: 0 };
+
+  const { pause, kept } = TEMPOS[tempo];
+  const edges = [from, ...speech.flatMap((word) => [word.start, word.end]), to];
+  const gaps = Array.from({ length: speech.length + 1 }, (_, place) => {
+    const [start, end] = [edges[2 * place]!, edges[2 * place + 1]!];
+    const inside =
+      firstIndex(fillers, (word) => word.start >= end) - firstIndex(fillers, (word) => word.start >= start);
+    const isPause = end - start >= pause - EDGE;
+    const qualifies = isPause || (inside > 0 && end - start >= 2 * kept + 0.1 - EDGE);
+    const cutFrom = place === 0 ? start : start + kept;
+    const cutTo = place === speech.length ? end : end - kept;
+    return { cutFrom, cutTo, isPause, fillers: inside, cut: qualifies && cutTo - cutFrom > SHORTEST_SECONDS };
+  });
+
+  const lead = gaps[0]!.cut ? [gaps[0]!] : [];
+  const tail = gaps.at(-1)!.cut ? [gaps.at(-1)!] : [];
+  const end = tail[0]?.cutFrom ?? to;
+  let cursor = lead[0]?.cutTo ?? from;
+  const mid: typeof gaps = [];
+  const keeps: SourceSpan[] = [];
+  for (const gap of gaps.slice(1, -1)) {
+    if (!gap.cut || gap.cutFrom - cursor < MIN_SEGMENT_SECONDS) continue;
+    keeps.push({ start: cursor, end: gap.cutFrom });
+    mid.push(gap);
+    cursor = gap.cutTo;
+  }
+  if (end - cursor < MIN_SEGMENT_SECONDS && keeps.length > 0) {
+    cursor = keeps.pop()!.start;
+    mid.pop();
+  }
+  keeps.push({ start: cursor, end: Math.max(cursor, end) });
+  const counted = [...lead, ...mid, ...tail];
+  return {
+    keeps: keeps
+      .filter((keep) => keep.end - keep.start > SHORTEST_SECONDS)
+      .map((keep) => ({ start: roundSeconds(keep.start), end: roundSeconds(keep.end) })),
+    fillers: counted.reduce((sum, gap) => sum + gap.fillers, 0),
+    pauses: counted.filter((gap) => gap.isPause).length,
+  };
+}

@@ -1,0 +1,208 @@
+import { expect, test, vi } from 'vitest';
+import { cleanPlan } from '#shared/project/project-normalize.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
+import { edited, SENTENCES, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
+import { createPrecisionWaiter } from '#ui/editor/precision-waiter.ts';
+import { addFocusLine, spokenTextAround } from '../proposals/suggestion-text.ts';
+import {
+  clipChapterLines,
+  groupByCue,
+  previewKey,
+  splitLineByText,
+  spreadCaptionLines,
+  transcriptLines,
+} from './caption-lines.ts';
+import { parseSubtitleFile } from './subtitle-file.ts';
+import {
+  captionLabelAt,
+  guessLanguage,
+  splitLongSentences,
+  transcriptFromLines,
+} from './transcript-tools.ts';
+
+test('subtitle files of both kinds become the same lines', () => {
+  const srt =
+    '1\r\n00:00:01,500 --> 00:00:03,000\r\n<i>오늘은</i>\r\n바다에\r\n\r\n2\r\n00:00:03,000 --> 00:00:04,000\r\n \r\n\r\n3\r\n글만 있음';
+  const vtt =
+    '\uFEFF WEBVTT - 바다\n\nNOTE 메모\n\nhook\n00:01.5 --> 00:03.000 align:start\n{\\an8}오늘은 바다에\n';
+  const cues = [{ start: 1.5, end: 3, text: '오늘은 바다에' }];
+  expect(parseSubtitleFile(srt)).toEqual({ cues, format: 'srt' });
+  expect(parseSubtitleFile(vtt)).toEqual({ cues, format: 'vtt' });
+  expect(parseSubtitleFile(null).cues).toEqual([]);
+});
+
+test('lines with times give words that last as long as they are', () => {
+  const { words, sentences } = transcriptFromLines([
+    { text: ' 나 바다 ', start: 0, end: 3 },
+    { text: ' ', start: 3, end: 4 },
+    { text: '— …', start: 4, end: 5 },
+  ]);
+  expect(words.map(({ start, end }) => [start, end])).toEqual([
+    [0, 1],
+    [1, 3],
+    [4, 4.5],
+    [4.5, 5],
+  ]);
+  expect(sentences).toMatchObject([{ text: '나 바다' }, { index: 1, wordStart: 2, wordEnd: 3 }]);
+});
+
+test('a language is told by its letters', () => {
+  const cases = {
+    ko: '오늘은 바다에 와서 정말 좋네요 다음에 또 올게요 그럼 안녕히',
+    ja: '今日は海に来ました。とても気持ちがいいですね。また来ます',
+    zh: '今天我们来到了海边天气非常好下次还要再来看看大海',
+    en: 'today we went to the sea and it was a very good day',
+  };
+  for (const [language, text] of Object.entries(cases)) expect(guessLanguage(text)).toBe(language);
+  expect([guessLanguage('바다'), guessLanguage('Heute gingen wir alle zum Strand hinunter')]).toEqual([
+    null,
+    null,
+  ]);
+});
+
+/** One endless sentence of words of half a second. */
+function endless(...texts: string[]): Transcript {
+  const words = texts.map((text, index) => ({ index, text, start: index / 2, end: index / 2 + 0.45, p: 1 }));
+  const whole = {
+    index: 0,
+    text: texts.join(' '),
+    start: 0,
+    end: words.at(-1)!.end,
+    wordStart: 0,
+    wordEnd: words.length - 1,
+  };
+  return { language: 'ko', words, sentences: [whole] };
+}
+
+test('an endless sentence is divided where its parts end', () => {
+  const said = endless(
+    ...Array.from({ length: 5 }, () => '저는 어제 친구랑 같이 바다에 갔어요 파도가 정말')
+      .join(' ')
+      .split(' '),
+  );
+  const split = splitLongSentences(said);
+  expect(split.sentences.length).toBeGreaterThan(4);
+  for (const sentence of split.sentences.slice(0, -1)) expect(sentence.text).toMatch(/갔어요$/);
+  expect(split.sentences.map((sentence) => sentence.text).join(' ')).toBe(said.sentences[0]!.text);
+  const marked = transcriptOf(...SENTENCES, '끝.');
+  expect(splitLongSentences(marked)).toBe(marked);
+  const lines = transcriptLines(said);
+  expect(lines.every(({ start, end }) => end - start <= 14)).toBe(true);
+  expect(lines.map(({ text }) => text).join(' ')).toBe(said.sentences[0]!.text);
+  // The words don't say what the sentence says, so its time is shared out by letters.
+  const other = { ...said, sentences: [{ ...said.sentences[0]!, text: '😀'.repeat(121) }] };
+  const texts = transcriptLines(other).map(({ text }) => text);
+  expect(texts.join('')).toBe('😀'.repeat(121));
+  // Half a character can't be encoded.
+  expect(() => texts.map(encodeURIComponent)).not.toThrow();
+  expect(splitLineByText({ text: '', start: 0, end: 1 })).toEqual([]);
+});
+
+test('the lines of a caption fill its time', () => {
+  const line = (fromSeconds: number, toSeconds: number) => ({ text: '가', fromSeconds, toSeconds });
+  const spread = spreadCaptionLines([line(0.2, 1), line(1.2, 2), line(2, 9)], {
+    fromSeconds: 5,
+    toSeconds: 8.2,
+  });
+  expect(spread).toEqual([line(0, 1.2), line(1.2, 2), line(2, 3.2)]);
+  expect(spreadCaptionLines([line(0, 1), line(0, 1)], { fromSeconds: 0, toSeconds: 1 })).toBeNull();
+  const items = [
+    { captionId: 'b', cueIndex: 0, fromSeconds: 0 },
+    { captionId: 'a', cueIndex: 1, fromSeconds: 1 },
+    { captionId: 'a', cueIndex: 0, fromSeconds: 0 },
+    null,
+  ];
+  const grouped = groupByCue(items, [{ captionId: 'a' }, { captionId: 'b' }, { captionId: 'c' }]);
+  expect([...grouped].map(([id, rows]) => [id, ...rows.map((row) => row.cueIndex)])).toEqual([
+    ['a', 0, 1],
+    ['b', 0],
+  ]);
+  expect(previewKey({})).toBe(previewKey({ speed: 1, removeMusic: undefined }));
+});
+
+test('chapters of a long clip stand where they are heard', () => {
+  const chapter = (title: string, start: number, end: number) => ({ title, start, end });
+  const plan = cleanPlan({
+    sourceSeconds: 90,
+    keptSeconds: 60,
+    chapters: [chapter('하나', 0, 20), chapter('없음', 40, 50), chapter('둘', 25, 40), chapter('셋', 50, 90)],
+  })!;
+  const segments = [
+    { id: 'x', sourceStart: 0, sourceEnd: 40 },
+    { id: 'y', sourceStart: 60, sourceEnd: 90 },
+    { id: 'hook', sourceStart: 70, sourceEnd: 72 },
+  ];
+  const source = { ...sampleProject.source!, durationSeconds: 90 };
+  const project = edited(
+    sampleProject,
+    { type: 'set-source', source },
+    { type: 'add-clip', clipId: 'long', title: '', segments, plan },
+    { type: 'set-cold-open', clipId: 'long', segmentId: 'hook', teaser: true },
+  );
+  expect(clipChapterLines(project.clips[1]!)).toEqual(['0:00 하나', '0:27 둘', '0:42 셋']);
+});
+
+test('what is said at a moment of the clip, in short', () => {
+  const clip = edited(sampleProject, { type: 'set-segment-speed', clipId: 'clip', segmentId: 'a', speed: 2 })
+    .clips[0]!;
+  expect([0.1, 3, 5.9, 99].map((time) => captionLabelAt(clip, time))).toEqual([
+    '오늘은 바다에 왔어요',
+    '다음에 또 올게요',
+    '그럼 안녕히',
+    null,
+  ]);
+  const { transcript } = sampleProject;
+  const cuts = [{ sourceStart: 0, sourceEnd: 10 }];
+  expect(spokenTextAround(transcript!, cuts, 4, 0.5)).toBe('좋네요');
+  expect(spokenTextAround(transcript!, cuts, Number.NaN)).toBe('');
+  const asked = addFocusLine(addFocusLine('밝게\n분위기: 신나게', '파도'), '모래');
+  expect(asked).toBe('밝게\n집중할 것: 파도, 모래\n분위기: 신나게');
+  expect(addFocusLine(asked, '파도')).toBe(asked);
+  expect(addFocusLine('가'.repeat(299), '파도')).toHaveLength(299);
+});
+
+test('an export waits for exact times only when they are near, and never for ever', async () => {
+  vi.useFakeTimers();
+  const onDrop = vi.fn();
+  const waiter = createPrecisionWaiter(onDrop, { waitMs: 1000 });
+  const busy = vi.fn();
+  const run = { sentences: [], wordCount: 10, estimated: false };
+  const watch = (etaMs: number | null = 500) => {
+    waiter.watch('project', run);
+    waiter.progress({ projectId: 'project', percent: 90, etaMs });
+  };
+  const result = {
+    ok: true,
+    words: [{ wordIndex: 5, text: '다음에', start: 5.2, end: 5.6, confidence: 0.9 }, { text: 'no' }],
+    covered: [{ from: 5, to: 5 }],
+  };
+
+  expect(waiter.ask('project', busy)).toBeNull();
+  watch();
+  const better = waiter.ask('project', busy);
+  const command = waiter.take(sampleProject, result)!;
+  expect((await better)?.words[5]?.start).toBe(5.2);
+  expect(edited(sampleProject, command).transcript?.timing).toBe('aligned');
+  expect(busy.mock.calls).toEqual([[true], [false]]);
+
+  watch();
+  const late = waiter.ask('project', busy);
+  vi.advanceTimersByTime(1000);
+  expect([await late, waiter.watching(), onDrop.mock.calls]).toEqual([null, null, [['project']]]);
+  watch();
+  const ended = waiter.ask('project', busy);
+  waiter.progress({ projectId: 'project', done: true });
+  expect(await ended).toBeNull();
+  for (const [project, eta] of [
+    ['other', 500],
+    ['project', 60_000],
+  ] as const) {
+    watch(eta);
+    expect([waiter.ask(project, busy), waiter.watching()]).toEqual([null, null]);
+  }
+  watch();
+  vi.advanceTimersByTime(60_000);
+  expect(waiter.ask('project', busy)).toBeNull();
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});

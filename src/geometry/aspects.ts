@@ -1,0 +1,225 @@
+/**
+ * The sizes of each aspect, and where each layout puts the video. Preview, render and subtitle document compute them
+ * here, so that nothing moves between them.
+ */
+
+import { positiveOr } from '#shared/numbers.ts';
+import { ASPECTS, type Aspect, isMemberOf, type Layout } from '#shared/project/project-types.ts';
+import type { PlayRes } from '#shared/render/caption-types.ts';
+import type { FramePart, Size } from '#shared/render/render-types.ts';
+import { squareRoomSide } from './backgrounds.ts';
+import { type Box, DEFAULT_SOURCE_ASPECT, framedFill } from './crop-framing.ts';
+
+interface AspectSizes {
+  renderSize: Size;
+  /** The grid of the subtitle document, and the size of a film in full quality. */
+  playRes: PlayRes;
+  preview: Size;
+}
+
+const sizes = (hd: [number, number], full: [number, number], preview: [number, number]): AspectSizes => ({
+  renderSize: { width: hd[0], height: hd[1] },
+  playRes: { x: full[0], y: full[1] },
+  preview: { width: preview[0], height: preview[1] },
+});
+
+export const ASPECT_GEOMETRY: Readonly<Record<Aspect, AspectSizes>> = {
+  '9:16': sizes([720, 1280], [1080, 1920], [270, 480]),
+  '16:9': sizes([1280, 720], [1920, 1080], [480, 270]),
+  '1:1': sizes([1080, 1080], [1080, 1080], [270, 270]),
+  '4:5': sizes([864, 1080], [1080, 1350], [270, 338]),
+  '3:4': sizes([810, 1080], [1080, 1440], [270, 360]),
+  '4:3': sizes([1080, 810], [1440, 1080], [360, 270]),
+  '5:4': sizes([1080, 864], [1350, 1080], [338, 270]),
+};
+
+/** Layouts that leave a part of the frame to the canvas colour or a picture. */
+export const PAD_LAYOUTS: readonly Layout[] = ['original-fit', 'square-title', 'bottom-info'];
+/** Layouts whose box the source fills, so that it is cropped. */
+export const FILL_LAYOUTS: readonly Layout[] = ['square-title', 'top-gradient', 'bottom-info'];
+/** The height of the video in "bottom-info". */
+export const VIDEO_BAND_SHARE = 0.64;
+
+export function normalizeAspect(value: unknown): Aspect {
+  return isMemberOf(ASPECTS, value) ? value : '9:16';
+}
+
+export interface Geometry {
+  aspect: Aspect;
+  renderSize: Size;
+  playRes: PlayRes;
+}
+
+/** A preview's size wins over the full one. The subtitle grid is the same for every size. */
+export function geometryFor(
+  value: unknown,
+  { preview = false, full = false }: { preview?: boolean; full?: boolean } = {},
+): Geometry {
+  const aspect = normalizeAspect(value);
+  const table = ASPECT_GEOMETRY[aspect];
+  const renderSize = preview ? table.preview : full ? fullRenderSize(aspect) : table.renderSize;
+  return { aspect, renderSize: { ...renderSize }, playRes: { ...table.playRes } };
+}
+
+export function fullRenderSize(aspect: unknown): Size {
+  const { x, y } = ASPECT_GEOMETRY[normalizeAspect(aspect)].playRes;
+  return { width: x, height: y };
+}
+
+/** What pixel measures made for 1080×1920 are multiplied by, so that text keeps its share of the height. */
+export function playResScale(playRes?: Partial<PlayRes>): number {
+  return (playRes?.y || 1920) / 1920;
+}
+
+export function isPadLayout(layout: unknown): layout is Layout {
+  return isMemberOf(PAD_LAYOUTS, layout);
+}
+
+export function isFillLayout(layout: unknown): layout is Layout {
+  return isMemberOf(FILL_LAYOUTS, layout);
+}
+
+/**
+ * A cut's own layout. Captions and brand mark are placed once for the clip, and only "bottom-info" moves them: a cut
+ * may have it only in a clip that does.
+ */
+export function normalizeSegmentLayout(
+  planLayout: unknown,
+  segmentLayout: Layout | null | undefined,
+): { layout: Layout | null; warning: 'segment-layout-unavailable' | null } {
+  if (segmentLayout === 'bottom-info' && planLayout !== 'bottom-info') {
+    return { layout: null, warning: 'segment-layout-unavailable' };
+  }
+  return { layout: segmentLayout || null, warning: null };
+}
+
+interface RoomOption {
+  /** The square room is on. */
+  room?: boolean;
+}
+
+/** The square of "square-title" in the middle of the frame. */
+export function getSquareTitleGeometry({ width, height }: Size, { room = false }: RoomOption = {}) {
+  const squareSize = room ? squareRoomSide(width, height) : Math.min(width, height);
+  const centred = (side: number) => Math.max(0, Math.round((side - squareSize) / 2));
+  return { squareSize, x: centred(width), y: centred(height) };
+}
+
+const videoBandHeight = (height: number) => Math.round(height * VIDEO_BAND_SHARE);
+
+/** Fills a box with the source: its middle, or the window of a framing. */
+export function fillTo(width: number, height: number, framing?: FramePart | null): string {
+  return framing
+    ? framedFill(width, height, framing)
+    : `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
+}
+
+/** The video of a pad layout, ready to be laid over a picture or padded with a colour: both give the same place. */
+export interface PadForeground {
+  scaleFilter: string;
+  overlayX: string;
+  overlayY: string;
+  padX: string;
+  padY: string;
+}
+
+/** `margin` is what a video card takes off on every side. */
+export function getPadForegroundGeometry(
+  layout: unknown,
+  renderSize: Size,
+  framing: FramePart | null = null,
+  margin = 0,
+  { room = false }: RoomOption = {},
+): PadForeground | null {
+  const { width, height } = renderSize;
+  if (!width || !height) return null;
+  const inset = Math.max(0, Math.round(margin || 0));
+  const overlayX = '(W-w)/2';
+  if (layout === 'square-title') {
+    const { squareSize, x, y } = getSquareTitleGeometry(renderSize, { room });
+    const side = squareSize - 2 * inset;
+    const top = String(y + inset);
+    return {
+      scaleFilter: fillTo(side, side, framing),
+      overlayX,
+      overlayY: top,
+      padX: String(x + inset),
+      padY: top,
+    };
+  }
+  if (layout === 'original-fit') {
+    // An inset video must have an even size, or padding and overlaying put it a pixel apart.
+    const even = inset > 0 ? ':force_divisible_by=2' : '';
+    const box = `${width - 2 * inset}:${height - 2 * inset}`;
+    return {
+      scaleFilter: `scale=${box}:force_original_aspect_ratio=decrease${even}`,
+      overlayX,
+      overlayY: '(H-h)/2',
+      padX: '(ow-iw)/2',
+      padY: '(oh-ih)/2',
+    };
+  }
+  if (layout === 'bottom-info') {
+    const edge = String(inset);
+    return {
+      scaleFilter: fillTo(width - 2 * inset, videoBandHeight(height) - 2 * inset, framing),
+      overlayX,
+      overlayY: edge,
+      padX: edge,
+      padY: edge,
+    };
+  }
+  return null;
+}
+
+export interface PadVideoOptions extends RoomOption {
+  sourceAspectRatio?: number | null;
+  /** Of the video card, on the subtitle grid. */
+  inset?: number;
+  /** The box of a freely placed video, on the subtitle grid. */
+  placed?: Box | null;
+}
+
+/** From where to where the video reaches down the frame in a pad layout: text there stands over the video. */
+export function padVideoBand(
+  layout: unknown,
+  playRes: PlayRes,
+  { sourceAspectRatio, inset = 0, room = false, placed = null }: PadVideoOptions = {},
+): { top: number; bottom: number } | null {
+  const { x: width, y: height } = playRes;
+  if (!width || !height || !isPadLayout(layout)) return null;
+  if (placed) return { top: placed.y, bottom: placed.y + placed.h };
+  const pad = Math.max(0, inset);
+  if (layout === 'square-title') {
+    const { squareSize, y } = getSquareTitleGeometry({ width, height }, { room });
+    return { top: y + pad, bottom: y + squareSize - pad };
+  }
+  if (layout === 'bottom-info') return { top: pad, bottom: videoBandHeight(height) - pad };
+  const videoHeight = fittedHeight(playRes, pad, positiveOr(sourceAspectRatio, DEFAULT_SOURCE_ASPECT));
+  const top = Math.round((height - videoHeight) / 2);
+  return { top, bottom: height - top };
+}
+
+/** The same across the frame; null when the source's aspect is needed and unknown. */
+export function padVideoAcross(
+  layout: unknown,
+  playRes: PlayRes,
+  { sourceAspectRatio, inset = 0, room = false, placed = null }: PadVideoOptions = {},
+): { left: number; right: number } | null {
+  const { x: width, y: height } = playRes;
+  if (!width || !height || !isPadLayout(layout)) return null;
+  if (placed) return { left: placed.x, right: placed.x + placed.w };
+  const pad = Math.max(0, inset);
+  if (layout === 'square-title') {
+    const { squareSize, x } = getSquareTitleGeometry({ width, height }, { room });
+    return { left: x + pad, right: x + squareSize - pad };
+  }
+  if (layout === 'bottom-info') return { left: pad, right: width - pad };
+  if (!sourceAspectRatio || !(sourceAspectRatio > 0)) return null;
+  const videoWidth = fittedHeight(playRes, pad, sourceAspectRatio) * sourceAspectRatio;
+  const left = Math.round((width - videoWidth) / 2);
+  return { left, right: width - left };
+}
+
+const fittedHeight = ({ x, y }: PlayRes, pad: number, aspect: number) =>
+  Math.min(y - 2 * pad, (x - 2 * pad) / aspect);

@@ -1,0 +1,218 @@
+/**
+ * Which part of the source is shown: the crop that takes off black bars, the window that fills a layout's box, and
+ * the crop in front of a layout that fits the whole picture. The preview computes its windows here too.
+ */
+
+import { clamp, decimalText, fixedText, positiveOr } from '#shared/numbers.ts';
+import { normalizeSourceCrop } from '#shared/orientation.ts';
+import {
+  type FaceSummary,
+  MAX_VIDEO_ZOOM,
+  MIN_VIDEO_ZOOM,
+  type SourceCrop,
+} from '#shared/project/project-types.ts';
+import type { FacePath, FramePart, Size, VideoFilterOptions } from '#shared/render/render-types.ts';
+import { axisExpr, type EaseExpressions, easeExprs } from './face-path.ts';
+
+export interface Box {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export const DEFAULT_SOURCE_ASPECT = 16 / 9;
+
+/** The longer side of the canvas on which a whole source changes its zoom. */
+const EASE_FIT_LONG = 1920;
+
+const share = (value: number) => clamp(value, 0, 1);
+const escapeCommas = (expression: string) => expression.replaceAll(',', '\\,');
+
+/** An align in percent as a share of the room that the crop leaves; the middle when there is none. */
+export function alignRatio(percent: number | null | undefined): number {
+  return typeof percent === 'number' && Number.isFinite(percent) ? share(percent / 100) : 0.5;
+}
+
+function zoomOf(framing: FramePart): number {
+  return Number.isFinite(framing.zoom) ? clamp(framing.zoom!, MIN_VIDEO_ZOOM, MAX_VIDEO_ZOOM) : 1;
+}
+
+type FramingChoices = Pick<
+  VideoFilterOptions,
+  'dualFrame' | 'segmentFrame' | 'faceFraming' | 'videoZoom' | 'videoAlignX' | 'videoAlignY'
+>;
+
+const moved = (align: number | null | undefined) =>
+  typeof align === 'number' && Number.isFinite(align) && align !== 50;
+
+/** The framing of a layout that fills its box: the cut's own, else the face's, else the clip's; null for none. */
+export function pickFillFraming(options: FramingChoices): FramePart | null {
+  const { segmentFrame, faceFraming, videoZoom, videoAlignX, videoAlignY } = options;
+  const own = segmentFrame ?? faceFraming;
+  if (own) return own;
+  const zoom = Number.isFinite(videoZoom) && videoZoom! > 1 ? videoZoom! : 1;
+  if (zoom === 1 && !moved(videoAlignX) && !moved(videoAlignY)) return null;
+  return { zoom, alignX: videoAlignX, alignY: videoAlignY };
+}
+
+/** The framing of the crop in front of a layout. With two frames each cell has its own. */
+export function pickFrontFraming(options: FramingChoices): FramePart {
+  const { dualFrame, segmentFrame, faceFraming, videoZoom, videoAlignX, videoAlignY } = options;
+  const own = dualFrame ? null : (segmentFrame ?? faceFraming);
+  return own ?? { zoom: videoZoom, alignX: videoAlignX, alignY: videoAlignY };
+}
+
+/** The window's place as two expressions, when a path moves it. */
+function movingPlace(path: FacePath | undefined): { x: string; y: string } | null {
+  if (!path?.keys.length) return null;
+  const place = (axis: 'alignX' | 'alignY') => `(${escapeCommas(axisExpr(path.keys, axis))})`;
+  return { x: place('alignX'), y: place('alignY') };
+}
+
+const stillPlace = (alignX: number | undefined, alignY: number | undefined) => ({
+  x: fixedText(alignRatio(alignX), 3),
+  y: fixedText(alignRatio(alignY), 3),
+});
+
+/**
+ * Fills a box from a window of its shape. ffmpeg computes the window from the source it gets, so the source's size
+ * need not be known here.
+ */
+export function framedFill(width: number, height: number, framing: FramePart): string {
+  const zoom = fixedText(zoomOf(framing), 3);
+  const ratio = fixedText(width / height, 6);
+  const { path } = framing;
+  const ease = easeExprs(path);
+  if (ease) {
+    const { baseW, baseH } = path!.ease!;
+    return easedCanvas({ width, height }, ease, { w: baseW || 1, h: baseH || 1 }, `min(iw,ih*${ratio})`);
+  }
+  const { x, y } = movingPlace(path) ?? stillPlace(framing.alignX, framing.alignY);
+  const size = `crop='min(iw\\,ih*${ratio})/${zoom}':'min(iw/${ratio}\\,ih)/${zoom}'`;
+  return `${size}:'(iw-ow)*${x}':'(ih-oh)*${y}',scale=${width}:${height}`;
+}
+
+/** The crop in front of a layout, with its leading comma; empty when the whole source is shown. */
+export function buildSourceCropFilter(
+  zoom: number | undefined,
+  alignX: number | undefined = 50,
+  alignY: number | undefined = 50,
+  path?: FacePath,
+): string {
+  const ease = easeExprs(path);
+  if (ease) {
+    return `,${easedCanvas(easeFitSize(path!.ease!.aspect), ease, { w: 1, h: 1 }, 'iw')}`;
+  }
+  if (zoom === undefined || !Number.isFinite(zoom) || zoom <= 1) return '';
+  const factor = fixedText(Math.min(MAX_VIDEO_ZOOM, zoom), 3);
+  const size = `,crop=iw/${factor}:ih/${factor}`;
+  const moving = movingPlace(path);
+  const { x, y } = moving ?? stillPlace(alignX, alignY);
+  const [left, top] = [`(iw-iw/${factor})*${x}`, `(ih-ih/${factor})*${y}`];
+  return moving ? `${size}:'${left}':'${top}'` : `${size}:${left}:${top}`;
+}
+
+function easeFitSize(sourceAspect: number | undefined): Size {
+  const aspect = positiveOr(sourceAspect, DEFAULT_SOURCE_ASPECT);
+  const even = (value: number) => 2 * Math.round(value / 2);
+  return aspect >= 1
+    ? { width: EASE_FIT_LONG, height: even(EASE_FIT_LONG / aspect) }
+    : { width: even(EASE_FIT_LONG * aspect), height: EASE_FIT_LONG };
+}
+
+let easedCanvases = 0;
+
+/**
+ * A zoom that changes with time. A crop fixes its size once, so the whole source is scaled frame by frame instead
+ * and laid over a canvas of the box's size with its unseen part outside. The labels are never used twice.
+ */
+function easedCanvas(
+  { width, height }: Size,
+  { zoom, alignX, alignY }: EaseExpressions,
+  base: { w: number; h: number },
+  windowAtZoom1: string,
+): string {
+  easedCanvases += 1;
+  const [scaled, canvas] = [`ez${easedCanvases}a`, `ez${easedCanvases}b`];
+  const grow = escapeCommas(`${width}*(${zoom})/(${windowAtZoom1})`);
+  const beyond = (side: number, part: number, align: string) =>
+    escapeCommas(`-(${side}*(${zoom})/${fixedText(part, 6)}-${side})*(${align})`);
+  return [
+    `scale=w='2*ceil(iw*${grow}/2)':h='2*ceil(ih*${grow}/2)':eval=frame[${scaled}]`,
+    `color=c=black:s=${width}x${height}:r=30[${canvas}]`,
+    `[${canvas}][${scaled}]overlay=x='${beyond(width, base.w, alignX)}':y='${beyond(height, base.h, alignY)}'` +
+      ':eval=frame:shortest=1,setsar=1',
+  ].join(';');
+}
+
+/** The window of the source that a framing shows, in shares. Without a target it has the source's own shape. */
+export function sourceWindowRect(
+  framing: FramePart,
+  { sourceAspect, targetAspect }: { sourceAspect?: number; targetAspect?: number } = {},
+): Box {
+  const zoom = zoomOf(framing);
+  const source = positiveOr(sourceAspect, DEFAULT_SOURCE_ASPECT);
+  const target = positiveOr(targetAspect, source);
+  const w = Math.min(1, target / source) / zoom;
+  const h = Math.min(1, source / target) / zoom;
+  return { x: (1 - w) * alignRatio(framing.alignX), y: (1 - h) * alignRatio(framing.alignY), w, h };
+}
+
+// ---- Black bars -------------------------------------------------------------------------------------------
+
+/** Takes black bars off, with a trailing comma; empty without a usable box. The sizes stay even for 4:2:0. */
+export function sourceCropFilter(crop: unknown): string {
+  const box = normalizeSourceCrop(crop);
+  if (!box) return '';
+  const even = (side: string, part: number) => `2*round(${side}*${decimalText(part)}/2)`;
+  const size = [box.w >= 1 ? 'iw' : even('iw', box.w), box.h >= 1 ? 'ih' : even('ih', box.h)];
+  const place = [box.x <= 0 ? '0' : even('iw', box.x), box.y <= 0 ? '0' : even('ih', box.y)];
+  return `crop=${[...size, ...place].join(':')},`;
+}
+
+/** The same crop in pixels, as ffmpeg computes it. */
+export function sourceCropRect(crop: unknown, width: number, height: number): Box {
+  const box = normalizeSourceCrop(crop);
+  if (!box) return { x: 0, y: 0, w: width, h: height };
+  const even = (value: number) => 2 * Math.round(value / 2);
+  const w = box.w >= 1 ? width : even(width * box.w);
+  const h = box.h >= 1 ? height : even(height * box.h);
+  return {
+    x: Math.min(even(width * box.x), Math.max(0, width - w)),
+    y: Math.min(even(height * box.y), Math.max(0, height - h)),
+    w,
+    h,
+  };
+}
+
+/** A source's width over its height without its black bars. */
+export function croppedAspect<Aspect extends number | null | undefined>(
+  aspect: Aspect,
+  crop: unknown,
+): Aspect | number {
+  const box = normalizeSourceCrop(crop);
+  return box && aspect && aspect > 0 ? (aspect * box.w) / box.h : aspect;
+}
+
+function croppedPlace(box: SourceCrop, cx: number, cy: number, h: number): [number, number, number] {
+  return [share((cx - box.x) / box.w), share((cy - box.y) / box.h), share(h / box.h)];
+}
+
+/** A face of the whole source, seen in the cropped one. */
+export function croppedFace<Face extends FaceSummary | null | undefined>(face: Face, crop: unknown): Face {
+  const box = normalizeSourceCrop(crop);
+  if (!box || !face) return face;
+  const [cx, cy, h] = croppedPlace(box, face.cx, face.cy, face.h);
+  return { ...face, cx, cy, h, aspect: croppedAspect(face.aspect, box) };
+}
+
+export function croppedTrack<Rows extends number[][] | undefined>(rows: Rows, crop: unknown): Rows {
+  const box = normalizeSourceCrop(crop);
+  if (!box || !rows) return rows;
+  return rows.map((row) => {
+    const [time, cx, cy, h, ...rest] = row;
+    if (time === undefined || cx === undefined || cy === undefined || h === undefined) return row;
+    return [time, ...croppedPlace(box, cx, cy, h), ...rest];
+  }) as Rows;
+}

@@ -1,0 +1,237 @@
+/**
+ * Turned and mirrored sources, and two frames of one source above each other. What a machine measured is stored in
+ * the coordinates of the stored source and seen through here: first without black bars, then turned, then mirrored.
+ */
+
+import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
+import { normalizeRotate, normalizeSourceCrop } from '#shared/orientation.ts';
+import {
+  type DualFrame,
+  type FaceSummary,
+  MAX_DUAL_SPLIT,
+  MIN_DUAL_SPLIT,
+  type SourceCrop,
+  type FramePart as StillFraming,
+} from '#shared/project/project-types.ts';
+import type { FramePart, Size } from '#shared/render/render-types.ts';
+import {
+  type Box,
+  croppedAspect,
+  croppedFace,
+  croppedTrack,
+  DEFAULT_SOURCE_ASPECT,
+  framedFill,
+  sourceWindowRect,
+} from './crop-framing.ts';
+
+/** Where a cell of the two frames holds its person: the face's share of the window's height, and its centre. */
+const DUAL_FACE_SHARE = 0.3;
+const DUAL_FACE_Y = 0.4;
+/** The face's share of the frame when that person fills it alone. */
+const SOLO_FACE_SHARE = 0.18;
+const SOLO_MAX_ZOOM = 1.8;
+
+/** Four quarter turns or two mirrors give back exactly the stored value. */
+const tidy = (value: number) => roundTo(value, 12);
+
+const TURN_FILTERS = { 0: '', 90: 'transpose=1,', 180: 'hflip,vflip,', 270: 'transpose=2,' } as const;
+
+export function rotateFilter(rotate: unknown): string {
+  return TURN_FILTERS[normalizeRotate(rotate)];
+}
+
+/** Only the picture is mirrored, never text or what lies over it. */
+export function mirrorFilter(on: unknown): string {
+  return on === true ? 'hflip,' : '';
+}
+
+const isQuarterTurn = (turn: number) => turn === 90 || turn === 270;
+
+export function rotatedAspect<Aspect extends number | null | undefined>(
+  aspect: Aspect,
+  rotate: unknown,
+): Aspect | number {
+  return isQuarterTurn(normalizeRotate(rotate)) && aspect && aspect > 0 ? 1 / aspect : aspect;
+}
+
+function turnedPoint(turn: 90 | 180 | 270, x: number, y: number): [x: number, y: number] {
+  if (turn === 90) return [tidy(1 - y), x];
+  return turn === 180 ? [tidy(1 - x), tidy(1 - y)] : [y, tidy(1 - x)];
+}
+
+export function rotatedFace<Face extends FaceSummary | null | undefined>(face: Face, rotate: unknown): Face {
+  const turn = normalizeRotate(rotate);
+  if (turn === 0 || !face) return face;
+  const { look, ...rest } = face;
+  const [cx, cy] = turnedPoint(turn, face.cx, face.cy);
+  // Turned by 180 the face looks the other way; lying on its side it looks up or down, which nobody follows.
+  if (turn === 180) return { ...face, cx, cy, ...(look !== undefined && { look: -look }) };
+  const aspect = positiveOr(face.aspect, DEFAULT_SOURCE_ASPECT);
+  // A face is about as wide as high, so its share of the new height is its share of the old width.
+  return { ...rest, cx, cy, h: tidy(face.h / aspect), aspect: tidy(1 / aspect) } as Face;
+}
+
+/** `aspect` is that of the picture before the turn: rows don't carry one. */
+export function rotatedTrack<Rows extends number[][] | undefined>(
+  rows: Rows,
+  rotate: unknown,
+  aspect?: number,
+): Rows {
+  const turn = normalizeRotate(rotate);
+  if (turn === 0 || !rows) return rows;
+  const ratio = positiveOr(aspect, DEFAULT_SOURCE_ASPECT);
+  return rows.map((row) => {
+    const [time, cx, cy, h, ...rest] = row;
+    if (time === undefined || cx === undefined || cy === undefined || h === undefined) return row;
+    return [time, ...turnedPoint(turn, cx, cy), turn === 180 ? h : tidy(h / ratio), ...rest];
+  }) as Rows;
+}
+
+export function rotatedBox<Shape extends Box | null | undefined>(box: Shape, rotate: unknown): Shape {
+  const turn = normalizeRotate(rotate);
+  if (turn === 0 || !box) return box;
+  const { x, y, w, h } = box;
+  const far = (near: number, size: number) => Math.max(0, tidy(1 - near - size));
+  if (turn === 90) return { ...box, x: far(y, h), y: x, w: h, h: w };
+  if (turn === 180) return { ...box, x: far(x, w), y: far(y, h) };
+  return { ...box, x: y, y: far(x, w), w: h, h: w };
+}
+
+export function mirroredFace<Face extends FaceSummary | null | undefined>(face: Face): Face {
+  if (!face) return face;
+  const { look } = face;
+  return { ...face, cx: tidy(1 - face.cx), ...(look !== undefined && { look: -look }) };
+}
+
+export function mirroredTrack<Rows extends number[][] | undefined>(rows: Rows): Rows {
+  return rows?.map((row) => row.map((value, index) => (index === 1 ? tidy(1 - value) : value))) as Rows;
+}
+
+/** For the preview, which mirrors the whole source and then crops it. */
+export function mirroredSourceCrop<Shape extends SourceCrop | null | undefined>(crop: Shape): Shape {
+  return crop ? { ...crop, x: Math.max(0, roundTo(1 - crop.x - crop.w, 6)) } : crop;
+}
+
+export interface ShownOptions {
+  crop?: unknown;
+  rotate?: unknown;
+  mirror?: unknown;
+}
+
+/** A stored face as the viewer sees it. */
+export function shownFace<Face extends FaceSummary | null | undefined>(
+  face: Face,
+  { crop, rotate, mirror }: ShownOptions,
+): Face {
+  const turned = rotatedFace(croppedFace(face, crop), rotate);
+  return mirror === true ? mirroredFace(turned) : turned;
+}
+
+/** `aspect` is the stored source's own. */
+export function shownTrack<Rows extends number[][] | undefined>(
+  rows: Rows,
+  { crop, rotate, mirror, aspect }: ShownOptions & { aspect?: number },
+): Rows {
+  const before = croppedAspect(positiveOr(aspect, DEFAULT_SOURCE_ASPECT), crop);
+  const turned = rotatedTrack(croppedTrack(rows, crop), rotate, before);
+  return mirror === true ? mirroredTrack(turned) : turned;
+}
+
+/**
+ * The shown aspect for the path of a cut that has no face summary, from the faces of other cuts or the source's
+ * own. Absent when the source is neither cropped nor turned.
+ */
+export function trackAspectFallback(
+  aspects: readonly (number | null | undefined)[],
+  crop: unknown,
+  rotate: unknown = 0,
+  sourceAspect?: number | null,
+): number | undefined {
+  const turned = normalizeRotate(rotate) !== 0;
+  const usable = (aspect: number | null | undefined): aspect is number =>
+    typeof aspect === 'number' && aspect > 0 && aspect <= 10;
+  if (!turned && !normalizeSourceCrop(crop)) return undefined;
+  const real = turned && usable(sourceAspect) ? sourceAspect : undefined;
+  const stored = aspects.find(usable) ?? real ?? DEFAULT_SOURCE_ASPECT;
+  return rotatedAspect(croppedAspect(stored, crop), rotate);
+}
+
+// ---- Two frames -------------------------------------------------------------------------------------------
+
+export interface SoloPerson {
+  /** Whose cell fills the frame alone. */
+  focus?: 'top' | 'bottom';
+  /** The source as shown; without it both cells are drawn. */
+  sourceAspect?: number;
+}
+
+function splitOf(dual: DualFrame): number {
+  return Number.isFinite(dual.split) ? clamp(dual.split, MIN_DUAL_SPLIT, MAX_DUAL_SPLIT) : 0.5;
+}
+
+/** A cut's own framing of the upper cell in place of the clip's. */
+export function withDualTop<Dual extends DualFrame | null | undefined>(
+  dual: Dual,
+  top: StillFraming | null | undefined,
+): Dual {
+  return dual && top ? { ...dual, top } : dual;
+}
+
+/** How high the two cells are; null when the frame has no room for them. Odd heights don't exist in 4:2:0. */
+export function dualHeights(height: number, dual: DualFrame): { top: number; bottom: number } | null {
+  const top = Math.max(2, Math.round((height * splitOf(dual)) / 2) * 2);
+  return height - top < 2 ? null : { top, bottom: height - top };
+}
+
+/** Draws one source in two cells; null when the frame has no room for them. */
+export function buildDualFrameChain(
+  source: string,
+  { width, height }: Size,
+  dual: DualFrame | null | undefined,
+  toneFilter = '',
+  solo: SoloPerson = {},
+): string | null {
+  if (!width || !height || !dual) return null;
+  const split = splitOf(dual);
+  const { focus, sourceAspect } = solo;
+  if (focus && sourceAspect && sourceAspect > 0) {
+    const targetAspect = width / height;
+    const framing = soloFraming(dual[focus], { split, cell: focus, sourceAspect, targetAspect });
+    return `${source},${framedFill(width, height, framing)}${toneFilter}`;
+  }
+  const heights = dualHeights(height, dual);
+  if (!heights) return null;
+  return [
+    `${source},split=2[d0][d1]`,
+    `[d0]${framedFill(width, heights.top, dual.top ?? {})}[d0o]`,
+    `[d1]${framedFill(width, heights.bottom, dual.bottom ?? {})}[d1o]`,
+    `[d0o][d1o]vstack=inputs=2${toneFilter}`,
+  ].join(';');
+}
+
+export interface SoloOptions {
+  split?: number;
+  cell?: 'top' | 'bottom';
+  sourceAspect?: number;
+  targetAspect?: number;
+}
+
+/** Shows the person of one cell on the whole frame. A cell holds its face at a known place of its window. */
+export function soloFraming(part: FramePart | undefined, options: SoloOptions = {}) {
+  const { split = 0.5, cell = 'top' } = options;
+  const source = positiveOr(options.sourceAspect, DEFAULT_SOURCE_ASPECT);
+  const target = positiveOr(options.targetAspect, 9 / 16);
+  const cellAspect = target / Math.max(0.05, cell === 'bottom' ? 1 - split : split);
+  const seen = sourceWindowRect(part ?? {}, { sourceAspect: source, targetAspect: cellAspect });
+
+  const baseW = Math.min(1, target / source);
+  const baseH = Math.min(1, source / target);
+  const zoom = clamp(SOLO_FACE_SHARE / ((seen.h * DUAL_FACE_SHARE) / baseH), 1, SOLO_MAX_ZOOM);
+  const align = (point: number, at: number, size: number) =>
+    Math.round((size >= 1 ? 0.5 : clamp((point - at * size) / (1 - size), 0, 1)) * 100);
+  return {
+    zoom: roundTo(zoom, 2),
+    alignX: align(seen.x + seen.w / 2, 0.5, baseW / zoom),
+    alignY: align(seen.y + seen.h * DUAL_FACE_Y, DUAL_FACE_Y, baseH / zoom),
+  };
+}

@@ -1,0 +1,148 @@
+import { readFile, stat } from 'node:fs/promises';
+import { shownAspect } from '#geometry/video-place.ts';
+import { type RunOptions, runProcess } from '#kit/process/run-process.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { decimalText, finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type { MediaInfo } from '#shared/render/render-types.ts';
+import type { ResolveMediaBinary } from '../media-binaries.ts';
+import { type PictureColours, pictureColours } from './picture-colours.ts';
+
+/** What the library knows of a video of its own; a fact that is unknown is absent. */
+export type VideoAssetMeta = Partial<Record<'durationSeconds' | 'width' | 'height', number>>;
+
+export interface WaveSourceInfo {
+  hasAudio: boolean;
+  /** Of the stored picture. */
+  aspect: number | null;
+}
+
+interface SourceFacts {
+  info: MediaInfo;
+  shownAspect: number | null;
+  colours: PictureColours;
+  frameSeconds: number | null;
+}
+
+/** So far pictures may stand from their place. */
+const MAX_REORDERED = 16;
+
+export type MediaProbe = ReturnType<typeof createMediaProbe>;
+
+export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
+  /** Each source's facts, pending or known, with the state of the file they were read from. */
+  const known = new Map<string, { state: string; facts: Promise<SourceFacts> }>();
+
+  async function probe(path: string, options?: RunOptions): Promise<SourceFacts> {
+    const args = ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', path];
+    const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), args, options);
+    return readFacts(JSON.parse(stdout));
+  }
+
+  async function factsOf(path: string): Promise<SourceFacts> {
+    const { size, mtimeMs } = await stat(path);
+    const state = `${size} ${mtimeMs}`;
+    const kept = known.get(path);
+    if (kept?.state === state) return kept.facts;
+    const facts = probe(path);
+    known.set(path, { state, facts });
+    // A probe that failed, for lack of time perhaps, says nothing about the file: the next caller asks again.
+    facts.catch(() => {
+      if (known.get(path)?.facts === facts) known.delete(path);
+    });
+    return facts;
+  }
+
+  const factsOrNull = async (path: unknown) =>
+    typeof path === 'string' && path ? await factsOf(path).catch(() => null) : null;
+
+  return {
+    /** Runs ffprobe each time. Fails when it fails. */
+    probeMediaPath: async (path: string, options?: RunOptions): Promise<MediaInfo> =>
+      (await probe(path, options)).info,
+
+    /** The same for a source that is asked about again and again: read once until the file changes. */
+    sourceMediaInfo: async (path: unknown): Promise<MediaInfo | null> =>
+      (await factsOrNull(path))?.info ?? null,
+
+    async waveSourceInfo(path: unknown): Promise<WaveSourceInfo> {
+      const info = (await factsOrNull(path))?.info;
+      const aspect = info?.width && info.height ? info.width / info.height : null;
+      return { hasAudio: info?.hasAudio ?? false, aspect };
+    },
+
+    /** The aspect at which players show the video; null when unknown. */
+    placeSourceAspect: async (path: unknown): Promise<number | null> =>
+      (await factsOrNull(path))?.shownAspect ?? null,
+
+    sourceColours: async (path: unknown): Promise<PictureColours | null> =>
+      (await factsOrNull(path))?.colours ?? null,
+
+    /** How long each picture stays; null where that differs, as in recordings of a screen. */
+    frameSeconds: async (path: unknown): Promise<number | null> =>
+      (await factsOrNull(path))?.frameSeconds ?? null,
+
+    /**
+     * When the picture came that is on the screen at a moment; null when there is none yet. Reads only what lies
+     * around the moment.
+     */
+    async pictureBefore(path: string, second: SourceSeconds): Promise<SourceSeconds | null> {
+      const moment = decimalText(second);
+      const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), [
+        ...['-v', 'error', '-print_format', 'json', '-select_streams', 'v:0'],
+        ...['-show_entries', 'format=start_time:packet=pts_time'],
+        // Up to the first later picture, and some more: pictures are stored out of order.
+        ...['-read_intervals', `${moment}%${moment},%+#${MAX_REORDERED}`, path],
+      ]);
+      const { format, packets } = asRecord(JSON.parse(stdout)) ?? {};
+      const start = finiteNumber(asRecord(format)?.start_time) ?? 0;
+      const times = (Array.isArray(packets) ? packets : [])
+        .map((packet) => (finiteNumber(asRecord(packet)?.pts_time) ?? Infinity) - start)
+        .filter((time) => time <= second);
+      return times.length > 0 ? Math.max(...times) : null;
+    },
+  };
+}
+
+function readFacts(answer: unknown): SourceFacts {
+  const { format, streams } = asRecord(answer) ?? {};
+  const list = (Array.isArray(streams) ? streams : []).map((stream) => asRecord(stream) ?? {});
+  const video = list.find((stream) => stream.codec_type === 'video');
+  return {
+    info: {
+      durationSeconds: finiteNumber(asRecord(format)?.duration) || null,
+      width: finiteNumber(video?.width) || null,
+      height: finiteNumber(video?.height) || null,
+      codec: typeof video?.codec_name === 'string' ? video.codec_name : null,
+      hasAudio: list.some((stream) => stream.codec_type === 'audio'),
+    },
+    shownAspect: shownAspect(video),
+    colours: pictureColours(video),
+    frameSeconds: evenFrameSeconds(video),
+  };
+}
+
+function evenFrameSeconds(video: Record<string, unknown> | undefined): number | null {
+  const [rate, average] = [video?.r_frame_rate, video?.avg_frame_rate].map((text) => {
+    const [frames, seconds] = String(text).split('/').map(Number);
+    return frames! / seconds!;
+  });
+  return Math.abs(average! / rate! - 1) < 0.01 ? 1 / rate! : null;
+}
+
+/** Reads the record that the library keeps beside each of its videos. Never fails. */
+export async function readVideoAssetMeta(videoPath: string): Promise<VideoAssetMeta> {
+  const text = await readFile(`${videoPath}.json`, 'utf8').catch(() => '');
+  let record: Record<string, unknown> | null = null;
+  try {
+    record = asRecord(JSON.parse(text));
+  } catch {
+    // Without a readable record nothing is known.
+  }
+  const meta: VideoAssetMeta = {};
+  for (const key of ['durationSeconds', 'width', 'height'] as const) {
+    const value = finiteNumber(record?.[key]);
+    if (value) meta[key] = value;
+  }
+  return meta;
+}

@@ -1,0 +1,63 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { PROJECT_DIR_SUFFIX, PROJECT_FILE } from './project-id.ts';
+
+export interface UsagePlaces {
+  /** Null when there is none. */
+  projectsDir: string | null;
+  /** Files other than projects that may name library files. */
+  refFiles: readonly string[];
+}
+
+/** One file that may name library files, or the reason why it can't be told what it names. */
+export type UsageFile = {
+  /** The project's id or the file's name. */
+  label: string;
+  from: 'project' | 'ref' | 'projects';
+} & ({ problem: null; data: unknown; raw: string } | { problem: 'unreadable' | 'corrupt' });
+
+/**
+ * Shows every project document and reference file to `visit`, one after another, until it answers false. A file with a
+ * problem must count as using everything.
+ */
+export async function eachUsageFile(
+  { projectsDir, refFiles }: UsagePlaces,
+  visit: (file: UsageFile) => unknown,
+): Promise<void> {
+  const entries = projectsDir && (await readdir(projectsDir, { withFileTypes: true }).catch(() => null));
+  if (projectsDir && !entries) {
+    if (visit({ label: 'projects', from: 'projects', problem: 'unreadable' }) === false) return;
+  }
+  for (const entry of entries || []) {
+    // A project behind a link uses its files, too.
+    if (!entry.name.endsWith(PROJECT_DIR_SUFFIX) || !(entry.isDirectory() || entry.isSymbolicLink()))
+      continue;
+    const label = entry.name.slice(0, -PROJECT_DIR_SUFFIX.length);
+    const file = await readUsageFile(join(projectsDir!, entry.name, PROJECT_FILE), label, 'project');
+    if (file && visit(file) === false) return;
+  }
+  for (const path of refFiles) {
+    const file = await readUsageFile(path, basename(path), 'ref');
+    if (file && visit(file) === false) return;
+  }
+}
+
+/** Null for a reference file that doesn't exist: it names nothing. */
+async function readUsageFile(
+  path: string,
+  label: string,
+  from: 'project' | 'ref',
+): Promise<UsageFile | null> {
+  let raw: string;
+  try {
+    raw = await readFile(path, 'utf8');
+  } catch (error) {
+    const isAbsent = from === 'ref' && (error as NodeJS.ErrnoException).code === 'ENOENT';
+    return isAbsent ? null : { label, from, problem: 'unreadable' };
+  }
+  try {
+    return { label, from, problem: null, data: JSON.parse(raw), raw };
+  } catch {
+    return { label, from, problem: 'corrupt' };
+  }
+}

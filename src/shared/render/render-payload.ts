@@ -1,0 +1,307 @@
+/**
+ * The one record that describes a short. The editor writes it; films, stills, the stage, caption rows and the
+ * exports are all made from it. A key stands in it only when its feature is on. The core trusts none of it:
+ * whoever reads a field cleans it and falls back to its default.
+ */
+
+import type {
+  Aspect,
+  AUDIO_WAVE_STYLES,
+  BACKGROUND_STRENGTHS,
+  BrandPlacement,
+  CANVAS_BACKGROUND_COLORS,
+  CAPTION_BACKGROUNDS,
+  CaptionShadow,
+  CaptionStyle,
+  Color,
+  CutTransition,
+  DualFrame,
+  EMPHASIS_EFFECTS,
+  FACE_FOLLOWS,
+  FaceSummary,
+  FramePart,
+  HexColor,
+  Layer,
+  Layout,
+  Narration,
+  PersonBlur,
+  Rotation,
+  SfxCue,
+  SilenceTrimMode,
+  SourceCrop,
+  Stroke,
+  TextPositionPreset,
+  TITLE_BACKGROUNDS,
+  TitleLine,
+  TitleSize,
+  TransitionLength,
+  VIDEO_TONES,
+  VideoCard,
+  VideoPlace,
+  VOICE_ENHANCEMENTS,
+} from '../project/project-types.ts';
+import type { CaptionLineMode, EmphasisKeyword, LineWord, StoredCue } from './caption-types.ts';
+
+// What the fields may hold is what the project record may hold.
+export type { Layer, PaletteColor, VideoCard, VideoPlace } from '../project/project-types.ts';
+export {
+  BACKGROUND_STRENGTHS,
+  CANVAS_BACKGROUND_COLORS as CANVAS_BACKGROUNDS,
+  CAPTION_LINE_MODES,
+  CAPTION_PALETTE_COLORS as PALETTE_COLORS,
+  CAPTION_STYLES,
+  TEXT_POSITION_PRESETS,
+} from '../project/project-types.ts';
+
+/** A second camera's file; `offset` is its time minus the source's. */
+export interface SegmentAngle {
+  path: string;
+  offset: number;
+}
+
+/** One line of a cut as the editor sends it. Times count from the cut's start. */
+export interface PayloadCaption {
+  startSeconds?: number;
+  endSeconds?: number;
+  text?: string;
+  id?: string;
+  /** Kept for its speech, but not drawn. */
+  hidden?: boolean;
+  silent?: boolean;
+  cues?: StoredCue[];
+  words?: LineWord[];
+  mergedCaptionIds?: string[];
+  /** Goes on with the text of the cut before. */
+  continues?: boolean;
+  /** The line's place in the cut as the payload carried it. */
+  sourceIndex?: number;
+  /** Taken out of the cut together with its sound. */
+  excluded?: boolean;
+  translation?: { language: string; text: string };
+}
+
+/** One stretch of the source, in the order the clip plays them. */
+export interface RenderCut {
+  id?: string;
+  sourceStartSeconds: number;
+  sourceEndSeconds: number;
+  boundaryEditedByUser?: boolean;
+  coldOpen?: boolean;
+  repeat?: boolean;
+  layout?: Layout;
+  face?: FaceSummary;
+  frame?: FramePart;
+  dualTop?: FramePart;
+  mirror?: boolean;
+  personBlur?: false | PersonBlur;
+  focus?: 'top' | 'bottom';
+  faceTrack?: number[][];
+  faceTrackGaps?: number[][];
+  speed?: number;
+  angle?: SegmentAngle;
+  faceInAngle?: boolean;
+  transitionIn?: CutTransition;
+  transitionLength?: TransitionLength;
+  transitionSound?: string;
+  text?: string;
+  purpose?: string;
+  captions?: PayloadCaption[];
+  excludedCaptionIndexes?: number[];
+}
+
+export interface PayloadCandidate {
+  id?: string;
+  title?: string;
+  hook?: string;
+  reason?: string;
+  /** The range of a clip without cuts, and its captions. */
+  startSeconds?: number;
+  endSeconds?: number;
+  captions?: PayloadCaption[];
+  segments?: RenderCut[];
+}
+
+export interface PayloadTitle {
+  mode: 'intro' | 'fixed';
+  line1?: string;
+  line2?: string;
+  line3?: string;
+  /** Older names of the first two lines and of the second one's colour. */
+  text?: string;
+  accentText?: string;
+  accentColor?: Color;
+  line1Color?: Color;
+  line2Color?: Color;
+  line3Color?: Color;
+  size?: TitleSize;
+  line1Size?: TitleSize;
+  line2Size?: TitleSize;
+  line3Size?: TitleSize;
+  /** Percent, 50 to 200; replaces the named sizes of lines without a size of their own. */
+  scale?: number;
+  align?: 'left' | 'center' | 'right';
+  positionPreset?: TextPositionPreset;
+  offsetX?: number;
+  offsetY?: number;
+  emphasisKeywords?: EmphasisKeyword[];
+  sourceAspectRatio?: number;
+  italic?: boolean;
+  underline?: boolean;
+  bold?: boolean;
+  fit?: boolean;
+  letterSpacing?: number;
+  lineSpacing?: number;
+  outline?: Stroke;
+  outline2?: Stroke;
+  outline3?: Stroke;
+  glow?: Stroke;
+  shadow?: Partial<CaptionShadow>;
+  shadowBlur?: number;
+  line1FontPreset?: string;
+  line2FontPreset?: string;
+  line3FontPreset?: string;
+  fontFamily?: string;
+  boxColor?: Color;
+  line2BoxColor?: Color;
+  boxOn?: TitleLine;
+  tagColor?: Color;
+}
+
+export interface PayloadEnding {
+  mode: 'brand-info';
+  brandName?: string;
+  message?: string;
+  contact?: string;
+  accentColor?: Color;
+  markPath?: string;
+  markPlacement?: 'above' | 'left';
+}
+
+export interface PayloadBrandOverlay {
+  brandName?: string;
+  markPath?: string;
+  placement?: BrandPlacement;
+  size?: 'normal' | 'small';
+  template?: string;
+  cta?: string;
+  markPx?: number;
+  namePx?: number;
+  nameFont?: string;
+  nameColor?: Color;
+}
+
+export interface PayloadBgm {
+  id: string;
+  volume?: number;
+  fade?: boolean;
+  ducking?: boolean;
+  gain?: number;
+}
+
+export interface AudioWave {
+  style: (typeof AUDIO_WAVE_STYLES)[number];
+  color?: Color;
+}
+
+export interface RenderPayload {
+  // Source, cuts and timing
+  videoPath?: string;
+  candidate?: PayloadCandidate;
+  removeMusic?: boolean;
+  musicLevel?: number;
+  silenceTrimMode?: SilenceTrimMode;
+  speed?: number;
+  /** Words with times measured by alignment. */
+  precisionWords?: unknown[];
+  captionOffsetSeconds?: number;
+
+  // Frame and picture
+  aspect?: Aspect;
+  renderQuality?: 'hd';
+  videoFidelity?: 'high';
+  layout?: Layout;
+  dualFrame?: DualFrame;
+  videoZoom?: number;
+  videoAlignX?: number;
+  videoAlignY?: number;
+  videoPlace?: VideoPlace;
+  sourceCrop?: SourceCrop;
+  rotate?: Rotation;
+  mirror?: boolean;
+  canvasBackground?: (typeof CANVAS_BACKGROUND_COLORS)[number] | HexColor;
+  backgroundImage?: { path: string; dim?: number };
+  videoCard?: VideoCard;
+  videoTone?: (typeof VIDEO_TONES)[number];
+  faceFollow?: (typeof FACE_FOLLOWS)[number];
+  faceZoomMax?: number;
+  personBlur?: PersonBlur;
+  /** The project whose person masks are read. */
+  personMaskProject?: string;
+  audioWave?: AudioWave;
+  sourceAspectRatio?: number;
+
+  // Captions and text
+  captionStyle?: CaptionStyle;
+  captionLineMode?: CaptionLineMode;
+  captionLineBalance?: boolean;
+  maxLineChars?: number;
+  captionBackground?: (typeof CAPTION_BACKGROUNDS)[number];
+  titleBackground?: (typeof TITLE_BACKGROUNDS)[number];
+  backgroundStrength?: (typeof BACKGROUND_STRENGTHS)[number] | number;
+  fontPreset?: string;
+  captionFontPreset?: string;
+  titleFontPreset?: string;
+  captionFontFamily?: string;
+  translationFontFamily?: string;
+  textPositionPreset?: TextPositionPreset;
+  captionOffsetY?: number;
+  captionPositionY?: number;
+  captionScale?: number;
+  emphasisKeywords?: EmphasisKeyword[];
+  emphasisBold?: boolean;
+  emphasisEffect?: { effect: (typeof EMPHASIS_EFFECTS)[number]; color?: Color };
+  captionLetterSpacing?: number;
+  captionLineSpacing?: number;
+  captionBold?: boolean;
+  captionItalic?: boolean;
+  captionUnderline?: boolean;
+  captionWordTint?: boolean;
+  captionAnimation?: string;
+  captionAnimationColor?: Color;
+  captionColor?: Color;
+  captionBoxColor?: Color;
+  captionAlign?: 'left' | 'right';
+  captionShadow?: Partial<CaptionShadow>;
+  captionOutlines?: Stroke[];
+  captionBilingual?: 'above' | 'below';
+  captionRtl?: boolean;
+  fillCaptionGaps?: boolean;
+  preserveCaptionCues?: boolean;
+
+  // Title, cards and attached videos
+  title?: PayloadTitle;
+  introCover?: boolean;
+  ending?: PayloadEnding;
+  effects?: { fadeOut?: boolean };
+  introVideo?: { path: string };
+  endingVideo?: { path: string };
+  thumbnailImage?: string;
+  /** Source second of the scene that the file begins with. */
+  thumbnailAt?: number;
+
+  // Sound
+  audio?: { voiceEnhancement?: (typeof VOICE_ENHANCEMENTS)[number]; cutFade?: boolean };
+  sourceVolume?: number;
+  bgm?: PayloadBgm;
+  narration?: Narration;
+  sfx?: SfxCue[];
+
+  // Overlays
+  brandOverlay?: PayloadBrandOverlay;
+  layers?: Layer[];
+
+  // What is asked of one request, not part of the clip's look
+  bypassFrameCache?: boolean;
+  previewMode?: 'quick' | 'segment' | 'full';
+  previewProfile?: 'legacy';
+}

@@ -1,0 +1,28 @@
+/** Writes the subtitle document of a clip, and beside it one for each blend mode of its effect layers. */
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
+import { buildAssDocument } from './ass-document.ts';
+import type { DocumentServices } from './context.ts';
+
+export type WriteAssSubtitles = (
+  /** The request's own folder. */
+  tempDir: string,
+  candidate: Partial<RenderCandidate>,
+  /** Length of the body; without it the candidate's own times count. */
+  durationOverride: number | null | undefined,
+  layout: string,
+  options: CaptionRenderOptions,
+) => Promise<string | null>;
+
+/** Answers where the document lies, or null when there is nothing to draw. */
+export function createAssWriter(services: DocumentServices): WriteAssSubtitles {
+  return async (tempDir, candidate, durationOverride, layout, options) => {
+    const { text, blendFiles } = buildAssDocument(candidate, durationOverride, layout, options, services);
+    for (const file of blendFiles) await writeFile(join(tempDir, file.name), file.text);
+    if (text === null) return null;
+    const path = join(tempDir, 'captions.ass');
+    await writeFile(path, text);
+    return path;
+  };
+}

@@ -1,0 +1,188 @@
+/**
+ * The style that carries every caption of a document: size, colours, border, place. Worked out on the 1080×1920
+ * grid and moved to the frame's once, at the end, so that a 9:16 document holds exactly the values below.
+ */
+
+import { getPlayResScale, scalePlayResPx } from '#ass/ass-text.ts';
+import {
+  getCaptionAspectFontBoost,
+  normalizeCaptionScale,
+  normalizeCaptionStyle,
+  normalizeTextPositionPreset,
+} from '#captions/caption-chunks.ts';
+import { roundTo } from '#shared/numbers.ts';
+import type { CaptionRenderOptions, CaptionStyleOptions, PlayRes } from '#shared/render/caption-types.ts';
+import { applyCaptionBackgroundStyle } from './text-decor.ts';
+import {
+  applyCaptionPosition,
+  getAssAlignmentFromCaptionPosition,
+  isBoxedCaption,
+  normalizeCaptionPositionY,
+  normalizeOffsetPercent,
+} from './text-style.ts';
+
+export type CaptionLook = Pick<
+  CaptionRenderOptions,
+  | 'captionScale'
+  | 'captionStyle'
+  | 'captionBackground'
+  | 'backgroundStrength'
+  | 'textPositionPreset'
+  | 'captionOffsetY'
+  | 'captionPositionY'
+  | 'sourceAspectRatio'
+  | 'playRes'
+> & {
+  /** The captions stand on a light canvas. */
+  onLight?: boolean;
+};
+
+const PLAIN_LOOK = {
+  primaryColor: '&H00FFFFFF',
+  outlineColor: '&HDD000000',
+  backColor: '&H99000000',
+  borderStyle: 1,
+  outline: 8,
+  shadow: 3,
+  bold: -1,
+} as const;
+
+const ON_LIGHT_LOOK = {
+  ...PLAIN_LOOK,
+  primaryColor: '&H00281C14',
+  outlineColor: '&HDDFFFFFF',
+  backColor: '&H99FFFFFF',
+  shadow: 2,
+} as const;
+
+interface StyleRow {
+  fontSize: number;
+  /** From the bottom, before the user's nudge. */
+  marginV: number;
+  /** For a source that is wider than high and so leaves more room under it. */
+  wideMarginV?: number;
+  /** From the top, where the caption stands there. */
+  topMarginV?: number;
+  /** The nudge doesn't move this one. */
+  fixed?: true;
+  /** Stays at the bottom whatever the preset says. */
+  alignment?: 2;
+  look?: Partial<Pick<CaptionStyleOptions, 'borderStyle' | 'outline' | 'shadow' | 'backColor'>>;
+}
+
+const LARGE = { outline: 9, shadow: 4 };
+const boxed = (outline: number, backColor = '&H88000000') =>
+  ({ borderStyle: 3, outline, shadow: 0, backColor }) as const;
+
+type DrawnStyle = 'outline' | 'box' | 'large-bottom' | 'square-card';
+
+/** By layout; every layout without rows of its own takes `other`. */
+const STYLE_ROWS: Record<
+  'bottom-info' | 'original-fit' | 'square-title' | 'other',
+  { side: number; rows: Record<DrawnStyle, StyleRow> }
+> = {
+  'bottom-info': {
+    side: 86,
+    rows: {
+      outline: { fontSize: 74, marginV: 500, alignment: 2 },
+      box: { fontSize: 74, marginV: 500, alignment: 2, look: boxed(14) },
+      'square-card': { fontSize: 74, marginV: 500, alignment: 2, look: boxed(14) },
+      'large-bottom': { fontSize: 80, marginV: 500, alignment: 2, look: LARGE },
+    },
+  },
+  'original-fit': {
+    side: 74,
+    rows: {
+      outline: { fontSize: 74, marginV: 210, wideMarginV: 430, topMarginV: 220 },
+      box: { fontSize: 74, marginV: 234, wideMarginV: 430, alignment: 2, look: boxed(18, '&H99000000') },
+      'square-card': { fontSize: 78, marginV: 172, wideMarginV: 390, alignment: 2, look: boxed(16) },
+      'large-bottom': { fontSize: 88, marginV: 188, wideMarginV: 360, alignment: 2, look: LARGE },
+    },
+  },
+  'square-title': {
+    side: 82,
+    rows: {
+      outline: { fontSize: 80, marginV: 174 },
+      box: { fontSize: 78, marginV: 174, look: boxed(16) },
+      'square-card': { fontSize: 76, marginV: 174, look: boxed(16) },
+      'large-bottom': { fontSize: 92, marginV: 174, look: LARGE },
+    },
+  },
+  other: {
+    side: 88,
+    rows: {
+      outline: { fontSize: 82, marginV: 158 },
+      box: { fontSize: 80, marginV: 158, look: boxed(16) },
+      'square-card': { fontSize: 78, marginV: 158, look: boxed(16) },
+      'large-bottom': { fontSize: 94, marginV: 142, fixed: true, look: LARGE },
+    },
+  },
+};
+
+function rowsFor(layout: unknown, preset: string) {
+  if (layout === 'bottom-info' || preset === 'bottom-info') return STYLE_ROWS['bottom-info'];
+  return layout === 'original-fit' || layout === 'square-title' ? STYLE_ROWS[layout] : STYLE_ROWS.other;
+}
+
+/** One step of the user's nudge, on the 1080×1920 grid. */
+export const CAPTION_NUDGE_PX = 5;
+
+/** On the 1080×1920 grid, before a chosen position. */
+export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): CaptionStyleOptions {
+  const preset = normalizeTextPositionPreset(look.textPositionPreset);
+  const style = normalizeCaptionStyle(look.captionStyle);
+  const { side, rows } = rowsFor(layout, preset);
+  const row = rows[style === 'none' ? 'outline' : style];
+
+  const alignment = getAssAlignmentFromCaptionPosition(preset);
+  const aspect = look.sourceAspectRatio ?? 0;
+  const wideSource = !(aspect > 0 && aspect < 1.2);
+  const margin = (alignment === 8 && row.topMarginV) || (wideSource && row.wideMarginV) || row.marginV;
+  // A positive offset moves the caption down, from either edge.
+  const offset = Math.round(normalizeOffsetPercent(look.captionOffsetY, 50) * CAPTION_NUDGE_PX);
+  const marginV = row.fixed ? margin : Math.max(80, alignment === 8 ? margin + offset : margin - offset);
+
+  const inverted = look.onLight === true && !isBoxedCaption(style, look.captionBackground);
+  return applyCaptionBackgroundStyle(
+    {
+      ...(inverted ? ON_LIGHT_LOOK : PLAIN_LOOK),
+      ...row.look,
+      fontSize: Math.round(row.fontSize * normalizeCaptionScale(look.captionScale)),
+      alignment: row.alignment ?? alignment,
+      marginL: side,
+      marginR: side,
+      marginV,
+    },
+    look.captionBackground,
+    look.backgroundStrength,
+  );
+}
+
+/** Moves a style to the frame's grid. Wide frames get larger letters, but no larger margins. */
+export function scaleCaptionStyleOptions(
+  options: CaptionStyleOptions,
+  playRes: PlayRes | undefined,
+  captionScale: unknown,
+): CaptionStyleOptions {
+  const scale = getPlayResScale(playRes);
+  if (scale === 1) return options;
+  const boost = getCaptionAspectFontBoost(playRes, captionScale);
+  return {
+    ...options,
+    fontSize: Math.max(8, Math.round(options.fontSize * (scale * boost))),
+    outline: roundTo(options.outline * scale * boost, 1),
+    shadow: roundTo(options.shadow * scale * boost, 1),
+    marginL: scalePlayResPx(options.marginL, scale),
+    marginR: scalePlayResPx(options.marginR, scale),
+    marginV: scalePlayResPx(options.marginV, scale),
+  };
+}
+
+export function getCaptionStyleOptions(layout: unknown, look: CaptionLook): CaptionStyleOptions {
+  const placed = applyCaptionPosition(
+    getBaseCaptionStyleOptions(layout, look),
+    normalizeCaptionPositionY(look.captionPositionY),
+    look.captionBackground,
+  );
+  return scaleCaptionStyleOptions(placed, look.playRes, look.captionScale);
+}

@@ -1,0 +1,80 @@
+/** What lies behind a caption, and how a title's letters are dressed, as values of their ASS styles. */
+
+import { getAssColor, getBackgroundAssColor } from '#ass/ass-colour.ts';
+import { getSafeCaptionBoxOutline } from '#ass/ass-text.ts';
+import { clamp, looseNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type { CaptionStyleOptions } from '#shared/render/caption-types.ts';
+import { normalizeCaptionBackground, normalizeLetterSpacing } from './text-style.ts';
+
+/** Null keeps the writer's own value: the outline that title background, box or canvas ask for. */
+export interface TitleDecor {
+  /** Style flags: -1 is on. */
+  italic: -1 | 0;
+  underline: -1 | 0;
+  spacing: number;
+  outlineWidth: number | null;
+  outlineColor: string | null;
+  shadowDepth: number;
+  shadowColor: string | null;
+}
+
+const wholeUpTo = (value: unknown, max: number) => clamp(Math.round(looseNumber(value) || 0), 0, max);
+
+export function normalizeTitleDecor(title: unknown): TitleDecor {
+  const { italic, underline, letterSpacing, ...dressed } = asRecord(title) ?? {};
+  const outline = asRecord(dressed.outline);
+  const shadow = asRecord(dressed.shadow);
+  const shadowDepth = shadow ? wholeUpTo(shadow.depth, 20) : 0;
+  return {
+    italic: italic === true ? -1 : 0,
+    underline: underline === true ? -1 : 0,
+    spacing: normalizeLetterSpacing(letterSpacing),
+    outlineWidth: outline && wholeUpTo(outline.width, 30),
+    outlineColor: outline && getAssColor(outline.color),
+    shadowDepth,
+    shadowColor: shadow && shadowDepth > 0 ? getAssColor(shadow.color) : null,
+  };
+}
+
+/** Lays the chosen background over a caption style on the 1080×1920 grid. */
+export function applyCaptionBackgroundStyle(
+  options: CaptionStyleOptions,
+  background: unknown,
+  strength: unknown,
+): CaptionStyleOptions {
+  const color = getBackgroundAssColor(strength);
+  // libass paints the box of border style 3 in the outline colour.
+  const box = (padding: number) =>
+    ({
+      borderStyle: 3,
+      outline: getSafeCaptionBoxOutline(options.fontSize, padding),
+      shadow: 0,
+      outlineColor: color,
+      backColor: color,
+    }) as const;
+  const sidesFrom = (margin: number) => ({
+    marginL: Math.max(margin, options.marginL),
+    marginR: Math.max(margin, options.marginR),
+  });
+  switch (normalizeCaptionBackground(background)) {
+    case 'none':
+      // A style that comes with a box shows it only together with a background.
+      return options.borderStyle === 3 ? { ...options, borderStyle: 1, outline: 8, shadow: 3 } : options;
+    case 'bar':
+      return {
+        ...options,
+        ...sidesFrom(74),
+        alignment: 2,
+        borderStyle: 1,
+        outline: Math.max(9, options.outline),
+        shadow: Math.max(3, options.shadow),
+        marginV: clamp(options.marginV, 136, 210),
+        backColor: color,
+      };
+    case 'card':
+      return { ...options, ...box(22), ...sidesFrom(68) };
+    case 'box':
+      return { ...options, ...box(18) };
+  }
+}

@@ -1,0 +1,99 @@
+/**
+ * What each silence-trim level would do to a clip, read off the plans that the render itself builds: nothing is
+ * trimmed or measured here.
+ */
+import type { PlayedSeconds } from '#shared/clocks.ts';
+import { roundTo } from '#shared/numbers.ts';
+import type { SilenceTrimMode } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
+import { getSpedUpDuration, normalizeShortsSpeed } from './playback-speed.ts';
+import { segmentRate } from './segment-speed.ts';
+
+/** A shorter stretch is no place that anybody would miss. */
+const MIN_PLACE_SECONDS = 0.05;
+const TOUCH_SECONDS = 1e-6;
+
+export interface SourceRange {
+  start: number;
+  end: number;
+}
+
+export interface TrimModeSummary {
+  seconds: PlayedSeconds;
+  /** Against the level "off"; negative when the clip gets shorter. */
+  deltaSeconds: PlayedSeconds;
+  /** How many stretches of the source the level leaves out. */
+  places: number;
+}
+
+export type TrimSummary = { modes: Record<SilenceTrimMode, TrimModeSummary> };
+
+type TrimPlan = Pick<RenderPlan, 'durationSeconds' | 'playbackSpeed'> & {
+  segments: readonly Pick<PlanSegment, 'startSeconds' | 'endSeconds'>[];
+};
+
+/** The stretches of the source that cuts play, in source order, touching ones joined. */
+export function keptRanges(segments: TrimPlan['segments']): SourceRange[] {
+  const ranges = segments
+    .map(({ startSeconds, endSeconds }) => ({ start: startSeconds, end: endSeconds }))
+    .filter(({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start)
+    .sort((a, b) => a.start - b.start || a.end - b.end);
+  const merged: SourceRange[] = [];
+  for (const range of ranges) {
+    const last = merged.at(-1);
+    if (last && range.start <= last.end + TOUCH_SECONDS) last.end = Math.max(last.end, range.end);
+    else merged.push(range);
+  }
+  return merged;
+}
+
+/** What of the first list the second does not cover. */
+export function subtractRanges(
+  ranges: readonly SourceRange[],
+  covering: readonly SourceRange[],
+): SourceRange[] {
+  const byStart = (a: SourceRange, b: SourceRange) => a.start - b.start;
+  const covers = [...covering].sort(byStart);
+  return [...ranges].sort(byStart).flatMap(({ start, end }) => {
+    const left: SourceRange[] = [];
+    let cursor = start;
+    for (const cover of covers) {
+      if (cursor >= end) break;
+      if (cover.end <= cursor || cover.start >= end) continue;
+      if (cover.start > cursor) left.push({ start: cursor, end: cover.start });
+      cursor = cover.end;
+    }
+    if (cursor < end) left.push({ start: cursor, end });
+    return left;
+  });
+}
+
+/** Null unless there is a plan for every level. */
+export function summarizeTrimModes(plans: Partial<Record<SilenceTrimMode, TrimPlan>>): TrimSummary | null {
+  const { off } = plans;
+  if (!off || !plans.light || !plans.normal) return null;
+  const offKept = keptRanges(off.segments);
+  const summarize = ({ segments, durationSeconds, playbackSpeed }: TrimPlan): TrimModeSummary => ({
+    seconds: getSpedUpDuration(durationSeconds, playbackSpeed),
+    deltaSeconds: roundTo(
+      ((durationSeconds || 0) - (off.durationSeconds || 0)) / normalizeShortsSpeed(playbackSpeed),
+      3,
+    ),
+    places: subtractRanges(offKept, keptRanges(segments)).filter(
+      ({ start, end }) => end - start >= MIN_PLACE_SECONDS - TOUCH_SECONDS,
+    ).length,
+  });
+  return { modes: { off: summarize(off), light: summarize(plans.light), normal: summarize(plans.normal) } };
+}
+
+/** Whose cuts a request is about, and how long they are before trimming: tells a late answer from a fresh one. */
+export function requestedOf(payload: RenderPayload): { clipId?: string; seconds: number } {
+  const { candidate, speed } = payload;
+  const cuts = Array.isArray(candidate?.segments) ? candidate.segments : [];
+  const seconds = cuts
+    .filter((cut) => Number.isFinite(cut.sourceStartSeconds) && Number.isFinite(cut.sourceEndSeconds))
+    .map((cut) => Math.max(0, cut.sourceEndSeconds - cut.sourceStartSeconds) / segmentRate(cut.speed, speed))
+    .reduce((sum, length) => sum + length, 0);
+  return { ...(typeof candidate?.id === 'string' && { clipId: candidate.id }), seconds };
+}

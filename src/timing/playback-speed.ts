@@ -1,0 +1,66 @@
+/**
+ * The clip's speed and what it does to lengths. Captions are burned in before it is applied, so they speed up with
+ * the picture and their times are never divided by it.
+ */
+import type { JoinedSeconds, PlayedSeconds } from '#shared/clocks.ts';
+import { FINAL_FRAME_RATE } from '#shared/limits.ts';
+import { clamp, decimalText, finiteNumber } from '#shared/numbers.ts';
+import { MAX_SPEED, MIN_SPEED } from '#shared/project/project-types.ts';
+
+export const DEFAULT_SHORTS_SPEED = 1;
+const STEPS_PER_UNIT = 20;
+
+export const TITLE_CARD_DURATION_SECONDS = 1.2;
+export const ENDING_CARD_DURATION_SECONDS = 1.8;
+
+/** A speed from 0.5 to 2 in steps of 0.05; 1 for anything unusable. */
+export function normalizeShortsSpeed(value: unknown): number {
+  const speed = finiteNumber(value);
+  if (speed === null || speed <= 0) return DEFAULT_SHORTS_SPEED;
+  return Math.round(clamp(speed, MIN_SPEED, MAX_SPEED) * STEPS_PER_UNIT) / STEPS_PER_UNIT;
+}
+
+/**
+ * Plays the picture faster or slower. Choosing the frames for the new pace at once keeps them within half a frame
+ * of the sound.
+ */
+export function retimeFilter(rate: number, frameRate?: number): string {
+  if (rate === 1) return '';
+  const resample = frameRate && frameRate > 0 ? `,fps=${decimalText(frameRate)}` : '';
+  return `,setpts=PTS/${decimalText(rate)}${resample}`;
+}
+
+export function getSpeedVideoFilter(speed: unknown, frameRate?: number): string {
+  return retimeFilter(normalizeShortsSpeed(speed), frameRate);
+}
+
+export function getSpeedAudioFilter(speed: unknown): string {
+  const rate = normalizeShortsSpeed(speed);
+  return rate === 1 ? '' : `,atempo=${decimalText(rate)}`;
+}
+
+/** How long a stretch of the body lasts as played. */
+export function getSpedUpDuration(seconds: JoinedSeconds | null | undefined, speed: unknown): PlayedSeconds {
+  const length = finiteNumber(seconds);
+  return length !== null && length > 0 ? length / normalizeShortsSpeed(speed) : 0;
+}
+
+export interface BeforeBody {
+  /** The file begins with a picked still, one frame long. */
+  thumbnailStill?: boolean;
+  introVideoSeconds?: number;
+  introCover?: boolean;
+  frameRate?: number;
+}
+
+/** Where the body begins in the finished file. Subtitle files are delayed by this. */
+export function getBodyStartInFinal({
+  thumbnailStill,
+  introVideoSeconds = 0,
+  introCover,
+  frameRate = FINAL_FRAME_RATE,
+}: BeforeBody): number {
+  const still = thumbnailStill ? 1 / (frameRate > 0 ? frameRate : FINAL_FRAME_RATE) : 0;
+  const video = Number.isFinite(introVideoSeconds) ? Math.max(0, introVideoSeconds) : 0;
+  return still + video + (introCover ? TITLE_CARD_DURATION_SECONDS : 0);
+}

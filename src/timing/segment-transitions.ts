@@ -1,0 +1,248 @@
+/**
+ * How one cut goes over into the next. No transition shifts time: each is drawn inside the pieces as they are, so
+ * captions, titles and layers stay where they were planned. `fade`, `flash` and `zoom` are drawn on the picture
+ * itself; the others blend the last picture of the cut before into the opening of the new one.
+ */
+import { decimalText, roundTo } from '#shared/numbers.ts';
+import {
+  type CutTransition,
+  isMemberOf,
+  TRANSITION_LENGTHS,
+  TRANSITIONS,
+  type TransitionLength,
+} from '#shared/project/project-types.ts';
+import type { PlanSegment, Size } from '#shared/render/render-types.ts';
+
+/** Each half of a fade: the cut before darkens, the new one brightens. */
+export const FADE_HALF_SECONDS = 0.15;
+export const FLASH_SECONDS = 0.25;
+export const ZOOM_SECONDS = 0.3;
+/** How much larger a zooming cut begins. */
+export const ZOOM_AMOUNT = 0.12;
+export const FREEZE_SECONDS = 0.4;
+/** A blended transition takes at most this share of the new piece. */
+export const FREEZE_MAX_SHARE = 0.45;
+export const LENGTH_SCALE: Readonly<Record<TransitionLength, number>> = { short: 0.6, long: 1.75 };
+export const MOVE_TRANSITION = 'move-dissolve';
+/** The moving tail of a cut stays this far away from the end of the source. */
+export const MOVE_TAIL_MARGIN = 1 / 30;
+
+type DrawnTransition = 'fade' | 'flash' | 'zoom';
+export type FreezeTransition = Exclude<CutTransition, DrawnTransition>;
+
+/** What ffmpeg calls the blended transitions. */
+export const FREEZE_XFADE: Readonly<Record<FreezeTransition, string>> = {
+  dissolve: 'fade',
+  blur: 'hblur',
+  pixel: 'pixelize',
+  'slide-left': 'slideleft',
+  'slide-right': 'slideright',
+  'slide-up': 'slideup',
+  'slide-down': 'slidedown',
+  'wipe-left': 'wipeleft',
+  'wipe-right': 'wiperight',
+  'wipe-up': 'wipeup',
+  'wipe-down': 'wipedown',
+  circle: 'circleopen',
+  clock: 'radial',
+  'cross-zoom': 'zoomin',
+  flip: 'custom',
+  'move-dissolve': 'fade',
+};
+
+/**
+ * The old cut folds into the middle, the new one unfolds from it, black beside them. The expression is evaluated
+ * on several threads at once, so nothing may be kept in variables and every part is written out where it is used.
+ */
+const FLIP_EXPR = (() => {
+  const fold = 'max(if(gt(P,0.5),2*P-1,1-2*P),0.001)';
+  const column = `floor((X-W/2)/${fold}+W/2)`;
+  const pick = (input: string) =>
+    `if(eq(PLANE,0),${input}0(${column},Y),if(eq(PLANE,1),${input}1(${column},Y),${input}2(${column},Y)))`;
+  return `if(between(${column},0,W-1),if(gt(P,0.5),${pick('a')},${pick('b')}),if(PLANE,128,16))`;
+})();
+
+/** What happens at the two ends of a piece; the length factors stand only when they are not 1. */
+export interface PieceTransition {
+  in: CutTransition | null;
+  out: 'fade' | null;
+  scale?: number;
+  outScale?: number;
+}
+
+export function normalizeSegmentTransition(value: unknown): CutTransition | null {
+  return isMemberOf(TRANSITIONS, value) ? value : null;
+}
+
+export function normalizeTransitionLength(value: unknown): TransitionLength | null {
+  return isMemberOf(TRANSITION_LENGTHS, value) ? value : null;
+}
+
+export function transitionLengthScale(value: unknown): number {
+  const length = normalizeTransitionLength(value);
+  return length ? LENGTH_SCALE[length] : 1;
+}
+
+export function isFreezeTransition(name: unknown): name is FreezeTransition {
+  return typeof name === 'string' && Object.hasOwn(FREEZE_XFADE, name);
+}
+
+export function isMoveTransition(name: unknown): boolean {
+  return name === MOVE_TRANSITION;
+}
+
+/** The cut that a piece was split from. */
+export function parentSegmentId(id: string | undefined): string {
+  return (id ?? '').replace(/-cue-\d+$/, '');
+}
+
+/** One step for each piece. Pieces of the same cut have no transition between them. */
+export function planSegmentTransitions(
+  segments: readonly Pick<PlanSegment, 'id' | 'transitionIn' | 'transitionLength'>[],
+): PieceTransition[] {
+  const opensCut = (index: number) =>
+    index > 0 &&
+    index < segments.length &&
+    parentSegmentId(segments[index]?.id) !== parentSegmentId(segments[index - 1]?.id);
+  const entering = (index: number) =>
+    opensCut(index) ? normalizeSegmentTransition(segments[index]?.transitionIn) : null;
+  return segments.map((segment, index) => {
+    const step: PieceTransition = {
+      in: entering(index),
+      out: entering(index + 1) === 'fade' ? 'fade' : null,
+    };
+    const scale = step.in ? transitionLengthScale(segment.transitionLength) : 1;
+    const outScale = step.out ? transitionLengthScale(segments[index + 1]?.transitionLength) : 1;
+    if (scale !== 1) step.scale = scale;
+    if (outScale !== 1) step.outScale = outScale;
+    return step;
+  });
+}
+
+const milliseconds = (seconds: number) => roundTo(seconds, 3);
+const positive = (value: number | undefined) => (value !== undefined && value > 0 ? value : 1);
+
+export interface PieceLength {
+  /** Length of the piece on the body. */
+  durationSeconds: number;
+  /** The clip's speed: it comes on top later, so everything is drawn that much longer. */
+  speed?: number;
+}
+
+/** The filters that draw a transition on the piece itself; empty when it has none. */
+export function buildSegmentTransitionFilter(
+  step: PieceTransition,
+  { durationSeconds, speed, width, height }: PieceLength & Size,
+): string {
+  const stretch = positive(speed) * positive(step.scale);
+  const parts: string[] = [];
+  if (step.in === 'zoom') {
+    const seconds = decimalText(milliseconds(ZOOM_SECONDS * stretch));
+    const growth = `${ZOOM_AMOUNT}*max(0,1-t/${seconds})`;
+    // The size changes with every frame, so it is cropped back, and the pixels stay square for the join. Left to
+    // itself the crop would keep the place that was the middle of the first frame.
+    parts.push(
+      `scale=w='iw*(1+${growth})':h='ih*(1+${growth})':eval=frame`,
+      `crop=${width}:${height}:'${width / 2}*${growth}':'${height / 2}*${growth}'`,
+      'setsar=1',
+    );
+  }
+  if (step.in === 'fade') {
+    parts.push(`fade=t=in:st=0:d=${decimalText(milliseconds(FADE_HALF_SECONDS * stretch))}`);
+  }
+  if (step.in === 'flash') {
+    parts.push(`fade=t=in:st=0:d=${decimalText(milliseconds(FLASH_SECONDS * stretch))}:color=white`);
+  }
+  if (step.out === 'fade') {
+    const seconds = milliseconds(FADE_HALF_SECONDS * positive(speed) * positive(step.outScale));
+    const start = milliseconds(Math.max(0, durationSeconds - seconds));
+    parts.push(`fade=t=out:st=${decimalText(start)}:d=${decimalText(seconds)}`);
+  }
+  return parts.join(',');
+}
+
+const FINAL_LABEL = /\[v\]$/;
+
+export function appendSegmentTransition(graph: string, chain: string): string {
+  if (!chain || !FINAL_LABEL.test(graph)) return graph;
+  return `${graph.replace(FINAL_LABEL, '[vtr]')};[vtr]${chain}[v]`;
+}
+
+/** How long the cut before stays to be seen in the new piece; 0 unless the transition blends the two. */
+export function freezeTransitionSeconds(
+  step: PieceTransition,
+  { durationSeconds, speed }: PieceLength,
+): number {
+  if (!isFreezeTransition(step.in)) return 0;
+  const wanted = FREEZE_SECONDS * positive(step.scale) * positive(speed);
+  return Math.max(0, milliseconds(Math.min(wanted, FREEZE_MAX_SHARE * durationSeconds)));
+}
+
+const wholeRate = (frameRate: number) => Math.max(1, Math.round(frameRate || 30));
+
+export function freezeFrameInputArgs(framePath: string, seconds: number, frameRate: number): string[] {
+  return [
+    ...['-loop', '1', '-framerate', String(wholeRate(frameRate))],
+    ...['-t', decimalText(seconds), '-i', framePath],
+  ];
+}
+
+export function moveTailInputArgs(tailPath: string, seconds: number): string[] {
+  return ['-t', decimalText(seconds), '-i', tailPath];
+}
+
+/** Blends the second input, a picture or the moving end of the cut before, into the opening of the piece. */
+export function appendFreezeTransition(
+  graph: string,
+  step: PieceTransition,
+  { transitionSeconds, width, height, frameRate }: Size & { transitionSeconds: number; frameRate: number },
+): string {
+  if (!isFreezeTransition(step.in) || !(transitionSeconds > 0) || !FINAL_LABEL.test(graph)) return graph;
+  const same = `setsar=1,fps=${wholeRate(frameRate)},format=yuv444p`;
+  const length = `duration=${decimalText(transitionSeconds)}:offset=0`;
+  const expression = step.in === 'flip' ? `:expr='${FLIP_EXPR}'` : '';
+  return [
+    graph.replace(FINAL_LABEL, '[vtr]'),
+    `[vtr]${same}[trb]`,
+    `[1:v]scale=${width}:${height},${same}[tra]`,
+    `[tra][trb]xfade=transition=${FREEZE_XFADE[step.in]}:${length}${expression}[v]`,
+  ].join(';');
+}
+
+export interface MoveTail {
+  /** Where the cut before ends in the source. */
+  previousEnd: number;
+  sourceDuration: number | null | undefined;
+  seconds: number;
+  /** Of the cut before, as is the camera. */
+  rate?: number;
+  angle?: unknown;
+}
+
+/** Whether the cut before can go on moving: the source must hold enough picture behind it. */
+export function moveTailFits({ previousEnd, sourceDuration, seconds, rate, angle }: MoveTail): boolean {
+  return (
+    (rate === undefined || rate === 1) &&
+    !angle &&
+    seconds > 0 &&
+    typeof sourceDuration === 'number' &&
+    Number.isFinite(sourceDuration) &&
+    previousEnd + seconds <= sourceDuration - MOVE_TAIL_MARGIN + 1e-6
+  );
+}
+
+/** The sounds that cuts enter with, in source seconds. `piece` tells which one enters: another may show the same. */
+export function transitionSoundCues(
+  segments: readonly Pick<
+    PlanSegment,
+    'id' | 'startSeconds' | 'transitionIn' | 'transitionLength' | 'transitionSound'
+  >[],
+  isSound: (id: string) => boolean,
+): { sound: string; at: number; piece: number }[] {
+  const steps = planSegmentTransitions(segments);
+  return segments.flatMap(({ startSeconds, transitionSound: sound }, index) =>
+    steps[index]?.in && typeof sound === 'string' && isSound(sound) && Number.isFinite(startSeconds)
+      ? [{ sound, at: startSeconds, piece: index }]
+      : [],
+  );
+}

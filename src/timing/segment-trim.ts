@@ -1,0 +1,348 @@
+/**
+ * Where a cut really begins and ends. Transcript times lag the speech, so the edges of a cut are moved into the
+ * measured pauses before its first and after its last spoken caption, and captions are kept true to the sound.
+ * Caption times count from the cut's start; the silence map is in source seconds.
+ */
+
+import { clamp, finiteNumber, roundTo } from '#shared/numbers.ts';
+import type { SilenceTrimMode } from '#shared/project/project-types.ts';
+import type { LineWord } from '#shared/render/caption-types.ts';
+import type { SilenceInterval } from '#shared/render/render-types.ts';
+import {
+  findSilenceAfter,
+  findSilenceAt,
+  findSilenceBefore,
+  findSpeechOnset,
+  pickCutInsideSilence,
+  type SilenceMap,
+} from './silence-map.ts';
+
+export interface SilenceTrimPreset {
+  /** Without a silence map: breath kept before the first caption and room after the last. */
+  beforePaddingSeconds: number;
+  afterPaddingSeconds: number;
+  maxTrimStartSeconds: number;
+  maxTrimEndSeconds: number;
+  /** How much of the pause stays before the speech, and after it. */
+  leadSeconds: number;
+  tailSeconds: number;
+  maxExpandStartSeconds: number;
+  maxExpandEndSeconds: number;
+}
+
+export const SILENCE_TRIM_PRESETS: Readonly<Record<'normal' | 'light', Readonly<SilenceTrimPreset>>> = {
+  normal: {
+    beforePaddingSeconds: 0.25,
+    afterPaddingSeconds: 0.4,
+    maxTrimStartSeconds: 3.5,
+    maxTrimEndSeconds: 3.5,
+    leadSeconds: 0.15,
+    tailSeconds: 0.3,
+    maxExpandStartSeconds: 1.5,
+    maxExpandEndSeconds: 1.5,
+  },
+  light: {
+    beforePaddingSeconds: 0.45,
+    afterPaddingSeconds: 0.7,
+    maxTrimStartSeconds: 2,
+    maxTrimEndSeconds: 2.5,
+    leadSeconds: 0.28,
+    tailSeconds: 0.5,
+    maxExpandStartSeconds: 1.2,
+    maxExpandEndSeconds: 1.2,
+  },
+};
+
+/** A caption pushed out of a pause starts this long after it. */
+export const CAPTION_SPEECH_LAG_SECONDS = 0.05;
+/** The tail is cut at least this long before the next speech. */
+export const TAIL_ONSET_GUARD_SECONDS = 0.05;
+/** The furthest that the start of a piece is pulled back. */
+export const CUE_HEAD_PULL_SECONDS = 0.6;
+/** The shortest pause between two sentences; shorter ones lie inside words. */
+export const CUE_SENTENCE_GAP_SECONDS = 0.3;
+
+/** A pause that begins this soon after the cut touches its start: shorter sounds are not in the map. */
+const HEAD_SPEECH_TOLERANCE_SECONDS = 0.12;
+const SILENT_SHARE = 0.8;
+const TOUCH_SECONDS = 0.01;
+const MIN_TRIMMED_SECONDS = 1;
+
+export interface TimedCaption {
+  startSeconds: number;
+  endSeconds: number;
+  words?: LineWord[];
+}
+
+export interface TimedCut {
+  startSeconds: number;
+  durationSeconds: number;
+  captions?: readonly TimedCaption[];
+}
+
+/** How far a cut may widen at each edge; absent means no limit. */
+export interface ExpandLimits {
+  maxExpandStartSeconds?: number;
+  maxExpandEndSeconds?: number;
+}
+
+/** Seconds to take away at each edge; a negative value widens the cut there. */
+export interface TrimOffsets {
+  trimStartSeconds: number;
+  trimEndSeconds: number;
+}
+
+interface Range {
+  startSeconds: number;
+  endSeconds: number;
+}
+
+const UNTRIMMED: TrimOffsets = { trimStartSeconds: 0, trimEndSeconds: 0 };
+
+// Source seconds lose their last digits when they are subtracted: a pause from 109 to 109.3 is a hair under 0.3.
+const atLeast = (value: number, limit: number) => value >= limit - 1e-9;
+const moreThan = (value: number, limit: number) => value > limit + 1e-9;
+
+export function normalizeSilenceTrimMode(value: unknown): SilenceTrimMode {
+  return value === 'normal' || value === 'light' ? value : 'off';
+}
+
+export function getSilenceTrimOptions(mode: unknown): Readonly<SilenceTrimPreset> | null {
+  const level = normalizeSilenceTrimMode(mode);
+  return level === 'off' ? null : SILENCE_TRIM_PRESETS[level];
+}
+
+/**
+ * Two neighbours in the clip share the gap between them half and half, so that they can meet but never play the
+ * same sound twice. A neighbour from another place of the source sets no limit.
+ */
+export function getNeighborExpandLimits(
+  startSeconds: number,
+  endSeconds: number,
+  previous?: Range | null,
+  next?: Range | null,
+): ExpandLimits {
+  const start = finiteNumber(startSeconds);
+  const end = finiteNumber(endSeconds);
+  const previousEnd = finiteNumber(previous?.endSeconds);
+  const nextStart = finiteNumber(next?.startSeconds);
+  const limits: ExpandLimits = {};
+  if (previous && start !== null && previousEnd !== null && !(previous.startSeconds >= start)) {
+    limits.maxExpandStartSeconds = Math.max(0, (start - previousEnd) / 2);
+  }
+  if (next && end !== null && nextStart !== null && !(next.endSeconds <= end)) {
+    limits.maxExpandEndSeconds = Math.max(0, (nextStart - end) / 2);
+  }
+  return limits;
+}
+
+function capExpand(allowance: number, limit: number | undefined): number {
+  return Math.max(0, Math.min(allowance, finiteNumber(limit) ?? allowance));
+}
+
+/** The captions that carry sound. When none seems to, the map may be wrong and all of them stay. */
+export function getAudibleCaptions<Caption extends TimedCaption>(
+  captions: readonly Caption[] | undefined,
+  cutStartSeconds: number,
+  silenceMap: SilenceMap,
+): readonly Caption[] {
+  if (!captions || captions.length === 0 || silenceMap.length === 0) return captions ?? [];
+  const audible = captions.filter((caption) => {
+    const start = cutStartSeconds + caption.startSeconds;
+    const end = cutStartSeconds + caption.endSeconds;
+    if (!(end > start) || !Number.isFinite(end - start)) return false;
+    let silent = 0;
+    for (const silence of silenceMap) {
+      if (silence.startSeconds >= end) break;
+      silent += Math.max(0, Math.min(end, silence.endSeconds) - Math.max(start, silence.startSeconds));
+    }
+    return !atLeast(silent / (end - start), SILENT_SHARE);
+  });
+  return audible.length > 0 ? audible : captions;
+}
+
+/** Moves a caption that begins inside a pause to where the speech begins; never earlier. */
+export function easeCaptionsIntoSpeech<Caption extends TimedCaption>(
+  captions: readonly Caption[],
+  cutStartSeconds: number,
+  silenceMap: SilenceMap,
+): readonly Caption[] {
+  if (captions.length === 0 || silenceMap.length === 0 || !Number.isFinite(cutStartSeconds)) return captions;
+  return captions.map((caption, index) => {
+    const { startSeconds, endSeconds } = caption;
+    if (!Number.isFinite(startSeconds) || !Number.isFinite(endSeconds)) return caption;
+    const silence = findSilenceAt(silenceMap, cutStartSeconds + startSeconds);
+    if (!silence) return caption;
+    const wanted = silence.endSeconds + CAPTION_SPEECH_LAG_SECONDS - cutStartSeconds;
+    const nextStart = captions[index + 1]?.startSeconds;
+    const ceiling = Math.min(endSeconds - 0.3, Number.isFinite(nextStart) ? nextStart! - 0.2 : Infinity);
+    if (!moreThan(wanted, startSeconds + 0.02) || moreThan(wanted, ceiling)) return caption;
+    return moveCaptionStart(caption, wanted);
+  });
+}
+
+/** The first start and the last end among the captions. */
+export function getCaptionBounds(captions: readonly TimedCaption[] | undefined): Range | null {
+  const starts = (captions ?? []).map((caption) => caption.startSeconds).filter(Number.isFinite);
+  const ends = (captions ?? []).map((caption) => caption.endSeconds).filter(Number.isFinite);
+  if (starts.length === 0 || ends.length === 0) return null;
+  return { startSeconds: Math.min(...starts), endSeconds: Math.max(...ends) };
+}
+
+/** The pause together with those that the map recorded as touching it from behind. */
+function joinTouchingSilence(map: SilenceMap, silence: SilenceInterval): SilenceInterval {
+  const joined = { ...silence };
+  for (const { startSeconds, endSeconds } of map) {
+    if (moreThan(startSeconds, joined.endSeconds + TOUCH_SECONDS)) break;
+    const touches =
+      startSeconds >= joined.startSeconds && atLeast(startSeconds, joined.endSeconds - TOUCH_SECONDS);
+    if (touches && endSeconds > joined.endSeconds) joined.endSeconds = endSeconds;
+  }
+  return joined;
+}
+
+/** Offsets measured on the silence map; null when there is nothing to measure on. */
+export function getMeasuredTrimOffsets(
+  cut: TimedCut,
+  mode: unknown,
+  silenceMap: SilenceMap,
+  limits: ExpandLimits = {},
+): TrimOffsets | null {
+  const preset = getSilenceTrimOptions(mode);
+  const { startSeconds: start, durationSeconds: duration } = cut;
+  if (!preset || silenceMap.length === 0 || !Number.isFinite(start)) return null;
+  if (!(duration > 0) || !Number.isFinite(duration)) return null;
+  const audible = getAudibleCaptions(cut.captions, start, silenceMap);
+  const bounds = getCaptionBounds(easeCaptionsIntoSpeech(audible, start, silenceMap));
+  if (!bounds) return null;
+
+  const headRoom = capExpand(preset.maxExpandStartSeconds, limits.maxExpandStartSeconds);
+  const tailRoom = capExpand(preset.maxExpandEndSeconds, limits.maxExpandEndSeconds);
+  const onset = findSpeechOnset(silenceMap, start + bounds.startSeconds);
+  const head = Math.max(0 - start, headTrim(start, onset, headRoom, preset, silenceMap));
+  const tail = tailTrim(start + duration, start + bounds.endSeconds, tailRoom, preset, silenceMap);
+  if (!atLeast(duration - head - tail, MIN_TRIMMED_SECONDS)) return { ...UNTRIMMED };
+  return { trimStartSeconds: head, trimEndSeconds: tail };
+}
+
+function headTrim(
+  cutStart: number,
+  onset: number,
+  room: number,
+  { leadSeconds, maxTrimStartSeconds }: SilenceTrimPreset,
+  map: SilenceMap,
+): number {
+  const gap = findSilenceBefore(map, onset, maxTrimStartSeconds + room);
+  if (!gap) return 0;
+  const cutPoint = pickCutInsideSilence(gap, leadSeconds);
+  const touchesStart = !moreThan(gap.startSeconds, cutStart + HEAD_SPEECH_TOLERANCE_SECONDS);
+  if (cutPoint <= cutStart || touchesStart) {
+    return clamp(cutPoint - cutStart, 0 - room, maxTrimStartSeconds);
+  }
+  // Between the cut's start and this pause somebody may be speaking: the transcript often places the start of a
+  // sentence late. Only the pause that the cut itself begins in is safe to cut into.
+  const opening = findSilenceAt(map, cutStart);
+  return opening ? clamp(pickCutInsideSilence(opening, leadSeconds) - cutStart, 0, maxTrimStartSeconds) : 0;
+}
+
+function tailTrim(
+  cutEnd: number,
+  lastOffset: number,
+  room: number,
+  { tailSeconds, maxTrimEndSeconds }: SilenceTrimPreset,
+  map: SilenceMap,
+): number {
+  // The transcript often stretches the last word of a sentence into the pause behind it.
+  const holding = findSilenceAt(map, lastOffset);
+  const held = holding && joinTouchingSilence(map, holding);
+  const gap =
+    held && atLeast(held.endSeconds - held.startSeconds, CUE_SENTENCE_GAP_SECONDS)
+      ? held
+      : findSilenceAfter(map, lastOffset, maxTrimEndSeconds + room);
+  if (!gap) return 0;
+  const cutPoint = Math.max(
+    gap.startSeconds,
+    Math.min(gap.endSeconds - TAIL_ONSET_GUARD_SECONDS, gap.startSeconds + tailSeconds),
+  );
+  return clamp(cutEnd - cutPoint, 0 - room, maxTrimEndSeconds);
+}
+
+/** How much to trim from a cut: measured where the source has a silence map, else estimated from its captions. */
+export function getCaptionTrimOffsets(
+  cut: TimedCut,
+  mode: unknown,
+  silenceMap: SilenceMap,
+  limits: ExpandLimits = {},
+): TrimOffsets {
+  const measured = getMeasuredTrimOffsets(cut, mode, silenceMap, limits);
+  if (measured) return measured;
+  const preset = getSilenceTrimOptions(mode);
+  const bounds = getCaptionBounds(cut.captions);
+  const duration = cut.durationSeconds;
+  if (!preset || !bounds || !(duration > 0) || !Number.isFinite(duration)) return { ...UNTRIMMED };
+  const head = clamp(bounds.startSeconds - preset.beforePaddingSeconds, 0, preset.maxTrimStartSeconds);
+  const tail = clamp(duration - bounds.endSeconds - preset.afterPaddingSeconds, 0, preset.maxTrimEndSeconds);
+  if (!atLeast(duration - head - tail, MIN_TRIMMED_SECONDS)) return { ...UNTRIMMED };
+  return { trimStartSeconds: head, trimEndSeconds: tail };
+}
+
+/** The nearest pause before the time that is long enough to stand between two sentences. */
+export function findSentenceGapBefore(map: SilenceMap, seconds: number, windowSeconds: number) {
+  let nearest: SilenceInterval | null = null;
+  for (const silence of map) {
+    const { startSeconds, endSeconds } = silence;
+    if (startSeconds > seconds) break;
+    const near = endSeconds <= seconds + 0.001 && atLeast(endSeconds, seconds - windowSeconds);
+    if (near && atLeast(endSeconds - startSeconds, CUE_SENTENCE_GAP_SECONDS - 0.005)) nearest = silence;
+  }
+  return nearest;
+}
+
+/**
+ * A cut with removed lines plays one piece per kept line, and a line whose start came late would begin in the
+ * middle of a word. This pulls such starts back to the pause before their sentence; never later.
+ */
+export function alignCueCutsToSpeech<Caption extends TimedCaption>(
+  captions: readonly Caption[],
+  cutStartSeconds: number,
+  silenceMap: SilenceMap,
+): readonly Caption[] {
+  if (captions.length === 0 || silenceMap.length === 0 || !Number.isFinite(cutStartSeconds)) return captions;
+  return captions.map((caption, index) => {
+    const start = caption.startSeconds;
+    const at = cutStartSeconds + start;
+    if (!Number.isFinite(start) || findSilenceAt(silenceMap, at)) return caption;
+    const gap = findSentenceGapBefore(silenceMap, at, CUE_HEAD_PULL_SECONDS);
+    if (!gap) return caption;
+    // Not the end of the line before: where a start came late, that end is wrong too.
+    const floor = Math.max(0, finiteNumber(captions[index - 1]?.startSeconds) ?? 0);
+    const wanted = gap.endSeconds - cutStartSeconds;
+    if (!moreThan(wanted, floor) || atLeast(wanted, start - 0.01)) return caption;
+    return moveCaptionStart(caption, wanted);
+  });
+}
+
+function moveCaptionStart<Caption extends TimedCaption>(caption: Caption, startSeconds: number): Caption {
+  return { ...shiftCaptionWords(caption, startSeconds - caption.startSeconds), startSeconds };
+}
+
+/**
+ * Keeps a caption's words on their sound after its start moved by `shiftSeconds`. Words that now lie before the
+ * start keep their negative times.
+ */
+export function shiftCaptionWords<Caption extends { words?: LineWord[] }>(
+  caption: Caption,
+  shiftSeconds: number,
+): Caption {
+  if (!caption.words || caption.words.length === 0 || shiftSeconds === 0) return caption;
+  if (!Number.isFinite(shiftSeconds)) {
+    const { words: _lost, ...rest } = caption;
+    return rest as Caption;
+  }
+  const words = caption.words.map(({ text, from, to }) => ({
+    text,
+    from: roundTo(from - shiftSeconds, 3),
+    to: roundTo(to - shiftSeconds, 3),
+  }));
+  return { ...caption, words };
+}

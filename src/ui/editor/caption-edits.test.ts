@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { createCaptionEdits } from './caption-edits.ts';
+import { createEditor } from './editor-store.ts';
+
+test('typed words are one step, and a word corrected twice the same way goes into the dictionary', () => {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  const stored = new Map<string, string>();
+  const storage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+  };
+  const apply = createCaptionEdits(editor, () => storage);
+  const line = () => editor.get().clip!.segments[0]!.captions[0]!;
+  const type = (text: string) => apply('clip', [{ hit: { caption: line() }, text }]);
+
+  expect(type('어제는 산에 왔어요')).toBe(true);
+  expect(editor.get().history.past).toEqual([sampleProject]);
+  expect(editor.get().project.transcript!.words[1]!.text).toBe('산에');
+  editor.undo();
+  expect(editor.get().project.dictionary).toEqual([]);
+  type('오늘은 산에 왔어요');
+  expect(editor.get().project.dictionary).toMatchObject([{ from: '바다에', to: '산에' }]);
+  expect(editor.get().notice?.undoes).toBe(editor.get().project);
+  editor.undo();
+  expect(line().text).toBe('오늘은 산에 왔어요');
+  expect(type('오늘은 산에 왔어요')).toBe(false);
+});

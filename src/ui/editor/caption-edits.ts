@@ -1,0 +1,71 @@
+// What follows when somebody types into a caption line, on the picture or in the script: one undo step, one notice, and
+// a dictionary that learns what is heard wrong again and again.
+
+import { type CaptionEdit, captionEditCommands, captionEditNotice } from '#editing/script/caption-inline.ts';
+import { noteCorrection, readHintState } from '#editing/script/dictionary-hints.ts';
+import { tidy } from '#editing/script/speech.ts';
+import { newId } from '#shared/project/project-types.ts';
+import type { Editor } from './editor-store.ts';
+import { CAPTION_TEXTS } from './ko-editor.ts';
+
+const HINTS_KEY = 'dictionary-hints';
+
+/** The one word that two texts differ in. */
+function changedWord(before: string, after: string): [wrong: string, right: string] | null {
+  const words = tidy(before).split(' ');
+  const next = tidy(after).split(' ');
+  const changed = words.flatMap((word, place) => (word === next[place] ? [] : place));
+  return words.length === next.length && changed.length === 1
+    ? [words[changed[0]!]!, next[changed[0]!]!]
+    : null;
+}
+
+/**
+ * `edits` hold each line as it was when it was opened. `clipId` is the clip in which that was: its text never lands in
+ * another one. Tells whether anything changed.
+ */
+export type ApplyCaptionEdits = (clipId: string, edits: readonly CaptionEdit[]) => boolean;
+
+export function createCaptionEdits(
+  editor: Editor,
+  storage: () => Pick<Storage, 'getItem' | 'setItem'>,
+): ApplyCaptionEdits {
+  /** Wrong forms that were added since the page began. */
+  const added: string[] = [];
+
+  const learn = (wrong: string, right: string) => {
+    const known = [...editor.get().project.dictionary.map(({ from }) => from), ...added];
+    try {
+      const stored = readHintState(JSON.parse(storage().getItem(HINTS_KEY) ?? 'null'));
+      const { state, ready } = noteCorrection(stored, wrong, right, known);
+      if (state !== stored) storage().setItem(HINTS_KEY, JSON.stringify(state));
+      if (!ready) return;
+    } catch {
+      // Without a storage nothing is learned.
+      return;
+    }
+    added.push(wrong);
+    const entry = { from: wrong, to: right, addedAt: new Date().toISOString() };
+    if (editor.dispatchCoalesced({ type: 'add-dictionary-entry', ...entry }, `dict-auto:${newId()}`))
+      editor.say(CAPTION_TEXTS.learned(wrong, right), { undo: true });
+  };
+
+  return (clipId, edits) => {
+    const { project } = editor.get();
+    const results = captionEditCommands(project, clipId, edits);
+    const commands = results.flatMap((result) => result.commands);
+    const changed = editor.dispatchAll(commands);
+    const notice = captionEditNotice(results);
+    if (notice) editor.say(notice.text, { undo: notice.undo && changed });
+    if (!changed) return false;
+
+    for (const { caption, commands: own } of results) {
+      const fixes = own.filter((command) => command.type === 'set-word-text');
+      for (const { index, text } of fixes) learn(project.transcript!.words[index]!.text, text);
+      const rewrite = own.find((command) => command.type === 'edit-caption-text');
+      const pair = rewrite && fixes.length === 0 && changedWord(caption.text, rewrite.text);
+      if (pair) learn(...pair);
+    }
+    return true;
+  };
+}

@@ -1,0 +1,134 @@
+// The open project with the way it came here. Commands with the same key that follow each other closely are one
+// step, so that a drag, or everything one button did, is undone at once.
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { HISTORY_LIMIT, HISTORY_WINDOW_MS } from '#shared/project/editor-limits.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { HISTORY } from './ko-history.ts';
+
+export interface HistoryState {
+  present: Project;
+  /** Oldest first. */
+  past: Project[];
+  /** The next redo first. */
+  future: Project[];
+  /** The key of the step that made `present`, and when it was made. */
+  lastKey: string | null;
+  lastAt: number | null;
+  /** How many of the oldest states are gone. */
+  dropped: number;
+}
+
+export interface HistoryOptions {
+  windowMs?: number;
+  limit?: number;
+}
+
+export function startHistory(project: Project): HistoryState {
+  return { present: project, past: [], future: [], lastKey: null, lastAt: null, dropped: 0 };
+}
+
+/** Applies a command. An edit that changes nothing answers the very history it was given. */
+export function pushHistory(
+  history: HistoryState,
+  command: EditCommand,
+  key?: string | null,
+  now: number | null = null,
+  { windowMs = HISTORY_WINDOW_MS, limit = HISTORY_LIMIT }: HistoryOptions = {},
+): HistoryState {
+  const present = applyCommand(history.present, command);
+  if (present === history.present) return history;
+  const lastKey = key || null;
+  const lastAt = lastKey ? (now ?? 0) : null;
+  const since = lastAt !== null && history.lastAt !== null ? lastAt - history.lastAt : -1;
+  const goesOn = lastKey !== null && lastKey === history.lastKey && since >= 0 && since <= windowMs;
+  if (goesOn && history.past.length > 0) return { ...history, present, future: [], lastAt };
+
+  const past = [...history.past, history.present];
+  const over = Math.max(0, past.length - limit);
+  return { present, past: past.slice(over), future: [], lastKey, lastAt, dropped: history.dropped + over };
+}
+
+/** Goes back (negative) or forward by so many states, as far as there are any. The next edit is a new step. */
+function travel(history: HistoryState, steps: number): HistoryState {
+  const states = [...history.past, history.present, ...history.future];
+  const place = Math.min(states.length - 1, Math.max(0, history.past.length + steps));
+  if (place === history.past.length) return history;
+  return {
+    present: states[place]!,
+    past: states.slice(0, place),
+    future: states.slice(place + 1),
+    lastKey: null,
+    lastAt: null,
+    dropped: history.dropped,
+  };
+}
+
+export const undo = (history: HistoryState) => travel(history, -1);
+export const redo = (history: HistoryState) => travel(history, 1);
+
+/** `depth` as `historySteps` gives it: counted from the first state ever. */
+export function jumpTo(history: HistoryState, depth: number): HistoryState {
+  return travel(history, depth - history.dropped - history.past.length);
+}
+
+// ── The list of steps ───────────────────────────────────────────────────────────────────────────────────
+
+export interface StepMeta {
+  label: string;
+  at: number;
+}
+/** By the state that a step made; kept beside the history. */
+export type HistoryMeta = WeakMap<Project, StepMeta>;
+
+export interface HistoryStep {
+  depth: number;
+  label: string;
+  at: number | null;
+  state: 'past' | 'now' | 'future';
+}
+
+export function historyLabel(command: EditCommand): string {
+  if (command.type === 'set-design') {
+    const keys = Object.keys(command.design);
+    return (
+      HISTORY.design.find(([pattern]) => keys.some((key) => pattern.test(key)))?.[1] ?? HISTORY.anyDesign
+    );
+  }
+  const known = HISTORY.types[command.type];
+  return known ?? HISTORY.families.find(([word]) => command.type.includes(word))?.[1] ?? HISTORY.anyEdit;
+}
+
+/** After the history's states were replaced (by a save or a merge), their labels move to the new ones. */
+export function carryHistoryMeta(
+  meta: HistoryMeta,
+  before: HistoryState | null,
+  after: HistoryState | null,
+): void {
+  if (!before || !after || before === after) return;
+  const carry = (from: Project, to: Project) => {
+    const known = meta.get(from);
+    if (from !== to && known) meta.set(to, known);
+  };
+  carry(before.present, after.present);
+  for (const side of ['past', 'future'] as const) {
+    if (before[side] === after[side] || before[side].length !== after[side].length) continue;
+    for (const [place, state] of before[side].entries()) carry(state, after[side][place]!);
+  }
+}
+
+export function historySteps(history: HistoryState | null, meta: HistoryMeta): HistoryStep[] {
+  if (!history) return [];
+  const { past, present, future, dropped } = history;
+  return [...past, present, ...future].flatMap((project, place) => {
+    if (project === present && place !== past.length) return [];
+    const depth = dropped + place;
+    const known = meta.get(project);
+    return {
+      depth,
+      label: known?.label ?? (depth === 0 ? HISTORY.start : HISTORY.anyEdit),
+      at: known?.at ?? null,
+      state: place < past.length ? 'past' : place === past.length ? 'now' : 'future',
+    };
+  });
+}

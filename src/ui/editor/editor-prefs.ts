@@ -1,0 +1,70 @@
+// What the editor remembers of each project across runs: the open clip, the open panel and how wide it was.
+import { clamp } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { PANEL_TABS, type PanelTab } from './editor-store.ts';
+
+const PANELS_KEY = 'editor-panels';
+const MAX_PROJECTS = 40;
+export const PANEL_WIDTH = { min: 320, usual: 392, max: 560 } as const;
+
+export interface PanelMemory {
+  /** When it was last written. */
+  at: number;
+  clipId?: string;
+  tab?: PanelTab;
+  ctxWidth?: number;
+}
+
+type Panels = Record<string, PanelMemory>;
+
+function readPanels(storage: Pick<Storage, 'getItem'>): Panels {
+  try {
+    const stored = asRecord(JSON.parse(storage.getItem(PANELS_KEY) ?? '{}')) ?? {};
+    return Object.fromEntries(
+      Object.entries(stored).flatMap(([projectId, value]) => {
+        const { at, clipId, tab, ctxWidth } = asRecord(value) ?? {};
+        if (typeof at !== 'number') return [];
+        const memory: PanelMemory = {
+          at,
+          ...(typeof clipId === 'string' && { clipId }),
+          ...(PANEL_TABS.includes(tab as PanelTab) && { tab: tab as PanelTab }),
+          ...(typeof ctxWidth === 'number' && { ctxWidth: heldWidth(ctxWidth) }),
+        };
+        return [[projectId, memory]];
+      }),
+    );
+  } catch {
+    return {};
+  }
+}
+
+export const heldWidth = (width: number) => Math.round(clamp(width, PANEL_WIDTH.min, PANEL_WIDTH.max));
+
+export function panelMemory(storage: Pick<Storage, 'getItem'>, projectId: string): PanelMemory | null {
+  return readPanels(storage)[projectId] ?? null;
+}
+
+/** `ctxWidth: null` forgets the width. */
+export function rememberPanel(
+  storage: Pick<Storage, 'getItem' | 'setItem'>,
+  projectId: string,
+  { clipId, tab, ctxWidth }: { clipId?: string; tab?: PanelTab; ctxWidth?: number | null },
+  now: number,
+): void {
+  const panels = readPanels(storage);
+  const { ctxWidth: before, ...kept } = panels[projectId] ?? {};
+  const width = ctxWidth === undefined ? before : ctxWidth;
+  panels[projectId] = {
+    ...kept,
+    at: now,
+    ...(clipId && { clipId }),
+    ...(tab && { tab }),
+    ...(typeof width === 'number' && { ctxWidth: heldWidth(width) }),
+  };
+  const newest = Object.entries(panels).sort(([, one], [, other]) => other.at - one.at);
+  try {
+    storage.setItem(PANELS_KEY, JSON.stringify(Object.fromEntries(newest.slice(0, MAX_PROJECTS))));
+  } catch {
+    // A full or forbidden storage costs a memory, not the edit.
+  }
+}

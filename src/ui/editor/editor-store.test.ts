@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { createEditor } from './editor-store.ts';
+import { createPlayhead, followClip } from './playhead.ts';
+
+const split: EditCommand = {
+  type: 'split-segment',
+  clipId: 'clip',
+  segmentId: 'a',
+  atSourceSeconds: 2.5,
+  newSegmentId: 'a2',
+};
+const rename: EditCommand = { type: 'rename-clip', clipId: 'clip', title: '파도' };
+
+test('all that one press does is one step, and two presses are two, however fast', () => {
+  const editor = createEditor(() => 1000);
+  editor.open(sampleProject);
+  editor.dispatchAll([split, rename]);
+  editor.dispatch({ type: 'set-cold-open', clipId: 'clip', segmentId: 'b' });
+  editor.undo();
+  expect(editor.get().clip).toMatchObject({ title: '파도', segments: { length: 3 } });
+  editor.undo();
+  expect(editor.get().project).toBe(sampleProject);
+  expect(editor.dispatch({ ...rename, title: '바다' } as EditCommand)).toBe(false);
+});
+
+test('picks fall away with what they named, and a step back shows the clip that it changed', () => {
+  const editor = createEditor();
+  editor.open(edited(sampleProject, { type: 'add-clip', clipId: 'other', title: '산' }));
+  editor.dispatch(split);
+  editor.pick({ cutId: 'a2', stagePick: 'title' });
+  editor.dispatch({ type: 'remove-segment', clipId: 'clip', segmentId: 'a2' });
+  expect(editor.get()).toMatchObject({ cutId: null, stagePick: 'title' });
+  editor.openClip('other');
+  editor.undo();
+  expect(editor.get().clip?.id).toBe('clip');
+});
+
+test('a fact holds however far one goes back, and is no step itself', () => {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  editor.dispatch(rename);
+  editor.say('바꿨어요', { undo: true });
+  editor.note({ type: 'set-clip-exported', clipId: 'clip', exportedAt: '2026-01-02T00:00:00.000Z' });
+  expect(editor.get().notice?.undoes).toBe(editor.get().project);
+  editor.undo();
+  expect(editor.get().clip).toMatchObject({ title: '바다', exportedAt: '2026-01-02T00:00:00.000Z' });
+  expect(editor.get().history.past).toEqual([]);
+});
+
+test('the playhead stays on its moment while cuts change around it', () => {
+  const editor = createEditor();
+  const head = createPlayhead();
+  editor.open(edited(sampleProject, { type: 'add-clip', clipId: 'other', title: '산' }));
+  const unfollow = followClip(editor, head);
+  head.seek(7);
+  const cases: [EditCommand, number][] = [
+    [{ type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: 2, sourceEnd: 5 }, 5],
+    [{ type: 'set-design', clipId: 'clip', design: { speed: 2 } }, 2.5],
+    [{ type: 'move-segment', clipId: 'clip', segmentId: 'b', toIndex: 0 }, 1],
+  ];
+  for (const [command, seconds] of cases) {
+    editor.dispatch(command);
+    expect(head.get().seconds).toBeCloseTo(seconds, 3);
+  }
+  const { jumps } = head.get();
+  editor.dispatch(rename);
+  expect(head.get().jumps).toBe(jumps);
+  head.play();
+  editor.openClip('other');
+  expect(head.get()).toMatchObject({ seconds: 0, length: 0, playing: false });
+  unfollow();
+});

@@ -1,0 +1,206 @@
+// The open project with its history, the open clip and what is picked in it. One project is open at a time, so the
+// page has one `editor`. Components read it with `useEditor` and `useClip`; handlers call it straight.
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
+import { createStore, type Readable, useStore } from '#ui/kit/store.ts';
+import {
+  carryHistoryMeta,
+  type HistoryMeta,
+  type HistoryOptions,
+  type HistoryState,
+  historyLabel,
+  pushHistory,
+  redo,
+  startHistory,
+  undo,
+} from './edit-history.ts';
+import { editNoticeFor } from './edit-notices.ts';
+
+export const PANEL_TABS = ['script', 'looks', 'title', 'caption', 'layout', 'speed'] as const;
+export type PanelTab = (typeof PANEL_TABS)[number];
+
+/** What the next action is about. Picks that are gone from the clip fall away by themselves. */
+export interface Picked {
+  cutId: string | null;
+  captionId: string | null;
+  layerId: string | null;
+  /** A text that was picked on the picture. */
+  stagePick: 'title' | 'caption' | null;
+}
+
+export interface Notice {
+  text: string;
+  tone?: 'fail';
+  /** The project as the action left it; undo is offered as long as it is still so. */
+  undoes?: Project;
+}
+
+export interface EditorState extends Picked {
+  history: HistoryState;
+  /** The history's present; one without an id while none is open. */
+  project: Project;
+  clip: Clip | null;
+  tab: PanelTab;
+  cutsLocked: boolean;
+  layersLocked: boolean;
+  notice: Notice | null;
+}
+
+export interface Editor extends Readable<EditorState> {
+  open(project: Project, clipId?: string | null): void;
+  close(): void;
+  openClip(clipId: string): void;
+  /** One command, one undo step. All three tell whether anything changed. */
+  dispatch(command: EditCommand): boolean;
+  /**
+   * Commands with the same key that follow each other closely are one undo step: a drag, a run of key presses.
+   * `goesOn`: whether it is the same drag as before, however long the pointer rested or however soon it came back.
+   */
+  dispatchCoalesced(command: EditCommand, key: string, options?: { goesOn?: boolean }): boolean;
+  /** Everything that one press of a button does, as one undo step. */
+  dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
+  /** A fact rather than an edit, such as that a clip was exported: it holds however far one goes back. */
+  note(command: EditCommand): void;
+  undo(): void;
+  redo(): void;
+  pick(picked: Partial<Picked>): void;
+  openTab(tab: PanelTab): void;
+  lock(locks: Partial<Pick<EditorState, 'cutsLocked' | 'layersLocked'>>): void;
+  /** Shows the one notice line. `undo`: offers to take the last step back. */
+  say(text: string, options?: { undo?: boolean; tone?: 'fail' }): void;
+  hush(): void;
+  /** What each step is called, by the project that it made. */
+  readonly steps: HistoryMeta;
+}
+
+const NOTHING_PICKED: Picked = { cutId: null, captionId: null, layerId: null, stagePick: null };
+
+/** What of the picks the clip still holds. */
+function stillPicked({ cutId, captionId, layerId, stagePick }: Picked, clip: Clip | null): Picked {
+  const cut = clip?.segments.some(({ id }) => id === cutId);
+  const line =
+    captionId !== null &&
+    clip?.segments.some(({ captions }) => captions.some((caption) => caption.captionId === captionId));
+  const layer = clip?.design.layers?.some(({ id }) => id === layerId);
+  return {
+    cutId: cut ? cutId : null,
+    captionId: line ? captionId : null,
+    layerId: layer ? layerId : null,
+    stagePick,
+  };
+}
+
+/** A step back or forward that leaves the open clip as it is shows the clip that it changed. */
+function clipToSee(before: Project, after: Project, openId: string | undefined): string | undefined {
+  const changed = after.clips.filter((clip) => !before.clips.includes(clip));
+  return changed.some(({ id }) => id === openId) ? openId : (changed[0]?.id ?? openId);
+}
+
+export function createEditor(now: () => number = Date.now): Editor {
+  const nothing = startHistory(emptyProject('', '', ''));
+  const store = createStore<EditorState>({
+    ...NOTHING_PICKED,
+    history: nothing,
+    project: nothing.present,
+    clip: null,
+    tab: 'script',
+    cutsLocked: false,
+    layersLocked: false,
+    notice: null,
+  });
+  const steps: HistoryMeta = new WeakMap();
+
+  /** Shows a history; the clip stays open while the project has it, else the first one opens. */
+  const show = (history: HistoryState, clipId: string | null | undefined, change?: Partial<EditorState>) => {
+    const project = history.present;
+    const clip = project.clips.find(({ id }) => id === clipId) ?? project.clips[0] ?? null;
+    const before = store.get();
+    const picked = clip?.id === before.clip?.id ? stillPicked(before, clip) : NOTHING_PICKED;
+    store.set({ history, project, clip, ...picked, ...change });
+  };
+
+  const dispatchAll = (commands: readonly EditCommand[], key = newId(), options?: HistoryOptions) => {
+    const { history: before, clip } = store.get();
+    const at = now();
+    const history = commands.reduce(
+      (state, command) => pushHistory(state, command, key, at, options),
+      before,
+    );
+    if (history === before) return false;
+    steps.set(history.present, { label: historyLabel(commands[0]!), at });
+    show(history, clip?.id);
+    // Counted from before the whole step, so that a drag tells at its end what it took in all.
+    const told = editNoticeFor(history.past.at(-1)!, history.present);
+    if (told) store.set({ notice: { text: told.text, ...(told.undo && { undoes: history.present }) } });
+    return true;
+  };
+  const travel = (history: HistoryState) => {
+    const { project, clip } = store.get();
+    show(history, clipToSee(project, history.present, clip?.id), { notice: null });
+  };
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    open: (project, clipId) =>
+      show(startHistory(project), clipId, {
+        ...NOTHING_PICKED,
+        cutsLocked: false,
+        layersLocked: false,
+        notice: null,
+      }),
+    close: () => show(nothing, null, { notice: null }),
+    openClip: (clipId) => show(store.get().history, clipId, { notice: null }),
+    dispatch: (command) => dispatchAll([command]),
+    dispatchCoalesced: (command, key, { goesOn } = {}) =>
+      dispatchAll(
+        [command],
+        key,
+        goesOn === undefined ? {} : { windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 },
+      ),
+    dispatchAll: (commands, key) => dispatchAll(commands, key),
+    note(command) {
+      const { history: before, clip, notice } = store.get();
+      const noted = (state: Project) => applyCommand(state, command);
+      const { past, present, future } = before;
+      const history = {
+        ...before,
+        past: past.map(noted),
+        present: noted(present),
+        future: future.map(noted),
+      };
+      carryHistoryMeta(steps, before, history);
+      const undoes = notice?.undoes === present && history.present;
+      show(history, clip?.id, undoes ? { notice: { ...notice!, undoes } } : {});
+    },
+    undo: () => travel(undo(store.get().history)),
+    redo: () => travel(redo(store.get().history)),
+    pick: (picked) => store.set(picked),
+    openTab: (tab) => store.set({ tab }),
+    lock: (locks) => store.set(locks),
+    say(text, { undo: offersUndo, tone } = {}) {
+      store.set({
+        notice: { text, ...(tone && { tone }), ...(offersUndo && { undoes: store.get().project }) },
+      });
+    },
+    hush: () => store.set({ notice: null }),
+    steps,
+  };
+}
+
+export const editor = createEditor();
+
+export function useEditor<Part>(select: (state: EditorState) => Part): Part {
+  return useStore(editor, select);
+}
+
+function openClipOf({ clip }: EditorState): Clip {
+  if (!clip) throw new Error('no clip is open');
+  return clip;
+}
+
+/** The open clip, for everything that is only shown while there is one: stage, timeline and panels. */
+export function useClip(): Clip {
+  return useEditor(openClipOf);
+}

@@ -1,0 +1,190 @@
+// Texts of the editor's frame: names of panels and controls, why they are off, and what happens to a film.
+import type { Aspect } from '#shared/project/project-types.ts';
+import type { PanelTab } from './editor-store.ts';
+import type { Control, PaletteHit } from './palette.ts';
+
+export const PANEL_NAMES: Record<PanelTab, string> = {
+  script: '대본',
+  looks: '꾸미기',
+  title: '제목',
+  caption: '자막',
+  layout: '화면',
+  speed: '속도',
+};
+
+export const TAB_ALIASES: Record<PanelTab, readonly string[]> = {
+  script: ['글', '말', '대사', 'script'],
+  looks: ['템플릿', '모양', '디자인', 'template', 'design'],
+  title: ['타이틀', '문구', 'title'],
+  caption: ['글자', '서브타이틀', 'caption', 'subtitle'],
+  layout: ['구도', '확대', '배경', '레이아웃', 'layout', 'zoom'],
+  speed: ['빠르기', '배속', 'speed'],
+};
+
+export const CONTROL_NAMES: Record<Control | 'stop', string> = {
+  play: '재생',
+  stop: '멈추기',
+  skipBack: '1초 뒤로',
+  skipOn: '1초 앞으로',
+  splitCut: '나누기',
+  trimBefore: '앞 자르기',
+  trimAfter: '뒤 자르기',
+  removePick: '지우기',
+  pauseBatchRun: '쉬는 곳 줄이기',
+  undo: '되돌리기',
+  redo: '다시 하기',
+  zoomIn: '타임라인 크게',
+  zoomOut: '타임라인 작게',
+  fitClip: '타임라인 한눈에',
+  exportOne: '영상 만들기',
+  preview: '작은 영상으로 미리 보기',
+};
+
+export const CONTROL_ALIASES: Partial<Record<Control, readonly string[]>> = {
+  play: ['멈추기', '정지', '보기', 'play', 'pause'],
+  splitCut: ['자르기', '컷', '쪼개기', 'split', 'cut'],
+  trimBefore: ['앞부분 지우기', 'trim'],
+  trimAfter: ['뒷부분 지우기', 'trim'],
+  removePick: ['삭제', 'delete'],
+  pauseBatchRun: ['무음', '침묵', '공백', 'silence'],
+  undo: ['취소', 'undo'],
+  redo: ['redo'],
+  fitClip: ['맞추기', '전체', 'fit'],
+  preview: ['미리보기', 'preview'],
+  exportOne: ['내보내기', '저장', '완성', 'export', 'mp4'],
+};
+
+/** Why a control can't be used now. */
+export const OFF_TEXTS = {
+  cutsLocked: '컷이 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',
+  layersLocked: '요소가 잠겨 있어요. 타임라인에서 자물쇠를 풀어 주세요',
+  noPlayback: '재생할 컷이 없어요',
+  noCuts: '컷이 없어요',
+  noUndo: '되돌릴 것이 없어요',
+  noRedo: '다시 할 것이 없어요',
+  busy: '지금 영상을 만들고 있어요',
+  noSource: '원본 영상이 없어요',
+  nothingPicked: '먼저 지울 것을 골라 주세요',
+  measuring: '소리를 재고 있어요. 잠시 뒤에 눌러 주세요',
+  unmeasured: '소리를 잴 수 없는 영상이에요',
+  noPauses: '줄일 만큼 쉬는 곳이 없어요',
+  lastCut: '하나 남은 컷은 지울 수 없어요',
+} as const;
+
+export const MAKE_TEXTS = {
+  done: '영상을 다 만들었어요',
+  failed: '영상을 만들지 못했어요',
+  previewFailed: '미리 보기를 만들지 못했어요',
+  unknownFailure: '까닭을 알 수 없어요. 다시 해 주세요',
+  waiting: '말 시간을 맞추고 나서 시작해요',
+  play: '재생',
+  showFolder: '폴더 보기',
+  again: '다시 만들기',
+  retry: '다시 하기',
+  cancel: '그만두기',
+  close: '닫기',
+  unmeasured: '소리를 잴 수 없어서 쉬는 곳은 그대로 두었어요',
+  pausesCut: (count: number) => `쉬는 곳 ${count}개를 줄였어요`,
+} as const;
+
+export const BAR_TEXTS = {
+  home: '홈으로',
+  saved: '저장됐어요',
+  saving: '저장하는 중',
+  clips: '클립',
+  clipName: '클립 이름',
+  rename: '이름 바꾸기',
+  copy: '복제하기',
+  copyOf: (title: string) => `${title} 복사본`,
+  remove: '클립 지우기',
+  removed: (title: string) => `‘${title}’ 클립을 지웠어요`,
+  lastClip: '하나 남은 클립은 지울 수 없어요',
+  aspect: '화면 비율',
+  panels: '편집 칸',
+  panelWidth: '편집 칸 너비',
+} as const;
+
+export const ASPECT_NAMES: Record<Aspect, string> = {
+  '9:16': '쇼츠 · 릴스',
+  '16:9': '가로 영상',
+  '4:3': '넓은 화면',
+  '1:1': '정사각형',
+  '4:5': '피드',
+  '3:4': '세로 사진',
+  '5:4': '가로 피드',
+};
+
+export const OPEN_TEXTS = {
+  loading: '프로젝트를 열고 있어요',
+  failed: '프로젝트를 열 수 없어요',
+  noClip: '아직 클립이 없어요',
+  noClipNext: '홈에서 쇼츠로 만들 장면을 골라 주세요',
+} as const;
+
+export const SOURCE_TEXTS = {
+  missing: '원본 영상을 찾을 수 없어요',
+  missingNext: '옮기거나 이름을 바꿨다면 다시 골라 주세요. 편집은 그대로 있어요.',
+  find: '영상 고르기',
+  finding: '영상을 확인하고 있어요',
+  other: '길이가 다른 영상이에요. 이 프로젝트의 원본을 골라 주세요',
+  changed: '원본 영상이 그사이 바뀌었어요. 컷이 어긋나지 않았는지 봐 주세요',
+} as const;
+
+export const SAVE_TEXTS = {
+  saved: BAR_TEXTS.saved,
+  failed: (reason: string) => `아직 저장하지 못했어요 · ${reason}`,
+  retry: '다시 저장하기',
+  leaveTitle: '저장하지 못한 편집이 있어요',
+  leaveText: '지금 나가면 마지막으로 바꾼 것이 사라져요.',
+  leave: '그래도 나가기',
+  stay: '계속 편집하기',
+} as const;
+
+export const PALETTE_TEXTS: {
+  title: string;
+  hint: string;
+  none: string;
+  sections: Record<NonNullable<PaletteHit['section']>, string>;
+} = {
+  title: '할 일 찾기',
+  hint: '무엇을 할까요? 첫 자음만 적어도 돼요',
+  none: '찾는 것이 없어요. 다른 말로 적어 보세요',
+  sections: {
+    recent: '방금 쓴 것',
+    tab: '편집 칸',
+    play: '재생',
+    cut: '컷',
+    edit: '편집',
+    view: '타임라인',
+    make: '만들기',
+  },
+};
+
+export const SPEED_TEXTS = {
+  title: '빠르기',
+  scope: '어디에',
+  scopes: [
+    { value: 'cut', label: '이 컷만' },
+    { value: 'clip', label: '모든 컷' },
+  ],
+  typed: '직접 적은 빠르기',
+  keys: '위아래 화살표로 조금씩, Shift와 함께 크게 바꿔요',
+  outside: '0.5배에서 2배까지 할 수 있어요',
+  own: '이 컷은 따로 정한 빠르기로 재생돼요',
+  cleared: '컷마다 정한 빠르기를 지우고 하나로 맞췄어요',
+  pauses: '쉬는 곳',
+  over: '이보다 오래 쉬면',
+  keep: '이만큼 남기기',
+  cutPauses: (count: number) => `쉬는 곳 ${count}개 줄이기`,
+  seconds: '초',
+  less: (name: string) => `${name} 줄이기`,
+  more: (name: string) => `${name} 늘리기`,
+  least: '더 줄일 수 없어요',
+  most: '더 늘릴 수 없어요',
+} as const;
+
+export const CAPTION_TEXTS = {
+  learned: (wrong: string, right: string) => `다음부터는 ‘${wrong}’ 대신 ‘${right}’로 적을게요`,
+} as const;
+
+export const LINE_FIELD_LABEL = '자막 고치기';

@@ -1,0 +1,71 @@
+import type { CommandType } from '#shared/project/edit-commands.ts';
+
+/** How the list of steps calls each edit. */
+export const HISTORY: {
+  types: Partial<Record<CommandType, string>>;
+  /** For changes of a look: the first pattern that fits one of the changed fields. */
+  design: readonly (readonly [RegExp, string])[];
+  anyDesign: string;
+  /** For all other commands: by a word in their type. */
+  families: readonly (readonly [string, string])[];
+  anyEdit: string;
+  start: string;
+} = {
+  types: {
+    'add-clip': '클립 만듦',
+    'duplicate-clip': '클립 복사',
+    'rename-clip': '클립 이름 바꿈',
+    'remove-clip': '클립 지움',
+    'set-transcript': '대본 들여옴',
+    'set-word-text': '단어 고침',
+    'precision-transcript': '말 시간 맞춤',
+    'add-dictionary-entry': '사전에 넣음',
+    'set-title': '제목 바꿈',
+    'color-title-text': '제목 색 바꿈',
+    'set-brand': '브랜드 바꿈',
+    'set-background': '배경 바꿈',
+    'set-intro': '앞 영상 바꿈',
+    'set-outro': '끝 화면 바꿈',
+    'set-thumbnail': '첫 화면 바꿈',
+    'toggle-emphasis': '강조 바꿈',
+    'set-emphasis': '강조 바꿈',
+    'apply-template': '템플릿 입힘',
+    'set-mirror': '좌우 뒤집음',
+    'set-rotate': '영상 돌림',
+    'add-layer': '요소 넣음',
+    'move-layer': '요소 순서 바꿈',
+    'remove-layer': '요소 지움',
+    'add-segment': '컷 넣음',
+    'split-segment': '컷 나눔',
+    'move-segment': '컷 옮김',
+    'trim-segment': '컷 길이 바꿈',
+    'remove-segment': '컷 지움',
+    'delete-word-range': '말 잘라냄',
+    'set-cold-open': '맨 앞 장면 바꿈',
+    'set-segment-speed': '컷 속도 바꿈',
+    'set-segment-transition': '전환 바꿈',
+    'set-segment-transition-style': '전환 바꿈',
+    'set-segment-transition-sound': '전환 바꿈',
+    'add-caption': '자막 넣음',
+    'edit-caption-text': '자막 고침',
+    'set-caption-translations': '자막 번역',
+  },
+  design: [
+    [/^(speed|silenceTrimMode|pauseAuto)$/, '속도 바꿈'],
+    [/^(bgm|narration|sfx|sourceVolume|musicLevel|removeMusic|voiceEnhance|audioWave)$/, '소리 바꿈'],
+    [/^(caption|emphasis|translation|fillCaptionGaps|maxLineChars|backgroundStrength)/, '자막 모양 바꿈'],
+    [/^title$/, '제목 바꿈'],
+    [/^layers$/, '요소 바꿈'],
+    [/^aspect$/, '화면 비율 바꿈'],
+    [/^(layout|video|dualFrame|face|sourceCrop|keepSourceBars|rotate|mirror|personBlur)/, '화면 바꿈'],
+  ],
+  anyDesign: '꾸밈 바꿈',
+  families: [
+    ['caption', '자막 바꿈'],
+    ['segment', '컷 바꿈'],
+    ['layer', '요소 바꿈'],
+    ['sfx', '효과음 바꿈'],
+  ],
+  anyEdit: '편집',
+  start: '처음',
+};

@@ -1,0 +1,198 @@
+// Where layers stand on the frame: where a new one lands, which box each covers, and how a box snaps while it is
+// resized. Places are shares of the frame, so that they keep their meaning when its shape changes.
+import type { Box } from '#geometry/crop-framing.ts';
+import { geometryFor } from '#geometry/render-geometry.ts';
+import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
+import type { Aspect, ImageLayer, Layer, MotionLayer, VideoLayer } from '#shared/project/project-types.ts';
+import type { Size } from '#shared/render/render-types.ts';
+
+/** Top left corner and width; the height follows from the picture. */
+export type LayerPlace = Pick<Box, 'x' | 'y' | 'w'>;
+type PictureKind = 'image' | 'video';
+
+const GRAIN = 3;
+const SLACK = 1e-9;
+
+/** On an upright frame. */
+const NEW_PLACES: Record<PictureKind, LayerPlace> = {
+  image: { x: 0.6, y: 0.14, w: 0.34 },
+  video: { x: 0.15, y: 0.3, w: 0.7 },
+};
+/** A picture's height over its width, where it isn't known. */
+const USUAL_RATIOS: Record<PictureKind, number> = { image: 1, video: 9 / 16 };
+const PICTURE = { height: 0.3, least: 0.1, most: 0.34, step: 0.02, top: 0.08, right: 0.06 };
+const WIDEST_VIDEO = 0.7;
+
+const RANK = { width: 0.84, itemHeight: 0.09 };
+/** The side of an effect, and of a text that isn't measured yet. */
+const EFFECT_SIDE = 0.2;
+
+const NUDGE = 0.04;
+const NUDGES = 20;
+const SAME_PLACE = 5e-4;
+
+const rounded = (value: number) => roundTo(value, GRAIN);
+
+function shapeOf(aspect: Aspect): number {
+  const { width, height } = geometryFor(aspect).renderSize;
+  return width / height;
+}
+
+/** Where a picture or a video lands when it is added. `ratio` is its height over its width. */
+export function defaultLayerRect(kind: PictureKind, aspect: Aspect, ratio?: number): LayerPlace {
+  const place = NEW_PLACES[kind];
+  if (aspect === '9:16') return place;
+  const tall = positiveOr(ratio, USUAL_RATIOS[kind]) * shapeOf(aspect);
+  if (aspect !== '16:9' && place.y + place.w * tall <= 1 + SLACK) return place;
+  return kind === 'image' ? besideTheMiddle(tall) : inTheMiddle(tall, aspect);
+}
+
+/** `tall`: the height for each unit of width, in shares of the frame. */
+function besideTheMiddle(tall: number): LayerPlace {
+  const { height, least, most, step, top, right } = PICTURE;
+  const steps = (length: number) => Math.floor(length / step + SLACK) * step;
+  let w = rounded(clamp(height / tall, least, most));
+  if (top + w * tall > 1 + SLACK) w = rounded(Math.max(step, steps((1 - top) / tall)));
+  const y = top + w * tall <= 1 + SLACK ? top : Math.max(0, steps(1 - w * tall));
+  return { x: rounded(1 - right - w), y: rounded(y), w };
+}
+
+function inTheMiddle(tall: number, aspect: Aspect): LayerPlace {
+  const w = Math.min(WIDEST_VIDEO, WIDEST_VIDEO / tall);
+  const room = Math.max(0, 1 - w * tall);
+  const y = aspect === '16:9' ? room / 2 : Math.min(NEW_PLACES.video.y, room);
+  return { x: rounded((1 - w) / 2), y: rounded(y), w: rounded(w) };
+}
+
+export interface LayerMeasures {
+  /** Height over width of the layer's picture. */
+  ratio?: number;
+  /** A text's measured box, from the layer's own place. */
+  text?: { offsetX: number; offsetY: number; w: number; h: number } | null;
+  /** The box of a drawn template; without one it counts like a text that isn't measured. */
+  motionBox?: (layer: MotionLayer, frame: Size) => Box;
+}
+
+/** The box that a layer covers on a frame of any size. */
+export function layerPixelRect(
+  layer: Layer,
+  frame: Size,
+  { ratio, text, motionBox }: LayerMeasures = {},
+): Box {
+  const { x, y } = layer;
+  const shape = frame.height > 0 ? frame.width / frame.height : 1;
+  switch (layer.kind) {
+    case 'blur':
+      return { x, y, w: layer.w, h: layer.h };
+    case 'rank':
+      return { x, y, w: RANK.width, h: RANK.itemHeight * layer.items.length * shape };
+    case 'effect':
+      return {
+        x: x - EFFECT_SIDE / 2,
+        y: y - (EFFECT_SIDE * shape) / 2,
+        w: EFFECT_SIDE,
+        h: EFFECT_SIDE * shape,
+      };
+    case 'image':
+    case 'video': {
+      if (layer.fill) return { x: 0, y: 0, w: 1, h: 1 };
+      const tall = layer.kind === 'image' && layer.round ? 1 : positiveOr(ratio, USUAL_RATIOS[layer.kind]);
+      return { x, y, w: layer.w, h: layer.w * tall * shape };
+    }
+    case 'motion':
+      if (motionBox) return motionBox(layer, frame);
+  }
+  if (text) return { x: x + text.offsetX, y: y + text.offsetY, w: text.w, h: text.h };
+  return { x, y, w: EFFECT_SIDE, h: EFFECT_SIDE * shape };
+}
+
+/** The same where only the shape of the frame is known. */
+export function layerFrameRect(layer: Layer, aspect: Aspect, measures?: LayerMeasures): Box {
+  return layerPixelRect(layer, { width: shapeOf(aspect), height: 1 }, measures);
+}
+
+const overlapsInTime = (one: Layer, other: Layer) => one.from < other.to && other.from < one.to;
+const isSame = (one: number, other: number) => Math.abs(one - other) < SAME_PLACE;
+
+/** Moves a new layer off one of its kind that stands in the very same place. */
+export function nudgeNewLayer<New extends Layer>(
+  layer: New,
+  layers: readonly Layer[],
+  aspect: Aspect,
+  ratio?: number,
+): New {
+  if (layer.kind === 'blur' || (layer as Partial<ImageLayer | VideoLayer>).fill) return layer;
+  const isTaken = (new_: New) =>
+    layers.some(
+      (other) =>
+        other.id !== new_.id &&
+        other.kind === new_.kind &&
+        isSame(other.x, new_.x) &&
+        isSame(other.y, new_.y) &&
+        overlapsInTime(other, new_),
+    );
+  let moved = layer;
+  for (let nudges = 0; nudges < NUDGES && isTaken(moved); nudges += 1) {
+    const box = layerFrameRect(moved, aspect, { ratio });
+    const x = rounded(moved.x + clamp(1 - box.x - box.w, 0, NUDGE));
+    const y = rounded(moved.y + clamp(1 - box.y - box.h, 0, NUDGE));
+    if (x === moved.x && y === moved.y) break;
+    moved = { ...moved, x, y };
+  }
+  return moved;
+}
+
+export interface SnapLines {
+  xs: readonly number[];
+  ys: readonly number[];
+}
+
+export interface SnappedRect {
+  rect: Box;
+  /** The lines that hold it, null on an axis without one. */
+  lines: { x: number | null; y: number | null };
+}
+
+/** The nearest line that an edge can snap to. */
+function nearestLine(edge: number, lines: readonly number[], reach: number): number | null {
+  const near = lines.filter((line) => Math.abs(line - edge) <= reach);
+  return near.length > 0
+    ? near.reduce((best, line) => (Math.abs(line - edge) < Math.abs(best - edge) ? line : best))
+    : null;
+}
+
+/** Snaps the right and lower edge of a box whose top left corner stays. `ratio`: its height over its width is fixed. */
+export function snapResizeRect(
+  rect: Box,
+  { xs, ys }: SnapLines,
+  distance: { x: number; y: number },
+  { ratio, minSide }: { ratio?: number; minSide: number },
+): SnappedRect {
+  const { x, y, w, h } = rect;
+  const toX = nearestLine(x + w, xs, distance.x);
+  const toY = nearestLine(y + h, ys, distance.y);
+  const fits = (width: number, height: number) =>
+    Math.min(width, height) >= minSide - SLACK && x + width <= 1 + SLACK && y + height <= 1 + SLACK;
+
+  if (ratio !== undefined) {
+    const candidates = [
+      { line: { x: toX, y: null }, width: toX === null ? null : toX - x, gap: Math.abs((toX ?? 0) - x - w) },
+      {
+        line: { x: null, y: toY },
+        width: toY === null ? null : (toY - y) / ratio,
+        gap: Math.abs((toY ?? 0) - y - h),
+      },
+    ].sort((one, other) => one.gap - other.gap);
+    const found = candidates.find(({ width }) => width !== null && fits(width, width * ratio));
+    if (!found) return { rect, lines: { x: null, y: null } };
+    const width = found.width!;
+    return { rect: { x, y, w: rounded(width), h: rounded(width * ratio) }, lines: found.line };
+  }
+  const width = toX !== null && fits(toX - x, h) ? toX - x : null;
+  const height = toY !== null && fits(width ?? w, toY - y) ? toY - y : null;
+  if (width === null && height === null) return { rect, lines: { x: null, y: null } };
+  return {
+    rect: { x, y, w: rounded(width ?? w), h: rounded(height ?? h) },
+    lines: { x: width === null ? null : toX, y: height === null ? null : toY },
+  };
+}

@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest';
+import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { createEditor } from './editor-store.ts';
+import { createMakeJobs, failureDetail, type MakeJobsOptions, secondsLeft } from './make-jobs.ts';
+
+type Bridge = NonNullable<ReturnType<MakeJobsOptions['bridge']>>;
+
+function open({ pending = (): boolean => false } = {}) {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  const renders: { done: (path: string) => void; fail: (text: string) => void }[] = [];
+  const shorts = {
+    pickSavePath: vi.fn(async (): Promise<unknown> => ({ canceled: false, ticket: 'ticket', name: 'a.mp4' })),
+    renderShort: vi.fn(
+      (..._: unknown[]) =>
+        new Promise((done, fail) => {
+          renders.push({
+            done: (outputPath) =>
+              done({ canceled: false, outputPath, outputUrl: `qx-media://${outputPath}` }),
+            fail: (text) => fail(new Error(text)),
+          });
+        }),
+    ),
+    onRenderProgress: () => () => {},
+    getAudioLevels: async () => ({
+      step: LEVEL_STEP_SECONDS,
+      // Each word of the sample sounds for the first half of its second.
+      levels: Array.from({ length: 600 }, (_, step) => (step % 30 < 15 ? 0.7 : 0)),
+    }),
+    diag: { report: vi.fn(async () => ({ ok: true })) },
+  };
+  const project = {
+    load: async () => ({ ok: true, project: sampleProject, sourceStatus: 'ok' }),
+    save: vi.fn(async (_: unknown) => ({ ok: true })),
+  };
+  const bridge = { shorts, project } as unknown as Bridge;
+  const jobs = createMakeJobs({ editor, bridge: () => bridge, pendingFor: pending });
+  return { editor, jobs, shorts, project, renders };
+}
+
+test('the place is asked at the press; the film is made from the clip as it is then', async () => {
+  const { editor, jobs, shorts, renders } = open();
+  await Promise.all([jobs.exportOneClip(), jobs.exportOneClip()]);
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  expect(shorts.pickSavePath).toHaveBeenCalledOnce();
+  expect(shorts.renderShort.mock.calls[0]).toMatchObject([
+    { videoPath: '/sea.mp4', candidate: { id: 'clip' } },
+    { saveTicket: 'ticket', projectId: 'project' },
+  ]);
+  renders[0]!.done('/out/a.mp4');
+  await vi.waitFor(() => expect(editor.get().clip?.exportedAt).toBeTruthy());
+  expect(jobs.get()).toMatchObject({ running: null, finished: { filePath: '/out/a.mp4' } });
+
+  shorts.pickSavePath.mockResolvedValueOnce({ canceled: true, replace: false });
+  await jobs.exportOneClip({ replace: '/out/a.mp4' });
+  const questions = shorts.pickSavePath.mock.calls.slice(1) as unknown[][];
+  expect(questions).toMatchObject([[{ replace: '/out/a.mp4' }], [{ clipId: 'clip' }]]);
+});
+
+test('a film that ends after its project was left is noted there', async () => {
+  const { editor, jobs, project, renders } = open();
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  editor.open({ ...sampleProject, id: 'next' });
+  renders[0]!.done('/out/a.mp4');
+  await vi.waitFor(() => expect(project.save).toHaveBeenCalledOnce());
+  expect(project.save.mock.calls[0]).toMatchObject([
+    { id: 'project', project: { clips: [{ exportedAt: expect.any(String) }] } },
+  ]);
+  expect(editor.get().clip?.exportedAt).toBeUndefined();
+});
+
+test('a failure is told and reported, a closed dialog is none', async () => {
+  const { jobs, shorts, renders } = open();
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  renders[0]!.fail('디스크가 꽉 찼어요');
+  await vi.waitFor(() => expect(jobs.get().failure?.detail).toBe('디스크가 꽉 찼어요'));
+  expect(shorts.diag.report).toHaveBeenCalledOnce();
+  jobs.dismiss();
+  shorts.pickSavePath.mockResolvedValueOnce({ canceled: true });
+  await jobs.exportOneClip();
+  expect(jobs.get()).toMatchObject({ running: null, failure: null });
+});
+
+test('an export whose words are still being timed waits with its ticket; a newer one takes its place', async () => {
+  let pending = true;
+  const { jobs, shorts, renders } = open({ pending: () => pending });
+  await jobs.exportOneClip();
+  shorts.pickSavePath.mockResolvedValueOnce({ canceled: false, ticket: 'newer', name: 'b.mp4' });
+  await jobs.exportOneClip();
+  expect(jobs.get().waiting?.ticket).toBe('newer');
+  pending = false;
+  jobs.poke();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  expect(shorts.renderShort.mock.calls[0]?.[1]).toMatchObject({ saveTicket: 'newer' });
+});
+
+test('pauses that a rule cuts before a film are cut in the project, once, as one step', async () => {
+  const { editor, jobs, renders } = open();
+  const pauseAuto = { overSeconds: 0.4, keepSeconds: 0.1 };
+  const ruled = edited(sampleProject, { type: 'set-design', clipId: 'clip', design: { pauseAuto } });
+  editor.open(ruled);
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  const { clip, history } = editor.get();
+  expect(clip!.segments.length).toBeGreaterThan(5);
+  expect(clip!.design.pauseAuto).toMatchObject({ ran: true });
+  expect(history.past).toEqual([ruled]);
+  renders[0]!.done('/out/a.mp4');
+  await vi.waitFor(() => expect(jobs.get().running).toBeNull());
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(2));
+  expect(editor.get().clip!.segments).toBe(clip!.segments);
+});
+
+test('the time left comes from the pace, and a long message keeps its last whole lines', () => {
+  const running = {
+    projectId: '',
+    clipId: '',
+    title: '',
+    kind: 'one',
+    first: { at: 0, percent: 10 },
+  } as const;
+  const at = (percent: number) => ({ ...running, progress: { percent, index: 0, count: 1 } });
+  expect(secondsLeft(at(30), 20_000)).toBe(70);
+  expect(secondsLeft(at(11), 20_000)).toBeNull();
+  expect(failureDetail(new Error(`${'가'.repeat(200)}\n${'나'.repeat(200)}`))).toBe('나'.repeat(200));
+  expect(failureDetail('다'.repeat(400))).toHaveLength(300);
+});

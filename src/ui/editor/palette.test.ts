@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { controlWhy, type PaletteFacts, paletteKeyAction, paletteRows, searchPalette } from './palette.ts';
+
+const facts: PaletteFacts = {
+  project: sampleProject,
+  clip: sampleProject.clips[0]!,
+  cutLocked: false,
+  playhead: 2,
+  cutId: 'a',
+  canPlay: true,
+  playing: false,
+  canUndo: false,
+  canRedo: false,
+  busy: false,
+  renderWhy: null,
+  removeWhy: null,
+  pauseWhy: null,
+};
+
+test('a control that is off says why, and the first reason counts', () => {
+  expect(controlWhy('splitCut', facts)).toBeNull();
+  expect(controlWhy('splitCut', { ...facts, playhead: 5, cutId: 'b' })).toContain('나뉘어');
+  expect(controlWhy('splitCut', { ...facts, playhead: 5, cutLocked: true })).toContain('잠겨');
+  expect(controlWhy('exportOne', { ...facts, busy: true, renderWhy: '원본이 없어요' })).toContain(
+    '만들고 있어요',
+  );
+});
+
+test('rows are found by any way of typing them, best ones first', () => {
+  const rows = paletteRows({ ...facts, playing: true });
+  const find = (query: string, recent: string[] = []) =>
+    searchPalette(rows, query, recent).map(({ row }) => row.name);
+  expect(find('대본')[0]).toBe('대본');
+  // Half a syllable, the keyboard left on Latin letters, first consonants, another word for it.
+  expect(['난', 'sksn', 'ㄴㄴㄱ', 'split'].map((query) => find(query)[0])).toEqual(Array(4).fill('나누기'));
+  expect(find('멈추기')[0]).toBe('멈추기');
+  expect(find('trim', ['control:trimAfter'])).toEqual(['뒤 자르기', '앞 자르기']);
+  expect(find('없는 말')).toEqual([]);
+  expect(searchPalette(rows, ' ', ['control:undo', 'gone'])[0]).toMatchObject({
+    section: 'recent',
+    row: { id: 'control:undo' },
+  });
+});
+
+test('Korean that is still being put together moves nothing and runs nothing', () => {
+  const press = {
+    code: '',
+    keyCode: 0,
+    isComposing: false,
+    shiftKey: false,
+    altKey: false,
+    metaKey: false,
+    ctrlKey: false,
+  };
+  expect(paletteKeyAction({ ...press, key: 'Enter' })).toBe('run');
+  expect(paletteKeyAction({ ...press, key: 'Enter', isComposing: true })).toBeNull();
+  expect(paletteKeyAction({ ...press, key: 'ArrowDown', keyCode: 229 })).toBeNull();
+  expect(paletteKeyAction({ ...press, key: 'ㅏ', code: 'KeyK', metaKey: true })).toBe('close');
+  expect(paletteKeyAction({ ...press, key: 'K', metaKey: true, shiftKey: true })).toBeNull();
+});

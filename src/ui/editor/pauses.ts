@@ -1,0 +1,119 @@
+// The pauses of the open clip, as timeline, script and speed panel show them: which there are, and which of them the
+// user wants gone. They are known as soon as the sound of the source was measured.
+import type { QxDesktop } from '#bridge/contract.ts';
+import { type PauseBand, pauseBands, planPauseCuts, soundPauseRule } from '#editing/cuts/pause-batch.ts';
+import type { Levels } from '#editing/cuts/quiet-levels.ts';
+import { cutSpans } from '#shared/project/cut-times.ts';
+import { newId, type PauseAuto } from '#shared/project/project-types.ts';
+import { createStore, type Readable } from '#ui/kit/store.ts';
+import type { Editor, EditorState } from './editor-store.ts';
+import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
+
+export type PauseRule = Pick<PauseAuto, 'overSeconds' | 'keepSeconds'>;
+const USUAL_RULE: PauseRule = { overSeconds: 0.7, keepSeconds: 0.2 };
+
+export interface PauseState {
+  rule: PauseRule;
+  /** In playing order of the words. Empty until the sound was measured. */
+  bands: readonly PauseBand[];
+  /** Keys of the bands that stay. Where something sounds in a pause, it stays unless the user wants it gone. */
+  off: ReadonlySet<string>;
+  /** The sound can't be measured. */
+  failed: boolean;
+  measured: boolean;
+}
+
+export interface Pauses extends Readable<PauseState> {
+  /** Follows the open project until the answered function is called. */
+  follow(): () => void;
+  setRule(rule: Partial<PauseRule>): void;
+  toggle(key: string): void;
+  /** Why there is nothing to cut; null when there is. */
+  why(): string | null;
+  /** Cuts out all bands that aren't off, as one step. */
+  runPauseBatch(): void;
+}
+
+type ReadLevels = QxDesktop['shorts']['getAudioLevels'];
+
+export function createPauses(editor: Editor, readLevels: () => ReadLevels | undefined): Pauses {
+  const store = createStore<PauseState>({
+    rule: USUAL_RULE,
+    bands: [],
+    off: new Set(),
+    failed: false,
+    measured: false,
+  });
+  let levels: Levels | null = null;
+  /** The user's own choices, by clip and band: true for one that goes. */
+  const chosen = new Map<string, boolean>();
+  const choiceKey = (key: string) => `${editor.get().clip?.id}:${key}`;
+
+  const offOf = (bands: readonly PauseBand[]) =>
+    new Set(bands.filter(({ key, loud }) => !(chosen.get(choiceKey(key)) ?? !loud)).map(({ key }) => key));
+
+  const find = () => {
+    const { clip, project } = editor.get();
+    const words = project.transcript?.words;
+    const bands = clip && words && levels ? pauseBands(words, cutSpans(clip), store.get().rule, levels) : [];
+    store.set({ bands, off: offOf(bands) });
+  };
+
+  const measure = async (path: string) => {
+    levels = null;
+    store.set({ failed: false, measured: false });
+    const answer = await readLevels()?.({ videoPath: path }).catch(() => null);
+    if (editor.get().project.source?.path !== path) return;
+    levels = answer?.levels?.length ? answer.levels : null;
+    store.set({ failed: !levels, measured: levels !== null });
+    find();
+  };
+
+  const why = () => {
+    const { bands, off, failed, measured } = store.get();
+    if (editor.get().cutsLocked) return OFF_TEXTS.cutsLocked;
+    if (!measured) return failed ? OFF_TEXTS.unmeasured : OFF_TEXTS.measuring;
+    return bands.length > off.size ? null : OFF_TEXTS.noPauses;
+  };
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    why,
+
+    follow() {
+      let seen: Partial<EditorState> = {};
+      const look = () => {
+        const { project, clip } = editor.get();
+        const { project: before, clip: clipBefore } = seen;
+        seen = { project, clip };
+        const path = project.source?.path;
+        if (path && path !== before?.source?.path) void measure(path);
+        if (project.transcript !== before?.transcript || clip?.segments !== clipBefore?.segments) find();
+      };
+      look();
+      return editor.subscribe(look);
+    },
+
+    setRule(rule) {
+      store.set({ rule: soundPauseRule({ ...store.get().rule, ...rule }) });
+      find();
+    },
+
+    toggle(key) {
+      const { bands, off } = store.get();
+      chosen.set(choiceKey(key), off.has(key));
+      store.set({ off: offOf(bands) });
+    },
+
+    runPauseBatch() {
+      const { clip, project } = editor.get();
+      if (!clip || why()) return;
+      const { bands, off } = store.get();
+      const words = project.transcript?.words;
+      const { commands, cutKeys } = planPauseCuts(clip.id, cutSpans(clip), bands, off, newId, words);
+      const changed = editor.dispatchAll(commands, `pause-batch:${clip.id}:${Date.now()}`);
+      editor.say(changed ? MAKE_TEXTS.pausesCut(cutKeys.size) : OFF_TEXTS.noPauses, { undo: changed });
+    },
+  };
+}

@@ -1,0 +1,93 @@
+// The caption lines of a clip in the order in which they play, and the one that is heard at the playhead.
+
+import { type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { hasWords } from '#shared/project/caption-builder.ts';
+import { same } from '#shared/project/fields.ts';
+import type { Caption, Clip, Segment, Transcript } from '#shared/project/project-types.ts';
+import { firstIndex } from '#shared/sorted.ts';
+import type { Readable } from '#ui/kit/store.ts';
+import type { EditorState } from './editor-store.ts';
+import type { PlayheadState } from './playhead.ts';
+
+/** A caption fades in over its first frame. Whoever goes to one wants to see it: so much later it is there. */
+export const CAPTION_SEEN_SECONDS = 0.08;
+
+export interface PlayedLine {
+  caption: Caption;
+  cut: Segment;
+  /** Where it lies on the axis; played seconds on that of the clip as it plays. */
+  from: number;
+  to: number;
+}
+
+export function linesOn(clip: Clip, { spans }: TimelineAxis): PlayedLine[] {
+  return clip.segments.flatMap((cut, place) => {
+    const { axisStart, rate } = spans[place]!;
+    return cut.captions.map((caption) => ({
+      caption,
+      cut,
+      from: axisStart + caption.fromSeconds / rate,
+      to: axisStart + caption.toSeconds / rate,
+    }));
+  });
+}
+
+const known = new WeakMap<Clip, PlayedLine[]>();
+
+/** In played seconds. */
+export function playedLines(clip: Clip): PlayedLine[] {
+  const lines = known.get(clip) ?? linesOn(clip, timelineAxis(clip, 'output'));
+  known.set(clip, lines);
+  return lines;
+}
+
+// ── What is heard now ───────────────────────────────────────────────────────────────────────────────────
+
+export interface Heard {
+  captionId: string | null;
+  /** The word of the transcript; -1 between lines. */
+  word: number;
+}
+
+const NOTHING: Heard = { captionId: null, word: -1 };
+
+export function heardAt(clip: Clip, transcript: Transcript | undefined, seconds: number): Heard {
+  const lines = playedLines(clip);
+  const line = lines[firstIndex(lines, ({ from }) => from > seconds) - 1];
+  if (!line || seconds >= line.to) return NOTHING;
+  const { caption, cut, from, to } = line;
+  if (!transcript || !hasWords(caption)) return { captionId: caption.captionId, word: -1 };
+  const share = (seconds - from) / (to - from);
+  const time = cut.sourceStart + caption.fromSeconds + share * (caption.toSeconds - caption.fromSeconds);
+  const said = firstIndex(transcript.words, (word) => word.start > time) - 1;
+  const word = Math.min(Math.max(said, caption.wordStart), caption.wordEnd);
+  return { captionId: caption.captionId, word };
+}
+
+/** Changes only with the word, however often the playhead moves. */
+export function createHeard(
+  editor: Readable<EditorState>,
+  playhead: Readable<PlayheadState>,
+): Readable<Heard> {
+  let seen: unknown[] = [];
+  let heard = NOTHING;
+  return {
+    get() {
+      const { clip, project } = editor.get();
+      const { seconds } = playhead.get();
+      const now = [clip, project.transcript, seconds];
+      if (now.some((value, place) => value !== seen[place])) {
+        seen = now;
+        const next = clip ? heardAt(clip, project.transcript, seconds) : NOTHING;
+        if (!same(next, heard)) heard = next;
+      }
+      return heard;
+    },
+    subscribe(listener) {
+      const ends = [editor.subscribe(listener), playhead.subscribe(listener)];
+      return () => {
+        for (const end of ends) end();
+      };
+    },
+  };
+}

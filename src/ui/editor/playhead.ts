@@ -1,0 +1,122 @@
+// Where the open clip plays. It moves many times a second, so only the playhead line, the clock and the marked word
+// read it; nothing else draws again while the clip plays or is scrubbed.
+//
+// The stage is the player: it follows `playing` and `jumps`, and tells with `reached` how far it got. Everybody else
+// asks with `seek`, `play` and `pause`.
+
+import { axisToSource, sourceToAxis, type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
+import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import { clamp } from '#shared/numbers.ts';
+import { same } from '#shared/project/fields.ts';
+import type { Clip } from '#shared/project/project-types.ts';
+import { createStore, type Readable, useStore } from '#ui/kit/store.ts';
+import type { EditorState } from './editor-store.ts';
+
+export interface PlayheadState {
+  seconds: PlayedSeconds;
+  /** Of the open clip. */
+  length: PlayedSeconds;
+  playing: boolean;
+  /** The user drags the playhead; the picture may come late and coarse. */
+  dragging: boolean;
+  /** Goes up with every jump: then the player goes to `seconds`. */
+  jumps: number;
+}
+
+export interface Playhead extends Readable<PlayheadState> {
+  play(): void;
+  pause(): void;
+  toggle(): void;
+  seek(seconds: PlayedSeconds, options?: { dragging?: boolean }): void;
+  endDrag(): void;
+  /** Only the player calls it: how far it played. */
+  reached(seconds: PlayedSeconds): void;
+  /** The clip was edited or another one opened: its length, and where the moment that was shown lies now. */
+  settle(length: PlayedSeconds, seconds: PlayedSeconds): void;
+}
+
+/** So close to the end, playing starts over. */
+const END_SECONDS = 0.05;
+
+export function createPlayhead(): Playhead {
+  const store = createStore<PlayheadState>({
+    seconds: 0,
+    length: 0,
+    playing: false,
+    dragging: false,
+    jumps: 0,
+  });
+  const jump = (seconds: PlayedSeconds, change?: Partial<PlayheadState>) => {
+    const { length, jumps } = store.get();
+    store.set({ seconds: clamp(seconds, 0, length), jumps: jumps + 1, ...change });
+  };
+  const play = () => {
+    const { seconds, length, playing } = store.get();
+    if (playing || length === 0) return;
+    if (seconds >= length - END_SECONDS) jump(0, { playing: true });
+    else store.set({ playing: true });
+  };
+  const pause = () => store.set({ playing: false });
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    play,
+    pause,
+    toggle: () => (store.get().playing ? pause() : play()),
+    seek: (seconds, { dragging = false } = {}) => jump(seconds, { dragging }),
+    endDrag: () => store.set({ dragging: false }),
+    reached: (seconds) => store.set({ seconds: clamp(seconds, 0, store.get().length) }),
+    settle(length, seconds) {
+      store.set({ length });
+      jump(seconds, length === 0 ? { playing: false } : {});
+    },
+  };
+}
+
+// ── The moment that is shown ────────────────────────────────────────────────────────────────────────────
+
+/** A moment of the source in one cut of the clip: a clip may show the same moment twice. */
+export interface Moment {
+  sourceSeconds: SourceSeconds;
+  segmentId: string | null;
+}
+
+const axes = new WeakMap<Clip, TimelineAxis>();
+function axisOf(clip: Clip): TimelineAxis {
+  const axis = axes.get(clip) ?? timelineAxis(clip, 'output');
+  axes.set(clip, axis);
+  return axis;
+}
+
+export const momentAt = (clip: Clip, seconds: PlayedSeconds): Moment => axisToSource(axisOf(clip), seconds);
+
+export const secondsOf = (clip: Clip, { sourceSeconds, segmentId }: Moment): PlayedSeconds =>
+  sourceToAxis(axisOf(clip), sourceSeconds, segmentId);
+
+export const lengthOf = (clip: Clip | null): PlayedSeconds =>
+  (clip && axisOf(clip).spans.at(-1)?.axisEnd) ?? 0;
+
+/** Keeps the moment that is shown while cuts change around it. Another clip begins at its start. */
+export function followClip(editor: Readable<EditorState>, head: Playhead): () => void {
+  let shown: Clip | null = null;
+  const follow = () => {
+    const { clip } = editor.get();
+    const before = shown;
+    shown = clip;
+    if (clip === before) return;
+    if (!clip || clip.id !== before?.id) {
+      head.pause();
+      head.settle(lengthOf(clip), 0);
+    } else if (!same(axisOf(clip), axisOf(before))) {
+      head.settle(lengthOf(clip), secondsOf(clip, momentAt(before, head.get().seconds)));
+    }
+  };
+  follow();
+  return editor.subscribe(follow);
+}
+
+export const playhead = createPlayhead();
+
+export function usePlayhead<Part>(select: (state: PlayheadState) => Part): Part {
+  return useStore(playhead, select);
+}

@@ -1,0 +1,74 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Project } from '#shared/project/project-types.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { createEditor } from './editor-store.ts';
+import { createProjectSaver } from './project-saver.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function open() {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  const written: string[] = [];
+  const disk = { failure: null as string | null };
+  const write = async (project: Project) => {
+    if (!disk.failure) written.push(project.clips[0]!.title);
+    return disk.failure;
+  };
+  const drag = { on: false };
+  const saver = createProjectSaver({ editor, write, isDragging: () => drag.on });
+  const rename = (title: string) => editor.dispatch({ type: 'rename-clip', clipId: 'clip', title });
+  return { editor, saver, written, disk, drag, rename };
+}
+
+test('a change is on the disk 800 ms later, also while others follow it; a drag is when it ends', async () => {
+  const { saver, written, drag, rename } = open();
+  for (const title of ['하나', '둘', '셋']) {
+    rename(title);
+    await vi.advanceTimersByTimeAsync(300);
+  }
+  expect(written).toEqual(['셋']);
+  expect(saver.get()).toEqual({ saved: true, failure: null });
+  drag.on = true;
+  rename('넷');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(written).toEqual(['셋']);
+  drag.on = false;
+  await vi.advanceTimersByTimeAsync(100);
+  rename('다섯');
+  void saver.end();
+  expect(written).toEqual(['셋', '넷', '다섯']);
+});
+
+test('what could not be written stays due, is told and tried again', async () => {
+  const { editor, saver, written, disk, rename } = open();
+  disk.failure = 'insufficient-disk';
+  rename('하나');
+  expect(await saver.flush()).toBe(false);
+  expect(saver.get()).toEqual({ saved: false, failure: 'insufficient-disk' });
+  disk.failure = null;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(written).toEqual(['하나']);
+  expect(saver.get()).toEqual({ saved: true, failure: null });
+
+  // Another project must never be written over by what is left of this one.
+  disk.failure = 'failed';
+  rename('둘');
+  void saver.end();
+  editor.open({ ...sampleProject, id: 'next' });
+  disk.failure = null;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(written).toEqual(['하나']);
+});
+
+test('an undo during a write is written, too', async () => {
+  const { editor, saver, written, rename } = open();
+  rename('하나');
+  const first = saver.flush();
+  editor.undo();
+  await first;
+  expect(saver.get().saved).toBe(false);
+  await vi.advanceTimersByTimeAsync(800);
+  expect(written).toEqual(['하나', '바다']);
+});

@@ -1,0 +1,73 @@
+import { useEffect, useState } from 'react';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { panelMemory } from './editor-prefs.ts';
+import { editor } from './editor-store.ts';
+import { SOURCE_TEXTS } from './ko-editor.ts';
+import { followClip, playhead } from './playhead.ts';
+import { createProjectSaver, type ProjectSaver } from './project-saver.ts';
+
+/** `missingPath`: where the project's video should be and isn't. */
+type Opening = { saver: ProjectSaver; missingPath: string | null } | { failure: string } | null;
+
+/** Says once that the video is another one than at the last time, and knows it from then on. */
+async function acceptChangedSource({ id, source }: Project): Promise<void> {
+  if (source?.fingerprint) editor.say(SOURCE_TEXTS.changed);
+  const answer = source && (await qxDesktop!.project.fingerprint({ path: source.path }));
+  if (answer && 'fingerprint' in answer && editor.get().project.id === id)
+    editor.note({ type: 'set-source', source: { ...source, fingerprint: answer.fingerprint } });
+}
+
+const PRESSES = ['pointerdown', 'pointerup', 'pointercancel'];
+
+async function writeProject(project: Project): Promise<string | null> {
+  const answer = await qxDesktop!.project.save({ id: project.id, project });
+  return answer.ok ? null : (answer.reason ?? 'failed');
+}
+
+/** The last write of the project that was left. It may be the very one that opens next. */
+let lastWrite: Promise<unknown> = Promise.resolve();
+
+/** Opens a project for as long as the editor is shown, and writes every change of it. */
+export function useOpenProject(projectId: string, clipId: string | undefined): Opening {
+  const [opening, setOpening] = useState<Opening>(null);
+  useEffect(() => {
+    let saver: ProjectSaver | null = null;
+    let isShown = true;
+    let isPressed = false;
+    const notePress = ({ type }: Event) => {
+      isPressed = type === 'pointerdown';
+    };
+    const open = async () => {
+      await lastWrite;
+      const answer = await qxDesktop!.project.load({ id: projectId });
+      if (!isShown) return;
+      if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
+      const project = normalizeProject(answer.project);
+      if (!project) return setOpening({ failure: 'corrupt' });
+      const memory = panelMemory(localStorage, projectId);
+      editor.open(project, clipId ?? memory?.clipId);
+      editor.openTab(memory?.tab ?? 'script');
+      saver = createProjectSaver({ editor, write: writeProject, isDragging: () => isPressed });
+      if (answer.sourceStatus === 'changed') void acceptChangedSource(project);
+      const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
+      setOpening({ saver, missingPath });
+    };
+    open().catch(() => isShown && setOpening({ failure: 'failed' }));
+    const unfollow = followClip(editor, playhead);
+    const flush = () => void saver?.flush();
+    window.addEventListener('pagehide', flush);
+    for (const name of PRESSES) window.addEventListener(name, notePress, true);
+    return () => {
+      isShown = false;
+      window.removeEventListener('pagehide', flush);
+      for (const name of PRESSES) window.removeEventListener(name, notePress, true);
+      if (saver) lastWrite = saver.end();
+      unfollow();
+      playhead.pause();
+      editor.close();
+      setOpening(null);
+    };
+  }, [projectId, clipId]);
+  return opening;
+}

@@ -1,0 +1,105 @@
+// How easily the captions of a clip can be read on a phone, and what would help.
+
+import { isLightCanvasBackground } from '#ass/ass-colour.ts';
+import { contrastRatio } from '#ass/light-ink.ts';
+import { normalizeCaptionScale } from '#captions/caption-chunks.ts';
+import { isPadLayout } from '#geometry/aspects.ts';
+import { type Clip, clipSpeed, type Design } from '#shared/project/project-types.ts';
+import { isBoxedCaption } from '#subtitles/style/text-style.ts';
+import { GUIDE_FIXES, GUIDE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { faceOf } from '#ui/features/looks/look-colours.ts';
+
+export const QUALITY_AXES = ['size', 'color', 'font', 'pace'] as const;
+export type GuideAxis = (typeof QUALITY_AXES)[number];
+export type GuideGrade = 'good' | 'fair' | 'poor';
+export type QualityGuide = Record<GuideAxis, { grade: GuideGrade }>;
+
+/** Fonts that can be read at the size of a caption. */
+const CAPTION_FONTS_CLEAR = [
+  'pretendard-bold',
+  'gothic-a1',
+  'pretendard-black',
+  'black-han',
+  'jua',
+  'do-hyeon',
+  'nanum-myeongjo',
+  'nanum-pen',
+];
+/** Too thin even for a title. */
+const TITLE_FONTS_FLAGGED = ['pretendard-light'];
+
+const isClear = ({ captionFontFamily, captionFontPreset = 'pretendard-bold' }: Design) =>
+  Boolean(captionFontFamily) || CAPTION_FONTS_CLEAR.includes(captionFontPreset);
+
+/** Whether a font of the captions or of the title is hard to read. */
+export function designHasFlaggedFont(design: Design): boolean {
+  if (!isClear(design)) return true;
+  const { title, captionFontPreset } = design;
+  if (!title || title.mode === 'none') return false;
+  const base = title.fontFamily ? undefined : (title.fontPreset ?? captionFontPreset);
+  const { line1FontPreset = base, line2FontPreset = base, line3FontPreset = line2FontPreset, line3 } = title;
+  const used = [line1FontPreset, line2FontPreset, line3?.trim() ? line3FontPreset : undefined];
+  return used.some((font) => font !== undefined && TITLE_FONTS_FLAGGED.includes(font));
+}
+
+/** From the best to the worst: the first whose limit a value reaches. */
+function gradeOf(value: number, good: number, fair: number): GuideGrade {
+  return value >= good ? 'good' : value >= fair ? 'fair' : 'poor';
+}
+
+function colorGrade(design: Design): GuideGrade {
+  const { layout, background, captionStyle, captionBackground, captionBoxColor, captionOutlines } = design;
+  const { captionAnimation, captionAnimationColor } = design;
+  const boxed = isBoxedCaption(captionStyle, captionBackground);
+  const canvas = background?.kind === 'color' && isPadLayout(layout) ? background.color : 'black';
+  // There the film itself darkens every colour until it can be read.
+  if (!boxed && isLightCanvasBackground(canvas)) return 'good';
+  const isLined = captionAnimation === 'box-line' && !boxed;
+  const behind = isLined
+    ? (captionAnimationColor ?? 'yellow')
+    : ((boxed ? captionBoxColor : captionOutlines?.[0]?.color) ?? '#000000');
+  return gradeOf(contrastRatio(faceOf(design.captionColor ?? 'white'), faceOf(behind)), 4.5, 3);
+}
+
+/** Characters a second that are read without hurry, and those that can just be followed. */
+const EASY_PACE = 8;
+const FAST_PACE = 10;
+
+function paceGrade(clip: Clip): GuideGrade {
+  let characters = 0;
+  let seconds = 0;
+  for (const { captions, speed = clipSpeed(clip) } of clip.segments) {
+    for (const { text, fromSeconds, toSeconds, hidden, excluded } of captions) {
+      if (hidden || excluded) continue;
+      characters += text.replace(/\s/g, '').length;
+      seconds += (toSeconds - fromSeconds) / speed;
+    }
+  }
+  return seconds > 0 ? gradeOf(-characters / seconds, -EASY_PACE, -FAST_PACE) : 'good';
+}
+
+/** Null for a clip whose captions are off. */
+export function qualityGuideOf(clip: Clip): QualityGuide | null {
+  const { design } = clip;
+  if (design.captionStyle === 'none') return null;
+  return {
+    size: { grade: gradeOf(normalizeCaptionScale(design.captionScale), 0.9, 0.8) },
+    color: { grade: colorGrade(design) },
+    font: { grade: isClear(design) ? 'good' : 'fair' },
+    pace: { grade: paceGrade(clip) },
+  };
+}
+
+export function guideFixes(guide: QualityGuide): { axis: GuideAxis; text: string }[] {
+  return QUALITY_AXES.filter((axis) => guide[axis].grade !== 'good').map((axis) => ({
+    axis,
+    text: GUIDE_FIXES[axis],
+  }));
+}
+
+export function guideSummary(guide: QualityGuide): string {
+  const grades = QUALITY_AXES.map((axis) => guide[axis].grade);
+  const worst = (['poor', 'fair'] as const).find((grade) => grades.includes(grade)) ?? 'good';
+  const fixes = guideFixes(guide).length;
+  return [GUIDE_TEXTS.verdicts[worst], ...(fixes > 0 ? [GUIDE_TEXTS.fixCount(fixes)] : [])].join(' · ');
+}

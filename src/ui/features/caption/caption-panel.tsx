@@ -1,0 +1,268 @@
+import { TriangleAlert } from 'lucide-react';
+import { useRef } from 'react';
+import { CAPTION_BACKGROUNDS, CAPTION_LINE_MODES, type Color } from '#shared/project/project-types.ts';
+import { useClip } from '#ui/editor/editor-store.ts';
+import {
+  backgroundPatch,
+  CAPTION_PRESETS,
+  captionBackgroundOf,
+  captionPresetOf,
+  captionPresetPatch,
+  hasLitColor,
+  litColorPatch,
+} from '#ui/features/looks/caption-presets.ts';
+import { ColorButton } from '#ui/features/looks/color-button.tsx';
+import { designCommand, setDesign, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
+import { FontPick } from '#ui/features/looks/font-pick.tsx';
+import {
+  ALIGN_NAMES,
+  BACKGROUND_NAMES,
+  CAPTION_LOOK_TEXTS,
+  COLOR_SAMPLE_NAMES,
+  GUIDE_TEXTS,
+  LINE_MODE_NAMES,
+} from '#ui/features/looks/ko-looks.ts';
+import { CAPTION_COLOR_SAMPLES, type CaptionColorSample } from '#ui/features/looks/look-colours.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+import { ColorPickButton } from '#ui/kit/colour.tsx';
+import { Segmented } from '#ui/kit/fields.tsx';
+import { Fold, PanelSection } from '#ui/kit/panel.tsx';
+import styles from './caption.module.css';
+import { designHasFlaggedFont, qualityGuideOf } from './caption-guide.ts';
+import { CaptionPresetGrid } from './caption-preset-grid.tsx';
+import { EmphasisSection } from './emphasis-section.tsx';
+import { MotionPick } from './motion-pick.tsx';
+import { QualityGuideBar, QualityGuideLine } from './quality-guide.tsx';
+
+/** How the captions look. */
+export function CaptionPanel() {
+  const design = useDesign();
+  const { captionStyle = 'outline' } = design;
+  const isOn = captionStyle !== 'none';
+  const lastStyle = useRef(captionStyle);
+  if (isOn) lastStyle.current = captionStyle;
+  return (
+    <>
+      <PanelSection
+        title={CAPTION_LOOK_TEXTS.looks}
+        on={isOn}
+        onToggle={(on) =>
+          setDesign({
+            captionStyle: !on ? 'none' : lastStyle.current === 'none' ? 'outline' : lastStyle.current,
+          })
+        }
+      >
+        <CaptionPresetGrid
+          presets={CAPTION_PRESETS}
+          activeId={captionPresetOf(design)}
+          onPick={(preset) => setDesign(captionPresetPatch(preset))}
+        />
+      </PanelSection>
+      {isOn && (
+        <>
+          <CaptionPlace />
+          <CaptionColors />
+          <EmphasisSection />
+          <CaptionGuide />
+          <CaptionDetails />
+        </>
+      )}
+    </>
+  );
+}
+
+function CaptionPlace() {
+  const design = useDesign();
+  const { captionScale = 1, captionOffsetY = 0, captionFontPreset, captionFontFamily } = design;
+  const size = Math.round(captionScale * 100);
+  return (
+    <PanelSection title={CAPTION_LOOK_TEXTS.place}>
+      <LookSlider
+        label={CAPTION_LOOK_TEXTS.size}
+        value={size}
+        min={75}
+        max={200}
+        step={5}
+        name="caption-size"
+        commandFor={(percent) => designCommand({ captionScale: percent / 100 })}
+      >
+        {size}%
+      </LookSlider>
+      <LookSlider
+        label={CAPTION_LOOK_TEXTS.height}
+        value={-captionOffsetY}
+        min={-50}
+        max={50}
+        name="caption-height"
+        commandFor={(height) => designCommand({ captionOffsetY: -height })}
+      >
+        {-captionOffsetY}
+      </LookSlider>
+      <FontPick
+        label={CAPTION_LOOK_TEXTS.font}
+        preset={captionFontPreset}
+        family={captionFontFamily}
+        onPick={(preset) => setDesign({ captionFontPreset: preset, captionFontFamily: null })}
+      />
+      {designHasFlaggedFont(design) && (
+        <p className={styles.warning}>
+          <TriangleAlert size={14} />
+          {CAPTION_LOOK_TEXTS.hardFont}
+        </p>
+      )}
+    </PanelSection>
+  );
+}
+
+const SAMPLES = Object.entries(CAPTION_COLOR_SAMPLES) as [CaptionColorSample, { color: Color }][];
+
+function CaptionColors() {
+  const design = useDesign();
+  const { captionColor = 'white', captionAnimationColor = 'yellow', captionBoxColor = '#000000' } = design;
+  const steps = useEditSteps();
+  const background = captionBackgroundOf(design);
+  const isBoxed = background === 'box' || background === 'card';
+  const isOwn = !SAMPLES.some(([, { color }]) => color === captionColor);
+  return (
+    <PanelSection title={CAPTION_LOOK_TEXTS.colors}>
+      <div className={styles.samples} onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
+        {SAMPLES.map(([id, { color }]) => (
+          <button
+            key={id}
+            type="button"
+            title={COLOR_SAMPLE_NAMES[id]}
+            aria-label={COLOR_SAMPLE_NAMES[id]}
+            aria-pressed={color === captionColor}
+            onClick={() => setDesign({ captionColor: color })}
+          >
+            <img src={`./looks/colours/${id}.webp`} alt="" draggable={false} />
+          </button>
+        ))}
+        <span className={styles.custom}>
+          <ColorPickButton
+            value={isOwn ? captionColor : null}
+            onPick={(color) => steps.send(designCommand({ captionColor: color as Color }), 'caption-color')}
+          />
+        </span>
+      </div>
+      <LookRow label={CAPTION_LOOK_TEXTS.motion}>
+        <MotionPick />
+      </LookRow>
+      {hasLitColor(design) && (
+        <LookRow label={CAPTION_LOOK_TEXTS.lit}>
+          <ColorButton
+            label={CAPTION_LOOK_TEXTS.lit}
+            value={captionAnimationColor as Color}
+            name="caption-lit"
+            commandFor={(color) => designCommand(litColorPatch(design, color))}
+          />
+        </LookRow>
+      )}
+      <LookRow label={CAPTION_LOOK_TEXTS.background}>
+        <div className={styles.line}>
+          <Segmented
+            label={CAPTION_LOOK_TEXTS.background}
+            value={background}
+            choices={CAPTION_BACKGROUNDS.map((value) => ({ value, label: BACKGROUND_NAMES[value] }))}
+            onChange={(value) => setDesign(backgroundPatch(design, value))}
+          />
+          {isBoxed && (
+            <ColorButton
+              label={CAPTION_LOOK_TEXTS.boxColor}
+              value={captionBoxColor}
+              name="caption-box"
+              commandFor={(color) => designCommand({ captionBoxColor: color })}
+            />
+          )}
+        </div>
+      </LookRow>
+      {background !== 'none' && <BackgroundStrength />}
+    </PanelSection>
+  );
+}
+
+/** How much of the picture each named strength covers, in percent. */
+const STRENGTHS = { light: 27, normal: 47, strong: 60 };
+
+function BackgroundStrength() {
+  const { backgroundStrength = 'normal' } = useDesign();
+  const percent = typeof backgroundStrength === 'number' ? backgroundStrength : STRENGTHS[backgroundStrength];
+  return (
+    <LookSlider
+      label={CAPTION_LOOK_TEXTS.strength}
+      value={percent}
+      min={10}
+      max={100}
+      name="caption-strength"
+      commandFor={(strength) => designCommand({ backgroundStrength: strength })}
+    >
+      {percent}%
+    </LookSlider>
+  );
+}
+
+function CaptionGuide() {
+  const guide = qualityGuideOf(useClip());
+  return (
+    guide && (
+      <PanelSection title={GUIDE_TEXTS.name}>
+        <QualityGuideLine guide={guide} />
+        <QualityGuideBar guide={guide} />
+      </PanelSection>
+    )
+  );
+}
+
+function CaptionDetails() {
+  const {
+    captionLineMode = 'auto',
+    captionAlign,
+    captionLetterSpacing = 0,
+    captionLineSpacing = 0,
+  } = useDesign();
+  const align = captionAlign ?? 'center';
+  return (
+    <Fold title={CAPTION_LOOK_TEXTS.fine}>
+      <LookRow label={CAPTION_LOOK_TEXTS.lines}>
+        <Segmented
+          label={CAPTION_LOOK_TEXTS.lines}
+          value={captionLineMode}
+          choices={CAPTION_LINE_MODES.map((value) => ({ value, label: LINE_MODE_NAMES[value] }))}
+          onChange={(value) => setDesign({ captionLineMode: value })}
+        />
+      </LookRow>
+      <LookRow label={CAPTION_LOOK_TEXTS.align}>
+        <Segmented
+          label={CAPTION_LOOK_TEXTS.align}
+          value={align}
+          choices={(['left', 'center', 'right'] as const).map((value) => ({
+            value,
+            label: ALIGN_NAMES[value],
+          }))}
+          onChange={(value) => setDesign({ captionAlign: value === 'center' ? null : value })}
+        />
+      </LookRow>
+      <LookSlider
+        label={CAPTION_LOOK_TEXTS.letters}
+        value={captionLetterSpacing}
+        min={-10}
+        max={30}
+        name="caption-letters"
+        commandFor={(spacing) => designCommand({ captionLetterSpacing: spacing })}
+      >
+        {captionLetterSpacing}
+      </LookSlider>
+      <LookSlider
+        label={CAPTION_LOOK_TEXTS.rows}
+        value={captionLineSpacing}
+        min={-20}
+        max={80}
+        name="caption-rows"
+        commandFor={(spacing) => designCommand({ captionLineSpacing: spacing })}
+      >
+        {captionLineSpacing}
+      </LookSlider>
+    </Fold>
+  );
+}

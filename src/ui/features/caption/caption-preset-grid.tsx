@@ -1,0 +1,42 @@
+import type { CaptionPreset, CaptionPresetId } from '#ui/features/looks/caption-presets.ts';
+import { CAPTION_LOOK_TEXTS, CAPTION_PRESET_NAMES } from '#ui/features/looks/ko-looks.ts';
+import { LookGrid } from '#ui/features/looks/look-grid.tsx';
+import { LookLoop } from '#ui/features/looks/look-loop.tsx';
+import { CaptionPresetSample } from './caption-preset-sample.tsx';
+
+const SHOWN_PRESETS = 9;
+/** When every motion has arrived and the last word is lit. */
+const SETTLED_SECONDS = 1.2;
+
+export interface CaptionPresetGridProps {
+  presets: readonly CaptionPreset[];
+  activeId: CaptionPresetId | null;
+  onPick: (preset: CaptionPreset) => void;
+}
+
+export function CaptionPresetGrid({ presets, activeId, onPick }: CaptionPresetGridProps) {
+  const presetOf = (id: CaptionPresetId) => presets.find((preset) => preset.id === id)!;
+  const picture = (id: CaptionPresetId) => {
+    const { style, animation, text } = presetOf(id);
+    return (
+      <LookLoop src={`./looks/captions/${id}.webm#t=${SETTLED_SECONDS}`}>
+        <CaptionPresetSample style={style} animation={animation} color={text} />
+      </LookLoop>
+    );
+  };
+  return (
+    <LookGrid
+      label={CAPTION_LOOK_TEXTS.looks}
+      cards={presets.map(({ id }, place) => ({
+        id,
+        name: CAPTION_PRESET_NAMES[id],
+        helpSpot: place === 0 ? 'caption-card' : undefined,
+      }))}
+      activeId={activeId}
+      first={SHOWN_PRESETS}
+      aspect={16 / 9}
+      picture={picture}
+      onPick={(id) => onPick(presetOf(id))}
+    />
+  );
+}

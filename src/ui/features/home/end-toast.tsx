@@ -1,0 +1,37 @@
+import { useEffect } from 'react';
+import type { JobKind } from '#shell/stores/job-board.ts';
+import { lastFinishedJobLine } from '#ui/features/jobs/job-lines.ts';
+import { jobs } from '#ui/features/jobs/job-store.ts';
+import { Toast } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { END_TOAST } from './ko-home.ts';
+
+const SHOWN_MS = 8000;
+
+const markSeen = (id: string) => void globalThis.qxDesktop?.jobs.seen(id).catch(() => {});
+
+export interface EndToastProps {
+  /** The project that is open: there one sees for oneself. */
+  projectId: string;
+  onOpen: (projectId: string, kind: JobKind) => void;
+}
+
+/** Tells whoever works on one project that something has ended in another. */
+export function EndToast({ projectId, onOpen }: EndToastProps) {
+  const rows = useStore(jobs, (state) => state.rows);
+  const news = rows.filter((row) => row.endedAt !== null && !row.seen && row.reason !== 'cancelled');
+  useEffect(() => {
+    for (const row of news) if (row.projectId === projectId) markSeen(row.id);
+  });
+  const line = lastFinishedJobLine(news, (row) => row.projectId !== null && row.projectId !== projectId);
+  const id = line?.id;
+  useEffect(() => {
+    if (!id) return;
+    const timer = setTimeout(markSeen, SHOWN_MS, id);
+    return () => clearTimeout(timer);
+  }, [id]);
+  const row = news.find((each) => each.id === id);
+  if (!line || !row?.projectId) return null;
+  const open = { label: END_TOAST.open, onClick: () => onOpen(row.projectId!, row.kind) };
+  return <Toast text={line.text} tone={line.failed ? 'fail' : undefined} action={open} />;
+}

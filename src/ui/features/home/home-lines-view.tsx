@@ -1,0 +1,100 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { Button } from '#ui/kit/button.tsx';
+import styles from './home.module.css';
+import { autoDraftLine, isChannelWatchState, type UpdateState, updateLine, watchLink } from './home-lines.ts';
+import { AUTO_DRAFT, UPDATE, WATCH } from './ko-home.ts';
+
+type Read = () => Promise<unknown>;
+type Follow = (take: (state: unknown) => void) => () => void;
+
+/** A state of the core, as it is now and after every change. */
+function useCoreState(read: Read | undefined, follow: Follow | undefined): unknown {
+  const [state, setState] = useState<unknown>(null);
+  useEffect(() => {
+    if (!read || !follow) return;
+    let isNewer = false;
+    const take = (next: unknown) => {
+      isNewer = true;
+      setState(next);
+    };
+    const unsubscribe = follow(take);
+    read()
+      .then((first) => isNewer || setState(first))
+      .catch(() => {});
+    return () => {
+      isNewer = true;
+      unsubscribe();
+    };
+  }, [read, follow]);
+  return state;
+}
+
+interface LineProps {
+  text: string;
+  detail?: string;
+  children?: ReactNode;
+}
+
+function Line({ text, detail, children }: LineProps) {
+  return (
+    <div className={styles.line} role="status">
+      <strong>{text}</strong>
+      {detail && <span>{detail}</span>}
+      {children}
+    </div>
+  );
+}
+
+/** A new version of the application. */
+export function UpdateNotice() {
+  const updates = globalThis.qxDesktop?.shorts.updates;
+  const state = useCoreState(updates?.getState, updates?.onState);
+  const line = updateLine(state as UpdateState | null);
+  if (!line || !updates) return null;
+  const { download, install, check: retry } = updates;
+  return (
+    <Line text={line.text}>
+      {line.action && (
+        <Button onClick={() => void { download, install, retry }[line.action!]().catch(() => {})}>
+          {UPDATE.actions[line.action]}
+        </Button>
+      )}
+    </Line>
+  );
+}
+
+/** The first new video of a channel that the user watches. `onPick` gets its link; nothing starts by itself. */
+export function WatchLine({ onPick, busy }: { onPick: (link: string) => void; busy: boolean }) {
+  const watch = globalThis.qxDesktop?.shorts.channelWatch;
+  const state = useCoreState(watch?.get, watch?.onState);
+  const next = isChannelWatchState(state) ? state.pending[0] : undefined;
+  if (!next || !watch) return null;
+  const { videoId, title, channelTitle } = next;
+  const make = () => {
+    onPick(watchLink(videoId));
+    watch.seen({ videoId }).catch(() => {});
+  };
+  return (
+    <Line text={WATCH.label} detail={[title, channelTitle].filter(Boolean).join(' · ')}>
+      <Button busy={busy} onClick={make}>
+        {WATCH.make}
+      </Button>
+    </Line>
+  );
+}
+
+/** Shorts that were drafted while the user was away. */
+export function AutoDraftLine({ onOpen }: { onOpen: (projectId: string) => void }) {
+  const drafts = globalThis.qxDesktop?.shorts.autoDraft;
+  const line = autoDraftLine(useCoreState(drafts?.get, drafts?.onState));
+  if (!line || !drafts) return null;
+  const answer = () => {
+    if (line.open) onOpen(line.open);
+    drafts.viewed({}).catch(() => {});
+  };
+  return (
+    <Line text={line.text}>
+      <Button onClick={answer}>{line.open ? AUTO_DRAFT.view : AUTO_DRAFT.okay}</Button>
+    </Line>
+  );
+}

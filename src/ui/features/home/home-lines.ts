@@ -1,0 +1,173 @@
+// What the home screen says when there is something to say, and how it writes dates.
+import type { FailCode } from '#shared/fail-codes.ts';
+import { integer, listOf, recordOf, text } from '#shared/project/fields.ts';
+import { asRecord } from '#shared/record.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { AUTO_DRAFT, DATES, UPDATE } from './ko-home.ts';
+
+// ── Dates ───────────────────────────────────────────────────────────────────────────────────────────────
+
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
+
+/** As one would say it today. Empty for a time that can't be read. */
+export function dateText(time: string, now: Date): string {
+  const date = new Date(time);
+  const passed = now.getTime() - date.getTime();
+  if (Number.isNaN(passed)) return '';
+  if (passed < MINUTE_MS) return DATES.now;
+  if (passed < HOUR_MS) return DATES.minutes(Math.floor(passed / MINUTE_MS));
+  const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);
+  if (date.toDateString() === now.toDateString()) return DATES.hours(Math.floor(passed / HOUR_MS));
+  if (date >= yesterday) return DATES.yesterday;
+  const [year, month, day] = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
+  return year === now.getFullYear() ? DATES.day(month, day) : DATES.year(year, month, day);
+}
+
+// ── A new version of the application ────────────────────────────────────────────────────────────────────
+
+export interface UpdateState {
+  supported: boolean;
+  phase: string;
+  disabledReason?: string | null;
+  latestVersion?: string | null;
+  downloadPercent?: number | null;
+  installBlocked?: boolean;
+  /** The user asked for the check that failed. */
+  errorAsked?: boolean;
+  errorMessage?: string | null;
+}
+
+export interface UpdateLine {
+  text: string;
+  action: keyof typeof UPDATE.actions | null;
+}
+
+export function updateLine(state: UpdateState | null): UpdateLine | null {
+  if (!state) return null;
+  const { supported, phase, disabledReason, errorAsked, errorMessage } = state;
+  if (phase === 'disabled')
+    return supported && disabledReason === 'read-only-location'
+      ? { text: UPDATE.readOnly, action: null }
+      : null;
+  if (!supported) return null;
+  if (phase === 'available') return { text: UPDATE.available(state.latestVersion ?? ''), action: 'download' };
+  if (phase === 'downloading')
+    return { text: UPDATE.downloading(Math.floor(state.downloadPercent ?? 0)), action: null };
+  if (phase === 'downloaded')
+    return { text: state.installBlocked ? UPDATE.busy : UPDATE.ready, action: 'install' };
+  return phase === 'error' && errorAsked && errorMessage ? { text: errorMessage, action: 'retry' } : null;
+}
+
+// ── New videos of watched channels ──────────────────────────────────────────────────────────────────────
+
+const CHANNEL_ID = /^UC[\w-]{22}$/;
+const VIDEO_ID = /^[\w-]{11}$/;
+
+export interface ChannelWatchState {
+  max: number;
+  channels: { id: string; title: string; autoDraft?: true }[];
+  pending: { videoId: string; title: string; channelTitle: string }[];
+}
+
+export function isChannelWatchState(value: unknown): value is ChannelWatchState {
+  const { max, channels, pending } = asRecord(value) ?? {};
+  if (integer(1)(max) === null || !Array.isArray(channels) || !Array.isArray(pending)) return false;
+  const isText = (item: unknown) => typeof item === 'string';
+  return (
+    channels.length <= (max as number) &&
+    channels.every((row) => {
+      const { id, title, autoDraft } = asRecord(row) ?? {};
+      return CHANNEL_ID.test(String(id)) && isText(title) && (autoDraft === undefined || autoDraft === true);
+    }) &&
+    pending.every((row) => {
+      const { videoId, title, channelTitle } = asRecord(row) ?? {};
+      return VIDEO_ID.test(String(videoId)) && isText(title) && isText(channelTitle);
+    })
+  );
+}
+
+export const watchLink = (videoId: string) => `https://www.youtube.com/watch?v=${videoId}`;
+
+// ── Drafts that are made unseen ─────────────────────────────────────────────────────────────────────────
+
+export interface AutoDraftLine {
+  kind: 'ready' | 'working' | 'queued' | 'note';
+  text: string;
+  /** The project to open. */
+  open?: string;
+}
+
+const readDrafts = recordOf<{
+  ready: string[];
+  queued: number;
+  working: unknown;
+  note: { reason: string; title: string };
+}>({
+  ready: listOf(text(1)),
+  queued: integer(0),
+  working: (value) => value || null,
+  note: recordOf({ reason: text(), title: text() }, { required: ['reason'] }),
+});
+
+export function autoDraftLine(state: unknown): AutoDraftLine | null {
+  const { ready = [], queued = 0, working, note } = readDrafts(state) ?? {};
+  if (ready.length > 0) return { kind: 'ready', text: AUTO_DRAFT.ready(ready.length), open: ready[0] };
+  if (working) return { kind: 'working', text: AUTO_DRAFT.working };
+  if (queued > 0) return { kind: 'queued', text: AUTO_DRAFT.queued(queued) };
+  return note ? { kind: 'note', text: AUTO_DRAFT.note(note.title ?? '', reasonText(note.reason)) } : null;
+}
+
+export interface AutoDraftRun {
+  at: string;
+  video: string;
+  clips: number;
+  result: 'made' | 'skipped' | 'failed';
+  reason?: FailCode | string;
+}
+
+const MAX_TITLE_CHARS = 40;
+
+/** One row of the log of drafts. */
+export function autoDraftRunLine({ at, video, clips, result, reason = 'failed' }: AutoDraftRun): string {
+  const date = new Date(at);
+  const two = (value: number) => String(value).padStart(2, '0');
+  const time = `${date.getMonth() + 1}/${date.getDate()} ${two(date.getHours())}:${two(date.getMinutes())}`;
+  const title = video.length > MAX_TITLE_CHARS ? `${video.slice(0, MAX_TITLE_CHARS - 1)}…` : video;
+  const detail = result === 'made' ? clips > 0 && AUTO_DRAFT.clips(clips) : reasonText(reason);
+  return [time, title ? `「${title}」` : AUTO_DRAFT.noTitle, AUTO_DRAFT.results[result], detail]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+// ── The page's own class ────────────────────────────────────────────────────────────────────────────────
+
+/** The first screen that is open names the page. */
+const PAGE_CLASSES = [
+  ['login', 'page-login'],
+  ['connections', null],
+  ['schedule', 'page-schedule'],
+  ['channel', 'page-channel'],
+  ['guide', null],
+  ['discover', 'page-discover'],
+  ['ebooks', null],
+  ['scratch', null],
+  ['publish', 'page-publish'],
+  ['account', null],
+  ['templates', 'page-templates'],
+  ['assets', 'page-assets'],
+  ['exports', 'page-exports'],
+  ['project', null],
+] as const;
+
+export type ScreenFlags = Partial<
+  Record<(typeof PAGE_CLASSES)[number][0] | 'ready' | 'creating' | 'longIntent', boolean>
+>;
+
+export function pageClassOf(flags: ScreenFlags): string | null {
+  if (!flags.ready) return null;
+  const open = PAGE_CLASSES.find(([flag]) => flags[flag]);
+  if (open) return open[1];
+  if (flags.creating) return flags.longIntent ? 'page-long' : null;
+  return 'page-tools';
+}

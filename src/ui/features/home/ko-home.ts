@@ -1,0 +1,95 @@
+// Texts of the home screen.
+
+export const HOME = {
+  title: '긴 영상을 넣으면 쇼츠가 나와요',
+  nav: '화면',
+  projects: '이어서 하기',
+  all: '모두 보기',
+  fewer: '접기',
+  samples: '영상이 없다면 샘플로 해 보세요',
+} as const;
+
+export const NAV_ROWS = {
+  home: '홈',
+  exports: '만든 영상',
+  publish: '올리기',
+  scratch: 'AI로 만들기',
+  channel: '내 채널',
+  discover: '둘러보기',
+  longform: '긴 영상 다듬기',
+  templates: '템플릿',
+  assets: '내 재료',
+  guide: '가이드',
+  account: '내 계정',
+} as const;
+
+export const NAV_HELP = {
+  homeTemplates: '마음에 드는 모양을 모아 두고 다음 영상에 써요',
+  homeAssets: '자주 쓰는 그림과 소리를 모아 둬요',
+} as const;
+
+export const PROJECT = {
+  clips: (count: number) => `쇼츠 ${count}개`,
+  noClips: '장면 고르기 전',
+  model: (percent: number) => `말을 알아듣는 파일 받는 중 ${percent}%`,
+  more: (name: string) => `${name} 메뉴`,
+  pick: '장면 더 고르기',
+  tags: '태그',
+  addTag: '태그 더하기',
+  tagHint: '적고 Enter',
+  removeTag: (tag: string) => `#${tag} 빼기`,
+  tagsFull: '태그는 5개까지 달 수 있어요',
+  badTag: '12자까지, 기호 없이 적어 주세요',
+  anyTag: '모두',
+  remove: '지우기',
+  removeArmed: '한 번 더 누르면 지워요',
+  removed: '프로젝트를 지웠어요',
+  removeFailed: '프로젝트를 지우지 못했어요. 다시 해 주세요',
+  sourcesLeft: (size: string) => `프로젝트를 지웠어요. 쓰지 않는 원본이 ${size} 남아 있어요`,
+  cleanSources: '원본도 지우기',
+  sourcesGone: (size: string) => `${size}를 비웠어요`,
+  sourcesKept: '원본은 그대로 두었어요',
+} as const;
+
+/** Something has ended in a project that isn't open. */
+export const END_TOAST = { open: '열기' } as const;
+
+export const DATES = {
+  now: '방금 전',
+  minutes: (count: number) => `${count}분 전`,
+  hours: (count: number) => `${count}시간 전`,
+  yesterday: '어제',
+  day: (month: number, day: number) => `${month}월 ${day}일`,
+  year: (year: number, month: number, day: number) => `${year}년 ${month}월 ${day}일`,
+} as const;
+
+export const SAMPLE = {
+  badge: '샘플',
+  opening: '여는 중',
+  failed: '샘플을 열지 못했어요. 다시 해 주세요',
+  line: '샘플로 해 보기',
+  later: '지금 하는 일이 끝나면 열 수 있어요',
+} as const;
+
+export const UPDATE = {
+  readOnly: '앱을 응용 프로그램 폴더로 옮기면 업데이트할 수 있어요',
+  available: (version: string) => `새 버전 ${version}이 나왔어요`,
+  downloading: (percent: number) => `새 버전 받는 중 ${percent}%`,
+  busy: '하던 일이 끝나면 업데이트해요',
+  ready: '새 버전이 준비됐어요',
+  actions: { download: '받기', install: '다시 켜기', retry: '다시 하기' },
+} as const;
+
+export const WATCH = { label: '새 영상이 올라왔어요', make: '쇼츠 만들기' } as const;
+
+export const AUTO_DRAFT = {
+  ready: (count: number) => `쇼츠 초안 ${count}개를 만들어 두었어요`,
+  working: '새 영상으로 초안을 만들고 있어요',
+  queued: (count: number) => `새 영상 ${count}개가 초안을 기다려요`,
+  note: (title: string, why: string) => (title ? `「${title}」 ${why}` : why),
+  view: '보기',
+  okay: '알겠어요',
+  noTitle: '제목 없는 영상',
+  clips: (count: number) => `클립 ${count}개`,
+  results: { made: '만들었어요', skipped: '건너뛰었어요', failed: '만들지 못했어요' },
+} as const;

@@ -1,0 +1,107 @@
+// The projects of the home screen, with their tags, and what becomes of their videos when one is removed.
+import type { QxDesktop } from '#bridge/contract.ts';
+import type { ProjectRow } from '#projects/requests.ts';
+import { forgetPreparation } from '#ui/features/prepare/preparation.ts';
+import { sizeText } from '#ui/kit/size-text.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { PROJECT } from './ko-home.ts';
+
+export interface ProjectListState {
+  /** Null until the list has been read. */
+  rows: readonly ProjectRow[] | null;
+  tags: Readonly<Record<string, readonly string[]>>;
+  /** The project that the next press removes. */
+  armed: string | null;
+  notice: { text: string; tone?: 'fail' } | null;
+  /** Copies of videos that no project needs any more. */
+  offer: { files: string[]; bytes: number } | null;
+}
+
+export type ProjectList = ReturnType<typeof createProjectList>;
+
+export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'shorts'> | undefined) {
+  const store = createStore<ProjectListState>({
+    rows: null,
+    tags: {},
+    armed: null,
+    notice: null,
+    offer: null,
+  });
+  /** Only the answer to the latest request counts. */
+  let request = 0;
+
+  const readTags = async () => {
+    const keep = await bridge()!
+      .shorts.keep.get()
+      .catch(() => null);
+    return keep?.ok ? keep.projectTags : null;
+  };
+
+  const refresh = async (): Promise<void> => {
+    const own = bridge();
+    if (!own) return;
+    const [rows, tags] = await Promise.all([own.project.list().catch(() => null), readTags()]);
+    store.set({ ...((rows || !store.get().rows) && { rows: rows ?? [] }), ...(tags && { tags }) });
+  };
+
+  /** Offers to remove the videos that nothing uses now; those of the last minutes are spared by the core. */
+  const offerToClean = async (turn: number, files: string[]) => {
+    const answer = await bridge()!
+      .shorts.sources.list({ files })
+      .catch(() => null);
+    if (turn !== request || !answer?.ok) return;
+    const free = answer.items.filter(({ keep }) => keep === null);
+    const bytes = free.reduce((sum, item) => sum + item.bytes, 0);
+    if (bytes === 0) return;
+    store.set({
+      offer: { files: free.map(({ file }) => file), bytes },
+      notice: { text: PROJECT.sourcesLeft(sizeText(bytes)) },
+    });
+  };
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    refresh,
+    disarm: () => store.set({ armed: null }),
+    hush: () => store.set({ notice: null, offer: null }),
+
+    /** The first press arms the row, the second one removes the project. */
+    async removeProjectWithSources(id: string): Promise<void> {
+      if (store.get().armed !== id) return store.set({ armed: id });
+      const turn = ++request;
+      store.set({ armed: null, notice: null, offer: null });
+      const answer = await bridge()!
+        .project.remove({ id })
+        .catch(() => null);
+      if (!answer?.ok) return store.set({ notice: { text: PROJECT.removeFailed, tone: 'fail' } });
+      forgetPreparation(id);
+      const rows = store.get().rows?.filter((row) => row.id !== id) ?? null;
+      store.set({ rows, notice: { text: PROJECT.removed } });
+      if (answer.sources.length > 0) await offerToClean(turn, answer.sources);
+    },
+
+    async cleanSources(): Promise<void> {
+      const { offer } = store.get();
+      if (!offer) return;
+      store.set({ offer: null });
+      const answer = await bridge()!
+        .shorts.sources.clean({ files: offer.files })
+        .catch(() => null);
+      const freed = answer?.ok ? answer.freedBytes : 0;
+      const text = freed > 0 ? PROJECT.sourcesGone(sizeText(freed)) : PROJECT.sourcesKept;
+      store.set({ notice: { text } });
+    },
+
+    async setProjectTagsNow(id: string, tags: readonly string[]): Promise<void> {
+      const turn = ++request;
+      const before = store.get().tags;
+      store.set({ tags: { ...before, [id]: tags } });
+      const answer = await bridge()!
+        .shorts.keep.setProjectTags({ id, tags: [...tags] })
+        .catch(() => null);
+      const stored = answer?.ok ? answer.projectTags : await readTags();
+      if (turn === request) store.set({ tags: stored ?? { ...store.get().tags, [id]: before[id] ?? [] } });
+    },
+  };
+}

@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react';
+import { clockText } from '#shared/project/chapters.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { FlowHomeButton, FlowSteps } from './flow-steps.tsx';
+import styles from './intake.module.css';
+
+export interface FlowBarProps {
+  project: Project;
+  /** The place of the step that is shown. */
+  at: number;
+  onHome: () => void;
+  children?: ReactNode;
+}
+
+/** The bar over the screens between home and editor. */
+export function FlowBar({ project: { name, source }, at, onHome, children }: FlowBarProps) {
+  return (
+    <header className={styles.bar}>
+      <div className={styles.barStart}>
+        <FlowHomeButton onHome={onHome} />
+        <strong title={name}>{name}</strong>
+        {source?.durationSeconds ? (
+          <span className="figures">{clockText(source.durationSeconds)}</span>
+        ) : null}
+      </div>
+      <FlowSteps at={at} />
+      <div className={styles.barEnd}>{children}</div>
+    </header>
+  );
+}

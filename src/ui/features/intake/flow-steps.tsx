@@ -1,0 +1,38 @@
+import { Check, ChevronLeft } from 'lucide-react';
+import { Button } from '#ui/kit/button.tsx';
+import styles from './intake.module.css';
+import { STEPS } from './ko-intake.ts';
+
+export interface FlowStepsProps {
+  /** The place of the step that is shown now, from 0. */
+  at: number;
+  /** The way of a long video that stays long. */
+  long?: boolean;
+}
+
+/** Where one is on the way from a video to the editor. */
+export function FlowSteps({ at, long }: FlowStepsProps) {
+  const names = [STEPS.source, STEPS.text, long ? STEPS.pickLong : STEPS.pick, STEPS.edit];
+  return (
+    <ol className={styles.steps} aria-label={STEPS.label}>
+      {names.map((name, place) => (
+        <li
+          key={name}
+          className={place < at ? styles.done : place === at ? styles.now : undefined}
+          aria-current={place === at ? 'step' : undefined}
+        >
+          <span>{place < at ? <Check size={11} strokeWidth={3} /> : place + 1}</span>
+          {name}
+        </li>
+      ))}
+    </ol>
+  );
+}
+
+export function FlowHomeButton({ onHome, label = STEPS.home }: { onHome: () => void; label?: string }) {
+  return (
+    <Button kind="quiet" icon={<ChevronLeft size={16} />} onClick={onHome}>
+      {label}
+    </Button>
+  );
+}

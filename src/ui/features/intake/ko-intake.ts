@@ -1,0 +1,77 @@
+// Texts of the way in: dropping a file, pasting a link, choosing a part of a long video, signing in.
+import type { DriveLinkProblem } from '#projects/drive-link.ts';
+import type { FailCode } from '#shared/fail-codes.ts';
+import { waitText } from '#ui/features/jobs/job-lines.ts';
+
+export const INTAKE = {
+  drop: '여기에 영상을 끌어다 놓으세요',
+  dropNow: '놓으면 바로 시작해요',
+  pick: '영상 고르기',
+  formats: 'MP4 · MOV · MKV · WEBM · AVI',
+  taking: (name: string) => `${name} 가져오는 중`,
+  opening: '영상을 살펴보고 있어요',
+  stop: '그만두기',
+  stopped: '가져오기를 멈췄어요',
+  unsaved: '프로젝트를 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
+  link: '유튜브나 구글 드라이브 링크 붙여넣기',
+  linkGo: '가져오기',
+  peeking: '링크를 살펴보고 있어요',
+  downloading: '영상을 내려받는 중',
+  left: (seconds: number) => `${waitText(seconds)} 남았어요`,
+  elapsed: (clock: string) => `${clock} 지났어요`,
+  cardClose: '닫기',
+  ok: '알겠어요',
+} as const;
+
+export type LinkProblem =
+  DriveLinkProblem | 'not-source' | 'channel' | 'playlist' | 'not-video' | 'not-youtube';
+
+export const LINK_HINTS: Record<LinkProblem | 'file-open', string> = {
+  'file-open': '이 파일은 열 수 없어요. 다른 영상으로 해 주세요',
+  'drive-folder': '폴더 링크예요. 폴더 안의 영상 하나를 골라 그 링크를 붙여 주세요',
+  'drive-home': '드라이브 첫 화면이에요. 영상 파일의 공유 링크를 붙여 주세요',
+  'drive-other': '영상 파일 링크가 아니에요. 영상 파일의 공유 링크를 붙여 주세요',
+  'not-source': '유튜브나 구글 드라이브 링크만 가져올 수 있어요',
+  channel: '채널 링크예요. 그 채널의 영상 하나를 열고 링크를 붙여 주세요',
+  playlist: '재생목록 링크예요. 그 안의 영상 하나를 열고 링크를 붙여 주세요',
+  'not-video': '영상 링크가 아니에요. 영상을 열고 주소를 붙여 주세요',
+  'not-youtube': '유튜브 링크만 가져올 수 있어요',
+};
+
+/** Where a download's failure means something else than elsewhere. */
+export const FAILED_LINKS: Record<'youtube' | 'drive', Partial<Record<FailCode, string>>> = {
+  youtube: {},
+  drive: { blocked: '오늘 이 파일을 받은 사람이 너무 많아요. 내일 다시 하거나 파일로 넣어 주세요' },
+};
+
+export const SECTION = {
+  label: '가져올 만큼',
+  whole: '전체',
+  part: '일부만',
+  wholeLength: (clock: string) => `전체 ${clock}`,
+  partLength: (from: string, to: string, length: string) => `${from} ~ ${to} · ${length}`,
+  from: '시작',
+  to: '끝',
+  note: '고른 만큼만 써서 더 빨리 시작해요',
+  ask: '영상이 길어요. 얼마나 쓸까요?',
+  goWhole: '전체로 시작',
+  goPart: '이만큼만 시작',
+  back: '다른 영상',
+} as const;
+
+export const SIGN_IN = {
+  title: '로그인 없이 시작할까요?',
+  text: '장면을 골라 주는 AI는 로그인한 뒤에 쓸 수 있어요. 지금은 장면을 직접 고르면 돼요.',
+  without: '로그인 없이 계속',
+} as const;
+
+/** The way from a video to the editor. */
+export const STEPS = {
+  label: '지금 단계',
+  source: '영상 넣기',
+  text: '글로 옮기기',
+  pick: '장면 고르기',
+  pickLong: '긴 영상 다듬기',
+  edit: '편집하기',
+  home: '홈',
+} as const;

@@ -1,0 +1,101 @@
+import { MIN_SECTION_SECONDS, MIN_SECTION_SOURCE_SECONDS } from '#projects/sources/source-section.ts';
+import type { QxVideoFile } from '#projects/sources/video-file.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import type { TranscribeSection } from '#transcribe/types.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { RangeSlider } from '#ui/kit/range-slider.tsx';
+import styles from './intake.module.css';
+import { SECTION } from './ko-intake.ts';
+
+/** The part that is proposed first, of the whole length. */
+const FIRST_SHARE = 0.3;
+
+export interface SectionPickProps {
+  durationSeconds: number;
+  /** Null for the whole video. */
+  section: TranscribeSection | null;
+  onChange: (section: TranscribeSection | null) => void;
+  copy?: typeof SECTION;
+}
+
+/** The whole video or one part of it. Short videos offer no choice. */
+export function SectionPick({ durationSeconds, section, onChange, copy = SECTION }: SectionPickProps) {
+  if (durationSeconds < MIN_SECTION_SOURCE_SECONDS) return null;
+  const propose = () =>
+    onChange({ from: 0, to: Math.max(MIN_SECTION_SECONDS, Math.round(FIRST_SHARE * durationSeconds)) });
+  const length = section
+    ? copy.partLength(clockText(section.from), clockText(section.to), clockText(section.to - section.from))
+    : copy.wholeLength(clockText(durationSeconds));
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a grid in every engine
+    <div className={styles.section} role="group" aria-label={copy.label}>
+      <div className={styles.sectionLine}>
+        <Button pressed={!section} onClick={() => onChange(null)}>
+          {copy.whole}
+        </Button>
+        <Button pressed={section !== null} onClick={() => !section && propose()}>
+          {copy.part}
+        </Button>
+        <span className="figures">{length}</span>
+      </div>
+      {section && (
+        <>
+          <RangeSlider
+            labels={copy}
+            {...section}
+            max={Math.ceil(durationSeconds)}
+            gap={MIN_SECTION_SECONDS}
+            textOf={clockText}
+            onChange={onChange}
+          />
+          <p className={styles.hint}>{copy.note}</p>
+        </>
+      )}
+    </div>
+  );
+}
+
+export interface LocalSectionCardProps extends Omit<SectionPickProps, 'durationSeconds'> {
+  file: Pick<QxVideoFile, 'name' | 'mediaInfo' | 'playbackUrl'>;
+  busy: boolean;
+  onGo: () => void;
+  onBack: () => void;
+}
+
+/** Asks how much of a long file is wanted. */
+export function LocalSectionCard({
+  file: { name, mediaInfo, playbackUrl },
+  section,
+  onChange,
+  copy = SECTION,
+  busy,
+  onGo,
+  onBack,
+}: LocalSectionCardProps) {
+  const seconds = mediaInfo?.durationSeconds ?? 0;
+  return (
+    <div className={styles.card}>
+      {playbackUrl && (
+        <span aria-hidden="true">
+          <video src={`${mediaSrc(playbackUrl)}#t=1`} muted playsInline preload="metadata" />
+        </span>
+      )}
+      <div className={styles.cardText}>
+        <strong>{copy.ask}</strong>
+        <p className={styles.hint}>
+          {name} · {clockText(seconds)}
+        </p>
+        <SectionPick durationSeconds={seconds} section={section} onChange={onChange} copy={copy} />
+        <div className={styles.ways}>
+          <Button kind="main" busy={busy} onClick={onGo}>
+            {section ? copy.goPart : copy.goWhole}
+          </Button>
+          <Button kind="quiet" onClick={onBack}>
+            {copy.back}
+          </Button>
+        </div>
+      </div>
+    </div>
+  );
+}

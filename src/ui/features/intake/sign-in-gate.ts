@@ -1,0 +1,108 @@
+// Some work is better with a sign-in. The gate asks for one before it starts, and never a second time.
+import { flag, recordOf, text } from '#shared/project/fields.ts';
+import { createStore } from '#ui/kit/store.ts';
+
+export interface PublicAuthState {
+  signedIn: boolean;
+  email: string | null;
+  /** Somebody can sign in at all. */
+  loginConfigured?: boolean;
+  recommendConfigured?: boolean;
+}
+
+export interface GateState {
+  /** Shown in the prompt; null while none is open. */
+  prompt: PublicAuthState | null;
+  /** What the prompt holds up. */
+  kind: string | null;
+  checking: boolean;
+}
+
+export interface SignInGateOptions {
+  getState: () => Promise<unknown>;
+  onAuth?: (state: PublicAuthState) => void;
+  storage: Pick<Storage, 'getItem' | 'setItem'>;
+}
+
+const WITHOUT_AI_KEY = 'without-ai';
+const NOBODY: PublicAuthState = { signedIn: false, email: null };
+
+const readState = recordOf<Omit<PublicAuthState, 'email'> & { email: string }>(
+  { signedIn: flag, email: text(), loginConfigured: flag, recommendConfigured: flag },
+  { required: ['signedIn'] },
+);
+
+/** Where nobody can sign in there is nothing to ask. */
+function mayGoOn(state: PublicAuthState | null, chosenWithout: boolean): boolean {
+  return chosenWithout || state?.loginConfigured === false || state?.signedIn === true;
+}
+
+export type SignInGate = ReturnType<typeof createSignInGate>;
+
+export function createSignInGate({ getState, onAuth, storage }: SignInGateOptions) {
+  const store = createStore<GateState>({ prompt: null, kind: null, checking: false });
+  let pending: (() => void) | null = null;
+  let isWithoutAi = false;
+  let isAlive = true;
+
+  const remembered = () => {
+    try {
+      return storage.getItem(WITHOUT_AI_KEY) === '1';
+    } catch {
+      return false;
+    }
+  };
+  const close = () => {
+    pending = null;
+    store.set({ prompt: null, kind: null });
+  };
+  const resume = () => {
+    const action = pending;
+    close();
+    action?.();
+  };
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+
+    async run(action: () => void, kind: string): Promise<void> {
+      if (pending) return;
+      if (isWithoutAi) return action();
+      pending = action;
+      store.set({ kind, checking: true });
+      const answer = readState(await getState().catch(() => null));
+      if (!isAlive) return;
+      const state = answer && { ...answer, email: answer.email ?? null };
+      store.set({ checking: false });
+      if (state) onAuth?.(state);
+      if (mayGoOn(state, remembered())) resume();
+      else store.set({ prompt: state ?? NOBODY });
+    },
+
+    /** The user has signed in. */
+    complete(state: PublicAuthState): void {
+      onAuth?.(state);
+      if (state.recommendConfigured === false) store.set({ prompt: state });
+      else resume();
+    },
+
+    cancel: close,
+
+    withoutAi(): void {
+      isWithoutAi = true;
+      try {
+        storage.setItem(WITHOUT_AI_KEY, '1');
+      } catch {
+        // Then it is asked again after the next start.
+      }
+      resume();
+    },
+
+    /** The screen is gone: a late answer must not start anything. */
+    end(): void {
+      isAlive = false;
+      pending = null;
+    },
+  };
+}

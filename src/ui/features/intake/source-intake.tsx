@@ -1,0 +1,169 @@
+import { CircleAlert, Link } from 'lucide-react';
+import { type FormEvent, useEffect, useState } from 'react';
+import { clockText } from '#shared/project/chapters.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { classes } from '#ui/kit/classes.ts';
+import { TextField } from '#ui/kit/fields.tsx';
+import { ProgressBar } from '#ui/kit/progress.tsx';
+import { sizeText } from '#ui/kit/size-text.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { useNow } from '#ui/kit/use-now.ts';
+import styles from './intake.module.css';
+import type { Intake, IntakeState, PeekCard } from './intake.ts';
+import { INTAKE, SECTION } from './ko-intake.ts';
+import { LocalSectionCard, SectionPick } from './section-pick.tsx';
+import { intakeLinkHint } from './source-links.ts';
+
+export interface SourceIntakeProps {
+  intake: Intake;
+  /** Files hang over the window. */
+  isOver: boolean;
+}
+
+/** The way in: drop a video, choose one, or paste a link. */
+export function SourceIntake({ intake, isOver }: SourceIntakeProps) {
+  const state = useStore(intake, (all) => all);
+  const takesLinks = useLinks(intake);
+  const { busy, card, file, section, coming, progress } = state;
+  const isComing = busy === 'download' || (busy === 'file' && (coming !== null || progress !== null));
+  return (
+    <section className={classes(styles.zone, isOver && !isComing && styles.over)}>
+      {isComing ? (
+        <Coming state={state} onStop={intake.stop} />
+      ) : card ? (
+        <LinkCard intake={intake} card={card} state={state} />
+      ) : file ? (
+        <LocalSectionCard
+          file={file}
+          section={section}
+          busy={busy !== false}
+          onChange={intake.setSection}
+          onGo={intake.takeFile}
+          onBack={intake.closeCard}
+        />
+      ) : (
+        <>
+          <strong className={styles.ask}>{isOver ? INTAKE.dropNow : INTAKE.drop}</strong>
+          <div className={styles.ways}>
+            <Button kind="main" size="large" busy={busy === 'file'} onClick={intake.pickFile}>
+              {INTAKE.pick}
+            </Button>
+            {takesLinks && <LinkField intake={intake} state={state} />}
+          </div>
+          <HintLine state={state} />
+        </>
+      )}
+    </section>
+  );
+}
+
+/** Whether the core can download at all. */
+function useLinks(intake: Intake): boolean {
+  const [isOn, setOn] = useState(false);
+  useEffect(() => {
+    let isShown = true;
+    void intake.takesLinks().then((takes) => isShown && setOn(takes));
+    return () => {
+      isShown = false;
+    };
+  }, [intake]);
+  return isOn;
+}
+
+function LinkField({ intake, state: { busy, link } }: { intake: Intake; state: IntakeState }) {
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    void intake.submitLink();
+  };
+  return (
+    <form className={styles.link} onSubmit={submit}>
+      <TextField
+        label={INTAKE.link}
+        placeholder={INTAKE.link}
+        icon={<Link size={15} />}
+        size="large"
+        value={link}
+        onChange={intake.setLink}
+      />
+      {link.trim() && (
+        <Button type="submit" size="large" busy={busy === 'link'}>
+          {INTAKE.linkGo}
+        </Button>
+      )}
+    </form>
+  );
+}
+
+function HintLine({ state }: { state: IntakeState }) {
+  const { busy, link, failure, fileFault, stopped } = state;
+  const hint = intakeLinkHint({
+    link,
+    failed: failure?.code ?? null,
+    failedFrom: failure?.from,
+    busy: busy !== false,
+    fileFailed: fileFault !== null,
+  });
+  if (busy === 'link') return <p className={styles.hint}>{INTAKE.peeking}</p>;
+  if (!hint) return <p className={styles.hint}>{stopped ? INTAKE.stopped : INTAKE.formats}</p>;
+  return (
+    <>
+      <p className={styles.fault} role="alert">
+        <CircleAlert size={15} />
+        {fileFault ?? hint.text}
+      </p>
+      {fileFault && <p className={styles.hint}>{INTAKE.formats}</p>}
+    </>
+  );
+}
+
+function Coming({ state, onStop }: { state: IntakeState; onStop: () => void }) {
+  const { busy, coming, progress, startedAt, endsAt } = state;
+  const now = useNow(1000);
+  const { percent = null, receivedBytes, totalBytes, etaSeconds } = progress ?? {};
+  const isRead = busy === 'file' && (percent === null || percent >= 100);
+  const title = busy === 'download' ? INTAKE.downloading : INTAKE.taking(coming ?? '');
+  const sizes = totalBytes && `${sizeText(receivedBytes ?? 0)} / ${sizeText(totalBytes)}`;
+  const left = etaSeconds ?? (endsAt !== null && endsAt > now ? (endsAt - now) / 1000 : null);
+  const time = left
+    ? INTAKE.left(left)
+    : busy === 'download' && startedAt && INTAKE.elapsed(clockText((now - startedAt) / 1000));
+  return (
+    <div className={styles.coming} role="status">
+      <strong className={styles.ask}>{title}</strong>
+      <ProgressBar percent={isRead ? null : percent} label={title} />
+      <p className={classes(styles.hint, 'figures')}>
+        {isRead
+          ? INTAKE.opening
+          : [percent !== null && `${percent}%`, sizes, time].filter(Boolean).join(' · ')}
+      </p>
+      <Button kind="quiet" onClick={onStop}>
+        {INTAKE.stop}
+      </Button>
+    </div>
+  );
+}
+
+function LinkCard({ intake, card, state }: { intake: Intake; card: PeekCard; state: IntakeState }) {
+  const { section } = state;
+  const { url, title, channel, durationSeconds, thumbnail } = card;
+  return (
+    <div className={styles.card}>
+      {thumbnail && <img src={thumbnail} alt="" draggable={false} />}
+      <div className={styles.cardText}>
+        <strong>{title}</strong>
+        <p className={styles.hint}>
+          {[channel, durationSeconds !== null && clockText(durationSeconds)].filter(Boolean).join(' · ')}
+        </p>
+        <SectionPick durationSeconds={durationSeconds ?? 0} section={section} onChange={intake.setSection} />
+        <div className={styles.ways}>
+          <Button kind="main" onClick={() => void intake.startYouTubeDownload(url, section)}>
+            {section ? SECTION.goPart : SECTION.goWhole}
+          </Button>
+          <Button kind="quiet" onClick={intake.closeCard}>
+            {INTAKE.cardClose}
+          </Button>
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,25 @@
+// The language that the user's videos are spoken in, remembered for the next one.
+import { isMemberOf } from '#shared/project/project-types.ts';
+import { TRANSCRIBE_LANGUAGES, type TranscribeLanguage } from '#transcribe/types.ts';
+
+const KEY = 'speech-language';
+
+export function readSpeechLanguage(storage: Pick<Storage, 'getItem'>): TranscribeLanguage {
+  try {
+    const stored = storage.getItem(KEY);
+    return isMemberOf(TRANSCRIBE_LANGUAGES, stored) ? stored : 'ko';
+  } catch {
+    return 'ko';
+  }
+}
+
+export function rememberSpeechLanguage(
+  storage: Pick<Storage, 'setItem'>,
+  language: TranscribeLanguage,
+): void {
+  try {
+    storage.setItem(KEY, language);
+  } catch {
+    // Then it is asked for again.
+  }
+}

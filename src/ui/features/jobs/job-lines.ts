@@ -1,0 +1,155 @@
+// The lines that tell how long work is going, on project cards, in the editor and over the whole window.
+import type { RenderProgress } from '#render/encode/render-progress.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { HeldKind } from '#shell/stores/held-results.ts';
+import type { JobKind, JobRow } from '#shell/stores/job-board.ts';
+import { HELD_TEXTS, JOB_LINES, JOB_TEXTS, PROGRESS_LABELS } from './ko-jobs.ts';
+
+// ── A film that is being made ───────────────────────────────────────────────────────────────────────────
+
+export type RenderKind = keyof typeof PROGRESS_LABELS;
+export type ShownProgress = Pick<RenderProgress, 'percent'> & { index: number; count: number };
+
+/** Rough on purpose: a countdown that jumps is worse than none. */
+export function waitText(seconds: number): string {
+  if (seconds < 55) return JOB_LINES.seconds(Math.max(5, Math.round(seconds / 5) * 5));
+  return JOB_LINES.minutes(Math.max(1, Math.round(seconds / 60)));
+}
+
+export function renderProgressText(
+  kind: RenderKind,
+  progress: ShownProgress | null,
+  secondsLeft: number | null,
+): string {
+  const knowsTime = secondsLeft !== null && Number.isFinite(secondsLeft) && secondsLeft >= 0;
+  const isEnding = knowsTime && (secondsLeft < 1 || (progress?.percent ?? 0) >= 100);
+  const time = isEnding ? JOB_LINES.almost : knowsTime && JOB_LINES.remaining(waitText(secondsLeft));
+  const label = PROGRESS_LABELS[kind];
+  if (!progress) return [`${label}…`, time].filter(Boolean).join(' · ');
+  const { percent, index, count } = progress;
+  const place = count > 1 && JOB_LINES.countOf(Math.min(index + 1, count), count);
+  return [JOB_LINES.percent(label, clamp(Math.round(percent), 0, 100)), place, time]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+// ── The job board ───────────────────────────────────────────────────────────────────────────────────────
+
+/** How long this computer takes for speech of so many seconds, roughly. */
+const transcribeSeconds = (durationSeconds: number) => 5 + durationSeconds / 4;
+
+/** A server tells how far it is. Speech recognition on this computer tells it seldom, so time fills the gaps. */
+export function shownTranscribePercent(
+  {
+    percent,
+    provider,
+    runAt,
+    durationSeconds,
+  }: Pick<JobRow, 'percent' | 'provider' | 'runAt' | 'durationSeconds'>,
+  now: number,
+): number {
+  const isTimed = provider !== 'gemini' && runAt !== null;
+  const byTime = isTimed ? Math.max(0, now - runAt) / 10 / transcribeSeconds(durationSeconds ?? 0) : 0;
+  return Math.floor(clamp(Math.max(percent ?? 0, byTime), 0, 99));
+}
+
+function shownPercent(row: JobRow, now: number): number | null {
+  if (row.kind === 'transcribe') return shownTranscribePercent(row, now);
+  return row.percent === null ? null : Math.floor(clamp(row.percent, 0, 100));
+}
+
+const isActive = ({ state }: JobRow) => state === 'waiting' || state === 'running';
+/** Ends that are nobody's failure. */
+const QUIET_ENDS = ['cancelled', 'stopped', 'skipped'];
+
+export interface ProjectLine {
+  text: string;
+  state: 'waiting' | 'running' | 'failed' | 'done';
+}
+
+export function projectJobLine(
+  rows: readonly JobRow[],
+  projectId: string,
+  held: readonly HeldKind[],
+  now: number,
+): ProjectLine | null {
+  const own = rows.filter((row) => row.projectId === projectId);
+  const active = own.find(isActive);
+  if (active?.state === 'waiting') return { text: JOB_LINES.waiting(active.ahead), state: 'waiting' };
+  if (active) {
+    const percent = shownPercent(active, now);
+    const label = JOB_TEXTS[active.kind].running;
+    return { text: percent === null ? label : JOB_LINES.percent(label, percent), state: 'running' };
+  }
+  const [latest] = own
+    .filter(({ reason }) => !QUIET_ENDS.includes(reason ?? ''))
+    .sort((one, other) => other.startedAt - one.startedAt);
+  if (latest?.state === 'failed') return { text: JOB_TEXTS[latest.kind].failed, state: 'failed' };
+  const kind = (Object.keys(HELD_TEXTS) as HeldKind[]).find((each) => held.includes(each));
+  return kind ? { text: HELD_TEXTS[kind], state: 'done' } : null;
+}
+
+export interface JobLabel {
+  label: string;
+  detail: string | null;
+}
+
+export function jobLabel(row: JobRow, now: number): JobLabel {
+  const label = JOB_TEXTS[row.kind].running;
+  if (row.state === 'waiting') return { label, detail: JOB_LINES.waiting(row.ahead) };
+  const percent = shownPercent(row, now);
+  const detail = percent === null ? null : `${percent}%`;
+  const [, place, count] = /^(\d+)\/(\d+)$/.exec(row.phase ?? '') ?? [];
+  if (!place || !count) return { label, detail };
+  if (row.kind === 'render') return { label: JOB_LINES.renderOf(place, count), detail };
+  if (row.kind === 'scratch') return { label, detail: JOB_LINES.makingOf(place, count) };
+  return { label, detail };
+}
+
+export interface EndToast {
+  id: string;
+  text: string;
+  action: 'open' | 'assets' | null;
+  projectId: string | null;
+  failed: boolean;
+}
+
+export function lastFinishedJobLine(
+  rows: readonly JobRow[],
+  filter: (row: JobRow) => boolean,
+): EndToast | null {
+  const row = rows
+    .filter((each) => each.endedAt !== null && filter(each))
+    .reduce<JobRow | null>((last, each) => (last && last.endedAt! > each.endedAt! ? last : each), null);
+  if (!row) return null;
+  const { id, kind, projectId, state, reason } = row;
+  const failed = state === 'failed';
+  const texts = JOB_TEXTS[kind];
+  return {
+    id,
+    text: reason === 'stopped' ? JOB_LINES.stopped : failed ? texts.failed : texts.done,
+    action: projectId ? 'open' : kind === 'ai' ? 'assets' : null,
+    projectId,
+    failed,
+  };
+}
+
+/** Work that people wait for; the rest goes on unseen. */
+const BAR_KINDS: readonly JobKind[] = ['transcribe', 'recommend', 'longform', 'render', 'scratch'];
+
+export function overallJobBar(
+  rows: readonly JobRow[],
+  filter: (row: JobRow) => boolean,
+  now: number,
+): { percent: number; label: string } | null {
+  const shown = rows.filter((row) => BAR_KINDS.includes(row.kind) && filter(row));
+  const active = shown.filter(isActive);
+  if (active.length === 0) return null;
+  const since = Math.min(...active.map(({ startedAt }) => startedAt));
+  const done = shown.filter(({ state, endedAt }) => state === 'done' && endedAt! >= since).length;
+  const percents = active.map((row) => (row.state === 'waiting' ? 0 : (shownPercent(row, now) ?? 0)));
+  const sum = percents.reduce((total, percent) => total + percent, 100 * done);
+  const percent = Math.floor(sum / (active.length + done));
+  const leading = active.find(({ state }) => state === 'running') ?? active[0]!;
+  return { percent, label: `${jobLabel(leading, now).label} · ${percent}%` };
+}

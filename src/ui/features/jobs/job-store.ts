@@ -1,0 +1,44 @@
+// The core's long jobs and finished answers as the page knows them, for project cards and waiting screens.
+import type { QxDesktop } from '#bridge/contract.ts';
+import type { HeldKind } from '#shell/stores/held-results.ts';
+import type { JobRow } from '#shell/stores/job-board.ts';
+import { createStore } from '#ui/kit/store.ts';
+
+export interface JobState {
+  rows: readonly JobRow[];
+  /** Answers that wait for their project to be opened. */
+  held: Readonly<Record<string, readonly HeldKind[]>>;
+}
+
+export const jobs = createStore<JobState>({ rows: [], held: {} });
+
+/** What was held for a project is in it now. */
+export function noteTaken(projectId: string): void {
+  const { [projectId]: _, ...held } = jobs.get().held;
+  jobs.set({ held });
+}
+
+/** Keeps the store up to date until the answered function is called. */
+export function followJobs({ jobs: board, held }: Pick<QxDesktop, 'jobs' | 'held'>): () => void {
+  let isOn = true;
+  const take = (rows: readonly JobRow[]) => {
+    const ended = rows.filter((row) => row.endedAt !== null).length;
+    const before = jobs.get().rows.filter((row) => row.endedAt !== null).length;
+    jobs.set({ rows });
+    if (ended !== before) void readHeld();
+  };
+  const readHeld = async () => {
+    const kinds = await held.list().catch(() => null);
+    if (isOn && kinds) jobs.set({ held: kinds });
+  };
+  const unsubscribe = board.onState(take);
+  void readHeld();
+  board
+    .get()
+    .then((rows) => isOn && take(rows))
+    .catch(() => {});
+  return () => {
+    isOn = false;
+    unsubscribe();
+  };
+}

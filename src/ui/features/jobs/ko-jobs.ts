@@ -1,0 +1,49 @@
+// What long work is called while it waits, runs and ends.
+import type { HeldKind } from '#shell/stores/held-results.ts';
+import type { JobKind } from '#shell/stores/job-board.ts';
+
+interface JobTexts {
+  running: string;
+  done: string;
+  failed: string;
+}
+
+export const JOB_TEXTS: Record<JobKind, JobTexts> = {
+  transcribe: {
+    running: '말을 글로 옮기는 중',
+    done: '말을 글로 다 옮겼어요',
+    failed: '말을 글로 옮기지 못했어요',
+  },
+  recommend: { running: '좋은 장면을 찾는 중', done: '좋은 장면을 찾았어요', failed: '장면을 찾지 못했어요' },
+  longform: {
+    running: '긴 영상을 다듬는 중',
+    done: '긴 영상을 다듬었어요',
+    failed: '긴 영상을 다듬지 못했어요',
+  },
+  render: { running: '영상을 만드는 중', done: '영상을 다 만들었어요', failed: '영상을 만들지 못했어요' },
+  person: { running: '사람을 찾는 중', done: '사람을 찾았어요', failed: '사람을 찾지 못했어요' },
+  ai: { running: 'AI로 만드는 중', done: 'AI로 다 만들었어요', failed: 'AI로 만들지 못했어요' },
+  scratch: { running: '새 영상을 짓는 중', done: '새 영상을 다 지었어요', failed: '새 영상을 짓지 못했어요' },
+  model: { running: '도구를 받는 중', done: '도구를 다 받았어요', failed: '도구를 받지 못했어요' },
+};
+
+export const HELD_TEXTS: Record<HeldKind, string> = {
+  transcript: '대본이 준비됐어요',
+  recommend: '고를 장면이 준비됐어요',
+  longform: '다듬은 영상이 준비됐어요',
+};
+
+export const JOB_LINES = {
+  waiting: (ahead: number) => (ahead > 0 ? `앞에 ${ahead}개가 있어요` : '곧 시작해요'),
+  percent: (label: string, percent: number) => `${label} ${percent}%`,
+  stopped: '멈췄어요',
+  renderOf: (clip: string, count: string) => `영상 ${count}편 중 ${clip}편째 만드는 중`,
+  makingOf: (done: string, count: string) => `${count}개 중 ${done}개째`,
+  countOf: (clip: number, count: number) => `${clip}/${count}편`,
+  almost: '거의 다 됐어요',
+  remaining: (time: string) => `${time} 남았어요`,
+  seconds: (seconds: number) => `${seconds}초`,
+  minutes: (minutes: number) => `${minutes}분`,
+} as const;
+
+export const PROGRESS_LABELS = { one: '영상을 만들고 있어요', preview: '미리 보기를 만들고 있어요' } as const;

@@ -1,0 +1,216 @@
+// Finished looks for captions. Picking one replaces the whole look of a clip's captions and nothing else.
+import { BOX_ANIMATIONS, normalizeCaptionAnimation } from '#captions/caption-karaoke/catalogue.ts';
+import type { Patch } from '#shared/project/edit-commands.ts';
+import { same } from '#shared/project/fields.ts';
+import type {
+  CAPTION_BACKGROUNDS,
+  CaptionShadow,
+  CaptionStyle,
+  Color,
+  Design,
+  Stroke,
+} from '#shared/project/project-types.ts';
+
+export type CaptionBackground = (typeof CAPTION_BACKGROUNDS)[number];
+
+export interface CaptionPreset {
+  id: CaptionPresetId;
+  style: CaptionStyle;
+  animation?: string;
+  /** Of the words that light up, or of their boxes. */
+  color?: Color;
+  background?: CaptionBackground;
+  font?: string;
+  text?: Color;
+  box?: Color;
+  outlines?: readonly Stroke[];
+  shadow?: CaptionShadow;
+  tint?: true;
+  italic?: true;
+}
+
+const DEFAULT_FONT = 'pretendard-bold';
+const SOFT_SHADOW: CaptionShadow = { color: 'ink', depth: 6, blur: 10, angle: 90 };
+
+/** The names of the clips that show them in motion, too. */
+const PRESETS = {
+  'preset-plain': { style: 'outline' },
+  'preset-karaoke': { style: 'outline', animation: 'karaoke', color: 'green', font: 'pretendard-black' },
+  'preset-boxed': { style: 'box', background: 'box' },
+  'preset-highlight-stream': {
+    style: 'outline',
+    animation: 'highlight-stream',
+    color: 'yellow',
+    font: 'gothic-a1',
+  },
+  'preset-big': { style: 'large-bottom', font: 'black-han', text: 'yellow' },
+  'preset-fade-group': { style: 'outline', animation: 'fade-in-group', color: 'yellow' },
+  'preset-pop': { style: 'outline', animation: 'pop', color: 'yellow', font: 'jua', tint: true },
+  'preset-typing': { style: 'outline', animation: 'typing', color: 'white', font: 'do-hyeon' },
+  'preset-neon': { style: 'outline', animation: 'neon', color: 'cyan', font: 'do-hyeon' },
+  'preset-card': { style: 'square-card', background: 'card', font: 'do-hyeon', text: 'yellow' },
+  'preset-bounce': {
+    style: 'outline',
+    animation: 'bounce',
+    color: 'orange',
+    font: 'black-han',
+    outlines: [{ color: 'ink', width: 8 }],
+    tint: true,
+  },
+  'preset-box-line': { style: 'outline', animation: 'box-line', color: 'yellow', text: 'ink' },
+  'preset-karaoke-bounce': {
+    style: 'outline',
+    animation: 'karaoke-bounce',
+    color: 'yellow',
+    font: 'do-hyeon',
+    outlines: [
+      { color: 'ink', width: 6 },
+      { color: 'white', width: 5 },
+    ],
+  },
+  'preset-slide': { style: 'outline', animation: 'slide-up', color: 'white', font: 'gothic-a1' },
+  'preset-elevate': {
+    style: 'outline',
+    animation: 'elevate',
+    color: 'white',
+    font: 'nanum-myeongjo',
+    shadow: SOFT_SHADOW,
+  },
+  'preset-pop-group': {
+    style: 'large-bottom',
+    animation: 'pop-group',
+    color: 'white',
+    font: 'jua',
+    text: '#ffb3c7',
+  },
+  'preset-stretch-group': { style: 'outline', animation: 'stretch-group', color: 'white', font: 'black-han' },
+  'preset-fade': { style: 'outline', animation: 'fade-in', color: 'white', font: 'gowun-batang' },
+  'preset-bounce-group': {
+    style: 'outline',
+    animation: 'bounce-group',
+    color: 'white',
+    font: 'do-hyeon',
+    text: 'cyan',
+  },
+  'preset-slide-group': {
+    style: 'outline',
+    animation: 'slide-up-group',
+    color: 'white',
+    background: 'bar',
+    font: 'gothic-a1',
+  },
+  'preset-elevate-group': {
+    style: 'outline',
+    animation: 'elevate-group',
+    color: 'white',
+    font: 'nanum-pen',
+    shadow: SOFT_SHADOW,
+  },
+} as const satisfies Record<string, Omit<CaptionPreset, 'id'>>;
+
+export type CaptionPresetId = keyof typeof PRESETS;
+
+export const CAPTION_PRESETS: readonly CaptionPreset[] = Object.entries(PRESETS).map(([id, preset]) => ({
+  id: id as CaptionPresetId,
+  ...preset,
+}));
+
+/** What the preset says nothing of is taken away, the user's own caption font included. */
+export function captionPresetPatch(preset: CaptionPreset) {
+  const { style, animation, color, background, font = DEFAULT_FONT, text, box, outlines, shadow } = preset;
+  return {
+    captionStyle: style,
+    captionAnimation: animation,
+    captionAnimationColor: animation && color,
+    captionBackground: background,
+    captionFontPreset: font,
+    captionFontFamily: undefined,
+    captionColor: text,
+    captionBoxColor: box,
+    captionOutlines: outlines?.map((outline) => ({ ...outline })),
+    captionShadow: shadow && { ...shadow },
+    captionWordTint: preset.tint,
+    captionItalic: preset.italic,
+  } satisfies Patch<Design>;
+}
+
+/** The preset that the captions still look like; null once anything of it was changed. */
+export function captionPresetOf(design: Design): CaptionPresetId | null {
+  const found = CAPTION_PRESETS.find((preset) =>
+    Object.entries(captionPresetPatch(preset)).every(([key, value]) =>
+      same(design[key as keyof Design], value),
+    ),
+  );
+  return found?.id ?? null;
+}
+
+// ── Single choices ──────────────────────────────────────────────────────────────────────────────────────
+
+/** Motions that colour the word that is being said, or the box behind it. */
+const LIT_MOTIONS = ['karaoke', 'karaoke-bounce', 'neon', 'box', 'highlight-stream', 'box-line'];
+/** These do it only when the user wants it. */
+const TINTED_MOTIONS = ['pop', 'bounce'];
+
+export function hasLitColor({ captionAnimation = 'none' }: Design): boolean {
+  return [...LIT_MOTIONS, ...TINTED_MOTIONS].includes(captionAnimation);
+}
+
+export function litColorPatch({ captionAnimation = 'none' }: Design, color: Color): Patch<Design> {
+  return {
+    captionAnimationColor: color,
+    ...(TINTED_MOTIONS.includes(captionAnimation) && { captionWordTint: true }),
+  };
+}
+
+const isBoxMotion = (motion = 'none') => BOX_ANIMATIONS.has(normalizeCaptionAnimation(motion));
+
+export function captionBackgroundOf({ captionStyle, captionBackground = 'none' }: Design): CaptionBackground {
+  if (captionBackground !== 'none') return captionBackground;
+  return captionStyle === 'square-card' ? 'card' : captionStyle === 'box' ? 'box' : 'none';
+}
+
+/** A caption has either a box around it or boxes behind its words; the later choice wins. */
+export function backgroundPatch(design: Design, background: CaptionBackground): Patch<Design> {
+  const isBoxed = background === 'box' || background === 'card';
+  const wasBoxed = design.captionStyle === 'box' || design.captionStyle === 'square-card';
+  return {
+    captionBackground: background === 'none' ? null : background,
+    ...(isBoxed && { captionStyle: background === 'box' ? 'box' : 'square-card' }),
+    ...(!isBoxed && wasBoxed && { captionStyle: 'outline' }),
+    ...(isBoxed && isBoxMotion(design.captionAnimation) && { captionAnimation: null }),
+  };
+}
+
+export function motionPatch(design: Design, motion: string): Patch<Design> {
+  const background = captionBackgroundOf(design);
+  const isBoxed = background === 'box' || background === 'card';
+  return {
+    ...(isBoxed && isBoxMotion(motion) && backgroundPatch(design, 'none')),
+    captionAnimation: motion === 'none' ? null : motion,
+  };
+}
+
+// ── The drawn sample ────────────────────────────────────────────────────────────────────────────────────
+
+/** Outline and shadow of a look, at the size of a sample; absent where the look has none. */
+export interface SampleLook {
+  stroke?: { width: number; color: Color };
+  shadow?: { x: number; y: number; blur: number; color: Color };
+}
+
+export function captionSampleLook({ captionOutlines, captionShadow }: Design): SampleLook {
+  const [outline] = captionOutlines ?? [];
+  const radians = ((captionShadow?.angle ?? 0) * Math.PI) / 180;
+  const depth = Math.max(1, Math.round((captionShadow?.depth ?? 0) / 2));
+  return {
+    ...(outline && { stroke: { width: Math.max(1, Math.round(outline.width / 2)), color: outline.color } }),
+    ...(captionShadow && {
+      shadow: {
+        x: Math.round(Math.cos(radians) * depth),
+        y: Math.round(Math.sin(radians) * depth),
+        blur: Math.round(captionShadow.blur / 2),
+        color: captionShadow.color,
+      },
+    }),
+  };
+}

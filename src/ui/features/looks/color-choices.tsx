@@ -1,0 +1,41 @@
+import type { CSSProperties } from 'react';
+import { CAPTION_PALETTE_COLORS, type Color } from '#shared/project/project-types.ts';
+import { Swatches } from '#ui/kit/colour.tsx';
+import { LOOK_TEXTS } from './ko-looks.ts';
+import { faceOf } from './look-colours.ts';
+import styles from './looks.module.css';
+
+export interface ColorChoicesProps {
+  value: Color | undefined;
+  /** Called again and again while a colour is looked for in the colour field. */
+  onPick: (color: Color) => void;
+  /** Where the colour field begins without a value of its own. */
+  fallback?: string;
+  /** The colour of the clip's brand. */
+  brand?: string;
+}
+
+export function ColorChoices({ value, onPick, fallback = '#ff3b30', brand }: ColorChoicesProps) {
+  return (
+    <div className={styles.colors}>
+      {brand && (
+        <button
+          type="button"
+          className={styles.brandColor}
+          style={{ '--face': brand } as CSSProperties}
+          title={LOOK_TEXTS.brandColor}
+          aria-label={LOOK_TEXTS.brandColor}
+          aria-pressed={value === brand}
+          onClick={() => onPick(brand as Color)}
+        />
+      )}
+      <Swatches
+        value={value ?? ''}
+        colors={CAPTION_PALETTE_COLORS}
+        faceOf={faceOf}
+        fallback={fallback}
+        onPick={(color) => onPick(color as Color)}
+      />
+    </div>
+  );
+}

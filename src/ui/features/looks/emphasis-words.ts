@@ -1,0 +1,64 @@
+// From a selection in a line to a word of its own colour.
+import { expandToWordBoundary } from '#ass/emphasis-spans.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import type { Clip, Color, EmphasisKeyword } from '#shared/project/project-types.ts';
+
+/** The film draws no more of them. */
+export const MAX_EMPHASIS_WORDS = 10;
+
+export interface LineSelection {
+  line: number;
+  start: number;
+  end: number;
+  /** The line as it was when the selection was made. */
+  text?: string;
+}
+
+/** The whole words that a selection touches, so that a particle has the colour of its noun. */
+export function selectedWordText(
+  lines: readonly (string | undefined)[],
+  selection: LineSelection | null | undefined,
+): string | null {
+  if (!selection) return null;
+  const text = lines[selection.line] ?? '';
+  if (selection.text !== undefined && selection.text !== text) return null;
+  const ends = [selection.start, selection.end].map((end) => clamp(end, 0, text.length));
+  let start = Math.min(...ends);
+  let end = Math.max(...ends);
+  while (start < end && /\s/.test(text[start]!)) start += 1;
+  while (end > start && /\s/.test(text[end - 1]!)) end -= 1;
+  if (start === end) return null;
+  const { from, to } = expandToWordBoundary(text, start, end);
+  return text.slice(from, to).trim() || null;
+}
+
+export interface EmphasisOrigin {
+  text: string;
+  keywords: readonly EmphasisKeyword[];
+  clipId: string;
+  newId: () => string;
+  color: Color;
+}
+
+/** Changes the word that is there already, or makes one of the title's. */
+export function emphasisCommandsForText(
+  { text, keywords, clipId, newId, color }: EmphasisOrigin,
+  fields: Patch<Omit<EmphasisKeyword, 'id' | 'text'>>,
+): EditCommand[] {
+  const word = text.trim();
+  if (!word) return [];
+  const known = keywords.find((keyword) => keyword.text === word);
+  const change = (keywordId: string): EditCommand => ({ type: 'set-emphasis', clipId, keywordId, ...fields });
+  if (known) return [change(known.id)];
+  if (keywords.length >= MAX_EMPHASIS_WORDS) return [];
+  const keywordId = newId();
+  return [{ type: 'color-title-text', clipId, keywordId, text: word, color }, change(keywordId)];
+}
+
+/** Whether the film would find the word in a caption or in the title. */
+export function isSaidIn({ design, segments }: Clip, word: string): boolean {
+  const { line1, line2, line3 } = design.title ?? {};
+  const captions = segments.flatMap((cut) => cut.captions.map(({ text }) => text));
+  return [line1, line2, line3, ...captions].some((text) => text?.includes(word));
+}

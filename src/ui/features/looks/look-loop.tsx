@@ -1,0 +1,62 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { playhead } from '#ui/editor/playhead.ts';
+import styles from './looks.module.css';
+
+export interface LookLoopProps {
+  /** With the moment to begin at, which is also the picture that stands still: `name.webm#t=1`. */
+  src: string;
+  /** Stands there when the loop can't be played. */
+  children?: ReactNode;
+}
+
+/**
+ * A look in motion. It stands still while the clip plays or something is dragged, which need every frame, out of sight, and
+ * for whoever wants no motion.
+ */
+export function LookLoop({ src, children }: LookLoopProps) {
+  const video = useRef<HTMLVideoElement>(null);
+  const [isBroken, setBroken] = useState(false);
+  useEffect(() => {
+    const element = video.current;
+    if (!element) return;
+    const still = matchMedia('(prefers-reduced-motion: reduce)');
+    let isSeen = false;
+    let isPressed = false;
+    const settle = () => {
+      const runs = isSeen && !isPressed && !still.matches && !playhead.get().playing;
+      if (runs) element.play().catch(() => {});
+      else if (!element.paused) element.pause();
+    };
+    const watcher = new IntersectionObserver(([entry]) => {
+      isSeen = entry!.isIntersecting;
+      settle();
+    });
+    watcher.observe(element);
+    const end = playhead.subscribe(settle);
+    const hand = new AbortController();
+    const notePress = ({ type }: Event) => {
+      isPressed = type === 'pointerdown';
+      settle();
+    };
+    for (const name of ['pointerdown', 'pointerup', 'pointercancel'])
+      window.addEventListener(name, notePress, { capture: true, signal: hand.signal });
+    return () => {
+      watcher.disconnect();
+      end();
+      hand.abort();
+    };
+  }, []);
+  if (isBroken) return children;
+  return (
+    <video
+      ref={video}
+      className={styles.loop}
+      src={src}
+      muted
+      loop
+      playsInline
+      preload="auto"
+      onError={() => setBroken(true)}
+    />
+  );
+}

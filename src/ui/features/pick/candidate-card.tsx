@@ -1,0 +1,147 @@
+import { Check, Film } from 'lucide-react';
+import { type ReactNode, useMemo, useRef, useState } from 'react';
+import { candidateChips, candidateScriptLines } from '#editing/proposals/recommendation.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import type {
+  ProjectSource,
+  RecommendCandidate,
+  SourceSpan,
+  Transcript,
+} from '#shared/project/project-types.ts';
+import { candidateRanges } from '#shared/project/recommendation.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Chip } from '#ui/kit/panel.tsx';
+import { VideoStill } from '#ui/kit/video-still.tsx';
+import { CandidatePlayer } from './candidate-player.tsx';
+import { PICK } from './ko-pick.ts';
+import styles from './pick.module.css';
+import { firstWords } from './pick.ts';
+
+/** The background only has to give colours: it is blurred. */
+const BACKGROUND_WIDTH = 32;
+/** A word has to be spoken before a face looks like speaking. */
+const STILL_DELAY_SECONDS = 0.4;
+
+export interface CandidateCardProps {
+  candidate: RecommendCandidate;
+  source: ProjectSource;
+  transcript: Transcript;
+  isPicked: boolean;
+  /** The clip is in the editor already. */
+  isMade: boolean;
+  withScript: boolean;
+  muted: boolean;
+  onToggle: (id: string) => void;
+  onEdit: (id: string) => void;
+  onActive: (id: string | null) => void;
+}
+
+export function CandidateCard({
+  candidate,
+  source,
+  transcript,
+  isPicked,
+  isMade,
+  withScript,
+  muted,
+  onToggle,
+  onEdit,
+  onActive,
+}: CandidateCardProps) {
+  const { id, title } = candidate;
+  const [isOver, setOver] = useState(false);
+  const ranges = useMemo(() => candidateRanges(candidate), [candidate]);
+  const seconds = ranges.reduce((sum, { start, end }) => sum + end - start, 0);
+  const over = (is: boolean) => () => {
+    setOver(is);
+    onActive(is ? id : null);
+  };
+  return (
+    <li className={styles.card} data-picked={isPicked || undefined} data-candidate={id}>
+      <button
+        type="button"
+        className={styles.face}
+        aria-pressed={isPicked}
+        aria-label={PICK.choose(title)}
+        onClick={() => onToggle(id)}
+        onPointerEnter={over(true)}
+        onPointerLeave={over(false)}
+      >
+        <Preview source={source} at={ranges[0]?.start ?? 0}>
+          {isOver && <Player source={source} ranges={ranges} transcript={transcript} muted={muted} />}
+        </Preview>
+        <span className={styles.heading}>{title}</span>
+        <span className={styles.length}>{clockText(seconds)}</span>
+        <span className={styles.mark}>{isPicked && <Check size={14} strokeWidth={3} />}</span>
+      </button>
+      <div className={styles.text}>
+        {withScript ? (
+          <ol>
+            {candidateScriptLines(transcript, candidate).map((line) => (
+              <li key={line}>{line}</li>
+            ))}
+          </ol>
+        ) : (
+          <p>{firstWords(transcript, candidate)}</p>
+        )}
+        {candidateChips(candidate).map(({ key, text }) => (
+          <Chip key={key}>{text}</Chip>
+        ))}
+      </div>
+      <Button kind="quiet" className={styles.edit} onClick={() => onEdit(id)}>
+        {isMade ? PICK.open : PICK.edit}
+      </Button>
+    </li>
+  );
+}
+
+/** The scene in the look that a new clip has: the whole picture before itself, blurred. */
+function Preview({ source, at, children }: { source: ProjectSource; at: number; children: ReactNode }) {
+  const background = useRef<HTMLCanvasElement>(null);
+  const paintBackground = (still: HTMLCanvasElement) => {
+    const canvas = background.current!;
+    canvas.width = BACKGROUND_WIDTH;
+    canvas.height = Math.round((BACKGROUND_WIDTH * still.height) / still.width);
+    canvas.getContext('2d')!.drawImage(still, 0, 0, canvas.width, canvas.height);
+  };
+  const { width, height } = source;
+  return (
+    <>
+      <canvas ref={background} className={styles.background} />
+      <span className={styles.picture} style={{ aspectRatio: width && height ? width / height : 16 / 9 }}>
+        <Film size={22} />
+        <VideoStill src={source.playbackUrl} at={at + STILL_DELAY_SECONDS} onPainted={paintBackground} />
+        {children}
+      </span>
+    </>
+  );
+}
+
+interface PlayerProps {
+  source: ProjectSource;
+  ranges: readonly SourceSpan[];
+  transcript: Transcript;
+  muted: boolean;
+}
+
+/** Plays the scene over and over, with what is said in it. */
+function Player({ source, ranges, transcript, muted }: PlayerProps) {
+  const [line, setLine] = useState('');
+  const [round, setRound] = useState(0);
+  const tell = (seconds: number) =>
+    setLine(transcript.sentences.findLast(({ start }) => start <= seconds)?.text ?? '');
+  return (
+    <>
+      <CandidatePlayer
+        key={round}
+        url={source.playbackUrl}
+        ranges={ranges}
+        muted={muted}
+        className={styles.player}
+        onTime={tell}
+        onEnd={() => setRound(round + 1)}
+      />
+      <span className={styles.line}>{line}</span>
+    </>
+  );
+}

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { talkTranscript } from '#ui/editor-fixture.ts';
+import { clipOfCandidate, firstWords, ownClipCommands, pickedCommands, proposalsOf } from './pick.ts';
+
+const transcript = talkTranscript();
+const project = [
+  {
+    type: 'set-source',
+    source: {
+      ...{ path: '/a.mp4', name: 'a.mp4', width: 16, height: 9, fingerprint: '', playbackUrl: '' },
+      durationSeconds: 90,
+    },
+  } as const,
+  { type: 'set-transcript', transcript } as const,
+].reduce(applyCommand, {
+  id: 'one',
+  name: '',
+  version: 1,
+  createdAt: '',
+  updatedAt: '',
+  clips: [],
+  dictionary: [],
+} as Project);
+
+test('chosen scenes become clips once, in the order of the talk, and the project keeps what was proposed', () => {
+  const session = proposalsOf(project)!;
+  const [first, second] = session.candidates.map(({ id }) => id);
+  const one = pickedCommands(project, session, new Set([second!]));
+  const withOne = one.commands.reduce(applyCommand, project);
+  expect(withOne.clips).toHaveLength(1);
+
+  const kept = proposalsOf(normalizeProject(structuredClone(withOne))!)!;
+  expect(kept.candidates).toEqual(session.candidates);
+  expect(clipOfCandidate(withOne, kept, second!)).toBe(one.clipIds[0]);
+  const both = pickedCommands(withOne, kept, new Set([second!, first!]));
+  const withAll = both.commands.reduce(applyCommand, withOne);
+  expect(withAll.clips).toHaveLength(2);
+  expect(both.clipIds[1]).toBe(one.clipIds[0]);
+  expect(pickedCommands(withAll, proposalsOf(withAll)!, new Set([first!]))).toEqual({
+    commands: [],
+    clipIds: [both.clipIds[0]],
+  });
+
+  // A clip that the user threw away can be had again.
+  const without = applyCommand(withOne, { type: 'remove-clip', clipId: one.clipIds[0]! });
+  expect(pickedCommands(without, kept, new Set([second!])).commands).not.toEqual([]);
+});
+
+test('proposals that were made from another transcript make way for new ones', () => {
+  const session = { ...proposalsOf(project)!, id: 'server', transcriptKey: 'of another one' };
+  const old = applyCommand(project, { type: 'set-recommendations', session });
+  expect(proposalsOf(old)?.id).not.toBe('server');
+  expect(proposalsOf({ ...project, transcript: undefined })).toBeNull();
+});
+
+test('a card tells what comes after its title', () => {
+  const [candidate] = proposalsOf(project)!.candidates;
+  const [title, next] = transcript.sentences;
+  expect(firstWords(transcript, { ...candidate!, title: title!.text }).startsWith(next!.text)).toBe(true);
+  expect(firstWords(transcript, { ...candidate!, title: '면접의 비밀' }).startsWith(title!.text)).toBe(true);
+});
+
+test('whoever cuts by himself gets a clip with a first cut, also without a transcript', () => {
+  const cutOf = (of: Project) => ownClipCommands(of).commands.reduce(applyCommand, of).clips[0]?.segments[0];
+  const cut = cutOf(project)!;
+  expect(cut.sourceEnd - cut.sourceStart).toBeGreaterThan(20);
+  expect(transcript.sentences.some(({ start, end }) => start < cut.sourceEnd && end > cut.sourceEnd)).toBe(
+    false,
+  );
+  const silent = { ...project, transcript: undefined, source: { ...project.source!, durationSeconds: 6 } };
+  expect(cutOf(silent)).toMatchObject({ sourceStart: 0, sourceEnd: 6 });
+});

@@ -1,0 +1,70 @@
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { classes } from '#ui/kit/classes.ts';
+import { VideoStill } from '#ui/kit/video-still.tsx';
+import { PICK } from './ko-pick.ts';
+import styles from './pick.module.css';
+
+const FRAME_WIDTH = 84;
+
+export interface BandSpan {
+  key: string;
+  title: string;
+  from: number;
+  to: number;
+  isPicked: boolean;
+}
+
+export interface RecommendBandProps {
+  videoUrl: string;
+  durationSeconds: number;
+  spans: readonly BandSpan[];
+  /** The span whose card the pointer is on. */
+  activeKey: string | null;
+  onSpan: (key: string) => void;
+}
+
+/** The whole source as a strip of pictures, with the proposed scenes in their places. */
+export function RecommendBand({ videoUrl, durationSeconds, spans, activeKey, onSpan }: RecommendBandProps) {
+  if (!(durationSeconds > 0)) return null;
+  const percent = (seconds: number) => `${(100 * seconds) / durationSeconds}%`;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be positioned in every engine
+    <div className={styles.band} role="group" aria-label={PICK.band}>
+      <BandFrames videoUrl={videoUrl} durationSeconds={durationSeconds} />
+      {spans.map(({ key, title, from, to, isPicked }) => (
+        <button
+          key={key}
+          type="button"
+          className={classes(styles.span, isPicked && styles.picked, key === activeKey && styles.active)}
+          style={{ left: percent(from), width: percent(to - from) }}
+          title={title}
+          aria-label={title}
+          onClick={() => onSpan(key)}
+        />
+      ))}
+    </div>
+  );
+}
+
+function BandFrames({ videoUrl, durationSeconds }: { videoUrl: string; durationSeconds: number }) {
+  const strip = useRef<HTMLDivElement>(null);
+  const [count, setCount] = useState(0);
+  useLayoutEffect(() => {
+    const measure = () => setCount(Math.max(1, Math.round(strip.current!.offsetWidth / FRAME_WIDTH)));
+    const watcher = new ResizeObserver(measure);
+    watcher.observe(strip.current!);
+    return () => watcher.disconnect();
+  }, []);
+  const times = useMemo(
+    () => Array.from({ length: count }, (_, place) => ((place + 0.5) * durationSeconds) / count),
+    [count, durationSeconds],
+  );
+  return (
+    <div ref={strip} className={styles.frames}>
+      {times.map((at, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a frame is its place
+        <VideoStill key={place} src={videoUrl} at={at} />
+      ))}
+    </div>
+  );
+}

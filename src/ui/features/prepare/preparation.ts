@@ -1,0 +1,190 @@
+// From a video to its transcript: the speech model comes first where it is missing, then the speech is heard. It goes on
+// while the user looks elsewhere, and whoever opens the project again finds it where it is.
+import type { QxDesktop } from '#bridge/contract.ts';
+import { type DictionaryPair, dictionaryPrompt } from '#editing/script/dictionary-prompt.ts';
+import type { FailCode } from '#shared/fail-codes.ts';
+import type { Project, Transcript } from '#shared/project/project-types.ts';
+import type { TranscribeJob, TranscribeLanguage, TranscribeState } from '#transcribe/types.ts';
+import { type Amount, createPace } from '#ui/kit/pace.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { type ChunkTexts, collectChunkTexts } from './prepare.ts';
+
+export interface PreparationState {
+  /** "idle": nothing was asked for yet. */
+  step: 'idle' | 'model' | 'speech' | 'stopped' | 'failed' | 'done';
+  /** Bytes of the speech model. */
+  model: Amount | null;
+  job: TranscribeJob | null;
+  /** The last words that this computer has heard. */
+  heard: string;
+  chunks: ChunkTexts | null;
+  /** When it will have ended at the pace so far, in milliseconds of the clock. */
+  endsAt: number | null;
+  failure: { code: FailCode; of: 'model' | 'speech' } | null;
+  /** Speech can go to a server as well as to this computer. */
+  hasServer: boolean;
+  transcript: Transcript | null;
+  /** The corrections that belong to the transcript. */
+  entries: readonly DictionaryPair[];
+}
+
+const NOTHING: PreparationState = {
+  step: 'idle',
+  model: null,
+  job: null,
+  heard: '',
+  chunks: null,
+  endsAt: null,
+  failure: null,
+  hasServer: false,
+  transcript: null,
+  entries: [],
+};
+
+const STOPPED: PreparationState = { ...NOTHING, step: 'stopped' };
+
+type PreparationBridge = Pick<QxDesktop, 'transcribe'>;
+
+export interface StartChoice {
+  entries?: readonly DictionaryPair[];
+  /** Without it the speech is Korean. */
+  language?: TranscribeLanguage;
+  /** Keeps the speech on this computer. */
+  local?: boolean;
+}
+
+export type Preparation = ReturnType<typeof createPreparation>;
+
+export function createPreparation(
+  { transcribe }: PreparationBridge,
+  { id, name, source }: Pick<Project, 'id' | 'name' | 'source'>,
+  now: () => number = Date.now,
+) {
+  const store = createStore<PreparationState>(NOTHING);
+  const videoPath = source?.path ?? '';
+  let turn = 0;
+  let pace = createPace(now);
+
+  const fail = (of: 'model' | 'speech', code: FailCode = 'failed'): false => {
+    store.set({ step: 'failed', model: null, failure: { of, code } });
+    return false;
+  };
+
+  const show = ({ model, job }: TranscribeState) => {
+    const { step, heard, chunks } = store.get();
+    if (step === 'model' && model.progress) {
+      const amount = { done: model.progress.receivedBytes, of: model.progress.totalBytes };
+      store.set({ model: amount, endsAt: pace(amount) });
+    }
+    if (step !== 'speech' || job?.videoPath !== videoPath || job.phase === 'aligning') return;
+    store.set({
+      job,
+      heard: job.preview || heard,
+      chunks: collectChunkTexts(chunks, job),
+      endsAt: job.phase === 'transcribing' ? pace({ done: job.progress, of: 100 }) : null,
+    });
+  };
+
+  /** Resolves when nobody downloads the model any more. */
+  const modelAtRest = () =>
+    new Promise<void>((done) => {
+      const end = transcribe.onState(({ model }) => {
+        if (model.status === 'downloading') return;
+        end();
+        done();
+      });
+    });
+
+  /** Whether the speech model is here in the end. */
+  const bringModel = async (mine: () => boolean): Promise<boolean> => {
+    for (;;) {
+      const state = await transcribe.getState();
+      if (!mine()) return false;
+      if (!state) return fail('model');
+      const { status, deviceSupported, sizeBytes, partBytes = 0 } = state.model;
+      if (status === 'ready') return true;
+      if (!deviceSupported) return fail('model', 'memory');
+      store.set({ step: 'model', model: { done: partBytes, of: sizeBytes }, endsAt: null });
+      const answer = await transcribe.downloadModel();
+      if (!mine()) return false;
+      if (answer.ok) return true;
+      if (answer.reason === 'cancelled') {
+        store.set(STOPPED);
+        return false;
+      }
+      if (answer.reason !== 'busy') return fail('model', answer.code);
+      // Another project waits for the same model.
+      await modelAtRest();
+    }
+  };
+
+  const run = async ({ entries = [], language, local = false }: StartChoice, mine: () => boolean) => {
+    const state = await transcribe.getState();
+    if (!mine()) return;
+    const hasServer = Boolean(state?.cloud);
+    store.set({ hasServer });
+    if ((local || !hasServer) && !(await bringModel(mine))) return;
+    pace = createPace(now);
+    store.set({ step: 'speech', model: null, endsAt: null });
+    const answer = await transcribe.start({
+      ...{ videoPath, projectId: id, title: name, prompt: dictionaryPrompt(entries) },
+      ...{ entries: [...entries], language },
+      durationSeconds: source?.durationSeconds,
+      // What was downloaded in part is already no more than that part.
+      section: source?.sectionInFile ? source.section : undefined,
+      ...(local && { provider: 'whisper' }),
+    });
+    if (!mine()) return;
+    if (answer.ok) store.set({ step: 'done', transcript: answer.transcript, entries });
+    else if (answer.reason === 'cancelled') store.set(STOPPED);
+    else fail('speech', answer.code);
+  };
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+
+    /** Does nothing while it runs. Resolves when it has ended, however it did. */
+    async start(choice: StartChoice = {}): Promise<void> {
+      const { step } = store.get();
+      if (step === 'model' || step === 'speech') return;
+      const own = ++turn;
+      const mine = () => own === turn;
+      store.set({ ...NOTHING, step: 'speech' });
+      const unsubscribe = transcribe.onState((state) => mine() && show(state));
+      try {
+        await run(choice, mine);
+      } catch {
+        if (mine()) fail('speech', 'failed');
+      } finally {
+        unsubscribe();
+      }
+    },
+
+    async stop(): Promise<void> {
+      const { step } = store.get();
+      turn += 1;
+      store.set(STOPPED);
+      if (step !== 'model') await transcribe.cancel({ projectId: id });
+      // Another project may wait for the same model.
+      else if (![...running.values()].some((each) => each.get().step === 'model'))
+        await transcribe.cancelDownload();
+    },
+  };
+}
+
+const running = new Map<string, Preparation>();
+
+/** The one preparation of a project, for as long as the page lives. */
+export function preparationOf(bridge: PreparationBridge, project: Project): Preparation {
+  const known = running.get(project.id);
+  if (known) return known;
+  const preparation = createPreparation(bridge, project);
+  running.set(project.id, preparation);
+  return preparation;
+}
+
+export const knownPreparation = (projectId: string): Preparation | undefined => running.get(projectId);
+
+/** The transcript is in the project, or the project is gone. */
+export const forgetPreparation = (projectId: string) => void running.delete(projectId);

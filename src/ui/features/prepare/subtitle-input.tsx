@@ -1,0 +1,91 @@
+import { type Ref, useImperativeHandle, useRef, useState } from 'react';
+import { guessLanguage, transcriptFromLines } from '#editing/script/transcript-tools.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Dialog, Toast } from '#ui/kit/popup.tsx';
+import { SUBTITLE_FILE } from './ko-prepare.ts';
+import { type AttachedSubtitles, readAttachedSubtitles } from './prepare.ts';
+
+/** Subtitles that cover less of the video most likely belong to another one. */
+const SURE_PERCENT = 70;
+
+/** Korean subtitle files are often older than Unicode's victory. */
+async function textOf(file: File): Promise<string> {
+  const bytes = await file.arrayBuffer();
+  const [first, second] = new Uint8Array(bytes);
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('euc-kr').decode(bytes);
+  }
+}
+
+function transcriptOf({ cues }: AttachedSubtitles): Transcript {
+  const language = guessLanguage(cues.map(({ text }) => text).join(' ')) ?? 'ko';
+  return { ...transcriptFromLines(cues), language };
+}
+
+export interface SubtitleInputProps {
+  ref: Ref<{ open: () => void }>;
+  sourceSeconds: number;
+  onTranscript: (transcript: Transcript) => void;
+}
+
+/** Lets the user choose a subtitle file, and asks when it doesn't seem to belong to the video. */
+export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInputProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const [fault, setFault] = useState<string | null>(null);
+  const [unsure, setUnsure] = useState<AttachedSubtitles | null>(null);
+  const open = () => input.current!.click();
+  useImperativeHandle(ref, () => ({ open }));
+
+  const read = async (file: File) => {
+    const attached = readAttachedSubtitles(file.name, await textOf(file), sourceSeconds);
+    if (!attached) return setFault(SUBTITLE_FILE.otherKind);
+    if (attached.cues.length === 0) return setFault(attached.summary.text);
+    setFault(null);
+    if ((attached.summary.matchPercent ?? 100) < SURE_PERCENT) setUnsure(attached);
+    else onTranscript(transcriptOf(attached));
+  };
+  return (
+    <>
+      <input
+        ref={input}
+        type="file"
+        accept=".srt,.vtt,.txt"
+        hidden
+        onChange={(event) => {
+          const [file] = event.target.files ?? [];
+          event.target.value = '';
+          if (file) void read(file);
+        }}
+      />
+      {fault && <Toast text={fault} tone="fail" action={{ label: SUBTITLE_FILE.other, onClick: open }} />}
+      {unsure && (
+        <Dialog
+          title={SUBTITLE_FILE.unsure}
+          onClose={() => setUnsure(null)}
+          actions={
+            <>
+              <Button
+                kind="quiet"
+                onClick={() => {
+                  setUnsure(null);
+                  open();
+                }}
+              >
+                {SUBTITLE_FILE.other}
+              </Button>
+              <Button kind="main" onClick={() => onTranscript(transcriptOf(unsure))}>
+                {SUBTITLE_FILE.use}
+              </Button>
+            </>
+          }
+        >
+          <p>{unsure.summary.text}</p>
+        </Dialog>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,80 @@
+import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
+import { type RefObject, useEffect, useRef } from 'react';
+import { hasCommandKey } from '#ui/editor/workspace-actions.ts';
+import { IconButton } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { SCRIPT_TEXTS } from './ko-script.ts';
+import styles from './script.module.css';
+
+export interface FindBarProps {
+  query: string;
+  onQuery: (query: string) => void;
+  /** How many rows hold it, and which of them is shown, from 0. */
+  count: number;
+  place: number;
+  onStep: (step: 1 | -1) => void;
+}
+
+export function FindBar({ query, onQuery, count, place, onStep }: FindBarProps) {
+  const field = useRef<HTMLInputElement>(null);
+  useFindKey(field);
+  return (
+    <search className={styles.find}>
+      <TextField
+        ref={field}
+        label={SCRIPT_TEXTS.find}
+        placeholder={SCRIPT_TEXTS.find}
+        icon={<Search size={15} />}
+        value={query}
+        onChange={onQuery}
+        onKeyDown={(event) => {
+          if (event.nativeEvent.isComposing) return;
+          if (event.key === 'Enter') onStep(event.shiftKey ? -1 : 1);
+          else if (event.key === 'Escape') {
+            onQuery('');
+            event.currentTarget.blur();
+          } else return;
+          event.preventDefault();
+          event.stopPropagation();
+        }}
+      />
+      {query.trim() && (
+        <span className={styles.found}>
+          <span className="figures" role="status">
+            {count > 0 ? SCRIPT_TEXTS.found(place + 1, count) : SCRIPT_TEXTS.notFound}
+          </span>
+          {count > 0 && (
+            <>
+              <IconButton
+                icon={<ChevronUp size={15} />}
+                label={SCRIPT_TEXTS.previous}
+                onClick={() => onStep(-1)}
+              />
+              <IconButton
+                icon={<ChevronDown size={15} />}
+                label={SCRIPT_TEXTS.next}
+                onClick={() => onStep(1)}
+              />
+            </>
+          )}
+          <IconButton icon={<X size={15} />} label={SCRIPT_TEXTS.clear} onClick={() => onQuery('')} />
+        </span>
+      )}
+    </search>
+  );
+}
+
+/** The page holds only the lines that are seen, so the browser's own search would miss most of them. */
+function useFindKey(field: RefObject<HTMLInputElement | null>): void {
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      const command = hasCommandKey() ? event.metaKey : event.ctrlKey;
+      if (!command || event.code !== 'KeyF' || event.shiftKey || event.altKey) return;
+      if (document.documentElement.hasAttribute('data-popup')) return;
+      event.preventDefault();
+      field.current?.select();
+    };
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, [field]);
+}

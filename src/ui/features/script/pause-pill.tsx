@@ -1,0 +1,49 @@
+import { Scissors } from 'lucide-react';
+import type { PauseBand } from '#editing/cuts/pause-batch.ts';
+import { fixedText } from '#shared/numbers.ts';
+import { PAUSE_TEXTS } from '#ui/features/timeline/ko-timeline.ts';
+import { classes } from '#ui/kit/classes.ts';
+import { SCRIPT_TEXTS } from './ko-script.ts';
+import styles from './script.module.css';
+
+export interface ScriptPausePillProps {
+  band: PauseBand;
+  seconds: number;
+  off: boolean;
+  /** Why a pause can't be switched on; null when it can. */
+  lockOf: (band: PauseBand) => string | null;
+  onToggle: (key: string) => void;
+  /** Cuts this pause alone, at once. */
+  onShorten: (band: PauseBand) => void;
+}
+
+/** A pause between two words: whether it goes with the others, and a way to cut just this one. */
+export function ScriptPausePill({ band, seconds, off, lockOf, onToggle, onShorten }: ScriptPausePillProps) {
+  const lock = off ? lockOf(band) : null;
+  const length = fixedText(seconds, 1);
+  return (
+    <span className={classes(styles.pill, off && styles.off, lock && styles.locked)} data-band={band.key}>
+      <button
+        type="button"
+        aria-pressed={!off}
+        aria-disabled={lock !== null || undefined}
+        aria-label={PAUSE_TEXTS.band(length)}
+        title={lock ?? PAUSE_TEXTS[off ? 'off' : 'on']}
+        onClick={() => lock === null && onToggle(band.key)}
+      >
+        <i />
+        {SCRIPT_TEXTS.pause(length)}
+      </button>
+      {lock === null && (
+        <button
+          type="button"
+          aria-label={SCRIPT_TEXTS.shorten}
+          title={SCRIPT_TEXTS.shorten}
+          onClick={() => onShorten(band)}
+        >
+          <Scissors size={11} />
+        </button>
+      )}
+    </span>
+  );
+}

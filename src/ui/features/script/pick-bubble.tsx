@@ -1,0 +1,38 @@
+import { useLayoutEffect, useRef } from 'react';
+import { script } from '#ui/editor/script-store.ts';
+import { keyOf } from '#ui/editor/workspace-actions.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Key } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { SCRIPT_TEXTS } from './ko-script.ts';
+import styles from './script.module.css';
+
+const GAP_PX = 6;
+
+/** What can be done with the picked words, beside them. */
+export function PickBubble({ onCut }: { onCut: () => void }) {
+  const pick = useStore(script, (state) => (state.isPicking ? null : state.pick));
+  const bubble = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = bubble.current;
+    const content = element?.parentElement;
+    const word = content?.querySelector(`[data-token="${pick?.focus}"]`);
+    if (!element || !content || !word) return;
+    const frame = content.getBoundingClientRect();
+    const own = word.getBoundingClientRect();
+    const { offsetWidth: width, offsetHeight: height } = element;
+    const above = own.top - frame.top - height - GAP_PX;
+    const left = Math.min(own.left - frame.left, frame.width - width - GAP_PX);
+    element.style.left = `${left}px`;
+    element.style.top = `${above >= content.parentElement!.scrollTop ? above : own.bottom - frame.top + GAP_PX}px`;
+  }, [pick]);
+  if (!pick) return null;
+  return (
+    <div ref={bubble} className={styles.bubble} onPointerDown={(event) => event.stopPropagation()}>
+      <Button kind="quiet" onClick={onCut}>
+        {SCRIPT_TEXTS.cutOut}
+        <Key>{keyOf('remove')}</Key>
+      </Button>
+    </div>
+  );
+}

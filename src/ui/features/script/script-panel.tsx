@@ -1,0 +1,244 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { ChevronsUpDown } from 'lucide-react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  memo,
+  type PointerEvent,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import type { PauseBand } from '#editing/cuts/pause-batch.ts';
+import { same } from '#shared/project/fields.ts';
+import type { Clip } from '#shared/project/project-types.ts';
+import { useEditor } from '#ui/editor/editor-store.ts';
+import { lengthOf, playhead } from '#ui/editor/playhead.ts';
+import { script, type TextRange } from '#ui/editor/script-store.ts';
+import { usePauses } from '#ui/editor/workspace-actions.ts';
+import { gesture, useCuts } from '#ui/features/timeline/timeline-store.ts';
+import type { PanelProps } from '#ui/features/workspace/side-panel.tsx';
+import { classes } from '#ui/kit/classes.ts';
+import { startDrag } from '#ui/kit/drag.ts';
+import { PanelState } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { useThrottled } from '#ui/kit/use-throttled.ts';
+import { FindBar } from './find-bar.tsx';
+import { SCRIPT_TEXTS } from './ko-script.ts';
+import { PickBubble } from './pick-bubble.tsx';
+import styles from './script.module.css';
+import { cutPicked, goToToken, partWith, saidParts } from './script-edits.ts';
+import { currentToken, scriptKey } from './script-keys.ts';
+import { ScriptRowView } from './script-row.tsx';
+import { useScriptRows } from './script-view.ts';
+import { rowOf, useHeardRow } from './use-heard-row.ts';
+
+const ROW_PX = 34;
+const HOUR_SECONDS = 3600;
+/** How often the script follows an edge that is dragged on the timeline. */
+const TRIMMING_MS = 200;
+
+/** What is said in the clip; the text is where one cuts. */
+export function ScriptPanel({ onHear }: PanelProps) {
+  const isTrimming = useStore(gesture, ({ trim }) => trim !== null);
+  const clip = useThrottled(useCuts(), isTrimming ? TRIMMING_MS : 0);
+  return <Script clip={clip} bandAfter={useBands()} onHear={onHear} />;
+}
+
+interface ScriptProps extends PanelProps {
+  clip: Clip;
+  /** Pauses by the word before each. */
+  bandAfter: ReadonlyMap<number, PauseBand>;
+}
+
+const Script = memo(function Script({ clip, bandAfter, onHear }: ScriptProps) {
+  const transcript = useEditor((state) => state.project.transcript);
+  const [query, setQuery] = useState('');
+  const [place, setPlace] = useState(0);
+  const { rows, found, open } = useScriptRows(clip, transcript, query);
+  const parts = useMemo(() => saidParts(rows), [rows]);
+  const view = useRef<HTMLElement>(null);
+  const marker = useRef<HTMLDivElement>(null);
+
+  const list = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => view.current,
+    estimateSize: () => ROW_PX,
+    getItemKey: (index) => rows[index]!.key,
+    overscan: 6,
+  });
+  const reveal = useCallback(
+    (row: number, behavior?: 'smooth') => list.scrollToIndex(row, { align: 'center', behavior }),
+    [list],
+  );
+  useHeardRow({ rows, parts, view, marker, reveal });
+
+  // Numbers of tokens mean something else after an edit.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each new list
+  useEffect(() => script.set({ pick: null }), [parts]);
+  useEffect(() => () => script.set({ pick: null, edit: null }), []);
+
+  // A line that is opened from elsewhere may be far away.
+  const typed = useStore(script, (state) => state.edit?.captionId);
+  useEffect(() => {
+    const row = typed ? rowOf(rows, typed) : -1;
+    if (row >= 0) list.scrollToIndex(row);
+  }, [typed, rows, list]);
+
+  const look = (text: string) => {
+    setQuery(text);
+    setPlace(0);
+  };
+  const shownFind = query ? found[place] : undefined;
+  useEffect(() => {
+    if (shownFind !== undefined) reveal(shownFind);
+  }, [shownFind, reveal]);
+  const step = (by: 1 | -1) => {
+    if (found.length > 0) setPlace((place + by + found.length) % found.length);
+  };
+
+  const edit = (captionId: string, marked?: TextRange) => {
+    playhead.pause();
+    script.set({ pick: null, edit: { captionId, marked } });
+  };
+  const onEdited = useCallback(
+    (captionId: string, next?: 1 | -1) => {
+      const at = parts.findIndex(({ caption }) => caption.captionId === captionId);
+      const line = next && parts[at + next];
+      script.set({ edit: line ? { captionId: line.caption.captionId } : null });
+      if (line) goToToken(parts, line.first);
+      else view.current?.focus({ preventScroll: true });
+    },
+    [parts],
+  );
+
+  const onPointerDown = (event: PointerEvent<HTMLElement>) => {
+    const pressed = tokenUnder(event.target);
+    if (pressed === null || event.button !== 0) return;
+    const anchor = event.shiftKey ? (script.get().pick?.anchor ?? currentToken(parts)) : pressed;
+    if (event.shiftKey) script.set({ pick: { anchor, focus: pressed } });
+    startDrag(
+      event,
+      view.current!,
+      {
+        onMove({ clientX, clientY }) {
+          const focus = tokenUnder(document.elementFromPoint(clientX, clientY));
+          if (focus !== null) script.set({ pick: { anchor, focus }, isPicking: true });
+        },
+        onEnd({ moved, canceled }) {
+          script.set({ isPicking: false, ...(canceled && { pick: null }) });
+          if (moved || event.shiftKey) return;
+          script.set({ pick: null });
+          goToToken(parts, pressed);
+        },
+      },
+      'y',
+    );
+  };
+  const onDoubleClick = ({ clientX, clientY }: MouseEvent) => {
+    const target = document.elementFromPoint(clientX, clientY);
+    const token = tokenUnder(target);
+    const part = token === null ? undefined : partWith(parts, token);
+    if (!part) return;
+    const isOnWord = target?.closest('[data-token]');
+    edit(part.caption.captionId, isOnWord ? wordIn(view.current!, part.first, token!) : undefined);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.target !== view.current || event.nativeEvent.isComposing) return;
+    if (!scriptKey(event, parts, edit)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+
+  if (rows.length === 0 && !transcript)
+    return (
+      <PanelState
+        kind="empty"
+        title={SCRIPT_TEXTS.unheard}
+        text={SCRIPT_TEXTS.unheardNext}
+        action={{ label: SCRIPT_TEXTS.hear, onClick: onHear }}
+      />
+    );
+  if (rows.length === 0)
+    return <PanelState kind="empty" title={SCRIPT_TEXTS.empty} text={SCRIPT_TEXTS.emptyNext} />;
+  return (
+    <div className={styles.panel}>
+      <FindBar query={query} onQuery={look} count={found.length} place={place} onStep={step} />
+      <section
+        ref={view}
+        className={styles.view}
+        aria-label={SCRIPT_TEXTS.name}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: words are picked with the keys
+        tabIndex={0}
+        onPointerDown={onPointerDown}
+        onDoubleClick={onDoubleClick}
+        onKeyDown={onKeyDown}
+      >
+        <div ref={marker} className={styles.marker} />
+        <div
+          className={classes(styles.list, lengthOf(clip) >= HOUR_SECONDS && styles.long)}
+          style={{ height: list.getTotalSize() }}
+        >
+          {list.getVirtualItems().map(({ key, index, start }) => {
+            const row = rows[index]!;
+            return (
+              <div
+                key={key}
+                ref={list.measureElement}
+                data-index={index}
+                data-found={index === shownFind || undefined}
+                className={styles.place}
+                style={{ top: start }}
+              >
+                {row.kind === 'fold' ? (
+                  <button type="button" className={styles.fold} onClick={() => open(row)}>
+                    <ChevronsUpDown size={13} />
+                    {SCRIPT_TEXTS.fold(row.to - row.from + 1)}
+                  </button>
+                ) : (
+                  <ScriptRowView
+                    clipId={clip.id}
+                    row={row}
+                    transcript={transcript}
+                    bands={bandAfter}
+                    query={query}
+                    onEdited={onEdited}
+                  />
+                )}
+              </div>
+            );
+          })}
+          <PickBubble onCut={() => cutPicked(parts)} />
+        </div>
+        <p className={styles.how}>{SCRIPT_TEXTS.how}</p>
+      </section>
+    </div>
+  );
+});
+
+/** The pauses by the word before each. They are measured anew with every edit, and mostly come out as they were. */
+function useBands(): ReadonlyMap<number, PauseBand> {
+  const bands = usePauses((state) => state.bands);
+  const kept = useRef(bands);
+  if (!same(kept.current, bands)) kept.current = bands;
+  const { current } = kept;
+  return useMemo(() => new Map(current.map((band) => [band.afterWord, band])), [current]);
+}
+
+/** The word at a place of the page; in the room beside a line its nearest one. */
+function tokenUnder(target: EventTarget | null): number | null {
+  if (!(target instanceof Element) || target.closest('button, [role=button], [contenteditable]')) return null;
+  const own = target.closest('[data-token]');
+  const row = own ?? target.closest('[data-index]')?.querySelector('[data-token]');
+  return row ? Number(row.getAttribute('data-token')) : null;
+}
+
+/** Where a word stands in the text of its line, without the marks behind it. */
+function wordIn(view: HTMLElement, first: number, token: number): TextRange {
+  const textOf = (place: number) => view.querySelector(`[data-token="${place}"]`)?.textContent ?? '';
+  let from = 0;
+  for (let place = first; place < token; place++) from += textOf(place).length + 1;
+  return { from, to: from + textOf(token).replace(/[.,?!…]+$/, '').length };
+}

@@ -1,0 +1,163 @@
+import { Eye, EyeOff, RotateCcw } from 'lucide-react';
+import { Fragment, memo, type ReactNode, useState } from 'react';
+import type { PauseBand } from '#editing/cuts/pause-batch.ts';
+import { textOfWords } from '#shared/project/caption-builder.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
+import { LineField } from '#ui/editor/line-field.tsx';
+import { script, usePickedIn } from '#ui/editor/script-store.ts';
+import { pauses, usePauses } from '#ui/editor/workspace-actions.ts';
+import { heard } from '#ui/features/timeline/timeline-store.ts';
+import { IconButton } from '#ui/kit/button.tsx';
+import { classes } from '#ui/kit/classes.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { SCRIPT_TEXTS } from './ko-script.ts';
+import { ScriptPausePill } from './pause-pill.tsx';
+import styles from './script.module.css';
+import { bringPartBack, pauseLock, shortenPause, toggleRow } from './script-edits.ts';
+import { findWords } from './script-find.ts';
+import { type OutPart, type SaidPart, type ScriptLine, tokensOf } from './script-rows.ts';
+
+export interface ScriptRowProps {
+  clipId: string;
+  row: ScriptLine;
+  transcript: Transcript | undefined;
+  /** By the word before each. */
+  bands: ReadonlyMap<number, PauseBand>;
+  query: string;
+  /** Called when a line was typed into; with the direction in which to go on, if any. */
+  onEdited: (captionId: string, next?: 1 | -1) => void;
+}
+
+export const ScriptRowView = memo(function ScriptRowView(props: ScriptRowProps) {
+  const { row } = props;
+  const [isOver, setOver] = useState(false);
+  const said = row.parts.filter((part) => part.kind === 'said');
+  const isHeard = useStore(heard, ({ captionId }) =>
+    said.some((part) => part.caption.captionId === captionId),
+  );
+  const isHidden = said.length > 0 && said.every(({ caption }) => caption.hidden || caption.excluded);
+  return (
+    <div
+      className={classes(styles.row, isHeard && styles.now, isHidden && styles.hidden)}
+      onPointerEnter={() => setOver(true)}
+      onPointerLeave={() => setOver(false)}
+    >
+      <time>{row.at !== null && clockText(row.at)}</time>
+      <p>
+        {row.parts.map((part) =>
+          part.kind === 'said' ? (
+            <Said key={part.caption.captionId} {...props} part={part} />
+          ) : (
+            <Out key={`out-${part.words.from}`} {...props} part={part} />
+          ),
+        )}
+      </p>
+      {(isOver || isHeard || isHidden) && <RowTools row={row} said={said} isHidden={isHidden} />}
+    </div>
+  );
+});
+
+interface RowToolsProps {
+  row: ScriptLine;
+  said: readonly SaidPart[];
+  isHidden: boolean;
+}
+
+function RowTools({ row, said, isHidden }: RowToolsProps) {
+  if (said.length === 0) {
+    return (
+      <span className={styles.rowTools}>
+        <IconButton
+          icon={<RotateCcw size={14} />}
+          label={SCRIPT_TEXTS.bringBack}
+          onClick={() => bringPartBack(row.parts[0] as OutPart)}
+        />
+      </span>
+    );
+  }
+  return (
+    <span className={styles.rowTools}>
+      <IconButton
+        icon={isHidden ? <EyeOff size={15} /> : <Eye size={15} />}
+        label={SCRIPT_TEXTS[isHidden ? 'show' : 'hide']}
+        pressed={isHidden}
+        onClick={() => toggleRow(said)}
+      />
+    </span>
+  );
+}
+
+function Said({ clipId, part, transcript, bands, query, onEdited }: ScriptRowProps & { part: SaidPart }) {
+  const { caption, first, count } = part;
+  const { captionId } = caption;
+  const picked = usePickedIn(first, count);
+  const edit = useStore(script, ({ edit }) => (edit?.captionId === captionId ? edit : null));
+  if (edit) {
+    const close = (next?: 1 | -1) => onEdited(captionId, next);
+    return <LineField clipId={clipId} caption={caption} marked={edit.marked} onClose={close} />;
+  }
+  const tokens = tokensOf(part, transcript);
+  const hits = findWords(
+    tokens.map(({ text }) => text),
+    query,
+  );
+  return tokens.map(({ text, words }, place) => {
+    const token = first + place;
+    const band = words && bands.get(words.to);
+    const isPicked = picked !== null && token >= picked.from && token <= picked.to;
+    return (
+      <Fragment key={token}>
+        <span
+          data-token={token}
+          className={classes(
+            isPicked && styles.picked,
+            isPicked && token < picked.to && styles.joined,
+            hits.has(place) && styles.hit,
+          )}
+        >
+          {text}
+        </span>{' '}
+        {band && <Pause band={band} />}
+      </Fragment>
+    );
+  });
+}
+
+function Pause({ band }: { band: PauseBand }) {
+  const off = usePauses((state) => state.off.has(band.key));
+  return (
+    <ScriptPausePill
+      band={band}
+      seconds={band.pauseSeconds}
+      off={off}
+      lockOf={pauseLock}
+      onToggle={pauses.toggle}
+      onShorten={shortenPause}
+    />
+  );
+}
+
+/** Words that the clip leaves out. A press brings them back. */
+function Out({ part, transcript, query }: ScriptRowProps & { part: OutPart }): ReactNode {
+  const text = textOfWords(transcript?.words ?? [], part.words);
+  return (
+    <>
+      {/* biome-ignore lint/a11y/useSemanticElements: a button would not break with the line it stands in */}
+      <span
+        role="button"
+        tabIndex={0}
+        className={classes(styles.out, findWords([text], query).size > 0 && styles.hit)}
+        title={SCRIPT_TEXTS.pressToBringBack}
+        onClick={() => bringPartBack(part)}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter') return;
+          event.stopPropagation();
+          bringPartBack(part);
+        }}
+      >
+        {text}
+      </span>{' '}
+    </>
+  );
+}

@@ -1,0 +1,214 @@
+// The script of a clip, row by row as it plays: one row for each sentence, with what was cut out of it in its place.
+// What the clip leaves out stands struck between; where that is much, it is folded away.
+
+import { coveredStretches, type SourceStretch } from '#editing/script/script-cuts.ts';
+import { tidy } from '#editing/script/speech.ts';
+import type { PlayedSeconds } from '#shared/clocks.ts';
+import { hasWords, wordsBetween } from '#shared/project/caption-builder.ts';
+import { cutSpans } from '#shared/project/cut-times.ts';
+import type {
+  Caption,
+  Clip,
+  Segment,
+  Transcript,
+  TranscriptWord,
+  WordRange,
+} from '#shared/project/project-types.ts';
+import { firstIndex } from '#shared/sorted.ts';
+import { playedLines } from '#ui/editor/played-lines.ts';
+
+/** So many sentences that the clip leaves out in a row are shown without being asked for. */
+const SHOWN_OUT = 8;
+
+/** A word that can be picked, or a whole line that no longer follows its words. */
+export interface ScriptToken {
+  text: string;
+  /** The transcript's words; null for a line that was made up. */
+  words: WordRange | null;
+}
+
+export interface SaidPart {
+  kind: 'said';
+  caption: Caption;
+  cut: Segment;
+  /** The number of its first token. They are counted through the whole script. */
+  first: number;
+  /** How many it has. */
+  count: number;
+}
+
+/** A stretch of the source that the clip leaves out, with the cuts that it lies between. */
+export interface ScriptGap extends SourceStretch {
+  words: WordRange;
+  before: Segment | null;
+  after: Segment | null;
+}
+
+export interface OutPart {
+  kind: 'out';
+  words: WordRange;
+  gap: ScriptGap;
+}
+
+export interface ScriptLine {
+  kind: 'line';
+  key: string;
+  /** When it begins to play; null while none of it does. */
+  at: PlayedSeconds | null;
+  parts: (SaidPart | OutPart)[];
+}
+
+/** Sentences that aren't shown, both ends included. */
+export interface ScriptFold {
+  kind: 'fold';
+  key: string;
+  from: number;
+  to: number;
+  place: 'before' | 'between' | 'after';
+}
+
+export type ScriptRow = ScriptLine | ScriptFold;
+
+// ── Words to pick ───────────────────────────────────────────────────────────────────────────────────────
+
+/** The words of a line's own text, when there are as many as were said. */
+function ownWords({ text, wordStart, wordEnd }: Caption): string[] | null {
+  const words = tidy(text).split(' ');
+  return words.length === wordEnd! - wordStart! + 1 ? words : null;
+}
+
+function tokenCount(caption: Caption): number {
+  if (!hasWords(caption)) return 1;
+  if (caption.editedByUser && !ownWords(caption)) return 1;
+  return caption.wordEnd - caption.wordStart + 1;
+}
+
+export function tokensOf({ caption }: SaidPart, transcript: Transcript | undefined): ScriptToken[] {
+  if (!transcript || !hasWords(caption)) return [{ text: caption.text, words: null }];
+  const { wordStart: from, wordEnd: to } = caption;
+  const own = caption.editedByUser ? ownWords(caption) : null;
+  if (caption.editedByUser && !own) return [{ text: caption.text, words: { from, to } }];
+  return transcript.words.slice(from, to + 1).map(({ text, index }, place) => ({
+    text: own?.[place] ?? text,
+    words: { from: index, to: index },
+  }));
+}
+
+// ── Rows ────────────────────────────────────────────────────────────────────────────────────────────────
+
+/** What the user has seen of a clip's script: in sentences, both ends included. */
+export interface ScriptView {
+  /** From the first to the last that were ever in the clip while it was open. */
+  reach: WordRange | null;
+  /** Sentences that the clip leaves out and that are shown wherever they stand. */
+  isOpen: (sentence: number) => boolean;
+}
+
+export function scriptRows(
+  clip: Clip,
+  transcript: Transcript | undefined,
+  { reach, isOpen }: ScriptView,
+): ScriptRow[] {
+  const { words = [], sentences = [] } = transcript ?? {};
+  const rows: ScriptRow[] = [];
+  let last: { line: ScriptLine; sentence: number; word: number } | null = null;
+
+  const sentenceOf = (word: number) => firstIndex(sentences, ({ wordEnd }) => wordEnd >= word);
+  /** A part that goes on where the row before it ends is of the same sentence, and joins that row. */
+  const add = (part: SaidPart | OutPart, range: WordRange | null, at: PlayedSeconds | null) => {
+    const sentence = range ? sentenceOf(range.from) : -1;
+    if (range && last?.sentence === sentence && last.word + 1 === range.from) {
+      last.line.parts.push(part);
+      last.line.at ??= at;
+      last.word = range.to;
+      return;
+    }
+    const key = part.kind === 'said' ? part.caption.captionId : `out-${part.words.from}`;
+    const line: ScriptLine = { kind: 'line', key, at, parts: [part] };
+    rows.push(line);
+    last = range && { line, sentence, word: range.to };
+  };
+
+  const addGap = (gap: ScriptGap | undefined) => {
+    if (!gap) return;
+    const from = sentenceOf(gap.words.from);
+    const to = Math.min(sentenceOf(gap.words.to), sentences.length - 1);
+    const inner = gap.before !== null && gap.after !== null;
+    const seen = inner
+      ? { from, to }
+      : reach && { from: Math.max(from, reach.from), to: Math.min(to, reach.to) };
+    const isShort = seen !== null && seen.to - seen.from < SHOWN_OUT;
+    for (let place = from; place <= to; place++) {
+      const { wordStart, wordEnd } = sentences[place]!;
+      const own = { from: Math.max(wordStart, gap.words.from), to: Math.min(wordEnd, gap.words.to) };
+      const isPart = own.from > wordStart || own.to < wordEnd;
+      if (isPart || isOpen(place) || (isShort && seen.from <= place && place <= seen.to)) {
+        add({ kind: 'out', words: own, gap }, own, null);
+        continue;
+      }
+      last = null;
+      const before = rows.at(-1);
+      if (before?.kind === 'fold' && before.to === place - 1) before.to = place;
+      else {
+        const side = inner ? 'between' : gap.after ? 'before' : 'after';
+        rows.push({ kind: 'fold', key: `fold-${place}`, from: place, to: place, place: side });
+      }
+    }
+  };
+
+  const gaps = new Map(gapsOf(clip, words).map((gap) => [gap.before?.id, gap]));
+  addGap(gaps.get(undefined));
+  let tokens = 0;
+  let place = 0;
+  const lines = playedLines(clip);
+  for (const cut of clip.segments) {
+    for (; lines[place]?.cut === cut; place++) {
+      const { caption, from } = lines[place]!;
+      const count = tokenCount(caption);
+      const range = hasWords(caption) ? { from: caption.wordStart, to: caption.wordEnd } : null;
+      add({ kind: 'said', caption, cut, first: tokens, count }, range, from);
+      tokens += count;
+    }
+    addGap(gaps.get(cut.id));
+  }
+  return rows;
+}
+
+/** What the clip leaves out of the source, each with the words that are said there. */
+function gapsOf(clip: Clip, words: readonly TranscriptWord[]): ScriptGap[] {
+  const cuts = new Map(clip.segments.map((cut) => [cut.id, cut]));
+  const covered = coveredStretches(cutSpans(clip));
+  return [...covered, null].flatMap((next, place) => {
+    const earlier = covered[place - 1];
+    const from = earlier?.to ?? 0;
+    const to = next?.from ?? Number.POSITIVE_INFINITY;
+    const said = wordsBetween(words, from, to);
+    if (!said) return [];
+    const before = earlier?.cuts.find(({ sourceEnd }) => sourceEnd === from);
+    const after = next?.cuts[0];
+    return {
+      from,
+      to,
+      words: said,
+      before: cuts.get(before?.id ?? '') ?? null,
+      after: cuts.get(after?.id ?? '') ?? null,
+    };
+  });
+}
+
+/** The sentences from the first to the last that a clip holds, with those that it held before. */
+export function grownReach(
+  clip: Clip,
+  transcript: Transcript | undefined,
+  earlier: WordRange | null,
+): WordRange | null {
+  const held = clip.segments.flatMap(({ captions }) => [captions[0], captions.at(-1)]).filter(isSpoken);
+  if (!transcript || held.length === 0) return earlier;
+  const sentenceOf = (word: number) => firstIndex(transcript.sentences, ({ wordEnd }) => wordEnd >= word);
+  const from = sentenceOf(Math.min(...held.map((line) => line.wordStart)));
+  const to = sentenceOf(Math.max(...held.map((line) => line.wordEnd)));
+  if (earlier && earlier.from <= from && earlier.to >= to) return earlier;
+  return { from: Math.min(from, earlier?.from ?? from), to: Math.max(to, earlier?.to ?? to) };
+}
+
+const isSpoken = (line: Caption | undefined) => line !== undefined && hasWords(line);

@@ -1,0 +1,75 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { hasWords } from '#shared/project/caption-builder.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { heard } from '#ui/features/timeline/timeline-store.ts';
+import type { SaidPart, ScriptRow } from './script-rows.ts';
+import { type MarkerBox, moveWordMarker } from './word-marker.ts';
+
+export interface HeardRowOptions {
+  rows: readonly ScriptRow[];
+  parts: readonly SaidPart[];
+  view: RefObject<HTMLElement | null>;
+  marker: RefObject<HTMLElement | null>;
+  /** Brings a row into view, wherever it is. */
+  reveal: (row: number, behavior?: 'smooth') => void;
+}
+
+/** The row that shows a line; -1 when none does. */
+export function rowOf(rows: readonly ScriptRow[], captionId: string | null): number {
+  return rows.findIndex(
+    (row) =>
+      row.kind === 'line' &&
+      row.parts.some((part) => part.kind === 'said' && part.caption.captionId === captionId),
+  );
+}
+
+/** The token that is heard; -1 between the lines. */
+function heardToken(parts: readonly SaidPart[]): number {
+  const { captionId, word } = heard.get();
+  const part = word < 0 ? undefined : parts.find(({ caption }) => caption.captionId === captionId);
+  if (!part || !hasWords(part.caption)) return -1;
+  // A line with a text of its own has no words to follow.
+  const isWordByWord = part.count === part.caption.wordEnd - part.caption.wordStart + 1;
+  return isWordByWord ? part.first + word - part.caption.wordStart : -1;
+}
+
+/** The mark follows the voice, and the script follows the mark for as long as the user looks at it. */
+export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptions): void {
+  const holder = useRef<{ last: MarkerBox | null }>({ last: null });
+  /** The script opens where the clip stands. */
+  const isOpened = useRef(false);
+  // Rows were drawn anew, scrolled in or out, or have another height.
+  useLayoutEffect(() =>
+    moveWordMarker(view.current, marker.current, heardToken(parts), holder.current, true),
+  );
+
+  useEffect(() => {
+    let { captionId } = heard.get();
+    let { jumps } = playhead.get();
+    const isSeen = (row: number) => {
+      const frame = view.current!.getBoundingClientRect();
+      const own = view.current!.querySelector(`[data-index="${row}"]`)?.getBoundingClientRect();
+      return own !== undefined && own.top >= frame.top && own.bottom <= frame.bottom;
+    };
+    const first = rowOf(rows, captionId);
+    if (!isOpened.current && first >= 0 && !isSeen(first)) reveal(first);
+    isOpened.current = true;
+    const follow = () => {
+      const now = heard.get();
+      const { jumps: next, playing } = playhead.get();
+      moveWordMarker(view.current, marker.current, heardToken(parts), holder.current);
+      if (now.captionId === captionId && next === jumps) return;
+      const jumped = next !== jumps;
+      const before = captionId;
+      jumps = next;
+      if (now.captionId === null) return;
+      captionId = now.captionId;
+      const row = rowOf(rows, captionId);
+      if (row < 0 || isSeen(row)) return;
+      // Whoever has scrolled away from the voice reads something else.
+      if (jumped) reveal(row);
+      else if (playing && isSeen(rowOf(rows, before))) reveal(row, 'smooth');
+    };
+    return heard.subscribe(follow);
+  }, [rows, parts, view, marker, reveal]);
+}

@@ -1,0 +1,169 @@
+import { type KeyboardEvent, useState } from 'react';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import {
+  clipSpeed,
+  PAUSE_KEEP_LIMITS,
+  PAUSE_OVER_LIMITS,
+  SPEED_CHIPS,
+} from '#shared/project/project-types.ts';
+import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { CONTROL_NAMES, SPEED_TEXTS } from '#ui/editor/ko-editor.ts';
+import { actions, pauses, useControlWhy, usePauses } from '#ui/editor/workspace-actions.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { FieldRow, Segmented } from '#ui/kit/fields.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { PauseStep } from './pause-step.tsx';
+import styles from './speed-panel.module.css';
+import { nextSpeed, readSpeed } from './speeds.ts';
+
+type Scope = 'cut' | 'clip';
+
+/** How fast the clip and its cuts play, and how long it may be silent. */
+export function SpeedPanel() {
+  return (
+    <>
+      <SpeedSection />
+      <PauseSection />
+    </>
+  );
+}
+
+function SpeedSection() {
+  const clip = useClip();
+  const pickedCutId = useEditor((state) => state.cutId);
+  const [kept, setKept] = useState<{ cut: string | null; scope: Scope }>({ cut: null, scope: 'cut' });
+  const cut = clip.segments.find(({ id }) => id === pickedCutId);
+  const scope: Scope = !cut ? 'clip' : kept.cut === cut.id ? kept.scope : 'cut';
+  const own = scope === 'cut' ? cut?.speed : undefined;
+  const value = own ?? clipSpeed(clip);
+
+  const apply = (speed: number, key?: string) => {
+    const clipId = clip.id;
+    const command: EditCommand =
+      scope === 'cut'
+        ? { type: 'set-segment-speed', clipId, segmentId: cut!.id, speed }
+        : { type: 'set-design', clipId, design: { speed } };
+    const clears = scope === 'clip' && clip.segments.some((segment) => segment.speed !== undefined);
+    const changed = key ? editor.dispatchCoalesced(command, key) : editor.dispatch(command);
+    if (changed && clears) editor.say(SPEED_TEXTS.cleared, { undo: true });
+  };
+  return (
+    <PanelSection title={SPEED_TEXTS.title}>
+      {cut && (
+        <Segmented
+          label={SPEED_TEXTS.scope}
+          value={scope}
+          choices={SPEED_TEXTS.scopes}
+          onChange={(next) => setKept({ cut: cut.id, scope: next })}
+        />
+      )}
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a grid in every engine */}
+      <div className={styles.chips} role="group" aria-label={SPEED_TEXTS.title}>
+        {SPEED_CHIPS.map((speed) => (
+          <Button key={speed} pressed={speed === value} onClick={() => apply(speed)}>
+            <span className="figures">{speed}×</span>
+          </Button>
+        ))}
+        <SpeedInput
+          value={value}
+          onCommit={(speed) => apply(speed)}
+          onStep={(speed) => apply(speed, `speed-step:${clip.id}:${scope}:${scope === 'cut' ? cut!.id : ''}`)}
+        />
+      </div>
+      {own !== undefined && <p className={styles.note}>{SPEED_TEXTS.own}</p>}
+    </PanelSection>
+  );
+}
+
+interface SpeedInputProps {
+  value: number;
+  onCommit: (speed: number) => void;
+  onStep: (speed: number) => void;
+}
+
+function SpeedInput({ value, onCommit, onStep }: SpeedInputProps) {
+  const [typed, setTyped] = useState<string | null>(null);
+  const [wasOutside, setOutside] = useState(false);
+  const isCustom = !SPEED_CHIPS.some((speed) => speed === value);
+
+  const drop = () => {
+    setTyped(null);
+    setOutside(false);
+  };
+  const commit = () => {
+    if (typed === null) return;
+    const read = readSpeed(typed);
+    setTyped(null);
+    setOutside(read?.wasOutside ?? false);
+    if (read && read.speed !== value) onCommit(read.speed);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key] as 1 | -1 | undefined;
+    if (!direction && event.key !== 'Enter' && event.key !== 'Escape') return;
+    event.preventDefault();
+    if (event.key === 'Enter') return commit();
+    drop();
+    if (!direction) return;
+    const next = nextSpeed(value, direction, event.shiftKey);
+    if (next !== value) onStep(next);
+  };
+  return (
+    <>
+      <label className={styles.speed} data-custom={isCustom || undefined} title={SPEED_TEXTS.keys}>
+        <input
+          className="figures"
+          inputMode="decimal"
+          aria-label={SPEED_TEXTS.typed}
+          placeholder={String(value)}
+          value={typed ?? value}
+          onFocus={(event) => event.target.select()}
+          onChange={(event) => {
+            setTyped(event.target.value);
+            setOutside(false);
+          }}
+          onBlur={commit}
+          onKeyDown={onKeyDown}
+        />
+        ×
+      </label>
+      {wasOutside && (
+        <p className={styles.note} role="status">
+          {SPEED_TEXTS.outside}
+        </p>
+      )}
+    </>
+  );
+}
+
+function PauseSection() {
+  const rule = usePauses((state) => state.rule);
+  const bands = usePauses((state) => state.bands);
+  const off = usePauses((state) => state.off);
+  const why = useControlWhy('pauseBatchRun');
+  const count = bands.length - off.size;
+  return (
+    <PanelSection title={SPEED_TEXTS.pauses}>
+      <FieldRow label={SPEED_TEXTS.over}>
+        <PauseStep
+          name={SPEED_TEXTS.over}
+          value={rule.overSeconds}
+          limits={{ ...PAUSE_OVER_LIMITS, step: 0.1 }}
+          onChange={(overSeconds) => pauses.setRule({ overSeconds })}
+        />
+      </FieldRow>
+      <FieldRow label={SPEED_TEXTS.keep}>
+        <PauseStep
+          name={SPEED_TEXTS.keep}
+          value={rule.keepSeconds}
+          limits={{ ...PAUSE_KEEP_LIMITS, step: 0.1 }}
+          onChange={(keepSeconds) => pauses.setRule({ keepSeconds })}
+        />
+      </FieldRow>
+      <Button off={why} onClick={() => actions.runControl('pauseBatchRun')}>
+        {count > 0 ? SPEED_TEXTS.cutPauses(count) : CONTROL_NAMES.pauseBatchRun}
+      </Button>
+      {why && <p className={styles.note}>{why}</p>}
+    </PanelSection>
+  );
+}

@@ -1,0 +1,123 @@
+import { Plus } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { tidy } from '#editing/script/speech.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { MAX_CAPTION_CHARS } from '#shared/project/editor-limits.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { momentAt, playhead, usePlayhead } from '#ui/editor/playhead.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { type CaptionAddBlock, captionAddSpot } from './caption-spot.ts';
+import { CAPTION_BLOCK_TEXTS, STAGE_TEXTS } from './ko-stage.ts';
+import styles from './stage-texts.module.css';
+
+export interface NewCaptionPlace {
+  clipId: string;
+  segmentId: string;
+  at: SourceSeconds;
+}
+
+/** `place` is where the input was opened: the text belongs there, whatever is shown by now. */
+export type OnAddCaption = (text: string, place: NewCaptionPlace) => void;
+
+/** Offers a caption of one's own where none stands. It is drawn again with each new document, so it reads the clip. */
+export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
+  const spot = usePlayhead((head): CaptionAddBlock | 'free' | null => {
+    const { clip } = editor.get();
+    if (head.playing || !clip) return null;
+    const { sourceSeconds, segmentId } = momentAt(clip, head.seconds);
+    const found = captionAddSpot(clip, sourceSeconds, segmentId);
+    return found && (found.block ?? 'free');
+  });
+  const [place, setPlace] = useState<NewCaptionPlace | null>(null);
+  const pill = useRef<HTMLButtonElement>(null);
+  const [refocus, setRefocus] = useState(false);
+  useEffect(() => {
+    if (refocus) pill.current?.focus();
+    setRefocus(false);
+  }, [refocus]);
+
+  if (place) {
+    const close = (again: boolean) => {
+      setPlace(null);
+      setRefocus(again);
+    };
+    return <CaptionAddInput place={place} onAdd={onAdd} onClose={close} />;
+  }
+  if (!spot) return null;
+  return (
+    <Button
+      ref={pill}
+      className={styles.add}
+      data-caption-add
+      icon={<Plus size={14} />}
+      off={spot === 'free' ? null : CAPTION_BLOCK_TEXTS[spot]}
+      onClick={() => {
+        const { clip } = editor.get();
+        if (!clip) return;
+        const { sourceSeconds, segmentId } = momentAt(clip, playhead.get().seconds);
+        if (segmentId) setPlace({ clipId: clip.id, segmentId, at: sourceSeconds });
+      }}
+    >
+      {STAGE_TEXTS.addCaption}
+    </Button>
+  );
+}
+
+function CaptionAddInput({
+  place,
+  onAdd,
+  onClose,
+}: {
+  place: NewCaptionPlace;
+  onAdd: OnAddCaption;
+  /** `refocus`: the keyboard goes back to the pill. */
+  onClose: (refocus: boolean) => void;
+}) {
+  const input = useRef<HTMLInputElement>(null);
+  const isDone = useRef(false);
+  /** Adds what was typed, once; tells whether there was anything. */
+  const add = (text: string) => {
+    if (isDone.current) return false;
+    isDone.current = true;
+    const clean = tidy(text);
+    if (clean) onAdd(clean, place);
+    return clean !== '';
+  };
+  const latest = useRef(add);
+  latest.current = add;
+  useEffect(() => {
+    const field = input.current!;
+    isDone.current = false;
+    field.focus();
+    // The stage or the clip went away under it.
+    return () => void latest.current(field.value);
+  }, []);
+
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    event.stopPropagation();
+    if (event.nativeEvent.isComposing || event.nativeEvent.keyCode === 229) return;
+    if (event.key === 'Escape') {
+      isDone.current = true;
+      onClose(true);
+    }
+    if (event.key === 'Enter') onClose(!add(event.currentTarget.value));
+  };
+  return (
+    <input
+      ref={input}
+      className={styles.newCaption}
+      data-caption-add-input
+      aria-label={STAGE_TEXTS.newCaption}
+      placeholder={STAGE_TEXTS.typeCaption}
+      maxLength={MAX_CAPTION_CHARS}
+      autoComplete="off"
+      spellCheck={false}
+      onKeyDown={onKeyDown}
+      onBlur={(event) => {
+        if (isDone.current) return;
+        add(event.target.value);
+        onClose(false);
+      }}
+    />
+  );
+}

@@ -1,0 +1,67 @@
+// Still pictures of the texts on the stage, for the moments in which the document is behind: while a text is dragged
+// or typed.
+import type { PlayRes } from '#shared/render/caption-types.ts';
+import type { TextRect } from '#subtitles/stage/stage-text-rects.ts';
+
+export type TextPick = 'title' | 'caption';
+
+export interface SurfaceSnapshot {
+  pick: TextPick;
+  /** All texts but the picked one, as the address of a picture. */
+  still: string;
+  /** The picked one alone. */
+  piece: string;
+  /** Where it stands, in pixels of the document's grid. */
+  box: TextRect;
+}
+
+const PAD_ACROSS = 18;
+const PAD_DOWN = 10;
+
+/** What stands for a text on the stage: a little more than its letters, for outlines and shadows reach beyond them. */
+export function selectionBox({ x, y, w, h }: TextRect, playRes: PlayRes): TextRect {
+  const left = Math.max(0, x - PAD_ACROSS);
+  const top = Math.max(0, y - PAD_DOWN);
+  return {
+    x: left,
+    y: top,
+    w: Math.min(playRes.x, x + w + PAD_ACROSS) - left,
+    h: Math.min(playRes.y, y + h + PAD_DOWN) - top,
+  };
+}
+
+function copyOf(
+  canvas: HTMLCanvasElement,
+  x: number,
+  y: number,
+  width: number,
+  height: number,
+): CanvasRenderingContext2D {
+  const copy = document.createElement('canvas');
+  copy.width = Math.max(1, Math.round(width));
+  copy.height = Math.max(1, Math.round(height));
+  const target = copy.getContext('2d')!;
+  target.drawImage(canvas, x, y, width, height, 0, 0, copy.width, copy.height);
+  return target;
+}
+
+/** Null when there is nothing to take a picture of. */
+export function captionSurfaceSnapshot(
+  canvas: HTMLCanvasElement | null,
+  pick: TextPick,
+  rect: TextRect,
+  playRes: PlayRes,
+): SurfaceSnapshot | null {
+  if (!canvas?.width || !canvas.height) return null;
+  try {
+    const box = selectionBox(rect, playRes);
+    const [across, down] = [canvas.width / playRes.x, canvas.height / playRes.y];
+    const area = [box.x * across, box.y * down, box.w * across, box.h * down] as const;
+    const still = copyOf(canvas, 0, 0, canvas.width, canvas.height);
+    const piece = copyOf(canvas, ...area);
+    still.clearRect(...area);
+    return { pick, still: still.canvas.toDataURL(), piece: piece.canvas.toDataURL(), box };
+  } catch {
+    return null;
+  }
+}

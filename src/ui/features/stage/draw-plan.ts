@@ -1,0 +1,181 @@
+// Draws a picture of the source as its plan says, with what a 2D canvas has in place of a filter graph.
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import type { Box } from '#geometry/crop-framing.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import type { StageBase, StageScene } from './live-stage.ts';
+
+export type Surface = CanvasRenderingContext2D;
+
+export function createSurface(): Surface {
+  return document.createElement('canvas').getContext('2d')!;
+}
+
+/** Setting a size clears a canvas, so it is only set when it changes. */
+export function fitSurface({ canvas }: Surface, width: number, height: number): void {
+  if (canvas.width !== width) canvas.width = width;
+  if (canvas.height !== height) canvas.height = height;
+}
+
+/** Films hold brightness from 16 to 235: a drop in them is a larger one on the screen. */
+const FILM_RANGE = 219;
+
+/**
+ * Takes the same off every channel, as the film's brightness does; a black veil would spare the dark parts. Upside
+ * down, taking away is adding.
+ */
+function darken(target: Surface, drop: number): void {
+  const level = Math.round((drop * 255 * 255) / FILM_RANGE);
+  if (level <= 0) return;
+  const { width, height } = target.canvas;
+  const fill = (mode: GlobalCompositeOperation, colour: string) => {
+    target.globalCompositeOperation = mode;
+    target.fillStyle = colour;
+    target.fillRect(0, 0, width, height);
+  };
+  fill('difference', 'white');
+  fill('lighter', `rgb(${level} ${level} ${level})`);
+  fill('difference', 'white');
+  target.globalCompositeOperation = 'source-over';
+}
+
+/** Draws a rectangle of the stored picture, turned and mirrored as it is shown. */
+function drawShown(
+  target: Surface,
+  image: CanvasImageSource,
+  { x, y, w, h }: Box,
+  dest: Box,
+  { turn, mirrored }: Pick<StageScene, 'turn' | 'mirrored'>,
+): void {
+  if (turn === 0 && !mirrored) {
+    target.drawImage(image, x, y, w, h, dest.x, dest.y, dest.w, dest.h);
+    return;
+  }
+  const isLying = turn === 90 || turn === 270;
+  const width = isLying ? dest.h : dest.w;
+  const height = isLying ? dest.w : dest.h;
+  target.save();
+  target.translate(dest.x + dest.w / 2, dest.y + dest.h / 2);
+  if (mirrored) target.scale(-1, 1);
+  target.rotate((turn * Math.PI) / 180);
+  target.drawImage(image, x, y, w, h, -width / 2, -height / 2, width, height);
+  target.restore();
+}
+
+type BlurBase = Extract<StageBase, { kind: 'blur' }>;
+type ImageBase = Extract<StageBase, { kind: 'image' }>;
+
+/** A film holds its colours at half the size, so that the same blur spreads them twice as far as the light. */
+const COLOUR_SPREAD = 2;
+
+/**
+ * Blurs a picture into `target`. Around it its edges are repeated, or the blur would mix them with nothing.
+ * `copy` draws the picture where it is told.
+ */
+function drawEdgeBlur(
+  target: Surface,
+  { size, blurPx }: BlurBase,
+  scratch: Surface,
+  copy: (surface: Surface, dest: Box) => void,
+): void {
+  const { width, height } = size;
+  const pad = Math.max(1, Math.ceil(blurPx * COLOUR_SPREAD * 3));
+  const { canvas } = scratch;
+  fitSurface(scratch, width + 2 * pad, height + 2 * pad);
+  copy(scratch, { x: pad, y: pad, w: width, h: height });
+  scratch.drawImage(canvas, pad, pad, width, 1, pad, 0, width, pad);
+  scratch.drawImage(canvas, pad, pad + height - 1, width, 1, pad, pad + height, width, pad);
+  scratch.drawImage(canvas, pad, 0, 1, canvas.height, 0, 0, pad, canvas.height);
+  scratch.drawImage(canvas, pad + width - 1, 0, 1, canvas.height, pad + width, 0, pad, canvas.height);
+
+  fitSurface(target, width, height);
+  target.filter = `blur(${blurPx * COLOUR_SPREAD}px)`;
+  target.drawImage(canvas, -pad, -pad);
+  target.globalCompositeOperation = 'luminosity';
+  target.filter = `blur(${blurPx}px)`;
+  target.drawImage(canvas, -pad, -pad);
+  target.globalCompositeOperation = 'source-over';
+  target.filter = 'none';
+}
+
+const holds = (outer: Box, inner: Box) =>
+  inner.x >= outer.x &&
+  inner.y >= outer.y &&
+  inner.x + inner.w <= outer.x + outer.w &&
+  inner.y + inner.h <= outer.y + outer.h;
+
+export interface PlanPainter {
+  draw(target: Surface, image: CanvasImageSource, scene: StageScene): void;
+}
+
+/** `onReady`: a picture for the background has come and the stage has to be drawn again. */
+export function createPlanPainter(onReady: () => void): PlanPainter {
+  const blurred = createSurface();
+  const scratch = createSurface();
+  const copied = createSurface();
+  const backdrop = createSurface();
+  /** What the backdrop shows now. */
+  let shown: ImageBase | null = null;
+  const photos = new Map<string, HTMLImageElement>();
+
+  const photoAt = (path: string) => {
+    let photo = photos.get(path);
+    if (!photo) {
+      photo = new Image();
+      photo.onload = onReady;
+      photo.src = mediaSrc(createMediaProtocolUrl(path));
+      photos.set(path, photo);
+    }
+    return photo.complete && photo.naturalWidth > 0 ? photo : null;
+  };
+
+  /** The user's picture over the whole frame. It stands still, so it is drawn once. */
+  const drawBackdrop = (target: Surface, base: ImageBase) => {
+    const { width, height } = target.canvas;
+    const photo = photoAt(base.path);
+    if (!photo) return;
+    if (shown !== base || backdrop.canvas.width !== width || backdrop.canvas.height !== height) {
+      fitSurface(backdrop, width, height);
+      const scale = Math.max(width / photo.naturalWidth, height / photo.naturalHeight);
+      const [w, h] = [photo.naturalWidth * scale, photo.naturalHeight * scale];
+      backdrop.imageSmoothingQuality = 'high';
+      backdrop.drawImage(photo, (width - w) / 2, (height - h) / 2, w, h);
+      darken(backdrop, base.darken);
+      shown = base;
+    }
+    target.drawImage(backdrop.canvas, 0, 0);
+  };
+
+  /** The video over its own blurred copy. Reading a video's picture is what costs most, so it is read once. */
+  const drawOverItself = (target: Surface, image: CanvasImageSource, scene: StageScene, base: BlurBase) => {
+    const { width, height } = target.canvas;
+    const { source, dest } = scene.plan.parts[0]!;
+    const isInPart = holds(source, base.source);
+    fitSurface(copied, dest.w, dest.h);
+    copied.imageSmoothingQuality = 'medium';
+    drawShown(copied, image, scene.drawn.parts[0]!.source, { ...dest, x: 0, y: 0 }, scene);
+    const [across, down] = [dest.w / source.w, dest.h / source.h];
+    const { x, y, w, h } = base.source;
+    drawEdgeBlur(blurred, base, scratch, (surface, to) => {
+      if (!isInPart) return drawShown(surface, image, (scene.drawn.base as BlurBase).source, to, scene);
+      const [left, top] = [(x - source.x) * across, (y - source.y) * down];
+      surface.drawImage(copied.canvas, left, top, w * across, h * down, to.x, to.y, to.w, to.h);
+    });
+    darken(blurred, base.darken);
+    target.imageSmoothingQuality = 'low';
+    target.drawImage(blurred.canvas, 0, 0, width, height);
+    target.drawImage(copied.canvas, dest.x, dest.y);
+  };
+
+  return {
+    draw(target, image, scene) {
+      const { base } = scene.plan;
+      if (base.kind === 'blur') return drawOverItself(target, image, scene, base);
+      const { width, height } = target.canvas;
+      target.fillStyle = base.kind === 'color' ? base.color : 'black';
+      target.fillRect(0, 0, width, height);
+      if (base.kind === 'image') drawBackdrop(target, base);
+      target.imageSmoothingQuality = 'medium';
+      for (const { source, dest } of scene.drawn.parts) drawShown(target, image, source, dest, scene);
+    },
+  };
+}

@@ -1,0 +1,93 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { IconButton } from '#ui/kit/button.tsx';
+import styles from './floating-toolbar.module.css';
+import { STAGE_TEXTS } from './ko-stage.ts';
+import { placeToolbarIn } from './stage-keys.ts';
+
+export interface FloatingToolbarProps {
+  /** What it belongs to; while that is gone, the toolbar stays where it was. */
+  find: () => Element | null;
+  /** The frame that it should not leave. */
+  frame: () => Element | null;
+  /** A change places it anew. */
+  placeKey?: unknown;
+  children: ReactNode;
+}
+
+/** Above everything else in the window, beside what is picked on the stage. */
+export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToolbarProps) {
+  const bar = useRef<HTMLDivElement>(null);
+  const latest = useRef({ find, frame });
+  latest.current = { find, frame };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says when what it belongs to has moved
+  useLayoutEffect(() => {
+    const element = bar.current!;
+    if (!element.matches(':popover-open')) element.showPopover();
+    const place = () => {
+      const anchor = latest.current.find()?.getBoundingClientRect();
+      const container = latest.current.frame()?.getBoundingClientRect();
+      if (!anchor || !container) return;
+      const size = { width: element.offsetWidth, height: element.offsetHeight };
+      const avoid = [...document.querySelectorAll('[data-caption-add], [data-caption-add-input]')];
+      const { left, top } = placeToolbarIn(anchor, size, { width: innerWidth }, false, container, {
+        avoid: avoid.map((one) => one.getBoundingClientRect()),
+      });
+      element.style.translate = `${Math.round(left)}px ${Math.round(top)}px`;
+    };
+    place();
+    const next = requestAnimationFrame(place);
+    const watcher = new ResizeObserver(place);
+    const container = latest.current.frame();
+    if (container) watcher.observe(container);
+    addEventListener('resize', place);
+    addEventListener('scroll', place, true);
+    return () => {
+      cancelAnimationFrame(next);
+      watcher.disconnect();
+      removeEventListener('resize', place);
+      removeEventListener('scroll', place, true);
+    };
+  }, [placeKey]);
+  return (
+    <div
+      ref={bar}
+      popover="manual"
+      className={styles.bar}
+      // A press on it is none on the stage, and the field below keeps the cursor.
+      onPointerDown={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+      }}
+    >
+      {children}
+    </div>
+  );
+}
+
+export interface ToolView {
+  id: string;
+  /** Tools of different groups stand apart. */
+  group: string;
+  name: string;
+  icon: ReactNode;
+  /** Why it can't be used now. */
+  block?: string | null;
+}
+
+export function ElementToolbar({
+  views,
+  onTool,
+}: {
+  views: readonly ToolView[];
+  onTool: (id: string) => void;
+}) {
+  return (
+    <div role="toolbar" aria-label={STAGE_TEXTS.tools} className={styles.tools}>
+      {views.map(({ id, group, name, icon, block }, place) => (
+        <span key={id} data-apart={(place > 0 && views[place - 1]!.group !== group) || undefined}>
+          <IconButton label={name} icon={icon} off={block} onClick={() => onTool(id)} />
+        </span>
+      ))}
+    </div>
+  );
+}

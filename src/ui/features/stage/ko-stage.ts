@@ -1,0 +1,30 @@
+// Texts of the stage.
+import type { CaptionAddBlock } from './caption-spot.ts';
+
+export const STAGE_TEXTS = {
+  editTitle: '제목 고치기',
+  editCaption: '자막 고치기',
+  hideCaption: '자막 숨기기',
+  captionLook: '자막 모양 바꾸기',
+  removeTitle: '제목 지우기',
+  tools: '요소 도구',
+  handle: '눌러서 고치고 끌어서 옮겨요',
+  addCaption: '자막 넣기',
+  newCaption: '새 자막',
+  typeCaption: '자막을 적고 Enter',
+  frame: '영상 위치',
+  frameKeys: '끌거나 화살표 키로 옮기고, + - 키로 키워요',
+  zoomFirst: '먼저 영상을 키우면 옮길 수 있어요',
+  corner: '끌어서 크기 바꾸기',
+  still: '여기서는 재생되지 않는 영상이라 멈춘 화면을 보여 드려요. 만든 영상은 제대로 나와요.',
+  gone: '원본 영상을 읽을 수 없어요. 파일이 그 자리에 있는지 봐 주세요.',
+} as const;
+
+/** Why no caption can be added at a moment. */
+export const CAPTION_BLOCK_TEXTS: Record<CaptionAddBlock, string> = {
+  hidden: '여기에는 숨긴 자막이 있어요. 대본에서 다시 보이게 할 수 있어요',
+  full: '직접 넣은 자막이 200개라 더 넣을 수 없어요',
+  narrow: '앞뒤 자막 사이가 너무 짧아요',
+};
+
+export const speedText = (speed: number): string => `${speed}배`;

@@ -1,0 +1,321 @@
+// The picture of the open clip, drawn as the film will show it: source, background and transitions on one canvas, all
+// texts of the film's own subtitle document on another above it. Everything here runs beside React, and a picture is
+// only drawn when something in it has changed.
+import type { QxDesktop } from '#bridge/contract.ts';
+import { stateIn, type TransitionCut } from '#editing/cuts/cut-transitions.ts';
+import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
+import { type StageSpan, spanAtSource } from '#subtitles/stage/stage-time-map.ts';
+import { isFreezeTransition } from '#timing/segment-transitions.ts';
+import type { Editor } from '#ui/editor/editor-store.ts';
+import type { Playhead } from '#ui/editor/playhead.ts';
+import { createStore, type Readable } from '#ui/kit/store.ts';
+import type { AssSurface } from './ass-surface.ts';
+import { createPlanPainter, createSurface, fitSurface } from './draw-plan.ts';
+import { drawTransition } from './draw-transition.ts';
+import {
+  filmSecond,
+  filmSize,
+  type StageFades,
+  type StageScene,
+  stageFades,
+  stageSceneAt,
+  stageTransitionCuts,
+  startOfFrame,
+  veilAt,
+} from './live-stage.ts';
+import { startStageDiagnostics } from './stage-diagnostics.ts';
+import { createStageDocuments, type StageDocument } from './stage-document.ts';
+import { createStagePlayer, type PlayedClip } from './stage-player.ts';
+import { createStageStills } from './stage-stills.ts';
+import { stageTexts } from './text-surface.ts';
+
+export interface StageView {
+  document: StageDocument;
+  /** Without a moving picture the stage shows stills that the core draws; without the file not even those. */
+  picture: 'opening' | 'live' | 'still' | 'gone';
+  /** The caption on the stage while it stands still. */
+  caption: CaptionRect | null;
+  /** How the cut on the stage is drawn; null before its picture is there. */
+  scene: StageScene | null;
+}
+
+export interface LiveStage extends Readable<StageView> {
+  /** The canvas with the texts, to be read with `drawImage`; null before the fonts are there. */
+  texts(): HTMLCanvasElement | null;
+  /** Hides the texts while something else stands for them. */
+  coverTexts(isCovered: boolean): void;
+  end(): void;
+}
+
+export interface LiveStageOptions {
+  editor: Editor;
+  head: Playhead;
+  stage: () => QxDesktop['shorts']['stage'] | undefined;
+  canvas: HTMLCanvasElement;
+  /** Where the texts are drawn. */
+  textPlace: HTMLElement;
+  /** Covers all of it where the film fades. */
+  veil: HTMLElement;
+  /** Writes a line into the diagnostic log. */
+  report: (message: string) => unknown;
+}
+
+export function createLiveStage(options: LiveStageOptions): LiveStage {
+  const { editor, head, stage, canvas, textPlace, veil } = options;
+  const target = canvas.getContext('2d', { alpha: false })!;
+  const scratch = createSurface();
+  /** The last picture of the cut before. */
+  const old = createSurface();
+  let oldSpan = -1;
+
+  const documents = createStageDocuments(editor, stage);
+  const view = createStore<StageView>({
+    document: documents.get(),
+    picture: 'opening',
+    caption: null,
+    scene: null,
+  });
+
+  let played: PlayedClip | null = null;
+  let film: Size = { width: 1080, height: 1920 };
+  /** By span; worked out when they are first seen. */
+  let scenes: (StageScene | undefined)[] = [];
+  let cuts: (StageSpan & TransitionCut)[] = [];
+  let fades: StageFades = { in: null, out: null };
+  let texts: AssSurface | null = null;
+  let veiled = 0;
+  let openFile = '';
+  let isEnded = false;
+  let request = 0;
+  /** Something besides the video has changed. */
+  let isStale = true;
+
+  const invalidate = () => {
+    isStale = true;
+    if (!request && !isEnded) request = requestAnimationFrame(drawFrame);
+  };
+  const painter = createPlanPainter(invalidate);
+  const player = createStagePlayer({
+    head,
+    played() {
+      settle();
+      return played;
+    },
+    onPicture: invalidate,
+    onCut(next) {
+      if (!isFreezeTransition(cuts[next]?.transitionIn)) return;
+      // The canvas still shows the cut that ends.
+      fitSurface(old, canvas.width, canvas.height);
+      old.drawImage(canvas, 0, 0);
+      oldSpan = next - 1;
+    },
+    onOpen(hasPicture) {
+      view.set({ picture: hasPicture ? 'live' : 'still' });
+      scenes = [];
+      invalidate();
+    },
+  });
+
+  /** Takes over what has changed in the clip. */
+  function settle(): void {
+    const document = documents.get();
+    const before = view.get().document;
+    if (document === before && played) return;
+    view.set({ document });
+    const { clip, project } = editor.get();
+    const { payload, map } = document;
+    scenes = [];
+    oldSpan = -1;
+    played = clip && map && { clip, map, volume: clamp(payload?.sourceVolume ?? 1, 0, 1) };
+    if (!payload || !map) return;
+    cuts = stageTransitionCuts(payload, map);
+    fades = stageFades(payload, map);
+    film = filmSize(payload);
+    showTexts();
+    const url = project.source?.playbackUrl ?? '';
+    if (url !== openFile) {
+      openFile = url;
+      view.set({ picture: 'opening', scene: null });
+      player.open(mediaSrc(url));
+    } else if (map !== before.map) player.refresh();
+  }
+
+  const showTexts = () => {
+    if (!texts) return;
+    texts.film = film;
+    texts.show(documents.get().captions?.assText ?? null);
+  };
+
+  // ── What is drawn ─────────────────────────────────────────────────────────────────────────────────────
+
+  const sceneAt = (index: number, { videoWidth, videoHeight }: HTMLVideoElement): StageScene | null => {
+    const { payload, map } = documents.get();
+    if (!payload || !map?.spans[index]) return null;
+    const natural = { width: videoWidth, height: videoHeight };
+    scenes[index] ??= stageSceneAt(payload, map, index, natural, canvas);
+    return scenes[index];
+  };
+
+  /** The cut before, as it was last seen. A stage that stands still has to look for that picture first. */
+  const oldPicture = (index: number): HTMLCanvasElement | null => {
+    if (oldSpan === index - 1) return old.canvas;
+    const video = player.lastPictureOf(index - 1);
+    const scene = video && sceneAt(index - 1, video);
+    if (!scene) return null;
+    fitSurface(old, canvas.width, canvas.height);
+    painter.draw(old, video, scene);
+    oldSpan = index - 1;
+    return old.canvas;
+  };
+
+  const drawPicture = (video: HTMLVideoElement, index: number) => {
+    const scene = sceneAt(index, video);
+    const cut = cuts[index];
+    if (!scene || !cut) return;
+    painter.draw(target, video, scene);
+    if (cut.transitionIn || cuts[index + 1]?.transitionIn === 'fade') {
+      const state = stateIn(cuts, index, startOfFrame(cut, player.time()), played!.map.playbackSpeed);
+      const needsOld = isFreezeTransition(state?.kind);
+      if (state) drawTransition(target, needsOld ? oldPicture(index) : null, state, scratch);
+    }
+    if (scene !== view.get().scene) view.set({ scene });
+  };
+
+  const isIn = ({ sourceStart, sourceEnd }: StageSpan, time: SourceSeconds) =>
+    sourceStart <= time && time < sourceEnd;
+
+  const drawTexts = (index: number) => {
+    const { captions, map } = documents.get();
+    const time = player.time();
+    // A document that is older than the last edit is read by the cuts that it was written for.
+    const own = captions?.timeMap.spans[index];
+    const span = own && isIn(own, time) ? own : spanAtSource(captions?.timeMap, time);
+    const second = span ? filmSecond(span, time) : null;
+    texts?.drawAt(second);
+    const caption = head.get().playing ? null : captionAt(captions?.textRects?.captions, second);
+    if (caption !== view.get().caption) view.set({ caption });
+
+    const shown = map?.spans[index];
+    if (map && shown) drawVeil(filmSecond(shown, time) / map.playbackSpeed);
+  };
+
+  /** A film that has played out, and one whose end is being cut, shows its last picture rather than the black behind it. */
+  const isOver = () => {
+    const { seconds, length, playing } = head.get();
+    return !playing && seconds >= length;
+  };
+
+  const drawVeil = (seconds: PlayedSeconds) => {
+    const gone = isOver() ? 0 : veilAt(fades, seconds);
+    if (gone === veiled) return;
+    veiled = gone;
+    veil.style.opacity = String(gone);
+    veil.style.background = fades.in && seconds < fades.in.seconds ? fades.in.color : 'black';
+  };
+
+  function drawFrame(): void {
+    request = 0;
+    // First, so that a frame that fails doesn't stop the ones behind it.
+    if (head.get().playing) request = requestAnimationFrame(drawFrame);
+    if (diagnostics) diagnostics.errors += 1;
+    drawNow();
+    if (!diagnostics) return;
+    diagnostics.errors -= 1;
+    diagnostics.drawn += 1;
+  }
+
+  const drawNow = () => {
+    settle();
+    player.advance();
+    const video = player.picture();
+    const index = player.spanIndex();
+    const hasNew = player.takeNew();
+    if (video) {
+      if (hasNew || isStale) drawPicture(video, index);
+    } else if (view.get().picture === 'opening' || view.get().picture === 'live') {
+      // On its way: what is drawn stays.
+      return;
+    } else if (!head.get().playing) showStill();
+    isStale = false;
+    drawTexts(index);
+  };
+
+  // ── What changes it ───────────────────────────────────────────────────────────────────────────────────
+
+  const stills = createStageStills({
+    ask: (moment) => stage()?.backdrop({ ...moment, large: true }),
+    onStill(image) {
+      if (isEnded || view.get().picture === 'live') return;
+      if (image) target.drawImage(image, 0, 0, canvas.width, canvas.height);
+      view.set({ picture: image ? 'still' : 'gone' });
+    },
+  });
+  const showStill = () => {
+    const { payload } = documents.get();
+    if (payload) stills.show({ payload, sourceSecond: player.time() });
+  };
+
+  const unfollow = documents.subscribe(invalidate);
+  settle();
+
+  /** A canvas is cleared by its new size, so it is drawn again before anybody sees it. */
+  const sizes = new ResizeObserver(() => {
+    const { clientWidth, clientHeight } = canvas;
+    if (clientWidth === 0) return;
+    const scale = Math.min(devicePixelRatio, film.width / clientWidth);
+    fitSurface(target, Math.round(clientWidth * scale), Math.round(clientHeight * scale));
+    scenes = [];
+    isStale = true;
+    cancelAnimationFrame(request);
+    drawFrame();
+  });
+  sizes.observe(canvas);
+  canvas.addEventListener('contextrestored', invalidate);
+
+  void stageTexts(stage()).then((surface) => {
+    if (isEnded || !surface) return;
+    texts = surface;
+    textPlace.append(texts.canvas);
+    showTexts();
+    invalidate();
+  });
+
+  const diagnostics = startStageDiagnostics(
+    {
+      canvas,
+      video: player.element,
+      presented: player.presented,
+      hasTexts: () => texts !== null,
+      report: (message) => void options.report(message),
+    },
+    localStorage,
+  );
+
+  return {
+    get: view.get,
+    subscribe: view.subscribe,
+    texts: () => texts?.canvas ?? null,
+    coverTexts(isCovered) {
+      textPlace.style.visibility = isCovered ? 'hidden' : '';
+    },
+    end() {
+      isEnded = true;
+      cancelAnimationFrame(request);
+      diagnostics?.end();
+      sizes.disconnect();
+      unfollow();
+      documents.end();
+      player.end();
+      texts?.show(null);
+    },
+  };
+}
+
+function captionAt(captions: readonly CaptionRect[] | undefined, second: JoinedSeconds | null) {
+  if (second === null) return null;
+  return captions?.find(({ start, end }) => start <= second && second < end) ?? null;
+}

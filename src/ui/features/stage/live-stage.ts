@@ -1,0 +1,438 @@
+// Where the picture of a clip stands on the stage. Every rule is the film's own; what is repeated here is only how
+// ffmpeg rounds to whole pixels. The stage reads the source as it will be shown: turned and mirrored as a whole.
+
+import { getCanvasBackgroundColor, titleCardBackground } from '#ass/ass-colour.ts';
+import { bodyFadeOut } from '#audio/audio-graph.ts';
+import type { TransitionCut } from '#editing/cuts/cut-transitions.ts';
+import type { Box } from '#geometry/crop-framing.ts';
+import {
+  alignRatio,
+  backgroundBlurSigma,
+  blurWorkSize,
+  dualHeights,
+  geometryFor,
+  isFillLayout,
+  isPadLayout,
+  mirroredSourceCrop,
+  normalizeSegmentLayout,
+  pickFillFraming,
+  pickFrontFraming,
+  rotatedBox,
+  soloFraming,
+  sourceCropRect,
+  sourceWindowRect,
+  squareRoomOn,
+  withDualTop,
+} from '#geometry/render-geometry.ts';
+import { cleanVideoPlace, layoutBox, placeApplies, placedBox } from '#geometry/video-place.ts';
+import { resolveIntroCover } from '#render/cover-rules.ts';
+import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import { FINAL_FRAME_RATE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
+import { clamp } from '#shared/numbers.ts';
+import { alignXFor, dualFrameFor, normalizeRotate, segmentMirrored } from '#shared/orientation.ts';
+import {
+  type Layout,
+  MAX_BACKGROUND_DIM,
+  type Rotation,
+  type SourceCrop,
+} from '#shared/project/project-types.ts';
+import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
+import type { FaceFraming, FramePart, Size } from '#shared/render/render-types.ts';
+import type { StageSpan, StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
+import { getSpedUpDuration } from '#timing/playback-speed.ts';
+import { parentSegmentId, planSegmentTransitions } from '#timing/segment-transitions.ts';
+
+/** What of a clip's look decides where its picture stands. */
+export type StageDesign = Pick<
+  RenderPayload,
+  | 'aspect'
+  | 'renderQuality'
+  | 'layout'
+  | 'title'
+  | 'videoZoom'
+  | 'videoAlignX'
+  | 'videoAlignY'
+  | 'dualFrame'
+  | 'videoPlace'
+  | 'videoCard'
+  | 'sourceCrop'
+  | 'rotate'
+  | 'mirror'
+  | 'canvasBackground'
+  | 'backgroundImage'
+>;
+
+// ── The frames of the film ──────────────────────────────────────────────────────────────────────────────
+
+/** More than the noise of adding up frames, less than anybody could aim at. */
+const SLACK = 1e-3;
+
+/** The middle of the frame of the film that is on the screen at a moment: a frame shows what plays at its middle. */
+export function middleOfFrame(seconds: PlayedSeconds): PlayedSeconds {
+  return (Math.floor(seconds * FINAL_FRAME_RATE + SLACK) + 0.5) / FINAL_FRAME_RATE;
+}
+
+/** Frames of the film from the start of a span to the one that shows a moment. */
+const framesInto = ({ sourceStart, rate = 1 }: StageSpan, time: SourceSeconds) =>
+  Math.max(0, Math.floor(((time - sourceStart) / rate) * FINAL_FRAME_RATE + SLACK));
+
+/** Where to stop the source so that it shows the picture of the film's frame. */
+export function sourceOfFrame(span: StageSpan, time: SourceSeconds): SourceSeconds {
+  const { sourceStart, sourceEnd, rate = 1 } = span;
+  const middle = sourceStart + ((framesInto(span, time) + 0.5) / FINAL_FRAME_RATE) * rate;
+  return Math.max(sourceStart, Math.min(middle, sourceEnd - SLACK));
+}
+
+/** The same moment where the frame begins: whatever changes with time is drawn as it is then. */
+export function startOfFrame(span: StageSpan, time: SourceSeconds): SourceSeconds {
+  const { sourceStart, rate = 1 } = span;
+  return sourceStart + (framesInto(span, time) / FINAL_FRAME_RATE) * rate;
+}
+
+/** The second of the subtitle document for which the texts of the frame are drawn. */
+export function filmSecond(span: StageSpan, time: SourceSeconds): JoinedSeconds {
+  const frame = Math.round(span.outputStart * FINAL_FRAME_RATE) + framesInto(span, time);
+  // A hair later: whole milliseconds count, and a line may begin with the frame.
+  return frame / FINAL_FRAME_RATE + 1e-5;
+}
+
+// ── The source as it is shown ───────────────────────────────────────────────────────────────────────────
+
+interface TurnedCrop {
+  stored: SourceCrop;
+  turn: Rotation;
+  mirrored: boolean;
+}
+
+/** Crops that were turned, with what they were: the film crops before it turns, and rounds then. */
+const turnedCrops = new WeakMap<SourceCrop, TurnedCrop>();
+
+/** The design in the coordinates of the shown source; the same object when nothing turns or mirrors it. */
+export function stageDesignFor<Design extends StageDesign>(
+  design: Design,
+  cutMirrored: boolean,
+  rotate: unknown = design.rotate,
+): Design {
+  const clipMirrored = design.mirror === true;
+  const turn = normalizeRotate(rotate);
+  if (!cutMirrored && !clipMirrored && turn === 0) return design;
+
+  const { videoAlignX, dualFrame, sourceCrop } = design;
+  const shown = { ...design };
+  if (cutMirrored !== clipMirrored) {
+    if (typeof videoAlignX === 'number')
+      shown.videoAlignX = alignXFor(videoAlignX, clipMirrored, cutMirrored);
+    if (dualFrame) shown.dualFrame = dualFrameFor(dualFrame, clipMirrored, cutMirrored);
+  }
+  if (sourceCrop && (cutMirrored || turn !== 0)) {
+    const turned = rotatedBox(sourceCrop, turn);
+    const crop = cutMirrored ? mirroredSourceCrop(turned) : { ...turned };
+    turnedCrops.set(crop, { stored: sourceCrop, turn, mirrored: cutMirrored });
+    shown.sourceCrop = crop;
+  }
+  return shown;
+}
+
+const isQuarterTurn = (turn: Rotation) => turn === 90 || turn === 270;
+
+/** A rectangle of the stored source after the turn; `width` and `height` are those of the stored source. */
+function turnedRect({ x, y, w, h }: Box, turn: Rotation, { width, height }: Size): Box {
+  if (turn === 90) return { x: height - y - h, y: x, w: h, h: w };
+  if (turn === 180) return { x: width - x - w, y: height - y - h, w, h };
+  return turn === 270 ? { x: y, y: width - x - w, w: h, h: w } : { x, y, w, h };
+}
+
+/** The very pixels of the shown source that are left once its black bars are off. */
+export function stageCropRect(crop: SourceCrop | undefined, shownWidth: number, shownHeight: number): Box {
+  const turned = crop && turnedCrops.get(crop);
+  if (!turned) return sourceCropRect(crop, shownWidth, shownHeight);
+  const { stored, turn, mirrored } = turned;
+  const source = isQuarterTurn(turn)
+    ? { width: shownHeight, height: shownWidth }
+    : { width: shownWidth, height: shownHeight };
+  const rect = turnedRect(sourceCropRect(stored, source.width, source.height), turn, source);
+  return mirrored ? { ...rect, x: shownWidth - rect.x - rect.w } : rect;
+}
+
+/** What to read of the stored source to show a rectangle of it; the way back of turn and mirror. */
+export function storedRect(shown: Box, { width, height }: Size, turn: Rotation, mirrored: boolean): Box {
+  const rect = mirrored ? { ...shown, x: width - shown.x - shown.w } : shown;
+  return turnedRect(rect, normalizeRotate((360 - turn) % 360), { width, height });
+}
+
+function shownSize({ width, height }: Size, rotate: unknown): Size {
+  return isQuarterTurn(normalizeRotate(rotate)) ? { width: height, height: width } : { width, height };
+}
+
+// ── The plan of a picture ───────────────────────────────────────────────────────────────────────────────
+
+export type StageBackground =
+  | { kind: 'color'; color: string }
+  /** `darken`: the drop in brightness, 0 to 1, as the film's filter takes it. */
+  | { kind: 'image'; path: string; darken: number };
+
+export type StageBase =
+  | StageBackground
+  /** The source over the whole frame, blurred on a copy of `size`. */
+  | { kind: 'blur'; source: Box; size: Size; blurPx: number; darken: number };
+
+export interface StagePart {
+  /** Pixels of the shown source. */
+  source: Box;
+  /** Pixels of the stage. */
+  dest: Box;
+}
+
+export interface StageDrawPlan {
+  /** Nothing is drawn before the size of the source is known. */
+  kind: 'draw' | 'wait';
+  /** The stage's own size, in which the places are. */
+  frame: Size;
+  /** The source without its black bars: what a framing chooses from. */
+  whole: Box;
+  base: StageBase;
+  parts: StagePart[];
+}
+
+const BLUR_DARKEN = 0.08;
+const BLACK: StageBackground = { kind: 'color', color: '#000000' };
+
+export function stageBackgroundFor({
+  canvasBackground,
+  backgroundImage,
+}: Pick<StageDesign, 'canvasBackground' | 'backgroundImage'>): StageBackground {
+  if (backgroundImage?.path) {
+    const dim = clamp(Number(backgroundImage.dim) || 0, 0, MAX_BACKGROUND_DIM);
+    return { kind: 'image', path: backgroundImage.path, darken: dim };
+  }
+  return { kind: 'color', color: `#${getCanvasBackgroundColor(canvasBackground).slice(2)}` };
+}
+
+/** The size at which the film is drawn. */
+export function filmSize({ aspect, renderQuality }: Pick<StageDesign, 'aspect' | 'renderQuality'>): Size {
+  return geometryFor(aspect, { full: renderQuality !== 'hd' }).renderSize;
+}
+
+/** Widths, heights and places in a film are even. */
+const even = (value: number) => 2 * Math.floor(value / 2 + 1e-6);
+
+/** The part of a region that a framing shows. Without a target it keeps the region's shape. */
+function windowIn(region: Box, framing: FramePart, targetAspect?: number): Box {
+  const seen = sourceWindowRect(framing, { sourceAspect: region.w / region.h, targetAspect });
+  const w = Math.max(2, even(region.w * seen.w));
+  const h = Math.max(2, even(region.h * seen.h));
+  return {
+    x: region.x + even((region.w - w) * alignRatio(framing.alignX)),
+    y: region.y + even((region.h - h) * alignRatio(framing.alignY)),
+    w,
+    h,
+  };
+}
+
+/** The middle of a region in the shape of a box. */
+function middleOf(region: Box, targetAspect: number): Box {
+  const { x, y, w, h } = sourceWindowRect({}, { sourceAspect: region.w / region.h, targetAspect });
+  return {
+    x: region.x + region.w * x,
+    y: region.y + region.h * y,
+    w: region.w * w,
+    h: region.h * h,
+  };
+}
+
+/** A box as the film's filters place it. */
+function onPixels({ x, y, w, h }: Box): Box {
+  const width = Math.round(w);
+  const height = Math.round(h);
+  return { x: even(x + (w - width) / 2), y: even(y + (h - height) / 2), w: width, h: height };
+}
+
+/** A source of this shape inside a box, whole. */
+function fittedIn(box: Box, aspect: number, isEven: boolean): Box {
+  const side = (length: number) => (isEven ? even(Math.round(length)) : Math.round(length));
+  const w = Math.min(box.w, side(box.h * aspect));
+  const h = Math.min(box.h, side(box.w / aspect));
+  return { x: box.x + even((box.w - w) / 2), y: box.y + even((box.h - h) / 2), w, h };
+}
+
+export interface StageCut {
+  /** The cut's own, or the clip's. */
+  layout?: Layout;
+  segmentFrame?: FramePart;
+  faceFraming?: FaceFraming | null;
+  focus?: 'top' | 'bottom';
+  dualTop?: FramePart;
+}
+
+/** `shown` is the size of the source as it is shown, `frame` that of the stage. */
+export function liveStagePlan(
+  design: StageDesign,
+  shown: Size,
+  frame: Size,
+  { layout = design.layout, segmentFrame, faceFraming, focus, dualTop }: StageCut = {},
+): StageDrawPlan {
+  if (!(shown.width > 0 && shown.height > 0 && frame.width > 0 && frame.height > 0))
+    return { kind: 'wait', frame, whole: { x: 0, y: 0, w: 0, h: 0 }, base: BLACK, parts: [] };
+
+  const film = filmSize(design);
+  const whole = stageCropRect(design.sourceCrop, shown.width, shown.height);
+  const dualFrame = withDualTop(design.dualFrame, dualTop);
+  const choices = { ...design, dualFrame, segmentFrame, faceFraming };
+  const fills = isFillLayout(layout);
+  const fillFraming = fills ? pickFillFraming(choices) : null;
+  const front = pickFrontFraming(choices);
+  const zoomsInFront = !(fillFraming && !dualFrame) && (front.zoom ?? 1) > 1;
+  const source = zoomsInFront ? windowIn(whole, front) : whole;
+  const aspect = source.w / source.h;
+
+  const toStage = (parts: StagePart[], base: StageBase): StageDrawPlan => ({
+    kind: 'draw',
+    frame: { width: frame.width, height: frame.height },
+    whole,
+    base,
+    parts: parts.map((part) => ({ ...part, dest: onStage(part.dest, film, frame) })),
+  });
+  /** The source filling a box, by a framing or by its middle. */
+  const filling = (dest: Box, framing: FramePart | null): StagePart => ({
+    source: framing ? windowIn(source, framing, dest.w / dest.h) : middleOf(source, dest.w / dest.h),
+    dest,
+  });
+  const wholeFrame = { x: 0, y: 0, w: film.width, h: film.height };
+
+  if (dualFrame) {
+    const heights = dualHeights(film.height, dualFrame);
+    if (focus) {
+      const options = { split: dualFrame.split, cell: focus, sourceAspect: whole.w / whole.h };
+      const solo = soloFraming(dualFrame[focus], { ...options, targetAspect: film.width / film.height });
+      return toStage([filling(wholeFrame, solo)], BLACK);
+    }
+    if (heights) {
+      const { top, bottom } = heights;
+      const cells = [
+        filling({ ...wholeFrame, h: top }, dualFrame.top ?? {}),
+        filling({ ...wholeFrame, y: top, h: bottom }, dualFrame.bottom ?? {}),
+      ];
+      return toStage(cells, BLACK);
+    }
+  }
+
+  const { playRes } = geometryFor(design.aspect);
+  const { titlePayload: title } = resolveIntroCover(design);
+  const room = squareRoomOn({ width: playRes.x, height: playRes.y, title, ...design });
+  const place = placeApplies({ ...design, dualFrame, faceFollow: Boolean(faceFraming) })
+    ? cleanVideoPlace(design.videoPlace)
+    : null;
+  const shape = { sourceAspect: whole.w / whole.h, room };
+  const box = place
+    ? placedBox(layout, film, place, shape)
+    : onPixels(layoutBox(layout, film, { ...shape, sourceAspect: aspect }));
+
+  const part = fills
+    ? filling(box, fillFraming)
+    : { source, dest: place ? fittedIn(box, aspect, true) : box };
+  const { width, height } = blurWorkSize(film) ?? film;
+  // What is blurred so much can't be told from a blurred copy of half the size, and takes a quarter of the work.
+  const size = { width: width / 2, height: height / 2 };
+  const base: StageBase = isPadLayout(layout)
+    ? stageBackgroundFor(design)
+    : {
+        kind: 'blur',
+        source: middleOf(source, film.width / film.height),
+        size,
+        blurPx: backgroundBlurSigma(size),
+        darken: BLUR_DARKEN,
+      };
+  const covers = box.w >= film.width && box.h >= film.height && fills;
+  return toStage([part], covers ? BLACK : base);
+}
+
+/** Edges on whole pixels, so that parts that touch leave no line between them. */
+function onStage({ x, y, w, h }: Box, film: Size, frame: Size): Box {
+  const [across, down] = [frame.width / film.width, frame.height / film.height];
+  const [left, top] = [Math.round(x * across), Math.round(y * down)];
+  return { x: left, y: top, w: Math.round((x + w) * across) - left, h: Math.round((y + h) * down) - top };
+}
+
+/** How one span of the time map is drawn. */
+export interface StageScene {
+  plan: StageDrawPlan;
+  /** The same plan with its sources in the pixels of the stored picture. */
+  drawn: StageDrawPlan;
+  turn: Rotation;
+  mirrored: boolean;
+}
+
+/** `natural` is the size of the stored picture, `frame` that of the stage. */
+export function stageSceneAt(
+  payload: RenderPayload,
+  { ids }: StageTimeMap,
+  spanIndex: number,
+  natural: Size,
+  frame: Size,
+): StageScene {
+  const cutId = parentSegmentId(ids[spanIndex] ?? undefined);
+  const cut: Partial<RenderCut> = payload.candidate?.segments?.find(({ id }) => id === cutId) ?? {};
+  const turn = normalizeRotate(payload.rotate);
+  const mirrored = segmentMirrored(cut.mirror, payload.mirror);
+  const shown = shownSize(natural, turn);
+  const { layout } = normalizeSegmentLayout(payload.layout, cut.layout);
+  const plan = liveStagePlan(stageDesignFor(payload, mirrored, turn), shown, frame, {
+    layout: layout ?? payload.layout,
+    segmentFrame: cut.frame,
+    focus: cut.focus,
+    dualTop: cut.dualTop,
+  });
+  const stored = (source: Box) => storedRect(source, shown, turn, mirrored);
+  const { base, parts } = plan;
+  const drawn: StageDrawPlan = {
+    ...plan,
+    base: base.kind === 'blur' ? { ...base, source: stored(base.source) } : base,
+    parts: parts.map(({ source, dest }) => ({ source: stored(source), dest })),
+  };
+  return { plan, drawn, turn, mirrored };
+}
+
+/** The spans with their transitions: pieces of one cut have none between them. */
+export function stageTransitionCuts(
+  payload: RenderPayload,
+  { spans, ids }: StageTimeMap,
+): (StageSpan & TransitionCut)[] {
+  const cuts = new Map(payload.candidate?.segments?.map((cut) => [cut.id, cut]));
+  const pieces = ids.map((id) => {
+    const { transitionIn, transitionLength } = cuts.get(parentSegmentId(id ?? undefined)) ?? {};
+    return { id: id ?? '', transitionIn, transitionLength };
+  });
+  const steps = planSegmentTransitions(pieces);
+  return spans.map((span, index) => ({
+    ...span,
+    ...pieces[index]!,
+    transitionIn: steps[index]!.in ?? undefined,
+  }));
+}
+
+// ── The ends of the film ────────────────────────────────────────────────────────────────────────────────
+
+/** How the film comes out of its title card and goes to black; times as played. */
+export interface StageFades {
+  in: { seconds: PlayedSeconds; color: string } | null;
+  out: { start: PlayedSeconds; duration: PlayedSeconds } | null;
+}
+
+export function stageFades(payload: RenderPayload, map: StageTimeMap): StageFades {
+  const { titlePayload, introCoverEnabled } = resolveIntroCover(payload);
+  const color = titlePayload && titleCardBackground(titlePayload, payload.canvasBackground);
+  const fadesOut = payload.effects?.fadeOut !== false || payload.ending !== undefined;
+  return {
+    in:
+      introCoverEnabled && color
+        ? { seconds: TITLE_TRANSITION_SECONDS, color: color.replace('0x', '#') }
+        : null,
+    out: fadesOut ? bodyFadeOut(getSpedUpDuration(map.durationSeconds, map.playbackSpeed)) : null,
+  };
+}
+
+/** How much of the film's picture is gone at a moment, 0 to 1. */
+export function veilAt({ in: opening, out }: StageFades, seconds: PlayedSeconds): number {
+  if (opening && seconds < opening.seconds) return 1 - seconds / opening.seconds;
+  return out && seconds > out.start ? Math.min(1, (seconds - out.start) / out.duration) : 0;
+}

@@ -1,0 +1,60 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
+import { requestedOf } from '#timing/plan-length.ts';
+import { createEditor } from '#ui/editor/editor-store.ts';
+import { createStageDocuments } from './stage-document.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A core that answers when it is told to. */
+function createCore() {
+  const asked: { payload: RenderPayload; answer: () => Promise<void> }[] = [];
+  const captions = (payload: RenderPayload) =>
+    new Promise<StageCaptions>((done) => {
+      const answer = async () => {
+        const timeMap = { spans: [], ids: [], durationSeconds: 0, playbackSpeed: 1 };
+        done({
+          assText: payload.title?.line1,
+          requested: requestedOf(payload),
+          timeMap,
+        } as unknown as StageCaptions);
+        await vi.advanceTimersByTimeAsync(0);
+      };
+      asked.push({ payload, answer });
+    });
+  return { asked, stage: () => ({ captions }) };
+}
+
+it('asks once for edits that follow each other, and takes no answer about cuts that have changed', async () => {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  const { asked, stage } = createCore();
+  const documents = createStageDocuments(editor, stage);
+  const title = (line1: string) =>
+    editor.dispatch({ type: 'set-title', clipId: 'clip', title: { mode: 'fixed', line1 } });
+  const shown = () => documents.get().captions?.assText;
+
+  for (const text of ['바', '바다', '바다에']) title(text);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(asked).toHaveLength(1);
+  await asked[0]!.answer();
+  await vi.advanceTimersByTimeAsync(500);
+  await asked[1]!.answer();
+  expect([asked.length, shown()]).toEqual([2, '바다에']);
+
+  // A title that is typed on meanwhile leaves the answer useful, a cut that is trimmed doesn't.
+  title('바다에서');
+  await vi.advanceTimersByTimeAsync(500);
+  title('바다에서 하루');
+  await asked[2]!.answer();
+  expect(shown()).toBe('바다에서');
+  await vi.advanceTimersByTimeAsync(500);
+  editor.dispatch({ type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: 0, sourceEnd: 3 });
+  await asked[3]!.answer();
+  expect(shown()).toBe('바다에서');
+  expect(documents.get().map?.durationSeconds).toBe(8);
+  documents.end();
+});

@@ -1,0 +1,131 @@
+// The open clip as the film is made from it, and the subtitle document that the core writes for that. The core is asked
+// a moment after an edit, one question at a time, so that typing and dragging are followed without a queue behind them.
+import type { QxDesktop } from '#bridge/contract.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
+import { buildStageTimeMap, type StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
+import { requestedOf } from '#timing/plan-length.ts';
+import type { EditorState } from '#ui/editor/editor-store.ts';
+import type { Readable } from '#ui/kit/store.ts';
+
+const ASK_AFTER_MS = 120;
+const SAME_SECONDS = 1e-6;
+
+export interface StageDocument {
+  /** Null without an open clip. */
+  payload: RenderPayload | null;
+  /** The clip's cuts as they play. Until the core has answered, as the editor holds them. */
+  map: StageTimeMap | null;
+  /** The last answer about the open clip. It may be older than the payload. */
+  captions: StageCaptions | null;
+}
+
+export interface StageDocuments extends Readable<StageDocument> {
+  end(): void;
+}
+
+type Edited = Pick<EditorState, 'project' | 'clip'>;
+
+/** The cuts of a payload before pauses are trimmed. */
+function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
+  const renderedSegments = candidate?.segments?.map((cut) => ({
+    id: cut.id,
+    startSeconds: cut.sourceStartSeconds,
+    endSeconds: cut.sourceEndSeconds,
+    speed: cut.speed,
+  }));
+  return buildStageTimeMap({ renderedSegments, playbackSpeed: speed });
+}
+
+/**
+ * An answer about cuts that have changed since says nothing of the clip as it is now, and a core without this feature
+ * says nothing at all.
+ */
+function isAnswerTo(payload: RenderPayload, { requested }: Partial<StageCaptions>): boolean {
+  const { clipId, seconds } = requestedOf(payload);
+  return requested?.clipId === clipId && Math.abs((requested?.seconds ?? 0) - seconds) < SAME_SECONDS;
+}
+
+/** Whether two states make the same film. */
+function isSameClip(one: Edited, other: Edited): boolean {
+  const [before, now] = [one.project, other.project];
+  return (
+    one.clip === other.clip &&
+    before.source === now.source &&
+    before.transcript === now.transcript &&
+    before.angles === now.angles
+  );
+}
+
+export function createStageDocuments(
+  editor: Readable<Edited>,
+  stage: () => Pick<QxDesktop['shorts']['stage'], 'captions'> | undefined,
+): StageDocuments {
+  const listeners = new Set<() => void>();
+  const tell = () => {
+    for (const listener of [...listeners]) listener();
+  };
+  let builtFrom: Edited | null = null;
+  let document: StageDocument = { payload: null, map: null, captions: null };
+  let asked: RenderPayload | null = null;
+  let isAsking = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Built when it is looked at: a drag may change the clip several times before the next picture. */
+  const get = () => {
+    const edited = editor.get();
+    if (builtFrom && isSameClip(builtFrom, edited)) return document;
+    const isOther = builtFrom?.clip?.id !== edited.clip?.id;
+    builtFrom = edited;
+    const payload = edited.clip && buildPayload(edited.project, edited.clip.id);
+    document = {
+      payload,
+      map: payload && mapOf(payload),
+      captions: isOther ? null : document.captions,
+    };
+    return document;
+  };
+
+  const ask = async () => {
+    timer = undefined;
+    const { payload } = get();
+    const answerer = stage();
+    if (!payload || !answerer || isAsking || payload === asked) return;
+    isAsking = true;
+    asked = payload;
+    const captions = await answerer.captions(payload).catch(() => null);
+    isAsking = false;
+    const now = get();
+    if (captions && now.payload && isAnswerTo(now.payload, captions)) {
+      document = { ...now, captions, ...(now.payload === payload && { map: captions.timeMap }) };
+      tell();
+    }
+    if (now.payload !== asked) askSoon();
+  };
+  const askSoon = () => {
+    timer ??= setTimeout(ask, ASK_AFTER_MS);
+  };
+
+  let heard = editor.get();
+  const unfollow = editor.subscribe(() => {
+    const edited = editor.get();
+    if (isSameClip(heard, edited)) return;
+    heard = edited;
+    askSoon();
+    tell();
+  });
+  void ask();
+
+  return {
+    get,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    end() {
+      unfollow();
+      clearTimeout(timer);
+    },
+  };
+}

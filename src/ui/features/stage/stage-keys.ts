@@ -1,0 +1,250 @@
+// What pointer and keys do to the things on the stage, and where the toolbar of a picked one stands.
+
+import type { Box } from '#geometry/crop-framing.ts';
+import { playResScale } from '#geometry/render-geometry.ts';
+import { normalizeSegmentFrame } from '#render/cuts/cut-framing.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import { alignFor } from '#shared/orientation.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import {
+  ALIGN_SNAP_PX,
+  FRAMING_BIG_STEP,
+  FRAMING_STEP,
+  FRAMING_ZOOM_STEP,
+} from '#shared/project/editor-limits.ts';
+import {
+  type Design,
+  type FramePart,
+  MAX_VIDEO_ZOOM,
+  MIN_VIDEO_ZOOM,
+  type TitleBlock,
+} from '#shared/project/project-types.ts';
+import type { PlayRes } from '#shared/render/caption-types.ts';
+import { CAPTION_NUDGE_PX } from '#subtitles/style/caption-style.ts';
+import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
+
+// ── The window that is shown of the source ──────────────────────────────────────────────────────────────
+
+/** A crop set by hand as it may be stored. */
+export const cleanSegmentFrame = normalizeSegmentFrame;
+
+/** The part of the source that is shown, in shares of it. */
+export type SourceWindow = Box;
+
+const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+const ZOOMS: Readonly<Record<string, number>> = { '+': 1, '=': 1, '-': -1, _: -1 };
+/** Less room than that is none. */
+const LEAST_ROOM = 1e-6;
+
+const alignOf = (value: number | undefined) => value ?? 50;
+const heldZoom = (zoom: number) => roundTo(clamp(zoom, MIN_VIDEO_ZOOM, MAX_VIDEO_ZOOM), 2);
+
+/** Moves aligns by steps, each only where the window has room to move. */
+function movedAligns(frame: FramePart, { w, h }: SourceWindow, across: number, down: number): FramePart {
+  const move = (align: number, size: number, step: number) =>
+    1 - size > LEAST_ROOM ? clamp(align + step, 0, 100) : align;
+  const alignX = move(alignOf(frame.alignX), w, across);
+  const alignY = move(alignOf(frame.alignY), h, down);
+  const isSame = alignX === alignOf(frame.alignX) && alignY === alignOf(frame.alignY);
+  return isSame ? frame : { ...frame, alignX, alignY };
+}
+
+/** The frame after a key, the same one at an edge, and null for a key that means something else. */
+export function nudgeSegmentFrame(
+  frame: FramePart,
+  window: SourceWindow,
+  key: string,
+  shift: boolean,
+): FramePart | null {
+  const arrow = ARROWS[key];
+  const turn = ZOOMS[key];
+  if (arrow) {
+    const step = shift ? FRAMING_BIG_STEP : FRAMING_STEP;
+    return movedAligns(frame, window, arrow[0] * step, arrow[1] * step);
+  }
+  if (turn === undefined) return null;
+  const zoom = heldZoom((frame.zoom ?? 1) + turn * FRAMING_ZOOM_STEP);
+  return zoom === (frame.zoom ?? 1) ? frame : { ...frame, zoom };
+}
+
+/** The frame after the picture was dragged by a share of the whole source. */
+export function draggedFrame(frame: FramePart, { w, h }: SourceWindow, dx: number, dy: number): FramePart {
+  const aligned = (align: number | undefined, size: number, travel: number) =>
+    1 - size > LEAST_ROOM ? clamp(alignOf(align) - (travel / (1 - size)) * 100, 0, 100) : alignOf(align);
+  return { ...frame, alignX: aligned(frame.alignX, w, dx), alignY: aligned(frame.alignY, h, dy) };
+}
+
+/** The frame after a corner was pulled away from the middle or towards it. */
+export function pulledFrame(frame: FramePart, from: number, to: number): FramePart {
+  return { ...frame, zoom: heldZoom(((frame.zoom ?? 1) * to) / Math.max(1, from)) };
+}
+
+export interface SnappedAlign {
+  alignX: number;
+  alignY: number;
+  snapped: 'face' | 'center' | null;
+}
+
+/** Holds a window that comes near to the middle of the source or of a face there. */
+export function snapFrameAlign(
+  { alignX, alignY }: { alignX: number; alignY: number },
+  { w, h }: Pick<SourceWindow, 'w' | 'h'>,
+  face: { cx: number; cy: number } | null,
+): SnappedAlign {
+  const near = (align: number, size: number, centre: number | undefined) => {
+    const room = 1 - size;
+    if (!(room > LEAST_ROOM)) return { align, to: null };
+    const onFace = centre === undefined ? null : Math.round(clamp((centre - size / 2) / room, 0, 1) * 100);
+    if (onFace !== null && Math.abs(align - onFace) <= ALIGN_SNAP_PX) return { align: onFace, to: 'face' };
+    return Math.abs(align - 50) <= ALIGN_SNAP_PX ? { align: 50, to: 'center' } : { align, to: null };
+  };
+  const across = near(alignX, w, face?.cx);
+  const down = near(alignY, h, face?.cy);
+  const to = [across.to, down.to];
+  return {
+    alignX: across.align,
+    alignY: down.align,
+    snapped: to.includes('face') ? 'face' : to.includes('center') ? 'center' : null,
+  };
+}
+
+/** `frame` as it is seen; `shown` and `clip`: whether the cut and the clip are mirrored. */
+export function frameCommandFor(
+  clipId: string,
+  segmentId: string,
+  scope: 'cut' | 'clip',
+  frame: FramePart,
+  { shown, clip }: { shown: boolean; clip: boolean },
+): EditCommand {
+  if (scope === 'cut') return { type: 'set-segment-frame', clipId, segmentId, frame };
+  const { zoom, alignX, alignY } = alignFor(frame, shown, clip);
+  const design = {
+    ...(zoom !== undefined && { videoZoom: zoom }),
+    ...(alignX !== undefined && { videoAlignX: alignX }),
+    ...(alignY !== undefined && { videoAlignY: alignY }),
+  };
+  return { type: 'set-design', clipId, design };
+}
+
+// ── Texts that are moved ────────────────────────────────────────────────────────────────────────────────
+
+/** How far a text may be nudged, in the user's steps. */
+const REACH = { across: 20, down: 50 };
+/** So near to where its layout has it, a title stands in line again. */
+const HOME_STEPS = 1.5;
+
+export interface TextMove<Offsets> {
+  offsets: Offsets;
+  /** How far the text goes with them, in pixels of the document's grid. */
+  dx: number;
+  dy: number;
+}
+
+/** `dx` and `dy`: how far it was dragged, in pixels of the document's grid. */
+export function movedTitle(
+  title: Pick<TitleBlock, 'offsetX' | 'offsetY'>,
+  playRes: PlayRes,
+  dx: number,
+  dy: number,
+): TextMove<{ offsetX: number; offsetY: number }> {
+  const across = playRes.x / 100;
+  const down = TITLE_NUDGE_PX * playResScale(playRes);
+  const { offsetX: x = 0, offsetY: y = 0 } = title;
+  const wanted = roundTo(clamp(x + dx / across, -REACH.across, REACH.across));
+  const offsetX = Math.abs(wanted) <= HOME_STEPS ? 0 : wanted;
+  const offsetY = roundTo(clamp(y + dy / down, -REACH.down, REACH.down));
+  return { offsets: { offsetX, offsetY }, dx: (offsetX - x) * across, dy: (offsetY - y) * down };
+}
+
+/** Captions keep their middle and move up and down only. */
+export function movedCaption(
+  { captionOffsetY: y = 0 }: Pick<Design, 'captionOffsetY'>,
+  playRes: PlayRes,
+  dy: number,
+): TextMove<{ captionOffsetY: number }> {
+  const down = CAPTION_NUDGE_PX * playResScale(playRes);
+  const captionOffsetY = roundTo(clamp(y + dy / down, -REACH.down, REACH.down));
+  return { offsets: { captionOffsetY }, dx: 0, dy: (captionOffsetY - y) * down };
+}
+
+// ── The toolbar of what is picked ───────────────────────────────────────────────────────────────────────
+
+export interface Rect {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+export interface ToolbarPlace {
+  left: number;
+  top: number;
+  side: 'above' | 'below';
+  /** The picked thing's own edges. */
+  keepTop: number;
+  keepBottom: number;
+}
+
+export interface ToolbarRoom {
+  avoid?: readonly Rect[];
+  top?: number;
+  bottom?: number;
+}
+
+const EDGE_PX = 8;
+const GAP_PX = 10;
+/** The bar at the top of the window. */
+const HEAD_PX = 56;
+
+export function placeToolbar(
+  anchor: Rect,
+  size: { width: number; height: number },
+  viewport: { width: number },
+  below = false,
+  { avoid = [], top = 0, bottom }: ToolbarRoom = {},
+): ToolbarPlace {
+  const middle = (anchor.left + anchor.right) / 2 - size.width / 2;
+  const left = Math.max(EDGE_PX, Math.min(viewport.width - size.width - EDGE_PX, middle));
+  const collides = (at: number) =>
+    avoid.some(
+      (rect) =>
+        at < rect.bottom && at + size.height > rect.top && left < rect.right && left + size.width > rect.left,
+    );
+  const over = anchor.top - size.height - GAP_PX;
+  const under = anchor.bottom + GAP_PX;
+  const fitsUnder = bottom === undefined || under + size.height <= bottom;
+  const takesOver = over >= Math.max(HEAD_PX, top) && !(collides(over) && !collides(under) && fitsUnder);
+  const kept = { left, keepTop: anchor.top, keepBottom: anchor.bottom };
+  if (below || (!takesOver && !fitsUnder)) return { ...kept, top: anchor.top + GAP_PX, side: 'below' };
+  return takesOver ? { ...kept, top: over, side: 'above' } : { ...kept, top: under, side: 'below' };
+}
+
+/** The same for something that may reach out of the frame it stands in. */
+export function placeToolbarIn(
+  anchor: Rect,
+  size: { width: number; height: number },
+  viewport: { width: number },
+  below: boolean,
+  container: Rect,
+  { avoid = [] }: Pick<ToolbarRoom, 'avoid'> = {},
+): ToolbarPlace {
+  const across = (x: number) => clamp(x, container.left, container.right);
+  const down = (y: number) => clamp(y, container.top, container.bottom);
+  const seen: Rect = {
+    left: across(anchor.left),
+    right: across(anchor.right),
+    top: down(anchor.top),
+    bottom: down(anchor.bottom),
+  };
+  const room = avoid.length > 0 ? { avoid, bottom: container.bottom } : {};
+  const placed = placeToolbar(seen, size, viewport, below, room);
+  if (below || (placed.side === 'above' && placed.top >= container.top)) return placed;
+  const under = seen.bottom + GAP_PX;
+  const top = under + size.height <= container.bottom ? under : seen.top + GAP_PX;
+  return { ...placed, top, side: 'below' };
+}

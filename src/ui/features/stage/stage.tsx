@@ -1,0 +1,67 @@
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { STAGE_TEXTS } from './ko-stage.ts';
+import { createLiveStage, type LiveStage } from './live-canvas.ts';
+import styles from './stage.module.css';
+import { StageTexts } from './stage-texts.tsx';
+import { Transport } from './transport.tsx';
+import { VideoSurface } from './video-surface.tsx';
+
+/** The picture of the open clip as the file will show it, with the clock and the play button under it. */
+export function Stage() {
+  const aspect = useEditor(({ clip }) => clip?.design.aspect ?? '9:16');
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const textPlace = useRef<HTMLDivElement>(null);
+  const veil = useRef<HTMLDivElement>(null);
+  const [live, setLive] = useState<LiveStage | null>(null);
+  useEffect(() => {
+    const stage = createLiveStage({
+      editor,
+      head: playhead,
+      stage: () => globalThis.qxDesktop?.shorts.stage,
+      canvas: canvas.current!,
+      textPlace: textPlace.current!,
+      veil: veil.current!,
+      report: (message) => globalThis.qxDesktop?.shorts.diag.report({ message }).catch(() => {}),
+    });
+    setLive(stage);
+    return () => stage.end();
+  }, []);
+  const [across, down] = aspect.split(':').map(Number) as [number, number];
+  return (
+    <div
+      className={styles.stage}
+      style={{ '--across': across, '--down': down } as CSSProperties}
+      data-upright={down > across || undefined}
+    >
+      <div className={styles.pane}>
+        <div className={styles.frame}>
+          <canvas ref={canvas} className={styles.picture} />
+          <div ref={textPlace} className={styles.texts} />
+          <div ref={veil} className={styles.veil} />
+          {live && (
+            <>
+              <VideoSurface live={live} />
+              <StageTexts live={live} />
+            </>
+          )}
+        </div>
+      </div>
+      {live && <Trouble live={live} />}
+      <Transport />
+    </div>
+  );
+}
+
+/** What to know when the source itself can't be played here. */
+function Trouble({ live }: { live: LiveStage }) {
+  const picture = useStore(live, (view) => view.picture);
+  if (picture !== 'still' && picture !== 'gone') return null;
+  return (
+    <p className={styles.trouble} role="status">
+      {STAGE_TEXTS[picture]}
+    </p>
+  );
+}

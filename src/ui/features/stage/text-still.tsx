@@ -1,0 +1,64 @@
+import type { CSSProperties, ReactNode } from 'react';
+import type { PlayRes } from '#shared/render/caption-types.ts';
+import type { TextRect } from '#subtitles/stage/stage-text-rects.ts';
+import type { SurfaceSnapshot } from './caption-surface.ts';
+import styles from './stage-texts.module.css';
+
+const percent = (part: number, whole: number) => `${((part / whole) * 100).toFixed(3)}%`;
+
+export function placeOf({ x, y, w, h }: TextRect, playRes: PlayRes): CSSProperties {
+  return {
+    left: percent(x, playRes.x),
+    top: percent(y, playRes.y),
+    width: percent(w, playRes.x),
+    height: percent(h, playRes.y),
+  };
+}
+
+/** Stands for the texts of the stage while the picked one moves. */
+export function LayerGhost({
+  ghost,
+  shift,
+  playRes,
+}: {
+  ghost: SurfaceSnapshot;
+  shift: { dx: number; dy: number };
+  playRes: PlayRes;
+}) {
+  const { box, still, piece } = ghost;
+  const moved = { ...box, x: box.x + shift.dx, y: box.y + shift.dy };
+  return (
+    <>
+      <img className={styles.still} src={still} alt="" draggable={false} />
+      <img className={styles.piece} src={piece} alt="" draggable={false} style={placeOf(moved, playRes)} />
+    </>
+  );
+}
+
+/** Typed lines at the place of a caption, until the document has them. */
+export function PendingCaption({
+  box,
+  still,
+  lineHeight,
+  playRes,
+  children,
+}: {
+  box: TextRect;
+  still: string | undefined;
+  /** Of one drawn line, in pixels of the document's grid. */
+  lineHeight: number;
+  playRes: PlayRes;
+  children: ReactNode;
+}) {
+  return (
+    <>
+      {still && <img className={styles.still} src={still} alt="" draggable={false} />}
+      <div
+        className={styles.typed}
+        style={{ ...placeOf(box, playRes), fontSize: `calc(${lineHeight / playRes.y} * 61cqh)` }}
+      >
+        {children}
+      </div>
+    </>
+  );
+}

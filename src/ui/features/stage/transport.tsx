@@ -1,0 +1,56 @@
+import { Pause, Play } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { clockText } from '#shared/project/chapters.ts';
+import { clipSpeed } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { CONTROL_NAMES } from '#ui/editor/ko-editor.ts';
+import { playhead, usePlayhead } from '#ui/editor/playhead.ts';
+import { actions, keyOf, useControlWhy } from '#ui/editor/workspace-actions.ts';
+import { speedText } from './ko-stage.ts';
+import styles from './transport.module.css';
+
+/** Where the clip plays, to a tenth of a second. It writes into the page by itself: nothing draws again for it. */
+function Clock() {
+  const now = useRef<HTMLElement>(null);
+  const length = usePlayhead((head) => head.length);
+  useEffect(() => {
+    const write = () => {
+      const { seconds } = playhead.get();
+      const tenths = Math.floor(seconds * 10 + 1e-6);
+      const text = `${clockText(Math.floor(tenths / 10))}.${tenths % 10}`;
+      if (now.current && now.current.textContent !== text) now.current.textContent = text;
+    };
+    write();
+    return playhead.subscribe(write);
+  }, []);
+  return (
+    <span className={`figures ${styles.clock}`}>
+      <strong ref={now} /> / {clockText(length)}
+    </span>
+  );
+}
+
+export function Transport() {
+  const isPlaying = usePlayhead((head) => head.playing);
+  const speed = useEditor(({ clip }) => (clip ? clipSpeed(clip) : 1));
+  const why = useControlWhy('play');
+  const name = isPlaying ? CONTROL_NAMES.stop : CONTROL_NAMES.play;
+  return (
+    <div className={styles.transport}>
+      <Clock />
+      <button
+        type="button"
+        className={styles.play}
+        aria-label={name}
+        aria-disabled={why ? true : undefined}
+        title={why ?? `${name} (${keyOf('toggle-play')})`}
+        onClick={() => actions.run('toggle-play')}
+      >
+        {isPlaying ? <Pause size={18} /> : <Play size={18} />}
+      </button>
+      <button type="button" className={styles.speed} onClick={() => editor.openTab('speed')}>
+        {speedText(speed)}
+      </button>
+    </div>
+  );
+}

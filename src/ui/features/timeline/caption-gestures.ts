@@ -1,0 +1,80 @@
+// What the pointer does to the captions under the cuts.
+import type { PointerEvent, RefObject } from 'react';
+import type { Edge } from '#editing/cuts/trim-drag.ts';
+import { clamp } from '#shared/numbers.ts';
+import { MIN_CAPTION_SECONDS } from '#shared/project/editor-limits.ts';
+import type { Caption, Segment } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { CAPTION_SEEN_SECONDS } from '#ui/editor/played-lines.ts';
+import { playhead, secondsOf } from '#ui/editor/playhead.ts';
+import { script } from '#ui/editor/script-store.ts';
+import { startDrag } from '#ui/kit/drag.ts';
+import type { CaptionLaneProps } from './caption-lane.tsx';
+import type { GestureFacts } from './cut-gestures.ts';
+
+function lineWith(captionId: string): { cut: Segment; line: Caption } | null {
+  for (const cut of editor.get().clip?.segments ?? []) {
+    const line = cut.captions.find((each) => each.captionId === captionId);
+    if (line) return { cut, line };
+  }
+  return null;
+}
+
+/** Shows the picture at a place of a cut. */
+function goTo(cut: Segment, seconds: number, dragging: boolean): void {
+  const at = { sourceSeconds: cut.sourceStart + seconds, segmentId: cut.id };
+  playhead.seek(secondsOf(editor.get().clip!, at), { dragging });
+}
+
+type CaptionHandlers = Pick<CaptionLaneProps, 'onPick' | 'onOpen' | 'onEdgePress'>;
+
+export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHandlers {
+  return {
+    onPick(captionId) {
+      const found = lineWith(captionId);
+      if (!found) return;
+      editor.pick({ captionId, cutId: null, layerId: null, stagePick: null });
+      goTo(found.cut, found.line.fromSeconds + CAPTION_SEEN_SECONDS, false);
+    },
+
+    onOpen(captionId) {
+      playhead.pause();
+      editor.openTab('script');
+      script.set({ pick: null, edit: { captionId } });
+    },
+
+    /** From then on the line stands at its own time, whatever is said. */
+    onEdgePress(event: PointerEvent<HTMLElement>, captionId: string, edge: Edge) {
+      event.stopPropagation();
+      const found = lineWith(captionId);
+      const clipId = editor.get().clip?.id;
+      if (!found || !clipId) return;
+      const { cut, line } = found;
+      const { axis, pxPerSecond, scroller } = facts.current;
+      const rate = axis.spans.find(({ segmentId }) => segmentId === cut.id)?.rate ?? 1;
+      const from = cut.sourceStart + line.fromSeconds;
+      const to = cut.sourceStart + line.toSeconds;
+      let changed = false;
+      playhead.pause();
+      startDrag(event, scroller, {
+        onMove({ deltaPx }) {
+          const by = (deltaPx / pxPerSecond) * rate;
+          const times =
+            edge === 'start'
+              ? { from: clamp(from + by, cut.sourceStart, to - MIN_CAPTION_SECONDS), to }
+              : { from, to: clamp(to + by, from + MIN_CAPTION_SECONDS, cut.sourceEnd) };
+          const command = { type: 'set-caption-times', clipId, captionId, times } as const;
+          const key = `caption-times:${clipId}:${captionId}`;
+          changed = editor.dispatchCoalesced(command, key, { goesOn: changed }) || changed;
+          // Where it really ends: it gives way to the lines beside it.
+          const now = lineWith(captionId)?.line ?? line;
+          goTo(cut, edge === 'start' ? now.fromSeconds : now.toSeconds, true);
+        },
+        onEnd({ canceled }) {
+          if (canceled && changed) editor.undo();
+          playhead.endDrag();
+        },
+      });
+    },
+  };
+}

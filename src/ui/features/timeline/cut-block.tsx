@@ -1,0 +1,99 @@
+import { type KeyboardEvent, memo, type PointerEvent } from 'react';
+import type { Edge } from '#editing/cuts/trim-drag.ts';
+import { fixedText } from '#shared/numbers.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import type { Rotation, Segment } from '#shared/project/project-types.ts';
+import { classes } from '#ui/kit/classes.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { CUT_TEXTS } from './ko-timeline.ts';
+import styles from './timeline.module.css';
+import { timelineMedia } from './timeline-store.ts';
+import { TimelineThumbs } from './timeline-thumbs.tsx';
+import { TimelineWave } from './timeline-wave.tsx';
+
+const WAVE_HEIGHT = 36;
+
+export interface CutHandlers {
+  onPress: (event: PointerEvent<HTMLElement>, cut: Segment) => void;
+  onKey: (event: KeyboardEvent<HTMLElement>, cut: Segment) => void;
+  onEdgePress: (event: PointerEvent<HTMLElement>, cut: Segment, edge: Edge) => void;
+  onEdgeKey: (event: KeyboardEvent<HTMLElement>, cut: Segment, edge: Edge) => void;
+}
+
+export interface CutBlockProps extends CutHandlers {
+  cut: Segment;
+  /** From 1. */
+  place: number;
+  /** The part of it that is seen, from its own left edge. */
+  seenFrom: number;
+  seenTo: number;
+  /** Pixels for each second of the source. */
+  pxPerSecond: number;
+  picked: boolean;
+  /** The clip shows a part of it elsewhere too. */
+  isShownAgain: boolean;
+  rotate: Rotation;
+}
+
+/** A cut, wherever it stands: while an edge is dragged, those behind it only move. */
+export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
+  const { cut, place, picked, isShownAgain, onPress, onKey } = props;
+  const { sourceStart, sourceEnd, speed } = cut;
+  const length = `${fixedText(sourceEnd - sourceStart, 1)}초`;
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.cutBody}
+        aria-label={CUT_TEXTS.cut(place, length)}
+        aria-pressed={picked}
+        title={picked ? CUT_TEXTS.move : undefined}
+        onPointerDown={(event) => onPress(event, cut)}
+        onKeyDown={(event) => onKey(event, cut)}
+      >
+        <Film {...props} />
+        <span className={styles.marks}>
+          {speed !== undefined && <span className="figures">{CUT_TEXTS.speed(speed)}</span>}
+          {isShownAgain && <span>{CUT_TEXTS.repeat}</span>}
+        </span>
+      </button>
+      <EdgeHandle edge="start" {...props} />
+      <EdgeHandle edge="end" {...props} />
+    </>
+  );
+});
+
+/** The pictures and the sound of the cut, as far as they are seen and prepared. */
+function Film({ cut, seenFrom, seenTo, pxPerSecond, rotate }: CutBlockProps) {
+  const timeline = useStore(timelineMedia, (state) => state.timeline);
+  const spriteUrls = useStore(timelineMedia, (state) => state.spriteUrls);
+  const waveform = useStore(timelineMedia, (state) => state.waveform);
+  const seen = {
+    zoom: { pxPerSecond },
+    scrollLeftPx: cut.sourceStart * pxPerSecond + seenFrom,
+    viewportPx: seenTo - seenFrom,
+  };
+  return (
+    <span className={styles.film} style={{ left: seenFrom, width: seenTo - seenFrom }}>
+      {timeline && <TimelineThumbs timeline={timeline} spriteUrls={spriteUrls} rotate={rotate} {...seen} />}
+      <TimelineWave waveform={waveform} height={WAVE_HEIGHT} {...seen} />
+    </span>
+  );
+}
+
+function EdgeHandle({ edge, cut, picked, onEdgePress, onEdgeKey }: CutBlockProps & { edge: Edge }) {
+  const time = edge === 'start' ? cut.sourceStart : cut.sourceEnd;
+  return (
+    <div
+      className={classes(styles.edge, styles[edge])}
+      role="slider"
+      tabIndex={picked ? 0 : -1}
+      aria-label={CUT_TEXTS[edge]}
+      aria-valuenow={time}
+      aria-valuetext={clockText(time)}
+      title={CUT_TEXTS.trimKeys}
+      onPointerDown={(event) => onEdgePress(event, cut, edge)}
+      onKeyDown={(event) => onEdgeKey(event, cut, edge)}
+    />
+  );
+}

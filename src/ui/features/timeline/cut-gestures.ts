@@ -1,0 +1,218 @@
+// What the pointer and the keys do to the cuts of the timeline.
+import type { KeyboardEvent, PointerEvent, RefObject } from 'react';
+import { type AxisSpan, type TimelineAxis, timelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { trimEdgeTo } from '#editing/cuts/cut-commands.ts';
+import {
+  dragTrimEdge,
+  type Edge,
+  snapCandidates,
+  type TimelineView,
+  type TrimAnswer,
+  trimBounds,
+  trimCommand,
+  trimHintWord,
+  trimKey,
+} from '#editing/cuts/trim-drag.ts';
+import { roundSeconds, type Segment } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { playhead, secondsOf } from '#ui/editor/playhead.ts';
+import { startDrag } from '#ui/kit/drag.ts';
+import type { CutHandlers } from './cut-block.tsx';
+import { gesture } from './timeline-store.ts';
+import { shiftOf } from './use-scale.ts';
+
+const FRAME_SECONDS = 1 / 30;
+const ON_EDGE_SECONDS = 0.005;
+
+export interface GestureFacts {
+  axis: TimelineAxis;
+  pxPerSecond: number;
+  snap: boolean;
+  scroller: HTMLElement;
+  track: HTMLElement;
+}
+
+const spanOf = ({ spans }: TimelineAxis, id: string) => spans.find(({ segmentId }) => segmentId === id);
+const cutNow = (id: string) => editor.get().clip?.segments.find((cut) => cut.id === id);
+
+/** Shows the first or the last picture of a cut, as its edge is being moved. */
+function showEdge(segmentId: string, edge: Edge, dragging: boolean): void {
+  const { clip } = editor.get();
+  const cut = cutNow(segmentId);
+  if (!clip || !cut) return;
+  // The end of the clip is a place of its own; the end of any other cut is the beginning of the next one.
+  const last = cut === clip.segments.at(-1) ? cut.sourceEnd : cut.sourceEnd - FRAME_SECONDS;
+  const sourceSeconds = edge === 'start' ? cut.sourceStart : last;
+  playhead.seek(secondsOf(clip, { sourceSeconds, segmentId }), { dragging });
+}
+
+function candidatesFor(cut: Segment) {
+  const { clip, project } = editor.get();
+  const { sentences = [], words = [] } = project.transcript ?? {};
+  return snapCandidates(sentences, clip?.segments ?? [], cut.id, { words });
+}
+
+function sendTrim(
+  cut: Segment,
+  answer: TrimAnswer | SourceRange,
+  view: TimelineView,
+  goesOn?: boolean,
+): boolean {
+  const { clip } = editor.get();
+  if (!clip) return false;
+  const command = trimCommand(clip, cut, answer, view);
+  return editor.dispatchCoalesced(command, trimKey(clip.id, cut.id), { goesOn });
+}
+type SourceRange = Pick<Segment, 'sourceStart' | 'sourceEnd'>;
+
+export function createCutHandlers(facts: RefObject<GestureFacts>): CutHandlers {
+  const onEdgePress = (event: PointerEvent<HTMLElement>, cut: Segment, edge: Edge) => {
+    event.stopPropagation();
+    const { project, cutsLocked, clip } = editor.get();
+    if (cutsLocked || !clip) return;
+    const { axis, pxPerSecond, scroller, track } = facts.current;
+    const view = axis.kind;
+    const sourceSeconds = project.source?.durationSeconds || Number.POSITIVE_INFINITY;
+    const bounds = trimBounds(clip.segments, cut, view, sourceSeconds);
+    const candidates = candidatesFor(cut);
+    const before = spanOf(axis, cut.id)!;
+    const zoom = { pxPerSecond: pxPerSecond / before.rate };
+    const lengthOf = ({ axisStart, axisEnd }: AxisSpan) => axisEnd - axisStart;
+    let changed = false;
+    editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
+    playhead.pause();
+
+    startDrag(event, scroller, {
+      onMove({ deltaPx, shiftKey }) {
+        const snap = facts.current.snap !== shiftKey;
+        const answer = dragTrimEdge(cut, edge, deltaPx, zoom, bounds, candidates, { snap, sourceSeconds });
+        changed = sendTrim(cut, answer, view, changed) || changed;
+        const now = editor.get().clip!;
+        const span = spanOf(timelineAxis(now, view), cut.id)!;
+        // As the clip plays a cut begins where the one before it ends. So the front edge stays, and all that plays
+        // before it follows the pointer instead.
+        const shift = view === 'output' && edge === 'start' ? lengthOf(before) - lengthOf(span) : 0;
+        track.style.translate = `${shift * pxPerSecond}px`;
+        gesture.set({
+          trim: {
+            ...{ edge, snapped: answer.snapped, stop: answer.stop },
+            x: (edge === 'start' ? span.axisStart : span.axisEnd) * pxPerSecond,
+            length: lengthOf(span),
+            change: roundSeconds(lengthOf(span) - lengthOf(before)),
+            word: trimHintWord(
+              project.transcript?.words ?? [],
+              edge === 'start' ? answer.sourceStart : answer.sourceEnd,
+              edge,
+              answer,
+            ),
+          },
+        });
+        showEdge(cut.id, edge, true);
+      },
+      onEnd({ canceled }) {
+        gesture.set({ trim: null });
+        slideBack(track, scroller);
+        if (canceled && changed) editor.undo();
+        playhead.endDrag();
+      },
+    });
+  };
+
+  const onEdgeKey = (event: KeyboardEvent<HTMLElement>, cut: Segment, edge: Edge) => {
+    const direction = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    const { project, cutsLocked, clip } = editor.get();
+    if (!direction || cutsLocked || !clip) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const { kind: view } = facts.current.axis;
+    const time = edge === 'start' ? cut.sourceStart : cut.sourceEnd;
+    const candidates = event.shiftKey ? [] : candidatesFor(cut);
+    const next =
+      direction > 0
+        ? candidates.find(({ seconds }) => seconds > time + ON_EDGE_SECONDS)
+        : candidates.findLast(({ seconds }) => seconds < time - ON_EDGE_SECONDS);
+    const sourceSeconds = project.source?.durationSeconds ?? 0;
+    const bounds = trimBounds(clip.segments, cut, view, sourceSeconds);
+    const range = trimEdgeTo(
+      cut,
+      edge,
+      next?.seconds ?? time + direction * FRAME_SECONDS,
+      sourceSeconds,
+      bounds,
+    );
+    if (range && sendTrim(cut, range, view)) showEdge(cut.id, edge, false);
+  };
+
+  /** A click picks the cut and goes there; a drag takes it to another place. */
+  const onPress = (event: PointerEvent<HTMLElement>, cut: Segment) => {
+    event.stopPropagation();
+    const { clip, cutsLocked } = editor.get();
+    const { axis, pxPerSecond, scroller } = facts.current;
+    const block = event.currentTarget.parentElement!;
+    const own = spanOf(axis, cut.id);
+    const pressedAt = event.clientX - block.getBoundingClientRect().left;
+    if (!clip || !own) return;
+    const canMove = axis.kind === 'output' && clip.segments.length > 1 && !cutsLocked;
+    const others = axis.spans.filter((span) => span !== own);
+    const place = axis.spans.indexOf(own);
+    let toIndex = place;
+
+    startDrag(event, scroller, {
+      onMove({ deltaPx }) {
+        if (!canMove) return;
+        const pointer = own.axisStart + (pressedAt + deltaPx) / pxPerSecond;
+        toIndex = others.filter(({ axisStart, axisEnd }) => (axisStart + axisEnd) / 2 < pointer).length;
+        const drop = toIndex === 0 ? 0 : others[toIndex - 1]!.axisEnd;
+        block.style.translate = `${deltaPx}px`;
+        block.dataset.lifted = '';
+        gesture.set({ dropX: toIndex === place ? null : drop * pxPerSecond });
+      },
+      onEnd({ moved, canceled }) {
+        block.style.translate = '';
+        delete block.dataset.lifted;
+        gesture.set({ dropX: null });
+        if (canceled) return;
+        editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
+        if (!moved) playhead.seek(headAt(axis, own.axisStart + pressedAt / pxPerSecond, cut.id));
+        else if (toIndex !== place) moveCut(cut, toIndex);
+      },
+    });
+  };
+
+  const onKey = (event: KeyboardEvent<HTMLElement>, cut: Segment) => {
+    const { clip, cutsLocked } = editor.get();
+    const direction = event.altKey && { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    if (event.key === 'Enter')
+      editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
+    else if (direction && clip && !cutsLocked) moveCut(cut, clip.segments.indexOf(cut) + direction);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return { onPress, onKey, onEdgePress, onEdgeKey };
+}
+
+function moveCut(cut: Segment, toIndex: number): void {
+  const { clip } = editor.get();
+  if (!clip || toIndex < 0) return;
+  editor.dispatch({ type: 'move-segment', clipId: clip.id, segmentId: cut.id, toIndex });
+  showEdge(cut.id, 'start', false);
+}
+
+/** The played second of a place on the axis. */
+export function headAt(axis: TimelineAxis, position: number, segmentId?: string): number {
+  const { clip } = editor.get();
+  if (!clip || axis.kind === 'output') return position;
+  return secondsOf(clip, { sourceSeconds: position, segmentId: segmentId ?? null });
+}
+
+/** What is seen stays where it is by scrolling there; only what can't be scrolled glides back. */
+function slideBack(track: HTMLElement, scroller: HTMLElement): void {
+  const shift = shiftOf(track);
+  const before = scroller.scrollLeft;
+  track.style.translate = '';
+  scroller.scrollLeft = before - shift;
+  const rest = shift + scroller.scrollLeft - before;
+  if (Math.abs(rest) >= 1 && !matchMedia('(prefers-reduced-motion: reduce)').matches)
+    track.animate([{ translate: `${rest}px` }, { translate: '0px' }], { duration: 180, easing: 'ease-out' });
+}

@@ -1,0 +1,59 @@
+// Texts of the timeline.
+import type { SnapKind, StopReason } from '#editing/cuts/trim-drag.ts';
+
+export const TIMELINE_TEXTS = {
+  name: '타임라인',
+  tools: '컷 도구',
+  cuts: (count: number, length: string) => `컷 ${count}개 · ${length}`,
+  preparing: (percent: number) => `장면 그림을 만들고 있어요 ${percent}%`,
+  pauses: (count: number) => `쉬는 곳 ${count}개 줄이기`,
+  zoom: '타임라인 크기',
+  snap: '말에 맞춰 붙이기 (Shift를 누르면 잠깐 반대로)',
+  sourceView: '원본 자리로 보기',
+  lock: '컷 잠그기',
+  unlock: '컷 잠금 풀기',
+  playhead: '재생 위치',
+  caption: '자막',
+  hidden: '숨긴 자막',
+  captionEdge: '끌어서 자막 시간을 바꿔요',
+} as const;
+
+export const CUT_TEXTS = {
+  cut: (place: number, length: string) => `컷 ${place}, ${length}`,
+  move: '끌어서 옮겨요 (Alt+←→)',
+  start: '컷 앞쪽 끝',
+  end: '컷 뒤쪽 끝',
+  trimKeys: '←→로 말에 맞춰, Shift와 함께 한 장면씩',
+  speed: (speed: number) => `${speed}×`,
+  repeat: '다시 나와요',
+} as const;
+
+/** Beside the pointer while an edge is dragged. */
+export const TRIM_TEXTS: {
+  length: (seconds: string) => string;
+  snapped: Record<SnapKind, string>;
+  stop: Record<StopReason, string>;
+} = {
+  length: (seconds) => `${seconds}초`,
+  snapped: {
+    bookmark: '책갈피',
+    'sentence-start': '말 시작',
+    'sentence-end': '말 끝',
+    cut: '다른 컷',
+    word: '낱말',
+  },
+  stop: {
+    'source-start': '영상의 처음이에요',
+    'source-end': '영상의 끝이에요',
+    min: '0.5초보다 짧게는 안 돼요',
+    neighbor: '옆 컷과 만났어요',
+  },
+};
+
+export const PAUSE_TEXTS = {
+  all: '쉬는 곳',
+  band: (seconds: string) => `쉬는 곳 ${seconds}초`,
+  on: '줄일 곳이에요. 누르면 그대로 둬요',
+  off: '그대로 둘 곳이에요. 누르면 줄여요',
+  loud: '쉬는 동안 소리가 나서 줄일 수 없어요',
+} as const;

@@ -1,0 +1,66 @@
+import type { PauseBand } from '#editing/cuts/pause-batch.ts';
+import type { SourceStretch } from '#editing/script/script-cuts.ts';
+import { fixedText } from '#shared/numbers.ts';
+import { classes } from '#ui/kit/classes.ts';
+import { PAUSE_TEXTS } from './ko-timeline.ts';
+import styles from './timeline.module.css';
+import type { Zoom } from './timeline-layout.ts';
+
+const SLACK = 1e-6;
+const NARROWEST_PX = 2;
+
+export interface PauseBandsRowProps {
+  bands: readonly PauseBand[];
+  offKeys: ReadonlySet<string>;
+  zoom: Zoom;
+  /** Where a stretch of the source shows on the timeline, in seconds of its axis. */
+  place: (stretch: SourceStretch) => readonly { start: number; end: number }[];
+  onToggle?: (key: string) => void;
+  /** Why a band can't be switched on; null when it can. */
+  lockOf?: (band: PauseBand) => string | null;
+}
+
+/** The pauses of the clip over its sound. Those that are on go when pauses are cut. */
+export function PauseBandsRow({ bands, offKeys, zoom, place, onToggle, lockOf }: PauseBandsRowProps) {
+  const px = (seconds: number) => seconds * zoom.pxPerSecond;
+  const wide = (start: number, end: number) => Math.max(NARROWEST_PX, px(end - start));
+  const parts = bands.flatMap((band) => {
+    const off = offKeys.has(band.key);
+    const lock = off ? (lockOf?.(band) ?? null) : null;
+    const quiet = band.loud && !off && band.cut ? place(band.cut) : [];
+    return place(band).map(({ start, end }, number) => {
+      const inner = quiet.find((part) => part.start >= start - SLACK && part.end <= end + SLACK);
+      const look = {
+        className: classes(styles.pause, off && styles.off, band.loud && styles.loud, lock && styles.locked),
+        style: { left: px(start), width: wide(start, end) },
+      };
+      const content = inner && (
+        <span style={{ left: px(inner.start - start), width: wide(inner.start, inner.end) }} />
+      );
+      const key = number === 0 ? band.key : `${band.key}#${number}`;
+      if (!onToggle) {
+        return (
+          <span key={key} {...look}>
+            {content}
+          </span>
+        );
+      }
+      return (
+        <button
+          key={key}
+          type="button"
+          {...look}
+          aria-pressed={!off}
+          aria-disabled={lock !== null || undefined}
+          aria-label={PAUSE_TEXTS.band(fixedText(band.pauseSeconds, 1))}
+          title={lock ?? PAUSE_TEXTS[off ? 'off' : 'on']}
+          onPointerDown={(event) => event.stopPropagation()}
+          onClick={() => lock === null && onToggle(band.key)}
+        >
+          {content}
+        </button>
+      );
+    });
+  });
+  return <div className={styles.pauses}>{parts}</div>;
+}

@@ -1,0 +1,145 @@
+// Zoom, and how things stand on the timeline when several share a place.
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '#shared/project/editor-limits.ts';
+import type { RecommendCandidate } from '#shared/project/project-types.ts';
+import { candidateRanges } from '#shared/project/recommendation.ts';
+
+const FIT_MARGIN_SECONDS = 1;
+const CANDIDATE_LANES = 3;
+const CANDIDATE_COLOURS = 6;
+/** Marks at one place of which each can still be seen. */
+const STACKED_MARKS = 3;
+const SMALLEST_BAR = 0.06;
+
+export interface Zoom {
+  pxPerSecond: number;
+}
+
+const SMALLEST_PX_PER_SECOND = 0.01;
+
+const soundZoom = (pxPerSecond: number, least: number): Zoom => ({
+  pxPerSecond: clamp(roundTo(pxPerSecond, 2), least, MAX_ZOOM_PX_PER_SECOND),
+});
+
+/**
+ * Zooms by a factor. What lies under the anchor, counted from the view's left edge, stays there. `whole`: the zoom that
+ * shows everything, as far as one can go back where that is further than usual.
+ */
+export function zoomAround(
+  zoom: Zoom,
+  factor: number,
+  anchorPx: number,
+  scrollLeft: number,
+  whole: Zoom | null = null,
+): { zoom: Zoom; scrollLeft: number } {
+  const least = Math.min(MIN_ZOOM_PX_PER_SECOND, whole?.pxPerSecond ?? MIN_ZOOM_PX_PER_SECOND);
+  const usable = factor > 0 && [factor, anchorPx, scrollLeft].every(Number.isFinite);
+  const next = usable ? soundZoom(zoom.pxPerSecond * factor, least) : zoom;
+  if (next.pxPerSecond === zoom.pxPerSecond) return { zoom, scrollLeft };
+  const second = (scrollLeft + anchorPx) / zoom.pxPerSecond;
+  return { zoom: next, scrollLeft: Math.max(0, second * next.pxPerSecond - anchorPx) };
+}
+
+/** The zoom at which some stretches just fill the view; null when there is nothing to show. */
+export function fitZoom(
+  spans: readonly { start: number; end: number }[],
+  viewWidth: number,
+  length = 0,
+  margin = FIT_MARGIN_SECONDS,
+): { zoom: Zoom; scrollPx: number } | null {
+  const shown = spans.filter(
+    ({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start,
+  );
+  if (!Number.isFinite(viewWidth) || viewWidth <= 0 || shown.length === 0) return null;
+  const start = Math.max(0, Math.min(...shown.map((span) => span.start)) - margin);
+  const last = Math.max(...shown.map((span) => span.end)) + margin;
+  const end = length > 0 ? Math.min(last, length) : last;
+  if (end <= start) return null;
+  const zoom = soundZoom(viewWidth / (end - start), SMALLEST_PX_PER_SECOND);
+  return { zoom, scrollPx: Math.round(start * zoom.pxPerSecond) };
+}
+
+// ── Lanes ───────────────────────────────────────────────────────────────────────────────────────────────
+
+export interface CandidateLane {
+  key: string;
+  /** From 1. */
+  number: number;
+  color: number;
+  lane: number;
+  /** `left` and `width` are shares of the source. */
+  pieces: { left: number; width: number; start: SourceSeconds; end: SourceSeconds }[];
+}
+
+/** Puts proposed clips on as few lanes as keep them apart; what finds no room lies on the last. */
+export function candidateLanes(
+  rows: readonly { key: string; candidate: RecommendCandidate }[],
+  length: SourceSeconds,
+): CandidateLane[] {
+  const lanes: { start: number; end: number }[][] = Array.from({ length: CANDIDATE_LANES }, () => []);
+  return rows.map(({ key, candidate }, place) => {
+    const spans = candidateRanges(candidate)
+      .map(({ start, end }) => ({ start: clamp(start, 0, length), end: clamp(end, 0, length) }))
+      .filter(({ start, end }) => end > start);
+    const isFree = (taken: { start: number; end: number }[]) =>
+      !taken.some((other) => spans.some((span) => span.start < other.end && span.end > other.start));
+    const free = lanes.findIndex(isFree);
+    const lane = free < 0 ? CANDIDATE_LANES - 1 : free;
+    lanes[lane]!.push(...spans);
+    return {
+      key,
+      number: place + 1,
+      color: place % CANDIDATE_COLOURS,
+      lane,
+      pieces: spans.map(({ start, end }) => ({
+        left: start / length,
+        width: (end - start) / length,
+        start,
+        end,
+      })),
+    };
+  });
+}
+
+export interface MarkPlace {
+  offset: number;
+  hidden: boolean;
+  /** How many hidden marks it stands for. */
+  more: number;
+}
+
+/** Marks whose moment the clip doesn't show crowd at the same places, so they stand in steps. */
+export function stackOutsideMarks(
+  marks: readonly { id: string; outside: boolean; lane: number }[],
+): Map<string, MarkPlace> {
+  const groups = new Map<number, string[]>();
+  const places = new Map<string, MarkPlace>();
+  for (const { id, outside, lane } of marks) {
+    places.set(id, { offset: 0, hidden: false, more: 0 });
+    if (outside) groups.set(roundTo(lane, 3), [...(groups.get(roundTo(lane, 3)) ?? []), id]);
+  }
+  for (const group of groups.values()) {
+    for (const [place, id] of group.entries()) {
+      const offset = Math.min(place, STACKED_MARKS - 1);
+      const more = place === STACKED_MARKS - 1 ? group.length - STACKED_MARKS : 0;
+      places.set(id, { offset, hidden: place >= STACKED_MARKS, more });
+    }
+  }
+  return places;
+}
+
+/** How densely moments lie along a length, as heights up to 1. */
+export function densityBars(times: readonly number[], length: number, count: number): number[] {
+  if (!Number.isFinite(length) || length <= 0 || count < 1) return [];
+  const counts = new Array<number>(count).fill(0);
+  for (const time of times) {
+    if (Number.isFinite(time) && time >= 0 && time <= length)
+      counts[Math.min(count - 1, Math.floor((time / length) * count))]! += 1;
+  }
+  const smooth = counts.map(
+    (own, place) => (2 * own + (counts[place - 1] ?? own) + (counts[place + 1] ?? own)) / 4,
+  );
+  const highest = smooth.reduce((most, bar) => Math.max(most, bar), 0);
+  return highest > 0 ? smooth.map((bar) => clamp(bar / highest, SMALLEST_BAR, 1)) : [];
+}

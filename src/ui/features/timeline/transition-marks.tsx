@@ -1,0 +1,59 @@
+import { Blend } from 'lucide-react';
+import { memo } from 'react';
+import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
+import type { CutTransition, Segment } from '#shared/project/project-types.ts';
+import { TRANSITION_NAMES, TRANSITION_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import styles from './timeline.module.css';
+import type { Scale } from './use-scale.ts';
+
+/** Between narrower cuts a mark would leave nothing of their edges. */
+const NARROWEST_PX = 48;
+
+type OnOpen = (cutId: string, mark: HTMLElement) => void;
+
+export interface TransitionMarksProps {
+  cuts: readonly Segment[];
+  axis: TimelineAxis;
+  scale: Scale;
+  onOpen: OnOpen;
+}
+
+/** Between two cuts: how one goes over into the next. A press opens the choice. */
+export function TransitionMarks({ cuts, axis: { spans }, scale, onOpen }: TransitionMarksProps) {
+  const { pxPerSecond, from, to } = scale;
+  const isWide = (place: number) =>
+    (spans[place]!.axisEnd - spans[place]!.axisStart) * pxPerSecond >= NARROWEST_PX;
+  return spans.map(({ axisStart }, place) => {
+    const isSeen = axisStart > from && axisStart < to;
+    if (place === 0 || !isSeen || !isWide(place - 1) || !isWide(place)) return null;
+    const { id, transitionIn } = cuts[place]!;
+    const x = axisStart * pxPerSecond;
+    return <TransitionMark key={id} cutId={id} transition={transitionIn} x={x} onOpen={onOpen} />;
+  });
+}
+
+interface TransitionMarkProps {
+  cutId: string;
+  transition: CutTransition | undefined;
+  x: number;
+  onOpen: OnOpen;
+}
+
+const TransitionMark = memo(function TransitionMark({ cutId, transition, x, onOpen }: TransitionMarkProps) {
+  const name = `${TRANSITION_TEXTS.picker} · ${transition ? TRANSITION_NAMES[transition] : TRANSITION_TEXTS.none}`;
+  return (
+    <button
+      type="button"
+      className={styles.transition}
+      style={{ translate: `${x}px` }}
+      data-on={transition !== undefined || undefined}
+      title={name}
+      aria-label={name}
+      aria-haspopup="dialog"
+      onPointerDown={(event) => event.stopPropagation()}
+      onClick={(event) => onOpen(cutId, event.currentTarget)}
+    >
+      <Blend size={11} />
+    </button>
+  );
+});

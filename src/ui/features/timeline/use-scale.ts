@@ -1,0 +1,113 @@
+import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { clamp } from '#shared/numbers.ts';
+import { fitZoom, type Zoom, zoomAround } from './timeline-layout.ts';
+
+/** Room before the first cut and behind the last one. */
+export const TRACK_PAD_PX = 16;
+/** The seen part moves in steps of this many pixels, so that scrolling rarely draws anything. */
+const WINDOW_STEP_PX = 480;
+
+export interface Scale {
+  pxPerSecond: number;
+  /** The part of the axis that is drawn: what is seen, and a little beside it. */
+  from: number;
+  to: number;
+}
+
+export interface ScaleControl {
+  scale: Scale;
+  scroller: RefObject<HTMLDivElement | null>;
+  onScroll: () => void;
+  /** Around a place of the view; its middle without one. */
+  zoomBy: (factor: number, anchorPx?: number) => void;
+  showAll: () => void;
+}
+
+/** Zoom and scroll of the timeline. It begins with the whole clip, and keeps to that until the user zooms. */
+export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: string): ScaleControl {
+  const scroller = useRef<HTMLDivElement>(null);
+  const [zoom, setZoom] = useState<Zoom>({ pxPerSecond: 50 });
+  const [view, setView] = useState({ from: 0, to: 4 * WINDOW_STEP_PX });
+  const isFitted = useRef(true);
+  const scrollNext = useRef<number | null>(null);
+  const latest = useRef({ axis, sourceSeconds, zoom });
+  latest.current = { axis, sourceSeconds, zoom };
+
+  const look = useCallback(() => {
+    const { scrollLeft, clientWidth, firstElementChild } = scroller.current!;
+    const left = scrollLeft - shiftOf(firstElementChild as HTMLElement);
+    const from = Math.floor(left / WINDOW_STEP_PX - 1) * WINDOW_STEP_PX;
+    const to = Math.ceil((left + clientWidth) / WINDOW_STEP_PX + 1) * WINDOW_STEP_PX;
+    setView((before) => (before.from === from && before.to === to ? before : { from, to }));
+  }, []);
+
+  const go = useCallback((next: Zoom, scrollLeft: number) => {
+    if (next.pxPerSecond === latest.current.zoom.pxPerSecond) scroller.current!.scrollLeft = scrollLeft;
+    else {
+      // The track has its new width only once it is drawn.
+      scrollNext.current = scrollLeft;
+      setZoom(next);
+    }
+  }, []);
+
+  const wholeZoom = useCallback(() => {
+    const { axis, sourceSeconds } = latest.current;
+    const spans = axis.spans.map(({ axisStart, axisEnd }) => ({ start: axisStart, end: axisEnd }));
+    const whole = [{ start: 0, end: axis.spans.at(-1)?.axisEnd ?? 0 }];
+    const width = scroller.current!.clientWidth - 2 * TRACK_PAD_PX;
+    return axis.kind === 'output' ? fitZoom(whole, width, 0, 0) : fitZoom(spans, width, sourceSeconds);
+  }, []);
+
+  const showAll = useCallback(() => {
+    const whole = wholeZoom();
+    isFitted.current = true;
+    if (whole) go(whole.zoom, whole.scrollPx);
+  }, [wholeZoom, go]);
+
+  const zoomBy = useCallback(
+    (factor: number, anchorPx = scroller.current!.clientWidth / 2) => {
+      const { scrollLeft } = scroller.current!;
+      const anchor = anchorPx - TRACK_PAD_PX;
+      const next = zoomAround(latest.current.zoom, factor, anchor, scrollLeft, wholeZoom()?.zoom);
+      isFitted.current = false;
+      go(next.zoom, next.scrollLeft);
+    },
+    [wholeZoom, go],
+  );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another clip or another view is seen whole
+  useLayoutEffect(() => showAll(), [clipId, axis.kind, showAll]);
+  useLayoutEffect(() => {
+    if (scrollNext.current !== null) scroller.current!.scrollLeft = scrollNext.current;
+    scrollNext.current = null;
+    look();
+  });
+  // In the layout step: a timeline that leaves the page shrinks, and must not be measured any more.
+  useLayoutEffect(() => {
+    const watcher = new ResizeObserver(() => (isFitted.current ? showAll() : look()));
+    watcher.observe(scroller.current!);
+    return () => watcher.disconnect();
+  }, [showAll, look]);
+
+  const { pxPerSecond } = zoom;
+  const scale = useMemo(
+    () => ({
+      pxPerSecond,
+      from: Math.max(0, (view.from - TRACK_PAD_PX) / pxPerSecond),
+      to: Math.max(0, (view.to - TRACK_PAD_PX) / pxPerSecond),
+    }),
+    [pxPerSecond, view],
+  );
+  return { scale, scroller, onScroll: look, zoomBy, showAll };
+}
+
+/** How far the track stands beside its place while the front of a cut is dragged. */
+export const shiftOf = (track: HTMLElement) => Number.parseFloat(track.style.translate) || 0;
+
+/** Steps of the zoom slider, each a little more than the one before. */
+export const ZOOM_STEPS = 100;
+export const zoomStep = (pxPerSecond: number, min: number, max: number) =>
+  clamp(Math.round((ZOOM_STEPS * Math.log(pxPerSecond / min)) / Math.log(max / min)), 0, ZOOM_STEPS);
+export const zoomOfStep = (step: number, min: number, max: number) =>
+  min * (max / min) ** (step / ZOOM_STEPS);

@@ -1,0 +1,121 @@
+import { Plus } from 'lucide-react';
+import { type SyntheticEvent, useState } from 'react';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
+import {
+  type Color,
+  newId,
+  TITLE_LINES,
+  type TitleBlock,
+  type TitleLine,
+} from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { ColorButton } from '#ui/features/looks/color-button.tsx';
+import { ColorChoices } from '#ui/features/looks/color-choices.tsx';
+import { titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
+import {
+  emphasisCommandsForText,
+  type LineSelection,
+  selectedWordText,
+} from '#ui/features/looks/emphasis-words.ts';
+import { TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import styles from './title.module.css';
+
+/** As the film colours lines that have no colour of their own. */
+export function lineColorOf(title: TitleBlock, line: TitleLine): Color {
+  const { line1Color = 'white', line2Color = 'yellow', line3Color = line2Color } = title;
+  return { line1: line1Color, line2: line2Color, line3: line3Color }[line];
+}
+
+/** The words of the title, and the colour of a line or of a single word. */
+export function TitleLines({ title }: { title: TitleBlock }) {
+  const [selection, setSelection] = useState<LineSelection | null>(null);
+  const [hasThird, setThird] = useState(false);
+  const lines = TITLE_LINES.filter((line) => line !== 'line3' || title.line3 || hasThird);
+  const word = selectedWordText(
+    lines.map((line) => title[line]),
+    selection,
+  );
+  return (
+    <>
+      {lines.map((line, place) => (
+        <LineField
+          key={line}
+          line={line}
+          title={title}
+          autoFocus={line === 'line3' && !title.line3}
+          onSelection={({ start, end, text }) => setSelection({ line: place, start, end, text })}
+        />
+      ))}
+      <div className={styles.words}>
+        {word ? <WordColor word={word} /> : <p className={styles.hint}>{TITLE_TEXTS.pickHint}</p>}
+        {!word && lines.length < TITLE_LINES.length && (
+          <Button kind="quiet" icon={<Plus size={14} />} onClick={() => setThird(true)}>
+            {TITLE_TEXTS.addLine}
+          </Button>
+        )}
+      </div>
+    </>
+  );
+}
+
+interface LineFieldProps {
+  line: TitleLine;
+  title: TitleBlock;
+  autoFocus: boolean;
+  onSelection: (selection: Omit<LineSelection, 'line'>) => void;
+}
+
+function LineField({ line, title, autoFocus, onSelection }: LineFieldProps) {
+  const steps = useEditSteps();
+  const label = TITLE_TEXTS.lines[line];
+  const onSelect = (event: SyntheticEvent<HTMLInputElement>) => {
+    const { selectionStart, selectionEnd, value: text } = event.currentTarget;
+    onSelection({ start: selectionStart ?? 0, end: selectionEnd ?? 0, text });
+  };
+  return (
+    <div className={styles.line}>
+      <TextField
+        label={label}
+        placeholder={label}
+        maxLength={MAX_TITLE_LINE_CHARS[line]}
+        value={title[line] ?? ''}
+        autoFocus={autoFocus}
+        onFocus={steps.begin}
+        onBlur={steps.end}
+        onSelect={onSelect}
+        onChange={(text) => steps.send(titleCommand({ [line]: text }), `title-${line}`)}
+      />
+      <ColorButton
+        label={TITLE_TEXTS.lineColor(label)}
+        value={lineColorOf(title, line)}
+        name={`title-${line}-color`}
+        commandFor={(color) => titleCommand({ [`${line}Color`]: color })}
+      />
+    </div>
+  );
+}
+
+/** The colour of the word that is selected in a line. */
+function WordColor({ word }: { word: string }) {
+  const { emphasis = [], brand } = useDesign();
+  const steps = useEditSteps();
+  const known = emphasis.find(({ text }) => text === word);
+  const pick = (color: Color) => {
+    const { clip } = editor.get();
+    const keywords = clip?.design.emphasis ?? [];
+    const commands: EditCommand[] = emphasisCommandsForText(
+      { text: word, keywords, clipId: clip!.id, newId, color },
+      { color },
+    );
+    for (const command of commands) steps.send(command, `title-word-${word}`);
+  };
+  return (
+    <div className={styles.word} onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
+      <span>{TITLE_TEXTS.wordColor(word)}</span>
+      <ColorChoices value={known?.color} brand={brand?.color} onPick={pick} />
+    </div>
+  );
+}

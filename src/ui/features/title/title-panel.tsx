@@ -1,0 +1,149 @@
+import type { CSSProperties } from 'react';
+import { TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
+import { setTitle, titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
+import { FontPick } from '#ui/features/looks/font-pick.tsx';
+import { ALIGN_NAMES, TITLE_LOOK_NAMES, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { LookGrid } from '#ui/features/looks/look-grid.tsx';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+import {
+  TITLE_LOOKS,
+  TITLE_SCALE,
+  TITLE_SPOTS,
+  type TitleSpot,
+  titleLookOf,
+  titleSizeOf,
+  titleSpotOf,
+} from '#ui/features/looks/title-looks.ts';
+import { Segmented } from '#ui/kit/fields.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import styles from './title.module.css';
+import { TitleLines } from './title-lines.tsx';
+import { TitleSizeField } from './title-size-field.tsx';
+
+const NO_TITLE: TitleBlock = { mode: 'fixed' };
+const CARDS = TITLE_LOOKS.map(({ id }) => ({ id, name: TITLE_LOOK_NAMES[id] }));
+const SHOWN_LOOKS = 6;
+/** Nudges up and down, in the film's own steps. */
+const HEIGHT = { min: -50, max: 50 };
+
+/** The title's lines and how they look. */
+export function TitlePanel() {
+  const { title = NO_TITLE } = useDesign();
+  const isOn = title.mode !== 'none';
+  return (
+    <>
+      <PanelSection
+        title={TITLE_TEXTS.text}
+        on={isOn}
+        onToggle={(on) => setTitle({ mode: on ? 'fixed' : 'none' })}
+      >
+        <TitleLines title={title} />
+      </PanelSection>
+      {isOn && (
+        <>
+          <PanelSection title={TITLE_TEXTS.looks}>
+            <LookGrid
+              label={TITLE_TEXTS.looks}
+              cards={CARDS}
+              activeId={titleLookOf(title)}
+              first={SHOWN_LOOKS}
+              aspect={16 / 9}
+              picture={(id) => <img src={`./looks/titles/${id}.webp`} alt="" draggable={false} />}
+              onPick={(id) => setTitle(TITLE_LOOKS.find((look) => look.id === id)!.patch)}
+            />
+          </PanelSection>
+          <TitlePlace title={title} />
+        </>
+      )}
+    </>
+  );
+}
+
+function TitlePlace({ title }: { title: TitleBlock }) {
+  const { captionFontPreset } = useDesign();
+  const steps = useEditSteps();
+  const size = titleSizeOf(title);
+  const spot = titleSpotOf(title.positionPreset);
+  const sizeCommand = (scale: number) =>
+    titleCommand({ scale, size: null, line1Size: null, line2Size: null, line3Size: null });
+  return (
+    <PanelSection title={TITLE_TEXTS.place}>
+      <FontPick
+        label={TITLE_TEXTS.font}
+        preset={title.fontPreset ?? captionFontPreset}
+        family={title.fontFamily}
+        onPick={(fontPreset) =>
+          setTitle({
+            fontPreset,
+            fontFamily: null,
+            line1FontPreset: null,
+            line2FontPreset: null,
+            line3FontPreset: null,
+          })
+        }
+      />
+      <LookSlider
+        label={TITLE_TEXTS.size}
+        value={size}
+        {...TITLE_SCALE}
+        name="title-size"
+        commandFor={sizeCommand}
+      >
+        <TitleSizeField value={size} onValue={(value) => steps.send(sizeCommand(value), 'title-size')} />
+      </LookSlider>
+      <LookSlider
+        label={TITLE_TEXTS.height}
+        value={-(title.offsetY ?? 0)}
+        {...HEIGHT}
+        name="title-height"
+        commandFor={(height) => titleCommand({ offsetY: -height || null })}
+      >
+        {-(title.offsetY ?? 0)}
+      </LookSlider>
+      <LookRow label={TITLE_TEXTS.align}>
+        <Segmented
+          label={TITLE_TEXTS.align}
+          value={title.align ?? 'center'}
+          choices={TITLE_ALIGNS.map((value) => ({ value, label: ALIGN_NAMES[value] }))}
+          onChange={(align) => setTitle({ align })}
+        />
+      </LookRow>
+      <LookRow label={TITLE_TEXTS.spot}>
+        <div className={styles.spots}>
+          {Object.entries(SPOT_DRAWINGS).map(([name, drawing]) => (
+            <button
+              key={name}
+              type="button"
+              aria-pressed={name === spot}
+              onClick={() => setTitle({ positionPreset: TITLE_SPOTS[name as TitleSpot], offsetY: null })}
+            >
+              <span className={styles.spot} style={drawing as CSSProperties} />
+              {TITLE_SPOT_NAMES[name as TitleSpot]}
+            </button>
+          ))}
+        </div>
+      </LookRow>
+      <LookRow label={TITLE_TEXTS.when}>
+        <Segmented
+          label={TITLE_TEXTS.when}
+          value={title.mode === 'intro' ? 'intro' : 'fixed'}
+          choices={MOMENTS}
+          onChange={(mode) => setTitle({ mode })}
+        />
+      </LookRow>
+      {title.mode === 'intro' && <p className={styles.hint}>{TITLE_TEXTS.openingHint}</p>}
+    </PanelSection>
+  );
+}
+
+const MOMENTS = [
+  { value: 'fixed', label: TITLE_TEXTS.always },
+  { value: 'intro', label: TITLE_TEXTS.opening },
+] as const;
+
+const SPOT_DRAWINGS: Record<TitleSpot, Record<`--${string}`, string>> = {
+  top: { '--title': '8px', '--caption': '50px' },
+  middle: { '--title': '32px', '--caption': '50px' },
+  bottom: { '--title': '46px', '--caption': '10px' },
+};

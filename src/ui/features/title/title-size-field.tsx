@@ -1,0 +1,43 @@
+import { type KeyboardEvent, useState } from 'react';
+import { TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { readTitleSize } from '#ui/features/looks/title-looks.ts';
+import styles from './title.module.css';
+
+export interface TitleSizeFieldProps {
+  /** In percent. */
+  value: number;
+  onValue: (value: number) => void;
+}
+
+export function TitleSizeField({ value, onValue }: TitleSizeFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null);
+  const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    event.stopPropagation();
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Enter') event.currentTarget.blur();
+    const step = { ArrowUp: 1, ArrowDown: -1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    setTyped(null);
+    const next = readTitleSize(String(value + step));
+    if (next !== null) onValue(next);
+  };
+  return (
+    <label className={styles.size}>
+      <input
+        inputMode="numeric"
+        placeholder="100"
+        aria-label={TITLE_TEXTS.sizeNumber}
+        value={typed ?? value}
+        onChange={(event) => {
+          setTyped(event.target.value);
+          const size = readTitleSize(event.target.value);
+          if (size !== null) onValue(size);
+        }}
+        onKeyDown={onKeyDown}
+        onBlur={() => setTyped(null)}
+      />
+      %
+    </label>
+  );
+}

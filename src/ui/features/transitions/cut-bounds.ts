@@ -1,0 +1,59 @@
+// The places between the cuts of a clip, where one goes over into the next.
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { Clip, CutTransition, Segment, TransitionLength } from '#shared/project/project-types.ts';
+
+/** joined: the speech goes on. skipped: something in between is left out. moved: the order is another one. */
+export type BoundKind = 'joined' | 'skipped' | 'moved';
+
+export interface CutBound {
+  /** The cut behind it, which holds the transition. */
+  cut: Segment;
+  /** Its place in the clip, from 1 on. */
+  index: number;
+  kind: BoundKind;
+}
+
+const TOUCHING_SECONDS = 0.05;
+
+function kindOf(before: Segment, cut: Segment): BoundKind {
+  const gap = cut.sourceStart - before.sourceEnd;
+  if (Math.abs(gap) <= TOUCHING_SECONDS) return 'joined';
+  return gap > 0 ? 'skipped' : 'moved';
+}
+
+export function cutBounds({ segments }: Clip): CutBound[] {
+  return segments
+    .slice(1)
+    .map((cut, place) => ({ cut, index: place + 1, kind: kindOf(segments[place]!, cut) }));
+}
+
+export interface TransitionChoice {
+  transition: CutTransition | null;
+  length: TransitionLength | null;
+  sound: string | null;
+}
+
+export const transitionOf = ({
+  transitionIn,
+  transitionLength,
+  transitionSound,
+}: Segment): TransitionChoice => ({
+  transition: transitionIn ?? null,
+  length: transitionLength ?? null,
+  sound: transitionSound ?? null,
+});
+
+/** Lets all cuts come in as one of them does. */
+export function everywhereCommands(clip: Clip, cut: Segment): EditCommand[] {
+  const { transition, length, sound } = transitionOf(cut);
+  return clip.segments.slice(1).flatMap(({ id: segmentId }): EditCommand[] => {
+    const at = { clipId: clip.id, segmentId };
+    const plain: EditCommand = { type: 'set-segment-transition', ...at, transition };
+    if (!transition) return [plain];
+    return [
+      plain,
+      { type: 'set-segment-transition-style', ...at, length },
+      { type: 'set-segment-transition-sound', ...at, sound },
+    ];
+  });
+}

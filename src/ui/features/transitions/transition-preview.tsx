@@ -1,0 +1,76 @@
+import { useEffect, useRef } from 'react';
+import type { PreviewShot, TransitionState } from '#editing/cuts/cut-transitions.ts';
+import type { SourceFrames } from '#ui/features/looks/source-frames.tsx';
+import { createSurface, fitSurface, type Surface } from '#ui/features/stage/draw-plan.ts';
+import { drawTransition } from '#ui/features/stage/draw-transition.ts';
+import styles from './transitions.module.css';
+
+const SIZE = { width: 160, height: 90 };
+/** How long the new cut stands before the preview begins again. */
+const REST_MS = 500;
+/** Cards this near to the list run already. */
+const NEAR = '40px';
+
+/** One picture of a preview. `held` is the last picture of the cut before, for transitions that blend it in. */
+export function drawPreviewFrame(
+  target: Surface,
+  frame: HTMLCanvasElement,
+  held: HTMLCanvasElement | null,
+  transition: TransitionState | null,
+  scratch: Surface,
+  width: number,
+  height: number,
+): void {
+  target.fillStyle = 'black';
+  target.fillRect(0, 0, width, height);
+  target.drawImage(frame, 0, 0, width, height);
+  if (transition) drawTransition(target, held, transition, scratch);
+}
+
+const scratch = createSurface();
+const old = createSurface();
+
+/** Plays a transition again and again with pictures of the clip, as long as it is in sight. */
+export function TransitionPreview({ shot, frames }: { shot: PreviewShot; frames: SourceFrames }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    const target = canvas.current!.getContext('2d')!;
+    const { width, height } = SIZE;
+    const draw = (place: number) => {
+      const { still, transition } = shot.frames[place]!;
+      const frame = frames.get(still);
+      if (!frame) return;
+      // The last picture of the cut before moves on where there is more of it.
+      const held = frames.get(shot.tails[place] ?? shot.held ?? Number.NaN);
+      if (held) {
+        fitSurface(old, width, height);
+        old.drawImage(held, 0, 0, width, height);
+      }
+      drawPreviewFrame(target, frame, held ? old.canvas : null, transition, scratch, width, height);
+    };
+    // In the middle of it one sees best what it does.
+    const middle = shot.frames.findIndex(({ transition }) => transition && transition.amount <= 0.6);
+    draw(Math.max(0, middle));
+    if (matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const step = (place: number) => {
+      draw(place);
+      const isLast = place === shot.frames.length - 1;
+      timer = setTimeout(step, isLast ? REST_MS : shot.frameMs, isLast ? 0 : place + 1);
+    };
+    const watcher = new IntersectionObserver(
+      ([entry]) => {
+        clearTimeout(timer);
+        if (entry!.isIntersecting) step(0);
+      },
+      { rootMargin: NEAR },
+    );
+    watcher.observe(canvas.current!);
+    return () => {
+      watcher.disconnect();
+      clearTimeout(timer);
+    };
+  }, [shot, frames]);
+  return <canvas ref={canvas} className={styles.preview} {...SIZE} />;
+}

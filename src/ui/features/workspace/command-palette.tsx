@@ -1,0 +1,103 @@
+import { Search } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
+import { editor } from '#ui/editor/editor-store.ts';
+import { keyLabel } from '#ui/editor/keys.ts';
+import { PALETTE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { type PaletteRow, paletteKeyAction, paletteRows, searchPalette } from '#ui/editor/palette.ts';
+import { actions, hasCommandKey } from '#ui/editor/workspace-actions.ts';
+import { classes } from '#ui/kit/classes.ts';
+import { Key } from '#ui/kit/panel.tsx';
+import { usePopupKeys } from '#ui/kit/popup-keys.ts';
+import styles from './command-palette.module.css';
+
+/** Ids of the rows that were run, the latest first, for as long as the page lives. */
+let recent: string[] = [];
+
+export function CommandPalette({ onClose }: { onClose: () => void }) {
+  const box = useRef<HTMLDialogElement>(null);
+  const listId = useId();
+  const [query, setQuery] = useState('');
+  const [at, setAt] = useState(0);
+  const rows = useMemo(() => paletteRows(actions.facts()), []);
+  const hits = useMemo(() => searchPalette(rows, query, recent), [rows, query]);
+  usePopupKeys(box, 'dialog', onClose);
+  useEffect(() => box.current?.showModal(), []);
+  useEffect(() => {
+    box.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+  });
+
+  const run = (row: PaletteRow | undefined) => {
+    if (!row || row.why) return;
+    recent = [row.id, ...recent.filter((id) => id !== row.id)];
+    onClose();
+    if (row.kind === 'tab') editor.openTab(row.target as Parameters<typeof editor.openTab>[0]);
+    else actions.runControl(row.target as Parameters<typeof actions.runControl>[0]);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const action = paletteKeyAction(event.nativeEvent);
+    if (!action) return;
+    event.preventDefault();
+    if (action === 'close') onClose();
+    if (action === 'run') run(hits[at]?.row);
+    if (action === 'next') setAt((at + 1) % Math.max(1, hits.length));
+    if (action === 'prev') setAt((at - 1 + hits.length) % Math.max(1, hits.length));
+  };
+  return (
+    <dialog
+      ref={box}
+      className={styles.palette}
+      aria-label={PALETTE_TEXTS.title}
+      onCancel={(event) => {
+        event.preventDefault();
+        onClose();
+      }}
+      onPointerDown={(event) => event.target === box.current && onClose()}
+    >
+      <div className={styles.field}>
+        <Search size={16} />
+        <input
+          role="combobox"
+          aria-expanded="true"
+          aria-controls={listId}
+          aria-activedescendant={hits[at] && `${listId}-${at}`}
+          aria-label={PALETTE_TEXTS.title}
+          placeholder={PALETTE_TEXTS.hint}
+          autoComplete="off"
+          spellCheck={false}
+          value={query}
+          onChange={(event) => {
+            setQuery(event.target.value);
+            setAt(0);
+          }}
+          onKeyDown={onKeyDown}
+          // The field keeps the keyboard for as long as the palette is open.
+          onBlur={(event) => event.target.focus()}
+        />
+      </div>
+      <div id={listId} className={styles.list} role="listbox" aria-label={PALETTE_TEXTS.title}>
+        {hits.length === 0 && <p className={styles.none}>{PALETTE_TEXTS.none}</p>}
+        {hits.map(({ row, matched, section }, place) => (
+          <div key={row.id}>
+            {section && section !== hits[place - 1]?.section && (
+              <h3 className={styles.section}>{PALETTE_TEXTS.sections[section]}</h3>
+            )}
+            {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the field above has the keys */}
+            <div
+              id={`${listId}-${place}`}
+              className={classes(styles.row, row.why && styles.off)}
+              role="option"
+              aria-selected={place === at}
+              aria-disabled={row.why ? true : undefined}
+              onPointerMove={() => place !== at && setAt(place)}
+              onClick={() => run(row)}
+            >
+              <span>{row.name}</span>
+              <span className={styles.aside}>{row.why ?? matched}</span>
+              {row.action && !row.why && <Key>{keyLabel(row.action, hasCommandKey())}</Key>}
+            </div>
+          </div>
+        ))}
+      </div>
+    </dialog>
+  );
+}

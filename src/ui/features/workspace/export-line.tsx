@@ -1,0 +1,94 @@
+import { Check, CircleAlert, X } from 'lucide-react';
+import { useState } from 'react';
+import { mediaSrc } from '#shared/media-src.ts';
+import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { secondsLeft } from '#ui/editor/make-jobs.ts';
+import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { renderProgressText } from '#ui/features/jobs/job-lines.ts';
+import { PROGRESS_LABELS } from '#ui/features/jobs/ko-jobs.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import styles from './export-line.module.css';
+
+/** How the film is getting on, and what to do with it. It stands in the top bar, so that editing goes on under it. */
+export function ExportLine() {
+  const { running, waiting, failure, finished, preview } = useStore(makeJobs, (state) => state);
+  const [plays, setPlays] = useState(false);
+  const film = preview ?? (plays ? finished : null);
+
+  const line = () => {
+    if (running) {
+      const text = renderProgressText(running.kind, running.progress, secondsLeft(running, Date.now()));
+      return (
+        <>
+          <Spinner />
+          <span className="figures">{text}</span>
+          <span className={styles.progress}>
+            <ProgressBar percent={running.progress?.percent ?? null} label={PROGRESS_LABELS[running.kind]} />
+          </span>
+        </>
+      );
+    }
+    if (waiting) {
+      return (
+        <>
+          <Spinner />
+          <span>{MAKE_TEXTS.waiting}</span>
+          <Button kind="quiet" onClick={makeJobs.cancelWaiting}>
+            {MAKE_TEXTS.cancel}
+          </Button>
+        </>
+      );
+    }
+    if (failure) {
+      const again = failure.kind === 'preview' ? makeJobs.renderFullPreview : makeJobs.exportOneClip;
+      return (
+        <>
+          <CircleAlert size={16} className={styles.failed} />
+          <span title={failure.detail}>
+            <strong>{failure.kind === 'preview' ? MAKE_TEXTS.previewFailed : MAKE_TEXTS.failed}</strong>{' '}
+            {failure.detail}
+          </span>
+          <Button onClick={() => void again()}>{MAKE_TEXTS.retry}</Button>
+          <IconButton icon={<X size={15} />} label={MAKE_TEXTS.close} onClick={makeJobs.dismiss} />
+        </>
+      );
+    }
+    if (!finished) return null;
+    const { filePath } = finished;
+    return (
+      <>
+        <Check size={16} className={styles.done} />
+        <span title={filePath}>{MAKE_TEXTS.done}</span>
+        <Button kind="quiet" onClick={() => setPlays(true)}>
+          {MAKE_TEXTS.play}
+        </Button>
+        <Button kind="quiet" onClick={() => void qxDesktop?.shorts.showOutput(filePath)}>
+          {MAKE_TEXTS.showFolder}
+        </Button>
+        <Button kind="quiet" onClick={() => void makeJobs.exportOneClip({ replace: filePath })}>
+          {MAKE_TEXTS.again}
+        </Button>
+        <IconButton icon={<X size={15} />} label={MAKE_TEXTS.close} onClick={makeJobs.dismiss} />
+      </>
+    );
+  };
+
+  return (
+    <div className={styles.line} role={failure ? 'alert' : 'status'}>
+      {line()}
+      {film && <FilmDialog {...film} onClose={() => (preview ? makeJobs.dismiss() : setPlays(false))} />}
+    </div>
+  );
+}
+
+function FilmDialog({ title, url, onClose }: { title: string; url: string; onClose: () => void }) {
+  return (
+    <Dialog title={title} onClose={onClose}>
+      {/* biome-ignore lint/a11y/useMediaCaption: the captions are part of the picture */}
+      <video className={styles.film} src={mediaSrc(url)} controls autoPlay />
+    </Dialog>
+  );
+}

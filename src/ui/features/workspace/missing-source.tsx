@@ -1,0 +1,55 @@
+import { useState } from 'react';
+import { editor } from '#ui/editor/editor-store.ts';
+import { SOURCE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { PanelState } from '#ui/kit/panel.tsx';
+
+/** Another take of the same video may differ by so much. */
+const SAME_LENGTH_SECONDS = 1;
+
+/** Lets the user show where the project's video is now; answers what is wrong with the one they chose. */
+async function findSource(): Promise<string | null> {
+  const { id, source } = editor.get().project;
+  const picked = await qxDesktop!.shorts.selectVideo();
+  if (picked.canceled || !source) return null;
+  const { path, playbackUrl, mediaInfo } = picked.file;
+  const durationSeconds = mediaInfo?.durationSeconds ?? 0;
+  const { width, height } = mediaInfo ?? {};
+  if (Math.abs(durationSeconds - source.durationSeconds) > SAME_LENGTH_SECONDS) return SOURCE_TEXTS.other;
+  const answer = await qxDesktop!.project.fingerprint({ path });
+  const fingerprint = 'fingerprint' in answer ? answer.fingerprint : '';
+  if (editor.get().project.id === id)
+    editor.note({
+      type: 'set-source',
+      source: {
+        ...source,
+        path,
+        playbackUrl,
+        durationSeconds,
+        width: width ?? 0,
+        height: height ?? 0,
+        fingerprint,
+      },
+    });
+  return null;
+}
+
+/** In place of the stage while the project's video isn't where it was. */
+export function MissingSource() {
+  const [busy, setBusy] = useState(false);
+  const find = async () => {
+    setBusy(true);
+    const wrong = await findSource().catch((error) => (error as Error).message);
+    setBusy(false);
+    if (wrong) editor.say(wrong, { tone: 'fail' });
+  };
+  return busy ? (
+    <PanelState kind="loading" title={SOURCE_TEXTS.finding} />
+  ) : (
+    <PanelState
+      kind="failed"
+      title={SOURCE_TEXTS.missing}
+      text={SOURCE_TEXTS.missingNext}
+      action={{ label: SOURCE_TEXTS.find, onClick: () => void find() }}
+    />
+  );
+}

@@ -1,0 +1,42 @@
+import { useEffect } from 'react';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { CONTROL_NAMES, SAVE_TEXTS } from '#ui/editor/ko-editor.ts';
+import type { ProjectSaver } from '#ui/editor/project-saver.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { Toast } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import styles from './notice-line.module.css';
+
+const SHOWN_MS = 5000;
+
+/** The one line that tells how the last action went. What isn't saved is told until it is. */
+export function NoticeLine({ saver }: { saver: ProjectSaver }) {
+  const failure = useStore(saver, (state) => state.failure);
+  const notice = useEditor((state) => state.notice);
+  const canUndo = useEditor((state) => notice?.undoes !== undefined && notice.undoes === state.project);
+  useEffect(() => {
+    if (!notice) return;
+    const timer = setTimeout(() => {
+      if (editor.get().notice === notice) editor.hush();
+    }, SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [notice]);
+  return (
+    <div className={styles.place}>
+      {failure !== null && (
+        <Toast
+          tone="fail"
+          text={SAVE_TEXTS.failed(reasonText(failure))}
+          action={{ label: SAVE_TEXTS.retry, onClick: () => void saver.flush() }}
+        />
+      )}
+      {failure === null && notice && (
+        <Toast
+          text={notice.text}
+          tone={notice.tone}
+          action={canUndo ? { label: CONTROL_NAMES.undo, onClick: editor.undo } : undefined}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,217 @@
+import { ChevronDown, House, Redo2, Undo2 } from 'lucide-react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { clockText } from '#shared/project/chapters.ts';
+import { ASPECTS, newId } from '#shared/project/project-types.ts';
+import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import type { EditorAction } from '#ui/editor/keys.ts';
+import { ASPECT_NAMES, BAR_TEXTS, CONTROL_NAMES } from '#ui/editor/ko-editor.ts';
+import { lengthOf } from '#ui/editor/playhead.ts';
+import type { ProjectSaver } from '#ui/editor/project-saver.ts';
+import { actions, keyOf, useWhy } from '#ui/editor/workspace-actions.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { MenuItem, Popover } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { ExportLine } from './export-line.tsx';
+import styles from './top-bar.module.css';
+
+const LATE_SAVE_MS = 2000;
+
+/** The name of a tool with its key, for its tooltip. `step`: what it would take back. */
+const withKey = (name: string, action: EditorAction, step?: string) =>
+  `${name}${step ? `: ${step}` : ''} (${keyOf(action)})`;
+
+export function TopBar({ saver, onHome }: { saver: ProjectSaver; onHome: () => void }) {
+  const name = useEditor((state) => state.project.name);
+  const undone = useEditor((state) => editor.steps.get(state.project)?.label);
+  const redone = useEditor(({ history }) => editor.steps.get(history.future[0]!)?.label);
+  const undoWhy = useWhy('undo');
+  const redoWhy = useWhy('redo');
+  const exportWhy = useWhy('export');
+  return (
+    <header className={styles.bar}>
+      <IconButton icon={<House size={17} />} label={BAR_TEXTS.home} onClick={onHome} />
+      <strong className={styles.name} title={name}>
+        {name}
+      </strong>
+      <span className={styles.divider} />
+      <ClipPicker />
+      <ExportLine />
+      <SaveLine saver={saver} />
+      <IconButton
+        icon={<Undo2 size={17} />}
+        label={CONTROL_NAMES.undo}
+        title={withKey(CONTROL_NAMES.undo, 'undo', undone)}
+        off={undoWhy}
+        onClick={() => actions.run('undo')}
+      />
+      <IconButton
+        icon={<Redo2 size={17} />}
+        label={CONTROL_NAMES.redo}
+        title={withKey(CONTROL_NAMES.redo, 'redo', redone)}
+        off={redoWhy}
+        onClick={() => actions.run('redo')}
+      />
+      <span className={styles.divider} />
+      <AspectPicker />
+      <Button
+        kind="main"
+        off={exportWhy}
+        title={withKey(CONTROL_NAMES.exportOne, 'export')}
+        onClick={() => actions.run('export')}
+      >
+        {CONTROL_NAMES.exportOne}
+      </Button>
+    </header>
+  );
+}
+
+/** Changes reach the disk within a second. Only when they don't, the line stops saying so. */
+function SaveLine({ saver }: { saver: ProjectSaver }) {
+  const saved = useStore(saver, (state) => state.saved);
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    setLate(false);
+    if (saved) return;
+    const timer = setTimeout(() => setLate(true), LATE_SAVE_MS);
+    return () => clearTimeout(timer);
+  }, [saved]);
+  return <span className={styles.saved}>{isLate ? BAR_TEXTS.saving : BAR_TEXTS.saved}</span>;
+}
+
+/** A button that opens a menu; a press in the menu closes it. */
+function MenuButton({
+  label,
+  face,
+  kind,
+  className,
+  children,
+}: {
+  label: string;
+  face: ReactNode;
+  kind: 'plain' | 'quiet';
+  className?: string;
+  children: ReactNode;
+}) {
+  const [open, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  return (
+    <>
+      <Button
+        ref={button}
+        kind={kind}
+        className={className}
+        aria-label={label}
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
+        {face}
+        <ChevronDown size={15} />
+      </Button>
+      {open && (
+        <Popover anchor={button} label={label} onClose={() => setOpen(false)}>
+          {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: keys press the buttons inside */}
+          <div onClick={() => setOpen(false)}>{children}</div>
+        </Popover>
+      )}
+    </>
+  );
+}
+
+/** Reads of the clip no more than it shows: the clip is another one at every move of a drag. */
+function ClipPicker() {
+  const clipId = useEditor((state) => state.clip!.id);
+  const title = useEditor((state) => state.clip!.title);
+  const place = useEditor(({ project, clip }) => project.clips.indexOf(clip!) + 1);
+  const isOnly = useEditor((state) => state.project.clips.length === 1);
+  const [renaming, setRenaming] = useState(false);
+  if (renaming) return <ClipName clipId={clipId} title={title} onDone={() => setRenaming(false)} />;
+  const copy = () => {
+    const newClipId = newId();
+    if (editor.dispatch({ type: 'duplicate-clip', clipId, newClipId, title: BAR_TEXTS.copyOf(title) }))
+      editor.openClip(newClipId);
+  };
+  const remove = () => {
+    editor.dispatch({ type: 'remove-clip', clipId });
+    editor.say(BAR_TEXTS.removed(title), { undo: true });
+  };
+  return (
+    <MenuButton
+      label={BAR_TEXTS.clips}
+      kind="quiet"
+      className={styles.clip}
+      face={
+        <span>
+          {!isOnly && `${place} · `}
+          {title}
+        </span>
+      }
+    >
+      <ClipList />
+      <hr className={styles.line} />
+      <MenuItem onClick={() => setRenaming(true)}>{BAR_TEXTS.rename}</MenuItem>
+      <MenuItem onClick={copy}>{BAR_TEXTS.copy}</MenuItem>
+      <MenuItem off={isOnly && BAR_TEXTS.lastClip} onClick={remove}>
+        {BAR_TEXTS.remove}
+      </MenuItem>
+    </MenuButton>
+  );
+}
+
+function ClipList() {
+  const clips = useEditor((state) => state.project.clips);
+  const clip = useClip();
+  return clips.map((each) => (
+    <MenuItem
+      key={each.id}
+      chosen={each === clip}
+      aside={<span className="figures">{clockText(lengthOf(each))}</span>}
+      onClick={() => editor.openClip(each.id)}
+    >
+      {each.title}
+    </MenuItem>
+  ));
+}
+
+function ClipName({ clipId, title, onDone }: { clipId: string; title: string; onDone: () => void }) {
+  const [text, setText] = useState(title);
+  const keep = () => {
+    if (text.trim()) editor.dispatch({ type: 'rename-clip', clipId, title: text.trim() });
+    onDone();
+  };
+  return (
+    <TextField
+      label={BAR_TEXTS.clipName}
+      className={styles.clipName}
+      value={text}
+      autoFocus
+      onFocus={(event) => event.target.select()}
+      onChange={setText}
+      onBlur={keep}
+      onKeyDown={(event) => {
+        if (event.nativeEvent.isComposing) return;
+        if (event.key === 'Enter') keep();
+        if (event.key === 'Escape') onDone();
+      }}
+    />
+  );
+}
+
+function AspectPicker() {
+  const clipId = useEditor((state) => state.clip!.id);
+  const aspect = useEditor((state) => state.clip!.design.aspect) ?? '9:16';
+  return (
+    <MenuButton label={BAR_TEXTS.aspect} kind="plain" face={<span className="figures">{aspect}</span>}>
+      {ASPECTS.map((each) => (
+        <MenuItem
+          key={each}
+          chosen={each === aspect}
+          aside={ASPECT_NAMES[each]}
+          onClick={() => editor.dispatch({ type: 'set-design', clipId, design: { aspect: each } })}
+        >
+          <span className="figures">{each}</span>
+        </MenuItem>
+      ))}
+    </MenuButton>
+  );
+}

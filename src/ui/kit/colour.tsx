@@ -1,0 +1,170 @@
+import { Pipette } from 'lucide-react';
+import { type CSSProperties, type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { clamp } from '#shared/numbers.ts';
+import { IconButton } from './button.tsx';
+import styles from './colour.module.css';
+import { hexFromHsv, hsvFromHex, normalHex } from './colours.ts';
+import { createEyeDropper } from './eye-dropper.ts';
+import { TextField } from './fields.tsx';
+import { COLOUR_NAMES, KIT } from './ko-kit.ts';
+import { Popover } from './popup.tsx';
+
+const FIRST_COLOUR = '#ff3b30';
+
+declare global {
+  interface Window {
+    EyeDropper?: new () => { open(options: { signal: AbortSignal }): Promise<{ sRGBHex: string }> };
+  }
+}
+
+function ColourPicker({ start, onPick }: { start: string; onPick: (colour: string) => void }) {
+  const [hsv, setHsv] = useState(() => hsvFromHex(start));
+  const [text, setText] = useState(start);
+  const [failed, setFailed] = useState(false);
+  const latest = useRef(onPick);
+  latest.current = onPick;
+
+  const show = (next: typeof hsv) => {
+    setHsv(next);
+    setText(hexFromHsv(next));
+    latest.current(hexFromHsv(next));
+  };
+  const showHex = useRef((colour: string) => {
+    setHsv(hsvFromHex(colour));
+    setText(colour);
+    latest.current(colour);
+  }).current;
+  const dropper = useMemo(
+    () =>
+      createEyeDropper({
+        open: async (signal) => (await new window.EyeDropper!().open({ signal })).sRGBHex,
+        onPick: showHex,
+        onFail: () => setFailed(true),
+        now: () => performance.now(),
+      }),
+    [showHex],
+  );
+  useEffect(() => dropper.cancel, [dropper]);
+
+  const aim = (event: PointerEvent<HTMLDivElement>) => {
+    if (event.buttons === 0) return;
+    event.currentTarget.setPointerCapture(event.pointerId);
+    const box = event.currentTarget.getBoundingClientRect();
+    show({
+      h: hsv.h,
+      s: clamp((event.clientX - box.left) / box.width, 0, 1),
+      v: clamp(1 - (event.clientY - box.top) / box.height, 0, 1),
+    });
+  };
+  return (
+    <div className={styles.picker} style={{ '--hue': hsv.h } as CSSProperties}>
+      <div className={styles.area} title={KIT.colourArea} onPointerDown={aim} onPointerMove={aim}>
+        <span className={styles.dot} style={{ left: `${hsv.s * 100}%`, top: `${(1 - hsv.v) * 100}%` }} />
+      </div>
+      <input
+        type="range"
+        className={styles.hue}
+        aria-label={KIT.hue}
+        min={0}
+        max={359}
+        value={hsv.h}
+        onChange={(event) => show({ ...hsv, h: event.target.valueAsNumber })}
+      />
+      <div className={styles.line}>
+        <TextField
+          label={KIT.hex}
+          value={text}
+          wrong={!normalHex(text)}
+          onChange={(typed) => {
+            setText(typed);
+            const colour = normalHex(typed);
+            if (colour) showHex(colour);
+          }}
+        />
+        {window.EyeDropper && (
+          <IconButton
+            icon={<Pipette size={16} />}
+            label={KIT.eyeDropper}
+            off={failed && KIT.eyeDropperFailed}
+            onClick={dropper.start}
+          />
+        )}
+      </div>
+    </div>
+  );
+}
+
+export interface ColorPickButtonProps {
+  value: string | null;
+  initial?: string;
+  onPick: (colour: string) => void;
+  title?: string;
+  label?: string;
+}
+
+export function ColorPickButton({ value, initial, onPick, title, label }: ColorPickButtonProps) {
+  const [open, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const face = value?.startsWith('#') ? value : undefined;
+  return (
+    <>
+      <button
+        ref={button}
+        type="button"
+        className={styles.swatch}
+        style={{ '--face': face } as CSSProperties}
+        title={title}
+        aria-label={label ?? KIT.colourPick}
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      />
+      {open && (
+        <Popover anchor={button} label={label ?? KIT.colourPick} onClose={() => setOpen(false)}>
+          <ColourPicker start={normalHex(value) ?? normalHex(initial) ?? FIRST_COLOUR} onPick={onPick} />
+        </Popover>
+      )}
+    </>
+  );
+}
+
+export interface SwatchesProps {
+  value: string;
+  colors: readonly string[];
+  /** How a palette name looks; values that begin with "#" show themselves. */
+  faceOf?: (color: string) => string;
+  fallback?: string;
+  onPick: (color: string) => void;
+  disabled?: boolean;
+}
+
+export function Swatches({
+  value,
+  colors,
+  faceOf = (color) => color,
+  fallback,
+  onPick,
+  disabled,
+}: SwatchesProps) {
+  const custom = value.startsWith('#') && !colors.includes(value);
+  return (
+    <div className={styles.swatches}>
+      {colors.map((color) => {
+        const name = COLOUR_NAMES[color] ?? color;
+        return (
+          <button
+            key={color}
+            type="button"
+            className={styles.swatch}
+            style={{ '--face': faceOf(color) } as CSSProperties}
+            title={name}
+            aria-label={name}
+            aria-pressed={color === value}
+            disabled={disabled}
+            onClick={() => onPick(color)}
+          />
+        );
+      })}
+      <ColorPickButton value={custom ? value : null} initial={fallback} onPick={onPick} />
+    </div>
+  );
+}

@@ -1,0 +1,230 @@
+import type { CSSProperties, InputHTMLAttributes, ReactNode, Ref } from 'react';
+import { useId, useState } from 'react';
+import { classes } from './classes.ts';
+import styles from './fields.module.css';
+import { type NumberEdit, nextNumberDraft } from './number-draft.ts';
+
+export interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'size' | 'onChange'> {
+  /** The accessible name; shown nowhere. */
+  label: string;
+  value: string;
+  onChange: (text: string) => void;
+  icon?: ReactNode;
+  size?: 'normal' | 'large';
+  wrong?: boolean;
+  ref?: Ref<HTMLInputElement>;
+}
+
+export function TextField({
+  label,
+  icon,
+  size,
+  wrong,
+  className,
+  onChange,
+  disabled,
+  ...rest
+}: TextFieldProps) {
+  return (
+    <label
+      className={classes(
+        styles.field,
+        size === 'large' && styles.large,
+        wrong && styles.wrong,
+        disabled && styles.off,
+        className,
+      )}
+    >
+      {icon}
+      <input
+        spellCheck={false}
+        autoComplete="off"
+        {...rest}
+        disabled={disabled}
+        aria-label={label}
+        aria-invalid={wrong || undefined}
+        onChange={(event) => onChange(event.target.value)}
+      />
+    </label>
+  );
+}
+
+export interface NumberInputProps {
+  label: string;
+  value: number;
+  disabled?: boolean;
+  unit?: string;
+  step?: number;
+  onSend: (value: number) => void;
+}
+
+export function NumberInput({ label, value, disabled, unit, step = 0.1, onSend }: NumberInputProps) {
+  const [draft, setDraft] = useState<string | null>(null);
+  const edit = (change: NumberEdit) => {
+    const next = nextNumberDraft(change, draft);
+    setDraft(next.draft);
+    if (next.send !== null) onSend(next.send);
+  };
+  return (
+    <span className={classes(styles.field, styles.number, disabled && styles.off)}>
+      <input
+        type="number"
+        step={step}
+        aria-label={label}
+        disabled={disabled}
+        value={draft ?? String(value)}
+        onChange={(event) => {
+          // Typing comes with an input type; the arrows of the field come without one.
+          const typed = (event.nativeEvent as InputEvent).inputType;
+          edit({ kind: typed ? 'typed' : 'stepped', text: event.target.value });
+        }}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter') {
+            event.preventDefault();
+            edit({ kind: 'enter' });
+          } else if (event.key === 'Escape') {
+            event.stopPropagation();
+            edit({ kind: 'escape' });
+          }
+        }}
+        onBlur={() => edit({ kind: 'left' })}
+      />
+      {unit && <span className={styles.unit}>{unit}</span>}
+    </span>
+  );
+}
+
+export interface SliderProps {
+  label: string;
+  value: number;
+  min: number;
+  max: number;
+  step?: number;
+  disabled?: boolean;
+  /** Called on every move; the caller joins one drag into one step. */
+  onChange: (value: number) => void;
+  onRelease?: () => void;
+}
+
+export function Slider({ label, value, min, max, step = 1, disabled, onChange, onRelease }: SliderProps) {
+  const filled = max > min ? ((value - min) / (max - min)) * 100 : 0;
+  return (
+    <input
+      type="range"
+      className={styles.slider}
+      style={{ '--filled': `${filled}%` } as CSSProperties}
+      aria-label={label}
+      value={value}
+      min={min}
+      max={max}
+      step={step}
+      disabled={disabled}
+      onChange={(event) => onChange(event.target.valueAsNumber)}
+      onPointerUp={onRelease}
+      onKeyUp={onRelease}
+    />
+  );
+}
+
+export interface SwitchProps {
+  label: string;
+  on: boolean;
+  disabled?: boolean;
+  onToggle: (on: boolean) => void;
+}
+
+export function Switch({ label, on, disabled, onToggle }: SwitchProps) {
+  return (
+    <button
+      type="button"
+      role="switch"
+      className={styles.switch}
+      aria-label={label}
+      aria-checked={on}
+      disabled={disabled}
+      onClick={() => onToggle(!on)}
+    />
+  );
+}
+
+export interface Choice<Value extends string> {
+  value: Value;
+  label: string;
+  icon?: ReactNode;
+  disabled?: boolean;
+}
+
+export interface ChoiceProps<Value extends string> {
+  label: string;
+  value: Value;
+  choices: readonly Choice<Value>[];
+  disabled?: boolean;
+  onChange: (value: Value) => void;
+}
+
+/** A few choices that all fit side by side. */
+export function Segmented<Value extends string>({
+  label,
+  value,
+  choices,
+  disabled,
+  onChange,
+}: ChoiceProps<Value>) {
+  return (
+    <div className={styles.segmented} role="radiogroup" aria-label={label}>
+      {choices.map((choice) => (
+        // biome-ignore lint/a11y/useSemanticElements: a button keeps arrow keys free for the editor
+        <button
+          key={choice.value}
+          type="button"
+          role="radio"
+          aria-checked={choice.value === value}
+          disabled={disabled || choice.disabled}
+          onClick={() => onChange(choice.value)}
+        >
+          {choice.icon}
+          {choice.label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+/** Many choices, one line high. */
+export function Select<Value extends string>({
+  label,
+  value,
+  choices,
+  disabled,
+  onChange,
+}: ChoiceProps<Value>) {
+  return (
+    <select
+      className={styles.select}
+      aria-label={label}
+      value={value}
+      disabled={disabled}
+      onChange={(event) => onChange(event.target.value as Value)}
+    >
+      {choices.map((choice) => (
+        <option key={choice.value} value={choice.value} disabled={choice.disabled}>
+          {choice.label}
+        </option>
+      ))}
+    </select>
+  );
+}
+
+/** A labelled line of a panel with its control at the end. */
+export function FieldRow({ label, children }: { label: string; children: ReactNode }) {
+  const id = useId();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a flex line in every engine
+    <div className={styles.row} role="group" aria-labelledby={id}>
+      <span id={id} className={styles.label}>
+        {label}
+      </span>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,60 @@
+// Why something can't be done or didn't work, and what to do next: one sentence for each code, for all panels.
+
+import type { CutReason } from '#editing/cuts/cut-commands.ts';
+import type { FailCode } from '#shared/fail-codes.ts';
+
+const FAILURES: Record<FailCode, string> = {
+  network: '인터넷 연결을 확인하고 다시 해 주세요',
+  space: '디스크가 꽉 찼어요. 자리를 비우고 다시 해 주세요',
+  memory: '메모리가 모자라요. 다른 앱을 닫고 다시 해 주세요',
+  file: '영상 파일을 읽을 수 없어요. 다른 파일로 해 주세요',
+  private: '비공개 영상이라 가져올 수 없어요',
+  age: '나이 확인이 필요한 영상이라 가져올 수 없어요',
+  members: '회원에게만 보이는 영상이라 가져올 수 없어요',
+  live: '방송이 끝난 뒤에 가져올 수 있어요',
+  region: '이 나라에서는 볼 수 없는 영상이에요',
+  blocked: '지금은 영상을 내주지 않아요. 잠시 뒤에 다시 해 주세요',
+  tool: '영상을 받는 도구가 없어요. 파일로 넣어 주세요',
+  shared: '링크가 있는 모두에게 보이도록 공유를 바꿔 주세요',
+  failed: '잘 안됐어요. 다시 해 주세요',
+};
+
+const CUTS: Record<CutReason, string> = {
+  'no-clip': '먼저 클립을 열어 주세요',
+  'sentence-end': '말이 끝나는 자리라 새 컷이 너무 짧아요',
+  'source-end': '영상이 끝나는 자리라 새 컷이 너무 짧아요',
+  'outside-cut': '재생 막대를 컷 위로 옮겨 주세요',
+  'cut-edge': '컷이 이미 여기서 나뉘어 있어요',
+  'split-short': '나누면 한쪽이 0.5초보다 짧아져요',
+  'at-start': '여기가 컷의 시작이에요',
+  'at-end': '여기가 컷의 끝이에요',
+  'too-short': '남는 컷이 0.5초보다 짧아져요',
+};
+
+/** Answers of the core, by their `reason`. */
+const ANSWERS: Record<string, string> = {
+  'not-found': '찾을 수 없어요. 지워졌거나 옮겨졌어요',
+  corrupt: '파일이 망가져서 열 수 없어요',
+  'unsupported-version': '더 새로운 버전에서 만든 프로젝트예요. 앱을 업데이트해 주세요',
+  busy: '다른 일을 하고 있어요. 끝나면 다시 해 주세요',
+  unavailable: '지금은 쓸 수 없어요',
+  off: '지금은 쓸 수 없어요',
+  auth: '로그인하면 쓸 수 있어요',
+  unsupported: '이 컴퓨터에서는 쓸 수 없어요',
+  offline: FAILURES.network,
+  timeout: '너무 오래 걸려서 멈췄어요. 다시 해 주세요',
+  'insufficient-disk': FAILURES.space,
+  'no-source': '원본 영상을 찾을 수 없어요',
+  'no-audio': '소리가 없는 영상이에요',
+  unreadable: '파일을 읽을 수 없어요. 다른 파일로 해 주세요',
+  unwritable: '저장할 수 없는 폴더예요. 다른 곳을 골라 주세요',
+  'too-large': '파일이 너무 커요',
+  missing: '파일을 찾을 수 없어요',
+};
+
+const REASONS: Record<string, string> = { ...ANSWERS, ...CUTS, ...FAILURES };
+
+/** Never empty: a code that nobody knows gets the sentence that asks to try again. */
+export function reasonText(code: string | null | undefined): string {
+  return REASONS[code ?? ''] ?? FAILURES.failed;
+}

@@ -1,0 +1,149 @@
+import { X } from 'lucide-react';
+import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { Button, IconButton } from './button.tsx';
+import { classes } from './classes.ts';
+import { KIT } from './ko-kit.ts';
+import {
+  type Box,
+  type PlaceOptions,
+  type PopoverPlacement,
+  placePopover,
+  type Size,
+} from './place-popover.ts';
+import styles from './popup.module.css';
+import { usePopupKeys } from './popup-keys.ts';
+
+type Placement = PopoverPlacement & { maxHeight?: number };
+
+export interface PopoverProps {
+  anchor: RefObject<HTMLElement | null>;
+  label: string;
+  onClose: () => void;
+  prefer?: PlaceOptions['prefer'];
+  /** A rule of its own for where it stands; it may also hold its height. */
+  place?: (anchor: Box, popover: Size, view: Size) => Placement;
+  children: ReactNode;
+}
+
+/** Shown while it is mounted, beside its anchor and above everything else. */
+export function Popover({ anchor, label, onClose, prefer, place: rule, children }: PopoverProps) {
+  const box = useRef<HTMLDivElement>(null);
+  usePopupKeys(box, 'popover', onClose);
+  useLayoutEffect(() => {
+    const element = box.current!;
+    element.showPopover();
+    const place = () => {
+      if (!anchor.current) return;
+      const sizes = [
+        anchor.current.getBoundingClientRect(),
+        { width: element.offsetWidth, height: element.offsetHeight },
+        { width: innerWidth, height: innerHeight },
+      ] as const;
+      const placed: Placement = rule ? rule(...sizes) : placePopover(...sizes, { prefer });
+      const { left, top, maxHeight } = placed;
+      element.style.left = `${left}px`;
+      element.style.top = `${top}px`;
+      if (maxHeight !== undefined) element.style.maxHeight = `${maxHeight}px`;
+    };
+    place();
+    const watcher = new ResizeObserver(place);
+    watcher.observe(element);
+    window.addEventListener('resize', place);
+    return () => {
+      watcher.disconnect();
+      window.removeEventListener('resize', place);
+    };
+  }, [anchor, prefer, rule]);
+  useEffect(() => {
+    const outside = (event: PointerEvent) => {
+      const target = event.target as Node;
+      if (!box.current?.contains(target) && !anchor.current?.contains(target)) onClose();
+    };
+    window.addEventListener('pointerdown', outside, true);
+    return () => window.removeEventListener('pointerdown', outside, true);
+  }, [anchor, onClose]);
+  return (
+    <div ref={box} popover="manual" className={styles.popover} role="dialog" aria-label={label}>
+      {children}
+    </div>
+  );
+}
+
+export interface MenuItemProps {
+  children: ReactNode;
+  icon?: ReactNode;
+  aside?: ReactNode;
+  off?: string | false | null;
+  chosen?: boolean;
+  onClick: () => void;
+}
+
+export function MenuItem({ children, icon, aside, off, chosen, onClick }: MenuItemProps) {
+  return (
+    <button
+      type="button"
+      className={styles.menuItem}
+      role={chosen === undefined ? 'menuitem' : 'menuitemradio'}
+      aria-checked={chosen}
+      aria-disabled={off ? true : undefined}
+      title={off || undefined}
+      onClick={off ? undefined : onClick}
+    >
+      {icon}
+      <span>{children}</span>
+      {aside && <span>{aside}</span>}
+    </button>
+  );
+}
+
+export interface DialogProps {
+  title: string;
+  onClose: () => void;
+  children?: ReactNode;
+  /** The first one gets the keyboard: what can't be taken back stands last. */
+  actions?: ReactNode;
+}
+
+export function Dialog({ title, onClose, children, actions }: DialogProps) {
+  const box = useRef<HTMLDialogElement>(null);
+  usePopupKeys(box, 'dialog', onClose);
+  useEffect(() => box.current?.showModal(), []);
+  return (
+    <dialog
+      ref={box}
+      className={styles.dialog}
+      aria-label={title}
+      onCancel={(event) => {
+        event.preventDefault();
+        onClose();
+      }}
+    >
+      <h2>{title}</h2>
+      {children}
+      {actions && <div className={styles.actions}>{actions}</div>}
+      <span className={styles.close}>
+        <IconButton icon={<X size={16} />} label={KIT.close} onClick={onClose} />
+      </span>
+    </dialog>
+  );
+}
+
+export interface ToastProps {
+  text: string;
+  tone?: 'fail';
+  action?: { label: string; onClick: () => void };
+}
+
+/** The one line that tells how an action went. Who shows it takes it away again. */
+export function Toast({ text, tone, action }: ToastProps) {
+  return (
+    <div className={classes(styles.toast, tone && styles[tone])} role={tone === 'fail' ? 'alert' : 'status'}>
+      <span>{text}</span>
+      {action && (
+        <Button kind="quiet" onClick={action.onClick}>
+          {action.label}
+        </Button>
+      )}
+    </div>
+  );
+}
