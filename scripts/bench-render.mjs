@@ -65,7 +65,8 @@ function createRenderer() {
   const resolveMediaBinary = (program) => program;
   const probe = app.createMediaProbe(resolveMediaBinary);
   const render = app.createFileRender({
-    ...{ resolveMediaBinary, probe },
+    resolveMediaBinary,
+    probe,
     createShortsTempDir: async () => {
       folder = await mkdtemp(join(work, 'film-'));
       return folder;

@@ -46,7 +46,12 @@ function projectOf(file) {
   const design = { captionAnimation: 'karaoke', title: { mode: 'fixed', line1: '무대 재기' } };
   const now = new Date().toISOString();
   return {
-    ...{ id: 'bench', name: '무대 재기', version: 1, createdAt: now, updatedAt: now, dictionary: [] },
+    id: 'bench',
+    name: '무대 재기',
+    version: 1,
+    createdAt: now,
+    updatedAt: now,
+    dictionary: [],
     source: { ...file, durationSeconds: 60, width: 1920, height: 1080, fingerprint: '' },
     clips: [{ id: 'clip', title: '클립', hook: '', design, segments }],
   };

@@ -41,16 +41,25 @@ async function filmOf({ name, source, says, title, after }) {
   const { words, start, end } = says;
   const clipId = 'clip';
   const sentence = {
-    ...{ index: 0, text: words.map(({ text }) => text).join(' '), start, end },
-    ...{ wordStart: 0, wordEnd: words.length - 1 },
+    index: 0,
+    text: words.map(({ text }) => text).join(' '),
+    start,
+    end,
+    wordStart: 0,
+    wordEnd: words.length - 1,
   };
   const cut = { id: 'cut', sourceStart: start, sourceEnd: end + 0.1 };
   const project = [
     {
       type: 'set-source',
       source: {
-        ...{ path: source, name, fingerprint: '', playbackUrl: '' },
-        ...{ durationSeconds: end + 1, width: 1920, height: 1080 },
+        path: source,
+        name,
+        fingerprint: '',
+        playbackUrl: '',
+        durationSeconds: end + 1,
+        width: 1920,
+        height: 1080,
       },
     },
     { type: 'set-transcript', transcript: { language: 'ko', words, sentences: [sentence] } },
@@ -150,7 +159,9 @@ const KINDS = {
       const design = app.captionPresetPatch(preset);
       const says = spoken(CAPTION_TEXT);
       const film = await filmOf({
-        ...{ name: preset.id, source: ground, says },
+        name: preset.id,
+        source: ground,
+        says,
         after: [{ type: 'set-design', design }],
       });
       await saveLoop(film, CAPTION_VIEW, file, 40);

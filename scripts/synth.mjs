@@ -175,7 +175,10 @@ export const brass = (pitch, seconds, how = {}) =>
       list(pitch).map((one) => one * ratio),
       seconds,
       {
-        ...{ wave: 'saw', shape: 'fall', soft: 0.025, wobble: [5.5, 0.004] },
+        wave: 'saw',
+        shape: 'fall',
+        soft: 0.025,
+        wobble: [5.5, 0.004],
         ...how,
         vol: (how.vol ?? 1) * [0.3, 0.3, 0.2][index],
       },

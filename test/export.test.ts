@@ -18,7 +18,9 @@ test('the page sees a clip as it will be, renders it to a chosen place and plays
     const { fonts, names } = await stage.fonts();
     const { rows } = await getCaptionRows(payload);
     return {
-      ...{ spans: timeMap.spans.length, title: textRects?.title?.w, drawn: assText?.includes('빠른') },
+      spans: timeMap.spans.length,
+      title: textRects?.title?.w,
+      drawn: assText?.includes('빠른'),
       fonts: [fonts.every((font) => font.byteLength > 10_000), fonts.length === names?.length],
       rows: rows.map(({ text }) => text),
       backdrop: await stage.backdrop({ payload, sourceSecond: 4 }),
@@ -26,8 +28,12 @@ test('the page sees a clip as it will be, renders it to a chosen place and plays
     };
   }, payload);
   expect(stage).toMatchObject({
-    ...{ spans: 2, title: expect.any(Number), drawn: true, fonts: [true, true] },
-    ...{ rows: ['첫 번째 컷입니다', '빠른 컷입니다'], trims: ['off', 'light', 'normal'] },
+    spans: 2,
+    title: expect.any(Number),
+    drawn: true,
+    fonts: [true, true],
+    rows: ['첫 번째 컷입니다', '빠른 컷입니다'],
+    trims: ['off', 'light', 'normal'],
     backdrop: { sourceSecond: 4, renderSize: { width: 270, height: 480 } },
   });
 
@@ -41,7 +47,11 @@ test('the page sees a clip as it will be, renders it to a chosen place and plays
     const again = await renderShort(payload, { saveTicket });
     const [job] = await qxDesktop!.jobs.get();
     return {
-      ...{ place, film, again, percents, job },
+      place,
+      film,
+      again,
+      percents,
+      job,
       shown: film.canceled ? null : await showOutput(film.outputPath),
       other: await showOutput(payload.videoPath!),
     };

@@ -25,7 +25,10 @@ const CASES: Record<string, StageCase> = {
   },
   'whole, zoomed and moved, a caption coming in': {
     design: {
-      ...{ layout: 'original-fit', videoZoom: 1.6, videoAlignX: 20, videoAlignY: 80 },
+      layout: 'original-fit',
+      videoZoom: 1.6,
+      videoAlignX: 20,
+      videoAlignY: 80,
       captionAnimation: 'pop',
     },
     frame: 2,

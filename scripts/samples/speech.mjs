@@ -106,7 +106,10 @@ export async function speakText({ people, lines }, speak, dir) {
     lines: said.map((line) => {
       const on = moved(line);
       return {
-        ...{ who: line.who, shot: line.shot, start: on(0), end: on(line.end) },
+        who: line.who,
+        shot: line.shot,
+        start: on(0),
+        end: on(line.end),
         words: line.words.map(({ text, start, end }) => ({ text, start: on(start), end: on(end) })),
         sounds: line.sounds.map(({ at, name }) => ({ at: on(at), name })),
       };
@@ -125,15 +128,23 @@ export function transcriptOf(lines) {
     if (!/[.?!]$/.test(text) && index < words.length - 1) continue;
     const row = words.slice(first, index + 1);
     sentences.push({
-      ...{ index: sentences.length, text: row.map((word) => word.text).join(' ') },
-      ...{ start: row[0].start, end, wordStart: first, wordEnd: index },
+      index: sentences.length,
+      text: row.map((word) => word.text).join(' '),
+      start: row[0].start,
+      end,
+      wordStart: first,
+      wordEnd: index,
     });
     first = index + 1;
   }
   const people = new Set(lines.map(({ who }) => who));
   const speakers = lines.map(({ who, start, end }) => [start, end, `0:${who.toUpperCase()}`]);
   return {
-    ...{ language: 'ko', words, sentences, timing: 'aligned', timingVersion: 2 },
+    language: 'ko',
+    words,
+    sentences,
+    timing: 'aligned',
+    timingVersion: 2,
     ...(people.size > 1 && { speakers }),
   };
 }

@@ -156,7 +156,11 @@ async function correlate(source: Float64Array, camera: Float64Array): Promise<Ma
   }
   const ratio = top <= 0 ? 1 : second === null ? 0 : (at(second) - mean) / top;
   return {
-    ...{ at, lowest, highest, mean, best },
+    at,
+    lowest,
+    highest,
+    mean,
+    best,
     refined: best + summitShift(at(best - 1), at(best), at(best + 1)),
     confidence: top / deviation,
     second: { lag: second, ratio },

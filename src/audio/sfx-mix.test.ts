@@ -8,8 +8,13 @@ import { buildSourceAudioFilter } from './audio-graph.ts';
 import { buildSfxInputArgs, mixSfxIntoChain, placeSfxCues } from './sfx-mix.ts';
 
 const piece = (id: string, startSeconds: number, endSeconds: number, more: Partial<PlanSegment> = {}) => ({
-  ...{ id, startSeconds, endSeconds, durationSeconds: endSeconds - startSeconds },
-  ...{ text: '', purpose: '', captions: [] },
+  id,
+  startSeconds,
+  endSeconds,
+  durationSeconds: endSeconds - startSeconds,
+  text: '',
+  purpose: '',
+  captions: [],
   ...more,
 });
 const PIECES = [piece('a', 10, 20), piece('b', 30, 40)];

@@ -31,7 +31,9 @@ export function normalizeSfxCues(value: unknown): CleanCue[] {
     const [at, volume] = [looseNumber(moment), looseNumber(gain)];
     if (!isSfxSound(sound) || !Number.isFinite(at) || at < 0 || !Number.isFinite(volume)) continue;
     cues.push({
-      ...{ sound, at, volume: clamp(volume, MIN_SFX_VOLUME, MAX_SFX_VOLUME) },
+      sound,
+      at,
+      volume: clamp(volume, MIN_SFX_VOLUME, MAX_SFX_VOLUME),
       piece: typeof piece === 'number' ? piece : 0,
     });
     if (cues.length === MAX_SFX) break;

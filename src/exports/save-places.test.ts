@@ -36,7 +36,8 @@ function places({ smoke = false, entries = [] as ExportRecord[] } = {}) {
   };
   const savePlaces = createSavePlaces({
     askSavePath: createSaveDialog({ saveDialog, smokeOutputDir }),
-    ...{ quickSave, smokeOutputDir },
+    quickSave,
+    smokeOutputDir,
     videosDir: () => join(root, 'videos'),
     readExports: async () => entries,
   });
@@ -138,7 +139,9 @@ test('an earlier film is replaced only when it is there, and never asked about',
   expect(await pickSavePath(undefined, { replace: path, ...clip })).toEqual(refused);
   writeFileSync(path, 'film');
   expect(await pickSavePath(undefined, { replace: path, ...clip })).toMatchObject({
-    ...{ canceled: false, name: 'film.mp4', replace: true },
+    canceled: false,
+    name: 'film.mp4',
+    replace: true,
   });
   expect(await pickSavePath(undefined, { replace: path, ...clip, clipId: 'd' })).toEqual(refused);
   expect(await pickSavePath(undefined, { replace: '', quick: true, first: true })).toEqual(refused);

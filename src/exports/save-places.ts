@@ -56,7 +56,10 @@ export function createSavePlaces(services: SavePlaceServices) {
   const exportPathFor = (dir: string, fileName: string, mine: ClipReference | null) => {
     let entries: Promise<readonly ExportRecord[]> | null = null;
     return chooseExportPath({
-      ...{ dir, fileName, mine, exists: fileExists },
+      dir,
+      fileName,
+      mine,
+      exists: fileExists,
       async ownerOf(path) {
         entries ??= readExports();
         return ownerOfPath(await entries, await realpath(path).catch(() => resolve(path)));

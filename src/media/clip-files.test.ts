@@ -40,7 +40,9 @@ test('music is found by its name alone', () => {
   put('shipped', 'beach.ogg');
   put('outside.mp3');
   expect(findMusicFile('user:봄날 - 김하늘.MP3', folders)).toEqual({
-    ...{ id: 'user:봄날 - 김하늘.MP3', label: '봄날 - 김하늘', path },
+    id: 'user:봄날 - 김하늘.MP3',
+    label: '봄날 - 김하늘',
+    path,
   });
   expect(findMusicFile('beach.ogg', folders)?.path).toBe(at('shipped', 'beach.ogg'));
   for (const id of ['user:beach.ogg', 'user:../outside.mp3', '../outside.mp3', 'gone.ogg', 'user:']) {

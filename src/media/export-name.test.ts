@@ -26,7 +26,11 @@ test.each([
 });
 
 const entry = (path: string, clipId: string, more: Partial<ExportRecord> = {}): ExportRecord => ({
-  ...{ path, projectId: 'p', clipId, origin: 'export', doneAt: '2026-01-02T00:00:00Z' },
+  path,
+  projectId: 'p',
+  clipId,
+  origin: 'export',
+  doneAt: '2026-01-02T00:00:00Z',
   ...more,
 });
 const mine = { projectId: 'p', clipId: 'a' };
@@ -35,7 +39,10 @@ test('a film takes its own earlier place, and never that of another file', async
   const taken = new Set(['/v/말.mp4']);
   const choose = (entries: ExportRecord[], clip: typeof mine | null = mine) =>
     chooseExportPath({
-      ...{ dir: '/v', fileName: '말.mp4', mine: clip, now: () => 77 },
+      dir: '/v',
+      fileName: '말.mp4',
+      mine: clip,
+      now: () => 77,
       exists: async (path) => taken.has(path),
       ownerOf: async (path) => ownerOfPath(entries, path),
     });

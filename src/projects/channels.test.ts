@@ -34,7 +34,11 @@ beforeEach(() => {
   ask = async (channel, payload) => handlers.get(`qx:shorts:${channel}`)!({ sender }, payload);
 
   library = createSourceLibrary({
-    ...{ sourceMediaDir, userDataDir, projectsDir, refFiles: [], shortsTempRoot: () => '' },
+    sourceMediaDir,
+    userDataDir,
+    projectsDir,
+    refFiles: [],
+    shortsTempRoot: () => '',
     resolveMediaBinary: (name) => name,
     sourceMediaInfo: async () => null,
   });
@@ -45,12 +49,17 @@ beforeEach(() => {
   };
   const followers = [broken, async () => broken(), follow];
   const removeProject = createProjectRemoval({
-    ...{ projectsDir, store: projects, sources: library.sources, followers },
+    projectsDir,
+    store: projects,
+    sources: library.sources,
+    followers,
   });
   registerProjectChannels(frame, { projectsDir, projects, removeProject, writes, onCreated });
   registerKeepChannels(frame, { keep: createKeepStore(join(userDataDir, 'keep.json')), writes });
   registerSourceChannels(frame, {
-    ...{ ...library, writes, platform: 'darwin' },
+    ...library,
+    writes,
+    platform: 'darwin',
     downloadStops: {
       beginDownloadStop: () => ({ signal: new AbortController().signal, end() {} }),
       stopDownloads: () => 0,

@@ -123,9 +123,15 @@ test('the list shows every project that can be read, the newest first', async ()
     { ...none, id: 'new', name: '', updatedAt: '2026', createdAt: '2024' },
     {
       id: 'old',
-      ...{ name: '옛 작업', updatedAt: '2025', createdAt: null },
-      ...{ sourceName: 'a.mp4', sourceTitle: '제목', sourceUrl: 'qx-media://a', durationSeconds: 9 },
-      ...{ clipCount: 3, exportedCount: 1 },
+      name: '옛 작업',
+      updatedAt: '2025',
+      createdAt: null,
+      sourceName: 'a.mp4',
+      sourceTitle: '제목',
+      sourceUrl: 'qx-media://a',
+      durationSeconds: 9,
+      clipCount: 3,
+      exportedCount: 1,
     },
     { ...none, id: 'number', name: '', updatedAt: '' },
   ]);

@@ -33,13 +33,20 @@ function createPage() {
   const resolveMediaBinary = vi.fn((program: string) => program);
   const pushes: TypedPushes['qx:shorts:media:state'][] = [];
   const prepare = createTimelineMedia({
-    ...{ projectsDir, projects, probe, resolveMediaBinary },
+    projectsDir,
+    projects,
+    probe,
+    resolveMediaBinary,
     ...createVideoFiles({ ...probe, projectsDir, sourceMediaDir: join(dir, 'sources') }),
     withHeavyMediaLock: withHeavyLock,
     push: (_channel, value) => pushes.push(value as (typeof pushes)[number]),
   });
   return {
-    ...{ projects, projectsDir, withHeavyLock, resolveMediaBinary, pushes },
+    projects,
+    projectsDir,
+    withHeavyLock,
+    resolveMediaBinary,
+    pushes,
     ask: (payload: object) =>
       prepare({} as never, { projectId: 'one', videoPath, fingerprint: 'f', ...payload }),
   };

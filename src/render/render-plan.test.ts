@@ -30,12 +30,26 @@ test('a bare payload gives the defaults, and no trace of what it does not use', 
     payload({}, [cut(10, 30, { captions: [{ startSeconds: 1, endSeconds: 3, text: '말' }] })]),
   );
   expect(made).toMatchObject({
-    ...{ durationSeconds: 20, playbackSpeed: 1, aspect: '9:16', renderSize: { width: 1080, height: 1920 } },
-    ...{ fadeOutEnabled: true, voiceEnhancement: 'standard', introCoverEnabled: false, squareRoom: false },
-    ...{ titlePayload: null, endingPayload: null, layers: null, narration: null, backgroundImage: null },
-    ...{ musicRemovalWarning: null, backgroundWarning: null, layerWarnings: [], sfx: [] },
+    durationSeconds: 20,
+    playbackSpeed: 1,
+    aspect: '9:16',
+    renderSize: { width: 1080, height: 1920 },
+    fadeOutEnabled: true,
+    voiceEnhancement: 'standard',
+    introCoverEnabled: false,
+    squareRoom: false,
+    titlePayload: null,
+    endingPayload: null,
+    layers: null,
+    narration: null,
+    backgroundImage: null,
+    musicRemovalWarning: null,
+    backgroundWarning: null,
+    layerWarnings: [],
+    sfx: [],
     // Trimming is off, and the captions know of the pauses all the same.
-    ...{ silenceMap: [], measuredSilenceMap: SILENCE },
+    silenceMap: [],
+    measuredSilenceMap: SILENCE,
   });
   expect(made.segments[0]?.startSeconds).toBe(10);
   expect(made.renderCandidate.speechGaps).toHaveLength(1);

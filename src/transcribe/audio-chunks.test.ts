@@ -82,7 +82,9 @@ test('the page gets the sound of a source, whichever way it came', async () => {
   registerExtractChannels(
     { registerTrustedShortsHandle },
     {
-      ...{ audio, env, probeMediaPath: createMediaProbe((program) => program).probeMediaPath },
+      audio,
+      env,
+      probeMediaPath: createMediaProbe((program) => program).probeMediaPath,
       createShortsTempDir: () => newFolder(`request-${++folders}`),
     },
   );

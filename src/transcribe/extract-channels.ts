@@ -82,7 +82,9 @@ export function registerExtractChannels(
     const strategy = fallbackReason ? SEQUENTIAL : SINGLE_PASS;
     const timings = { strategy, fallbackReason, probeMs, ...times, totalMs: Date.now() - startedAt };
     console.info('[desktop-shorts] audio extraction timings', {
-      ...{ ...timings, chunkCount: chunks.length, totalSizeBytes },
+      ...timings,
+      chunkCount: chunks.length,
+      totalSizeBytes,
       durationSeconds: roundTo(durationSeconds, 1),
     });
     return {
@@ -95,7 +97,9 @@ export function registerExtractChannels(
         chunks.map(({ mimeType }) => mimeType),
         'audio/ogg',
       ),
-      ...{ totalSizeBytes, durationSeconds, timings: { version: SINGLE_PASS, ...timings } },
+      totalSizeBytes,
+      durationSeconds,
+      timings: { version: SINGLE_PASS, ...timings },
     };
   });
 }

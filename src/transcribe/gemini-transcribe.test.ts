@@ -48,8 +48,12 @@ async function setUp({
   close = server.close;
   const cacheDir = join(dir, randomUUID());
   const transcriber = createGeminiTranscriber({
-    ...{ baseUrl: `${server.baseUrl}/`, getAccessToken: async () => server.token, fetchImpl: fetch },
-    ...{ ffmpegPath: 'ffmpeg', cacheDir, retryWaitsMs: [20, 20] },
+    baseUrl: `${server.baseUrl}/`,
+    getAccessToken: async () => server.token,
+    fetchImpl: fetch,
+    ffmpegPath: 'ffmpeg',
+    cacheDir,
+    retryWaitsMs: [20, 20],
     probe: async (path) => ({ durationSeconds: SECONDS[path.slice(dir.length + 1) as Source] ?? null }),
     ...client,
   });
@@ -59,7 +63,10 @@ async function setUp({
     const tempDir = join(dir, randomUUID());
     mkdirSync(tempDir);
     return transcriber.transcribe({
-      ...{ videoPath: join(dir, source), tempDir, prompt: '강릉, 바다', language: 'ko' },
+      videoPath: join(dir, source),
+      tempDir,
+      prompt: '강릉, 바다',
+      language: 'ko',
       signal: new AbortController().signal,
       onChunk: (event) => events.push(event),
       onProgress: (percent) => progress.push(percent),
@@ -80,7 +87,8 @@ test('a long source is heard in chunks, and each only once', async () => {
   );
   expect(asked).toMatchObject({ capabilities: 1, chunks: { length: 3 } });
   expect(asked.chunks[0]).toMatchObject({
-    ...{ prompt: '강릉, 바다', spoken: 'auto' },
+    prompt: '강릉, 바다',
+    spoken: 'auto',
     headers: { 'x-pomka-platform': expect.any(String), 'content-type': 'application/json' },
   });
 

@@ -93,7 +93,14 @@ export function createGeminiTranscriber({
       const { engine, model } = server;
       const written = writeChunks({ ffmpegPath, videoPath, engine, ranges, signal: stop });
       const hearChunk = createChunkHearing({
-        ...{ ...access, ...request, server, account, cache, retryWaitsMs, stop, fail },
+        ...access,
+        ...request,
+        server,
+        account,
+        cache,
+        retryWaitsMs,
+        stop,
+        fail,
         prompt: extendPrompt(engine === 'scribe' ? promptWithTitle(prompt, title) : prompt),
       });
 

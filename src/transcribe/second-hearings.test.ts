@@ -118,8 +118,12 @@ test('the dictionary is heard in the background, behind everything else', async 
   if (!first.ok || !first.dictBase) throw new Error(JSON.stringify(first));
   const percents: number[] = [];
   const request: DictPassRequest = {
-    ...{ videoPath, prompt: '카카오톡', base: first.dictBase.transcript, section: null },
-    ...{ signal: new AbortController().signal, onProgress: (percent: number) => percents.push(percent) },
+    videoPath,
+    prompt: '카카오톡',
+    base: first.dictBase.transcript,
+    section: null,
+    signal: new AbortController().signal,
+    onProgress: (percent: number) => percents.push(percent),
   };
   const pass = await controller.dictPass(request);
   expect(pass).toMatchObject({ ok: true, swaps: 1 });

@@ -105,8 +105,13 @@ export function registerTranscribeChannels(
       ? answer
       : ({} as Record<string, undefined>);
     writeSpeed('retime', {
-      ...{ ok: answer.ok, ms: Date.now() - startedAt, words: words.length },
-      ...{ repaired, windows, chunks, cachedChunks },
+      ok: answer.ok,
+      ms: Date.now() - startedAt,
+      words: words.length,
+      repaired,
+      windows,
+      chunks,
+      cachedChunks,
     });
     return answer;
   });
@@ -122,8 +127,11 @@ export function registerTranscribeChannels(
       language: textOr(payload?.language, undefined),
     });
     writeSpeed('retime', {
-      ...{ ahead: true, ok: answer.ok, ms: Date.now() - startedAt },
-      ...{ words: words.length, windows: windows.length },
+      ahead: true,
+      ok: answer.ok,
+      ms: Date.now() - startedAt,
+      words: words.length,
+      windows: windows.length,
       ...(!answer.ok && {
         [services.aheadWhyKey(answer.reason)]: true,
         matched: answer.matched,

@@ -53,8 +53,12 @@ test('whisper-cli understands what second hearings ask of it', async () => {
   const retimed = await controller.retime({ videoPath: short, words, section: null });
   expect(retimed).toMatchObject({ ok: true, matched: 4, total: 4 });
   const pass = await controller.dictPass({
-    ...{ videoPath: short, prompt: '자막', base: first.dictBase.transcript, section: null },
-    ...{ signal: new AbortController().signal, onProgress: () => {} },
+    videoPath: short,
+    prompt: '자막',
+    base: first.dictBase.transcript,
+    section: null,
+    signal: new AbortController().signal,
+    onProgress: () => {},
   });
   expect(pass).toMatchObject({ ok: true, swaps: 0 });
 });

@@ -132,7 +132,10 @@ export function createTranscribeController(options: TranscribeControllerOptions)
   const early = createEarlyRuns(context, route, (request) => startDecided(request), earlyTtlMs);
   const { start, startDecided } = createStart(context, route, early.way);
   const { retime, runningPass } = createRetime(context, {
-    ...{ renderActive, restartHold, chunkSeconds: retimeChunkSeconds, onChunk: onRetimeChunk },
+    renderActive,
+    restartHold,
+    chunkSeconds: retimeChunkSeconds,
+    onChunk: onRetimeChunk,
     records:
       retimeCacheDir && retimeCacheKey ? { dir: retimeCacheDir, fingerprintOf: retimeCacheKey } : undefined,
   });

@@ -180,7 +180,14 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     const { videoPath, prompt, title, language, provider, section } = entry.request;
     const { signal } = entry.hand;
     const request: StartRequest = {
-      ...{ videoPath, prompt, title, language, provider, section, polite, signal },
+      videoPath,
+      prompt,
+      title,
+      language,
+      provider,
+      section,
+      polite,
+      signal,
       onBegin() {
         entry.begunAt ??= now();
         takenRows.add(row);

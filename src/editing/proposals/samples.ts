@@ -24,7 +24,12 @@ export const SAMPLES: readonly SampleCard[] = SAMPLE_IDS.map((id) => {
   const { name, title, kind } = SAMPLE_TEXTS[id];
   const origin = { channelName: CHANNEL, originalTitle: title };
   return {
-    ...{ id, name, title, kind, origin, ...FACTS[id] },
+    id,
+    name,
+    title,
+    kind,
+    origin,
+    ...FACTS[id],
     credit: { license: 'cc-by', ...origin },
     picture: `./samples/${id}.jpg`,
   };

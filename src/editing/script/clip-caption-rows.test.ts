@@ -4,17 +4,29 @@ import { createListStore } from '#ui/kit/list-store.ts';
 import { clipCaptionRows } from './clip-caption-rows.ts';
 
 const line = (captionId: string, text: string, more: Partial<Caption> = {}): Caption => ({
-  ...{ captionId, text, fromSeconds: 1, toSeconds: 2, wordStart: null, wordEnd: null },
+  captionId,
+  text,
+  fromSeconds: 1,
+  toSeconds: 2,
+  wordStart: null,
+  wordEnd: null,
   ...more,
 });
 const cut = (id: string, sourceStart: number, captions: Caption[], speed?: number) => ({
-  ...{ id, sourceStart, sourceEnd: sourceStart + 4, captions, boundaryEditedByUser: false },
+  id,
+  sourceStart,
+  sourceEnd: sourceStart + 4,
+  captions,
+  boundaryEditedByUser: false,
   ...(speed && { speed }),
 });
 
 test('lists each caption once, with its times on the source and as played', () => {
   const clip: Clip = {
-    ...{ id: 'clip', title: '', hook: '', design: { speed: 2 } },
+    id: 'clip',
+    title: '',
+    hook: '',
+    design: { speed: 2 },
     segments: [
       cut('a', 10, [line('one', ' 바다에  왔어요 '), line('gone', '아', { excluded: true })]),
       cut('b', 50, [line('one', '또'), line('two', '안녕', { hidden: true }), line('empty', ' ')], 1),

@@ -41,8 +41,11 @@ export function clipCaptionRows(
       const shown = tidy((chunks ?? []).map(({ text }) => text).join(' '));
       const text = (typeof hides === 'string' && hides) || shown || tidy(caption.text);
       const row = {
-        ...{ captionId, text, hidden },
-        ...{ start: roundSeconds(sourceStart + fromSeconds), end: roundSeconds(sourceStart + toSeconds) },
+        captionId,
+        text,
+        hidden,
+        start: roundSeconds(sourceStart + fromSeconds),
+        end: roundSeconds(sourceStart + toSeconds),
         outStart: roundSeconds(cutStart + fromSeconds / speed),
         outEnd: roundSeconds(cutStart + toSeconds / speed),
       };

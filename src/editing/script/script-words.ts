@@ -125,7 +125,9 @@ export function bringBack(
   const end = Math.min(to, words[range.to + 1]?.start ?? Number.POSITIVE_INFINITY, last.end + BREATH_SECONDS);
 
   const trim = (cut: Segment, sourceStart: SourceSeconds, sourceEnd: SourceSeconds): EditCommand => ({
-    ...{ type: 'trim-segment', clipId, segmentId: cut.id },
+    type: 'trim-segment',
+    clipId,
+    segmentId: cut.id,
     sourceStart: roundSeconds(sourceStart),
     sourceEnd: roundSeconds(sourceEnd),
   });

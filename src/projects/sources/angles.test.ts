@@ -33,10 +33,14 @@ beforeAll(async () => {
 function pick(...filePaths: string[]) {
   const openDialog = vi.fn(async () => ({ canceled: filePaths.length === 0, filePaths }));
   const persistShortsSourceVideo = vi.fn(async (filePath: string) => ({
-    ...{ filePath, originalName: '', reused: false },
+    filePath,
+    originalName: '',
+    reused: false,
   }));
   const add = createAngleAdder({
-    ...{ projectsDir: dir, openDialog, persistShortsSourceVideo },
+    projectsDir: dir,
+    openDialog,
+    persistShortsSourceVideo,
     probe: createMediaProbe((program) => program),
     resolveMediaBinary: (program) => program,
   });
@@ -58,7 +62,8 @@ it('adds a camera at its time, as it is shown', async () => {
       offset: expect.closeTo(-2.5, 1),
       confidence: expect.any(Number),
       durationSeconds: expect.closeTo(27.5, 0),
-      ...{ width: 36, height: 64 },
+      width: 36,
+      height: 64,
       playbackUrl: expect.stringMatching(/^qx-media:/),
     },
   });

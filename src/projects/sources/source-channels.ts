@@ -68,8 +68,10 @@ export function registerSourceChannels(
         sourceType: 'local-file',
         preparationTimings: {
           cacheHit: video.reused,
-          ...{ metadataMs: 0, downloadMs: 0 },
-          ...{ persistMs, totalMs: persistMs },
+          metadataMs: 0,
+          downloadMs: 0,
+          persistMs,
+          totalMs: persistMs,
         },
       });
     } catch (error) {

@@ -44,7 +44,9 @@ function project(id: string, text: string | object): void {
 function open() {
   const activity = createSourceActivity(dir, () => now);
   const store = createSourceStore({
-    ...{ sourceMediaDir: dir, userDataDir, projectsDir: join(userDataDir, 'projects') },
+    sourceMediaDir: dir,
+    userDataDir,
+    projectsDir: join(userDataDir, 'projects'),
     refFiles: [join(userDataDir, 'keep.json')],
     isRecent: activity.isRecent,
   });
@@ -112,7 +114,11 @@ test('cleaning removes what nobody uses, with all that belongs to it', async () 
   project('one', { source: { path: a } });
   const answer = await open().clean([b, a, b.toUpperCase(), 'notes.txt', '../x.mp4', c, b], [c]);
   expect(answer).toEqual({
-    ...{ ok: true, removed: [b], freedBytes: b.length, unsure: false, reason: null },
+    ok: true,
+    removed: [b],
+    freedBytes: b.length,
+    unsure: false,
+    reason: null,
     kept: [a, b.toUpperCase(), 'notes.txt', '../x.mp4', c],
   });
   expect(readdirSync(dir).sort()).toEqual(['.source-cache', a, c, 'notes.txt'].sort());

@@ -163,8 +163,13 @@ export function createSourceStore(options: SourceStoreOptions) {
       const files = readSources().filter((file) => !names || names.includes(file.name));
       const rows = files.map(
         ({ name, bytes, modifiedMs }): SourceRow => ({
-          ...{ file: name, bytes, modifiedMs },
-          ...{ label: null, users: 0, projects: [], keep: null },
+          file: name,
+          bytes,
+          modifiedMs,
+          label: null,
+          users: 0,
+          projects: [],
+          keep: null,
         }),
       );
       if (rows.length === 0) return { ok: true, items: [], totalBytes: 0, unsure: false, reason: null };

@@ -57,7 +57,10 @@ beforeEach(() => {
   dir = join(userDataDir, 'shorts-source-media');
   onTaken.mockReset();
   library = createSourceLibrary({
-    ...{ sourceMediaDir: dir, userDataDir, projectsDir: join(userDataDir, 'projects'), refFiles: [] },
+    sourceMediaDir: dir,
+    userDataDir,
+    projectsDir: join(userDataDir, 'projects'),
+    refFiles: [],
     shortsTempRoot: () => given('temp'),
     resolveMediaBinary: find,
     sourceMediaInfo: probe.sourceMediaInfo,

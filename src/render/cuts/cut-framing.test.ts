@@ -6,8 +6,14 @@ import { computeFaceFramings, type FaceRules, getFillTargetAspect } from './cut-
 const SIZE = { width: 1080, height: 1920 };
 const FACE = { cx: 0.25, cy: 0.4, h: 0.2, aspect: 16 / 9 };
 const cut = (startSeconds: number, endSeconds: number, more: Partial<PlanSegment> = {}): PlanSegment => ({
-  ...{ id: `${startSeconds}`, startSeconds, endSeconds, durationSeconds: endSeconds - startSeconds },
-  ...{ text: '', purpose: '', captions: [], face: FACE },
+  id: `${startSeconds}`,
+  startSeconds,
+  endSeconds,
+  durationSeconds: endSeconds - startSeconds,
+  text: '',
+  purpose: '',
+  captions: [],
+  face: FACE,
   ...more,
 });
 
@@ -56,7 +62,9 @@ test('pieces of one cut share one way of the window', () => {
   expect(framings.map((framing) => framing?.alignY)).toEqual([50, 30, 30]);
   const path = framings[0]?.path as FacePath;
   expect(faceFramingAt({ zoom: 1, alignX: 0, alignY: 0, path }, 2, rules.framingAt)).toEqual({
-    ...{ zoom: 1.5, alignX: 32, alignY: 50 },
+    zoom: 1.5,
+    alignX: 32,
+    alignY: 50,
   });
 });
 

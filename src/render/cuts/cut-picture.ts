@@ -29,8 +29,16 @@ export async function cutPictureOptions(
   const clipMirrored = payload.mirror === true;
   const dual = payload.dualFrame && dualFrameFor(payload.dualFrame, clipMirrored, mirrored);
   return {
-    ...{ renderSize, playRes, backgroundImage, squareRoom },
-    ...{ videoTone, videoZoom, videoAlignY, videoPlace, canvasBackground, videoCard },
+    renderSize,
+    playRes,
+    backgroundImage,
+    squareRoom,
+    videoTone,
+    videoZoom,
+    videoAlignY,
+    videoPlace,
+    canvasBackground,
+    videoCard,
     dualFrame: isAngle ? dual : withDualTop(dual, cut.dualTop),
     videoAlignX: alignXFor(payload.videoAlignX, clipMirrored, mirrored),
     faceFraming: angleFaceFraming(cut, angleFile, framing),

@@ -42,14 +42,22 @@ test('carries a field only when it is valid', () => {
   };
   const [read] = getCandidateSegments({ segments: [cut(1, 9, sent)] }, { clipMirror: true });
   expect(read).toEqual({
-    ...{ id: 'segment-1', startSeconds: 1, endSeconds: 9, durationSeconds: 8 },
-    ...{ originalStartSeconds: 1, originalEndSeconds: 9 },
+    id: 'segment-1',
+    startSeconds: 1,
+    endSeconds: 9,
+    durationSeconds: 8,
+    originalStartSeconds: 1,
+    originalEndSeconds: 9,
     face: { cx: 0.5, cy: 0.4, h: 0.2, aspect: 16 / 9 },
     dualTop: { alignX: 100 },
     mirror: true,
     personBlur: false,
     speed: 1.35,
-    ...{ text: '', purpose: '', captions: [], captionsExcludedMarked: true, excludedCaptionIndexes: [] },
+    text: '',
+    purpose: '',
+    captions: [],
+    captionsExcludedMarked: true,
+    excludedCaptionIndexes: [],
   });
 });
 
@@ -78,7 +86,8 @@ test('plays one piece for each line that was kept, and nothing when none was', (
   const captions = [line(0, 2), line(2, 4), line(4, 6)];
   const clip = (excludedCaptionIndexes: number[]) => ({
     hook: '지운 말',
-    ...{ startSeconds: 10, endSeconds: 16 },
+    startSeconds: 10,
+    endSeconds: 16,
     segments: [cut(10, 16, { id: 'a', captions, excludedCaptionIndexes })],
   });
   const pieces = getCandidateSegments(clip([1]));
@@ -104,13 +113,13 @@ test.each([
   ],
 ])('a preview of cuts of %j s plays %j s', (lengths, played) => {
   const cuts = lengths.map((length, index) => ({
-    ...{
-      id: `${index}`,
-      startSeconds: 100 * index,
-      endSeconds: 100 * index + length,
-      durationSeconds: length,
-    },
-    ...{ text: '', purpose: '', captions: [line(0, 0.2), line(7.9, 12)] },
+    id: `${index}`,
+    startSeconds: 100 * index,
+    endSeconds: 100 * index + length,
+    durationSeconds: length,
+    text: '',
+    purpose: '',
+    captions: [line(0, 0.2), line(7.9, 12)],
   }));
   const limited = limitSegmentsForPreview(cuts);
   expect(limited.map(({ durationSeconds }) => durationSeconds)).toEqual(played);

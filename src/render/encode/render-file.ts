@@ -190,7 +190,15 @@ export function createFileRender(services: FileRenderServices) {
     const sourceAspect = payload.rotate ? await probe.placeSourceAspect(videoPath) : null;
     const rules = services.faceRules;
     const seconds = await encodeBody({
-      ...{ payload, plan, settings, effects, subtitlePath, warnings, progress, tempDir, bodyPath },
+      payload,
+      plan,
+      settings,
+      effects,
+      subtitlePath,
+      warnings,
+      progress,
+      tempDir,
+      bodyPath,
       sound: soundOf(plan, effects, music, services.getSfxFilePath),
       framings: computeFaceFramings(segments, payload, renderSize, { sourceAspect, rules }),
       sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),

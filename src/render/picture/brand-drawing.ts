@@ -79,11 +79,17 @@ export function createBrandDrawing(getFontsDir: () => string | null): BrandRow &
       : null;
   return {
     ...brandRowPlaces,
-    ...{ brandNameMeasurer, buildBrandOverlayAss, applyBrandOverlayToFilter },
+    brandNameMeasurer,
+    buildBrandOverlayAss,
+    applyBrandOverlayToFilter,
     brandMarkLayout: (layout = '', overlay, playRes, column, captionFamily = '') =>
       brandRowPlaces.getBrandOverlayLayout({
         ...overlay,
-        ...{ layout, playRes, column, hasMark: true, hasName: overlay.brandName !== '' },
+        layout,
+        playRes,
+        column,
+        hasMark: true,
+        hasName: overlay.brandName !== '',
         measureText: brandNameMeasurer(overlay, captionFamily),
       }),
   };

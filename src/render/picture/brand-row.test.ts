@@ -12,8 +12,16 @@ const row = (
   { playRes = HIGH, layout = 'blur-background', brandName = '가나다', hasMark = true, ...more } = {},
 ) =>
   drawing.getBrandOverlayLayout({
-    ...{ layout, placement, template: null, size: 'normal', hasMark, hasName: true, brandName },
-    ...{ playRes, measureText: null, ...more },
+    layout,
+    placement,
+    template: null,
+    size: 'normal',
+    hasMark,
+    hasName: true,
+    brandName,
+    playRes,
+    measureText: null,
+    ...more,
   });
 
 test('keeps of a brand what can be drawn', () => {
@@ -21,14 +29,12 @@ test('keeps of a brand what can be drawn', () => {
   expect(
     clean({ brandName: ' 내  채널 ', markPx: 31, namePx: 24, nameColor: 'red', placement: 'left' }),
   ).toEqual({
-    ...{
-      brandName: '내 채널',
-      markPath: null,
-      placement: 'auto',
-      size: 'normal',
-      template: null,
-      namePx: 24,
-    },
+    brandName: '내 채널',
+    markPath: null,
+    placement: 'auto',
+    size: 'normal',
+    template: null,
+    namePx: 24,
   });
   expect(clean({ brandName: ' ', markPath: '/m.png' })?.markPath).toBe('/m.png');
   expect(clean({ brandName: ' ', markPath: '/x.png' })).toBe(null);
@@ -54,13 +60,11 @@ test('mark, name and call stand in one row, wherever it is', () => {
     '453,1812 533,1846 453,1786',
   ]);
   expect(row('auto', { playRes: WIDE })).toMatchObject({
-    ...{
-      placement: 'top-right',
-      markSize: 64,
-      fontSize: 36,
-      mark: { x: 1670, y: 54 },
-      text: { x: 1746, y: 86 },
-    },
+    placement: 'top-right',
+    markSize: 64,
+    fontSize: 36,
+    mark: { x: 1670, y: 54 },
+    text: { x: 1746, y: 86 },
     cta: { an: 6, x: 1824, y: 138, fontSize: 29 },
   });
   expect(row('bottom-center', { layout: 'bottom-info' }).placement).toBe('top-right');
@@ -69,14 +73,12 @@ test('mark, name and call stand in one row, wherever it is', () => {
 
 test('titles and texts make room for the row', () => {
   const brand = (more: Partial<BrandOverlay>): BrandOverlay => ({
-    ...{
-      brandName: '채널',
-      markPath: '/m.png',
-      placement: 'top-left',
-      size: 'normal',
-      template: null,
-      ...more,
-    },
+    brandName: '채널',
+    markPath: '/m.png',
+    placement: 'top-left',
+    size: 'normal',
+    template: null,
+    ...more,
   });
   const reserve = (more: Partial<BrandOverlay>) =>
     drawing.brandTopReserve('blur-background', brand(more), HIGH, null, null);
@@ -98,15 +100,26 @@ test('titles and texts make room for the row', () => {
 test('draws the name in the subtitles and the mark behind the graph', () => {
   const overlayLayout = row('top-left');
   const lines = drawing.buildBrandOverlayAss({
-    ...{ overlayLayout, brandName: '가나다', cta: '구독', fontFamily: 'Jua', primaryColor: '&H00281C14' },
-    ...{ durationSeconds: 30, formatAssTime, escapeAssText, onLight: false },
+    overlayLayout,
+    brandName: '가나다',
+    cta: '구독',
+    fontFamily: 'Jua',
+    primaryColor: '&H00281C14',
+    durationSeconds: 30,
+    formatAssTime,
+    escapeAssText,
+    onLight: false,
   });
   expect(lines?.style).toContain('BrandMark,Jua,44,&H00281C14,&H000000FF,&H7AFFFFFF,&H7AFFFFFF,-1,');
   expect(lines?.event).toContain('0:00:00.00,0:00:30.00,BrandMark,,0,0,0,,{\\an4\\pos(120,74)\\alpha&H26&');
   expect(lines?.ctaEvent).toContain('0:00:26.00,0:00:30.00');
   const draw = (filter: string) =>
     drawing.applyBrandOverlayToFilter(filter, {
-      ...{ markPath: '/m.png', orientation: 6, overlayLayout, playRes: HIGH, escapeFilterPath: String },
+      markPath: '/m.png',
+      orientation: 6,
+      overlayLayout,
+      playRes: HIGH,
+      escapeFilterPath: String,
       renderSize: { width: 720, height: 1280 },
     });
   expect(draw('[0:v]null[v]')).toMatch(

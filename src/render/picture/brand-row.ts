@@ -160,8 +160,12 @@ function edgesOf(width: number, height: number, wide: boolean) {
 }
 
 const rowOptionsOf = ({ brandName, placement, template, size, markPx, namePx }: BrandOverlay) => ({
-  ...{ brandName, placement, template, size },
-  ...{ markPx, namePx },
+  brandName,
+  placement,
+  template,
+  size,
+  markPx,
+  namePx,
 });
 
 /** How far down a title must stand to be clear of the row. */
@@ -170,7 +174,12 @@ const brandTopReserve: BrandRow['brandTopReserve'] = (layout, overlay, playRes, 
   const [hasMark, hasName] = [overlay.markPath !== null, overlay.brandName !== ''];
   const row = getBrandOverlayLayout({
     ...rowOptionsOf(overlay),
-    ...{ layout, hasMark, hasName, playRes, column, measureText },
+    layout,
+    hasMark,
+    hasName,
+    playRes,
+    column,
+    measureText,
   });
   if (!row.placement.startsWith('top-')) return 0;
   const { y } = edgesOf(column?.width ?? playRes.x, playRes.y, !column && isWide(playRes));
@@ -190,7 +199,12 @@ const brandBodyX: BrandRow['brandBodyX'] = ({ layout, overlay, anchorX, playRes,
   const withMark = (hasMark: boolean) =>
     getBrandOverlayLayout({
       ...row,
-      ...{ layout, hasMark, hasName: true, playRes, column: room, measureText },
+      layout,
+      hasMark,
+      hasName: true,
+      playRes,
+      column: room,
+      measureText,
     });
   const bare = withMark(false);
   if (bare.placement !== 'top-left') return null;

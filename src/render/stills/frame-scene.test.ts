@@ -10,11 +10,19 @@ import {
 } from './frame-scene.ts';
 
 const line = (startSeconds: number, endSeconds: number, more: Partial<CutCaption> = {}): CutCaption => ({
-  ...{ startSeconds, endSeconds, text: '말' },
+  startSeconds,
+  endSeconds,
+  text: '말',
   ...more,
 });
 const cut = (captions: CutCaption[], more: Partial<PlanSegment> = {}): PlanSegment => ({
-  ...{ id: 'a', startSeconds: 10, endSeconds: 20, durationSeconds: 10, text: '', purpose: '', captions },
+  id: 'a',
+  startSeconds: 10,
+  endSeconds: 20,
+  durationSeconds: 10,
+  text: '',
+  purpose: '',
+  captions,
   ...more,
 });
 const planOf = (...segments: PlanSegment[]) =>
@@ -38,7 +46,9 @@ test('a moment of the source is found in the cut that plays it, on the clock of 
   const fast = cut([line(1, 2)], { rate: 2, durationSeconds: 5 });
   const plan = planOf(fast, cut([], { startSeconds: 30, endSeconds: 40 }));
   expect(frameAtSourceSecond(plan, 13, { frameCaption: true }, 0)).toMatchObject({
-    ...{ relativeSecond: 1.5, sourceSecond: 13, captionText: '말' },
+    relativeSecond: 1.5,
+    sourceSecond: 13,
+    captionText: '말',
   });
   expect(frameAtSourceSecond(plan, 20, {}, 0)).toBeNull();
   expect(getRepresentativeFrame(plan, 0)?.sourceSecond).toBeCloseTo(12.9, 9);

@@ -36,7 +36,9 @@ function createFrames() {
   const probe = createMediaProbe((program) => program);
   const services = {
     ...createTempFolders(() => at('temp')),
-    ...{ probe, resolveMediaBinary: (program: string) => program, rendererVersion: 'test' },
+    probe,
+    resolveMediaBinary: (program: string) => program,
+    rendererVersion: 'test',
     createShortsRenderPlan: createRenderPlanner({ ...probe, ensureSilenceMap: async () => [] }),
     writeAssSubtitles: createAssWriter({ fonts: { metricsOf: () => null, advancesOf: () => null } }),
     getRenderFontsDir: () => at('fonts'),

@@ -145,7 +145,12 @@ export function createFrameRenderer(services: FrameServices) {
 
     const source = await stat(plan.videoPath).catch(() => null);
     const key = frameKeyText({
-      ...{ rendererVersion, frameKind: kind, options, scene, payload, plan },
+      rendererVersion,
+      frameKind: kind,
+      options,
+      scene,
+      payload,
+      plan,
       sourceFingerprint: {
         path: plan.videoPath,
         size: source?.size ?? null,
@@ -297,7 +302,11 @@ export function createFrameRenderer(services: FrameServices) {
       FRAME_SECONDS,
       payload.layout,
       buildCaptionRenderOptions(payload, {
-        ...{ title, brandOverlay, playRes, preserveCaptionCues: true, staticFrame: true },
+        title,
+        brandOverlay,
+        playRes,
+        preserveCaptionCues: true,
+        staticFrame: true,
         // Counted already when the moment was chosen.
         captionOffsetSeconds: 0,
         ...(squareRoom && { squareRoom }),

@@ -35,7 +35,13 @@ export function buildExports(core: Core): Concern {
   return {
     register: (frame) =>
       registerExportChannels(frame, {
-        ...{ savePlaces, quickSave, madeFiles, jobBoard, os, productName, smokeOutputDir },
+        savePlaces,
+        quickSave,
+        madeFiles,
+        jobBoard,
+        os,
+        productName,
+        smokeOutputDir,
         renderShortPayloadToFile: renderer.renderShortPayloadToFile,
         showShortsRenderNotification: createRenderNotice({ os, productName, smokeOutputDir }),
       }),

@@ -69,8 +69,15 @@ function createRenderer(core: Core): Renderer {
   const services = {
     ...core.tempFolders,
     ...heavyMedia,
-    ...{ resolveMediaBinary, probe, getRenderFontsDir, createShortsRenderPlan, writeAssSubtitles },
-    ...{ readImageOrientation, isBrandMarkPathAllowed, isLibraryFile, brandMark },
+    resolveMediaBinary,
+    probe,
+    getRenderFontsDir,
+    createShortsRenderPlan,
+    writeAssSubtitles,
+    readImageOrientation,
+    isBrandMarkPathAllowed,
+    isLibraryFile,
+    brandMark,
     pickAttachedVideo: createAttachedVideoPick(isLibraryFile),
     resolveCaptionFontOverride: fontOverride,
     rendererVersion: rendererVersion({ buildCommit: core.config.buildCommit, version: shell.version }),
@@ -78,7 +85,8 @@ function createRenderer(core: Core): Renderer {
   };
   const frames = createFrameRenderer(services);
   const thumbnails = createThumbnails({
-    ...{ ...services, ...frames },
+    ...services,
+    ...frames,
     askPicturePath: (window, name) => {
       const video = core.slots.madeFiles?.lastVideo();
       return askForPicture(core, window, { title: '썸네일 저장', name, dir: video && dirname(video) });

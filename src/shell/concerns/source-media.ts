@@ -18,7 +18,11 @@ export function buildSourceMedia(core: Core): Concern {
       handle(
         'qx:shorts:media:prepare-timeline',
         createTimelineMedia({
-          ...{ projectsDir, projects, probe, resolveMediaBinary, push },
+          projectsDir,
+          projects,
+          probe,
+          resolveMediaBinary,
+          push,
           isTimelineSourceAllowed: library.isTimelineSourceAllowed,
           withHeavyMediaLock: core.heavyMedia.withHeavyMediaLock,
         }),
@@ -32,7 +36,9 @@ export function buildSourceMedia(core: Core): Concern {
       handle(
         'qx:shorts:angles:add',
         createAngleAdder({
-          ...{ projectsDir, probe, resolveMediaBinary },
+          projectsDir,
+          probe,
+          resolveMediaBinary,
           openDialog: core.os.openDialog,
           persistShortsSourceVideo: library.persistShortsSourceVideo,
         }),

@@ -27,7 +27,8 @@ function createStage(core: Core): StageChannelServices {
     computeStageBackdrop: createStageBackdrop(renderer.frames.renderShortPayloadToFrame),
     captionExportOffsetSeconds: createCaptionExportOffset({
       ...core.mediaProbe,
-      ...{ attachedVideoSeconds, resolveIntroCover },
+      attachedVideoSeconds,
+      resolveIntroCover,
       pickAttachedVideo: renderer.pickAttachedVideo,
       pickedThumbnail: renderer.thumbnails.pickedThumbnail,
     }),

@@ -76,8 +76,12 @@ export function buildTranscribe(core: Core): Concern {
     onDictProgress: (progress) => push('qx:shorts:transcribe:dict-progress', progress),
     onDictPass: ({ ok, ms, swaps, reason }) =>
       speed.writeSpeed('transcribe', {
-        ...{ dictPass: true, ok, ms, swaps },
-        ...{ busy: reason === 'busy', cancelled: reason === 'cancelled' },
+        dictPass: true,
+        ok,
+        ms,
+        swaps,
+        busy: reason === 'busy',
+        cancelled: reason === 'cancelled',
       }),
   });
 

@@ -9,7 +9,11 @@ test('the sample becomes a titled short without its pauses; without a sample the
   const dir = mkdtempSync(join(tmpdir(), 'sample-'));
   const probe = {
     sourceMediaInfo: async () => ({
-      ...{ durationSeconds: 12, width: 1920, height: 1080, codec: 'h264', hasAudio: true },
+      durationSeconds: 12,
+      width: 1920,
+      height: 1080,
+      codec: 'h264',
+      hasAudio: true,
     }),
   };
   expect(await sampleFilm(dir, probe)).toBeNull();

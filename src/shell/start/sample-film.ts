@@ -19,7 +19,11 @@ export async function sampleFilm(
 ): Promise<RenderPayload | null> {
   const [sample] = SAMPLES;
   const opened = await openSample(sampleDir, sample!.id, async (path) => ({
-    ...{ path, name: '', sizeBytes: 0, playbackUrl: '', sourceType: 'local-file' },
+    path,
+    name: '',
+    sizeBytes: 0,
+    playbackUrl: '',
+    sourceType: 'local-file',
     mediaInfo: await sourceMediaInfo(path),
   }));
   if (!opened.ok) return null;

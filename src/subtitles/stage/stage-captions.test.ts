@@ -33,7 +33,8 @@ const clip = (text: string, more: Partial<RenderPayload> = {}): RenderPayload =>
     id: 'c',
     segments: [
       {
-        ...{ sourceStartSeconds: 10, sourceEndSeconds: 20 },
+        sourceStartSeconds: 10,
+        sourceEndSeconds: 20,
         captions: [{ startSeconds: 2, endSeconds: 6, text, hidden: text === '' }],
       },
     ],
@@ -44,8 +45,13 @@ const clip = (text: string, more: Partial<RenderPayload> = {}): RenderPayload =>
 test('the stage gets documents, places and times, and leaves nothing behind', async () => {
   const stage = await createStageCaptions(services())(clip('안녕하세요', { speed: 2 }));
   expect(stage).toMatchObject({
-    ...{ playbackSpeed: 2, durationSeconds: 10, requested: { clipId: 'c', seconds: 10 } },
-    ...{ playRes: { x: 1080, y: 1920 }, brandMark: null, layerRects: {}, warnings: [] },
+    playbackSpeed: 2,
+    durationSeconds: 10,
+    requested: { clipId: 'c', seconds: 10 },
+    playRes: { x: 1080, y: 1920 },
+    brandMark: null,
+    layerRects: {},
+    warnings: [],
     timeMap: { spans: [{ sourceStart: 10, outputStart: 0 }] },
     textRects: { title: null, captions: [{ start: 2 }] },
   });

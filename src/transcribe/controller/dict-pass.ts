@@ -50,8 +50,14 @@ export function createDictPass(
     const watch = setInterval(() => renderActive() && aside.abort(), pollMs);
     const heard = await runWhisper({
       ...context.whisperCommand(language, AbortSignal.any([signal, aside.signal])),
-      ...{ wavPath, outBase: join(tempDir, 'dict'), prompt, onProgress },
-      ...{ dtw: true, maxContext: WHISPER_MAX_CONTEXT, carryPrompt: true, waitExit: true },
+      wavPath,
+      outBase: join(tempDir, 'dict'),
+      prompt,
+      onProgress,
+      dtw: true,
+      maxContext: WHISPER_MAX_CONTEXT,
+      carryPrompt: true,
+      waitExit: true,
     }).finally(() => clearInterval(watch));
     if (aside.signal.aborted) return failed('busy');
     if (signal.aborted) return failed('cancelled');

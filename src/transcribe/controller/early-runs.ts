@@ -96,11 +96,19 @@ export function createEarlyRuns(
       count += 1;
       const hand = new AbortController();
       const started = startDecided({
-        ...{ videoPath: audioPath, prompt, title: cleanTitle(title), language, spokenAuto },
+        videoPath: audioPath,
+        prompt,
+        title: cleanTitle(title),
+        language,
+        spokenAuto,
         signal: hand.signal,
       });
       const run: EarlyRun = {
-        ...{ ticket: `early-${count}`, audioPath, language, hand, settled: false },
+        ticket: `early-${count}`,
+        audioPath,
+        language,
+        hand,
+        settled: false,
         done: started
           .catch(() => failed('failed'))
           .finally(() => {

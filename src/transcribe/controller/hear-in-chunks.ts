@@ -137,8 +137,11 @@ export async function hearInChunks(
     const { index, core } = chunk;
     show(core.end);
     onChunk?.({
-      ...{ index, count: plan.length, seconds: core.end - core.start },
-      ...{ cached: known !== null, ms: Date.now() - startedAt },
+      index,
+      count: plan.length,
+      seconds: core.end - core.start,
+      cached: known !== null,
+      ms: Date.now() - startedAt,
     });
   }
   return { timed: mergeChunkWords(heard), chunks: plan.length, cachedChunks, folder };

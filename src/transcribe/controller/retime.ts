@@ -70,8 +70,17 @@ export function createRetime(context: ControllerContext, options: RetimeOptions)
     const chunked =
       plan.length > 0
         ? await hearInChunks(context, {
-            ...{ plan, chunkSeconds, whisper, videoPath, section, wavPath, tempDir, records },
-            ...{ hearLong, onProgress: show, onChunk },
+            plan,
+            chunkSeconds,
+            whisper,
+            videoPath,
+            section,
+            wavPath,
+            tempDir,
+            records,
+            hearLong,
+            onProgress: show,
+            onChunk,
           })
         : null;
     if (chunked && 'reason' in chunked) return chunked;

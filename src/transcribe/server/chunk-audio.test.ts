@@ -33,7 +33,9 @@ beforeAll(() => {
 afterAll(() => rmSync(dir, { recursive: true }));
 
 const work = (videoPath: string, signal = new AbortController().signal) => ({
-  ...{ ffmpegPath: 'ffmpeg', videoPath, signal },
+  ffmpegPath: 'ffmpeg',
+  videoPath,
+  signal,
   ranges: chunkRanges(SPANS, dir),
 });
 

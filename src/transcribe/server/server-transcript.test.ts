@@ -35,7 +35,10 @@ test('a segment shares its time out among its words', () => {
     { index: 1, text: '네', start: 119.401, end: 120, wordStart: 2, wordEnd: 2 },
   ]);
   expect(facts).toEqual({
-    ...{ language: 'ko', provider: 'gemini', transcriptionModel: 'm', timing: 'estimated' },
+    language: 'ko',
+    provider: 'gemini',
+    transcriptionModel: 'm',
+    timing: 'estimated',
     speakers: [[61, 62, '60:A']],
   });
 });

@@ -142,7 +142,9 @@ export function transcriptFromChunks(
 
   const isExact = exactRanges.length > 0 && !isEstimated;
   return {
-    ...{ language, words, sentences },
+    language,
+    words,
+    sentences,
     provider: isExact ? 'scribe' : 'gemini',
     transcriptionModel: model,
     ...(!isExact && { timing: 'estimated' }),

@@ -107,8 +107,13 @@ export async function createHearingRig() {
       };
       const controller = createTranscribeController({
         userDataDir: dir,
-        ...{ platform: process.platform, arch: process.arch, totalMemoryBytes: 2 ** 34 },
-        ...{ resourcesPath: '', isPackaged: false, devBinDir, ffmpegPath: 'ffmpeg' },
+        platform: process.platform,
+        arch: process.arch,
+        totalMemoryBytes: 2 ** 34,
+        resourcesPath: '',
+        isPackaged: false,
+        devBinDir,
+        ffmpegPath: 'ffmpeg',
         // More threads only slow so small a model down.
         cpuCount: 2,
         env: {},

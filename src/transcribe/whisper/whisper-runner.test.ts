@@ -50,7 +50,8 @@ test('whisper-cli hears word by word, with aligned times, progress and the text 
   const previews: string[] = [];
   const result = await runWhisper({
     ...run,
-    ...{ dtw: true, maxContext: 0 },
+    dtw: true,
+    maxContext: 0,
     onProgress: (percent) => percents.push(percent),
     onPreview: (text) => previews.push(text),
   });

@@ -29,8 +29,11 @@ export function EmphasisSection() {
     if (!text || emphasis.some((keyword) => keyword.text === text)) return setTyped('');
     if (!isSaidIn(clip, text)) return setUnsaid(true);
     editor.dispatch({
-      ...{ type: 'toggle-emphasis', clipId: clip.id, keywordId: newId() },
-      ...{ text, color: NEW_WORD_COLOR },
+      type: 'toggle-emphasis',
+      clipId: clip.id,
+      keywordId: newId(),
+      text,
+      color: NEW_WORD_COLOR,
     });
     setTyped('');
   };
@@ -104,7 +107,9 @@ function Keyword({ keyword }: { keyword: EmphasisKeyword }) {
                 on={isMarked}
                 onToggle={(on) =>
                   editor.dispatch({
-                    ...{ type: 'set-emphasis', clipId: clipId(), keywordId },
+                    type: 'set-emphasis',
+                    clipId: clipId(),
+                    keywordId,
                     style: on ? 'highlight' : null,
                   })
                 }

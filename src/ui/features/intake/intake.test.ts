@@ -115,7 +115,11 @@ test('a link is looked at first, and a failed part is offered again with the sam
   answers.downloadYouTubeVideo.mockResolvedValueOnce({ ok: false, reason: 'failed', code: 'network' });
   await intake.startYouTubeDownload(LINK, section);
   expect(answers.downloadYouTubeVideo).toHaveBeenCalledWith({
-    ...{ url: LINK, section, title: '면접', prompt: 'Tessaline', language: undefined },
+    url: LINK,
+    section,
+    title: '면접',
+    prompt: 'Tessaline',
+    language: undefined,
   });
   expect(intake.get()).toMatchObject({ card: null, failure: { from: 'youtube', code: 'network' } });
   await intake.submitLink(LINK);

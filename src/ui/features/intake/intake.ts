@@ -92,7 +92,9 @@ export function createIntake(options: IntakeOptions) {
     ...CLEARED,
     ...AT_REST,
     link: '',
-    ...{ card: null, file: null, section: null },
+    card: null,
+    file: null,
+    section: null,
   });
   /** The section of a download that failed, offered again with the same link. */
   let remembered: { url: string; section: TranscribeSection } | null = null;
@@ -167,7 +169,9 @@ export function createIntake(options: IntakeOptions) {
       // The core's stop reaches only what has begun.
       if (isStopped) return { ok: false as const, reason: 'cancelled' };
       return shorts.downloadYouTubeVideo({
-        ...{ url, prompt, language: language?.() },
+        url,
+        prompt,
+        language: language?.(),
         ...(title && { title }),
         ...(section && { section }),
       });

@@ -25,8 +25,12 @@ test('the pieces of a line know their words and where they can be split', () => 
     hand: false,
     frames: [
       {
-        ...{ words: ['바다에', '왔어요'], wordAt: [1, 2], gaps: [{ atSeconds: 2, block: null }] },
-        ...{ start: 1, end: 2.8, join: null },
+        words: ['바다에', '왔어요'],
+        wordAt: [1, 2],
+        gaps: [{ atSeconds: 2, block: null }],
+        start: 1,
+        end: 2.8,
+        join: null,
       },
       { words: ['정말'], wordAt: [3], gaps: [], start: 2.8, end: 4, join: null },
     ],

@@ -83,8 +83,12 @@ export function captionFramesOf(
       return { atSeconds, block: isShort ? 'short' : null };
     });
     frames.push({
-      ...{ words: said.map(({ text }) => text), wordAt: said.map((word) => word.start) },
-      ...{ gaps, start, end, join: null },
+      words: said.map(({ text }) => text),
+      wordAt: said.map((word) => word.start),
+      gaps,
+      start,
+      end,
+      join: null,
     });
   }
   return { frames, block: null, hand };

@@ -82,7 +82,10 @@ export function PickScreen({ project, session, onClips, onHome, onResume }: Pick
               videoUrl={source.playbackUrl}
               durationSeconds={source.durationSeconds}
               spans={candidates.map(({ id, title, startSeconds, endSeconds }) => ({
-                ...{ key: id, title, from: startSeconds, to: endSeconds },
+                key: id,
+                title,
+                from: startSeconds,
+                to: endSeconds,
                 isPicked: picked.has(id),
               }))}
               activeKey={active}

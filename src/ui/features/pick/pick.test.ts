@@ -10,7 +10,12 @@ const project = [
   {
     type: 'set-source',
     source: {
-      ...{ path: '/a.mp4', name: 'a.mp4', width: 16, height: 9, fingerprint: '', playbackUrl: '' },
+      path: '/a.mp4',
+      name: 'a.mp4',
+      width: 16,
+      height: 9,
+      fingerprint: '',
+      playbackUrl: '',
       durationSeconds: 90,
     },
   } as const,

@@ -70,7 +70,9 @@ export function pickedCommands(
     const own = candidateCommands(candidate, {
       sourceDuration: project.source?.durationSeconds ?? 0,
       sentences: project.transcript?.sentences,
-      ...{ clipId, firstCutId: newId(), newId },
+      clipId,
+      firstCutId: newId(),
+      newId,
     });
     if (own.length === 0) continue;
     commands.push(...own);

@@ -8,7 +8,11 @@ const transcript = { language: 'ko', words: [], sentences: [] };
 
 function setUp() {
   const model: TranscribeModelState = {
-    ...{ id: 'm', status: 'missing', progress: null, deviceSupported: true, sizeBytes: 1000 },
+    id: 'm',
+    status: 'missing',
+    progress: null,
+    deviceSupported: true,
+    sizeBytes: 1000,
   };
   const listeners = new Set<(state: TranscribeState) => void>();
   const push = (change: Partial<TranscribeModelState>, job: TranscribeState['job'] = null) => {

@@ -127,8 +127,12 @@ export function createPreparation(
     pace = createPace(now);
     store.set({ step: 'speech', model: null, endsAt: null });
     const answer = await transcribe.start({
-      ...{ videoPath, projectId: id, title: name, prompt: dictionaryPrompt(entries) },
-      ...{ entries: [...entries], language },
+      videoPath,
+      projectId: id,
+      title: name,
+      prompt: dictionaryPrompt(entries),
+      entries: [...entries],
+      language,
       durationSeconds: source?.durationSeconds,
       // What was downloaded in part is already no more than that part.
       section: source?.sectionInFile ? source.section : undefined,

@@ -25,7 +25,10 @@ test('progress is shown piece by piece where the pieces are known, and never inv
   const viewOf = (more: Partial<TranscribeJob>, duration = 100) =>
     transcribeProgressView({ ...job, ...more }, duration);
   expect(viewOf({ chunks })).toMatchObject({
-    ...{ mode: 'cells', done: 1, of: 2, duration: 55 },
+    mode: 'cells',
+    done: 1,
+    of: 2,
+    duration: 55,
     cells: [
       { state: 'done', from: 0, to: 30 },
       { state: 'wait', to: 55 },
@@ -46,7 +49,8 @@ test('texts of pieces are taken once, and anew for another job', () => {
   const one = [{ start: 0, text: '하나' }];
   const other = [{ start: 1, text: '둘' }];
   const withFresh = (index: number, sentences: typeof one, more = {}) => ({
-    ...{ ...job, ...more },
+    ...job,
+    ...more,
     chunks: { ...chunks, fresh: { index, sentences } },
   });
   const first = collectChunkTexts(null, withFresh(1, one));

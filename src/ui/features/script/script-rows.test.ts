@@ -84,7 +84,10 @@ test('a word too short for a cut takes silence in with it, else it goes as well,
   ]);
   // Between two words of one breath there is no silence to take.
   const split = after({
-    ...{ type: 'split-segment', clipId: 'first', segmentId: 'first-2', newSegmentId: 'tail' },
+    type: 'split-segment',
+    clipId: 'first',
+    segmentId: 'first-2',
+    newSegmentId: 'tail',
     atSourceSeconds: words[wordOf('두')]!.start,
   });
   expect(cut(split, '번째', '번째').also).toBe(1);

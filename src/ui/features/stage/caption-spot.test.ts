@@ -29,8 +29,10 @@ it('offers a caption only where none is shown and one has room', () => {
 it('shows typed lines where captions stand', () => {
   const playRes = { x: 1080, y: 1920 };
   expect(pendingCaptionBox({ x: 300, y: 1500, w: 480, h: 100 }, playRes)).toEqual({
-    ...{ x: 54, w: 972 },
-    ...{ y: 1488, h: 154 },
+    x: 54,
+    w: 972,
+    y: 1488,
+    h: 154,
   });
   expect(pendingCaptionBox(null, playRes, 'title-top-caption-bottom')).toMatchObject({ y: 1382, h: 230 });
 });

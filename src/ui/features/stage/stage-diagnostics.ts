@@ -60,8 +60,16 @@ export function startStageDiagnostics(
     const playing = video();
     const { totalVideoFrames: decoded, droppedVideoFrames: dropped } = playing.getVideoPlaybackQuality();
     return {
-      ...{ drawn: self.drawn, errors: self.errors, presented: presented(), decoded, dropped, lost, restored },
-      ...{ paused: playing.paused, ready: playing.readyState, at: playing.currentTime },
+      drawn: self.drawn,
+      errors: self.errors,
+      presented: presented(),
+      decoded,
+      dropped,
+      lost,
+      restored,
+      paused: playing.paused,
+      ready: playing.readyState,
+      at: playing.currentTime,
       canvas: `${canvas.width}x${canvas.height}`,
       videoLuma: meanLuma(playing, probe),
       stageLuma: meanLuma(canvas, probe),

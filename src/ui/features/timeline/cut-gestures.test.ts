@@ -24,7 +24,12 @@ const pointer = (type: string, clientX: number, shiftKey = false) =>
   Object.assign(new MouseEvent(type, { clientX, shiftKey, button: 0 }), { pointerId: 1 });
 const pressed = (clientX: number) =>
   ({
-    ...{ button: 0, pointerId: 1, clientX, clientY: 0, shiftKey: false, currentTarget: body },
+    button: 0,
+    pointerId: 1,
+    clientX,
+    clientY: 0,
+    shiftKey: false,
+    currentTarget: body,
     stopPropagation: () => {},
   }) as unknown as ReactPointerEvent<HTMLElement>;
 const move = (clientX: number, shiftKey?: boolean) =>

@@ -95,7 +95,9 @@ export function createCutHandlers(facts: RefObject<GestureFacts>): CutHandlers {
         track.style.translate = `${shift * pxPerSecond}px`;
         gesture.set({
           trim: {
-            ...{ edge, snapped: answer.snapped, stop: answer.stop },
+            edge,
+            snapped: answer.snapped,
+            stop: answer.stop,
             x: (edge === 'start' ? span.axisStart : span.axisEnd) * pxPerSecond,
             length: lengthOf(span),
             change: roundSeconds(lengthOf(span) - lengthOf(before)),

@@ -101,7 +101,8 @@ export function TransitionPicker({ anchor, cutId, onClose }: TransitionPickerPro
             disabled={!transition}
             onChange={(value) =>
               editor.dispatch({
-                ...{ type: 'set-segment-transition-style', ...at },
+                type: 'set-segment-transition-style',
+                ...at,
                 length: value === 'normal' ? null : value,
               })
             }
