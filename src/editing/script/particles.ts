@@ -1,0 +1,25 @@
+// The particles that Korean hangs on a noun. Typed requests, search terms and the search of the script all take
+// them off by this one table.
+
+/** Those that stand after a noun of one syllable without making another word of it: 물을, 집에서, but not 물가, 사과. */
+export const SHORT_STEM_PARTICLES =
+  '에서는 에서도 에서 에는 에도 으로 처럼 까지 부터 보다 을 를 은 는 이 가 에 의 도'.split(' ');
+
+const OTHERS =
+  '으로부터 에게서는 이라고는 에서부터 들에게 에게서 에게는 에게도 한테서 한테는 으로는 으로도 으로서 으로써 이라고 이라는 이라도 이라면 이에요 입니다 에서의 에서만 까지는 까지도 부터는 보다는 ' +
+  '들이 들은 들을 들의 들도 들과 에게 한테 께서 이랑 하고 이나 이며 이든 이란 이야 이다 예요 라고 라는 라도 마다 만큼 조차 마저 밖에 로는 로도 로서 와는 과는 와의 과의 에만 만은 만을 만이 ' +
+  '들 과 와 랑 로 만';
+
+/** The longest first, so that 에서는 is taken off whole. */
+const PARTICLES = [...SHORT_STEM_PARTICLES, ...OTHERS.split(' ')].sort(
+  (one, other) => other.length - one.length,
+);
+
+/** A word as its stem and the particle that ends it; the particle is empty when it has none. */
+export function splitParticle(word: string): { stem: string; particle: string } {
+  const particle = PARTICLES.find((ending) => ending.length < word.length && word.endsWith(ending)) ?? '';
+  return { stem: word.slice(0, word.length - particle.length), particle };
+}
+
+/** A word without the punctuation and symbols at its ends. */
+export const bareWord = (word: string) => word.replace(/^[\p{P}\p{S}]+|[\p{P}\p{S}]+$/gu, '');

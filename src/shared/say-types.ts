@@ -1,0 +1,279 @@
+// A typed request as steps. The page's own rules and the server's interpreter both answer these records, and both
+// answers pass the same check.
+import { roundTo } from './numbers.ts';
+import { asRecord } from './record.ts';
+
+export const SAY_TEXT_MAX = 300;
+export const SAY_STEPS_MAX = 4;
+/** Longer than the server's own 30 s, so that its answer is heard. */
+export const SAY_TIMEOUT_MS = 35_000;
+export const SAY_TRIM_SECONDS = { min: 0.5, max: 21_600 };
+export const SAY_TIMES_MAX = 4;
+export const SAY_SOURCE_TIMES_MAX = 2;
+export const SAY_IMAGE_SUBJECT_MAX = 30;
+export const SAY_TITLE_FACT = { lines: 3, length: 80 };
+const STEP_TEXT_MAX = 500;
+const TITLE_MAX = 200;
+const CHOICES_MAX = 4;
+
+export const SAY_SPEEDS = [0.5, 0.75, 1, 1.1, 1.25, 1.5, 2] as const;
+export const SAY_NEAR_TABS = [
+  'audio',
+  'title',
+  'caption',
+  'layout',
+  'text',
+  'layer',
+  'effect',
+  'transition',
+  'clip',
+] as const;
+const SAY_SIZE_CHANGES = ['up', 'down', 'max', 'min'] as const;
+const SAY_SIZE_FACTS = ['max', 'min', 'mid', 'off'] as const;
+const SAY_SOURCE_PARTS = ['all', 'music', 'remove'] as const;
+const SAY_IMAGE_VIA = ['ai', 'find'] as const;
+const SAY_ROTATE_TURNS = ['cw', 'ccw', 'flip', 'side', 'upside', 'mirror'] as const;
+const REASONS = ['not', 'how', 'undo', 'amount', 'short', 'split', 'decor', 'more'] as const;
+const DIRECTIONS = ['down', 'up'] as const;
+/** A question card speaks as the rest of the page does: no stiff endings, no names of what works behind it. */
+const SAY_BANNED = /입니다|하세요|합니다|whisper|모델|ffmpeg|렌더/i;
+
+export type SaySpeed = (typeof SAY_SPEEDS)[number];
+export type SayNearTab = (typeof SAY_NEAR_TABS)[number];
+export type SaySizeChange = (typeof SAY_SIZE_CHANGES)[number];
+export type SaySizeFact = (typeof SAY_SIZE_FACTS)[number];
+export type SayReason = (typeof REASONS)[number];
+type SayTurn = (typeof SAY_ROTATE_TURNS)[number];
+type NoArgs = Record<never, never>;
+
+export interface SayVolume {
+  change: (typeof DIRECTIONS)[number];
+  times?: number;
+}
+
+export interface SayArgs {
+  'pause-cut': NoArgs;
+  'filler-cut': NoArgs;
+  'bgm-volume': SayVolume;
+  'bgm-add': { size: 'small' | 'normal' };
+  'bgm-remove': NoArgs;
+  'title-set': { text: string };
+  'title-replace': { from: string; to: string };
+  'caption-move': { place: 'up' | 'down' | 'middle' };
+  noise: NoArgs;
+  speed: { speed: SaySpeed };
+  'title-size': { change: SaySizeChange };
+  'caption-size': { change: SaySizeChange };
+  'caption-show': { show: 'on' | 'off' };
+  /** `keep`: only that much stays at that edge. */
+  'trim-edge': { edge: 'start' | 'end'; seconds: number; mode?: 'keep' };
+  'source-volume': SayVolume & { part?: 'music' | 'remove' };
+  'image-add': { subject: string; via?: (typeof SAY_IMAGE_VIA)[number] };
+  /** `side` and `upside` say what is wrong; a question card asks for the turn. */
+  'source-rotate': { turn: SayTurn };
+  'sfx-volume': SayVolume;
+  unknown: { reason?: SayReason };
+}
+export type SayIntent = keyof SayArgs;
+
+/** A question card, for a step that needs the user to pick one value. */
+export interface SayAsk {
+  question: string;
+  choices: { value: string; label: string }[];
+}
+
+export type SayStep<Intent extends SayIntent = SayIntent> = {
+  [Name in Intent]: {
+    intent: Name;
+    args: SayArgs[Name];
+    /** The clause that the step was read from. */
+    text: string;
+    /** The tab that it concerns. */
+    near?: string;
+    ask?: SayAsk;
+  };
+}[Intent];
+
+export interface SayRequest {
+  requestId: string;
+  text: string;
+  language: string;
+  facts: {
+    titleLines: string[];
+    hasBgm: boolean;
+    speed: SaySpeed;
+    captionY: number | null;
+    captionShown?: boolean;
+    titleSize?: SaySizeFact;
+    captionSize?: SaySizeFact;
+    hasSfx?: boolean;
+  };
+}
+
+export interface SayReply {
+  steps: SayStep[];
+  near: SayNearTab | null;
+}
+
+const isOneOf = <Value>(values: readonly Value[], value: unknown): value is Value =>
+  values.includes(value as Value);
+const isText = (value: unknown, max: number): value is string =>
+  typeof value === 'string' && value.length <= max;
+const isFilled = (value: unknown, max: number): value is string => isText(value, max) && value.trim() !== '';
+
+export const isSaySpeed = (value: unknown) => isOneOf(SAY_SPEEDS, value);
+export const isSayNearTab = (value: unknown) => isOneOf(SAY_NEAR_TABS, value);
+
+/** The form in which a clause is looked for in its request. */
+export const foldSayText = (text: string) => text.normalize('NFC').replace(/\s+/g, ' ').trim();
+
+type Raw = Record<string, unknown>;
+
+function volumeFrom({ change, times }: Raw, max = SAY_TIMES_MAX): SayVolume | null {
+  if (!isOneOf(DIRECTIONS, change)) return null;
+  if (times === undefined) return { change };
+  return typeof times === 'number' && times > 0 && times <= max ? { change, times } : null;
+}
+
+const sizeFrom = ({ change }: Raw) => (isOneOf(SAY_SIZE_CHANGES, change) ? { change } : null);
+
+/** Each intent's arguments, rebuilt from what came; null when they break a rule. */
+const SAY_INTENTS: { [Name in SayIntent]: (args: Raw) => SayArgs[Name] | null } = {
+  'pause-cut': () => ({}),
+  'filler-cut': () => ({}),
+  'bgm-volume': volumeFrom,
+  'bgm-add': ({ size }) => (size === 'small' || size === 'normal' ? { size } : null),
+  'bgm-remove': () => ({}),
+  'title-set': ({ text }) => (isFilled(text, TITLE_MAX) ? { text } : null),
+  'title-replace': ({ from, to }) =>
+    isFilled(from, TITLE_MAX) && isText(to, TITLE_MAX) ? { from, to } : null,
+  'caption-move': ({ place }) => (place === 'middle' || isOneOf(DIRECTIONS, place) ? { place } : null),
+  noise: () => ({}),
+  speed: ({ speed }) => (isSaySpeed(speed) ? { speed } : null),
+  'title-size': sizeFrom,
+  'caption-size': sizeFrom,
+  'caption-show': ({ show }) => (show === 'on' || show === 'off' ? { show } : null),
+  'trim-edge'({ edge, seconds, mode }) {
+    if ((edge !== 'start' && edge !== 'end') || typeof seconds !== 'number') return null;
+    if (!(seconds >= SAY_TRIM_SECONDS.min && seconds <= SAY_TRIM_SECONDS.max)) return null;
+    if (mode !== undefined && mode !== 'keep') return null;
+    return { edge, seconds: roundTo(seconds, 1), ...(mode && { mode }) };
+  },
+  'source-volume'(args) {
+    const volume = volumeFrom(args, SAY_SOURCE_TIMES_MAX);
+    const { part = 'all' } = args;
+    if (!volume || !isOneOf(SAY_SOURCE_PARTS, part)) return null;
+    if (part === 'music' && volume.change !== 'down') return null;
+    return part === 'all' ? volume : { ...volume, part };
+  },
+  'image-add'({ subject, via }) {
+    const trimmed = typeof subject === 'string' && subject.trim();
+    if (!isFilled(trimmed, SAY_IMAGE_SUBJECT_MAX)) return null;
+    if (via === undefined) return { subject: trimmed };
+    return isOneOf(SAY_IMAGE_VIA, via) ? { subject: trimmed, via } : null;
+  },
+  'source-rotate': ({ turn }) => (isOneOf(SAY_ROTATE_TURNS, turn) ? { turn } : null),
+  'sfx-volume': volumeFrom,
+  unknown: ({ reason }) => (isOneOf(REASONS, reason) ? { reason } : {}),
+};
+const SAY_INTENT_NAMES = Object.keys(SAY_INTENTS) as SayIntent[];
+
+/** The argument that the value picked on a question card fills. */
+const SAY_ASK_ARG: { [Name in SayIntent]?: keyof SayArgs[Name] } = {
+  'bgm-volume': 'change',
+  'bgm-add': 'size',
+  'caption-move': 'place',
+  speed: 'speed',
+  'title-set': 'text',
+  'title-replace': 'to',
+  'source-volume': 'part',
+  'image-add': 'via',
+  'source-rotate': 'turn',
+};
+
+export const SAY_ROTATE_ANSWERS = { side: ['cw', 'flip', 'ccw'], upside: ['flip', 'mirror'] } as const;
+
+function askFrom(raw: unknown): SayAsk | null {
+  const { question, choices } = asRecord(raw) ?? {};
+  if (!isFilled(question, 40) || !Array.isArray(choices)) return null;
+  const sound = choices.flatMap((choice) => {
+    const { value, label } = asRecord(choice) ?? {};
+    return isFilled(value, 40) && isFilled(label, 20) ? { value, label } : [];
+  });
+  return sound.length > 0 ? { question, choices: sound.slice(0, CHOICES_MAX) } : null;
+}
+
+export function sayStepFrom(raw: unknown): SayStep | null {
+  const { intent, args: given, text, near, ask: card } = asRecord(raw) ?? {};
+  if (!isOneOf(SAY_INTENT_NAMES, intent) || !isText(text, STEP_TEXT_MAX)) return null;
+  const args = SAY_INTENTS[intent](asRecord(given) ?? {});
+  const ask = askFrom(card);
+  return (
+    args && ({ intent, args, text, ...(ask && { ask }), ...(isFilled(near, 20) && { near }) } as SayStep)
+  );
+}
+
+/** "Lower it, twice as loud" is no request. */
+function volumeAgrees({ args }: SayStep): boolean {
+  const { change, times } = args as Partial<SayVolume>;
+  return times === undefined || (change === 'down' ? times < 1 : times > 1);
+}
+
+/** The step that a question card's answer makes; null when that is no answer to it. */
+export function sayAskStep(step: SayStep, value: string): SayStep | null {
+  const name = SAY_ASK_ARG[step.intent];
+  if (!name || (step.intent === 'source-volume' && value === 'music')) return null;
+  if (step.intent === 'source-rotate') {
+    const { turn } = step.args;
+    if ((turn !== 'side' && turn !== 'upside') || !isOneOf(SAY_ROTATE_ANSWERS[turn], value)) return null;
+  }
+  const { intent, args, text, near } = step;
+  const picked = intent === 'speed' ? Number(value) : value;
+  const answered = sayStepFrom({ intent, args: { ...args, [name]: picked }, text, near });
+  return answered && volumeAgrees(answered) ? answered : null;
+}
+
+function mayComeFromServer(step: SayStep): boolean {
+  const { ask } = step;
+  if (step.intent === 'unknown' || !volumeAgrees(step)) return false;
+  if (ask && [ask.question, ...ask.choices.map(({ label }) => label)].some((text) => SAY_BANNED.test(text)))
+    return false;
+  // Taking the music out and mirroring happen only when the user picks them.
+  if (step.intent === 'source-volume') return step.args.part !== 'remove' || ask !== undefined;
+  if (step.intent === 'source-rotate') return step.args.turn !== 'mirror';
+  return step.intent !== 'image-add' || foldSayText(step.text).includes(foldSayText(step.args.subject));
+}
+
+export function cleanSayReply(raw: unknown): SayReply {
+  const { steps: given, near } = asRecord(raw) ?? {};
+  const steps = (Array.isArray(given) ? given : []).flatMap((rawStep) => {
+    const step = sayStepFrom(rawStep);
+    if (!step || !mayComeFromServer(step)) return [];
+    if (!isSayNearTab(step.near)) delete step.near;
+    if (!step.ask) return step;
+    step.ask.choices = step.ask.choices.filter(({ value }) => sayAskStep(step, value));
+    return step.ask.choices.length > 0 ? step : [];
+  });
+  return { steps: steps.slice(0, SAY_STEPS_MAX), near: isSayNearTab(near) ? near : null };
+}
+
+const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
+const LANGUAGE = /^[a-z]{2,3}(?:-[a-z\d]{2,8}){0,2}$/i;
+
+export function isSayRequest(value: unknown): value is SayRequest {
+  const { requestId, text, language, facts: given } = asRecord(value) ?? {};
+  const facts = asRecord(given);
+  if (typeof requestId !== 'string' || !UUID.test(requestId) || !isFilled(text, SAY_TEXT_MAX)) return false;
+  if (typeof language !== 'string' || !LANGUAGE.test(language) || !facts) return false;
+  const { titleLines, hasBgm, speed, captionY, captionShown, titleSize, captionSize, hasSfx } = facts;
+  return (
+    Array.isArray(titleLines) &&
+    titleLines.length <= SAY_TITLE_FACT.lines &&
+    titleLines.every((line) => isText(line, SAY_TITLE_FACT.length)) &&
+    typeof hasBgm === 'boolean' &&
+    isSaySpeed(speed) &&
+    [captionShown, hasSfx].every((flag) => flag === undefined || typeof flag === 'boolean') &&
+    [titleSize, captionSize].every((size) => size === undefined || isOneOf(SAY_SIZE_FACTS, size)) &&
+    (captionY === null || (typeof captionY === 'number' && captionY >= 0 && captionY <= 100))
+  );
+}
