@@ -4,6 +4,8 @@ import { join } from 'node:path';
 
 const google = (name, style) => `@expo-google-fonts/${name}/${style}`;
 
+export const EMOJI_FILE = 'NotoEmoji-Bold.ttf';
+
 const FONTS = {
   'Pretendard-Bold.otf': 'pretendard/dist/public/static/Pretendard-Bold.otf',
   'Pretendard-Black.otf': 'pretendard/dist/public/static/Pretendard-Black.otf',
@@ -16,6 +18,9 @@ const FONTS = {
   'NanumMyeongjo-ExtraBold.ttf': google('nanum-myeongjo', '800ExtraBold/NanumMyeongjo_800ExtraBold.ttf'),
   'GowunBatang-Regular.ttf': google('gowun-batang', '400Regular/GowunBatang_400Regular.ttf'),
   'NanumPenScript-Regular.ttf': google('nanum-pen-script', '400Regular/NanumPenScript_400Regular.ttf'),
+  // For letters that the others lack. After any change of this list, run `font-coverage.mjs`.
+  'NotoSansKR-Bold.ttf': google('noto-sans-kr', '700Bold/NotoSansKR_700Bold.ttf'),
+  [EMOJI_FILE]: google('noto-emoji', '700Bold/NotoEmoji_700Bold.ttf'),
 };
 
 const sizeOf = (path) =>
@@ -24,13 +29,30 @@ const sizeOf = (path) =>
     () => -1,
   );
 
+/**
+ * The libass of ffmpeg 5.1 reads only a font's first Windows character map, which ends at U+FFFF, and draws most
+ * emoji as boxes. Points that entry at the map that holds them all.
+ */
+function withWholeCharacterMap(font) {
+  const cmap = font.readUInt32BE(font.indexOf('cmap') + 8);
+  const records = Array.from({ length: font.readUInt16BE(cmap + 2) }, (_, index) => cmap + 4 + 8 * index);
+  const [short, whole] = [1, 10].map((encoding) =>
+    records.find((at) => font.readUInt16BE(at) === 3 && font.readUInt16BE(at + 2) === encoding),
+  );
+  font.copy(font, short, whole, whole + 8);
+  return font;
+}
+
 export async function copyFonts(folder) {
   await mkdir(folder, { recursive: true });
   const licences = new Map();
   for (const [name, source] of Object.entries(FONTS)) {
     const from = join('node_modules', source);
     const to = join(folder, name);
-    if ((await sizeOf(from)) !== (await sizeOf(to))) await copyFile(from, to);
+    if ((await sizeOf(from)) !== (await sizeOf(to))) {
+      if (name === EMOJI_FILE) await writeFile(to, withWholeCharacterMap(await readFile(from)));
+      else await copyFile(from, to);
+    }
     const owner = source
       .split('/')
       .slice(0, source.startsWith('@') ? 2 : 1)

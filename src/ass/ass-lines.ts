@@ -2,6 +2,7 @@
 
 import { decimalText } from '#shared/numbers.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
+import { withFallbackFonts } from './font-fallback.ts';
 
 export const STYLE_FORMAT =
   'Format: Name, Fontname, Fontsize, PrimaryColour, SecondaryColour, OutlineColour, BackColour, Bold, Italic, ' +
@@ -70,10 +71,19 @@ export function eventLine({ layer, start, end, style, marginV = 0, text }: AssEv
   return `Dialogue: ${layer},${start},${end},${style},,0,0,${marginV},,${text}`;
 }
 
-/** `info` are further lines of the head, such as a wrap style. */
+interface DocumentLines {
+  /** Further lines of the head, such as a wrap style. */
+  info?: string[];
+  styles: readonly string[];
+  events: readonly string[];
+  /** Hears of each letter that none of our fonts has. */
+  onMissingLetter?: (letter: string) => void;
+}
+
+/** Letters that their font lacks are given a fallback font here, so no writer of events has to think of them. */
 export function documentText(
   playRes: PlayRes,
-  { info = [], styles, events }: { info?: string[]; styles: readonly string[]; events: readonly string[] },
+  { info = [], styles, events, onMissingLetter }: DocumentLines,
 ): string {
   return [
     '[Script Info]',
@@ -89,7 +99,7 @@ export function documentText(
     '',
     '[Events]',
     EVENT_FORMAT,
-    ...events,
+    ...withFallbackFonts(styles, events, onMissingLetter),
     '',
   ].join('\n');
 }

@@ -321,7 +321,7 @@ export const BRIDGE = {
     },
     stage: {
       captions: ['qx:shorts:stage:captions', 'payload'],
-      fonts: ['qx:shorts:stage:fonts', 'nothing'],
+      fonts: ['qx:shorts:stage:fonts', 'payload'],
       backdrop: ['qx:shorts:stage:backdrop', 'payload'],
     },
     backgrounds: {

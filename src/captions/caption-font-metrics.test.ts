@@ -1,8 +1,10 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { heavierAdvanceFor } from '#ass/word-advance.ts';
+import { fontCovers } from '#media/font-coverage.ts';
+import { fontTable, glyphOf, parseFontFamily } from '#media/font-file.ts';
 import { copyFonts } from '../../scripts/fonts.mjs';
 import {
   brandTextMeasurer,
@@ -33,6 +35,27 @@ test('every built-in font tells its widths and what it lacks', () => {
   expect(name('안😀', 100) - name('안', 100)).toBeCloseTo(55);
   const heavier = heavierAdvanceFor(measuredFontsIn(fonts), 'Gothic A1')!;
   expect(heavier('가') / loadFontAdvances(fonts, 'Gothic A1')!('가')).toBeCloseTo(1.014, 3);
+});
+
+test('the coverage table tells what the font files hold', () => {
+  const sample = Array.from({ length: 750 }, (_, index) => String.fromCodePoint(33 + index * 87));
+  const letters = [...sample, ...'·…°똠辛❤'].filter(
+    (letter) => /[\p{L}\p{P}\p{S}]/u.test(letter) && /\P{DI}/u.test(letter),
+  );
+  for (const file of readdirSync(fonts)) {
+    const bytes = readFileSync(join(fonts, file));
+    const [family, cmap] = [parseFontFamily(bytes)!, fontTable(bytes, 'cmap')!];
+    const wrong = letters.filter(
+      (letter) => fontCovers(family, letter) !== Boolean(glyphOf(cmap, letter.codePointAt(0)!)),
+    );
+    expect(wrong, file).toEqual([]);
+  }
+});
+
+test('a letter from a fallback font is as wide as that font draws it', () => {
+  const [jua, pretendard] = ['Jua', 'Pretendard'].map((family) => textWidthMeasurer(fonts, family)!);
+  expect(jua!('똠', 100)).toBeCloseTo(pretendard!('똠', 100), 0);
+  expect(jua!('👨‍👩‍👧', 100)).toBeCloseTo(108, 0);
 });
 
 test('a font that was not measured or is not there is no error', () => {

@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { MeasuredFonts } from '#ass/word-advance.ts';
+import { type FontRun, fontRuns, lettersOf } from '#media/font-coverage.ts';
 import { fontTable, glyphOf } from '#media/font-file.ts';
 import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.ts';
 import { CAPTION_FONT_METRICS_BASIS, estimateCharEm, getCaptionFontMetrics } from './caption-font-table.ts';
@@ -9,14 +10,22 @@ import { CAPTION_FONT_METRICS_BASIS, estimateCharEm, getCaptionFontMetrics } fro
 /** Width in pixels of the document's grid, at a horizontal scale of 100 %. */
 export type TextWidth = (text: string, fontSize: number) => number;
 
-/** For the life of the process, fonts that can't be read included. */
-const advanceCache = new Map<string, AdvanceMeasure | null>();
+interface FontWidths {
+  /** The font's units that libass makes as high as the font size. */
+  lineUnits: number;
+  /** In the font's units. */
+  widthOf(text: string): number;
+  covers(text: string): boolean;
+}
 
-function openAdvances(path: string): AdvanceMeasure | null {
+/** For the life of the process, fonts that can't be read included. */
+const widthsCache = new Map<string, FontWidths | null>();
+
+function openWidths(path: string): FontWidths | null {
   try {
     const bytes = readFileSync(path);
-    const [cmap, hmtx, hhea] = ['cmap', 'hmtx', 'hhea'].map((tag) => fontTable(bytes, tag));
-    if (!cmap || !hmtx || !hhea) return null;
+    const [cmap, hmtx, hhea, os2] = ['cmap', 'hmtx', 'hhea', 'OS/2'].map((tag) => fontTable(bytes, tag));
+    if (!cmap || !hmtx || !hhea || !os2) return null;
     // The glyphs behind the last width share it.
     const lastWidth = hhea.getUint16(34) - 1;
     const known = new Map<string, { width: number; drawn: boolean }>();
@@ -32,26 +41,44 @@ function openAdvances(path: string): AdvanceMeasure | null {
       }
       return entry;
     };
-    return Object.assign(
-      (text: string) => Array.from(text).reduce((sum, character) => sum + lookUp(character).width, 0),
-      { covers: (text: string) => Array.from(text).every((character) => lookUp(character).drawn) },
-    );
+    return {
+      lineUnits: os2.getUint16(74) + os2.getUint16(76),
+      widthOf: (text) => Array.from(text).reduce((sum, character) => sum + lookUp(character).width, 0),
+      covers: (text) => Array.from(text).every((character) => lookUp(character).drawn),
+    };
   } catch {
     return null;
   }
 }
 
+function widthsOf(path: string): FontWidths | null {
+  if (!widthsCache.has(path)) widthsCache.set(path, openWidths(path));
+  return widthsCache.get(path) ?? null;
+}
+
+/** Letters that the font lacks are measured in the fallback font that draws them. */
+function openAdvances(fontsDir: string, family: string, file: string): AdvanceMeasure | null {
+  const own = widthsOf(join(fontsDir, file));
+  if (!own) return null;
+  const widthOfRun = ({ text, fallback }: FontRun) => {
+    const other = fallback && widthsOf(join(fontsDir, fallback.file));
+    if (!other) return own.widthOf(text);
+    // An emoji made of several characters is drawn as one.
+    const drawn = lettersOf(text).map((letter) => Array.from(letter)[0]);
+    return (other.widthOf(drawn.join('')) * own.lineUnits) / other.lineUnits;
+  };
+  return Object.assign(
+    (text: string) => fontRuns(text, family).reduce((sum, run) => sum + widthOfRun(run), 0),
+    {
+      covers: own.covers,
+    },
+  );
+}
+
 /** Null for a family that was not measured and for a font file that can't be read. */
 export function loadFontAdvances(fontsDir: string | null, family: string): AdvanceMeasure | null {
   const metrics = getCaptionFontMetrics(family);
-  if (!metrics || !fontsDir) return null;
-  const key = `${fontsDir}::${family}`;
-  let measure = advanceCache.get(key);
-  if (measure === undefined) {
-    measure = openAdvances(join(fontsDir, metrics.file));
-    advanceCache.set(key, measure);
-  }
-  return measure;
+  return metrics && fontsDir ? openAdvances(fontsDir, family, metrics.file) : null;
 }
 
 /** The readers that everything which places words or fits titles asks. */

@@ -9,7 +9,7 @@ import type { StageFonts } from './stage/stage-fonts.ts';
 export interface StageRequests {
   'qx:shorts:stage:captions': (payload: RenderPayload) => StageCaptions;
   /** Tens of megabytes: asked once for each page. */
-  'qx:shorts:stage:fonts': () => StageFonts;
+  'qx:shorts:stage:fonts': (onDemand?: string) => StageFonts;
   'qx:shorts:stage:backdrop': (
     input: { payload: RenderPayload; sourceSecond?: SourceSeconds; large?: boolean } | RenderPayload,
   ) => StageBackdrop;

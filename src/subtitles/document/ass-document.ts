@@ -223,6 +223,7 @@ export function buildAssDocument(
       info: ['WrapStyle: 2'],
       styles,
       events: translation?.rightToLeft ? rtlMarkAssEvents(marked, TRANSLATION_STYLE) : marked,
+      onMissingLetter: () => options.onCaptionWarning?.('letters-missing'),
     }),
     blendFiles,
   };

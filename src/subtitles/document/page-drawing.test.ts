@@ -16,7 +16,8 @@ afterAll(() => renderers.close());
 const emphasisKeywords = [{ text: '중요한', color: 'orange' }];
 const BOX = { captionStyle: 'box', captionBackground: 'box' };
 
-test.each<[string, number, CaptionRenderOptions]>([
+test.each<[string, number, CaptionRenderOptions, string?]>([
+  ['letters that the font lacks', 2, { captionFontPreset: 'jua' }, '辛라면 · 똠 🔥 ❤️👨‍👩‍👧🇰🇷👍🏽'],
   ['a plain caption', 2, { emphasisKeywords }],
   ['a box that rises with its caption', 1.07, { ...BOX, emphasisKeywords, captionAnimation: 'slide-up' }],
   ['a redrawn word', 1.5, { emphasisKeywords, captionAnimation: 'pop' }],
@@ -32,7 +33,7 @@ test.each<[string, number, CaptionRenderOptions]>([
       captionShadow: { depth: 5, angle: 45, blur: 3, color: 'ink' },
     },
   ],
-])('page and film draw %s alike', (_, second, options) => {
+])('page and film draw %s alike', (_, second, options, said = '오늘은 정말 중요한 이야기를 합니다') => {
   const title = normalizeTitlePayload({
     mode: 'fixed',
     line1: '아무도 말해 주지 않았던 직장인 재테크의 불편한 진실과',
@@ -40,7 +41,7 @@ test.each<[string, number, CaptionRenderOptions]>([
     line2FontPreset: 'nanum-pen',
     glow: { color: 'yellow', width: 8 },
   });
-  const captions = [{ startSeconds: 1, endSeconds: 4, text: '오늘은 정말 중요한 이야기를 합니다', id: 'a' }];
+  const captions = [{ startSeconds: 1, endSeconds: 4, text: said, id: 'a' }];
   const { text } = buildAssDocument(
     { captions },
     10,

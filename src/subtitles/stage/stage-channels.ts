@@ -22,7 +22,9 @@ export function registerStageChannels(
   handle('qx:shorts:stage:captions', (_event, payload) =>
     services.computeStageCaptions((payload ?? {}) as RenderPayload),
   );
-  handle('qx:shorts:stage:fonts', () => readStageFonts(services.getRenderFontsDir()));
+  handle('qx:shorts:stage:fonts', (_event, onDemand) =>
+    readStageFonts(services.getRenderFontsDir(), onDemand),
+  );
   handle('qx:shorts:stage:backdrop', (_event, input) => {
     const { payload, sourceSecond, large } = asRecord(input) ?? {};
     return services.computeStageBackdrop({

@@ -4,6 +4,7 @@
  */
 import { readdir, readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
+import { ON_DEMAND_FONTS } from '#media/fallback-fonts.ts';
 
 const FONT_EXTENSIONS = ['.ttf', '.otf', '.ttc', '.woff', '.woff2'];
 
@@ -13,12 +14,15 @@ export interface StageFonts {
   names?: string[];
 }
 
-export async function readStageFonts(fontsDir: string | null): Promise<StageFonts> {
+/** The fonts that few texts need are left out; `onDemand` names the file of one, which then comes alone. */
+export async function readStageFonts(fontsDir: string | null, onDemand?: unknown): Promise<StageFonts> {
+  const isWanted = (name: string) =>
+    ON_DEMAND_FONTS.some(({ file }) => file === name) ? name === onDemand : !onDemand;
   if (!fontsDir) return { fonts: [] };
   const listed = await readdir(fontsDir).catch(() => []);
   const read = await Promise.all(
     listed
-      .filter((name) => FONT_EXTENSIONS.includes(extname(name).toLowerCase()))
+      .filter((name) => FONT_EXTENSIONS.includes(extname(name).toLowerCase()) && isWanted(name))
       .map(async (name) => ({ name, bytes: await readFile(join(fontsDir, name)).catch(() => null) })),
   );
   const fonts = read.flatMap(({ name, bytes }) => (bytes ? { name, bytes } : []));

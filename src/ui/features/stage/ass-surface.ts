@@ -1,6 +1,7 @@
 // The page's libass: draws a subtitle document as the film's renderer does, on a canvas of its own. A worker draws it,
 // so a picture appears a moment after it was asked for, and only `drawImage` can read the canvas.
 import JASSUB from 'jassub';
+import { ON_DEMAND_FONTS } from '#media/fallback-fonts.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
@@ -22,7 +23,10 @@ export interface AssSurface {
 }
 
 /** Takes a second and some hundred megabytes, so one is made for a page and kept. */
-export function createAssSurface(fonts: readonly Uint8Array[]): AssSurface {
+export function createAssSurface(
+  fonts: readonly Uint8Array[],
+  fetchFont: (file: string) => Promise<Uint8Array[]>,
+): AssSurface {
   const canvas = document.createElement('canvas');
   const surface = new JASSUB({
     canvas,
@@ -42,7 +46,21 @@ export function createAssSurface(fonts: readonly Uint8Array[]): AssSurface {
     moment.height = self.film.height;
     void surface.manualRender(moment, repaint);
   };
+  /** By file. A font that couldn't be had is asked for again with the next document. */
+  const added = new Map<string, Promise<unknown>>();
+  const addFont = (file: string) => {
+    if (!added.has(file)) {
+      const adding = fetchFont(file).then((bytes) => surface.renderer.addFonts(bytes));
+      added.set(
+        file,
+        adding.catch(() => added.delete(file)),
+      );
+    }
+    return added.get(file);
+  };
   const load = async () => {
+    const needed = ON_DEMAND_FONTS.filter(({ family }) => shown?.includes(`\\fn${family}`));
+    await Promise.all(needed.map(({ file }) => addFont(file)));
     await surface.renderer.setTrack(shown ?? EMPTY_DOCUMENT);
     draw(true);
   };

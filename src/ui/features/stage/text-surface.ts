@@ -8,8 +8,9 @@ let surface: Promise<AssSurface | null> | null = null;
 export function stageTexts(
   stage: Pick<QxDesktop['shorts']['stage'], 'fonts'> | undefined,
 ): Promise<AssSurface | null> {
+  const fetchFont = async (file: string) => (await stage?.fonts(file))?.fonts ?? [];
   surface ??= Promise.resolve(stage?.fonts())
-    .then((answer) => (answer?.fonts.length ? createAssSurface(answer.fonts) : null))
+    .then((answer) => (answer?.fonts.length ? createAssSurface(answer.fonts, fetchFont) : null))
     .catch(() => null)
     .then((made) => {
       if (!made) surface = null;

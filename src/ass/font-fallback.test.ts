@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { withFallbackFonts } from './font-fallback.ts';
+
+const STYLES = ['Style: Default,Jua,60', 'Style: Plain,Pretendard,60', 'Style: Own,My Font,60'];
+
+function written(text: string, style = 'Default') {
+  const head = `Dialogue: 0,0:00:00.00,0:00:01.00,${style},,0,0,0,,`;
+  const missing: string[] = [];
+  const [event] = withFallbackFonts(STYLES, [head + text], (letter) => missing.push(letter));
+  return { text: event!.slice(head.length), missing };
+}
+
+test.each([
+  ['covered text', String.raw`{\fad(1,2)}안녕, a\Nb\h${'\u200f\u00a0'}`, null],
+  ['a drawing', String.raw`{\p1}m 0 0 · l 1 1{\p0}가`, null],
+  ['a sign', '구독 · 똠', String.raw`구독 {\fnPretendard}·{\fnJua} {\fnPretendard}똠{\fnJua}`],
+  ['Chinese characters', '辛辛라면', String.raw`{\fnNoto Sans KR}辛辛{\fnJua}라면`],
+  ['a joined emoji', '👨‍👩‍👧!', String.raw`{\fnNoto Emoji}👨‍👩‍👧{\fnJua}!`],
+  [
+    'fonts that tags set',
+    String.raw`{\pos(1,2)\fnGothic A1}·🔥{\rPlain}·🔥{\r}·`,
+    String.raw`{\pos(1,2)\fnGothic A1}·{\fnNoto Emoji}🔥{\fnGothic A1}{\rPlain}·{\fnNoto Emoji}🔥{\fnPretendard}{\r}{\fnPretendard}·{\fnJua}`,
+  ],
+  ['a backslash before the tag', '\\\\🔥', '\\\\\u2060{\\fnNoto Emoji}🔥{\\fnJua}'],
+])('%s', (_, text, expected) => {
+  expect(written(text)).toEqual({ text: expected ?? text, missing: [] });
+});
+
+test('a letter that no font has is reported, and a font of the user is trusted with all but emoji', () => {
+  expect(written('가م')).toEqual({ text: '가م', missing: ['م'] });
+  expect(written('م辛🔥', 'Own')).toEqual({
+    text: String.raw`م辛{\fnNoto Emoji}🔥{\fnMy Font}`,
+    missing: [],
+  });
+});

@@ -1,0 +1,90 @@
+/**
+ * Which built-in font draws which letter. Left to itself, libass takes some font of the machine for a letter that
+ * the text's font lacks, and the stage has no such font; so the choice is made here, from a table of the font files.
+ */
+import { EMOJI_FONT, FALLBACK_FONTS, type FallbackFont } from './fallback-fonts.ts';
+import table from './font-coverage-table.json' with { type: 'json' };
+
+export interface FontRun {
+  text: string;
+  /** Null: the text's own font. */
+  fallback: FallbackFont | null;
+}
+
+/** These take no glyph of their own, or that of a space. */
+const NEEDS_NO_GLYPH = /[\p{Default_Ignorable_Code_Point}\p{Cc}\u00a0]/u;
+/** Drawn as a picture, by its nature or because a variation selector asks for it. */
+const EMOJI = /\p{Emoji_Presentation}|\ufe0f/u;
+
+/**
+ * The table holds the lengths of the stretches of code points that a font lacks and has, in turns: one letter for up to
+ * 51, else the number and a dot. Answers the code points at which the stretches end.
+ */
+function edgesOf(lengths: string): number[] {
+  let edge = 0;
+  return Array.from(lengths.matchAll(/(\d+)\.|[a-z]/gi), ([letter, digits]) => {
+    edge += digits ? Number(digits) : table.shortLengths.indexOf(letter);
+    return edge;
+  });
+}
+
+/** Each font's row is unpacked when it is first asked for. */
+const unpacked = new Map<string, number[] | null>();
+
+function coverageOf(family: string): number[] | null {
+  if (!unpacked.has(family)) {
+    const row = table.fonts.find(({ families }) => families.includes(family));
+    unpacked.set(family, row ? edgesOf(row.lengths) : null);
+  }
+  return unpacked.get(family) ?? null;
+}
+
+function holds(edges: readonly number[], codePoint: number): boolean {
+  let [low, high] = [0, edges.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (edges[middle]! <= codePoint) low = middle + 1;
+    else high = middle;
+  }
+  return low % 2 === 1;
+}
+
+/** A font that isn't built in, such as the user's own, is trusted with everything but emoji. */
+export function fontCovers(family: string, text: string): boolean {
+  const edges = coverageOf(family);
+  if (!edges) return !EMOJI.test(text);
+  for (const character of text) {
+    if (!holds(edges, character.codePointAt(0)!) && !NEEDS_NO_GLYPH.test(character)) return false;
+  }
+  return true;
+}
+
+let segmenter: Intl.Segmenter | undefined;
+
+/** What a reader takes for one letter: a base with its marks, a flag, a joined emoji. */
+export function lettersOf(text: string): string[] {
+  segmenter ??= new Intl.Segmenter();
+  return Array.from(segmenter.segment(text), ({ segment }) => segment);
+}
+
+/** A text in the stretches that one font draws. A letter that no font has stays with the text's own, and is reported. */
+export function fontRuns(
+  text: string,
+  family: string,
+  onMissingLetter?: (letter: string) => void,
+): FontRun[] {
+  if (fontCovers(family, text)) return [{ text, fallback: null }];
+  const runs: FontRun[] = [];
+  for (const letter of lettersOf(text)) {
+    let fallback: FallbackFont | null = null;
+    if (!fontCovers(family, letter)) {
+      const choices = EMOJI.test(letter) ? [EMOJI_FONT, ...FALLBACK_FONTS] : FALLBACK_FONTS;
+      fallback = choices.find((font) => fontCovers(font.family, letter)) ?? null;
+      if (!fallback) onMissingLetter?.(letter);
+    }
+    const last = runs.at(-1);
+    if (last?.fallback === fallback) last.text += letter;
+    else runs.push({ text: letter, fallback });
+  }
+  return runs;
+}
