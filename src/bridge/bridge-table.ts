@@ -229,6 +229,7 @@ export const BRIDGE = {
       onAsk: ['qx:shorts:consent:ask', 'asker'],
     },
     account: {
+      get: ['qx:shorts:account:get', 'nothing'],
       deleteAccount: ['qx:shorts:account:delete', 'payload'],
     },
     usageLog: {

@@ -26,12 +26,14 @@ import type { DownloadRequests } from '#projects/download-requests.ts';
 import type { SourceMediaPushes, SourceMediaRequests } from '#projects/media-requests.ts';
 import type { KeepRequests, ProjectRequests, SourcePushes, SourceRequests } from '#projects/requests.ts';
 import type { RenderPushes, RenderRequests } from '#render/requests.ts';
+import type { ServerPushes, ServerRequests } from '#server/requests.ts';
 import type { ShellPushes, ShellRequests } from '#shell/requests.ts';
 import type { StageRequests } from '#subtitles/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '#transcribe/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
 export type TypedRequests = ShellRequests &
+  ServerRequests &
   DiagnosticRequests &
   TranscribeRequests &
   AudioRequests &
@@ -43,7 +45,12 @@ export type TypedRequests = ShellRequests &
   RenderRequests &
   StageRequests &
   ExportRequests;
-export type TypedPushes = ShellPushes & SourcePushes & SourceMediaPushes & TranscribePushes & RenderPushes;
+export type TypedPushes = ShellPushes &
+  ServerPushes &
+  SourcePushes &
+  SourceMediaPushes &
+  TranscribePushes &
+  RenderPushes;
 
 type Known<Typed extends Channel, Channel> = Typed;
 export type TypedRequestChannel = Known<keyof TypedRequests, RequestChannel>;

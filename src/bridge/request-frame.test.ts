@@ -115,7 +115,7 @@ test('pushes reach the page that asked, the main window or all, never a closed o
   const [main, other, closed] = [window('main'), window('other'), window('closed', true)];
   const push = createPush({ windows: () => [main, other, closed], mainWindow: () => main });
   push('qx:shorts:jobs:state', []);
-  push('qx:shorts:update:state', {});
+  push('qx:shorts:update:state', {} as never);
   pushToAsker({ sender: other.page }, 'qx:shorts:render-batch-item', {});
   pushToAsker({ sender: closed.page }, 'qx:shorts:render-batch-item', {});
   expect(seen).toEqual([

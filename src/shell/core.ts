@@ -10,6 +10,7 @@ import { createLibraryWrites } from '#media/library-writes.ts';
 import { createMediaBinaryResolver } from '#media/media-binaries.ts';
 import { DesktopError } from '#platform/desktop-error.ts';
 import type { Desktop, Requests } from '#platform/types.ts';
+import { createOwnServer } from '#server/own-server.ts';
 import { type Brand, tempDirNameOf } from '#shared/brand.ts';
 import { createCoreSlots } from './core-slots.ts';
 import { createExternalOpener } from './external-opener.ts';
@@ -122,8 +123,11 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     env,
     slots,
 
-    /** For requests to the own server. Nobody can sign in yet: only a development run may have a token. */
-    currentAccessToken: createServerToken({ vault: () => null, renew: async () => null, devAccessToken }),
+    /** The only way to call the own server. */
+    server: createOwnServer({
+      baseUrl: config.serverBaseUrl,
+      getAccessToken: createServerToken({ vault: () => null, renew: async () => null, devAccessToken }),
+    }),
 
     /** A line of the diagnostic log. Paths, addresses and the user's texts must not be passed in. */
     log,

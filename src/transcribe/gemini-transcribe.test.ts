@@ -4,12 +4,12 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import {
-  type Refusal,
-  type SpeechServerOptions,
-  startSpeechServer,
-} from '../../test/fixtures/speech-server.ts';
+import { createOwnServer, type OwnServerOptions } from '#server/own-server.ts';
+import { DEV_TOKEN } from '../../test/fixtures/stand-in/accounts.ts';
+import type { Refusal, SpeechSettings } from '../../test/fixtures/stand-in/speech.ts';
+import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
 import { createGeminiTranscriber, type GeminiTranscriberOptions } from './gemini-transcribe.ts';
+import { createCapabilities } from './server/capabilities.ts';
 import type { ChunkEvent, ServerRequest } from './types.ts';
 import { stopAllChildren } from './whisper/child-run.ts';
 
@@ -42,15 +42,19 @@ afterEach(() => {
 
 async function setUp({
   client,
-  ...options
-}: SpeechServerOptions & { client?: Partial<GeminiTranscriberOptions> } = {}) {
-  const server = await startSpeechServer(options);
-  close = server.close;
+  access,
+  ...settings
+}: SpeechSettings & { client?: Partial<GeminiTranscriberOptions>; access?: Partial<OwnServerOptions> } = {}) {
+  const standIn = await startStandIn();
+  Object.assign(standIn.speech, settings);
+  close = standIn.close;
   const cacheDir = join(dir, randomUUID());
   const transcriber = createGeminiTranscriber({
-    baseUrl: `${server.baseUrl}/`,
-    getAccessToken: async () => server.token,
-    fetchImpl: fetch,
+    ownServer: createOwnServer({
+      baseUrl: standIn.baseUrl,
+      getAccessToken: async () => DEV_TOKEN,
+      ...access,
+    }),
     ffmpegPath: 'ffmpeg',
     cacheDir,
     retryWaitsMs: [20, 20],
@@ -73,7 +77,7 @@ async function setUp({
       ...request,
     });
   };
-  return { asked: server.asked, cacheDir, events, progress, transcribe };
+  return { asked: standIn.speech.asked, cacheDir, events, progress, transcribe };
 }
 
 const pause = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
@@ -106,7 +110,7 @@ test('an answer is only good for the same question of the same user', async () =
   let token = '';
   const fetchImpl: typeof fetch = (url, init) =>
     fetch(url, { ...init, headers: { ...init?.headers, authorization: 'Bearer dev' } });
-  const { asked, transcribe } = await setUp({ client: { getAccessToken: async () => token, fetchImpl } });
+  const { asked, transcribe } = await setUp({ access: { getAccessToken: async () => token, fetchImpl } });
   const tokenOf = (sub: string) =>
     `a.${Buffer.from(JSON.stringify({ sub })).toString('base64url')}.${randomUUID()}`;
   const prompt = 'ㄱ'.repeat(2000);
@@ -280,10 +284,8 @@ test('capabilities are asked for once in ten seconds and user', async () => {
     new Response('', { status: 503 }),
   ];
   const fetchImpl = vi.fn(async () => answers.shift() ?? Response.json({ model: 'm', version: 2 }));
-  const options = { getAccessToken: async () => token, fetchImpl, ffmpegPath: '', cacheDir: '' };
   const create = (baseUrl: string) =>
-    createGeminiTranscriber({ ...options, baseUrl, probe: async () => ({ durationSeconds: null }) })
-      .capabilities;
+    createCapabilities(createOwnServer({ baseUrl, getAccessToken: async () => token, fetchImpl }));
   const capabilities = create('https://server.invalid');
   const known = { model: 'm', version: '1' };
   expect(await Promise.all([capabilities(), capabilities()])).toEqual([known, known]);

@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
+import type { OwnServer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError } from './cancelled-error.ts';
 import { createAnswerCache } from './server/answer-cache.ts';
-import { createCapabilities, type ServerAccess } from './server/capabilities.ts';
+import { createCapabilities } from './server/capabilities.ts';
 import { chunkRanges, scribeRedoArgs, writeChunks } from './server/chunk-audio.ts';
 import { CHUNK_SEC, chunkPeaks, MIN_TAIL_SEC, quietChunkPlan } from './server/chunk-plan.ts';
 import { createChunkHearing, type HeardChunk, RETRY_WAITS_MS, UPLOAD_LIMIT } from './server/hear-chunk.ts';
@@ -19,9 +20,8 @@ const MAX_AUDIO_SEC = 3 * 60 * 60;
 /** Characters of one chunk's sound that the server takes for "scribe". */
 const AUDIO_BASE64_MAX = 400_000;
 
-export interface GeminiTranscriberOptions extends Omit<ServerAccess, 'url'> {
-  /** Of the own server. Without one speech can't go there. */
-  baseUrl: string;
+export interface GeminiTranscriberOptions {
+  ownServer: OwnServer;
   ffmpegPath: string;
   probe: (path: string) => Promise<{ durationSeconds: number | null }>;
   /** Holds the answers to chunks of earlier runs. */
@@ -34,9 +34,7 @@ export interface GeminiTranscriberOptions extends Omit<ServerAccess, 'url'> {
 
 /** Has Korean speech heard by the own server, in chunks of a minute and several at once. */
 export function createGeminiTranscriber({
-  baseUrl,
-  getAccessToken,
-  fetchImpl,
+  ownServer,
   ffmpegPath,
   probe,
   cacheDir,
@@ -44,16 +42,14 @@ export function createGeminiTranscriber({
   audioBase64Max = AUDIO_BASE64_MAX,
   retryWaitsMs = RETRY_WAITS_MS,
 }: GeminiTranscriberOptions): ServerTranscriber {
-  const url = baseUrl && `${baseUrl.replace(/\/$/, '')}/api/transcribe`;
-  const access: ServerAccess = { url, getAccessToken, fetchImpl };
-  const capabilities = createCapabilities(access);
+  const capabilities = createCapabilities(ownServer);
   const cache = createAnswerCache(cacheDir);
 
   /** Fails for what the server doesn't hear. */
   const admit = async ({ videoPath, language }: ServerRequest) => {
     const server = language === 'ko' ? await capabilities() : null;
     if (!server) throw reasonError('unavailable');
-    const token = await getAccessToken();
+    const token = await ownServer.accessToken();
     if (!token) throw reasonError('signed-out');
     const audioSeconds = (await probe(videoPath)).durationSeconds ?? 0;
     if (!(audioSeconds > 0 && audioSeconds <= MAX_AUDIO_SEC)) throw reasonError('invalid-duration');
@@ -93,8 +89,8 @@ export function createGeminiTranscriber({
       const { engine, model } = server;
       const written = writeChunks({ ffmpegPath, videoPath, engine, ranges, signal: stop });
       const hearChunk = createChunkHearing({
-        ...access,
         ...request,
+        ownServer,
         server,
         account,
         cache,

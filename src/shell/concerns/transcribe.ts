@@ -23,9 +23,7 @@ function createCloud(core: Core): ServerTranscriber | undefined {
   if (!consentGate || !fastTranscribeOn(core.env)) return undefined;
   return consentGate.adultOnlyCloud(
     createGeminiTranscriber({
-      baseUrl: core.config.serverBaseUrl,
-      getAccessToken: core.currentAccessToken,
-      fetchImpl: core.os.fetch,
+      ownServer: core.server,
       ffmpegPath: core.resolveMediaBinary('ffmpeg'),
       probe: core.mediaProbe.probeMediaPath,
       cacheDir: core.inUserData('transcription-cache'),

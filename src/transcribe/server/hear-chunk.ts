@@ -1,13 +1,12 @@
 import { createHash } from 'node:crypto';
 import { createSerialQueue } from '#kit/serial-queue.ts';
-import { withTimeLimit } from '#kit/time-limit.ts';
-import { withAppHeaders } from '#server/app-headers.ts';
+import type { OwnServer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
-import { reasonError, reasonOf } from '../cancelled-error.ts';
+import { reasonError } from '../cancelled-error.ts';
 import { pause } from '../pause.ts';
 import type { ChunkSentence, ServerRequest, TranscribeCapabilities } from '../types.ts';
 import type { createAnswerCache } from './answer-cache.ts';
-import type { ServerAccess } from './capabilities.ts';
+import { TRANSCRIBE_PATH } from './capabilities.ts';
 import type { ChunkRange } from './chunk-audio.ts';
 import { createGate } from './gate.ts';
 import { type ChunkRecord, transcriptFromChunks } from './server-transcript.ts';
@@ -30,8 +29,8 @@ export interface HeardChunk {
 }
 
 export interface HearingRun
-  extends ServerAccess,
-    Pick<ServerRequest, 'prompt' | 'language' | 'spoken' | 'fallback' | 'signal'> {
+  extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken' | 'fallback' | 'signal'> {
+  ownServer: OwnServer;
   server: TranscribeCapabilities;
   /** Whose answers they are. */
   account: string;
@@ -45,9 +44,7 @@ export interface HearingRun
 
 /** Gets what is said in a chunk: from an earlier run, from the server or, when it doesn't answer, from this machine. */
 export function createChunkHearing({
-  url,
-  getAccessToken,
-  fetchImpl,
+  ownServer,
   server,
   account,
   language,
@@ -83,26 +80,21 @@ export function createChunkHearing({
   };
 
   /** Undefined when there is no answer, but could be one to another attempt. */
-  const post = async (body: string, token: string | null): Promise<unknown> => {
+  const post = async (json: object, token: string | null): Promise<unknown> => {
     stop.throwIfAborted();
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token ?? ''}` };
-    let answer: { status: number; text: string | null };
-    try {
-      answer = await withTimeLimit(REQUEST_TIMEOUT_MS, signal, async (limited) => {
-        const request = withAppHeaders({ method: 'POST', headers, body, signal: limited });
-        const response = await fetchImpl(url, request);
-        // A connection can also break in the middle of an answer.
-        if (response.ok) return { status: response.status, text: await response.text() };
-        await response.body?.cancel();
-        return { status: response.status, text: null };
-      });
-    } catch (error) {
-      signal.throwIfAborted();
-      if (reasonOf(error)) throw error;
-      return undefined;
-    }
-    const { status, text } = answer;
-    if (text !== null) return JSON.parse(text);
+    const answer = await ownServer.call({
+      path: TRANSCRIBE_PATH,
+      json,
+      bearer: { token },
+      timeoutMs: REQUEST_TIMEOUT_MS,
+      signal,
+    });
+    signal.throwIfAborted();
+    if (answer.kind === 'ok') return answer.body;
+    if (answer.kind === 'no-token') throw reasonError('signed-out');
+    if (answer.kind === 'malformed' || answer.kind === 'too-big') throw reasonError('parse-failed');
+    if (answer.kind !== 'refused') return undefined;
+    const { status } = answer;
     if (status === 429) uploads.lower(UPLOAD_BUSY_LIMIT);
     if (status === 401) throw reasonError('signed-out');
     if (status < 429) throw reasonError('transcribe-failed');
@@ -110,19 +102,19 @@ export function createChunkHearing({
   };
 
   const askServer = async (range: ChunkRange, sound: Buffer): Promise<unknown> => {
-    const body = JSON.stringify({
+    const json = {
       audio: sound.toString('base64'),
       language,
       prompt: prompt.slice(0, PROMPT_SENT_CHARS),
       ...(spoken && { spoken }),
-    });
+    };
     for (const waitMs of [0, ...retryWaitsMs]) {
       await pause(waitMs, stop);
       stop.throwIfAborted();
-      const token = await getAccessToken();
+      const token = await ownServer.accessToken();
       const answer = await uploads.pass(async () => {
         try {
-          const given = await post(body, token);
+          const given = await post(json, token);
           if (given !== undefined && !read(range, given)) throw reasonError('parse-failed');
           return given;
         } catch (error) {
