@@ -1,15 +1,15 @@
 // node scripts/bench-stage.mjs [VIDEO]: what the stage costs in the running application, while a clip of many short
 // cuts plays, a title is dragged over it and a caption is typed. Our own work in each frame stands apart from what the
 // browser needs to copy pictures, which a graphics card does in no time.
-import { spawn, spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
-import { argv, chdir, env, execPath } from 'node:process';
+import { argv, chdir } from 'node:process';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import puppeteer from 'puppeteer-core';
 import { buildApplication } from './build.mjs';
+import { runApplication } from './running-app.mjs';
 
 const CUTS = 20;
 const CUT_SECONDS = 1.2;
@@ -90,17 +90,9 @@ function watch() {
   };
 }
 
-const core = spawn(execPath, ['build/core/main.mjs', `--qx-user-data-dir=${folder}/data`], {
-  env: { ...env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1' },
-  stdio: ['ignore', 'inherit', 'pipe'],
-});
-await new Promise((ready) => core.stderr.on('data', (text) => /^ready /m.test(text) && ready()));
-const [port] = readFileSync(join(folder, 'data', 'browser', 'DevToolsActivePort'), 'utf8').split('\n');
-const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
-const page = (await browser.pages()).find((each) => each.url().startsWith('http'));
+const { page, quit } = await runApplication(join(folder, 'data'));
 
 try {
-  await page.setViewport({ width: 1440, height: 900 });
   const path = ownVideo ?? makeVideo();
   const file = await page.evaluate((videoPath) => qxDesktop.shorts.inspectVideo({ videoPath }), path);
   const project = projectOf(file);
@@ -151,8 +143,7 @@ try {
     page.keyboard.type('말하는 대로 적히는 자막을 길게 적어 봐요', { delay: 60 }),
   );
 } finally {
-  core.kill();
-  await new Promise((ended) => core.once('exit', ended));
+  await quit();
   rmSync(folder, { recursive: true, force: true });
 }
 process.exit();

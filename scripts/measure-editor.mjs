@@ -1,10 +1,12 @@
 // node scripts/measure-editor.mjs: tells which components of the editor draw again while somebody plays, trims and
 // types, and the longest frame of each. Only what moves should be in the list.
+// With `long` it measures the long project in the real application instead.
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import puppeteer from 'puppeteer-core';
 import { createServer } from 'vite';
+import { buildApplication } from './build.mjs';
 
 const SECONDS = 3;
 
@@ -92,6 +94,14 @@ async function measure({ start, frame, end }, seconds) {
     longestMs: Math.round(gaps.at(-1)),
     drawn: Object.fromEntries([...window.drawn].sort(([, one], [, other]) => other - one)),
   };
+}
+
+if (process.argv[2] === 'long') {
+  process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+  await buildApplication();
+  const { measureLongProject } = await import('./long-project.mjs');
+  await measureLongProject();
+  process.exit();
 }
 
 const server = await createServer({ server: { port: 0, hmr: false }, logLevel: 'error' });

@@ -1,0 +1,26 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { env, execPath } from 'node:process';
+import puppeteer from 'puppeteer-core';
+
+/** The built application on a data folder of its own, for scripts that measure it. */
+export async function runApplication(dataFolder) {
+  const core = spawn(execPath, ['build/core/main.mjs', `--qx-user-data-dir=${dataFolder}`], {
+    env: { ...env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1' },
+    stdio: ['ignore', 'inherit', 'pipe'],
+  });
+  await new Promise((ready) => core.stderr.on('data', (text) => /^ready /m.test(text) && ready()));
+  const [port] = readFileSync(join(dataFolder, 'browser', 'DevToolsActivePort'), 'utf8').split('\n');
+  const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+  const page = (await browser.pages()).find((each) => each.url().startsWith('http'));
+  await page.setViewport({ width: 1440, height: 900 });
+  return {
+    page,
+    async quit() {
+      core.kill();
+      await once(core, 'exit');
+    },
+  };
+}
