@@ -12,6 +12,7 @@ import { runApplication } from './running-app.mjs';
 const SECONDS = 7200;
 const WORDS = 20_000;
 const SENTENCE_WORDS = 7;
+const WORD_SECONDS = 0.24;
 const MOVES = 60;
 const TYPED = '길고 긴 강의에서 가장 중요한 한마디';
 
@@ -24,10 +25,18 @@ const { applyCommand, createMediaProtocolUrl, emptyProject, TALK } = await loadA
 
 function longTranscript() {
   const texts = TALK.flatMap(([text]) => text.split(' '));
-  const step = SECONDS / WORDS;
+  const sentenceSeconds = (SECONDS / WORDS) * SENTENCE_WORDS;
   const words = Array.from({ length: WORDS }, (_, index) => {
-    const start = Number((index * step).toFixed(2));
-    return { index, text: texts[index % texts.length], start, end: Number((start + 0.3).toFixed(2)), p: 0.9 };
+    // A pause follows each sentence.
+    const at = Math.floor(index / SENTENCE_WORDS) * sentenceSeconds + (index % SENTENCE_WORDS) * WORD_SECONDS;
+    const start = Number(at.toFixed(2));
+    return {
+      index,
+      text: texts[index % texts.length],
+      start,
+      end: Number((start + WORD_SECONDS).toFixed(2)),
+      p: 0.9,
+    };
   });
   const sentences = Array.from({ length: Math.ceil(WORDS / SENTENCE_WORDS) }, (_, index) => {
     const said = words.slice(index * SENTENCE_WORDS, (index + 1) * SENTENCE_WORDS);
@@ -53,7 +62,13 @@ function longProject(path) {
     { type: 'set-title', clipId, title: { mode: 'fixed', line1: '제목' } },
   ];
   const size = { durationSeconds: SECONDS, width: 1920, height: 1080 };
-  const source = { ...size, path, name: 'long.mp4', fingerprint: '', playbackUrl: createMediaProtocolUrl(path) };
+  const source = {
+    ...size,
+    path,
+    name: 'long.mp4',
+    fingerprint: '',
+    playbackUrl: createMediaProtocolUrl(path),
+  };
   const sixty = Array.from({ length: 60 }, (_, place) => [100 + place * 110, 3]);
   return [
     { type: 'set-source', source },
@@ -81,7 +96,9 @@ async function measure(page, name, steps, act) {
   const { traceEvents } = JSON.parse(Buffer.from(await page.tracing.stop()));
   const threads = traceEvents.filter(({ args }) => args?.name === 'CrRendererMain');
   const tasks = traceEvents
-    .filter(({ name, pid, tid }) => name === 'RunTask' && threads.some((own) => own.pid === pid && own.tid === tid))
+    .filter(
+      ({ name, pid, tid }) => name === 'RunTask' && threads.some((own) => own.pid === pid && own.tid === tid),
+    )
     .map(({ tdur = 0 }) => tdur / 1000);
   const longest = tasks.reduce((most, task) => Math.max(most, task), 0);
   const nodes = await page.evaluate(() => document.querySelectorAll('*').length);
@@ -94,7 +111,8 @@ async function measure(page, name, steps, act) {
 /** Runs in the page: presses the project's card, and tells how long each part of the editor took. */
 async function timeOpening(card) {
   const hasInk = (canvas) =>
-    canvas?.width > 0 && canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height).data.some(Boolean);
+    canvas?.width > 0 &&
+    canvas.getContext('2d').getImageData(0, 0, canvas.width, canvas.height).data.some(Boolean);
   const parts = {
     editor: () => document.querySelector('[data-cut]'),
     waveform: () => hasInk(document.querySelector('[data-cut] canvas')),
@@ -127,7 +145,10 @@ async function editClip(page, clipId, reach) {
   });
 
   const edges = await page.$$('[data-cut]:first-child [role="slider"]');
-  for (const [edge, handle, way] of [['end', edges[1], -1], ['start', edges[0], 1]]) {
+  for (const [edge, handle, way] of [
+    ['end', edges[1], -1],
+    ['start', edges[0], 1],
+  ]) {
     const { x, y, width } = await handle.boundingBox();
     const move = (by) => mouse.move(x + width / 2 + way * by, y + 4);
     await move(0);

@@ -111,6 +111,7 @@ export const BRIDGE = {
     list: ['qx:shorts:project:list', 'nothing'],
     create: ['qx:shorts:project:create', 'payload'],
     save: ['qx:shorts:project:save', 'payload'],
+    saveRevision: ['qx:shorts:project:save-revision', 'payload'],
     load: ['qx:shorts:project:load', 'payload'],
     remove: ['qx:shorts:project:remove', 'payload'],
     copyFiles: ['qx:shorts:project:copy-files', 'payload'],
@@ -322,6 +323,7 @@ export const BRIDGE = {
     },
     stage: {
       captions: ['qx:shorts:stage:captions', 'payload'],
+      captionsOfRevision: ['qx:shorts:stage:captions-of-revision', 'payload'],
       fonts: ['qx:shorts:stage:fonts', 'payload'],
       backdrop: ['qx:shorts:stage:backdrop', 'payload'],
     },

@@ -42,6 +42,9 @@ export function registerProjectChannels(
     return answer;
   });
   handle('qx:shorts:project:save', (_event, payload) => usageWrite(() => projects.save(payload ?? {})));
+  handle('qx:shorts:project:save-revision', (_event, payload) =>
+    usageWrite(() => projects.saveRevision(payload ?? {})),
+  );
   handle('qx:shorts:project:load', (_event, payload) => {
     noteAssetActivity();
     return projects.load(payload ?? {});

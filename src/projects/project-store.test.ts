@@ -15,6 +15,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createRevisionSender } from '#shared/changes.ts';
 import { fingerprintFile } from './fingerprint.ts';
 import { createProjectStore, type ProjectStore } from './project-store.ts';
 
@@ -54,6 +55,28 @@ test('ids that could lead elsewhere are refused everywhere, and nothing is touch
   }
   expect(existsSync(root)).toBe(false);
   expect(await store.list()).toEqual([]);
+});
+
+test('a revision follows on the loaded project or on the one before, also when the disk refused that', async () => {
+  await store.create({ id: 'one', project: { version: 1, words: ['가', '나'] } });
+  const loaded = await store.load({ id: 'one' });
+  const shared = loaded.ok ? { name: loaded.versionName, value: loaded.project } : null;
+  const bases: unknown[] = [];
+  const send = createRevisionSender((revision) => {
+    bases.push(revision.base);
+    return store.saveRevision({ id: 'one', revision });
+  }, shared);
+  const project = (...words: string[]) => ({ version: 1, id: 'one', words });
+
+  await send(project('가', '다'));
+  expect(await documentOf('one')).toEqual(project('가', '다'));
+  await rm(join(dirOf('one'), 'project.json'));
+  await lay('one', { 'project.json/': '' });
+  await expect(send(project('라', '다'))).rejects.toThrow();
+  await rm(join(dirOf('one'), 'project.json'), { recursive: true });
+  await send(project('라', '다', '마'));
+  expect(await documentOf('one')).toEqual(project('라', '다', '마'));
+  expect(bases).not.toContain(null);
 });
 
 test('writes of one project keep their order, and a removed one stays gone', async () => {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { Stats } from 'node:fs';
 import { constants } from 'node:fs';
 import { copyFile, lstat, mkdir, readdir, readFile, realpath, rm, rmdir, stat } from 'node:fs/promises';
@@ -6,6 +7,7 @@ import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import { failed } from '#shared/answer.ts';
+import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { isValidId } from '#shared/ids.ts';
 import { asRecord } from '#shared/record.ts';
 import { fingerprintFile } from './fingerprint.ts';
@@ -45,6 +47,7 @@ export interface ProjectStoreOptions {
 export type ProjectStore = ReturnType<typeof createProjectStore>;
 
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
+const versionNameOf = (text: string) => createHash('sha1').update(text).digest('hex');
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
 /**
@@ -57,8 +60,26 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
   /** With the state of the file they were read from: a long transcript isn't read again for every look at the list. */
   const summaries = new Map<string, { state: string; summary: ProjectSummary | null }>();
 
+  /** What the editor sent last, whether or not the disk took it: its next revision follows on that. */
+  let edited: (Version & { id: string }) | null = null;
+
   const readDocument = async (id: string): Promise<unknown> =>
     JSON.parse(await readFile(projectFile(rootDir, id), 'utf8'));
+
+  async function versionOnDisk(id: string): Promise<Version> {
+    const text = await readFile(projectFile(rootDir, id), 'utf8');
+    return { name: versionNameOf(text), value: JSON.parse(text) };
+  }
+
+  /** In the project's turn. */
+  async function writeDocument(id: string, project: unknown) {
+    // Anything else would wipe out the project.
+    if (!asRecord(project)) return failed('invalid-project');
+    // A save that was sent before a removal must not bring the project back.
+    if (!(await stat(projectDir(rootDir, id)).catch(() => null))) return failed('not-found');
+    await writeJsonAtomic(projectFile(rootDir, id), project);
+    return { ok: true as const };
+  }
 
   /** The ids of the real folders that can be projects, in the order of the file system. */
   async function listIds(): Promise<string[]> {
@@ -139,13 +160,19 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
     /** Rejects when the disk refuses; the document then is the one it was. */
     async save({ id, project }: { id?: unknown; project?: unknown }) {
       if (!isValidId(id)) return failed('invalid-id');
-      // Anything else would wipe out the project.
-      if (!asRecord(project)) return failed('invalid-project');
+      return inTurn(id, () => writeDocument(id, project));
+    },
+
+    /** As `save`, for a revision of what was loaded or of the revision before. */
+    async saveRevision({ id, revision }: { id?: unknown; revision?: unknown }) {
+      if (!isValidId(id)) return failed('invalid-id');
       return inTurn(id, async () => {
-        // A save that was sent before a removal must not bring the project back.
-        if (!(await stat(projectDir(rootDir, id)).catch(() => null))) return failed('not-found');
-        await writeJsonAtomic(projectFile(rootDir, id), project);
-        return { ok: true as const };
+        const version =
+          revised(edited?.id === id ? edited : null, revision) ??
+          revised(await versionOnDisk(id).catch(() => null), revision);
+        if (!version) return failed(UNKNOWN_BASE);
+        edited = { ...version, id };
+        return writeDocument(id, version.value);
       });
     },
 
@@ -160,7 +187,13 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
         return failed('corrupt');
       }
       if (project?.version !== 1) return failed('unsupported-version');
-      return { ok: true as const, project: project as unknown, sourceStatus: await sourceStatusOf(project) };
+      const sourceStatus = await sourceStatusOf(project);
+      return {
+        ok: true as const,
+        project: project as unknown,
+        versionName: versionNameOf(text),
+        sourceStatus,
+      };
     },
 
     /** Also fine for a project that isn't there. Rejects when its folder can't be removed. */

@@ -1,4 +1,5 @@
 import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
+import type { Revision } from '#shared/changes.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import type { KeptLook, LastSpot, MyStyle, StyleKind, TextStyle } from './keep-rules.ts';
 import type { KeepView } from './keep-store.ts';
@@ -13,10 +14,12 @@ export interface ProjectRequests {
   'qx:shorts:project:list': () => ProjectRow[];
   'qx:shorts:project:create': (payload: { id: string; name: string; project: Project }) => OkAnswer;
   'qx:shorts:project:save': (payload: { id: string; project: Project }) => OkAnswer;
+  /** The same for the editor, which sends only what has changed since it loaded or last sent the project. */
+  'qx:shorts:project:save-revision': (payload: { id: string; revision: Revision }) => OkAnswer;
   /** The project as the disk holds it: `normalizeProject` makes it fit for editing. */
   'qx:shorts:project:load': (payload: {
     id: string;
-  }) => OkAnswer<{ project: unknown; sourceStatus: SourceStatus }>;
+  }) => OkAnswer<{ project: unknown; versionName: string; sourceStatus: SourceStatus }>;
   /** `sources` are the library's videos that the project mentioned. */
   'qx:shorts:project:remove': (payload: { id: string }) => OkAnswer<{ sources: string[] }>;
   'qx:shorts:project:copy-files': (payload: {

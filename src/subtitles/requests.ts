@@ -1,3 +1,5 @@
+import type { FailedAnswer } from '#shared/answer.ts';
+import type { Revision } from '#shared/changes.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { CaptionRowsAnswer } from './stage/caption-rows.ts';
@@ -8,6 +10,8 @@ import type { StageFonts } from './stage/stage-fonts.ts';
 /** All reject when no plan can be made of the payload. */
 export interface StageRequests {
   'qx:shorts:stage:captions': (payload: RenderPayload) => StageCaptions;
+  /** The same for the stage, which sends only what has changed in the payload since it last asked. */
+  'qx:shorts:stage:captions-of-revision': (payload: Revision) => StageCaptions | FailedAnswer;
   /** Tens of megabytes: asked once for each page. */
   'qx:shorts:stage:fonts': (onDemand?: string) => StageFonts;
   'qx:shorts:stage:backdrop': (

@@ -30,7 +30,7 @@ const ANSWERS: Record<string, (...args: unknown[]) => unknown> = {
     fails === 'load'
       ? { ok: false, reason: 'corrupt' }
       : { ok: true, project, sourceStatus: fails === 'source' ? 'missing' : 'ok' },
-  'qx:shorts:project:save': () =>
+  'qx:shorts:project:save-revision': () =>
     fails === 'save' ? { ok: false, reason: 'insufficient-disk' } : { ok: true },
   'qx:shorts:audio-levels': () => ({ step: LEVEL_STEP_SECONDS, levels: talkLevels() }),
   'qx:shorts:pick-save-path': () => ({ canceled: false, ticket: 'ticket', name: '영상.mp4' }),

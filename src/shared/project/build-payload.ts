@@ -115,9 +115,7 @@ function renderCut(project: Project, clip: Clip, segment: Segment, place: number
   const { angles = [], transcript } = project;
   const angle = angles.find(({ id }) => id === segment.angle);
   const followsFaces = clip.design.faceFollow !== undefined;
-  const captions = segment.captions.map((caption) =>
-    payloadCaption(caption, segment, clip, transcript, clip.segments[place - 1]),
-  );
+  const captions = payloadCaptions(segment, clip, transcript, clip.segments[place - 1]);
   const excluded = segment.captions.flatMap((caption, line) => (caption.excluded ? [line] : []));
   const { id, sourceStart, sourceEnd, mirror, personBlur } = segment;
   return {
@@ -153,6 +151,23 @@ function renderCut(project: Project, clip: Clip, segment: Segment, place: number
 
 function cameraFields({ id, path, offset }: CameraAngle, segment: Segment) {
   return { angle: { path, offset }, faceInAngle: segment.faceAngle === id };
+}
+
+/** A cut of two hours has thousands of lines, and they stay the same while its title is typed. */
+const builtLines = new WeakMap<Segment, { from: unknown[]; lines: PayloadCaption[] }>();
+
+function payloadCaptions(
+  segment: Segment,
+  clip: Clip,
+  transcript: Transcript | undefined,
+  before: Segment | undefined,
+): PayloadCaption[] {
+  const from = [clip.design.captionBilingual, transcript, before?.captions];
+  const built = builtLines.get(segment);
+  if (built?.from.every((part, place) => part === from[place])) return built.lines;
+  const lines = segment.captions.map((caption) => payloadCaption(caption, segment, clip, transcript, before));
+  builtLines.set(segment, { from, lines });
+  return lines;
 }
 
 function payloadCaption(

@@ -1,4 +1,6 @@
 import type { RequestFrame } from '#bridge/request-frame.ts';
+import { failed } from '#shared/answer.ts';
+import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -22,6 +24,11 @@ export function registerStageChannels(
   handle('qx:shorts:stage:captions', (_event, payload) =>
     services.computeStageCaptions((payload ?? {}) as RenderPayload),
   );
+  let shown: Version | null = null;
+  handle('qx:shorts:stage:captions-of-revision', (_event, revision) => {
+    shown = revised(shown, revision);
+    return shown ? services.computeStageCaptions((shown.value ?? {}) as RenderPayload) : failed(UNKNOWN_BASE);
+  });
   handle('qx:shorts:stage:fonts', (_event, onDemand) =>
     readStageFonts(services.getRenderFontsDir(), onDemand),
   );

@@ -28,7 +28,7 @@ export interface SaverOptions {
   editor: Readable<EditorState>;
   /** Answers why it failed, or null. */
   write: (project: Project) => Promise<string | null>;
-  /** A drag goes on. Packing up a long project takes a few frames, which it would be seen to stutter by. */
+  /** A drag goes on. It may move every line of a long cut, and sending those would be seen as a stutter. */
   isDragging?: () => boolean;
   now?: () => Date;
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { createRevisionSender, type Version } from '#shared/changes.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { panelMemory } from './editor-prefs.ts';
@@ -20,9 +21,13 @@ async function acceptChangedSource({ id, source }: Project): Promise<void> {
 
 const PRESSES = ['pointerdown', 'pointerup', 'pointercancel'];
 
-async function writeProject(project: Project): Promise<string | null> {
-  const answer = await qxDesktop!.project.save({ id: project.id, project });
-  return answer.ok ? null : (answer.reason ?? 'failed');
+/** `loaded`: the project as the disk held it. */
+function createProjectWriter(id: string, loaded: Version) {
+  const send = createRevisionSender((revision) => qxDesktop!.project.saveRevision({ id, revision }), loaded);
+  return async (project: Project): Promise<string | null> => {
+    const answer = await send(project);
+    return answer.ok ? null : (answer.reason ?? 'failed');
+  };
 }
 
 /** The last write of the project that was left. It may be the very one that opens next. */
@@ -48,7 +53,8 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       const memory = panelMemory(localStorage, projectId);
       editor.open(project, clipId ?? memory?.clipId);
       editor.openTab(memory?.tab ?? 'script');
-      saver = createProjectSaver({ editor, write: writeProject, isDragging: () => isPressed });
+      const write = createProjectWriter(projectId, { name: answer.versionName, value: answer.project });
+      saver = createProjectSaver({ editor, write, isDragging: () => isPressed });
       if (answer.sourceStatus === 'changed') void acceptChangedSource(project);
       const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
       setOpening({ saver, missingPath });

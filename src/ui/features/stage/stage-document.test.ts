@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { type Revision, revised, type Version } from '#shared/changes.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
@@ -12,8 +13,11 @@ afterEach(() => void vi.useRealTimers());
 /** A core that answers when it is told to. */
 function createCore() {
   const asked: { payload: RenderPayload; answer: () => Promise<void> }[] = [];
-  const captions = (payload: RenderPayload) =>
+  let held: Version | null = null;
+  const captionsOfRevision = (revision: Revision) =>
     new Promise<StageCaptions>((done) => {
+      held = revised(held, revision);
+      const payload = held!.value as RenderPayload;
       const answer = async () => {
         const timeMap = { spans: [], ids: [], durationSeconds: 0, playbackSpeed: 1 };
         done({
@@ -25,7 +29,7 @@ function createCore() {
       };
       asked.push({ payload, answer });
     });
-  return { asked, stage: () => ({ captions }) };
+  return { asked, stage: () => ({ captionsOfRevision }) };
 }
 
 it('asks once for edits that follow each other, and takes no answer about cuts that have changed', async () => {

@@ -1,6 +1,7 @@
 // The open clip as the film is made from it, and the subtitle document that the core writes for that. The core is asked
 // a moment after an edit, one question at a time, so that typing and dragging are followed without a queue behind them.
 import type { QxDesktop } from '#bridge/contract.ts';
+import { createRevisionSender } from '#shared/changes.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
@@ -10,10 +11,13 @@ import type { EditorState } from '#ui/editor/editor-store.ts';
 import type { Readable } from '#ui/kit/store.ts';
 
 const ASK_AFTER_MS = 120;
+/** A clip with more lines takes the core so long that it is only asked when the edits rest. */
+const MOST_FOLLOWED_LINES = 400;
+const REST_MS = 250;
 const SAME_SECONDS = 1e-6;
 
 export interface StageDocument {
-  /** Null without an open clip. */
+  /** Without its caption lines, which only the core reads. Null without an open clip. */
   payload: RenderPayload | null;
   /** The clip's cuts as they play. Until the core has answered, as the editor holds them. */
   map: StageTimeMap | null;
@@ -27,6 +31,15 @@ export interface StageDocuments extends Readable<StageDocument> {
 
 type Edited = Pick<EditorState, 'project' | 'clip'>;
 
+function payloadWithoutLines({ project, clip }: Edited): RenderPayload | null {
+  if (!clip) return null;
+  const segments = clip.segments.map((cut) => ({ ...cut, captions: [] }));
+  return buildPayload({ ...project, clips: [{ ...clip, segments }] }, clip.id);
+}
+
+const isLong = ({ clip }: Edited) =>
+  (clip?.segments ?? []).reduce((sum, { captions }) => sum + captions.length, 0) > MOST_FOLLOWED_LINES;
+
 /** The cuts of a payload before pauses are trimmed. */
 function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
   const renderedSegments = candidate?.segments?.map((cut) => ({
@@ -38,13 +51,10 @@ function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
   return buildStageTimeMap({ renderedSegments, playbackSpeed: speed });
 }
 
-/**
- * An answer about cuts that have changed since says nothing of the clip as it is now, and a core without this feature
- * says nothing at all.
- */
-function isAnswerTo(payload: RenderPayload, { requested }: Partial<StageCaptions>): boolean {
+/** An answer about cuts that have changed since says nothing of the clip as it is now. */
+function isAnswerTo(payload: RenderPayload, { requested }: StageCaptions): boolean {
   const { clipId, seconds } = requestedOf(payload);
-  return requested?.clipId === clipId && Math.abs((requested?.seconds ?? 0) - seconds) < SAME_SECONDS;
+  return requested.clipId === clipId && Math.abs(requested.seconds - seconds) < SAME_SECONDS;
 }
 
 /** Whether two states make the same film. */
@@ -60,7 +70,7 @@ function isSameClip(one: Edited, other: Edited): boolean {
 
 export function createStageDocuments(
   editor: Readable<Edited>,
-  stage: () => Pick<QxDesktop['shorts']['stage'], 'captions'> | undefined,
+  stage: () => Pick<QxDesktop['shorts']['stage'], 'captionsOfRevision'> | undefined,
 ): StageDocuments {
   const listeners = new Set<() => void>();
   const tell = () => {
@@ -72,13 +82,15 @@ export function createStageDocuments(
   let isAsking = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  const send = createRevisionSender(async (revision) => stage()?.captionsOfRevision(revision));
+
   /** Built when it is looked at: a drag may change the clip several times before the next picture. */
   const get = () => {
     const edited = editor.get();
     if (builtFrom && isSameClip(builtFrom, edited)) return document;
     const isOther = builtFrom?.clip?.id !== edited.clip?.id;
     builtFrom = edited;
-    const payload = edited.clip && buildPayload(edited.project, edited.clip.id);
+    const payload = payloadWithoutLines(edited);
     document = {
       payload,
       map: payload && mapOf(payload),
@@ -90,21 +102,24 @@ export function createStageDocuments(
   const ask = async () => {
     timer = undefined;
     const { payload } = get();
-    const answerer = stage();
-    if (!payload || !answerer || isAsking || payload === asked) return;
+    const { project, clip } = editor.get();
+    if (!payload || !clip || !stage() || isAsking || payload === asked) return;
     isAsking = true;
     asked = payload;
-    const captions = await answerer.captions(payload).catch(() => null);
+    const captions = await send(buildPayload(project, clip.id)).catch(() => null);
     isAsking = false;
     const now = get();
-    if (captions && now.payload && isAnswerTo(now.payload, captions)) {
+    if (captions && 'requested' in captions && now.payload && isAnswerTo(now.payload, captions)) {
       document = { ...now, captions, ...(now.payload === payload && { map: captions.timeMap }) };
       tell();
     }
     if (now.payload !== asked) askSoon();
   };
   const askSoon = () => {
-    timer ??= setTimeout(ask, ASK_AFTER_MS);
+    if (isLong(editor.get())) {
+      clearTimeout(timer);
+      timer = setTimeout(ask, REST_MS);
+    } else timer ??= setTimeout(ask, ASK_AFTER_MS);
   };
 
   let heard = editor.get();

@@ -5,11 +5,15 @@ import { classes } from '#ui/kit/classes.ts';
 import { useStore } from '#ui/kit/store.ts';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
+import { bandNarrow } from './timeline-layout.ts';
 import { heard } from './timeline-store.ts';
 import type { Scale } from './use-scale.ts';
 
 /** Of a narrower one only a piece of a letter would be seen. */
 const READABLE_PX = 28;
+
+/** A narrower one is part of a band, on which a press moves the playhead. */
+const PRESSABLE_PX = 6;
 
 const EDGES = ['start', 'end'] as const;
 
@@ -24,15 +28,23 @@ export interface CaptionLaneProps {
 /** What is said, under the cuts in which it is. */
 export function CaptionLane({ lines, scale, ...handlers }: CaptionLaneProps) {
   const seen = lines.filter(({ from, to }) => to > scale.from && from < scale.to);
+  const { wide, bands } = bandNarrow(seen, scale, PRESSABLE_PX);
+  const px = (seconds: number) => seconds * scale.pxPerSecond;
   return (
     <ul className={styles.captions} aria-label={TIMELINE_TEXTS.caption}>
-      {seen.map(({ caption, from, to }) => {
-        const width = (to - from) * scale.pxPerSecond;
+      {bands.map(({ from, to }, place) => (
+        <li
+          // biome-ignore lint/suspicious/noArrayIndexKey: a band is its place
+          key={place}
+          className={styles.captionBand}
+          style={{ transform: `translateX(${px(from)}px)`, width: px(to - from) }}
+          title={TIMELINE_TEXTS.captionBand}
+        />
+      ))}
+      {wide.map(({ caption, from, to }) => {
+        const width = px(to - from);
         return (
-          <li
-            key={caption.captionId}
-            style={{ transform: `translateX(${from * scale.pxPerSecond}px)`, width }}
-          >
+          <li key={caption.captionId} style={{ transform: `translateX(${px(from)}px)`, width }}>
             <CaptionBlock
               id={caption.captionId}
               text={caption.text}

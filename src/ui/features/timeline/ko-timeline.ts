@@ -15,6 +15,7 @@ export const TIMELINE_TEXTS = {
   playhead: '재생 위치',
   caption: '자막',
   hidden: '숨긴 자막',
+  captionBand: '타임라인을 키우면 자막이 한 줄씩 보여요',
   captionEdge: '끌어서 자막 시간을 바꿔요',
 } as const;
 

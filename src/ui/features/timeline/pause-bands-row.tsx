@@ -4,10 +4,11 @@ import { fixedText } from '#shared/numbers.ts';
 import { classes } from '#ui/kit/classes.ts';
 import { PAUSE_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
-import type { Zoom } from './timeline-layout.ts';
+import { bandNarrow, type Zoom } from './timeline-layout.ts';
 
 const SLACK = 1e-6;
 const NARROWEST_PX = 2;
+const SHORT_PAUSE_SECONDS = 1;
 
 export interface PauseBandsRowProps {
   bands: readonly PauseBand[];
@@ -24,6 +25,25 @@ export interface PauseBandsRowProps {
 export function PauseBandsRow({ bands, offKeys, zoom, place, onToggle, lockOf }: PauseBandsRowProps) {
   const px = (seconds: number) => seconds * zoom.pxPerSecond;
   const wide = (start: number, end: number) => Math.max(NARROWEST_PX, px(end - start));
+  // Seen from so far, pauses can't be told apart or pressed: a line shows where some will go.
+  const isFar = px(SHORT_PAUSE_SECONDS) < NARROWEST_PX;
+  if (isFar) {
+    const on = bands.flatMap((band) => (offKeys.has(band.key) ? [] : place(band)));
+    const stretches = on.map(({ start, end }) => ({ from: start, to: end }));
+    const merged = bandNarrow(stretches, zoom, 2 * NARROWEST_PX);
+    return (
+      <div className={styles.pauses}>
+        {[...merged.wide, ...merged.bands].map(({ from, to }, number) => (
+          <span
+            // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
+            key={number}
+            className={classes(styles.pause, styles.many)}
+            style={{ left: px(from), width: wide(from, to) }}
+          />
+        ))}
+      </div>
+    );
+  }
   const parts = bands.flatMap((band) => {
     const off = offKeys.has(band.key);
     const lock = off ? (lockOf?.(band) ?? null) : null;

@@ -17,6 +17,8 @@ export interface Zoom {
 }
 
 const SMALLEST_PX_PER_SECOND = 0.01;
+/** Steps of a zoom to one pixel a second. */
+const ZOOM_GRAIN = 100;
 
 const soundZoom = (pxPerSecond: number, least: number): Zoom => ({
   pxPerSecond: clamp(roundTo(pxPerSecond, 2), least, MAX_ZOOM_PX_PER_SECOND),
@@ -56,11 +58,45 @@ export function fitZoom(
   const last = Math.max(...shown.map((span) => span.end)) + margin;
   const end = length > 0 ? Math.min(last, length) : last;
   if (end <= start) return null;
-  const zoom = soundZoom(viewWidth / (end - start), SMALLEST_PX_PER_SECOND);
+  // Rounded up, the end of two hours would lie far outside the view.
+  const fitting = Math.floor((ZOOM_GRAIN * viewWidth) / (end - start)) / ZOOM_GRAIN;
+  const zoom = soundZoom(fitting, SMALLEST_PX_PER_SECOND);
   return { zoom, scrollPx: Math.round(start * zoom.pxPerSecond) };
 }
 
 // ── Lanes ───────────────────────────────────────────────────────────────────────────────────────────────
+
+interface Stretch {
+  from: number;
+  to: number;
+}
+
+/**
+ * Parts what is wide enough to be pressed from the rest, which is drawn as bands: two hours of speech are thousands of
+ * things, each under a pixel wide. `things` lie in the order of the axis; no gap between bands is under `leastPx`.
+ */
+export function bandNarrow<Thing extends Stretch>(
+  things: readonly Thing[],
+  { pxPerSecond }: Zoom,
+  leastPx: number,
+): { wide: Thing[]; bands: Stretch[] } {
+  const least = leastPx / pxPerSecond;
+  const wide: Thing[] = [];
+  const bands: Stretch[] = [];
+  let open: Stretch | null = null;
+  for (const thing of things) {
+    const { from, to } = thing;
+    if (to - from >= least) {
+      wide.push(thing);
+      open = null;
+    } else if (open && from >= open.from && from - open.to < least) open.to = Math.max(open.to, to);
+    else {
+      open = { from, to };
+      bands.push(open);
+    }
+  }
+  return { wide, bands };
+}
 
 export interface CandidateLane {
   key: string;

@@ -1,0 +1,104 @@
+// A large record that crosses the bridge again and again goes as what has changed in it. Packing all of a long project
+// takes several frames; finding the difference takes none, since what was not edited is the very same object.
+import { same } from './project/fields.ts';
+import { asRecord } from './record.ts';
+
+type Change =
+  /** Undefined takes a field away. */
+  | { value: unknown }
+  | { fields: [name: string, change: Change][] }
+  | { items: [place: number, change: Change][] }
+  | { at: number; remove: number; insert: unknown[] };
+
+/** One version of a record, told by the version before it. */
+export interface Revision {
+  /** The name of the version before; null when the change holds the whole record. */
+  base: string | null;
+  name: string;
+  /** Null: it is the same. */
+  change: Change | null;
+}
+
+export interface Version {
+  name: string;
+  value: unknown;
+}
+
+/** The reason of a receiver that doesn't hold a revision's base. */
+export const UNKNOWN_BASE = 'unknown-base';
+
+function changeBetween(before: unknown, after: unknown): Change | null {
+  if (Object.is(before, after)) return null;
+  if (Array.isArray(before) && Array.isArray(after)) return listChange(before, after);
+  const [was, is] = [asRecord(before), asRecord(after)];
+  if (!was || !is) return { value: after };
+  const fields: [string, Change][] = [];
+  for (const name in is) {
+    const change = changeBetween(was[name], is[name]);
+    if (change) fields.push([name, change]);
+  }
+  for (const name in was) if (!(name in is)) fields.push([name, { value: undefined }]);
+  return fields.length > 0 ? { fields } : null;
+}
+
+function listChange(before: readonly unknown[], after: readonly unknown[]): Change | null {
+  if (before.length === after.length) {
+    const items: [number, Change][] = [];
+    for (let place = 0; place < after.length; place++) {
+      const change = changeBetween(before[place], after[place]);
+      if (change) items.push([place, change]);
+    }
+    return items.length > 0 ? { items } : null;
+  }
+  const shorter = Math.min(before.length, after.length);
+  let [head, tail] = [0, 0];
+  while (head < shorter && same(before[head], after[head])) head++;
+  while (head + tail < shorter && same(before.at(-1 - tail), after.at(-1 - tail))) tail++;
+  return { at: head, remove: before.length - head - tail, insert: after.slice(head, after.length - tail) };
+}
+
+/** Leaves `before` as it is. Throws for a change that was made for something else. */
+function changed(before: unknown, change: Change): unknown {
+  if ('value' in change) return change.value;
+  if ('fields' in change) {
+    const fields = new Map(Object.entries(asRecord(before)!));
+    for (const [name, own] of change.fields) fields.set(name, changed(fields.get(name), own));
+    return Object.fromEntries([...fields].filter(([, value]) => value !== undefined));
+  }
+  const list = before as unknown[];
+  if ('at' in change)
+    return list.slice(0, change.at).concat(change.insert, list.slice(change.at + change.remove));
+  const items = new Map(change.items);
+  return list.map((item, place) => (items.has(place) ? changed(item, items.get(place)!) : item));
+}
+
+/** The version that a revision from the page makes of the held one; null when it doesn't follow on that. */
+export function revised(held: Version | null, sent: unknown): Version | null {
+  const { base, name, change } = (asRecord(sent) ?? {}) as Partial<Revision>;
+  if (typeof name !== 'string' || (base !== null && base !== held?.name)) return null;
+  const before = base === null ? undefined : held?.value;
+  try {
+    return { name, value: change ? changed(before, change) : before };
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * Sends each value as a revision of the one before, at once and in order. `shared` is a version that the receiver has
+ * already. One that has lost the thread gets the newest value whole.
+ */
+export function createRevisionSender<Answer>(
+  ask: (revision: Revision) => Promise<Answer>,
+  shared: Version | null = null,
+): (value: unknown) => Promise<Answer> {
+  let last = shared;
+  const send = (value: unknown, base: Version | null) => {
+    last = { name: crypto.randomUUID(), value };
+    return ask({ base: base?.name ?? null, name: last.name, change: changeBetween(base?.value, value) });
+  };
+  return async (value) => {
+    const answer = await send(value, last);
+    return asRecord(answer)?.reason === UNKNOWN_BASE ? send(last!.value, null) : answer;
+  };
+}
