@@ -84,6 +84,11 @@ export function getAssOverrideColor(color: unknown): string {
   return `${getAssColor(color).replace('&H00', '&H')}&`;
 }
 
+/** For `\alpha`, `\1a` and the like, from 0 (opaque) to 255 (invisible). */
+export function alphaText(transparency: number): string {
+  return `&H${transparency.toString(16).padStart(2, '0').toUpperCase()}&`;
+}
+
 /** `#RRGGBB` of a colour that stands in the document. */
 export function assColorHex(assColor: unknown): string | null {
   const [, blue, green, red] =

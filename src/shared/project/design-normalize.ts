@@ -3,6 +3,7 @@
 import { cleanVideoPlace, normalizeSourceCrop } from '../orientation.ts';
 import { asRecord } from '../record.ts';
 import * as limits from './editor-limits.ts';
+import { LAYER_EFFECTS } from './effect-catalogue.ts';
 import {
   anyNumber,
   between,
@@ -321,10 +322,7 @@ export const designFields: FieldTable<Design> = {
   fillCaptionGaps: flag,
   emphasis: listOf(cleanEmphasis),
   emphasisBold: onlyTrue,
-  emphasisEffect: recordOf(
-    { effect: oneOf(types.EMPHASIS_EFFECTS), color },
-    { required: ['effect', 'color'] },
-  ),
+  emphasisEffect: recordOf({ effect: oneOf(LAYER_EFFECTS), color }, { required: ['effect', 'color'] }),
 
   title: recordOf(titleFields, { required: ['mode'] }),
   brand: cleanBrand,

@@ -2,6 +2,7 @@
 
 import { clamp, roundTo } from '../numbers.ts';
 import { asRecord } from '../record.ts';
+import { LAYER_EFFECTS } from './effect-catalogue.ts';
 import {
   anyNumber,
   between,
@@ -108,7 +109,7 @@ const kinds: { [Kind in LayerKind]: Clean<object> } = {
   ),
   blur: fieldsOf<BlurLayer>({ w: share, h: share, strength: clamped(1, 3) }, ['w', 'h']),
   effect: fieldsOf<EffectLayer>(
-    { effect: text(1), color, blend: text(1), opacity, rate: clamped(0.5, 2), loop: onlyTrue },
+    { effect: oneOf(LAYER_EFFECTS), color, blend: text(1), opacity, rate: clamped(0.5, 2), loop: onlyTrue },
     ['effect'],
   ),
   rank: fieldsOf<RankLayer>(

@@ -1,7 +1,9 @@
 // The record of an open project as the page holds it and the core writes it, whole, as project.json.
 // Records are never changed in place. Fields that are off are absent, never null.
+
 import type { JoinedSeconds, PlayedSeconds, SegmentSeconds, SourceSeconds } from '../clocks.ts';
 import { clamp, roundTo } from '../numbers.ts';
+import type { LayerEffect } from './effect-catalogue.ts';
 
 export const CAPTION_PALETTE_COLORS = ['green', 'yellow', 'blue', 'orange', 'cyan', 'white', 'ink'] as const;
 export const LAYOUTS = [
@@ -53,7 +55,6 @@ export const VOICE_ENHANCEMENTS = ['off', 'standard', 'clear', 'clean'] as const
 export const CARD_FRAMES = ['glass', 'phone'] as const;
 export const CAPTION_ALIGNS = ['left', 'right'] as const;
 export const AUDIO_WAVE_STYLES = ['wave', 'bars'] as const;
-export const EMPHASIS_EFFECTS = ['focus-lines', 'speed-lines'] as const;
 export const PERSON_BLUR_MODES = ['blur', 'dim', 'mono'] as const;
 export const TRANSITIONS = [
   'fade',
@@ -547,7 +548,7 @@ export interface Design {
   fillCaptionGaps?: boolean;
   emphasis?: EmphasisKeyword[];
   emphasisBold?: true;
-  emphasisEffect?: { effect: (typeof EMPHASIS_EFFECTS)[number]; color: Color };
+  emphasisEffect?: { effect: LayerEffect; color: Color };
 
   title?: TitleBlock;
   brand?: Brand;

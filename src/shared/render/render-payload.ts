@@ -4,6 +4,7 @@
  * whoever reads a field cleans it and falls back to its default.
  */
 
+import type { LayerEffect } from '../project/effect-catalogue.ts';
 import type {
   Aspect,
   AUDIO_WAVE_STYLES,
@@ -16,7 +17,6 @@ import type {
   Color,
   CutTransition,
   DualFrame,
-  EMPHASIS_EFFECTS,
   FACE_FOLLOWS,
   FaceSummary,
   FramePart,
@@ -259,7 +259,7 @@ export interface RenderPayload {
   captionScale?: number;
   emphasisKeywords?: EmphasisKeyword[];
   emphasisBold?: boolean;
-  emphasisEffect?: { effect: (typeof EMPHASIS_EFFECTS)[number]; color?: Color };
+  emphasisEffect?: { effect: LayerEffect; color?: Color };
   captionLetterSpacing?: number;
   captionLineSpacing?: number;
   captionBold?: boolean;

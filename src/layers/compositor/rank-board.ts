@@ -1,0 +1,106 @@
+/** A ranking: one rounded bar for each item, growing out from first place down, with its texts inside. */
+import { assColorHex, colorLuminance, getAssColor, getAssOverrideColor } from '#ass/ass-colour.ts';
+import { styleLine } from '#ass/ass-lines.ts';
+import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
+import { clamp, decimalText } from '#shared/numbers.ts';
+import { MAX_RANK_ITEMS, MAX_RANK_LABEL, type RankLayer } from '#shared/project/project-types.ts';
+import type { PlayRes } from '#shared/render/caption-types.ts';
+import { type DrawnLayer, LAYER_STYLE_COLOURS, TOP_ASS_LAYER } from './drawn-layer.ts';
+
+/** Shares of the frame's width, the heights too: bars keep their shape on every frame. */
+export const RANK_WIDTH = 0.84;
+const RANK_ROW = 0.085;
+const RANK_GAP = 0.017;
+
+const GROW_MS = 420;
+const STAGGER_MS = 140;
+const VALUE_FADE_MS = 160;
+const FADE_OUT = '\\fad(0,200)';
+const RANK_STYLE_NAME = 'RankBoard';
+
+/** Of a full bar. Without values, each place is a step shorter. */
+const SHORTEST_BAR = 0.34;
+const PLACE_STEP = 0.12;
+
+/** As a share of the frame's width. */
+export function rankBoardHeight(count: number): number {
+  const rows = clamp(Math.round(count) || 1, 1, MAX_RANK_ITEMS);
+  return rows * RANK_ROW + (rows - 1) * RANK_GAP;
+}
+
+function rankBarShares(items: RankLayer['items']): number[] {
+  const top = Math.max(0, ...items.map(({ value }) => value ?? 0));
+  return items.map(({ value = -1 }, place) =>
+    clamp(value >= 0 && top > 0 ? value / top : 1 - PLACE_STEP * place, SHORTEST_BAR, 1),
+  );
+}
+
+function pillPath(width: number, height: number): string {
+  const h = Math.round(height);
+  const w = Math.max(h, Math.round(width));
+  const r = Math.round(h / 2);
+  const k = Math.round(r * 0.5523);
+  return [
+    `m ${r} 0 l ${w - r} 0`,
+    `b ${w - r + k} 0 ${w} ${r - k} ${w} ${r} b ${w} ${r + k} ${w - r + k} ${h} ${w - r} ${h}`,
+    `l ${r} ${h}`,
+    `b ${r - k} ${h} 0 ${r + k} 0 ${r} b 0 ${r - k} ${r - k} 0 ${r} 0`,
+  ].join(' ');
+}
+
+/** Never ends in half an emoji. */
+const shortLabel = (label: string) => label.slice(0, MAX_RANK_LABEL).replace(/[\ud800-\udbff]$/, '');
+
+const fadeIn = (from: number, to: number) => `\\alpha&HFF&\\t(${from},${to},\\alpha&H00&)`;
+
+/** Until the last value has faded in. */
+const rankBoardSettle = ({ items }: RankLayer) =>
+  ((items.length - 1) * STAGGER_MS + GROW_MS + VALUE_FADE_MS) / 1000;
+
+export function rankBoardEvents(layer: RankLayer, playRes: PlayRes, family: string): DrawnLayer {
+  const { items, color = 'yellow' } = layer;
+  const [row, gap, full] = [RANK_ROW * playRes.x, RANK_GAP * playRes.x, RANK_WIDTH * playRes.x];
+  const [x0, y0] = [Math.round(layer.x * playRes.x), Math.round(layer.y * playRes.y)];
+  const size = Math.round(row * 0.46);
+  const isLight = colorLuminance(assColorHex(getAssColor(color))!) > 0.5;
+  const ink = getAssOverrideColor(isLight ? 'ink' : 'white');
+  const shares = rankBarShares(items);
+
+  const texts = items.flatMap(({ label, value }, place) => {
+    const top = Math.round(y0 + place * (row + gap));
+    const bar = full * shares[place]!;
+    const at = STAGGER_MS * place;
+    const grown = at + GROW_MS;
+    const inside = (an: number, x: number, bold: string, entry: string, text: string) =>
+      `{\\an${an}\\pos(${Math.round(x0 + x)},${Math.round(top + row / 2)})\\fs${size}${bold}\\c${ink}${entry}${FADE_OUT}}${text}`;
+    const grow = `\\fscx0\\t(${at},${grown},\\fscx100)`;
+    const reveal = fadeIn(at + GROW_MS / 2, grown);
+    const lines = [
+      `{\\an7\\pos(${x0},${top})\\p1\\c${getAssOverrideColor(color)}${grow}${FADE_OUT}}${pillPath(bar, row)}{\\p0}`,
+      inside(4, row * 0.42, '\\b1', reveal, String(place + 1)),
+      inside(4, row * 1.05, '', reveal, escapeAssText(shortLabel(label))),
+    ];
+    if (value === undefined) return lines;
+    // Any earlier, the value would float beside its growing bar.
+    return [
+      ...lines,
+      inside(6, bar - row * 0.36, '\\b1', fadeIn(grown, grown + VALUE_FADE_MS), decimalText(value)),
+    ];
+  });
+  return {
+    styles: [
+      styleLine({
+        ...LAYER_STYLE_COLOURS,
+        name: RANK_STYLE_NAME,
+        font: family,
+        size,
+        bold: -1,
+        alignment: 7,
+      }),
+    ],
+    events: texts.map((text) =>
+      dialogueLine({ layer: TOP_ASS_LAYER, start: layer.from, end: layer.to, style: RANK_STYLE_NAME, text }),
+    ),
+    settle: rankBoardSettle(layer),
+  };
+}

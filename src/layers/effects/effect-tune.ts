@@ -1,0 +1,35 @@
+/** The three handles of an effect: how strongly it shows, how fast it plays, and whether it begins again. */
+import { clamp, finiteNumber } from '#shared/numbers.ts';
+import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
+
+export const TUNE_OPACITY_MIN = 0.1;
+export const TUNE_RATE_MIN = 0.5;
+export const TUNE_RATE_MAX = 2;
+
+/** Seconds of one lap at rate 1, for the effects that happen once. The others last or repeat by themselves. */
+export const EFFECT_LAPS: Readonly<Partial<Record<OverlayEffect, number>>> = {
+  flash: 1,
+  burst: 1,
+  anger: 0.8,
+  sweat: 1.2,
+  'heart-burst': 1.4,
+  'star-burst': 1.4,
+  'paint-splash': 1.4,
+  'star-eyes': 1.2,
+  exclaim: 1,
+  freeze: 1.2,
+};
+
+export interface Tune {
+  opacity: number;
+  rate: number;
+  loop: boolean;
+}
+
+export function tuneOf({ opacity, rate, loop }: Partial<Record<keyof Tune, unknown>>): Tune {
+  return {
+    opacity: clamp(finiteNumber(opacity) ?? 1, TUNE_OPACITY_MIN, 1),
+    rate: clamp(finiteNumber(rate) ?? 1, TUNE_RATE_MIN, TUNE_RATE_MAX),
+    loop: loop === true,
+  };
+}

@@ -1,0 +1,42 @@
+/** How an effect can be blended with the video: the modes in which ffmpeg and the browser give the same picture. */
+import type { Layer } from '#shared/project/project-types.ts';
+
+interface BlendRule {
+  /** As `mix-blend-mode` calls it. */
+  css: string;
+  /** ffmpeg takes the effect as its first input for this mode, and the video for the others. */
+  effectFirst?: true;
+  /** The effect, multiplied by its alpha, is added to the video. */
+  premultiplied?: true;
+}
+
+/** By the names of ffmpeg's `blend` filter. */
+export const BLEND_CHAINS = {
+  screen: { css: 'screen' },
+  multiply: { css: 'multiply' },
+  overlay: { css: 'overlay' },
+  lighten: { css: 'lighten' },
+  darken: { css: 'darken' },
+  addition: { css: 'plus-lighter', premultiplied: true },
+  difference: { css: 'difference' },
+  exclusion: { css: 'exclusion' },
+  dodge: { css: 'color-dodge', effectFirst: true },
+  burn: { css: 'color-burn', effectFirst: true },
+  hardlight: { css: 'hard-light' },
+} as const satisfies Record<string, BlendRule>;
+
+export type BlendMode = keyof typeof BLEND_CHAINS;
+
+export function blendModeOf(value: unknown): BlendMode | null {
+  return typeof value === 'string' && Object.hasOwn(BLEND_CHAINS, value) ? (value as BlendMode) : null;
+}
+
+/** The blended effects by their mode, the lowest mode first. */
+export function blendedLayers(layers: readonly Layer[]): Map<BlendMode, Layer[]> {
+  const byMode = new Map<BlendMode, Layer[]>();
+  for (const layer of layers) {
+    const mode = layer.kind === 'effect' ? blendModeOf(layer.blend) : null;
+    if (mode) byMode.set(mode, [...(byMode.get(mode) ?? []), layer]);
+  }
+  return byMode;
+}

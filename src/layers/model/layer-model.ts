@@ -1,0 +1,158 @@
+/**
+ * The layers of a render request, rebuilt field by field. What can't be drawn is dropped, so that a plan holds exactly
+ * what the film shows; what is off or at its default is left out.
+ */
+import { normalizeAnimated } from '#media/animated-picture.ts';
+import { sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import { looseNumber, roundTo } from '#shared/numbers.ts';
+import { LAYER_EFFECTS } from '#shared/project/effect-catalogue.ts';
+import { anyNumber, oneOf, onlyTrue, patched, text } from '#shared/project/fields.ts';
+import {
+  isMemberOf,
+  type Layer,
+  type LayerKind,
+  MAX_LAYERS,
+  MAX_RANK_ITEMS,
+  TEXT_LAYER_ANIMS,
+} from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import { tuneOf } from '../effects/effect-tune.ts';
+import { blendModeOf } from './blend-modes.ts';
+import { normalizeImageAnim } from './image-motion.ts';
+import {
+  blurStrengthOf,
+  clampedOr,
+  MAX_TEXT_OUTLINE,
+  MAX_TEXT_SHADOW,
+  shareOf,
+  textSizeOf,
+} from './layer-values.ts';
+
+export type LayerWarning = 'layer-limit' | 'layer-unavailable';
+
+type Fields = Record<string, unknown>;
+
+const MIN_TEXT_OPACITY = 0.1;
+
+const anyText = text();
+const someText = text(1);
+const isVisible = (value: unknown) => typeof value === 'string' && value.trim() !== '';
+const secondsOf = (value: unknown) => roundTo(clampedOr(value, 0, Number.MAX_SAFE_INTEGER, 0), 3);
+const opacityOf = (value: unknown) => clampedOr(value, 0, 1, 1);
+
+/** An outline or a shadow: its colour, and how far it reaches. */
+function textAmount(value: unknown, key: 'width' | 'depth', max: number): Fields | null {
+  const { color, [key]: amount } = asRecord(value) ?? {};
+  if (!someText(color) || !Number.isFinite(looseNumber(amount))) return null;
+  return { color, [key]: Math.round(clampedOr(amount, 0, max, 0)) };
+}
+
+function textOpacity(value: unknown): number | null {
+  const opacity = anyNumber(value) ?? 1;
+  return opacity < 1 ? Math.max(MIN_TEXT_OPACITY, roundTo(opacity, 2)) : null;
+}
+
+function effectTune(layer: Fields): Fields {
+  const { opacity, rate } = tuneOf({ opacity: anyNumber(layer.opacity), rate: anyNumber(layer.rate) });
+  return {
+    opacity: opacity < 1 ? opacity : null,
+    rate: rate === 1 ? null : rate,
+    loop: onlyTrue(layer.loop),
+  };
+}
+
+function rankItems(value: unknown): Fields[] {
+  const items = (Array.isArray(value) ? value : []).map((item) => asRecord(item) ?? {});
+  return items
+    .filter(({ label }) => isVisible(label))
+    .slice(0, MAX_RANK_ITEMS)
+    .map(({ label, value }) => patched({ label }, { value: anyNumber(looseNumber(value)) }));
+}
+
+/** The fields of each kind, null for those that are left out; no record at all for a layer with nothing to draw. */
+const OWN_FIELDS: Record<LayerKind, (layer: Fields) => Fields | null> = {
+  image: (layer) => ({
+    path: layer.path,
+    w: shareOf(layer.w),
+    opacity: opacityOf(layer.opacity),
+    anim: normalizeImageAnim(layer.anim),
+    animated: normalizeAnimated(layer.animated),
+    flip: onlyTrue(layer.flip),
+    fill: onlyTrue(layer.fill),
+    round: onlyTrue(layer.round),
+  }),
+  video: (layer) => ({
+    path: layer.path,
+    w: shareOf(layer.w),
+    opacity: opacityOf(layer.opacity),
+    start: secondsOf(layer.start),
+    fill: onlyTrue(layer.fill),
+  }),
+  text(layer) {
+    if (!isVisible(layer.text)) return null;
+    return {
+      text: layer.text,
+      size: textSizeOf(layer.size),
+      color: layer.color,
+      fontPreset: anyText(layer.fontPreset),
+      fontFamily: sanitizeFontFamily(layer.fontFamily),
+      anim: oneOf(TEXT_LAYER_ANIMS)(layer.anim),
+      box: someText(layer.box),
+      outline: textAmount(layer.outline, 'width', MAX_TEXT_OUTLINE),
+      shadow: textAmount(layer.shadow, 'depth', MAX_TEXT_SHADOW),
+      bold: onlyTrue(layer.bold),
+      italic: onlyTrue(layer.italic),
+      align: oneOf(['center'])(layer.align),
+      opacity: textOpacity(layer.opacity),
+    };
+  },
+  blur: ({ w, h, strength }) => ({ w: shareOf(w), h: shareOf(h), strength: blurStrengthOf(strength) }),
+  effect(layer) {
+    const { effect, color, blend } = layer;
+    if (!isMemberOf(LAYER_EFFECTS, effect)) return null;
+    return { effect, color: anyText(color) ?? 'white', blend: blendModeOf(blend), ...effectTune(layer) };
+  },
+  rank(layer) {
+    const items = rankItems(layer.items);
+    return items.length > 0 ? { items, color: anyText(layer.color) ?? 'yellow' } : null;
+  },
+  motion: () => null,
+};
+
+function drawableLayer(value: unknown): Layer | null {
+  const layer = asRecord(value);
+  if (!layer || typeof layer.kind !== 'string' || !Object.hasOwn(OWN_FIELDS, layer.kind)) return null;
+  const [from, to] = [looseNumber(layer.from), looseNumber(layer.to)];
+  if (!Number.isFinite(from) || !Number.isFinite(to) || to <= Math.max(0, from)) return null;
+  const own = OWN_FIELDS[layer.kind as LayerKind](layer);
+  const common: Fields = {
+    id: anyText(layer.id),
+    kind: layer.kind,
+    from: secondsOf(from),
+    to: secondsOf(to),
+    x: shareOf(layer.x),
+    y: shareOf(layer.y),
+  };
+  return own && (patched(common, own) as unknown as Layer);
+}
+
+/** `isAllowed` tells which files a render may read; without it, none. */
+export function normalizeLayers(
+  value: unknown,
+  { isAllowed }: { isAllowed?: (path: string) => boolean } = {},
+): { layers: Layer[]; warnings: LayerWarning[] } {
+  const layers: Layer[] = [];
+  const warnings = new Set<LayerWarning>();
+  for (const entry of Array.isArray(value) ? value : []) {
+    if (layers.length === MAX_LAYERS) {
+      warnings.add('layer-limit');
+      break;
+    }
+    const layer = drawableLayer(entry);
+    if (!layer) continue;
+    const hasFile = layer.kind === 'image' || layer.kind === 'video';
+    if (hasFile && !(someText(layer.path) && isAllowed?.(layer.path))) warnings.add('layer-unavailable');
+    else layers.push(layer);
+  }
+  return { layers, warnings: [...warnings] };
+}
