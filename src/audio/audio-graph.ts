@@ -92,12 +92,21 @@ export function buildAudioFadeFilter(length: number, { fadeIn, fadeOut }: BodySo
   ].join('');
 }
 
-const sourceSound = ({ voiceEnhancement, speed }: BodySound) =>
-  `[0:a]asetpts=PTS-STARTPTS${buildVoiceEnhancementFilter(voiceEnhancement)}${getSpeedAudioFilter(speed)}`;
+/** The loudness filter measures three seconds at a time. Given less, it may turn the sound almost off. */
+const MIN_LOUDNESS_SECONDS = 3.2;
+
+function sourceSound(bodySeconds: JoinedSeconds, { voiceEnhancement, speed }: BodySound): string {
+  const enhancement = buildVoiceEnhancementFilter(voiceEnhancement);
+  const enhanced =
+    enhancement && bodySeconds < MIN_LOUDNESS_SECONDS
+      ? `,apad=whole_dur=${MIN_LOUDNESS_SECONDS}${enhancement},atrim=duration=${bodySeconds.toFixed(3)}`
+      : enhancement;
+  return `[0:a]asetpts=PTS-STARTPTS${enhanced}${getSpeedAudioFilter(speed)}`;
+}
 
 export function buildSourceAudioFilter(bodySeconds: JoinedSeconds, body: BodySound): string {
   const fades = buildAudioFadeFilter(getSpedUpDuration(bodySeconds, body.speed), body);
-  return `${sourceSound(body)}${buildSourceVolumeFilter(body.sourceVolume)}${fades}[a]`;
+  return `${sourceSound(bodySeconds, body)}${buildSourceVolumeFilter(body.sourceVolume)}${fades}[a]`;
 }
 
 export function getBgmFadeSeconds(length: number, enabled: boolean): number {
@@ -119,7 +128,7 @@ export function buildBgmAudioFilter(
   const volume = buildSourceVolumeFilter(body.sourceVolume) || ',volume=1';
   const end = `${MIX}${buildAudioFadeFilter(length, body)}[a]`;
   const parts = [
-    `${sourceSound(body)}${volume}[a0]`,
+    `${sourceSound(bodySeconds, body)}${volume}[a0]`,
     `[${inputIndex}:a]atrim=0:${seconds(length)},asetpts=PTS-STARTPTS,volume=${level(bgmLevel(bgm))}${fades}[bgmraw]`,
   ];
   return bgm.ducking

@@ -109,10 +109,19 @@ export function placedBox(
   return placeRect(layoutBox(layout, frame, options), frame, place, { even: true });
 }
 
+/** Encoders leave pixels off square by a hair, which nobody sees. */
+const SQUARE_TOLERANCE = 0.01;
+
+/** Width over height of one pixel of a video stream in ffprobe's list. */
+export function pixelAspectOf(stream: unknown): number {
+  const [width = 0, height = 0] = String(asRecord(stream)?.sample_aspect_ratio).split(':').map(Number);
+  return width > 0 && height > 0 && Math.abs(width / height - 1) > SQUARE_TOLERANCE ? width / height : 1;
+}
+
 /** The aspect at which a video stream of ffprobe's list is shown: a phone stores its upright videos lying. */
 export function shownAspect(stream: unknown): number | null {
   const { width, height, side_data_list: sideData, tags } = asRecord(stream) ?? {};
-  const [w, h] = [Number(width), Number(height)];
+  const [w, h] = [Number(width) * pixelAspectOf(stream), Number(height)];
   if (!(w > 0 && h > 0)) return null;
   const rotations = Array.isArray(sideData) ? sideData.map((entry) => asRecord(entry)?.rotation) : [];
   const rotation = rotations.find((value) => Number.isFinite(value)) ?? (Number(asRecord(tags)?.rotate) || 0);

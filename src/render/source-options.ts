@@ -9,8 +9,9 @@ export type SourceOptions = ReturnType<typeof createSourceOptions>;
 
 export function createSourceOptions({
   placeSourceAspect,
+  plainPicture,
   waveSourceInfo,
-}: Pick<MediaProbe, 'placeSourceAspect' | 'waveSourceInfo'>) {
+}: Pick<MediaProbe, 'placeSourceAspect' | 'plainPicture' | 'waveSourceInfo'>) {
   /** Crop and turn are the source's own; a second camera is shown as it is. */
   async function aspectOf(payload: RenderPayload, videoPath: string, isAngle: boolean) {
     const aspect = await placeSourceAspect(videoPath);
@@ -18,6 +19,12 @@ export function createSourceOptions({
   }
 
   return {
+    /** For a source that is interlaced or whose pixels aren't square. */
+    async plainPictureOptions(videoPath: string): Promise<Pick<VideoFilterOptions, 'plainPicture'>> {
+      const filters = await plainPicture(videoPath);
+      return filters.length > 0 ? { plainPicture: filters } : {};
+    },
+
     /** For a video that the user placed freely. */
     async videoPlaceSourceOptions(
       payload: RenderPayload,

@@ -182,6 +182,8 @@ const wholeRate = (frameRate: number) => Math.max(1, Math.round(frameRate || 30)
 
 export function freezeFrameInputArgs(framePath: string, seconds: number, frameRate: number): string[] {
   return [
+    // A `%d` anywhere in the path would be taken for a pattern.
+    ...['-f', 'image2', '-pattern_type', 'none'],
     ...['-loop', '1', '-framerate', String(wholeRate(frameRate))],
     ...['-t', decimalText(seconds), '-i', framePath],
   ];
@@ -201,11 +203,13 @@ export function appendFreezeTransition(
   const same = `setsar=1,fps=${wholeRate(frameRate)},format=yuv444p`;
   const length = `duration=${decimalText(transitionSeconds)}:offset=0`;
   const expression = step.in === 'flip' ? `:expr='${FLIP_EXPR}'` : '';
+  // Where its first input ends, the blend skips a moment: one frame would stand twice, and all others come late.
+  const recount = `setpts=N/${wholeRate(frameRate)}/TB`;
   return [
     graph.replace(FINAL_LABEL, '[vtr]'),
     `[vtr]${same}[trb]`,
     `[1:v]scale=${width}:${height},${same}[tra]`,
-    `[tra][trb]xfade=transition=${FREEZE_XFADE[step.in]}:${length}${expression}[v]`,
+    `[tra][trb]xfade=transition=${FREEZE_XFADE[step.in]}:${length}${expression},${recount}[v]`,
   ].join(';');
 }
 

@@ -1,5 +1,5 @@
 import { readFile, stat } from 'node:fs/promises';
-import { shownAspect } from '#geometry/video-place.ts';
+import { pixelAspectOf, shownAspect } from '#geometry/video-place.ts';
 import { type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText, finiteNumber } from '#shared/numbers.ts';
@@ -7,13 +7,14 @@ import { asRecord } from '#shared/record.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
 import type { ResolveMediaBinary } from '../media-binaries.ts';
 import { type PictureColours, pictureColours } from './picture-colours.ts';
+import { plainPictureFilters } from './plain-picture.ts';
 
 /** What the library knows of a video of its own; a fact that is unknown is absent. */
 export type VideoAssetMeta = Partial<Record<'durationSeconds' | 'width' | 'height', number>>;
 
 export interface WaveSourceInfo {
   hasAudio: boolean;
-  /** Of the stored picture. */
+  /** Of the stored picture, with square pixels. */
   aspect: number | null;
 }
 
@@ -21,7 +22,9 @@ interface SourceFacts {
   info: MediaInfo;
   shownAspect: number | null;
   colours: PictureColours;
+  plainPicture: string[];
   frameSeconds: number | null;
+  pictureEnd: SourceSeconds | null;
 }
 
 /** So far pictures may stand from their place. */
@@ -36,7 +39,17 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
   async function probe(path: string, options?: RunOptions): Promise<SourceFacts> {
     const args = ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', path];
     const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), args, options);
-    return readFacts(JSON.parse(stdout));
+    const facts = readFacts(JSON.parse(stdout));
+    facts.info.durationSeconds ??= await measureLength(path, options);
+    return facts;
+  }
+
+  /** A recorder that streams its file writes no length into it. The packets are read through, none is decoded. */
+  async function measureLength(path: string, options?: RunOptions): Promise<number | null> {
+    const args = ['-v', 'error', '-progress', 'pipe:1', '-i', path, '-c', 'copy', '-f', 'null', '-'];
+    const { stdout } = await runProcess(resolveMediaBinary('ffmpeg'), args, options).catch(() => ({ stdout: '' }));
+    const microseconds = [...stdout.matchAll(/^out_time_us=(\d+)/gm)].at(-1)?.[1];
+    return Math.round(Number(microseconds) / 1000) / 1000 || null;
   }
 
   async function factsOf(path: string): Promise<SourceFacts> {
@@ -67,7 +80,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
 
     async waveSourceInfo(path: unknown): Promise<WaveSourceInfo> {
       const info = (await factsOrNull(path))?.info;
-      const aspect = info?.width && info.height ? info.width / info.height : null;
+      const aspect = info?.width && info.height ? (info.width * (info.pixelAspect ?? 1)) / info.height : null;
       return { hasAudio: info?.hasAudio ?? false, aspect };
     },
 
@@ -77,6 +90,12 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
 
     sourceColours: async (path: unknown): Promise<PictureColours | null> =>
       (await factsOrNull(path))?.colours ?? null,
+
+    /** The filters that give a source whole pictures of square pixels; most need none. */
+    plainPicture: async (path: unknown): Promise<string[]> => (await factsOrNull(path))?.plainPicture ?? [],
+
+    /** When the picture ends, which may be long before the sound; null when the file doesn't tell. */
+    pictureEnd: async (path: unknown): Promise<SourceSeconds | null> => (await factsOrNull(path))?.pictureEnd ?? null,
 
     /** How long each picture stays; null where that differs, as in recordings of a screen. */
     frameSeconds: async (path: unknown): Promise<number | null> =>
@@ -108,6 +127,7 @@ function readFacts(answer: unknown): SourceFacts {
   const { format, streams } = asRecord(answer) ?? {};
   const list = (Array.isArray(streams) ? streams : []).map((stream) => asRecord(stream) ?? {});
   const video = list.find((stream) => stream.codec_type === 'video');
+  const pixelAspect = pixelAspectOf(video);
   return {
     info: {
       durationSeconds: finiteNumber(asRecord(format)?.duration) || null,
@@ -115,11 +135,23 @@ function readFacts(answer: unknown): SourceFacts {
       height: finiteNumber(video?.height) || null,
       codec: typeof video?.codec_name === 'string' ? video.codec_name : null,
       hasAudio: list.some((stream) => stream.codec_type === 'audio'),
+      ...(pixelAspect !== 1 && { pixelAspect }),
     },
     shownAspect: shownAspect(video),
     colours: pictureColours(video),
+    plainPicture: plainPictureFilters(video),
     frameSeconds: evenFrameSeconds(video),
+    pictureEnd: pictureEndOf(video, finiteNumber(asRecord(format)?.start_time) ?? 0),
   };
+}
+
+/** Matroska keeps the end of a stream in a tag, as hours, minutes and seconds. */
+function pictureEndOf(video: Record<string, unknown> | undefined, fileStart: number): SourceSeconds | null {
+  const length = finiteNumber(video?.duration);
+  const end = length
+    ? (finiteNumber(video?.start_time) ?? 0) + length
+    : String(asRecord(video?.tags)?.DURATION).split(':').reduce((sum, part) => sum * 60 + Number(part), 0);
+  return end > 0 ? end - fileStart : null;
 }
 
 function evenFrameSeconds(video: Record<string, unknown> | undefined): number | null {

@@ -3,6 +3,7 @@ import { ProcessFailure } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { mp4AtomOrderOf, mp4MissingShareOf } from '#media/mp4-boxes.ts';
 import { assertVideoExtension, UNSUPPORTED_VIDEO } from '#shared/limits.ts';
+import { MIN_SEGMENT_SECONDS } from '#shared/project/project-types.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
 
 /** Why a video can't be taken in, as the user reads it: one sentence each. */
@@ -14,6 +15,7 @@ export const VIDEO_FAULTS = {
   cutOff: '중간에 끊긴 영상이라 열 수 없으니, 원본을 끝까지 복사한 뒤 다시 넣어 주세요.',
   damaged: '파일이 손상되어 영상을 읽을 수 없어요.',
   noPicture: '화면 없이 소리만 있는 파일이라 쇼츠를 만들 수 없어요.',
+  tooShort: '너무 짧은 영상이라 쇼츠를 만들 수 없어요.',
   noSpace: '저장 공간이 모자라서 영상을 가져오지 못했어요.',
 } as const;
 
@@ -66,5 +68,6 @@ export async function checkVideo(
   }
   if (!info.width || !info.height) throw new Error(VIDEO_FAULTS.noPicture);
   if ((await mp4MissingShareOf(path)) > MISSING_SHARE) throw cutOff();
+  if (info.durationSeconds !== null && info.durationSeconds < MIN_SEGMENT_SECONDS) throw new Error(VIDEO_FAULTS.tooShort);
   return info;
 }

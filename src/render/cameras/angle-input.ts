@@ -27,6 +27,7 @@ interface AngleServices {
   resolveMediaBinary: ResolveMediaBinary;
   probeMediaPath: MediaProbe['probeMediaPath'];
   sourceColours: MediaProbe['sourceColours'];
+  plainPicture: MediaProbe['plainPicture'];
 }
 
 /**
@@ -38,6 +39,7 @@ export function createPrepareAngleInput({
   resolveMediaBinary,
   probeMediaPath,
   sourceColours,
+  plainPicture,
 }: AngleServices) {
   return async function prepareAngleInput(
     tempDir: string,
@@ -58,10 +60,11 @@ export function createPrepareAngleInput({
 
     const file = join(tempDir, `${name}.mkv`);
     const colours = await toDrawingColours(sourceColours(path), join(tempDir, `${name}.cube`));
+    const filters = [...(await plainPicture(path)), ...(colours ? [colours] : [])];
     await runProcess(resolveMediaBinary('ffmpeg'), [
       ...['-y', '-ss', decimalText(Math.max(0, startSeconds + offset)), '-i', path],
       ...['-ss', decimalText(startSeconds), '-i', videoPath],
-      ...(colours ? ['-vf', colours] : []),
+      ...(filters.length > 0 ? ['-vf', filters.join(',')] : []),
       ...['-t', decimalText(durationSeconds), '-map', '0:v:0', '-map', '1:a:0?'],
       ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '10', '-pix_fmt', 'yuv420p'],
       ...['-c:a', 'pcm_s16le', file],

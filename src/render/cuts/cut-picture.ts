@@ -49,6 +49,7 @@ export async function cutPictureOptions(
       segmentFrame: cut.frame,
       mirror: mirrored,
       rotate: payload.rotate,
+      ...(await sourceOptions.plainPictureOptions(videoPath)),
       ...(await sourceOptions.focusSourceOptions(payload, cut, videoPath)),
     }),
   };

@@ -26,6 +26,7 @@ export interface ClipServices {
   runFfmpeg: RunFfmpeg;
   probeMediaPath: MediaProbe['probeMediaPath'];
   sourceColours: MediaProbe['sourceColours'];
+  plainPicture: MediaProbe['plainPicture'];
   getRenderFontsDir?: () => string | null;
 }
 
@@ -43,6 +44,7 @@ export function createClipMaker({
   runFfmpeg,
   probeMediaPath,
   sourceColours,
+  plainPicture,
   getRenderFontsDir,
 }: ClipServices) {
   /** Encodes a clip that lasts a whole number of frames. */
@@ -122,6 +124,7 @@ export function createClipMaker({
       const { width, height } = renderSize;
       const colours = await toDrawingColours(sourceColours(videoPath), join(tempDir, `${fileName}.cube`));
       const picture = [
+        ...(await plainPicture(videoPath)),
         `scale=${width}:${height}:force_original_aspect_ratio=decrease`,
         ...(colours ? [colours] : []),
         `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:black`,

@@ -28,7 +28,7 @@ export type PersonBlurOptions = (
 ) => Promise<PersonBlurPart>;
 
 export interface DrawServices {
-  probe: Pick<MediaProbe, 'frameSeconds' | 'pictureBefore'>;
+  probe: Pick<MediaProbe, 'frameSeconds' | 'pictureBefore' | 'pictureEnd'>;
   sourceOptions: SourceOptions;
   prepareAngleInput: ReturnType<typeof createPrepareAngleInput>;
   personBlurOptions?: PersonBlurOptions;
@@ -58,6 +58,12 @@ export interface DrawnCut {
   options: VideoFilterOptions;
   blur: PersonBlurPart;
 }
+
+/**
+ * Where a source changes its picture size, ffmpeg starts the graph anew, which draws the cut from its start once more.
+ * Those frames are dropped, but by default the last two are kept and make all that follows late.
+ */
+const DROP_REPEATS = ['-frame_drop_threshold', '-0.5'];
 
 /** Names of the files of one piece end in its number: 01, 02 … 100. */
 export const numbered = (index: number) => String(index + 1).padStart(2, '0');
@@ -95,7 +101,7 @@ export async function drawCut(
     cut,
     isAngle: angleFile !== null,
     // Even a seek to 0 would drop the camera file's first sound, which begins before its first picture.
-    input: angleFile ? ['-i', angleFile] : ['-ss', decimalText(start), '-i', videoPath],
+    input: angleFile ? ['-i', angleFile] : [...DROP_REPEATS, '-ss', decimalText(start), '-i', videoPath],
     early: startSeconds - start,
     options: {
       ...(await cutPictureOptions(services.sourceOptions, payload, plan, cut, angleFile, framing)),
@@ -111,10 +117,11 @@ const SEEK_ROOM_SECONDS = 0.002;
 
 /**
  * How long the picture stands there already that is on the screen at a moment. A seek finds the next one only, which
- * in the recording of a screen may be seconds away.
+ * in the recording of a screen may be seconds away, and behind the picture's end it finds none.
  */
 async function shownBefore(probe: DrawServices['probe'], videoPath: string, second: number): Promise<number> {
-  if (await probe.frameSeconds(videoPath)) return 0;
+  const [frameSeconds, end] = await Promise.all([probe.frameSeconds(videoPath), probe.pictureEnd(videoPath)]);
+  if (frameSeconds && end !== null && second < end - 2 * frameSeconds) return 0;
   const since = await probe.pictureBefore(videoPath, second);
   return since === null ? 0 : second - since + SEEK_ROOM_SECONDS;
 }

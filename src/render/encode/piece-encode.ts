@@ -74,7 +74,6 @@ export async function encodePieces(
     const blend = { transitionSeconds, ...renderSize, frameRate };
     const picture = appendFreezeTransition(opened, step, blend);
     const sound = segmentAudioFilter(frames[index]!, frameRate, undefined, rateOf(cut));
-    const graph = withoutEarlySound(hasAudio ? `${picture};${sound}` : picture, early);
 
     const path = join(tempDir, `segment-${numbered(index)}.mov`);
     const args = [
@@ -82,7 +81,9 @@ export async function encodePieces(
       ...(step.in === 'flip' ? ['-filter_complex_threads', String(availableParallelism())] : []),
       // More decoding threads than that would only take them from the other pieces.
       ...['-threads', '2', ...input, ...before],
-      ...(await graphArgs(graph, join(tempDir, `filter-${numbered(index)}.txt`))),
+      ...(await graphArgs(withoutEarlySound(picture, early), join(tempDir, `filter-${numbered(index)}.txt`))),
+      // In a graph of its own: where the picture changes its size, ffmpeg starts the picture's graph anew.
+      ...(hasAudio ? ['-filter_complex', withoutEarlySound(sound, early)] : []),
       ...['-map', '[v]', ...(hasAudio ? ['-map', '[sa]', ...PCM_ARGS] : [])],
       ...[...h264Args(settings, renderSize), ...encoderThreads],
       ...['-t', decimalText(seconds), path],

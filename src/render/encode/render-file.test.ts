@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -7,6 +6,7 @@ import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { PersonBlur } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
+import { eventsOf, FLASH, ffmpeg } from '../testing/flash-and-beep.ts';
 import { createFileRender, type FileRenderOptions, type FileRenderServices } from './render-file.ts';
 
 /** A folder as users have them: every sign in its name means something to ffmpeg. */
@@ -16,14 +16,6 @@ const saved = join(root, 'saved');
 for (const dir of [work, saved]) mkdirSync(dir, { recursive: true });
 afterAll(() => rmSync(join(root, '..'), { recursive: true }));
 
-const ffmpeg = (...args: string[]) =>
-  execFileSync('ffmpeg', ['-v', 'error', ...args], {
-    maxBuffer: 2 ** 26,
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-
-/** Flashes and beeps for a fifth of a second in the middle of each second. */
-const FLASH = 'between(mod(t\\,1)\\,0.499\\,0.699)';
 function makeSource(name: string, ...more: string[]): string {
   const path = join(root, name);
   const picture = `color=c=black:s=320x180:r=30:d=6,drawbox=c=white:t=fill:enable='${FLASH}'`;
@@ -32,27 +24,6 @@ function makeSource(name: string, ...more: string[]): string {
   return path;
 }
 const source = makeSource("말'씀.mp4");
-
-/** The seconds at which a film begins to flash, and those at which it begins to beep. */
-function eventsOf(film: string) {
-  const picture = ffmpeg('-i', film, '-vf', 'crop=20:20,scale=1:1,format=gray', '-f', 'rawvideo', '-');
-  const sound = ffmpeg('-i', film, '-ac', '1', '-ar', '8000', '-f', 'u8', '-');
-  const starts = (values: Buffer, isOn: (value: number) => boolean, rate: number, quiet: number) => {
-    const times: number[] = [];
-    let last = -Infinity;
-    values.forEach((value, index) => {
-      if (!isOn(value)) return;
-      if (index - last > quiet) times.push(index / rate);
-      last = index;
-    });
-    return times;
-  };
-  return {
-    frames: picture.length,
-    flashes: starts(picture, (level) => level > 128, 30, 3),
-    beeps: starts(sound, (level) => Math.abs(level - 128) > 12, 8000, 1200),
-  };
-}
 
 const cut = (startSeconds: number, endSeconds: number, rate?: number): PlanSegment => ({
   id: `cut-${startSeconds}`,

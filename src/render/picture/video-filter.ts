@@ -123,10 +123,15 @@ export function buildFadeFilter(
 /**
  * Takes only the frames that the film needs, before any work is done on them, and one for each moment: a source may
  * stand still for seconds while what lies over it moves on. Counted from the cut's start, or a cut that begins in such
- * a stretch would run ahead of its sound.
+ * a stretch would run ahead of its sound. The last picture stands for as long as the output takes frames: it may end
+ * before the sound does.
  */
-function takenFrames(frames: VideoFilterOptions['sourceFrames']): string {
-  return frames ? `fps=${decimalText(frames.rate)}:start_time=${decimalText(frames.from)},settb=AVTB,` : '';
+function takenFrames({ sourceFrames: frames, plainPicture = [] }: VideoFilterOptions): string {
+  // Deinterlacing looks at the pictures before and after, so it comes before any is dropped.
+  const plain = plainPicture.map((filter) => `${filter},`).join('');
+  if (!frames) return plain;
+  const taken = `fps=${decimalText(frames.rate)}:start_time=${decimalText(frames.from)}`;
+  return `tpad=stop=-1:stop_mode=clone,${plain}${taken},settb=AVTB,`;
 }
 
 /** The source from input 0 to where a layout takes over: cropped, turned, mirrored, and cropped again for a zoom. */
@@ -143,7 +148,7 @@ function sourceChain(
       : buildSourceCropFilter(front.zoom, front.alignX, front.alignY, front.path);
   return [
     '[0:v]',
-    takenFrames(options.sourceFrames),
+    takenFrames(options),
     sourceCropFilter(options.sourceCrop),
     rotateFilter(options.rotate),
     mirrorFilter(options.mirror),

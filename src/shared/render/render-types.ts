@@ -35,6 +35,8 @@ export interface MediaInfo {
   height: number | null;
   codec: string | null;
   hasAudio: boolean;
+  /** Width over height of one pixel; absent when pixels are square. */
+  pixelAspect?: number;
 }
 
 /** One pause of a source. A silence map is the list of them, sorted by start, without overlaps. */
@@ -274,6 +276,8 @@ export interface VideoFilterOptions {
   segmentFrame?: StillFraming;
   faceFraming?: FaceFraming | null;
   sourceCrop?: SourceCrop;
+  /** The filters that give the source whole pictures of square pixels. */
+  plainPicture?: readonly string[];
   /** The filter that brings the source's picture to the colours in which graphs draw. */
   sourceColours?: string;
   rotate?: number;
