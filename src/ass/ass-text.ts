@@ -10,6 +10,7 @@ import {
   heavierFontTags,
   sanitizeFontFamily,
 } from '#media/shorts-font-presets.ts';
+import { drawableText } from '#shared/letters.ts';
 import { clamp, looseNumber, positiveOr } from '#shared/numbers.ts';
 import type {
   CaptionRenderOptions,
@@ -69,10 +70,10 @@ export function formatSrtTime(seconds: unknown): string {
 
 /** Text for the document; the white space at its ends stays. */
 export function escapeAssSpan(value: unknown): string {
-  return String(value || '')
+  return drawableText(String(value || ''))
     .replace(/[{}]/g, '')
     .replaceAll('\\', '\\\\')
-    .replace(/\r?\n/g, '\\N');
+    .replace(/\r\n?|\n/g, '\\N');
 }
 
 export function escapeAssText(value: unknown): string {
@@ -81,7 +82,7 @@ export function escapeAssText(value: unknown): string {
 
 /** One line of plain text for titles, cards and overlays; empty means that the line isn't there. */
 export function normalizeOverlayText(value: unknown): string {
-  return String(value || '')
+  return drawableText(String(value || ''))
     .replace(/[{}\\]/g, '')
     .replace(/\s+/g, ' ')
     .trim();

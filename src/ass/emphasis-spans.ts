@@ -6,6 +6,7 @@
  * their colours.
  */
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
+import { drawableText } from '#shared/letters.ts';
 import type {
   EmphasisKeyword,
   EmphasisSpan,
@@ -41,6 +42,8 @@ export function getEnabledEmphasisKeywords(keywords: unknown, target: EmphasisTa
         [target, 'both'].includes(keyword.applyTo ?? 'both'),
     )
     .slice(0, MAX_KEYWORDS)
+    .map((keyword) => ({ ...keyword, text: drawableText(keyword.text) }))
+    .filter(({ text }) => text.trim() !== '')
     .sort((a, b) => b.text.length - a.text.length);
 }
 

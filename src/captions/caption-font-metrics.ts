@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { MeasuredFonts } from '#ass/word-advance.ts';
-import { type FontRun, fontRuns, lettersOf } from '#media/font-coverage.ts';
+import { type FontRun, fontRuns, graphemesOf } from '#media/font-coverage.ts';
 import { fontTable, glyphOf } from '#media/font-file.ts';
 import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.ts';
 import { CAPTION_FONT_METRICS_BASIS, estimateCharEm, getCaptionFontMetrics } from './caption-font-table.ts';
@@ -64,7 +64,7 @@ function openAdvances(fontsDir: string, family: string, file: string): AdvanceMe
     const other = fallback && widthsOf(join(fontsDir, fallback.file));
     if (!other) return own.widthOf(text);
     // An emoji made of several characters is drawn as one.
-    const drawn = lettersOf(text).map((letter) => Array.from(letter)[0]);
+    const drawn = graphemesOf(text).map((letter) => Array.from(letter)[0]);
     return (other.widthOf(drawn.join('')) * own.lineUnits) / other.lineUnits;
   };
   return Object.assign(

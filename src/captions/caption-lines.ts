@@ -3,6 +3,7 @@
  * reader would break one. The greedy fill is the cheap question "does it fit" that is asked over and over; the
  * Korean rules only look at a break that is really written.
  */
+import { drawableText } from '#shared/letters.ts';
 
 const SPACE_WIDTH = 0.35;
 const MARK_WIDTH = 0.2;
@@ -26,7 +27,7 @@ export function normalizeCaptionText(text: unknown): string {
 }
 
 export function collapse(text: string): string {
-  return text.replace(/\s+/g, ' ').trim();
+  return drawableText(text).replace(/\s+/g, ' ').trim();
 }
 
 /** UTF-16 units that are not white space. */

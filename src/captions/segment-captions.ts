@@ -15,6 +15,7 @@ import type {
 import type { PayloadCandidate, PayloadCaption } from '#shared/render/render-payload.ts';
 import type { SilenceInterval } from '#shared/render/render-types.ts';
 import { alignCueCutsToSpeech, shiftCaptionWords } from '#timing/segment-trim.ts';
+import { captionLimit } from './caption-limit.ts';
 import { normalizeCaptionText } from './caption-lines.ts';
 import { buildBodySilenceGaps } from './cue-timing.ts';
 
@@ -28,7 +29,6 @@ const MIN_LINE_CUT_SECONDS = 0.35;
 const MIN_RENDER_CAPTION_SECONDS = 0.8;
 /** Slack when a lyric line goes on over a change of picture. */
 const CONTINUE_JOIN_SECONDS = 0.05;
-const MAX_RENDER_CAPTIONS = 220;
 const EPSILON = 1e-9;
 
 const filled = <Item>(list: readonly Item[] | undefined | null): list is readonly Item[] =>
@@ -212,7 +212,7 @@ export function buildRenderCaptionsFromSegments(
     }
     offset += cut.durationSeconds;
   });
-  return captions.slice(0, MAX_RENDER_CAPTIONS);
+  return captions;
 }
 
 /** Whether a lyric line goes on from the caption before the cut, so that one caption stays over the change. */
@@ -235,13 +235,16 @@ export function buildRenderCandidate(
   options: { withSourceTimes?: boolean } = {},
 ): RenderCandidate {
   const captions = buildRenderCaptionsFromSegments(cuts, options);
+  const durationSeconds = getSegmentsDuration(cuts);
+  const limit = captionLimit(durationSeconds);
   return {
     ...candidate,
     speechGaps: buildBodySilenceGaps(cuts, silenceMap),
     startSeconds: cuts[0]?.startSeconds ?? candidate.startSeconds,
     endSeconds: cuts.at(-1)?.endSeconds ?? candidate.endSeconds,
-    durationSeconds: getSegmentsDuration(cuts),
-    captions: captions.length > 0 ? captions : (candidate.captions ?? []),
+    durationSeconds,
+    captions: captions.length > 0 ? captions.slice(0, limit) : (candidate.captions ?? []),
+    ...(captions.length > limit && { captionsCut: true }),
   };
 }
 

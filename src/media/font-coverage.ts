@@ -62,7 +62,7 @@ export function fontCovers(family: string, text: string): boolean {
 let segmenter: Intl.Segmenter | undefined;
 
 /** What a reader takes for one letter: a base with its marks, a flag, a joined emoji. */
-export function lettersOf(text: string): string[] {
+export function graphemesOf(text: string): string[] {
   segmenter ??= new Intl.Segmenter();
   return Array.from(segmenter.segment(text), ({ segment }) => segment);
 }
@@ -75,7 +75,7 @@ export function fontRuns(
 ): FontRun[] {
   if (fontCovers(family, text)) return [{ text, fallback: null }];
   const runs: FontRun[] = [];
-  for (const letter of lettersOf(text)) {
+  for (const letter of graphemesOf(text)) {
     let fallback: FallbackFont | null = null;
     if (!fontCovers(family, letter)) {
       const choices = EMOJI.test(letter) ? [EMOJI_FONT, ...FALLBACK_FONTS] : FALLBACK_FONTS;

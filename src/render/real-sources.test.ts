@@ -30,7 +30,12 @@ const services = {
   writeAssSubtitles: async () => null,
 };
 const renderFilm = createFileRender({ ...services, withShortRender: (job) => job(), getSfxFilePath: String });
-const stills = createFrameRenderer({ ...services, getShortsFrameCacheDir: async () => root, withHeavyMediaLock: (job) => job(), rendererVersion: 'test' });
+const stills = createFrameRenderer({
+  ...services,
+  getShortsFrameCacheDir: async () => root,
+  withHeavyMediaLock: (job) => job(),
+  rendererVersion: 'test',
+});
 
 type Cut = [from: number, to: number, transitionIn?: CutTransition];
 
@@ -54,12 +59,29 @@ const filmOf = async (videoPath: string, cuts: Cut[]) =>
   (await renderFilm(payloadOf(videoPath, cuts), join(root, 'film.mp4'), { renderSize })).outputPath;
 
 /** A grey square in the middle, which turns white with each beep. */
-function makeSource(name: string, { size = '320x180', seconds = 6, sound = seconds, filter = 'null', args = [] }: Recipe) {
+function makeSource(
+  name: string,
+  { size = '320x180', seconds = 6, sound = seconds, filter = 'null', args = [] }: Recipe,
+) {
   const square = 'drawbox=(iw-100)/2:(ih-100)/2:100:100:t=fill';
   const picture = `color=black:s=${size}:r=30:d=${seconds},${square}:c=0x606060,${square}:c=white:enable='${FLASH}',${filter}`;
   const beeps = `aevalsrc='0.5*sin(6283*t)*${FLASH}':s=48000:d=${sound}`;
   const path = join(root, name);
-  ffmpeg('-y', '-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', beeps, '-preset', 'ultrafast', ...args, path);
+  ffmpeg(
+    '-y',
+    '-f',
+    'lavfi',
+    '-i',
+    picture,
+    '-f',
+    'lavfi',
+    '-i',
+    beeps,
+    '-preset',
+    'ultrafast',
+    ...args,
+    path,
+  );
   return path;
 }
 
@@ -74,7 +96,11 @@ interface Recipe {
 
 function makeChangingSource(): string {
   const halves = ['320x180', '180x320'].map((size) =>
-    makeSource(`${size}.mkv`, { size, seconds: 3, args: ['-c:a', 'pcm_s16le', '-bsf:v', 'h264_mp4toannexb'] }),
+    makeSource(`${size}.mkv`, {
+      size,
+      seconds: 3,
+      args: ['-c:a', 'pcm_s16le', '-bsf:v', 'h264_mp4toannexb'],
+    }),
   );
   const [list, path] = [join(root, 'halves.txt'), join(root, 'call.mkv')];
   writeFileSync(list, halves.map((half) => `file '${half}'`).join('\n'));
@@ -96,8 +122,14 @@ function squareAspect(path: string): number {
 
 const INTERLACED = ['-flags', '+ildct+ilme'];
 const ONE: Cut[] = [[0.2, 5.2]];
-const TWO: Cut[] = [[0.2, 1.2], [2.2, 5.2]];
-const BLENDED: Cut[] = [[0.2, 1.2], [2, 5.2, 'dissolve']];
+const TWO: Cut[] = [
+  [0.2, 1.2],
+  [2.2, 5.2],
+];
+const BLENDED: Cut[] = [
+  [0.2, 1.2],
+  [2, 5.2, 'dissolve'],
+];
 
 test.each<[string, () => string, { seconds?: number; films?: Cut[][]; flashes?: number }?]>([
   ['wide pixels', () => makeSource('hdv.mp4', { filter: 'scale=240:180,setsar=4/3' })],
@@ -110,37 +142,60 @@ test.each<[string, () => string, { seconds?: number; films?: Cut[][]; flashes?: 
   [
     'a picture that ends before the sound',
     () => makeSource('screen.mp4', { seconds: 3, sound: 6 }),
-    { flashes: 3, films: [ONE, [[4.2, 5.8]], [[2.2, 3.2], [4, 5.2, 'dissolve']]] },
+    {
+      flashes: 3,
+      films: [
+        ONE,
+        [[4.2, 5.8]],
+        [
+          [2.2, 3.2],
+          [4, 5.2, 'dissolve'],
+        ],
+      ],
+    },
   ],
   ['a change of size', makeChangingSource, { films: [ONE, TWO, BLENDED] }],
   ['two seconds', () => makeSource('short.mp4', { seconds: 2 }), { seconds: 2, films: [[[0, 2]]] }],
-])('a source with %s keeps its shape, its length and its beat', async (_, make, expected = {}) => {
-  const { seconds = 6, films = [ONE, TWO], flashes: pictureSeconds = seconds } = expected;
-  const path = make();
-  expect((await checkVideo(path, probe.probeMediaPath))?.durationSeconds).toBeCloseTo(seconds, 1);
+])(
+  'a source with %s keeps its shape, its length and its beat',
+  async (_, make, expected = {}) => {
+    const { seconds = 6, films = [ONE, TWO], flashes: pictureSeconds = seconds } = expected;
+    const path = make();
+    expect((await checkVideo(path, probe.probeMediaPath))?.durationSeconds).toBeCloseTo(seconds, 1);
 
-  const still = await stills.renderShortPayloadToFrame(payloadOf(path, [[0, seconds]]), { renderSize, atSourceSecond: seconds - 1 });
-  expect(squareAspect(still.framePath)).toBeCloseTo(1, 1);
+    const still = await stills.renderShortPayloadToFrame(payloadOf(path, [[0, seconds]]), {
+      renderSize,
+      atSourceSecond: seconds - 1,
+    });
+    expect(squareAspect(still.framePath)).toBeCloseTo(1, 1);
 
-  for (const cuts of films) {
-    const film = await filmOf(path, cuts);
-    const marks: { onFilm: number; inSource: number }[] = [];
-    let length = 0;
-    for (const [from, to] of cuts) {
-      for (let inSource = Math.round(from) + 0.5; inSource < to; inSource += 1) {
-        marks.push({ onFilm: length + inSource - from, inSource });
+    for (const cuts of films) {
+      const film = await filmOf(path, cuts);
+      const marks: { onFilm: number; inSource: number }[] = [];
+      let length = 0;
+      for (const [from, to] of cuts) {
+        for (let inSource = Math.round(from) + 0.5; inSource < to; inSource += 1) {
+          marks.push({ onFilm: length + inSource - from, inSource });
+        }
+        length += to - from;
       }
-      length += to - from;
+      const withinAFrame = (found: number[], wanted: typeof marks) =>
+        expect(
+          found.map((second, at) => Math.abs(second - (wanted[at]?.onFilm ?? 0)) < 0.034),
+          `${cuts}: ${found}`,
+        ).toEqual(wanted.map(() => true));
+      const { frames, flashes, beeps } = eventsOf(film);
+      expect(frames, `${cuts}`).toBe(Math.round(length * 30));
+      withinAFrame(beeps, marks);
+      withinAFrame(
+        flashes,
+        marks.filter(({ inSource }) => inSource < pictureSeconds),
+      );
+      expect(squareAspect(film)).toBeCloseTo(1, 1);
     }
-    const withinAFrame = (found: number[], wanted: typeof marks) =>
-      expect(found.map((second, at) => Math.abs(second - (wanted[at]?.onFilm ?? 0)) < 0.034), `${cuts}: ${found}`).toEqual(wanted.map(() => true));
-    const { frames, flashes, beeps } = eventsOf(film);
-    expect(frames, `${cuts}`).toBe(Math.round(length * 30));
-    withinAFrame(beeps, marks);
-    withinAFrame(flashes, marks.filter(({ inSource }) => inSource < pictureSeconds));
-    expect(squareAspect(film)).toBeCloseTo(1, 1);
-  }
-}, 120_000);
+  },
+  120_000,
+);
 
 test('what moves in an interlaced source has no combs', async () => {
   const path = join(root, 'moving.mp4');
@@ -156,8 +211,13 @@ test.each(['dissolve', 'move-dissolve'] as const)('behind a %s each frame comes 
   const path = join(root, 'numbered.mp4');
   const picture = "color=s=64x36:r=30:d=4,geq=lum='20+5*mod(N,40)':cb=128:cr=128";
   ffmpeg('-y', '-f', 'lavfi', '-i', picture, '-crf', '1', '-preset', 'ultrafast', path);
-  const film = await filmOf(path, [[0, 1], [80 / 30, 110 / 30, transition]]);
-  const numbers = [...greyFrames(film, 'crop=20:20,scale=1:1')].map((level) => Math.round(((level * 219) / 255 - 4) / 5));
+  const film = await filmOf(path, [
+    [0, 1],
+    [80 / 30, 110 / 30, transition],
+  ]);
+  const numbers = [...greyFrames(film, 'crop=20:20,scale=1:1')].map((level) =>
+    Math.round(((level * 219) / 255 - 4) / 5),
+  );
   expect(numbers.slice(42)).toEqual(Array.from({ length: 18 }, (_, at) => 12 + at));
 });
 
@@ -170,5 +230,7 @@ test('a film under three seconds is as loud as a longer one', async () => {
 });
 
 test('a source too short for a cut is refused', async () => {
-  await expect(checkVideo(makeSource('blink.mp4', { seconds: 0.1 }), probe.probeMediaPath)).rejects.toThrow('너무 짧');
+  await expect(checkVideo(makeSource('blink.mp4', { seconds: 0.1 }), probe.probeMediaPath)).rejects.toThrow(
+    '너무 짧',
+  );
 });

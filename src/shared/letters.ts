@@ -4,3 +4,11 @@ export const lettersOf = (text: string): string =>
     .normalize('NFC')
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]/gu, '');
+
+/**
+ * A text as fonts can draw it. Korean from macOS file names comes in single letters, which fonts don't join to
+ * syllables, and libass stops reading its document at a NUL. White space stays.
+ */
+export function drawableText(text: string): string {
+  return text.replace(/(?!\s)\p{Cc}/gu, '').normalize('NFC');
+}

@@ -78,6 +78,8 @@ test('a cue that moves as a whole says how, and falls back when it has no place'
 
   const lost = formatCueAnimation('slide-up', TEXT, WORDS, { ...OPTIONS, anchor: null });
   expect(lost).toMatchObject({ mode: 'fade-in', warnings: ['anchor-missing'] });
+  const half = { x: 540, y: Number.NaN };
+  expect(formatCueAnimation('slide-up', TEXT, WORDS, { ...OPTIONS, anchor: half })).toEqual(lost);
   expect([lost.mode, 'elevate-group', 'none', 'no such'].map((name) => getCuePrefixFade(name).inMs)).toEqual([
     0, 150, 18, 18,
   ]);

@@ -48,7 +48,7 @@ export function isSlideAnimation(animation: unknown): boolean {
 
 /** The move of a rising cue; null without a place to rise to. */
 export function buildRiseTag(animation: CaptionAnimation, anchor: Point | null | undefined): string | null {
-  if (!anchor) return null;
+  if (!anchor || !Number.isFinite(anchor.x) || !Number.isFinite(anchor.y)) return null;
   const { px, ms } = animation === 'elevate-group' ? ELEVATE_GROUP : SLIDE;
   const [x, y] = [Math.round(anchor.x), Math.round(anchor.y)];
   return `\\move(${x},${y + px},${x},${y},0,${ms})`;
@@ -84,7 +84,7 @@ export function formatCueAnimation(
 ): CueAnimation {
   const mode = normalizeCaptionAnimation(animation);
   if (mode === 'none') return { text: null, mode, warnings: [] };
-  if (SLIDE_ANIMATIONS.has(mode) && !options.anchor) {
+  if (SLIDE_ANIMATIONS.has(mode) && !buildRiseTag(mode, options.anchor)) {
     const fallback = mode === 'slide-up' ? 'fade-in' : 'fade-in-group';
     return { ...formatCueAnimation(fallback, cueText, wordTimings, options), warnings: ['anchor-missing'] };
   }

@@ -8,6 +8,7 @@ import {
   type Transcript,
 } from '#shared/project/project-types.ts';
 import { isRecommendSession, type RecommendGenre, transcriptKeyOf } from '#shared/project/recommendation.ts';
+import type { MediaInfo } from '#shared/render/render-types.ts';
 import { sampleSessionFromText } from './text-session.ts';
 
 export interface IntakeFile extends QxVideoFile {
@@ -26,17 +27,27 @@ export interface Sample {
 
 // ── From a source ───────────────────────────────────────────────────────────────────────────────────────
 
+/** Length and size of a source as its record holds them; the width is counted in square pixels. */
+export function sourceMeasures(
+  info: MediaInfo | null,
+): Pick<ProjectSource, 'durationSeconds' | 'width' | 'height'> {
+  return {
+    durationSeconds: info?.durationSeconds ?? 0,
+    width: Math.round((info?.width ?? 0) * (info?.pixelAspect ?? 1)),
+    height: info?.height ?? 0,
+  };
+}
+
 function sourceOf(file: IntakeFile, fingerprint: string): ProjectSource {
   const { path, name, mediaInfo, playbackUrl, origin = {}, section, sectionInFile } = file;
   const { channelName, originalTitle, license } = origin;
   return {
     path,
     name,
-    durationSeconds: mediaInfo?.durationSeconds ?? 0,
-    width: mediaInfo?.width ?? 0,
-    height: mediaInfo?.height ?? 0,
+    ...sourceMeasures(mediaInfo),
     fingerprint,
     playbackUrl,
+    ...(mediaInfo?.hasAudio === false && { silent: true as const }),
     ...(channelName && { channelName }),
     ...(originalTitle && { originalTitle }),
     ...(license === 'cc-by' && { credit: { license, channelName, originalTitle } }),

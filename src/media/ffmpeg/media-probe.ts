@@ -47,7 +47,9 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
   /** A recorder that streams its file writes no length into it. The packets are read through, none is decoded. */
   async function measureLength(path: string, options?: RunOptions): Promise<number | null> {
     const args = ['-v', 'error', '-progress', 'pipe:1', '-i', path, '-c', 'copy', '-f', 'null', '-'];
-    const { stdout } = await runProcess(resolveMediaBinary('ffmpeg'), args, options).catch(() => ({ stdout: '' }));
+    const { stdout } = await runProcess(resolveMediaBinary('ffmpeg'), args, options).catch(() => ({
+      stdout: '',
+    }));
     const microseconds = [...stdout.matchAll(/^out_time_us=(\d+)/gm)].at(-1)?.[1];
     return Math.round(Number(microseconds) / 1000) / 1000 || null;
   }
@@ -95,7 +97,8 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     plainPicture: async (path: unknown): Promise<string[]> => (await factsOrNull(path))?.plainPicture ?? [],
 
     /** When the picture ends, which may be long before the sound; null when the file doesn't tell. */
-    pictureEnd: async (path: unknown): Promise<SourceSeconds | null> => (await factsOrNull(path))?.pictureEnd ?? null,
+    pictureEnd: async (path: unknown): Promise<SourceSeconds | null> =>
+      (await factsOrNull(path))?.pictureEnd ?? null,
 
     /** How long each picture stays; null where that differs, as in recordings of a screen. */
     frameSeconds: async (path: unknown): Promise<number | null> =>
@@ -150,7 +153,9 @@ function pictureEndOf(video: Record<string, unknown> | undefined, fileStart: num
   const length = finiteNumber(video?.duration);
   const end = length
     ? (finiteNumber(video?.start_time) ?? 0) + length
-    : String(asRecord(video?.tags)?.DURATION).split(':').reduce((sum, part) => sum * 60 + Number(part), 0);
+    : String(asRecord(video?.tags)?.DURATION)
+        .split(':')
+        .reduce((sum, part) => sum * 60 + Number(part), 0);
   return end > 0 ? end - fileStart : null;
 }
 

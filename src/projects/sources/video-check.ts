@@ -68,6 +68,7 @@ export async function checkVideo(
   }
   if (!info.width || !info.height) throw new Error(VIDEO_FAULTS.noPicture);
   if ((await mp4MissingShareOf(path)) > MISSING_SHARE) throw cutOff();
-  if (info.durationSeconds !== null && info.durationSeconds < MIN_SEGMENT_SECONDS) throw new Error(VIDEO_FAULTS.tooShort);
+  if (info.durationSeconds !== null && info.durationSeconds < MIN_SEGMENT_SECONDS)
+    throw new Error(VIDEO_FAULTS.tooShort);
   return info;
 }

@@ -30,4 +30,3 @@ export function eventsOf(film: string) {
     beeps: starts(sound, (level) => Math.abs(level - 128) > 12, 8000, 1200),
   };
 }
-

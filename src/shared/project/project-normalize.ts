@@ -123,6 +123,7 @@ const sourceFields: FieldTable<ProjectSource> = {
   youtube: asRecord,
   section: span('from', 'to'),
   sectionInFile: onlyTrue,
+  silent: onlyTrue,
   upright: asRecord,
   sizeBytes: atLeastZero,
   sourceUrl: text(1, 4096),

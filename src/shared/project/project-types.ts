@@ -158,6 +158,8 @@ export interface ProjectSource {
   section?: { from: SourceSeconds; to: SourceSeconds };
   /** The file holds more than that section. Only together with `section`. */
   sectionInFile?: true;
+  /** The file has no sound, so there is no speech to hear. */
+  silent?: true;
   /** What the check for sideways and upside-down sources found. */
   upright?: Record<string, unknown>;
   sizeBytes?: number;

@@ -117,6 +117,8 @@ export interface RenderCandidate extends Omit<PayloadCandidate, 'captions'> {
   durationSeconds: number;
   /** Old projects without cut lines bring the captions as the page sent them. */
   captions: Partial<RenderCaption>[];
+  /** The cuts have more lines than a body of this length may have: the last ones are missing. */
+  captionsCut?: true;
 }
 
 // ---- Caption events ---------------------------------------------------------------------------------------

@@ -173,8 +173,3 @@ test('aligned words may start a cue later, whatever the shift of the captions', 
   expect(round(event!.start)).toBe(2.2);
   expect(event!.karaoke!.words[1]).toMatchObject({ start: 3.5, end: 4, source: 'aligned' });
 });
-
-test('a document carries 220 captions at most', () => {
-  const many = Array.from({ length: 230 }, (_, at) => line(at, at + 0.9, `${at}`));
-  expect(build(many, {}, 240).at(-1)!.cueText).toBe('219');
-});

@@ -29,6 +29,7 @@ import {
 } from '#captions/caption-events.ts';
 import { normalizeCaptionAnimation } from '#captions/caption-karaoke/catalogue.ts';
 import { buildWordTimingsFrom } from '#captions/caption-karaoke/word-timings.ts';
+import { captionLimit } from '#captions/caption-limit.ts';
 import {
   buildCueTimeMapper,
   type CueWindow,
@@ -68,7 +69,6 @@ const MIN_WINDOW_SECONDS = 0.35;
 const CUE_READING_SECONDS = 0.68;
 const MIN_CUE_SECONDS = 0.3;
 const MIN_SPLIT_CUE_SECONDS = 0.4;
-const MAX_EVENTS = 220;
 
 export interface CaptionEventBuilderOptions extends CaptionEventOptions {
   /** Silences of the body. */
@@ -76,6 +76,8 @@ export interface CaptionEventBuilderOptions extends CaptionEventOptions {
   /** Tags at the head of every emphasised word. */
   emphasisTags?: string;
   precisionRules?: PrecisionRules;
+  /** There are more events than the clip may have: the last ones are left out. */
+  onCut?: () => void;
 }
 
 interface Clip {
@@ -153,7 +155,9 @@ export function buildCaptionEvents({
 
   const stable = stabilizeCaptionEvents(events, duration);
   const apart = enforceCaptionEventNonOverlap(stable, duration);
-  const written = finalizeCaptionEventsForAss(apart, duration).slice(0, MAX_EVENTS);
+  const all = finalizeCaptionEventsForAss(apart, duration);
+  const written = all.slice(0, captionLimit(duration));
+  if (written.length < all.length) options.onCut?.();
   // The clean-up would cut held and filled ends back, so these come last.
   const held = holdCaptionEventEnds(written, { duration, cutBoundaries: options.cutBoundaries });
   return fillCaptionEventGaps(held, {

@@ -18,7 +18,7 @@ export function buildCaptionEventsForCandidate({
   options = {},
   ...clip
 }: {
-  candidate: Partial<Pick<RenderCandidate, 'captions' | 'speechGaps'>> | null | undefined;
+  candidate: Partial<Pick<RenderCandidate, 'captions' | 'captionsCut' | 'speechGaps'>> | null | undefined;
   /** Length of the clip that the events are laid on. */
   duration: number;
   /** The bounds that the caption times are read against. */
@@ -28,6 +28,8 @@ export function buildCaptionEventsForCandidate({
   emphasisKeywords?: readonly EmphasisKeyword[];
   options?: CaptionRenderOptions;
 }): CaptionEvent[] {
+  const onCut = () => options.onCaptionWarning?.('captions-cut');
+  if (candidate?.captionsCut) onCut();
   return buildCaptionEvents({
     ...clip,
     captions: candidate?.captions ?? [],
@@ -35,6 +37,7 @@ export function buildCaptionEventsForCandidate({
       ...getCaptionEventOptions(clip.layout, options).eventOptions,
       speechGaps: candidate?.speechGaps ?? [],
       emphasisTags: captionEmphasisTags(options),
+      onCut,
     },
   });
 }

@@ -131,3 +131,11 @@ test('a late answer of what was stopped changes nothing', async () => {
   await first;
   expect(preparation.get()).toMatchObject({ step: 'stopped', transcript: null });
 });
+
+test('a video without sound needs no speech model', async () => {
+  const { transcribe, bridge } = setUp();
+  const preparation = createPreparation(bridge, { ...project, source: { ...project.source!, silent: true } });
+  await preparation.start();
+  expect(preparation.get().failure).toEqual({ of: 'speech', code: 'file' });
+  expect(transcribe.downloadModel).not.toHaveBeenCalled();
+});

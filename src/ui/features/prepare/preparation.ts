@@ -119,6 +119,7 @@ export function createPreparation(
   };
 
   const run = async ({ entries = [], language, local = false }: StartChoice, mine: () => boolean) => {
+    if (source?.silent) return void fail('speech', 'file');
     const state = await transcribe.getState();
     if (!mine()) return;
     const hasServer = Boolean(state?.cloud);

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
 import { useOpenProject } from '#ui/editor/use-open-project.ts';
@@ -64,6 +64,17 @@ function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
     await saver.flush();
     onHome();
   };
+
+  // A new video without sound has nothing to hear and nothing to pick from.
+  const [goesStraight] = useState(
+    () => project.source?.silent && !project.transcript && project.clips.length === 0,
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only on arrival
+  useEffect(() => {
+    if (goesStraight && editor.get().project.clips.length === 0) own();
+  }, []);
+  if (goesStraight && !isUnsaved) return <PanelState kind="loading" title={PREPARE.opening} />;
+
   return (
     <>
       {project.transcript ? (

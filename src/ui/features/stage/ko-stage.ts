@@ -20,6 +20,12 @@ export const STAGE_TEXTS = {
   gone: '원본 영상을 읽을 수 없어요. 파일이 그 자리에 있는지 봐 주세요.',
 } as const;
 
+/** What the film will lack, by the warning of the subtitle document. */
+export const WARNING_TEXTS: Readonly<Record<string, string>> = {
+  'captions-cut': '자막이 너무 많아 뒤쪽 자막은 빠져요. 자막을 합치거나 영상을 나눠 주세요.',
+  'letters-missing': '글꼴에 없는 글자가 있어요. 영상에서 네모나 다른 모양으로 나올 수 있어요.',
+};
+
 /** Why no caption can be added at a moment. */
 export const CAPTION_BLOCK_TEXTS: Record<CaptionAddBlock, string> = {
   hidden: '여기에는 숨긴 자막이 있어요. 대본에서 다시 보이게 할 수 있어요',

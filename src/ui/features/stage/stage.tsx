@@ -2,7 +2,7 @@ import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { useStore } from '#ui/kit/store.ts';
-import { STAGE_TEXTS } from './ko-stage.ts';
+import { STAGE_TEXTS, WARNING_TEXTS } from './ko-stage.ts';
 import { createLiveStage, type LiveStage } from './live-canvas.ts';
 import styles from './stage.module.css';
 import { StageTexts } from './stage-texts.tsx';
@@ -50,6 +50,7 @@ export function Stage() {
         </div>
       </div>
       {live && <Trouble live={live} />}
+      {live && <Warnings live={live} />}
       <Transport />
     </div>
   );
@@ -64,4 +65,15 @@ function Trouble({ live }: { live: LiveStage }) {
       {STAGE_TEXTS[picture]}
     </p>
   );
+}
+
+/** What the film will lack, told while it can still be changed. */
+function Warnings({ live }: { live: LiveStage }) {
+  const warnings = useStore(live, (view) => view.document.captions?.warnings);
+  const texts = warnings?.flatMap((code) => WARNING_TEXTS[code] ?? []) ?? [];
+  return texts.map((text) => (
+    <p key={text} className={styles.trouble} role="status">
+      {text}
+    </p>
+  ));
 }

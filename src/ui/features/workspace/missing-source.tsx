@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { sourceMeasures } from '#editing/proposals/new-project.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { SOURCE_TEXTS } from '#ui/editor/ko-editor.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
@@ -12,8 +13,7 @@ async function findSource(): Promise<string | null> {
   const picked = await qxDesktop!.shorts.selectVideo();
   if (picked.canceled || !source) return null;
   const { path, playbackUrl, mediaInfo } = picked.file;
-  const durationSeconds = mediaInfo?.durationSeconds ?? 0;
-  const { width, height } = mediaInfo ?? {};
+  const { durationSeconds, width, height } = sourceMeasures(mediaInfo);
   if (Math.abs(durationSeconds - source.durationSeconds) > SAME_LENGTH_SECONDS) return SOURCE_TEXTS.other;
   const answer = await qxDesktop!.project.fingerprint({ path });
   const fingerprint = 'fingerprint' in answer ? answer.fingerprint : '';
@@ -25,8 +25,8 @@ async function findSource(): Promise<string | null> {
         path,
         playbackUrl,
         durationSeconds,
-        width: width ?? 0,
-        height: height ?? 0,
+        width,
+        height,
         fingerprint,
       },
     });
