@@ -23,5 +23,12 @@ export default defineConfig({
   ],
   define: { __QX_FLAVOR__: JSON.stringify(flavor) },
   worker: { format: 'es' },
-  build: { outDir: '../../build/ui', emptyOutDir: true, target: 'esnext', chunkSizeWarningLimit: 4000 },
+  build: {
+    // One sheet: which rule wins must not depend on which panel was opened first.
+    cssCodeSplit: false,
+    outDir: '../../build/ui',
+    emptyOutDir: true,
+    target: 'esnext',
+    chunkSizeWarningLimit: 4000,
+  },
 });

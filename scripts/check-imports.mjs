@@ -1,7 +1,8 @@
 // Checks who may import whom (ARCHITECTURE.md tells why). esbuild reads the import graph, so that imports
 // of types, which vanish from the program, count for nothing.
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { isBuiltin } from 'node:module';
+import { posix } from 'node:path';
 import { build } from 'esbuild';
 
 /**
@@ -14,7 +15,7 @@ const ORDER =
 const TOP_FOLDERS = ['shell', 'ui'];
 
 /** The same inside the page. Its entry files come last. */
-const PAGE_ORDER = ['kit', 'editor', 'features'];
+const PAGE_ORDER = ['kit', 'places', 'editor', 'features'];
 
 /** Nothing that these folders reach, over any number of steps, may lead to Node. */
 const WITHOUT_NODE = ['shared', 'editing', 'ui'];
@@ -53,10 +54,28 @@ const { metafile } = await build({
   external: ['*?url', '*?worker', '*?raw'],
 });
 
+/** The modules that a file finds with `import.meta.glob`, which esbuild doesn't follow. */
+function globbed(path) {
+  if (!files.includes(path)) return [];
+  return [...readFileSync(path, 'utf8').matchAll(/import\.meta\.glob(?:<.*?>)?\(\s*'([^']+)'/g)].flatMap(
+    ([, glob]) => {
+      const pattern = posix.join(posix.dirname(path), glob).replaceAll('.', '\\.').replaceAll('*', '[^/]*');
+      return files.filter((file) => new RegExp(`^${pattern}$`).test(file));
+    },
+  );
+}
+
 const imports = new Map(
-  Object.entries(metafile.inputs).map(([path, input]) => [path, input.imports.map((entry) => entry.path)]),
+  Object.entries(metafile.inputs).map(([path, input]) => [
+    path,
+    [...input.imports.map((entry) => entry.path), ...globbed(path)],
+  ]),
 );
 const problems = [];
+
+for (const path of files.filter((name) => name.endsWith('.feature.ts'))) {
+  if (!imports.get('src/ui/all-features.ts').includes(path)) problems.push(`the page doesn't find ${path}`);
+}
 
 const roomImports = new Map();
 

@@ -35,20 +35,26 @@ export interface App {
 export interface StartOptions {
   /** A new empty folder without it. */
   userDataDir?: string;
+  /** Another build than the project's own. */
+  buildDir?: string;
   args?: readonly string[];
   env?: Readonly<Record<string, string>>;
 }
 
-const MAIN = join(process.cwd(), 'build', 'core', 'main.mjs');
+const BUILD = join(process.cwd(), 'build');
 const START_MS = 30_000;
 
 /** Starts the core and answers its process, whatever becomes of it. */
-export function spawnCore({ userDataDir, args = [], env }: StartOptions) {
+export function spawnCore({ userDataDir, buildDir = BUILD, args = [], env }: StartOptions) {
   const folder = userDataDir ?? newFolder('app');
-  const child = spawn(process.execPath, [MAIN, `--qx-user-data-dir=${folder}`, ...args], {
-    env: { ...process.env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1', ...env },
-    stdio: ['ignore', 'pipe', 'pipe'],
-  });
+  const child = spawn(
+    process.execPath,
+    [join(buildDir, 'core', 'main.mjs'), `--qx-user-data-dir=${folder}`, ...args],
+    {
+      env: { ...process.env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1', ...env },
+      stdio: ['ignore', 'pipe', 'pipe'],
+    },
+  );
   cores.push(child);
   let output = '';
   for (const stream of [child.stdout, child.stderr]) {

@@ -1,6 +1,7 @@
 // Development only: the editor on a made-up talk, without the core. `npx vite`, then /editor.html. A video in
 // .cache/dev/ is its source.
 import './edition.ts';
+import './all-features.ts';
 import { createRoot } from 'react-dom/client';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
 import { OFF_ANSWERS } from '#bridge/off-answers.ts';
@@ -62,9 +63,5 @@ globalThis.qxDesktop ??= createPageBridge({
 Object.assign(window, { editor, playhead, actions, makeJobs, pauses });
 
 createRoot(document.getElementById('root')!).render(
-  <DesktopShortsWorkspace
-    projectId={project.id}
-    onHome={() => location.reload()}
-    onHear={() => location.reload()}
-  />,
+  <DesktopShortsWorkspace place={{ screen: 'editor', projectId: project.id }} />,
 );

@@ -1,7 +1,6 @@
 // What the editor remembers of each project across runs: the open clip, the open panel and how wide it was.
 import { clamp } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
-import { PANEL_TABS, type PanelTab } from './editor-store.ts';
 
 const PANELS_KEY = 'editor-panels';
 const MAX_PROJECTS = 40;
@@ -11,7 +10,7 @@ export interface PanelMemory {
   /** When it was last written. */
   at: number;
   clipId?: string;
-  tab?: PanelTab;
+  tab?: string;
   ctxWidth?: number;
 }
 
@@ -27,7 +26,7 @@ function readPanels(storage: Pick<Storage, 'getItem'>): Panels {
         const memory: PanelMemory = {
           at,
           ...(typeof clipId === 'string' && { clipId }),
-          ...(PANEL_TABS.includes(tab as PanelTab) && { tab: tab as PanelTab }),
+          ...(typeof tab === 'string' && { tab }),
           ...(typeof ctxWidth === 'number' && { ctxWidth: heldWidth(ctxWidth) }),
         };
         return [[projectId, memory]];
@@ -48,7 +47,7 @@ export function panelMemory(storage: Pick<Storage, 'getItem'>, projectId: string
 export function rememberPanel(
   storage: Pick<Storage, 'getItem' | 'setItem'>,
   projectId: string,
-  { clipId, tab, ctxWidth }: { clipId?: string; tab?: PanelTab; ctxWidth?: number | null },
+  { clipId, tab, ctxWidth }: { clipId?: string; tab?: string; ctxWidth?: number | null },
   now: number,
 ): void {
   const panels = readPanels(storage);

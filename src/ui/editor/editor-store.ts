@@ -1,9 +1,11 @@
 // The open project with its history, the open clip and what is picked in it. One project is open at a time, so the
 // page has one `editor`. Components read it with `useEditor` and `useClip`; handlers call it straight.
+
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
 import { createStore, type Readable, useStore } from '#ui/kit/store.ts';
+import { tabFor } from '#ui/places/register.ts';
 import {
   carryHistoryMeta,
   type HistoryMeta,
@@ -16,9 +18,6 @@ import {
   undo,
 } from './edit-history.ts';
 import { editNoticeFor } from './edit-notices.ts';
-
-export const PANEL_TABS = ['script', 'looks', 'title', 'caption', 'layout', 'speed'] as const;
-export type PanelTab = (typeof PANEL_TABS)[number];
 
 /** What the next action is about. Picks that are gone from the clip fall away by themselves. */
 export interface Picked {
@@ -41,7 +40,8 @@ export interface EditorState extends Picked {
   /** The history's present; one without an id while none is open. */
   project: Project;
   clip: Clip | null;
-  tab: PanelTab;
+  /** The id of the open tab. */
+  tab: string;
   cutsLocked: boolean;
   layersLocked: boolean;
   notice: Notice | null;
@@ -65,7 +65,8 @@ export interface Editor extends Readable<EditorState> {
   undo(): void;
   redo(): void;
   pick(picked: Partial<Picked>): void;
-  openTab(tab: PanelTab): void;
+  /** A tab that nobody has registered doesn't open. */
+  openTab(id: string): void;
   lock(locks: Partial<Pick<EditorState, 'cutsLocked' | 'layersLocked'>>): void;
   /** Shows the one notice line. `undo`: offers to take the last step back. */
   say(text: string, options?: { undo?: boolean; tone?: 'fail' }): void;
@@ -177,7 +178,7 @@ export function createEditor(now: () => number = Date.now): Editor {
     undo: () => travel(undo(store.get().history)),
     redo: () => travel(redo(store.get().history)),
     pick: (picked) => store.set(picked),
-    openTab: (tab) => store.set({ tab }),
+    openTab: (id) => store.set({ tab: tabFor(id)?.id ?? store.get().tab }),
     lock: (locks) => store.set(locks),
     say(text, { undo: offersUndo, tone } = {}) {
       store.set({

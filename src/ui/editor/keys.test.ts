@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { actionOf, keyLabel, parseShortcutLabel, takesTyping } from './keys.ts';
+import { feature as stage } from '#ui/features/stage/stage.feature.ts';
+import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
+import { feature as workspace } from '#ui/features/workspace/workspace.feature.ts';
+import { registered, registerFeatures } from '#ui/places/register.ts';
+import { controlOfKey, keyLabel, parseShortcutLabel, takesTyping } from './keys.ts';
+
+registerFeatures([stage, timeline, workspace]);
 
 const press = (key: string, code: string, held = '') => ({
   key,
@@ -12,23 +18,32 @@ const press = (key: string, code: string, held = '') => ({
 
 test('keys mean the same on every system and while Korean is typed', () => {
   const cases: [ReturnType<typeof press>, boolean, string | null][] = [
-    [press('s', 'KeyS'), true, 'split'],
-    [press('ㄴ', 'KeyS'), false, 'split'],
-    [press('Process', 'KeyS'), false, 'split'],
+    [press('s', 'KeyS'), true, 'splitCut'],
+    [press('ㄴ', 'KeyS'), false, 'splitCut'],
+    [press('Process', 'KeyS'), false, 'splitCut'],
     [press('S', 'KeyS', '⇧'), true, null],
     [press('z', 'KeyZ', '⌘'), true, 'undo'],
     [press('ㅋ', 'KeyZ', '⌘'), true, 'undo'],
     [press('z', 'KeyZ', '^'), true, null],
     [press('z', 'KeyZ', '^'), false, 'undo'],
     [press('Z', 'KeyZ', '^⇧'), false, 'redo'],
-    [press('Z', 'KeyZ', '⇧'), false, 'zoom-fit'],
-    [press('+', 'Equal', '⇧'), false, 'zoom-in'],
-    [press('ArrowRight', 'ArrowRight', '⇧'), false, 'second-on'],
+    [press('Z', 'KeyZ', '⇧'), false, 'fitClip'],
+    [press('+', 'Equal', '⇧'), false, 'zoomIn'],
+    [press('ArrowRight', 'ArrowRight', '⇧'), false, 'skipOn'],
     [press('ArrowRight', 'ArrowRight', '⌥'), false, null],
   ];
   for (const [event, isMac, action] of cases)
-    expect([event, actionOf(event, isMac)]).toEqual([event, action]);
-  expect([keyLabel('redo', true), keyLabel('redo', false)]).toEqual(['⇧⌘Z', 'Ctrl+Shift+Z']);
+    expect([event, controlOfKey(registered('controls'), event, isMac)?.id ?? null]).toEqual([event, action]);
+  expect([keyLabel('⇧⌘Z', true), keyLabel('⇧⌘Z', false)]).toEqual(['⇧⌘Z', 'Ctrl+Shift+Z']);
+});
+
+test('a control has the key of a later one only while it claims it', () => {
+  let isPicked = false;
+  const nudge = { id: 'nudge', order: 1, name: '', keys: ['→'], claimsKey: () => isPicked };
+  const meant = () => controlOfKey([nudge, ...registered('controls')], press('ArrowRight', ''), false)?.id;
+  expect(meant()).toBe('frameOn');
+  isPicked = true;
+  expect(meant()).toBe('nudge');
 });
 
 test('labels are read, and those that name no key are refused', () => {

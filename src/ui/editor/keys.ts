@@ -1,32 +1,5 @@
-// The editor's keys. One table feeds the key handler, the tooltips and the command palette.
-
-/** ⌘ stands for Ctrl wherever there is no ⌘ key. The first key of a row is the one that is shown. */
-export const KEY_TABLE = {
-  'toggle-play': ['Space'],
-  'frame-back': ['←'],
-  'frame-on': ['→'],
-  'second-back': ['⇧←'],
-  'second-on': ['⇧→'],
-  'cut-back': ['↑'],
-  'cut-on': ['↓'],
-  'to-start': ['Home'],
-  'to-end': ['End'],
-  split: ['S', '⌘B'],
-  'trim-before': ['Q'],
-  'trim-after': ['W'],
-  remove: ['⌫', 'Del'],
-  unpick: ['Esc'],
-  undo: ['⌘Z'],
-  redo: ['⇧⌘Z', '⌘Y'],
-  'zoom-in': ['+', '='],
-  'zoom-out': ['-'],
-  'zoom-fit': ['⇧Z'],
-  export: ['⌘E'],
-  save: ['⌘S'],
-  palette: ['⌘K'],
-} as const satisfies Record<string, readonly string[]>;
-
-export type EditorAction = keyof typeof KEY_TABLE;
+// Keys as controls name them: which press fits one, and how it is shown.
+import type { Control } from '#ui/places/feature.ts';
 
 export interface KeyPattern {
   key: string;
@@ -60,10 +33,6 @@ export function parseShortcutLabel(label: string): KeyPattern | null {
   return key === null ? null : { key, ...held };
 }
 
-const PATTERNS = Object.entries(KEY_TABLE).flatMap(([action, labels]) =>
-  labels.map((label) => ({ action: action as EditorAction, pattern: parseShortcutLabel(label)! })),
-);
-
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
 
 function fits(
@@ -80,14 +49,21 @@ function fits(
   return code ? press.code === code : press.key === key;
 }
 
-/** What a press means in the editor. `hasCommandKey`: this is a Mac. */
-export function actionOf(press: KeyPress, hasCommandKey: boolean): EditorAction | null {
-  return PATTERNS.find(({ pattern }) => fits(pattern, press, hasCommandKey))?.action ?? null;
+/** The control that a press means. `hasCommandKey`: this is a Mac. */
+export function controlOfKey(
+  controls: readonly Control[],
+  press: KeyPress,
+  hasCommandKey: boolean,
+): Control | null {
+  const isPressed = (label: string) => {
+    const pattern = parseShortcutLabel(label);
+    return pattern !== null && fits(pattern, press, hasCommandKey);
+  };
+  return controls.find(({ keys, claimsKey }) => keys?.some(isPressed) && (claimsKey?.() ?? true)) ?? null;
 }
 
-/** The key of an action as this system's users know it: "⇧⌘Z" or "Ctrl+Shift+Z". */
-export function keyLabel(action: EditorAction, hasCommandKey: boolean): string {
-  const label = KEY_TABLE[action][0];
+/** A key as this system's users know it: "⇧⌘Z" or "Ctrl+Shift+Z". */
+export function keyLabel(label: string, hasCommandKey: boolean): string {
   if (hasCommandKey) return label;
   return `${label.includes('⌘') ? 'Ctrl+' : ''}${label.includes('⇧') ? 'Shift+' : ''}${label.replace(/[⇧⌘]/g, '')}`;
 }

@@ -1,58 +1,6 @@
-// Texts of the editor's frame: names of panels and controls, why they are off, and what happens to a film.
+// Texts of the editor's frame: why controls are off, and what happens to a film.
 import type { Aspect } from '#shared/project/project-types.ts';
-import type { PanelTab } from './editor-store.ts';
-import type { Control, PaletteHit } from './palette.ts';
-
-export const PANEL_NAMES: Record<PanelTab, string> = {
-  script: '대본',
-  looks: '꾸미기',
-  title: '제목',
-  caption: '자막',
-  layout: '화면',
-  speed: '속도',
-};
-
-export const TAB_ALIASES: Record<PanelTab, readonly string[]> = {
-  script: ['글', '말', '대사', 'script'],
-  looks: ['템플릿', '모양', '디자인', 'template', 'design'],
-  title: ['타이틀', '문구', 'title'],
-  caption: ['글자', '서브타이틀', 'caption', 'subtitle'],
-  layout: ['구도', '확대', '배경', '레이아웃', 'layout', 'zoom'],
-  speed: ['빠르기', '배속', 'speed'],
-};
-
-export const CONTROL_NAMES: Record<Control | 'stop', string> = {
-  play: '재생',
-  stop: '멈추기',
-  skipBack: '1초 뒤로',
-  skipOn: '1초 앞으로',
-  splitCut: '나누기',
-  trimBefore: '앞 자르기',
-  trimAfter: '뒤 자르기',
-  removePick: '지우기',
-  pauseBatchRun: '쉬는 곳 줄이기',
-  undo: '되돌리기',
-  redo: '다시 하기',
-  zoomIn: '타임라인 크게',
-  zoomOut: '타임라인 작게',
-  fitClip: '타임라인 한눈에',
-  exportOne: '영상 만들기',
-  preview: '작은 영상으로 미리 보기',
-};
-
-export const CONTROL_ALIASES: Partial<Record<Control, readonly string[]>> = {
-  play: ['멈추기', '정지', '보기', 'play', 'pause'],
-  splitCut: ['자르기', '컷', '쪼개기', 'split', 'cut'],
-  trimBefore: ['앞부분 지우기', 'trim'],
-  trimAfter: ['뒷부분 지우기', 'trim'],
-  removePick: ['삭제', 'delete'],
-  pauseBatchRun: ['무음', '침묵', '공백', 'silence'],
-  undo: ['취소', 'undo'],
-  redo: ['redo'],
-  fitClip: ['맞추기', '전체', 'fit'],
-  preview: ['미리보기', 'preview'],
-  exportOne: ['내보내기', '저장', '완성', 'export', 'mp4'],
-};
+import type { PaletteHit } from './palette.ts';
 
 /** Why a control can't be used now. */
 export const OFF_TEXTS = {
@@ -68,6 +16,8 @@ export const OFF_TEXTS = {
   measuring: '소리를 재고 있어요. 잠시 뒤에 눌러 주세요',
   unmeasured: '소리를 잴 수 없는 영상이에요',
   noPauses: '줄일 만큼 쉬는 곳이 없어요',
+  absent: '지금은 쓸 수 없어요',
+  failed: '하지 못했어요. 다시 해 주세요',
   lastCut: '하나 남은 컷은 지울 수 없어요',
 } as const;
 
@@ -100,6 +50,7 @@ export const BAR_TEXTS = {
   removed: (title: string) => `‘${title}’ 클립을 지웠어요`,
   lastClip: '하나 남은 클립은 지울 수 없어요',
   aspect: '화면 비율',
+  exportMenu: '다르게 내보내기',
   panels: '편집 칸',
   panelWidth: '편집 칸 너비',
 } as const;

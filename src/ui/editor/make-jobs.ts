@@ -1,4 +1,5 @@
 // Making films from the editor: the place is asked at the press, then the film is made while editing goes on.
+
 import type { QxDesktop } from '#bridge/contract.ts';
 import { applyPauseRules } from '#editing/cuts/pause-batch.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -7,6 +8,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
 import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
+import { runRenderSteps } from './clip-steps.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
 
@@ -179,6 +181,10 @@ export function createMakeJobs({
 
   /** The payload of a clip as it is now; null when it is gone. */
   const payloadOf = async ({ projectId, clipId }: OfClip) => {
+    if (editor.get().project.id !== projectId) return null;
+    const { commands, held } = await runRenderSteps(editor.get().project, [clipId]);
+    if (editor.get().project.id === projectId) editor.dispatchAll(commands);
+    if (clipId in held) throw new Error(held[clipId]);
     await applyPauseAutoBeforeBake(clipId);
     const { project } = editor.get();
     return project.id === projectId ? buildPayload(project, clipId) : null;

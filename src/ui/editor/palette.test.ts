@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import { sampleProject } from '#shared/testing/sample-project.ts';
-import { controlWhy, type PaletteFacts, paletteKeyAction, paletteRows, searchPalette } from './palette.ts';
+import { feature as script } from '#ui/features/script/script.feature.ts';
+import { feature as stage } from '#ui/features/stage/stage.feature.ts';
+import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
+import { feature as workspace } from '#ui/features/workspace/workspace.feature.ts';
+import { registerFeatures } from '#ui/places/register.ts';
+import { type PaletteFacts, paletteKeyAction, paletteRows, searchPalette } from './palette.ts';
+
+registerFeatures([script, stage, timeline, workspace]);
 
 const facts: PaletteFacts = {
   project: sampleProject,
@@ -12,19 +19,14 @@ const facts: PaletteFacts = {
   playing: false,
   canUndo: false,
   canRedo: false,
-  busy: false,
-  renderWhy: null,
-  removeWhy: null,
-  pauseWhy: null,
 };
 
 test('a control that is off says why, and the first reason counts', () => {
-  expect(controlWhy('splitCut', facts)).toBeNull();
-  expect(controlWhy('splitCut', { ...facts, playhead: 5, cutId: 'b' })).toContain('나뉘어');
-  expect(controlWhy('splitCut', { ...facts, playhead: 5, cutLocked: true })).toContain('잠겨');
-  expect(controlWhy('exportOne', { ...facts, busy: true, renderWhy: '원본이 없어요' })).toContain(
-    '만들고 있어요',
-  );
+  const why = (change: Partial<PaletteFacts>) =>
+    paletteRows({ ...facts, ...change }).find(({ id }) => id === 'control:splitCut')!.why;
+  expect(why({})).toBeNull();
+  expect(why({ playhead: 5, cutId: 'b' })).toContain('나뉘어');
+  expect(why({ playhead: 5, cutLocked: true })).toContain('잠겨');
 });
 
 test('rows are found by any way of typing them, best ones first', () => {

@@ -1,36 +1,10 @@
 // Everything that the editor can do, whether it can be done now, and how the command palette finds it.
 
-import { type CutRule, cutRuleWhy } from '#editing/cuts/cut-commands.ts';
 import { initialsOf, isInitials, jamo, jamoOfKeys } from '#editing/script/hangul.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { PANEL_TABS, type PanelTab } from './editor-store.ts';
-import { type EditorAction, KEY_TABLE } from './keys.ts';
-import { CONTROL_ALIASES, CONTROL_NAMES, OFF_TEXTS, PANEL_NAMES, TAB_ALIASES } from './ko-editor.ts';
-
-export type ControlGroup = 'play' | 'cut' | 'edit' | 'view' | 'make';
-
-/** In the order in which the palette lists them. */
-export const CONTROLS = {
-  play: { group: 'play', action: 'toggle-play' },
-  skipBack: { group: 'play', action: 'second-back' },
-  skipOn: { group: 'play', action: 'second-on' },
-  splitCut: { group: 'cut', action: 'split' },
-  trimBefore: { group: 'cut', action: 'trim-before' },
-  trimAfter: { group: 'cut', action: 'trim-after' },
-  removePick: { group: 'cut', action: 'remove' },
-  pauseBatchRun: { group: 'cut', action: null },
-  undo: { group: 'edit', action: 'undo' },
-  redo: { group: 'edit', action: 'redo' },
-  zoomIn: { group: 'view', action: 'zoom-in' },
-  zoomOut: { group: 'view', action: 'zoom-out' },
-  fitClip: { group: 'view', action: 'zoom-fit' },
-  exportOne: { group: 'make', action: 'export' },
-  preview: { group: 'make', action: null },
-} as const satisfies Record<string, { group: ControlGroup; action: EditorAction | null }>;
-
-export type Control = keyof typeof CONTROLS;
+import type { Control, ControlGroup } from '#ui/places/feature.ts';
+import { registered } from '#ui/places/register.ts';
 
 export interface PaletteFacts {
   project: Project;
@@ -43,98 +17,61 @@ export interface PaletteFacts {
   playing: boolean;
   canUndo: boolean;
   canRedo: boolean;
-  /** A film or a preview is being made. */
-  busy: boolean;
-  /** What keeps a film from being made. */
-  renderWhy: string | null;
-  removeWhy: string | null;
-  pauseWhy: string | null;
 }
-
-const CUT_RULES: Partial<Record<Control, CutRule>> = {
-  splitCut: 'split-cut',
-  trimBefore: 'trim-before',
-  trimAfter: 'trim-after',
-};
 
 /** Why a control can't be used now; null when it can. */
-export function controlWhy(control: Control, facts: PaletteFacts): string | null {
-  const { project, clip, cutLocked, playhead, cutId } = facts;
-  const rule = CUT_RULES[control];
-  if (rule) {
-    if (cutLocked) return OFF_TEXTS.cutsLocked;
-    const sentences = project.transcript?.sentences ?? [];
-    const duration = project.source?.durationSeconds ?? 0;
-    const why = cutRuleWhy(rule, clip, playhead, duration, sentences, cutId);
-    return why && reasonText(why);
-  }
-  switch (control) {
-    case 'play':
-    case 'skipBack':
-    case 'skipOn':
-      return facts.canPlay ? null : OFF_TEXTS.noPlayback;
-    case 'fitClip':
-      return clip?.segments.length ? null : OFF_TEXTS.noCuts;
-    case 'undo':
-      return facts.canUndo ? null : OFF_TEXTS.noUndo;
-    case 'redo':
-      return facts.canRedo ? null : OFF_TEXTS.noRedo;
-    case 'removePick':
-      return facts.removeWhy;
-    case 'pauseBatchRun':
-      return facts.pauseWhy;
-    case 'preview':
-    case 'exportOne':
-      return facts.busy ? OFF_TEXTS.busy : facts.renderWhy;
-    default:
-      return null;
-  }
-}
+export const controlWhy = ({ why }: Control, facts: PaletteFacts): string | null => why?.(facts) ?? null;
+
+export const controlName = ({ name }: Control, facts: PaletteFacts): string =>
+  typeof name === 'string' ? name : name(facts);
 
 // ── The palette ─────────────────────────────────────────────────────────────────────────────────────────
 
 export interface PaletteRow {
   id: string;
   kind: 'tab' | 'control';
-  target: PanelTab | Control;
+  /** The id of the tab or the control. */
+  target: string;
   name: string;
   group: 'tab' | ControlGroup;
   keys: readonly string[] | null;
-  action: EditorAction | null;
   /** Why it can't run now. */
   why: string | null;
   /** Other words that find it. */
   aliases: readonly string[];
 }
 
+const GROUPS: readonly ControlGroup[] = ['play', 'cut', 'edit', 'view', 'make'];
+
 export function paletteRows(facts: PaletteFacts): PaletteRow[] {
-  const tabs = PANEL_TABS.map(
-    (tab): PaletteRow => ({
-      id: `tab:${tab}`,
+  const tabs = registered('tabs').map(
+    ({ id, name, aliases = [] }): PaletteRow => ({
+      id: `tab:${id}`,
       kind: 'tab',
-      target: tab,
-      name: PANEL_NAMES[tab],
+      target: id,
+      name,
       group: 'tab',
       keys: null,
-      action: null,
       why: null,
-      aliases: TAB_ALIASES[tab],
+      aliases,
     }),
   );
-  const controls = Object.entries(CONTROLS).map(([name, { group, action }]): PaletteRow => {
-    const control = name as Control;
-    return {
-      id: `control:${control}`,
-      kind: 'control',
-      target: control,
-      name: control === 'play' && facts.playing ? CONTROL_NAMES.stop : CONTROL_NAMES[control],
-      group,
-      keys: action && KEY_TABLE[action],
-      action,
-      why: controlWhy(control, facts),
-      aliases: CONTROL_ALIASES[control] ?? [],
-    };
-  });
+  const controls = GROUPS.flatMap((group) =>
+    registered('controls')
+      .filter((control) => control.group === group)
+      .map(
+        (control): PaletteRow => ({
+          id: `control:${control.id}`,
+          kind: 'control',
+          target: control.id,
+          name: controlName(control, facts),
+          group,
+          keys: control.keys ?? null,
+          why: controlWhy(control, facts),
+          aliases: control.aliases ?? [],
+        }),
+      ),
+  );
   return [...tabs, ...controls];
 }
 

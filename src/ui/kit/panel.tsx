@@ -88,13 +88,18 @@ export function Key({ children }: { children: ReactNode }) {
 export interface TabsProps<Value extends string> {
   label: string;
   value: Value;
-  tabs: readonly { value: Value; label: string }[];
+  tabs: readonly { value: Value; label: string; icon?: ReactNode }[];
+  /** One under the other, each name under its icon. */
+  rail?: boolean;
   onChange: (value: Value) => void;
 }
 
-export function Tabs<Value extends string>({ label, value, tabs, onChange }: TabsProps<Value>) {
+const ROW_STEPS: Record<string, number> = { ArrowRight: 1, ArrowLeft: -1 };
+const RAIL_STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
+
+export function Tabs<Value extends string>({ label, value, tabs, rail, onChange }: TabsProps<Value>) {
   const move = (event: KeyboardEvent<HTMLDivElement>) => {
-    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
+    const step = (rail ? RAIL_STEPS : ROW_STEPS)[event.key];
     if (!step || event.nativeEvent.isComposing) return;
     event.preventDefault();
     event.stopPropagation();
@@ -104,7 +109,13 @@ export function Tabs<Value extends string>({ label, value, tabs, onChange }: Tab
     (event.currentTarget.children[next] as HTMLElement).focus();
   };
   return (
-    <div className={styles.tabs} role="tablist" aria-label={label} onKeyDown={move}>
+    <div
+      className={rail ? styles.rail : styles.tabs}
+      role="tablist"
+      aria-orientation={rail ? 'vertical' : undefined}
+      aria-label={label}
+      onKeyDown={move}
+    >
       {tabs.map((tab) => (
         <button
           key={tab.value}
@@ -114,6 +125,7 @@ export function Tabs<Value extends string>({ label, value, tabs, onChange }: Tab
           tabIndex={tab.value === value ? 0 : -1}
           onClick={() => onChange(tab.value)}
         >
+          {tab.icon}
           {tab.label}
         </button>
       ))}

@@ -1,23 +1,23 @@
 import { useEffect } from 'react';
-import type { JobKind } from '#shell/stores/job-board.ts';
 import { lastFinishedJobLine } from '#ui/features/jobs/job-lines.ts';
 import { jobs } from '#ui/features/jobs/job-store.ts';
 import { Toast } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import { go, usePlace } from '#ui/places/place.ts';
 import { END_TOAST } from './ko-home.ts';
 
 const SHOWN_MS = 8000;
 
 const markSeen = (id: string) => void globalThis.qxDesktop?.jobs.seen(id).catch(() => {});
 
-export interface EndToastProps {
-  /** The project that is open: there one sees for oneself. */
-  projectId: string;
-  onOpen: (projectId: string, kind: JobKind) => void;
+/** Tells whoever works on one project that something has ended in another. */
+export function EndToast() {
+  const { projectId } = usePlace();
+  return projectId ? <OtherEnds projectId={projectId} /> : null;
 }
 
-/** Tells whoever works on one project that something has ended in another. */
-export function EndToast({ projectId, onOpen }: EndToastProps) {
+/** `projectId`: the project that is open; there one sees for oneself. */
+function OtherEnds({ projectId }: { projectId: string }) {
   const rows = useStore(jobs, (state) => state.rows);
   const news = rows.filter((row) => row.endedAt !== null && !row.seen && row.reason !== 'cancelled');
   useEffect(() => {
@@ -32,6 +32,7 @@ export function EndToast({ projectId, onOpen }: EndToastProps) {
   }, [id]);
   const row = news.find((each) => each.id === id);
   if (!line || !row?.projectId) return null;
-  const open = { label: END_TOAST.open, onClick: () => onOpen(row.projectId!, row.kind) };
+  const place = { screen: row.kind === 'transcribe' ? 'road' : 'editor', projectId: row.projectId };
+  const open = { label: END_TOAST.open, onClick: () => go(place) };
   return <Toast text={line.text} tone={line.failed ? 'fail' : undefined} action={open} />;
 }

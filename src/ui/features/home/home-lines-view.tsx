@@ -1,7 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Button } from '#ui/kit/button.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { go, goHome } from '#ui/places/place.ts';
 import styles from './home.module.css';
 import { autoDraftLine, isChannelWatchState, type UpdateState, updateLine, watchLink } from './home-lines.ts';
+import { intake } from './home-store.ts';
 import { AUTO_DRAFT, UPDATE, WATCH } from './ko-home.ts';
 
 type Read = () => Promise<unknown>;
@@ -63,15 +66,17 @@ export function UpdateNotice() {
   );
 }
 
-/** The first new video of a channel that the user watches. `onPick` gets its link; nothing starts by itself. */
-export function WatchLine({ onPick, busy }: { onPick: (link: string) => void; busy: boolean }) {
+/** The first new video of a channel that the user watches. Its link goes into the link field; nothing starts by itself. */
+export function WatchLine() {
+  const busy = useStore(intake, (state) => state.busy !== false);
   const watch = globalThis.qxDesktop?.shorts.channelWatch;
   const state = useCoreState(watch?.get, watch?.onState);
   const next = isChannelWatchState(state) ? state.pending[0] : undefined;
   if (!next || !watch) return null;
   const { videoId, title, channelTitle } = next;
   const make = () => {
-    onPick(watchLink(videoId));
+    intake.setLink(watchLink(videoId));
+    goHome();
     watch.seen({ videoId }).catch(() => {});
   };
   return (
@@ -84,12 +89,12 @@ export function WatchLine({ onPick, busy }: { onPick: (link: string) => void; bu
 }
 
 /** Shorts that were drafted while the user was away. */
-export function AutoDraftLine({ onOpen }: { onOpen: (projectId: string) => void }) {
+export function AutoDraftLine() {
   const drafts = globalThis.qxDesktop?.shorts.autoDraft;
   const line = autoDraftLine(useCoreState(drafts?.get, drafts?.onState));
   if (!line || !drafts) return null;
   const answer = () => {
-    if (line.open) onOpen(line.open);
+    if (line.open) go({ screen: 'editor', projectId: line.open });
     drafts.viewed({}).catch(() => {});
   };
   return (

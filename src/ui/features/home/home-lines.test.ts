@@ -3,8 +3,6 @@ import {
   autoDraftRunLine,
   dateText,
   isChannelWatchState,
-  pageClassOf,
-  type ScreenFlags,
   type UpdateState,
   updateLine,
 } from './home-lines.ts';
@@ -61,17 +59,4 @@ test('a row of the draft log says when, what and how it went', () => {
   expect(autoDraftRunLine({ ...run, clips: 0 })).not.toContain('클립');
   expect(autoDraftRunLine({ ...run, video: '가'.repeat(41) })).toContain(`「${'가'.repeat(39)}…」`);
   expect(autoDraftRunLine({ ...run, result: 'skipped', reason: 'private' })).toMatch(/건너뛰었어요 · 비공개/);
-});
-
-test('the first open screen names the page', () => {
-  const cases: [flags: ScreenFlags, name: string | null][] = [
-    [{}, null],
-    [{ ready: true }, 'page-tools'],
-    [{ ready: true, login: true, schedule: true }, 'page-login'],
-    [{ ready: true, connections: true, schedule: true }, null],
-    [{ ready: true, exports: true, project: true }, 'page-exports'],
-    [{ ready: true, creating: true }, null],
-    [{ ready: true, creating: true, longIntent: true }, 'page-long'],
-  ];
-  expect(cases.map(([flags]) => [flags, pageClassOf(flags)])).toEqual(cases);
 });

@@ -139,35 +139,3 @@ export function autoDraftRunLine({ at, video, clips, result, reason = 'failed' }
     .filter(Boolean)
     .join(' · ');
 }
-
-// ── The page's own class ────────────────────────────────────────────────────────────────────────────────
-
-/** The first screen that is open names the page. */
-const PAGE_CLASSES = [
-  ['login', 'page-login'],
-  ['connections', null],
-  ['schedule', 'page-schedule'],
-  ['channel', 'page-channel'],
-  ['guide', null],
-  ['discover', 'page-discover'],
-  ['ebooks', null],
-  ['scratch', null],
-  ['publish', 'page-publish'],
-  ['account', null],
-  ['templates', 'page-templates'],
-  ['assets', 'page-assets'],
-  ['exports', 'page-exports'],
-  ['project', null],
-] as const;
-
-export type ScreenFlags = Partial<
-  Record<(typeof PAGE_CLASSES)[number][0] | 'ready' | 'creating' | 'longIntent', boolean>
->;
-
-export function pageClassOf(flags: ScreenFlags): string | null {
-  if (!flags.ready) return null;
-  const open = PAGE_CLASSES.find(([flag]) => flags[flag]);
-  if (open) return open[1];
-  if (flags.creating) return flags.longIntent ? 'page-long' : null;
-  return 'page-tools';
-}

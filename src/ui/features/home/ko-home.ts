@@ -2,30 +2,12 @@
 
 export const HOME = {
   title: '긴 영상을 넣으면 쇼츠가 나와요',
+  row: '홈',
   nav: '화면',
   projects: '이어서 하기',
   all: '모두 보기',
   fewer: '접기',
   samples: '영상이 없다면 샘플로 해 보세요',
-} as const;
-
-export const NAV_ROWS = {
-  home: '홈',
-  exports: '만든 영상',
-  publish: '올리기',
-  scratch: 'AI로 만들기',
-  channel: '내 채널',
-  discover: '둘러보기',
-  longform: '긴 영상 다듬기',
-  templates: '템플릿',
-  assets: '내 재료',
-  guide: '가이드',
-  account: '내 계정',
-} as const;
-
-export const NAV_HELP = {
-  homeTemplates: '마음에 드는 모양을 모아 두고 다음 영상에 써요',
-  homeAssets: '자주 쓰는 그림과 소리를 모아 둬요',
 } as const;
 
 export const PROJECT = {

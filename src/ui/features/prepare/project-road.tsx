@@ -1,5 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
+import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
 import { useOpenProject } from '#ui/editor/use-open-project.ts';
 import { noteTaken } from '#ui/features/jobs/job-store.ts';
@@ -9,20 +11,15 @@ import { PickScreen } from '#ui/features/pick/pick-screen.tsx';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { Toast } from '#ui/kit/popup.tsx';
+import { go, goHome, type Place } from '#ui/places/place.ts';
+import { reportFailure } from '#ui/places/report-failure.ts';
 import { PREPARE } from './ko-prepare.ts';
 import { forgetPreparation } from './preparation.ts';
 import { PrepareScreen } from './prepare-screen.tsx';
 
-export interface ProjectRoadProps {
-  projectId: string;
-  onHome: () => void;
-  /** Without a clip: the one that was open last. */
-  onEdit: (clipId?: string) => void;
-}
-
 /** A project on its way into the editor: first it gets its transcript, then its clips. */
-export function ProjectRoad({ projectId, onHome, onEdit }: ProjectRoadProps) {
-  const opening = useOpenProject(projectId, undefined);
+export function ProjectRoad({ place }: { place: Place }) {
+  const opening = useOpenProject(place.projectId!, undefined);
   if (!opening) return <PanelState kind="loading" title={PREPARE.opening} />;
   if ('failure' in opening)
     return (
@@ -30,39 +27,37 @@ export function ProjectRoad({ projectId, onHome, onEdit }: ProjectRoadProps) {
         kind="failed"
         title={PREPARE.openFailed}
         text={reasonText(opening.failure)}
-        action={{ label: PREPARE.home, onClick: onHome }}
+        action={{ label: PREPARE.home, onClick: goHome }}
       />
     );
-  return <OpenRoad saver={opening.saver} onHome={onHome} onEdit={onEdit} />;
+  return <OpenRoad saver={opening.saver} />;
 }
 
-interface OpenRoadProps extends Omit<ProjectRoadProps, 'projectId'> {
-  saver: ProjectSaver;
-}
-
-function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
+function OpenRoad({ saver }: { saver: ProjectSaver }) {
   const project = useEditor((state) => state.project);
-  const [isUnsaved, setUnsaved] = useState(false);
+  const [fault, setFault] = useState<string | null>(null);
   const session = useMemo(() => proposalsOf(project), [project]);
 
-  /** The editor reads the project from the disk, so that it has to be there. */
-  const edit = async ({ commands, clipIds }: PickedClips) => {
-    editor.dispatchAll(commands);
-    const [first] = clipIds;
+  /** The editor reads the project from the disk, so that it has to be there. Without a clip: the one that was open last. */
+  const openEditor = async (clipId?: string) => {
     const isSaved = await saver.flush();
-    setUnsaved(!isSaved);
-    if (isSaved && first) onEdit(first);
+    setFault(isSaved ? null : PICK.unsaved);
+    if (isSaved) go({ screen: 'editor', projectId: project.id, clipId });
   };
-  const resume = async () => {
-    const isSaved = await saver.flush();
-    setUnsaved(!isSaved);
-    if (isSaved) onEdit();
+  const edit = async ({ commands, clipIds: [first] }: PickedClips) => {
+    try {
+      if ((await applyFlowCommands(editor, commands)) && first) await openEditor(first);
+    } catch (error) {
+      reportFailure('new clips', error);
+      setFault(OFF_TEXTS.failed);
+    }
   };
+  const resume = () => openEditor();
   const own = () => void edit(ownClipCommands(project));
   /** The home screen reads its list from the disk, too. */
   const leave = async () => {
     await saver.flush();
-    onHome();
+    goHome();
   };
 
   // A new video without sound has nothing to hear and nothing to pick from.
@@ -73,7 +68,7 @@ function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
   useEffect(() => {
     if (goesStraight && editor.get().project.clips.length === 0) own();
   }, []);
-  if (goesStraight && !isUnsaved) return <PanelState kind="loading" title={PREPARE.opening} />;
+  if (goesStraight && !fault) return <PanelState kind="loading" title={PREPARE.opening} />;
 
   return (
     <>
@@ -102,7 +97,7 @@ function OpenRoad({ saver, onHome, onEdit }: OpenRoadProps) {
           onHome={leave}
         />
       )}
-      {isUnsaved && <Toast text={PICK.unsaved} tone="fail" />}
+      {fault && <Toast text={fault} tone="fail" />}
     </>
   );
 }

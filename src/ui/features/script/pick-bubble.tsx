@@ -31,7 +31,7 @@ export function PickBubble({ onCut }: { onCut: () => void }) {
     <div ref={bubble} className={styles.bubble} onPointerDown={(event) => event.stopPropagation()}>
       <Button kind="quiet" onClick={onCut}>
         {SCRIPT_TEXTS.cutOut}
-        <Key>{keyOf('remove')}</Key>
+        <Key>{keyOf('removePick')}</Key>
       </Button>
     </div>
   );

@@ -14,17 +14,17 @@ import {
 import type { PauseBand } from '#editing/cuts/pause-batch.ts';
 import { same } from '#shared/project/fields.ts';
 import type { Clip } from '#shared/project/project-types.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { lengthOf, playhead } from '#ui/editor/playhead.ts';
 import { script, type TextRange } from '#ui/editor/script-store.ts';
 import { usePauses } from '#ui/editor/workspace-actions.ts';
 import { gesture, useCuts } from '#ui/features/timeline/timeline-store.ts';
-import type { PanelProps } from '#ui/features/workspace/side-panel.tsx';
 import { classes } from '#ui/kit/classes.ts';
 import { startDrag } from '#ui/kit/drag.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { useThrottled } from '#ui/kit/use-throttled.ts';
+import { go } from '#ui/places/place.ts';
 import { FindBar } from './find-bar.tsx';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import { PickBubble } from './pick-bubble.tsx';
@@ -41,19 +41,19 @@ const HOUR_SECONDS = 3600;
 const TRIMMING_MS = 200;
 
 /** What is said in the clip; the text is where one cuts. */
-export function ScriptPanel({ onHear }: PanelProps) {
+export function ScriptPanel() {
   const isTrimming = useStore(gesture, ({ trim }) => trim !== null);
   const clip = useThrottled(useCuts(), isTrimming ? TRIMMING_MS : 0);
-  return <Script clip={clip} bandAfter={useBands()} onHear={onHear} />;
+  return <Script clip={clip} bandAfter={useBands()} />;
 }
 
-interface ScriptProps extends PanelProps {
+interface ScriptProps {
   clip: Clip;
   /** Pauses by the word before each. */
   bandAfter: ReadonlyMap<number, PauseBand>;
 }
 
-const Script = memo(function Script({ clip, bandAfter, onHear }: ScriptProps) {
+const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
   const transcript = useEditor((state) => state.project.transcript);
   const [query, setQuery] = useState('');
   const [place, setPlace] = useState(0);
@@ -158,7 +158,10 @@ const Script = memo(function Script({ clip, bandAfter, onHear }: ScriptProps) {
         kind="empty"
         title={SCRIPT_TEXTS.unheard}
         text={SCRIPT_TEXTS.unheardNext}
-        action={{ label: SCRIPT_TEXTS.hear, onClick: onHear }}
+        action={{
+          label: SCRIPT_TEXTS.hear,
+          onClick: () => go({ screen: 'road', projectId: editor.get().project.id }),
+        }}
       />
     );
   if (rows.length === 0)

@@ -7,8 +7,8 @@ import {
   SPEED_CHIPS,
 } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { CONTROL_NAMES, SPEED_TEXTS } from '#ui/editor/ko-editor.ts';
-import { actions, pauses, useControlWhy, usePauses } from '#ui/editor/workspace-actions.ts';
+import { SPEED_TEXTS } from '#ui/editor/ko-editor.ts';
+import { pauses, useControl, usePauses } from '#ui/editor/workspace-actions.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
@@ -140,7 +140,7 @@ function PauseSection() {
   const rule = usePauses((state) => state.rule);
   const bands = usePauses((state) => state.bands);
   const off = usePauses((state) => state.off);
-  const why = useControlWhy('pauseBatchRun');
+  const { name, why, run } = useControl('pauseBatchRun');
   const count = bands.length - off.size;
   return (
     <PanelSection title={SPEED_TEXTS.pauses}>
@@ -160,8 +160,8 @@ function PauseSection() {
           onChange={(keepSeconds) => pauses.setRule({ keepSeconds })}
         />
       </FieldRow>
-      <Button off={why} onClick={() => actions.runControl('pauseBatchRun')}>
-        {count > 0 ? SPEED_TEXTS.cutPauses(count) : CONTROL_NAMES.pauseBatchRun}
+      <Button off={why} onClick={run}>
+        {count > 0 ? SPEED_TEXTS.cutPauses(count) : name}
       </Button>
       {why && <p className={styles.note}>{why}</p>}
     </PanelSection>

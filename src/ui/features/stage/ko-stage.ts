@@ -14,6 +14,7 @@ export const STAGE_TEXTS = {
   typeCaption: '자막을 적고 Enter',
   frame: '영상 위치',
   frameKeys: '끌거나 화살표 키로 옮기고, + - 키로 키워요',
+  guestFailed: '미리 보기에 빠진 것이 있어요. 만든 영상에서 확인해 주세요',
   zoomFirst: '먼저 영상을 키우면 옮길 수 있어요',
   corner: '끌어서 크기 바꾸기',
   still: '여기서는 재생되지 않는 영상이라 멈춘 화면을 보여 드려요. 만든 영상은 제대로 나와요.',

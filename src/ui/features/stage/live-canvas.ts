@@ -1,11 +1,13 @@
 // The picture of the open clip, drawn as the film will show it: source, background and transitions on one canvas, all
 // texts of the film's own subtitle document on another above it. Everything here runs beside React, and a picture is
 // only drawn when something in it has changed.
+
 import type { QxDesktop } from '#bridge/contract.ts';
 import { stateIn, type TransitionCut } from '#editing/cuts/cut-transitions.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clamp } from '#shared/numbers.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
 import { type StageSpan, spanAtSource } from '#subtitles/stage/stage-time-map.ts';
@@ -13,9 +15,11 @@ import { isFreezeTransition } from '#timing/segment-transitions.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
 import type { Playhead } from '#ui/editor/playhead.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
+import type { PaintedMoment } from '#ui/places/stage-parts.ts';
 import type { AssSurface } from './ass-surface.ts';
-import { createPlanPainter, createSurface, fitSurface } from './draw-plan.ts';
+import { createPlanPainter, createSurface, fitSurface, type Surface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
+import { STAGE_TEXTS } from './ko-stage.ts';
 import {
   filmSecond,
   filmSize,
@@ -29,6 +33,7 @@ import {
 } from './live-stage.ts';
 import { startStageDiagnostics } from './stage-diagnostics.ts';
 import { createStageDocuments, type StageDocument } from './stage-document.ts';
+import { createStageGuests } from './stage-guests.ts';
 import { createStagePlayer, type PlayedClip } from './stage-player.ts';
 import { createStageStills } from './stage-stills.ts';
 import { stageTexts } from './text-surface.ts';
@@ -99,6 +104,21 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (!request && !isEnded) request = requestAnimationFrame(drawFrame);
   };
   const painter = createPlanPainter(invalidate);
+  const guests = createStageGuests({
+    invalidate,
+    onSound() {
+      const { payload } = view.get().document;
+      if (played && payload) played = { ...played, volume: volumeOf(payload) };
+      player.refresh();
+      followSounds();
+    },
+    onFailure: () => editor.say(STAGE_TEXTS.guestFailed, { tone: 'fail' }),
+  });
+  const volumeOf = (payload: RenderPayload) => clamp(guests.sourceVolume(payload), 0, 1);
+  const followSounds = () => {
+    const { payload, map, captions } = view.get().document;
+    if (payload && map) guests.follow({ payload, map, captions }, head.get());
+  };
   const player = createStagePlayer({
     head,
     played() {
@@ -108,9 +128,10 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     onPicture: invalidate,
     onCut(next) {
       if (!isFreezeTransition(cuts[next]?.transitionIn)) return;
-      // The canvas still shows the cut that ends.
+      // The canvas still shows the cut that ends, but with what was painted over it.
       fitSurface(old, canvas.width, canvas.height);
-      old.drawImage(canvas, 0, 0);
+      const video = guests.hasPainters && player.picture();
+      if (!video || !drawCut(old, video, player.spanIndex())) old.drawImage(canvas, 0, 0);
       oldSpan = next - 1;
     },
     onOpen(hasPicture) {
@@ -130,12 +151,13 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const { payload, map } = document;
     scenes = [];
     oldSpan = -1;
-    played = clip && map && { clip, map, volume: clamp(payload?.sourceVolume ?? 1, 0, 1) };
+    played = clip && map && payload && { clip, map, volume: volumeOf(payload) };
     if (!payload || !map) return;
     cuts = stageTransitionCuts(payload, map);
     fades = stageFades(payload, map);
     film = filmSize(payload);
     showTexts();
+    followSounds();
     const url = project.source?.playbackUrl ?? '';
     if (url !== openFile) {
       openFile = url;
@@ -160,29 +182,45 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     return scenes[index];
   };
 
+  /** Draws a picture of the source as its cut frames it. Null when the clip has no such cut. */
+  const drawCut = (
+    surface: Surface,
+    video: HTMLVideoElement,
+    spanIndex: number,
+    sourceSeconds: SourceSeconds = video.currentTime,
+  ): PaintedMoment | null => {
+    const { payload, map, captions } = documents.get();
+    const scene = sceneAt(spanIndex, video);
+    if (!payload || !map || !scene) return null;
+    const joinedSeconds = filmSecond(map.spans[spanIndex]!, sourceSeconds);
+    const { playing } = head.get();
+    const moment = { payload, map, captions, scene, spanIndex, sourceSeconds, joinedSeconds, playing };
+    painter.draw(surface, guests.picture(video, moment), scene);
+    return moment;
+  };
+
   /** The cut before, as it was last seen. A stage that stands still has to look for that picture first. */
   const oldPicture = (index: number): HTMLCanvasElement | null => {
     if (oldSpan === index - 1) return old.canvas;
     const video = player.lastPictureOf(index - 1);
-    const scene = video && sceneAt(index - 1, video);
-    if (!scene) return null;
+    if (!video) return null;
     fitSurface(old, canvas.width, canvas.height);
-    painter.draw(old, video, scene);
+    if (!drawCut(old, video, index - 1)) return null;
     oldSpan = index - 1;
     return old.canvas;
   };
 
   const drawPicture = (video: HTMLVideoElement, index: number) => {
-    const scene = sceneAt(index, video);
     const cut = cuts[index];
-    if (!scene || !cut) return;
-    painter.draw(target, video, scene);
+    const moment = cut && drawCut(target, video, index, player.time());
+    if (!moment) return;
     if (cut.transitionIn || cuts[index + 1]?.transitionIn === 'fade') {
       const state = stateIn(cuts, index, startOfFrame(cut, player.time()), played!.map.playbackSpeed);
       const needsOld = isFreezeTransition(state?.kind);
       if (state) drawTransition(target, needsOld ? oldPicture(index) : null, state, scratch);
     }
-    if (scene !== view.get().scene) view.set({ scene });
+    guests.paint(target, moment);
+    if (moment.scene !== view.get().scene) view.set({ scene: moment.scene });
   };
 
   const isIn = ({ sourceStart, sourceEnd }: StageSpan, time: SourceSeconds) =>
@@ -260,6 +298,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   };
 
   const unfollow = documents.subscribe(invalidate);
+  const unfollowHead = head.subscribe(followSounds);
   settle();
 
   /** A canvas is cleared by its new size, so it is drawn again before anybody sees it. */
@@ -308,6 +347,8 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       diagnostics?.end();
       sizes.disconnect();
       unfollow();
+      unfollowHead();
+      guests.end();
       documents.end();
       player.end();
       texts?.show(null);

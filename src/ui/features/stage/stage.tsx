@@ -2,16 +2,17 @@ import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { useStore } from '#ui/kit/store.ts';
+import { Parts } from '#ui/places/placed.tsx';
+import { useRegistered } from '#ui/places/register.ts';
 import { STAGE_TEXTS, WARNING_TEXTS } from './ko-stage.ts';
 import { createLiveStage, type LiveStage } from './live-canvas.ts';
 import styles from './stage.module.css';
-import { StageTexts } from './stage-texts.tsx';
 import { Transport } from './transport.tsx';
-import { VideoSurface } from './video-surface.tsx';
 
 /** The picture of the open clip as the file will show it, with the clock and the play button under it. */
 export function Stage() {
   const aspect = useEditor(({ clip }) => clip?.design.aspect ?? '9:16');
+  const overlays = useRegistered('overlays');
   const canvas = useRef<HTMLCanvasElement>(null);
   const textPlace = useRef<HTMLDivElement>(null);
   const veil = useRef<HTMLDivElement>(null);
@@ -41,12 +42,7 @@ export function Stage() {
           <canvas ref={canvas} className={styles.picture} />
           <div ref={textPlace} className={styles.texts} />
           <div ref={veil} className={styles.veil} />
-          {live && (
-            <>
-              <VideoSurface live={live} />
-              <StageTexts live={live} />
-            </>
-          )}
+          {live && <Parts parts={overlays} props={{ live }} failure="none" />}
         </div>
       </div>
       {live && <Trouble live={live} />}

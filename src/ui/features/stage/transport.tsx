@@ -3,9 +3,8 @@ import { useEffect, useRef } from 'react';
 import { clockText } from '#shared/project/chapters.ts';
 import { clipSpeed } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { CONTROL_NAMES } from '#ui/editor/ko-editor.ts';
 import { playhead, usePlayhead } from '#ui/editor/playhead.ts';
-import { actions, keyOf, useControlWhy } from '#ui/editor/workspace-actions.ts';
+import { useControl } from '#ui/editor/workspace-actions.ts';
 import { speedText } from './ko-stage.ts';
 import styles from './transport.module.css';
 
@@ -33,8 +32,7 @@ function Clock() {
 export function Transport() {
   const isPlaying = usePlayhead((head) => head.playing);
   const speed = useEditor(({ clip }) => (clip ? clipSpeed(clip) : 1));
-  const why = useControlWhy('play');
-  const name = isPlaying ? CONTROL_NAMES.stop : CONTROL_NAMES.play;
+  const { name, title, why, run } = useControl('play');
   return (
     <div className={styles.transport}>
       <Clock />
@@ -43,8 +41,8 @@ export function Transport() {
         className={styles.play}
         aria-label={name}
         aria-disabled={why ? true : undefined}
-        title={why ?? `${name} (${keyOf('toggle-play')})`}
-        onClick={() => actions.run('toggle-play')}
+        title={why ?? title}
+        onClick={run}
       >
         {isPlaying ? <Pause size={18} /> : <Play size={18} />}
       </button>

@@ -9,7 +9,6 @@ import { CAPTION_SEEN_SECONDS } from '#ui/editor/played-lines.ts';
 import { playhead, secondsOf } from '#ui/editor/playhead.ts';
 import { script } from '#ui/editor/script-store.ts';
 import { startDrag } from '#ui/kit/drag.ts';
-import type { CaptionLaneProps } from './caption-lane.tsx';
 import type { GestureFacts } from './cut-gestures.ts';
 
 function lineWith(captionId: string): { cut: Segment; line: Caption } | null {
@@ -26,7 +25,11 @@ function goTo(cut: Segment, seconds: number, dragging: boolean): void {
   playhead.seek(secondsOf(editor.get().clip!, at), { dragging });
 }
 
-type CaptionHandlers = Pick<CaptionLaneProps, 'onPick' | 'onOpen' | 'onEdgePress'>;
+export interface CaptionHandlers {
+  onPick: (captionId: string) => void;
+  onOpen: (captionId: string) => void;
+  onEdgePress: (event: PointerEvent<HTMLElement>, captionId: string, edge: Edge) => void;
+}
 
 export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHandlers {
   return {

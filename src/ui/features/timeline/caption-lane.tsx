@@ -1,13 +1,13 @@
-import { memo, type PointerEvent } from 'react';
-import type { Edge } from '#editing/cuts/trim-drag.ts';
-import type { PlayedLine } from '#ui/editor/played-lines.ts';
+import { memo, useMemo, useState } from 'react';
+import { linesOn } from '#ui/editor/played-lines.ts';
 import { classes } from '#ui/kit/classes.ts';
 import { useStore } from '#ui/kit/store.ts';
+import type { LaneProps } from '#ui/places/stage-parts.ts';
+import { type CaptionHandlers, createCaptionHandlers } from './caption-gestures.ts';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
 import { bandNarrow } from './timeline-layout.ts';
 import { heard } from './timeline-store.ts';
-import type { Scale } from './use-scale.ts';
 
 /** Of a narrower one only a piece of a letter would be seen. */
 const READABLE_PX = 28;
@@ -17,16 +17,10 @@ const PRESSABLE_PX = 6;
 
 const EDGES = ['start', 'end'] as const;
 
-export interface CaptionLaneProps {
-  lines: readonly PlayedLine[];
-  scale: Scale;
-  onPick: (captionId: string) => void;
-  onOpen: (captionId: string) => void;
-  onEdgePress: (event: PointerEvent<HTMLElement>, captionId: string, edge: Edge) => void;
-}
-
 /** What is said, under the cuts in which it is. */
-export function CaptionLane({ lines, scale, ...handlers }: CaptionLaneProps) {
+export function CaptionLane({ clip, axis, scale, facts }: LaneProps) {
+  const lines = useMemo(() => linesOn(clip, axis), [clip, axis]);
+  const [handlers] = useState(() => createCaptionHandlers(facts));
   const seen = lines.filter(({ from, to }) => to > scale.from && from < scale.to);
   const { wide, bands } = bandNarrow(seen, scale, PRESSABLE_PX);
   const px = (seconds: number) => seconds * scale.pxPerSecond;
@@ -59,7 +53,7 @@ export function CaptionLane({ lines, scale, ...handlers }: CaptionLaneProps) {
   );
 }
 
-interface CaptionBlockProps extends Pick<CaptionLaneProps, 'onPick' | 'onOpen' | 'onEdgePress'> {
+interface CaptionBlockProps extends CaptionHandlers {
   id: string;
   text: string;
   isShown: boolean;

@@ -4,13 +4,12 @@ import type { TimelineView } from '#editing/cuts/trim-drag.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '#shared/project/editor-limits.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import type { EditorAction } from '#ui/editor/keys.ts';
-import { CONTROL_NAMES } from '#ui/editor/ko-editor.ts';
 import { usePlayhead } from '#ui/editor/playhead.ts';
-import { actions, keyOf, useControlWhy, usePauses, useWhy } from '#ui/editor/workspace-actions.ts';
+import { useControl, usePauses } from '#ui/editor/workspace-actions.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Slider } from '#ui/kit/fields.tsx';
 import { Key } from '#ui/kit/panel.tsx';
+import { Slot } from '#ui/places/placed.tsx';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
 import { useReadyShares } from './timeline-store.ts';
@@ -18,28 +17,28 @@ import { ZOOM_STEPS, zoomOfStep, zoomStep } from './use-scale.ts';
 
 const ZOOM_LIMITS = [MIN_ZOOM_PX_PER_SECOND, MAX_ZOOM_PX_PER_SECOND] as const;
 
-function Tool({ action, children }: { action: EditorAction; children: ReactNode }) {
-  const why = useWhy(action);
+function Tool({ control }: { control: string }) {
+  const { name, key, why, run } = useControl(control);
   return (
-    <Button kind="quiet" className={styles.tool} off={why} onClick={() => actions.run(action)}>
-      {children}
-      <Key>{keyOf(action)}</Key>
+    <Button kind="quiet" className={styles.tool} off={why} onClick={run}>
+      {name}
+      <Key>{key}</Key>
     </Button>
   );
+}
+
+function IconTool({ control, icon }: { control: string; icon: ReactNode }) {
+  const { title, why, run } = useControl(control);
+  return <IconButton icon={icon} label={title} off={why} onClick={run} />;
 }
 
 /** Cuts all pauses that are marked. */
 function PauseTool() {
   const count = usePauses((state) => state.bands.length - state.off.size);
-  const why = useControlWhy('pauseBatchRun');
+  const { name, why, run } = useControl('pauseBatchRun');
   return (
-    <Button
-      kind="quiet"
-      className={styles.pauseTool}
-      off={why}
-      onClick={() => actions.runControl('pauseBatchRun')}
-    >
-      {count > 0 ? TIMELINE_TEXTS.pauses(count) : CONTROL_NAMES.pauseBatchRun}
+    <Button kind="quiet" className={styles.pauseTool} off={why} onClick={run}>
+      {count > 0 ? TIMELINE_TEXTS.pauses(count) : name}
     </Button>
   );
 }
@@ -73,12 +72,13 @@ export const TimelineTools = memo(function TimelineTools(props: TimelineToolsPro
   const cutsLocked = useEditor((state) => state.cutsLocked);
   return (
     <div className={styles.tools} role="toolbar" aria-label={TIMELINE_TEXTS.tools}>
-      <Tool action="split">{CONTROL_NAMES.splitCut}</Tool>
-      <Tool action="trim-before">{CONTROL_NAMES.trimBefore}</Tool>
-      <Tool action="trim-after">{CONTROL_NAMES.trimAfter}</Tool>
-      <Tool action="remove">{CONTROL_NAMES.removePick}</Tool>
+      <Tool control="splitCut" />
+      <Tool control="trimBefore" />
+      <Tool control="trimAfter" />
+      <Tool control="removePick" />
       <span className={styles.divider} />
       <PauseTool />
+      <Slot name="timeline-tools" props={{}} />
       <span className={styles.room} />
       <PreparationText />
       <Length cutCount={cutCount} />
@@ -102,11 +102,7 @@ export const TimelineTools = memo(function TimelineTools(props: TimelineToolsPro
         onClick={() => onView(view === 'source' ? 'output' : 'source')}
       />
       <span className={styles.divider} />
-      <IconButton
-        icon={<Minus size={15} />}
-        label={`${CONTROL_NAMES.zoomOut} (${keyOf('zoom-out')})`}
-        onClick={() => actions.run('zoom-out')}
-      />
+      <IconTool control="zoomOut" icon={<Minus size={15} />} />
       <div className={styles.zoom}>
         <Slider
           label={TIMELINE_TEXTS.zoom}
@@ -116,16 +112,8 @@ export const TimelineTools = memo(function TimelineTools(props: TimelineToolsPro
           onChange={(step) => onZoom(zoomOfStep(step, ...ZOOM_LIMITS) / pxPerSecond)}
         />
       </div>
-      <IconButton
-        icon={<Plus size={15} />}
-        label={`${CONTROL_NAMES.zoomIn} (${keyOf('zoom-in')})`}
-        onClick={() => actions.run('zoom-in')}
-      />
-      <IconButton
-        icon={<UnfoldHorizontal size={15} />}
-        label={`${CONTROL_NAMES.fitClip} (${keyOf('zoom-fit')})`}
-        onClick={() => actions.run('zoom-fit')}
-      />
+      <IconTool control="zoomIn" icon={<Plus size={15} />} />
+      <IconTool control="fitClip" icon={<UnfoldHorizontal size={15} />} />
     </div>
   );
 });

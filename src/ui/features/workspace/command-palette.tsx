@@ -1,10 +1,9 @@
 import { Search } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { editor } from '#ui/editor/editor-store.ts';
-import { keyLabel } from '#ui/editor/keys.ts';
 import { PALETTE_TEXTS } from '#ui/editor/ko-editor.ts';
 import { type PaletteRow, paletteKeyAction, paletteRows, searchPalette } from '#ui/editor/palette.ts';
-import { actions, hasCommandKey } from '#ui/editor/workspace-actions.ts';
+import { actions, keyOf } from '#ui/editor/workspace-actions.ts';
 import { classes } from '#ui/kit/classes.ts';
 import { Key } from '#ui/kit/panel.tsx';
 import { usePopupKeys } from '#ui/kit/popup-keys.ts';
@@ -30,8 +29,8 @@ export function CommandPalette({ onClose }: { onClose: () => void }) {
     if (!row || row.why) return;
     recent = [row.id, ...recent.filter((id) => id !== row.id)];
     onClose();
-    if (row.kind === 'tab') editor.openTab(row.target as Parameters<typeof editor.openTab>[0]);
-    else actions.runControl(row.target as Parameters<typeof actions.runControl>[0]);
+    if (row.kind === 'tab') editor.openTab(row.target);
+    else actions.run(row.target);
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const action = paletteKeyAction(event.nativeEvent);
@@ -93,7 +92,7 @@ export function CommandPalette({ onClose }: { onClose: () => void }) {
             >
               <span>{row.name}</span>
               <span className={styles.aside}>{row.why ?? matched}</span>
-              {row.action && !row.why && <Key>{keyLabel(row.action, hasCommandKey())}</Key>}
+              {row.keys && !row.why && <Key>{keyOf(row.target)}</Key>}
             </div>
           </div>
         ))}

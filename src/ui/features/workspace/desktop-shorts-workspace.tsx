@@ -11,30 +11,24 @@ import { Button } from '#ui/kit/button.tsx';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { Dialog } from '#ui/kit/popup.tsx';
+import { FailureBoundary } from '#ui/places/failure-boundary.tsx';
+import { goHome, guardLeaving, type Place } from '#ui/places/place.ts';
+import { Slot } from '#ui/places/placed.tsx';
 import { CommandPalette } from './command-palette.tsx';
 import styles from './desktop-shorts-workspace.module.css';
 import { MissingSource } from './missing-source.tsx';
 import { NoticeLine } from './notice-line.tsx';
 import { SidePanel } from './side-panel.tsx';
+import { TabRail } from './tab-rail.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useEditorKeys } from './use-editor-keys.ts';
 
-export interface DesktopShortsWorkspaceProps {
-  projectId: string;
-  /** The clip to begin with; without it the one that was open last. */
-  clipId?: string;
-  onHome: () => void;
-  /** To where speech becomes text. */
-  onHear: () => void;
-}
-
-/** The editor: one open project and one open clip of it. */
-export function DesktopShortsWorkspace({ projectId, clipId, onHome, onHear }: DesktopShortsWorkspaceProps) {
-  const opening = useOpenProject(projectId, clipId);
+/** The editor: one open project and one open clip of it. A place without a clip opens the one that was open last. */
+export function DesktopShortsWorkspace({ place }: { place: Place }) {
+  const opening = useOpenProject(place.projectId!, place.clipId);
   const hasClip = useEditor((state) => state.clip !== null);
-  const home = { label: BAR_TEXTS.home, onClick: onHome };
-  if (opening && 'saver' in opening && hasClip)
-    return <Workspace {...opening} onHome={onHome} onHear={onHear} />;
+  const home = { label: BAR_TEXTS.home, onClick: goHome };
+  if (opening && 'saver' in opening && hasClip) return <Workspace {...opening} />;
   return (
     <div className={styles.alone}>
       {!opening && <PanelState kind="loading" title={OPEN_TEXTS.loading} />}
@@ -53,15 +47,16 @@ export function DesktopShortsWorkspace({ projectId, clipId, onHome, onHear }: De
   );
 }
 
-interface WorkspaceProps extends Pick<DesktopShortsWorkspaceProps, 'onHome' | 'onHear'> {
+interface WorkspaceProps {
   saver: ProjectSaver;
   missingPath: string | null;
 }
 
-function Workspace({ saver, missingPath, onHome, onHear }: WorkspaceProps) {
+function Workspace({ saver, missingPath }: WorkspaceProps) {
   const isMissing = useEditor(({ project }) => missingPath !== null && project.source?.path === missingPath);
   const [palette, setPalette] = useState(false);
-  const [isUnsaved, setUnsaved] = useState(false);
+  /** The way out that waits for an answer, because the project couldn't be saved. */
+  const [unsaved, setUnsaved] = useState<{ leave: () => void } | null>(null);
   const closePalette = useCallback(() => setPalette(false), []);
   useEditorKeys();
   useEffect(() => pauses.follow(), []);
@@ -87,31 +82,44 @@ function Workspace({ saver, missingPath, onHome, onHear }: WorkspaceProps) {
     remember();
     return editor.subscribe(remember);
   }, []);
-  const leaveBy = (way: () => void) => async () => {
-    if (await saver.flush()) way();
-    else setUnsaved(true);
-  };
+  useEffect(
+    () =>
+      guardLeaving(async (leave) => {
+        if (await saver.flush()) leave();
+        else setUnsaved({ leave });
+      }),
+    [saver],
+  );
 
   return (
     <div className={styles.workspace}>
-      <TopBar saver={saver} onHome={leaveBy(onHome)} />
-      <main className={styles.stage}>
-        {isMissing ? <MissingSource /> : <Stage />}
-        <NoticeLine saver={saver} />
+      <TopBar saver={saver} />
+      <main className={styles.middle}>
+        <div className={styles.stage}>
+          <FailureBoundary name="stage" form="panel">
+            {isMissing ? <MissingSource /> : <Stage />}
+          </FailureBoundary>
+          <NoticeLine saver={saver} />
+        </div>
+        <Slot name="under-stage" props={{}} />
       </main>
-      <SidePanel onHear={leaveBy(onHear)} />
+      <TabRail />
+      <SidePanel />
       <section className={styles.timeline}>
-        <Timeline />
+        <FailureBoundary name="timeline" form="panel">
+          <Timeline />
+        </FailureBoundary>
       </section>
+      <Slot name="editor" props={{}} failure="none" />
       {palette && <CommandPalette onClose={closePalette} />}
-      {isUnsaved && (
+      {unsaved && (
         <Dialog
           title={SAVE_TEXTS.leaveTitle}
-          onClose={() => setUnsaved(false)}
+          onClose={() => setUnsaved(null)}
           actions={
             <>
-              <Button onClick={() => setUnsaved(false)}>{SAVE_TEXTS.stay}</Button>
-              <Button kind="danger" onClick={onHome}>
+              <Button onClick={() => setUnsaved(null)}>{SAVE_TEXTS.stay}</Button>
+              <Button kind="danger" onClick={unsaved.leave}>
                 {SAVE_TEXTS.leave}
               </Button>
             </>

@@ -1,7 +1,8 @@
 import { useEffect } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { CONTROL_NAMES, SAVE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { SAVE_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
+import { nameOf } from '#ui/editor/workspace-actions.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { Toast } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -34,7 +35,7 @@ export function NoticeLine({ saver }: { saver: ProjectSaver }) {
         <Toast
           text={notice.text}
           tone={notice.tone}
-          action={canUndo ? { label: CONTROL_NAMES.undo, onClick: editor.undo } : undefined}
+          action={canUndo ? { label: nameOf('undo'), onClick: editor.undo } : undefined}
         />
       )}
     </div>

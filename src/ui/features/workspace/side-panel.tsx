@@ -1,40 +1,20 @@
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef, useState } from 'react';
+import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react';
 import { heldWidth, PANEL_WIDTH, panelMemory, rememberPanel } from '#ui/editor/editor-prefs.ts';
-import { editor, PANEL_TABS, type PanelTab, useEditor } from '#ui/editor/editor-store.ts';
-import { BAR_TEXTS, PANEL_NAMES } from '#ui/editor/ko-editor.ts';
-import { CaptionPanel } from '#ui/features/caption/caption-panel.tsx';
-import { FramePanel } from '#ui/features/frame/frame-panel.tsx';
-import { ScriptPanel } from '#ui/features/script/script-panel.tsx';
-import { SpeedPanel } from '#ui/features/speed/speed-panel.tsx';
-import { TemplatePanel } from '#ui/features/template/template-panel.tsx';
-import { TitlePanel } from '#ui/features/title/title-panel.tsx';
-import { Tabs } from '#ui/kit/panel.tsx';
+import { useEditor } from '#ui/editor/editor-store.ts';
+import { BAR_TEXTS } from '#ui/editor/ko-editor.ts';
+import { Parts, Placed } from '#ui/places/placed.tsx';
+import { useRegistered } from '#ui/places/register.ts';
 import styles from './side-panel.module.css';
+import { useOpenTab } from './tab-rail.tsx';
 
-export interface PanelProps {
-  /** Leaves the editor to have the speech of the video heard. */
-  onHear: () => void;
-}
-
-const PANELS: Record<PanelTab, (props: PanelProps) => ReactNode> = {
-  script: ScriptPanel,
-  looks: TemplatePanel,
-  title: TitlePanel,
-  caption: CaptionPanel,
-  layout: FramePanel,
-  speed: SpeedPanel,
-};
-const TABS = PANEL_TABS.map((value) => ({ value, label: PANEL_NAMES[value] }));
 const KEY_STEP_PX = 16;
 
-export function SidePanel(props: PanelProps) {
-  const tab = useEditor((state) => state.tab);
+export function SidePanel() {
   const projectId = useEditor((state) => state.project.id);
   const box = useRef<HTMLElement>(null);
   const [width, setWidth] = useState(
     () => panelMemory(localStorage, projectId)?.ctxWidth ?? PANEL_WIDTH.usual,
   );
-  const Panel = PANELS[tab];
 
   const keepWidth = (wanted: number) => {
     const next = heldWidth(wanted);
@@ -73,10 +53,19 @@ export function SidePanel(props: PanelProps) {
         onDoubleClick={() => keepWidth(PANEL_WIDTH.usual)}
         onKeyDown={onKeyDown}
       />
-      <Tabs label={BAR_TEXTS.panels} value={tab} tabs={TABS} onChange={editor.openTab} />
-      <div className={styles.content} role="tabpanel" aria-label={PANEL_NAMES[tab]}>
-        <Panel {...props} />
-      </div>
+      <OpenPanel />
     </aside>
+  );
+}
+
+function OpenPanel() {
+  const { id, name, view, alsoFor } = useOpenTab();
+  const sections = useRegistered('sections').filter(({ tab }) => tab === id || alsoFor?.includes(tab));
+  return (
+    <div key={id} className={styles.content} role="tabpanel" aria-label={name}>
+      <Parts parts={sections.filter(({ order }) => order < 0)} props={{}} failure="line" />
+      {view && <Placed id={id} view={view} props={{}} failure="panel" />}
+      <Parts parts={sections.filter(({ order }) => order >= 0)} props={{}} failure="line" />
+    </div>
   );
 }

@@ -3,34 +3,30 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { clockText } from '#shared/project/chapters.ts';
 import { ASPECTS, newId } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
-import type { EditorAction } from '#ui/editor/keys.ts';
-import { ASPECT_NAMES, BAR_TEXTS, CONTROL_NAMES } from '#ui/editor/ko-editor.ts';
+import { ASPECT_NAMES, BAR_TEXTS } from '#ui/editor/ko-editor.ts';
 import { lengthOf } from '#ui/editor/playhead.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
-import { actions, keyOf, useWhy } from '#ui/editor/workspace-actions.ts';
+import { useControl } from '#ui/editor/workspace-actions.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import { MenuItem, Popover } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import { goHome } from '#ui/places/place.ts';
+import { Slot } from '#ui/places/placed.tsx';
+import { useRegistered } from '#ui/places/register.ts';
 import { ExportLine } from './export-line.tsx';
 import styles from './top-bar.module.css';
 
 const LATE_SAVE_MS = 2000;
 
-/** The name of a tool with its key, for its tooltip. `step`: what it would take back. */
-const withKey = (name: string, action: EditorAction, step?: string) =>
-  `${name}${step ? `: ${step}` : ''} (${keyOf(action)})`;
-
-export function TopBar({ saver, onHome }: { saver: ProjectSaver; onHome: () => void }) {
+export function TopBar({ saver }: { saver: ProjectSaver }) {
   const name = useEditor((state) => state.project.name);
   const undone = useEditor((state) => editor.steps.get(state.project)?.label);
   const redone = useEditor(({ history }) => editor.steps.get(history.future[0]!)?.label);
-  const undoWhy = useWhy('undo');
-  const redoWhy = useWhy('redo');
-  const exportWhy = useWhy('export');
+  const exportOne = useControl('exportOne');
   return (
     <header className={styles.bar}>
-      <IconButton icon={<House size={17} />} label={BAR_TEXTS.home} onClick={onHome} />
+      <IconButton icon={<House size={17} />} label={BAR_TEXTS.home} onClick={goHome} />
       <strong className={styles.name} title={name}>
         {name}
       </strong>
@@ -38,31 +34,43 @@ export function TopBar({ saver, onHome }: { saver: ProjectSaver; onHome: () => v
       <ClipPicker />
       <ExportLine />
       <SaveLine saver={saver} />
-      <IconButton
-        icon={<Undo2 size={17} />}
-        label={CONTROL_NAMES.undo}
-        title={withKey(CONTROL_NAMES.undo, 'undo', undone)}
-        off={undoWhy}
-        onClick={() => actions.run('undo')}
-      />
-      <IconButton
-        icon={<Redo2 size={17} />}
-        label={CONTROL_NAMES.redo}
-        title={withKey(CONTROL_NAMES.redo, 'redo', redone)}
-        off={redoWhy}
-        onClick={() => actions.run('redo')}
-      />
+      <Slot name="top-bar" props={{}} />
+      <HistoryTool control="undo" icon={<Undo2 size={17} />} step={undone} />
+      <HistoryTool control="redo" icon={<Redo2 size={17} />} step={redone} />
       <span className={styles.divider} />
       <AspectPicker />
-      <Button
-        kind="main"
-        off={exportWhy}
-        title={withKey(CONTROL_NAMES.exportOne, 'export')}
-        onClick={() => actions.run('export')}
-      >
-        {CONTROL_NAMES.exportOne}
+      <Button kind="main" off={exportOne.why} title={exportOne.title} onClick={exportOne.run}>
+        {exportOne.name}
       </Button>
+      <ExportMenu />
     </header>
+  );
+}
+
+/** `step`: what it would take back or do again. */
+function HistoryTool({ control, icon, step }: { control: string; icon: ReactNode; step?: string }) {
+  const { name, key, why, run } = useControl(control);
+  const title = `${name}${step ? `: ${step}` : ''} (${key})`;
+  return <IconButton icon={icon} label={name} title={title} off={why} onClick={run} />;
+}
+
+function ExportMenu() {
+  const rows = useRegistered('controls').filter(({ inExportMenu }) => inExportMenu);
+  return (
+    <MenuButton label={BAR_TEXTS.exportMenu} kind="plain" className={styles.more}>
+      {rows.map(({ id }) => (
+        <ExportRow key={id} control={id} />
+      ))}
+    </MenuButton>
+  );
+}
+
+function ExportRow({ control }: { control: string }) {
+  const { name, key, why, run } = useControl(control);
+  return (
+    <MenuItem off={why} aside={key} onClick={run}>
+      {name}
+    </MenuItem>
   );
 }
 
@@ -88,7 +96,7 @@ function MenuButton({
   children,
 }: {
   label: string;
-  face: ReactNode;
+  face?: ReactNode;
   kind: 'plain' | 'quiet';
   className?: string;
   children: ReactNode;

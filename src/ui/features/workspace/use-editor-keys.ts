@@ -1,12 +1,8 @@
 import { useEffect } from 'react';
 import { editor } from '#ui/editor/editor-store.ts';
-import { actionOf, type EditorAction, takesTyping } from '#ui/editor/keys.ts';
+import { controlOfKey, takesTyping } from '#ui/editor/keys.ts';
 import { actions, hasCommandKey } from '#ui/editor/workspace-actions.ts';
-
-/** Actions that a held key repeats. Holding S must not cut a clip to pieces. */
-const REPEATED = /^(?:frame|second|cut|zoom)-|^(?:undo|redo)$/;
-/** Keys that say why they do nothing. With the others one sees it. */
-const TELL_WHY: readonly EditorAction[] = ['split', 'trim-before', 'trim-after', 'remove', 'export'];
+import { registered } from '#ui/places/register.ts';
 
 const SLIDER_KEYS = /^(?:Arrow|Home$|End$|Page)/;
 
@@ -30,14 +26,13 @@ export function useEditorKeys(): void {
     const onKeyDown = (event: KeyboardEvent) => {
       if (event.defaultPrevented || event.isComposing) return;
       if (document.documentElement.hasAttribute('data-popup')) return;
-      const action = actionOf(event, hasCommandKey());
-      // In a field this key would offer to save the page as a file.
-      if (!action || (action !== 'save' && belongsTo(event.target, event))) return;
+      const control = controlOfKey(registered('controls'), event, hasCommandKey());
+      if (!control || (!control.inFields && belongsTo(event.target, event))) return;
       event.preventDefault();
-      if (event.repeat && !REPEATED.test(action)) return;
-      const why = actions.why(action);
-      if (!why) actions.run(action);
-      else if (TELL_WHY.includes(action)) editor.say(why);
+      if (event.repeat && !control.repeats) return;
+      const why = actions.why(control.id);
+      if (!why) actions.run(control.id);
+      else if (control.tellsWhy) editor.say(why);
     };
     // A tool that was clicked gives the keyboard back, so that the space bar plays and doesn't press it again.
     const onClick = (event: MouseEvent) => {

@@ -1,35 +1,34 @@
 import { expect, test } from 'vitest';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { createEditor } from './editor-store.ts';
-import { createPlayhead, followClip } from './playhead.ts';
-import { createWorkspaceActions } from './workspace-actions.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { followClip, playhead as head } from '#ui/editor/playhead.ts';
+import { actions } from '#ui/editor/workspace-actions.ts';
+import { feature as stage } from '#ui/features/stage/stage.feature.ts';
+import { feature as timeline } from '#ui/features/timeline/timeline.feature.ts';
+import { registerFeatures } from '#ui/places/register.ts';
+import { feature as workspace } from './workspace.feature.ts';
+
+registerFeatures([stage, timeline, workspace]);
+followClip(editor, head);
+
+const cuts = () => editor.get().clip!.segments.map((cut) => [cut.sourceStart, cut.sourceEnd]);
 
 function open(project = sampleProject) {
-  const editor = createEditor();
-  const head = createPlayhead();
+  editor.close();
   editor.open(project);
-  followClip(editor, head);
-  const make = {
-    get: () => ({ running: null, waiting: null, failure: null, finished: null, preview: null }),
-    exportOneClip: async () => {},
-    renderFullPreview: async () => {},
-  };
-  const actions = createWorkspaceActions(editor, head, make, { why: () => null, runPauseBatch: () => {} });
-  const cuts = () => editor.get().clip!.segments.map((cut) => [cut.sourceStart, cut.sourceEnd]);
-  return { editor, head, actions, cuts };
 }
 
 test('cut tools work where the playhead stands, and the playhead stays on its picture', () => {
-  const { editor, head, actions, cuts } = open();
+  open();
   head.seek(2);
-  actions.run('split');
+  actions.run('splitCut');
   expect(cuts()).toEqual([
     [0, 2],
     [2, 5],
     [5, 10],
   ]);
   head.seek(3);
-  actions.run('trim-before');
+  actions.run('trimBefore');
   expect(cuts()).toEqual([
     [0, 2],
     [3, 5],
@@ -37,7 +36,7 @@ test('cut tools work where the playhead stands, and the playhead stays on its pi
   ]);
   expect(head.get().seconds).toBe(2);
   head.seek(2.7);
-  actions.run('trim-after');
+  actions.run('trimAfter');
   expect(cuts()).toEqual([
     [0, 2],
     [3, 3.7],
@@ -45,15 +44,15 @@ test('cut tools work where the playhead stands, and the playhead stays on its pi
   ]);
   // Too near to an edge: nothing happens, and the tool says why.
   head.seek(0.2);
-  expect(actions.why('split')).toBeTruthy();
-  actions.run('split');
+  expect(actions.why('splitCut')).toBeTruthy();
+  actions.run('splitCut');
   expect(cuts()).toHaveLength(3);
   for (let step = 0; step < 3; step++) editor.undo();
   expect(editor.get().project).toBe(sampleProject);
 });
 
 test('the second time a scene plays, the tools cut that time', () => {
-  const { head, actions, cuts } = open(
+  open(
     edited(sampleProject, {
       type: 'add-segment',
       clipId: 'clip',
@@ -65,31 +64,31 @@ test('the second time a scene plays, the tools cut that time', () => {
   );
   const place = cuts().findLastIndex(([start]) => start === 0);
   head.seek(place === 0 ? 2 : 12);
-  actions.run('trim-after');
+  actions.run('trimAfter');
   expect(cuts()[place]).toEqual([0, 2]);
   expect(cuts()).toHaveLength(3);
 });
 
 test('delete takes what is picked, never the last cut', () => {
-  const { editor, actions, cuts } = open();
-  expect(actions.why('remove')).toBeTruthy();
+  open();
+  expect(actions.why('removePick')).toBeTruthy();
   editor.pick({ cutId: 'a' });
-  actions.run('remove');
+  actions.run('removePick');
   expect(cuts()).toEqual([[5, 10]]);
   editor.pick({ cutId: 'b' });
-  actions.run('remove');
+  actions.run('removePick');
   expect(cuts()).toEqual([[5, 10]]);
   editor.pick({ stagePick: 'caption' });
-  actions.run('remove');
+  actions.run('removePick');
   expect(editor.get().clip!.segments[0]!.captions[0]!.hidden).toBe(true);
 });
 
 test('up and down go from cut to cut', () => {
-  const { head, actions } = open();
+  open();
   head.seek(6);
-  const after = (action: 'cut-back' | 'cut-on') => {
+  const after = (action: 'cutBack' | 'cutOn') => {
     actions.run(action);
     return head.get().seconds;
   };
-  expect([after('cut-back'), after('cut-back'), after('cut-on'), after('cut-on')]).toEqual([5, 0, 5, 10]);
+  expect([after('cutBack'), after('cutBack'), after('cutOn'), after('cutOn')]).toEqual([5, 0, 5, 10]);
 });

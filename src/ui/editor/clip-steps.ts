@@ -1,0 +1,63 @@
+// Runs the steps that features have registered for new clips and for clips that are about to be rendered.
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { registered } from '#ui/places/register.ts';
+import type { FlowApply } from '#ui/places/steps.ts';
+import type { Editor } from './editor-store.ts';
+
+export interface ReadyClips {
+  /** With the commands applied. */
+  project: Project;
+  commands: EditCommand[];
+  /** Clips that can't be made now, by id, each with its sentence. Later steps don't get them. */
+  held: Record<string, string>;
+}
+
+/** Changes nothing itself, and throws when a step does: a film without that step's work would be a wrong one. */
+export async function runRenderSteps(project: Project, wanted: readonly string[]): Promise<ReadyClips> {
+  const ready: ReadyClips = { project, commands: [], held: {} };
+  for (const { load } of registered('renderSteps')) {
+    const clipIds = wanted.filter((id) => !(id in ready.held));
+    if (clipIds.length === 0) break;
+    const { commands = [], held } = await (await load())({ project: ready.project, clipIds });
+    ready.project = commands.reduce(applyCommand, ready.project);
+    ready.commands.push(...commands);
+    Object.assign(ready.held, held);
+  }
+  return ready;
+}
+
+let isApplying = false;
+
+/**
+ * Makes clips in the open project, with all that the steps add, as one undo step. False when nothing was applied: another
+ * call still runs, a step didn't allow it, or the project was left meanwhile. Throws, with nothing applied, when a step does.
+ */
+export async function applyFlowCommands(
+  editor: Editor,
+  own: readonly EditCommand[],
+  flow: FlowApply = {},
+): Promise<boolean> {
+  if (isApplying) return false;
+  isApplying = true;
+  try {
+    let project = own.reduce(applyCommand, editor.get().project);
+    const steps = await Promise.all(registered('newClipSteps').map(({ load }) => load()));
+    for (const step of steps) if (step.allows && !(await step.allows(flow))) return false;
+    const clipIds = own.flatMap((command) => (command.type === 'add-clip' ? command.clipId : []));
+    const commands = [...own];
+    for (const step of steps) {
+      const added = (await step.commands?.({ project, clipIds }, flow)) ?? [];
+      project = added.reduce(applyCommand, project);
+      commands.push(...added);
+    }
+    if (editor.get().project.id !== project.id) return false;
+    editor.dispatchAll([...commands, ...(flow.after ?? [])]);
+    if (flow.note) editor.say(flow.note);
+    for (const step of steps) step.start?.({ project: editor.get().project, clipIds }, flow);
+    return true;
+  } finally {
+    isApplying = false;
+  }
+}

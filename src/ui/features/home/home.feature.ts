@@ -1,0 +1,25 @@
+import { House } from 'lucide-react';
+import type { Feature } from '#ui/places/feature.ts';
+import { EndToast } from './end-toast.tsx';
+import { AutoDraftLine, UpdateNotice, WatchLine } from './home-lines-view.tsx';
+import { HomeScreen } from './home-screen.tsx';
+import { HOME } from './ko-home.ts';
+
+// The page begins with these, so they come with it.
+export const feature: Feature = {
+  screens: [
+    {
+      id: 'home',
+      order: 100,
+      pageClass: 'page-tools',
+      row: { name: HOME.row, icon: House },
+      view: async () => HomeScreen,
+    },
+  ],
+  homeLines: [
+    { id: 'watch', order: 100, view: async () => WatchLine },
+    { id: 'auto-draft', order: 200, view: async () => AutoDraftLine },
+    { id: 'update', order: 300, view: async () => UpdateNotice },
+  ],
+  dialogs: [{ id: 'job-end', order: 100, view: async () => EndToast }],
+};

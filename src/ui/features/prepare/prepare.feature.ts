@@ -1,0 +1,10 @@
+import type { Feature } from '#ui/places/feature.ts';
+import { preload } from '#ui/places/placed.tsx';
+
+const road = async () => (await import('./project-road.tsx')).ProjectRoad;
+
+export const feature: Feature = {
+  // From the video to the first clips; the project itself tells how far it has come.
+  screens: [{ id: 'road', order: 0, view: road }],
+  startUp: [{ id: 'road', order: 200, idle: true, run: () => preload(road) }],
+};

@@ -1,0 +1,86 @@
+// The painters and sounds that features have registered, for the life of one stage.
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { PlayheadState } from '#ui/editor/playhead.ts';
+import type { Loaded } from '#ui/places/feature.ts';
+import { registered } from '#ui/places/register.ts';
+import { reportFailure } from '#ui/places/report-failure.ts';
+import type { PaintedMoment, StageClip, StageHost } from '#ui/places/stage-parts.ts';
+
+interface StageGuestsOptions extends StageHost {
+  /** Another sound is there, which may want the source at another volume. */
+  onSound(): void;
+  /** The stage no longer shows all that the film will hold. Told once for each guest. */
+  onFailure(): void;
+}
+
+export function createStageGuests({ invalidate, onSound, onFailure }: StageGuestsOptions) {
+  let isEnded = false;
+  const failed = new Set<string>();
+  const fail = (id: string, error: unknown) => {
+    if (failed.has(id) || isEnded) return;
+    failed.add(id);
+    reportFailure(`stage ${id}`, error);
+    onFailure();
+  };
+
+  /** Loads guests; the answered function visits those that have come, in order, and goes on behind one that throws. */
+  function invite<Guest>(entries: readonly Loaded<(host: StageHost) => Guest>[], onCome: () => void) {
+    const seats = entries.map(({ id, load }) => {
+      const seat = { id, guest: null as Guest | null };
+      load()
+        .then((create) => {
+          if (isEnded) return;
+          seat.guest = create({ invalidate });
+          onCome();
+        })
+        .catch((error) => fail(id, error));
+      return seat;
+    });
+    return (visit: (guest: Guest) => void) => {
+      for (const { id, guest } of seats) {
+        try {
+          if (guest) visit(guest);
+        } catch (error) {
+          fail(id, error);
+        }
+      }
+    };
+  }
+  const eachPainter = invite(registered('painters'), invalidate);
+  const eachSound = invite(registered('sounds'), onSound);
+
+  return {
+    hasPainters: registered('painters').length > 0,
+    picture(video: HTMLVideoElement, moment: PaintedMoment): CanvasImageSource {
+      let picture: CanvasImageSource = video;
+      eachPainter((painter) => {
+        picture = painter.picture?.(picture, moment) ?? picture;
+      });
+      return picture;
+    },
+    paint(target: CanvasRenderingContext2D, moment: PaintedMoment): void {
+      eachPainter((painter) => {
+        if (!painter.paint) return;
+        target.save();
+        try {
+          painter.paint(target, moment);
+        } finally {
+          target.restore();
+        }
+      });
+    },
+    follow: (clip: StageClip, head: PlayheadState) => eachSound((sound) => sound.follow(clip, head)),
+    sourceVolume(payload: RenderPayload): number {
+      let volume: number | null | undefined;
+      eachSound((sound) => {
+        volume ??= sound.sourceVolume?.(payload);
+      });
+      return volume ?? payload.sourceVolume ?? 1;
+    },
+    end(): void {
+      eachPainter((painter) => painter.end?.());
+      eachSound((sound) => sound.end());
+      isEnded = true;
+    },
+  };
+}

@@ -1,0 +1,28 @@
+import type { Feature } from '#ui/places/feature.ts';
+import { OVERLAY_ORDER } from '#ui/places/stage-parts.ts';
+import { PLAY_CONTROLS } from './play-controls.ts';
+
+export const feature: Feature = {
+  controls: PLAY_CONTROLS,
+  overlays: [
+    {
+      id: 'video',
+      order: OVERLAY_ORDER.video,
+      view: async () => (await import('./video-surface.tsx')).VideoSurface,
+    },
+    {
+      id: 'texts',
+      order: OVERLAY_ORDER.texts,
+      view: async () => (await import('./stage-texts.tsx')).StageTexts,
+    },
+  ],
+  startUp: [
+    // What draws the texts of the stage takes a second to start: it does so while the user still looks around.
+    {
+      id: 'stage-texts',
+      order: 300,
+      idle: true,
+      run: async () => (await import('./text-surface.ts')).stageTexts(globalThis.qxDesktop?.shorts.stage),
+    },
+  ],
+};

@@ -1,0 +1,136 @@
+// Cutting at the playhead, and removing what is picked.
+import { type CutRule, cutAt, cutRuleWhy, snapCutPoint, trimEdgeTo } from '#editing/cuts/cut-commands.ts';
+import { selectionTarget } from '#editing/script/caption-inline.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { cutKept, newId } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import type { PaletteFacts } from '#ui/editor/palette.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { actions, pauses } from '#ui/editor/workspace-actions.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
+import type { Control } from '#ui/places/feature.ts';
+
+const whyBy =
+  (rule: CutRule) =>
+  ({ project, clip, cutLocked, playhead: time, cutId }: PaletteFacts) => {
+    if (cutLocked) return OFF_TEXTS.cutsLocked;
+    const sentences = project.transcript?.sentences ?? [];
+    const why = cutRuleWhy(rule, clip, time, project.source?.durationSeconds ?? 0, sentences, cutId);
+    return why && reasonText(why);
+  };
+
+/** The open clip with the cut that plays and the moment in it. */
+function shown() {
+  const { project, clip, playhead: time, cutId } = actions.facts();
+  const cut = clip && cutAt(clip, time, cutId);
+  return cut && { clip, project, cut, time };
+}
+
+function split(): void {
+  const at = shown();
+  if (!at) return;
+  const { clip, project, cut, time } = at;
+  const { words = [], sentences = [] } = project.transcript ?? {};
+  // Whoever paused chose the very frame; a key pressed while it plays means the gap in the speech nearby.
+  const near = playhead.get().playing ? snapCutPoint(cut, time, words, sentences).at : time;
+  const fits = cutKept(cut.sourceStart, near) && cutKept(near, cut.sourceEnd);
+  editor.dispatch({
+    type: 'split-segment',
+    clipId: clip.id,
+    segmentId: cut.id,
+    atSourceSeconds: fits ? near : time,
+    newSegmentId: newId(),
+  });
+}
+
+const trim = (edge: 'start' | 'end') => () => {
+  const at = shown();
+  const range = at && trimEdgeTo(at.cut, edge, at.time, at.project.source?.durationSeconds);
+  if (range) editor.dispatch({ type: 'trim-segment', clipId: at.clip.id, segmentId: at.cut.id, ...range });
+};
+
+function pickedTarget({ clip, playhead: time }: PaletteFacts) {
+  const { tab, cutId, layerId, stagePick } = editor.get();
+  return selectionTarget(clip, { layerId, stagePick, playhead: time, tab, cutId });
+}
+
+function removeWhy(facts: PaletteFacts): string | null {
+  const picked = pickedTarget(facts);
+  if (!picked) return OFF_TEXTS.nothingPicked;
+  if (picked.kind === 'layer') return editor.get().layersLocked ? OFF_TEXTS.layersLocked : null;
+  if (picked.kind !== 'cut') return null;
+  if (facts.cutLocked) return OFF_TEXTS.cutsLocked;
+  return facts.clip?.segments.length === 1 ? OFF_TEXTS.lastCut : null;
+}
+
+function remove(): void {
+  const facts = actions.facts();
+  const picked = pickedTarget(facts);
+  if (!facts.clip || !picked) return;
+  const clipId = facts.clip.id;
+  const commands: Record<typeof picked.kind, (id: string) => EditCommand> = {
+    layer: (layerId) => ({ type: 'remove-layer', clipId, layerId }),
+    cut: (segmentId) => ({ type: 'remove-segment', clipId, segmentId }),
+    caption: (captionId) => ({ type: 'set-caption-hidden', clipId, captionId, hidden: true }),
+    title: () => ({ type: 'set-title', clipId, title: { mode: 'none' } }),
+  };
+  editor.dispatch(commands[picked.kind]('id' in picked ? picked.id : ''));
+}
+
+export const CUT_CONTROLS: readonly Control[] = [
+  {
+    id: 'splitCut',
+    order: 200,
+    name: '나누기',
+    group: 'cut',
+    aliases: ['자르기', '컷', '쪼개기', 'split', 'cut'],
+    keys: ['S', '⌘B'],
+    tellsWhy: true,
+    why: whyBy('split-cut'),
+    run: split,
+  },
+  {
+    id: 'trimBefore',
+    order: 210,
+    name: '앞 자르기',
+    group: 'cut',
+    aliases: ['앞부분 지우기', 'trim'],
+    keys: ['Q'],
+    tellsWhy: true,
+    why: whyBy('trim-before'),
+    run: trim('start'),
+  },
+  {
+    id: 'trimAfter',
+    order: 211,
+    name: '뒤 자르기',
+    group: 'cut',
+    aliases: ['뒷부분 지우기', 'trim'],
+    keys: ['W'],
+    tellsWhy: true,
+    why: whyBy('trim-after'),
+    run: trim('end'),
+  },
+  {
+    id: 'removePick',
+    order: 220,
+    name: '지우기',
+    group: 'cut',
+    aliases: ['삭제', 'delete'],
+    keys: ['⌫', 'Del'],
+    tellsWhy: true,
+    why: removeWhy,
+    run: remove,
+  },
+  {
+    id: 'pauseBatchRun',
+    order: 230,
+    name: '쉬는 곳 줄이기',
+    group: 'cut',
+    aliases: ['무음', '침묵', '공백', 'silence'],
+    why: pauses.why,
+    reads: [pauses],
+    run: pauses.runPauseBatch,
+  },
+];

@@ -1,0 +1,144 @@
+import { useCallback, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import type { AxisSpan, TimelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { bandCut, type PauseBand } from '#editing/cuts/pause-batch.ts';
+import type { SourceStretch } from '#editing/script/script-cuts.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import type { Clip, Segment } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { pauses, usePauses } from '#ui/editor/workspace-actions.ts';
+import { TransitionPicker } from '#ui/features/transitions/transition-picker.tsx';
+import { classes } from '#ui/kit/classes.ts';
+import type { LaneProps } from '#ui/places/stage-parts.ts';
+import { CutBlock } from './cut-block.tsx';
+import { createCutHandlers } from './cut-gestures.ts';
+import { PAUSE_TEXTS } from './ko-timeline.ts';
+import { PauseBandsRow } from './pause-bands-row.tsx';
+import styles from './timeline.module.css';
+import { useReadyShares } from './timeline-store.ts';
+import { TransitionMarks } from './transition-marks.tsx';
+import type { Scale } from './use-scale.ts';
+
+/** The cuts with their pictures and sound, the pauses in them and the transitions between them. */
+export function CutLane({ clip, axis, scale, facts }: LaneProps) {
+  const cutId = useEditor((state) => state.cutId);
+  const cutsLocked = useEditor((state) => state.cutsLocked);
+  const [cutHandlers] = useState(() => createCutHandlers(facts));
+  const { pxPerSecond } = scale;
+
+  /** The cut whose transition is being chosen. */
+  const [joint, setJoint] = useState<string | null>(null);
+  const mark = useRef<HTMLElement>(null);
+  const openTransition = useCallback((cutId: string, pressed: HTMLElement) => {
+    mark.current = pressed;
+    editor.pick({ cutId });
+    setJoint((open) => (open === cutId ? null : cutId));
+  }, []);
+  const closeTransition = useCallback(() => setJoint(null), []);
+
+  const isSeen = ({ axisStart, axisEnd }: AxisSpan) => axisEnd > scale.from && axisStart < scale.to;
+  return (
+    <div className={classes(styles.cuts, cutsLocked && styles.locked)}>
+      {axis.kind === 'output' && <Preparation />}
+      <ol>
+        {axis.spans.map((span, place) => {
+          const cut = clip.segments[place]!;
+          if (!isSeen(span) && cut.id !== cutId) return null;
+          const left = span.axisStart * pxPerSecond;
+          // Without the dust of computing, which would draw a cut anew that only moves.
+          const width = roundTo((span.axisEnd - span.axisStart) * pxPerSecond, 3);
+          const seenAt = (seconds: number) => roundTo(clamp(seconds * pxPerSecond - left, 0, width), 3);
+          return (
+            <li
+              key={cut.id}
+              className={classes(styles.cut, cut.id === cutId && styles.picked)}
+              style={{ transform: `translateX(${left}px)`, width }}
+              data-cut={cut.id}
+            >
+              <CutBlock
+                cut={cut}
+                place={place + 1}
+                seenFrom={seenAt(scale.from)}
+                seenTo={seenAt(scale.to)}
+                pxPerSecond={pxPerSecond / span.rate}
+                picked={cut.id === cutId}
+                isShownAgain={cut.repeat === true && overlapsOther(clip, cut)}
+                rotate={clip.design.rotate ?? 0}
+                {...cutHandlers}
+              />
+            </li>
+          );
+        })}
+      </ol>
+      <Pauses axis={axis} scale={scale} />
+      {axis.kind === 'output' && !cutsLocked && (
+        <TransitionMarks cuts={clip.segments} axis={axis} scale={scale} onOpen={openTransition} />
+      )}
+      {joint &&
+        createPortal(
+          // Outside of what is scrubbed and scrolled.
+          <div onPointerDown={(event) => event.stopPropagation()}>
+            <TransitionPicker anchor={mark} cutId={joint} onClose={closeTransition} />
+          </div>,
+          document.body,
+        )}
+    </div>
+  );
+}
+
+/** A cut that was once dragged over another one may have left it again. */
+const overlapsOther = ({ segments }: Clip, cut: Segment) =>
+  segments.some(
+    (other) => other !== cut && other.sourceStart < cut.sourceEnd && other.sourceEnd > cut.sourceStart,
+  );
+
+/** The parts of a stretch of the source that the axis shows. */
+function partsOn({ spans }: TimelineAxis, { from, to }: SourceStretch): { start: number; end: number }[] {
+  return spans.flatMap(({ sourceStart, sourceEnd, axisStart, rate }) => {
+    const start = Math.max(from, sourceStart);
+    const end = Math.min(to, sourceEnd);
+    const at = (time: number) => axisStart + (time - sourceStart) / rate;
+    return end > start ? { start: at(start), end: at(end) } : [];
+  });
+}
+
+const lockOf = (band: PauseBand) =>
+  editor.get().cutsLocked ? OFF_TEXTS.cutsLocked : bandCut(band) ? null : PAUSE_TEXTS.loud;
+
+function Pauses({ axis, scale }: { axis: TimelineAxis; scale: Scale }) {
+  const bands = usePauses((state) => state.bands);
+  const off = usePauses((state) => state.off);
+  const seen = axis.spans.filter(({ axisStart, axisEnd }) => axisEnd > scale.from && axisStart < scale.to);
+  const shown = bands.filter(({ from, to }) =>
+    seen.some(({ sourceStart, sourceEnd }) => to > sourceStart && from < sourceEnd),
+  );
+  const place = (stretch: SourceStretch) => partsOn({ ...axis, spans: seen }, stretch);
+  return (
+    <PauseBandsRow
+      bands={shown}
+      offKeys={off}
+      zoom={scale}
+      place={place}
+      onToggle={pauses.toggle}
+      lockOf={lockOf}
+    />
+  );
+}
+
+/** How far pictures and sound are, while they are being made. */
+function Preparation() {
+  const ready = useReadyShares();
+  if (!ready) return null;
+  return (
+    <div className={styles.preparation} aria-hidden="true">
+      {(['video', 'sound'] as const).map((row) => (
+        <div key={row}>
+          {ready[row].map(({ from, to }) => (
+            <span key={from} style={{ left: `${100 * from}%`, width: `${100 * (to - from)}%` }} />
+          ))}
+        </div>
+      ))}
+    </div>
+  );
+}

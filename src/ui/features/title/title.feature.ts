@@ -1,0 +1,15 @@
+import { Heading } from 'lucide-react';
+import type { Feature } from '#ui/places/feature.ts';
+
+export const feature: Feature = {
+  tabs: [
+    {
+      id: 'title',
+      order: 300,
+      name: '제목',
+      icon: Heading,
+      aliases: ['타이틀', '문구', 'title'],
+      view: async () => (await import('./title-panel.tsx')).TitlePanel,
+    },
+  ],
+};

@@ -1,0 +1,26 @@
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { BAR_TEXTS } from '#ui/editor/ko-editor.ts';
+import { Tabs } from '#ui/kit/panel.tsx';
+import type { Tab } from '#ui/places/feature.ts';
+import { useRegistered } from '#ui/places/register.ts';
+import styles from './desktop-shorts-workspace.module.css';
+
+/** The first one stands in for a tab that is no longer there. */
+export function useOpenTab(): Tab {
+  const id = useEditor((state) => state.tab);
+  const tabs = useRegistered('tabs');
+  return tabs.find((tab) => tab.id === id) ?? tabs[0]!;
+}
+
+export function TabRail() {
+  const tabs = useRegistered('tabs').map(({ id, name, icon: Icon }) => ({
+    value: id,
+    label: name,
+    icon: <Icon size={18} />,
+  }));
+  return (
+    <div className={styles.rail}>
+      <Tabs rail label={BAR_TEXTS.panels} value={useOpenTab().id} tabs={tabs} onChange={editor.openTab} />
+    </div>
+  );
+}

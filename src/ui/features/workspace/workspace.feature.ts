@@ -1,0 +1,81 @@
+import { editor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { renderWhy } from '#ui/editor/make-jobs.ts';
+import type { PaletteFacts } from '#ui/editor/palette.ts';
+import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import type { Feature } from '#ui/places/feature.ts';
+import { preload } from '#ui/places/placed.tsx';
+import { registered } from '#ui/places/register.ts';
+
+const workspace = async () => (await import('./desktop-shorts-workspace.tsx')).DesktopShortsWorkspace;
+
+/** What the editor shows first. Loaded ahead, it opens in one piece. */
+function preloadEditor() {
+  const parts = [...registered('lanes'), ...registered('overlays'), ...registered('tabs').slice(0, 1)];
+  return Promise.all([preload(workspace), ...parts.map(({ view }) => view && preload(view))]);
+}
+
+const makeWhy = ({ project, clip }: PaletteFacts) =>
+  makeJobs.get().running ? OFF_TEXTS.busy : renderWhy(project, clip);
+
+export const feature: Feature = {
+  screens: [{ id: 'editor', order: 0, view: workspace }],
+  startUp: [{ id: 'editor', order: 210, idle: true, run: preloadEditor }],
+  controls: [
+    {
+      id: 'undo',
+      order: 300,
+      name: '되돌리기',
+      group: 'edit',
+      aliases: ['취소', 'undo'],
+      keys: ['⌘Z'],
+      repeats: true,
+      why: ({ canUndo }) => (canUndo ? null : OFF_TEXTS.noUndo),
+      run: editor.undo,
+    },
+    {
+      id: 'redo',
+      order: 301,
+      name: '다시 하기',
+      group: 'edit',
+      aliases: ['redo'],
+      keys: ['⇧⌘Z', '⌘Y'],
+      repeats: true,
+      why: ({ canRedo }) => (canRedo ? null : OFF_TEXTS.noRedo),
+      run: editor.redo,
+    },
+    {
+      id: 'unpick',
+      order: 310,
+      name: '고른 것 풀기',
+      keys: ['Esc'],
+      run: () => editor.pick({ cutId: null, captionId: null, layerId: null, stagePick: null }),
+    },
+    // In a field this key would offer to save the page as a file.
+    { id: 'save', order: 320, name: '저장하기', keys: ['⌘S'], inFields: true },
+    { id: 'palette', order: 330, name: '할 일 찾기', keys: ['⌘K'] },
+    {
+      id: 'exportOne',
+      order: 500,
+      name: '영상 만들기',
+      group: 'make',
+      aliases: ['내보내기', '저장', '완성', 'export', 'mp4'],
+      keys: ['⌘E'],
+      tellsWhy: true,
+      why: makeWhy,
+      reads: [makeJobs],
+      run: () => makeJobs.exportOneClip(),
+    },
+    {
+      id: 'preview',
+      order: 510,
+      name: '작은 영상으로 미리 보기',
+      group: 'make',
+      aliases: ['미리보기', 'preview'],
+      inExportMenu: true,
+      why: makeWhy,
+      reads: [makeJobs],
+      run: makeJobs.renderFullPreview,
+    },
+  ],
+};

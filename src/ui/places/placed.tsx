@@ -1,0 +1,65 @@
+// Draws what features have registered. Not with `React.lazy`: React holds back what was suspended for 300 ms, and a view
+// comes from the disk in a few.
+import { type ComponentType, useEffect, useState } from 'react';
+import { FailureBoundary, type FailureForm } from './failure-boundary.tsx';
+import type { Load, Part, Slots, View } from './feature.ts';
+import { useRegistered } from './register.ts';
+
+const loaded = new WeakMap<Load<unknown>, unknown>();
+
+/** Once it has come, the view is drawn in the same frame as its place. */
+export async function preload(view: Load<unknown>): Promise<void> {
+  if (!loaded.has(view)) loaded.set(view, await view());
+}
+
+function LoadedView<Props extends object>({ view, props }: { view: View<Props>; props: Props }) {
+  const [outcome, setOutcome] = useState<{ error?: unknown }>({});
+  const Loaded = loaded.get(view) as ComponentType<Props> | undefined;
+  const isThere = Loaded !== undefined;
+  useEffect(() => {
+    if (isThere) return;
+    preload(view).then(
+      () => setOutcome({}),
+      (error) => setOutcome({ error }),
+    );
+  }, [view, isThere]);
+  if ('error' in outcome) throw outcome.error;
+  return Loaded ? <Loaded {...props} /> : null;
+}
+
+interface PlacedProps<Props> {
+  id: string;
+  view: View<Props>;
+  props: Props;
+  failure: FailureForm;
+}
+
+/** One view, with no element around it. */
+export function Placed<Props extends object>({ id, view, props, failure }: PlacedProps<Props>) {
+  return (
+    <FailureBoundary key={id} name={id} form={failure}>
+      <LoadedView view={view} props={props} />
+    </FailureBoundary>
+  );
+}
+
+interface PartsProps<Props> {
+  parts: readonly Part<Props>[];
+  props: Props;
+  failure: FailureForm;
+}
+
+export function Parts<Props extends object>({ parts, props, failure }: PartsProps<Props>) {
+  return parts.map(({ id, view }) => <Placed key={id} id={id} view={view} props={props} failure={failure} />);
+}
+
+interface SlotProps<Name extends keyof Slots> {
+  name: Name;
+  props: Slots[Name];
+  failure?: FailureForm;
+}
+
+export function Slot<Name extends keyof Slots>({ name, props, failure = 'line' }: SlotProps<Name>) {
+  const parts = useRegistered('parts').filter(({ slot }) => slot === name) as Part<Slots[Name]>[];
+  return <Parts parts={parts} props={props} failure={failure} />;
+}
