@@ -1,8 +1,15 @@
 import { type ChildProcess, execFile } from 'node:child_process';
+import { watchForOrphans } from './orphan-watcher.ts';
 
 /** Programs that this process started and that still run, with the signal that ends each of them cleanly. */
 const living = new Map<ChildProcess, NodeJS.Signals>();
-process.on('exit', signalChildren);
+process.on('exit', () => {
+  signalChildren();
+  // A second interrupt would keep them from tidying up.
+  watchForOrphans([]);
+});
+
+const tellWatcher = () => watchForOrphans([...living].map(([child, signal]) => [child.pid!, signal]));
 
 /** Makes sure that a program doesn't outlive this process. Every start of a child program passes here. */
 export function ownChild<Child extends ChildProcess>(
@@ -12,7 +19,11 @@ export function ownChild<Child extends ChildProcess>(
   // A program that could not be started will report no end.
   if (child.pid === undefined) return child;
   living.set(child, stopSignal);
-  child.once('exit', () => living.delete(child));
+  tellWatcher();
+  child.once('exit', () => {
+    living.delete(child);
+    tellWatcher();
+  });
   return child;
 }
 

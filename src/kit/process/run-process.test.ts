@@ -2,7 +2,13 @@ import { spawnSync } from 'node:child_process';
 import { expect, test } from 'vitest';
 import { nodeProgram } from '../../../test/node-program.ts';
 import { stopChildren } from './children.ts';
-import { captureProcessOutput, checkBinary, type ProcessFailure, runProcess } from './run-process.ts';
+import {
+  captureProcessOutput,
+  checkBinary,
+  type ProcessFailure,
+  type ProcessResult,
+  runProcess,
+} from './run-process.ts';
 
 const node = process.execPath;
 const script = (code: string) => ['-e', code];
@@ -134,7 +140,7 @@ test('captured data ends at its cap, its limit and its signal', async () => {
   await expect(captureProcessOutput(node, failing)).rejects.toThrow(/^node 2: 가{298}끝$/);
 });
 
-test('ending this process ends its programs, on either road', async () => {
+test('ending this process ends its programs, on every road', async () => {
   const pids: number[] = [];
   const calls = ['SIGTERM', 'SIGINT'].map((ignored) =>
     runProcess(node, stubborn(ignored), {
@@ -147,14 +153,39 @@ test('ending this process ends its programs, on either road', async () => {
   expect(pids.map(isRunning)).toEqual([false, false]);
   await Promise.all(calls);
 
-  // A core that just exits, without asking anybody.
-  const program = await nodeProgram(
-    `import { runProcess } from './run-process.ts';
+  // A core that just exits, without asking anybody, and one that is killed.
+  for (const end of ['process.exit(0)', 'process.kill(process.pid, 9)']) {
+    const program = await nodeProgram(
+      `import { runProcess } from './run-process.ts';
     runProcess(process.execPath, ['-e', 'console.log(process.pid); setInterval(() => {}, 1000)'], {
-      onStdout: (pid) => { console.log(pid); setTimeout(() => process.exit(0), 50); } })`,
-    import.meta.dirname,
-  );
-  const core = await runProcess(node, ['--input-type=module', '-e', program]);
-  expect(Number(core.stdout)).toBeGreaterThan(0);
-  await expect.poll(() => isRunning(Number(core.stdout))).toBe(false);
+      killSignal: 'SIGINT', onStdout: (pid) => process.stdout.write(pid, () => ${end}) })`,
+      import.meta.dirname,
+    );
+    const core = await runProcess(node, ['--input-type=module', '-e', program]).catch(
+      (killed: ProcessResult) => killed,
+    );
+    expect(Number(core.stdout)).toBeGreaterThan(0);
+    await expect.poll(() => isRunning(Number(core.stdout)), { timeout: 10_000 }).toBe(false);
+  }
 });
+
+test.runIf(process.platform === 'linux')(
+  'ffmpeg that finds no room for the end of its file has failed',
+  async () => {
+    const args = [
+      '-v',
+      'error',
+      '-y',
+      '-f',
+      'lavfi',
+      '-i',
+      'sine=d=0.1',
+      '-f',
+      'wav',
+      '-flush_packets',
+      '0',
+      '/dev/full',
+    ];
+    await expect(runProcess('ffmpeg', args)).rejects.toThrow('No space left on device');
+  },
+);

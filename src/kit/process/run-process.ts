@@ -43,11 +43,14 @@ export interface RunOptions {
   onStderr?: (text: string) => void;
 }
 
+/** ffmpeg ends with 0 when the disk had no room for the last bytes of a file. Only such a line tells of it. */
+const UNFINISHED_OUTPUT = /^(\[.*\] )?Error (writing trailer|closing file)/m;
+
 const KILL_GRACE_MS = 5000;
 /** Timers take no longer time; more would fire at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
-/** Runs a program whose output is text. Answers when it closed with exit code 0. */
+/** Runs a program whose output is text. Answers when it closed with exit code 0 and its files are whole. */
 export function runProcess(
   command: string,
   args: readonly string[],
@@ -115,7 +118,7 @@ export function runProcess(
     child.on('close', (code) => {
       if (settled) return;
       if (stopping) return settle(() => reject(stopping));
-      if (code === 0) return settle(() => resolve({ stdout, stderr }));
+      if (code === 0 && !UNFINISHED_OUTPUT.test(stderr)) return settle(() => resolve({ stdout, stderr }));
       const message = stderr.trim() || `${command} exited with code ${code ?? 'unknown'}`;
       const failure = new ProcessFailure(message, { code: code ?? undefined, stdout, stderr, command, args });
       settle(() => reject(failure));
