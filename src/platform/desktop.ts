@@ -137,6 +137,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       hear(message, win) {
         if (message.kind === 'command') menus.run(message.id, win);
         else if (message.kind === 'notice-click') os.clickNotice(message.id);
+        else if (message.kind === 'raise-dialog') os.raiseDialog();
         else if (message.kind === 'open-menu') {
           win.page.connection.send({ kind: 'menu', rows: menus.drawBar(), atPointer: false });
         }

@@ -69,9 +69,11 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   }
 
   async function quit(): Promise<void> {
+    // First of all: what is stopped for the quit would stay stopped for a user who decides to go on.
+    for (const win of [...windows]) if (!(await win.pageAgrees())) return;
     if (!events.ask('before-quit')) return;
     // The page in the visible window saves while it unloads, so each window is closed before the next step.
-    for (const win of [...windows]) if (!(await win.askToClose())) return;
+    for (const win of [...windows]) if (!(await win.askToClose({ pageAgreed: true }))) return;
     await Promise.all([...windows].map(({ ended }) => ended));
     if (!events.ask('will-quit')) return;
     events.emit('quit');

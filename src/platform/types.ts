@@ -214,6 +214,12 @@ export interface PageTransport {
   pathForFile(file: File): Promise<string>;
 }
 
+/**
+ * The `detail` of the event "close-request" on a page's `window`, before the window closes or the application quits.
+ * A listener adds its answer. One "false" keeps all as it is; the page may then ask the user and close itself.
+ */
+export type CloseAnswers = Promise<boolean>[];
+
 /** Who asked: filled from the core's own table, never from what the page says. */
 export interface RequestEvent {
   sender: Page;

@@ -105,6 +105,7 @@ export function createHiddenWindows({ appDir, start, server, answer }: HiddenWin
         markEnded = done;
       }),
       askToClose,
+      pageAgrees: async () => true,
       isDestroyed: () => destroyed,
       close: () => void askToClose(),
       destroy() {

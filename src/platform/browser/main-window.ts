@@ -26,8 +26,10 @@ const CLOSE_MS = 5000;
 
 export interface OwnWindow extends Win {
   readonly page: OwnPage;
-  /** Asks the listeners, lets the page save, then closes. False when a listener prevented it. */
-  askToClose(): Promise<boolean>;
+  /** Asks the listeners and the page, lets the page save, then closes. False when one of them prevented it. */
+  askToClose(options?: { pageAgreed: boolean }): Promise<boolean>;
+  /** Asks the page alone. A window whose page objects comes forward, so that its question is seen. */
+  pageAgrees(): Promise<boolean>;
   enter(state: 'normal' | 'minimized' | 'maximized'): void;
   gpu(): Promise<Protocol.SystemInfo.GPUInfo | null>;
   /** Resolves when nothing of the window is left. */
@@ -94,7 +96,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     await Promise.all([
       session.send('Page.enable'),
       whole.send('Browser.grantPermissions', { origin, permissions: PERMISSIONS }),
-      filterRequests(session, tab.targetId, { hooks: options.hooks, mayNavigate }),
+      filterRequests(session, tab.targetId, { hooks: options.hooks, mayNavigate: letPass }),
       screens.refresh(session),
     ]);
     return {
@@ -146,10 +148,26 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     return page.isLoading() || page.events.ask('navigate', page.nameOf(url));
   }
 
-  function askToClose(): Promise<boolean> {
+  /** The browser itself is about to ask for this window's next document. */
+  function letPass(url: string): boolean {
+    const passes = mayNavigate(url);
+    if (passes) page.expectDocument();
+    return passes;
+  }
+
+  async function pageAgrees(): Promise<boolean> {
+    const agrees = await page.agreesToClose();
+    if (!agrees) {
+      if (win.isMinimized()) win.restore();
+      win.focus();
+    }
+    return agrees;
+  }
+
+  function askToClose({ pageAgreed } = { pageAgreed: false }): Promise<boolean> {
     closing ??= (async () => {
       await placement.look();
-      if (!destroyed && !events.ask('close')) {
+      if (!destroyed && !(events.ask('close') && (pageAgreed || (await pageAgrees())))) {
         closing = null;
         return false;
       }
@@ -182,6 +200,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     id: options.id,
     ended,
     askToClose,
+    pageAgrees,
     isDestroyed: () => destroyed,
     close: () => void askToClose(),
     destroy() {

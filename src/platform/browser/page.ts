@@ -1,7 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import type { CDPSession } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
-import type { WindowNews } from '../page/messages.ts';
+import type { Farewell, WindowNews } from '../page/messages.ts';
 import { swapBase } from '../server/address.ts';
 import { type Connection, createConnection } from '../server/connection.ts';
 import { writeDocumentHead } from '../server/document-head.ts';
@@ -54,6 +54,10 @@ export interface PageOptions {
 export interface OwnPage extends Page {
   events: ReturnType<typeof createEvents<PageEvents>>;
   connection: Connection;
+  /** Asks the page, which may hold work that it could not save. One that is gone or stuck has no objection. */
+  agreesToClose(): Promise<boolean>;
+  /** Lets the server hand out the next document. */
+  expectDocument(): void;
   /** Lets the page send what it has to save, as when it unloads. Afterwards it must be closed or loaded anew. */
   leave(): Promise<void>;
   /** True from then on until another document has taken its place. */
@@ -85,7 +89,9 @@ export function createPage(options: PageOptions): OwnPage {
   let left = false;
   let destroyed = false;
   let loadsByCore = 0;
-  let onUnloaded = () => {};
+  let expectsDocument = false;
+  /** Whoever waits for the page to answer a question, by the kind of the answer. */
+  const awaited = new Map<Farewell['kind'], { answer: Promise<boolean>; settle(agrees: boolean): void }>();
   let leaveServer = () => {};
 
   const later = (job: (tab: Tab) => Promise<unknown>) => void tab.then(job).catch(() => {});
@@ -98,13 +104,19 @@ export function createPage(options: PageOptions): OwnPage {
       return options.answer(event, message.channel, message.args);
     },
     hear(message) {
-      if (message.kind === 'unloaded') onUnloaded();
+      if (message.kind === 'unloaded') awaited.get(message.kind)?.settle(true);
+      else if (message.kind === 'close-answer') awaited.get(message.kind)?.settle(message.agrees);
       else options.hear?.(message);
     },
   });
 
   const guest: Guest & { token: string } = {
     token: '',
+    claimLoad() {
+      const expected = expectsDocument;
+      expectsDocument = false;
+      return expected;
+    },
     head(token) {
       guest.token = token;
       connection.begin();
@@ -160,7 +172,7 @@ export function createPage(options: PageOptions): OwnPage {
       browser.on('Target.targetCrashed', (crash) => {
         if (crash.targetId !== targetId) return;
         alive = false;
-        onUnloaded();
+        stopWaiting();
         fail('its process ended');
         events.emit('gone', { reason: REASONS[crash.status] ?? crash.status, exitCode: crash.errorCode });
       });
@@ -191,31 +203,51 @@ export function createPage(options: PageOptions): OwnPage {
     await leave();
     hasBegun = true;
     loadsByCore += 1;
+    expectsDocument = true;
     try {
       const loaded = new Promise<void>((loaded, failed) => void waiting.push({ loaded, failed }));
       await Promise.all([navigate(), loaded]);
     } finally {
       loadsByCore -= 1;
+      if (loadsByCore === 0) expectsDocument = false;
     }
   }
 
+  /** True also when no answer can come any more. */
+  function askPage(question: 'may-close' | 'unload', answerKind: Farewell['kind']): Promise<boolean> {
+    if (!isWindow || !alive || !connection.isOpen()) return Promise.resolve(true);
+    const running = awaited.get(answerKind);
+    if (running) return running.answer;
+    let settle = (_agrees: boolean) => {};
+    const answer = new Promise<boolean>((done) => {
+      const timer = setTimeout(() => settle(true), LEAVE_MS);
+      settle = (agrees) => {
+        clearTimeout(timer);
+        awaited.delete(answerKind);
+        done(agrees);
+      };
+    });
+    awaited.set(answerKind, { answer, settle });
+    connection.send({ kind: question });
+    return answer;
+  }
+
+  function stopWaiting(): void {
+    for (const { settle } of [...awaited.values()]) settle(true);
+  }
+
   async function leave(): Promise<void> {
-    if (isWindow && alive && connection.isOpen()) {
-      await new Promise<void>((done) => {
-        const timer = setTimeout(done, LEAVE_MS);
-        onUnloaded = () => {
-          clearTimeout(timer);
-          done();
-        };
-        connection.send({ kind: 'unload' });
-      });
-    }
+    await askPage('unload', 'unloaded');
     left = true;
   }
 
   const page: OwnPage = {
     events,
     connection,
+    agreesToClose: () => askPage('may-close', 'close-answer'),
+    expectDocument() {
+      expectsDocument = true;
+    },
     leave,
     hasLeft: () => left,
     isLoading: () => loadsByCore > 0,
@@ -225,7 +257,7 @@ export function createPage(options: PageOptions): OwnPage {
       destroyed = true;
       alive = false;
       leaveServer();
-      onUnloaded();
+      stopWaiting();
       fail('its window was closed');
     },
     newWindow(address) {

@@ -13,14 +13,19 @@ export type WindowNews =
   | { kind: 'command'; id: number }
   | { kind: 'open-menu' }
   | { kind: 'new-window'; url: string }
+  | { kind: 'raise-dialog' }
   | { kind: 'notice-click'; id: number };
 
+/** What the core waits for while a window closes. */
+export type Farewell = { kind: 'close-answer'; agrees: boolean } | { kind: 'unloaded' };
+
 /** Messages arrive in the order they were sent. The plain "unloaded" is the last of a page. */
-export type FromPage = PageQuestion | WindowNews | { kind: 'unloaded' };
+export type FromPage = PageQuestion | WindowNews | Farewell;
 
 export type ToPage =
   | { kind: 'answer'; id: number; value?: unknown; error?: string }
   | { kind: 'push'; channel: string; value: unknown }
+  | { kind: 'may-close' }
   | { kind: 'unload' }
   | { kind: 'shortcuts'; shortcuts: Shortcut[] }
   | { kind: 'menu'; rows: MenuRow[]; atPointer: boolean }

@@ -1,3 +1,4 @@
+import type { CloseAnswers } from '../types.ts';
 import type { Shortcut } from './messages.ts';
 import type { PageLink } from './transport.ts';
 
@@ -159,6 +160,12 @@ export function guardWindow(link: PageLink, isMac: boolean): void {
     },
     true,
   );
+  link.on('may-close', async () => {
+    const answers: CloseAnswers = [];
+    dispatchEvent(new CustomEvent('close-request', { detail: answers }));
+    const agreed = await Promise.all(answers).catch(() => []);
+    link.tell({ kind: 'close-answer', agrees: agreed.every(Boolean) });
+  });
   link.on('unload', () => {
     left = true;
     dispatchEvent(new PageTransitionEvent('pagehide', { persisted: false }));
@@ -168,12 +175,6 @@ export function guardWindow(link: PageLink, isMac: boolean): void {
 
   link.on('shortcuts', (message) => {
     shortcuts = message.shortcuts;
-  });
-  let focusBefore: Element | null = null;
-  link.on('modal', ({ on }) => {
-    if (on) focusBefore = document.activeElement;
-    document.documentElement.inert = on;
-    if (!on && focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true });
   });
   link.on('notice', ({ id, title, body }) => {
     const notice = new Notification(title, { body });

@@ -10,6 +10,15 @@ const BULK_BYTES = 256 * 1024;
 
 const packer = new Packr(PACKING);
 
+/** Null for a frame that is no message. An error here would stop the socket from reading the frames after it. */
+function unpack(data: Buffer): FromPage | null {
+  try {
+    return packer.unpack(data) as FromPage | null;
+  } catch {
+    return null;
+  }
+}
+
 export interface ConnectionOptions {
   /** Answers the value for a request, or throws. Called in the order in which the page asked. */
   answer(question: PageQuestion, url: string): unknown;
@@ -66,7 +75,8 @@ export function createConnection({ answer, hear }: ConnectionOptions) {
       for (const data of early?.splice(0) ?? []) socket.send(data);
       early = null;
       socket.on('message', (data: Buffer) => {
-        const message = packer.unpack(data) as FromPage;
+        const message = unpack(data);
+        if (!message) return;
         if (message.kind === 'request' || message.kind === 'file-path') void settle(message, url);
         else hear(message);
       });

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
+import { veilBehindDialogs } from '../page/dialog-veil.ts';
 import { showMenus } from '../page/menu.ts';
 import type { PageSetup } from '../page/messages.ts';
 import { connectPage } from '../page/transport.ts';
@@ -29,7 +30,7 @@ export interface DocumentHead {
 
 /** The script that precedes all others in a document. Only the bridge script can reach the transport. */
 export function writeDocumentHead({ setup, bridge = '', isWindow }: DocumentHead): string {
-  const guard = `(${showMenus})(link);(${guardWindow})(link, ${setup.platform === 'darwin'});`;
+  const guard = `(${showMenus})(link);(${guardWindow})(link, ${setup.platform === 'darwin'});(${veilBehindDialogs})(link);`;
   const script = `(() => {
 const { Packr } = (() => { const exports = {}, module = { exports };
 ${readPackerScript()}

@@ -10,6 +10,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import type { MediaHandler } from '../types.ts';
+import { pagePolicy } from './page-policy.ts';
 
 const HOST = '127.0.0.1';
 /** Below those that systems hand out to others. */
@@ -46,6 +47,8 @@ const TYPES: Record<string, string> = {
 export interface Guest {
   /** Where its files come from instead of the application folder. */
   devOrigin?: string;
+  /** True once for each load that the core began or let pass: the secret alone gets nobody a token. */
+  claimLoad(): boolean;
   /** Markup for the beginning of a document's head. The token opens this document's connections, each once. */
   head(token: string): string;
   connect(socket: WebSocket, lane: string, url: string): void;
@@ -117,12 +120,17 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     if (url.startsWith(MEDIA)) return answerMedia(request, response, url.slice(MEDIA.length));
     if (request.method !== 'GET' && request.method !== 'HEAD') return end(response, 405);
     const { devOrigin } = entry.guest;
+    response.setHeader('Content-Security-Policy', pagePolicy(devOrigin));
     const file = await (devOrigin ? fetchFile(devOrigin + url, request) : openFile(pathOf(url), request));
     if (request.headers['sec-fetch-dest'] !== 'document' || !file.type.startsWith('text/html')) {
       response.writeHead(file.status, { 'Content-Type': file.type, ...file.headers });
       return file.body ? pipeline(file.body, response) : void response.end();
     }
 
+    if (!entry.guest.claimLoad()) {
+      file.body?.destroy();
+      return end(response, 403);
+    }
     const token = randomBytes(16).toString('base64url');
     // Only the newest document of a window may connect.
     entry.documents.clear();
@@ -185,12 +193,15 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
   }
 
   server.on('upgrade', (request, socket, head) => {
-    const url = new URL(request.url ?? '/', origin);
+    // From here on the server no longer hears this socket's errors, nor closes it.
+    socket.on('error', () => socket.destroy());
+    const address = request.url ?? '/';
+    const url = new URL(URL.canParse(address, origin) ? address : '/', origin);
     const entry = request.headers.origin === origin && url.pathname === SOCKET ? admit(request) : null;
     const lane = url.searchParams.get('lane') ?? '';
     const document = entry?.documents.get(url.searchParams.get('token') ?? '');
     if (!entry || !document?.lanes.delete(lane)) {
-      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n', () => socket.destroy());
       return;
     }
     sockets.handleUpgrade(request, socket, head, (open) => entry.guest.connect(open, lane, document.url));

@@ -7,7 +7,7 @@ import { ownChild } from '#kit/process/children.ts';
 import type { OwnWindow } from '../browser/main-window.ts';
 import { findHook, type HostHook } from '../browser/request-filter.ts';
 import type { Os } from '../types.ts';
-import { openDialog, saveDialog } from './dialogs.ts';
+import { activeWindowId, type DialogPlace, openDialog, saveDialog } from './dialogs.ts';
 import { createPower } from './power.ts';
 
 /** An opener that hasn't refused by then has opened. */
@@ -21,19 +21,31 @@ export interface OsOptions {
   dialogs?: Pick<Os, 'openDialog' | 'saveDialog'>;
 }
 
-export type OwnOs = Os & { clickNotice(id: number): void };
+export type OwnOs = Os & { clickNotice(id: number): void; raiseDialog(): void };
 
 export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): OwnOs {
   const networkFetch = globalThis.fetch;
   const notices = new Map<number, () => void>();
   let lastNotice = 0;
+  let shownDialog: AbortController | null = null;
 
   /** No click reaches the page while a dialog that belongs to it is open. */
-  async function modal<Result>(show: () => Promise<Result>): Promise<Result> {
-    const connection = mainWindow()?.page.connection;
+  async function modal<Result>(show: (place: DialogPlace) => Promise<Result>): Promise<Result> {
+    const win = mainWindow();
+    const connection = win?.page.connection;
     connection?.send({ kind: 'modal', on: true });
     try {
-      return await show();
+      // Not every system lets one program raise another's window, so a dialog that is asked for again is opened anew.
+      for (;;) {
+        const parent = win?.isFocused() ? await activeWindowId() : null;
+        shownDialog = new AbortController();
+        const { signal } = shownDialog;
+        try {
+          return await show({ parent, signal });
+        } catch (error) {
+          if (!signal.aborted) throw error;
+        }
+      }
     } finally {
       connection?.send({ kind: 'modal', on: false });
     }
@@ -49,9 +61,9 @@ export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): Ow
 
   return {
     openDialog: (win, options) =>
-      dialogs ? dialogs.openDialog(win, options) : modal(() => openDialog(options)),
+      dialogs ? dialogs.openDialog(win, options) : modal((place) => openDialog(options, place)),
     saveDialog: (win, options) =>
-      dialogs ? dialogs.saveDialog(win, options) : modal(() => saveDialog(options)),
+      dialogs ? dialogs.saveDialog(win, options) : modal((place) => saveDialog(options, place)),
     openExternal: open,
     async openPath(path) {
       try {
@@ -91,6 +103,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): Ow
       mainWindow()?.page.connection.send({ kind: 'notice', id: lastNotice, title, body });
     },
     clickNotice: (id) => notices.get(id)?.(),
+    raiseDialog: () => shownDialog?.abort(),
     power: createPower(),
     secrets,
     async fetch(input, init) {

@@ -43,7 +43,12 @@ export function buildExports(core: Core): Concern {
         productName,
         smokeOutputDir,
         renderShortPayloadToFile: renderer.renderShortPayloadToFile,
-        showShortsRenderNotification: createRenderNotice({ os, productName, smokeOutputDir }),
+        showShortsRenderNotification: createRenderNotice({
+          os,
+          productName,
+          smokeOutputDir,
+          isUserAway: () => !core.mainWindow.window()?.isFocused(),
+        }),
       }),
     idle: quickSave.idle,
   };

@@ -1,0 +1,45 @@
+import type { PageLink } from './transport.ts';
+
+/**
+ * Dims the page while a file dialog of the system is open, and says so: the dialog is another program's window and may
+ * lie behind this one. Its text is written into the document, so it must not name anything outside itself.
+ */
+export function veilBehindDialogs(link: PageLink): void {
+  const STYLE = `
+    dialog { padding: 20px 24px; text-align: center; font: inherit; outline: none; user-select: none;
+      color: var(--text-1, #eceef0); background: var(--ground-2, #1d1f22);
+      border: 1px solid var(--line, #2c2f34); border-radius: 12px; }
+    dialog::backdrop { background: #000000a6; }
+    p { margin: 0 0 14px; font-size: 15px; }
+    button { padding: 8px 14px; font: inherit; color: inherit; cursor: pointer; border: 0;
+      background: var(--ground-4, #30343a); border-radius: var(--radius-button, 8px); }`;
+
+  const element = <Name extends keyof HTMLElementTagNameMap>(name: Name, textContent = '') =>
+    Object.assign(document.createElement(name), { textContent });
+  const host = element('div');
+  const veil = element('dialog');
+  const raise = element('button', '창이 안 보이면 다시 띄우기');
+  raise.onclick = () => link.tell({ kind: 'raise-dialog' });
+  veil.append(element('p', '파일 창에서 고르기를 기다리고 있어요'), raise);
+  host.attachShadow({ mode: 'open' }).append(element('style', STYLE), veil);
+
+  // Registered before the page's own listeners, so that none of its keys acts meanwhile.
+  const holdKey = (event: KeyboardEvent) => {
+    if (!veil.open) return;
+    event.stopImmediatePropagation();
+    if (event.key === 'Escape') event.preventDefault();
+  };
+  addEventListener('keydown', holdKey, true);
+
+  link.on('modal', ({ on }) => {
+    if (on === veil.open) return;
+    if (on) {
+      document.body.append(host);
+      veil.showModal();
+    } else {
+      // Closing gives the focus back to where it was.
+      veil.close();
+      host.remove();
+    }
+  });
+}
