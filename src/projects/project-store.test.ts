@@ -83,23 +83,24 @@ test('writes of one project keep their order, and a removed one stays gone', asy
   await store.create({ id: 'one', name: '첫 작업', project: { version: 1, clips: [], id: 'other' } });
   expect(await documentOf('one')).toEqual({ version: 1, clips: [], id: 'one', name: '첫 작업' });
 
-  const saves = Array.from({ length: 20 }, (_, turn) => store.save({ id: 'one', project: { turn } }));
+  const saves = Array.from({ length: 20 }, (_, turn) =>
+    store.save({ id: 'one', project: { version: 1, turn } }),
+  );
   await store.idle();
-  expect(await documentOf('one')).toEqual({ turn: 19 });
+  expect(await documentOf('one')).toEqual({ version: 1, turn: 19 });
   expect(await Promise.all(saves)).toContainEqual({ ok: true });
   expect(await readdir(dirOf('one'))).toEqual(['project.json']);
 
   // What isn't a project must not wipe one out.
-  expect(await store.save({ id: 'one', project: undefined })).toEqual({
-    ok: false,
-    reason: 'invalid-project',
-  });
-  expect(await documentOf('one')).toEqual({ turn: 19 });
+  for (const project of [undefined, [], {}, new Map(), new Date(), new Uint8Array(2), { version: 2 }]) {
+    expect(await store.save({ id: 'one', project })).toEqual({ ok: false, reason: 'invalid-project' });
+  }
+  expect(await documentOf('one')).toEqual({ version: 1, turn: 19 });
 
   const answers = [
-    store.save({ id: 'one', project: { turn: 20 } }),
+    store.save({ id: 'one', project: { version: 1, turn: 20 } }),
     store.remove({ id: 'one' }),
-    store.save({ id: 'one', project: { turn: 21 } }),
+    store.save({ id: 'one', project: { version: 1, turn: 21 } }),
   ];
   expect(await Promise.all(answers)).toEqual([
     { ok: true },
@@ -111,7 +112,7 @@ test('writes of one project keep their order, and a removed one stays gone', asy
 
   // A write that fails rejects, leaves nothing behind and holds up nobody.
   await lay('full', { 'project.json/': '' });
-  await expect(store.save({ id: 'full', project: {} })).rejects.toThrow();
+  await expect(store.save({ id: 'full', project: { version: 1 } })).rejects.toThrow();
   expect(await readdir(dirOf('full'))).toEqual(['project.json']);
 });
 

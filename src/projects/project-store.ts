@@ -9,6 +9,7 @@ import { isPathInside } from '#kit/path-inside.ts';
 import { failed } from '#shared/answer.ts';
 import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { isValidId } from '#shared/ids.ts';
+import { isMediaUrl } from '#shared/media-src.ts';
 import { asRecord } from '#shared/record.ts';
 import { fingerprintFile } from './fingerprint.ts';
 import { PROJECT_DIR_SUFFIX, projectDir, projectFile, TIMELINE_DIR, timelineDir } from './project-id.ts';
@@ -48,6 +49,8 @@ export type ProjectStore = ReturnType<typeof createProjectStore>;
 
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null);
 const versionNameOf = (text: string) => createHash('sha1').update(text).digest('hex');
+/** What `load` can open again. */
+const isProject = (value: unknown): value is Record<string, unknown> => asRecord(value)?.version === 1;
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 'ENOENT';
 
 /**
@@ -74,7 +77,7 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
   /** In the project's turn. */
   async function writeDocument(id: string, project: unknown) {
     // Anything else would wipe out the project.
-    if (!asRecord(project)) return failed('invalid-project');
+    if (!isProject(project)) return failed('invalid-project');
     // A save that was sent before a removal must not bring the project back.
     if (!(await stat(projectDir(rootDir, id)).catch(() => null))) return failed('not-found');
     await writeJsonAtomic(projectFile(rootDir, id), project);
@@ -186,7 +189,7 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
       } catch {
         return failed('corrupt');
       }
-      if (project?.version !== 1) return failed('unsupported-version');
+      if (!isProject(project)) return failed('unsupported-version');
       const sourceStatus = await sourceStatusOf(project);
       return {
         ok: true as const,
@@ -288,7 +291,7 @@ function summaryOf(id: string, project: Record<string, unknown>): ProjectSummary
     sourceName: textOrNull(source?.name),
     createdAt: textOrNull(project.createdAt),
     sourceTitle: textOrNull(source?.originalTitle),
-    sourceUrl: textOrNull(source?.playbackUrl),
+    sourceUrl: isMediaUrl(source?.playbackUrl) ? source.playbackUrl : null,
     durationSeconds: typeof source?.durationSeconds === 'number' ? source.durationSeconds : null,
     clipCount: clips.length,
     exportedCount: clips.filter((clip) => typeof asRecord(clip)?.exportedAt === 'string').length,

@@ -1,6 +1,6 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { openSample } from './sample.ts';
@@ -50,7 +50,7 @@ it('says why it can’t, and copies nothing for a transcript that is no good', a
 it.each(SAMPLE_IDS)('ships %s with words that lie in its film', async (id) => {
   const { sourceMediaInfo } = createMediaProbe((program) => program);
   const opened = await openSample(
-    'assets/sample',
+    resolve('assets/sample'),
     id,
     async (path) => ({ path, mediaInfo: await sourceMediaInfo(path) }) as QxVideoFile,
   );

@@ -1,8 +1,7 @@
 import { asRecord } from './record.ts';
 
 /**
- * Why a download, a transcription or a model download failed, in the words that the page explains to the
- * user. Raw error text never gets that far.
+ * Why a download, a transcription, a save or a render failed, in the words that the page explains to the user.
  */
 export const FAIL_CODES = [
   'network',
@@ -22,7 +21,7 @@ export const FAIL_CODES = [
 export type FailCode = (typeof FAIL_CODES)[number];
 
 // "not enough space" is no sign of a full disk: the transcription program says it when its memory runs out.
-const SPACE = /ENOSPC|No space left on device|disk full|disk is full/i;
+const SPACE = /ENOSPC|EDQUOT|No space left on device|Dis[ck] quota exceeded|disk full|disk is full/i;
 const MEMORY =
   /ENOMEM|out of memory|failed to allocate|bad_alloc|Cannot allocate memory|insufficient memory/i;
 const NETWORK =
@@ -31,6 +30,11 @@ const TOOL = /spawn\b.*yt-dlp|yt-dlp.*ENOENT/i;
 
 /** The first test that matches decides: several texts hold the words of more than one. */
 type Tests = readonly (readonly [RegExp, FailCode])[];
+
+const MACHINE_TESTS: Tests = [
+  [SPACE, 'space'],
+  [MEMORY, 'memory'],
+];
 
 const YOUTUBE_TESTS: Tests = [
   [TOOL, 'tool'],
@@ -72,6 +76,10 @@ function firstMatch(tests: Tests, text: unknown): FailCode {
   return tests.find(([test]) => test.test(text))?.[1] ?? 'failed';
 }
 
+/** From any error of work on this machine, or its text: the disk is full, the memory is, or it is something else. */
+export const errorFailCode = (error: unknown): FailCode =>
+  firstMatch(MACHINE_TESTS, error instanceof Error ? error.message : error);
+
 /** From the error text of a look at a YouTube link or of its download. */
 export const youtubeFailCode = (text: unknown): FailCode => firstMatch(YOUTUBE_TESTS, text);
 
@@ -93,13 +101,7 @@ export interface FailedWork {
 /** Null when there is nothing to explain: the user cancelled. */
 export function transcribeFailCode({ reason, detail }: FailedWork): FailCode | null {
   if (reason === 'cancelled') return null;
-  const byText = firstMatch(
-    [
-      [SPACE, 'space'],
-      [MEMORY, 'memory'],
-    ],
-    detail,
-  );
+  const byText = errorFailCode(detail);
   if (byText !== 'failed') return byText;
   return reason === 'audio-failed' || reason === 'no-source' ? 'file' : 'failed';
 }

@@ -1,6 +1,7 @@
 // The rules of the project record outside the designs: what a record must be to be used, and what is kept of it.
 // A project that comes from the disk goes through `normalizeProject` before anybody edits it.
 
+import { isMediaUrl } from '../media-src.ts';
 import { asRecord } from '../record.ts';
 import { cappedText, cleanDesign, cleanFrame, cleanPersonBlur } from './design-normalize.ts';
 import * as limits from './editor-limits.ts';
@@ -116,7 +117,7 @@ const sourceFields: FieldTable<ProjectSource> = {
   width: anyNumber,
   height: anyNumber,
   fingerprint: text(),
-  playbackUrl: text(),
+  playbackUrl: (value) => (value === '' || isMediaUrl(value) ? value : null),
   channelName: text(),
   originalTitle: text(),
   credit: asRecord,
@@ -404,8 +405,7 @@ const angleFields = recordOf<CameraAngle>(
     width: integer(1),
     height: integer(1),
     confidence: between(0, Number.MAX_VALUE, 1),
-    playbackUrl: (value) =>
-      typeof value === 'string' && value.startsWith('qx-media://') ? text(1, 8192)(value) : null,
+    playbackUrl: (value) => (isMediaUrl(value) ? text(1, 8192)(value) : null),
   },
   { required: ['id', 'path', 'offset', 'durationSeconds', 'width', 'height'] },
 );

@@ -75,8 +75,8 @@ test('a failure is told and reported, a closed dialog is none', async () => {
   const { jobs, shorts, renders } = open();
   await jobs.exportOneClip();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
-  renders[0]!.fail('디스크가 꽉 찼어요');
-  await vi.waitFor(() => expect(jobs.get().failure?.detail).toBe('디스크가 꽉 찼어요'));
+  renders[0]!.fail(`ENOSPC: no space left on device, copyfile '/${'긴 이름'.repeat(99)}'`);
+  await vi.waitFor(() => expect(jobs.get().failure?.detail).toMatch(/^디스크가 꽉 찼어요/));
   expect(shorts.diag.report).toHaveBeenCalledOnce();
   jobs.dismiss();
   shorts.pickSavePath.mockResolvedValueOnce({ canceled: true });
@@ -86,13 +86,16 @@ test('a failure is told and reported, a closed dialog is none', async () => {
 
 test('an export whose words are still being timed waits with its ticket; a newer one takes its place', async () => {
   let pending = true;
-  const { jobs, shorts, renders } = open({ pending: () => pending });
+  const { editor, jobs, shorts, renders } = open({ pending: () => pending });
   await jobs.exportOneClip();
   shorts.pickSavePath.mockResolvedValueOnce({ canceled: false, ticket: 'newer', name: 'b.mp4' });
   await jobs.exportOneClip();
   expect(jobs.get().waiting?.ticket).toBe('newer');
+  expect(editor.get().notice?.text).toContain(sampleProject.clips[0]!.title);
+  editor.hush();
   pending = false;
   jobs.poke();
+  expect(editor.get().notice).toBeNull();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
   expect(shorts.renderShort.mock.calls[0]?.[1]).toMatchObject({ saveTicket: 'newer' });
 });

@@ -7,6 +7,7 @@ import { normalizeProject } from '#shared/project/project-normalize.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
 import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
+import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
 import { runRenderSteps } from './clip-steps.ts';
 import type { Editor } from './editor-store.ts';
@@ -118,11 +119,12 @@ export function createMakeJobs({
   };
 
   const reportRenderFailure = (kind: RenderKind, error: unknown, { projectId, clipId, title }: OfClip) => {
-    const detail = failureDetail(error) || MAKE_TEXTS.unknownFailure;
+    const told = failureDetail(error) || MAKE_TEXTS.unknownFailure;
+    const detail = errorText(error) ?? told;
     store.set({ running: null, failure: { projectId, clipId, title, kind, detail } });
     const stack = error instanceof Error ? error.stack : undefined;
     bridge()
-      ?.shorts.diag.report({ message: `render ${kind}: ${detail}`, stack })
+      ?.shorts.diag.report({ message: `render ${kind}: ${told}`, stack })
       .catch(() => {});
   };
 
@@ -221,6 +223,8 @@ export function createMakeJobs({
   const mustWait = ({ clipId }: OfClip) => store.get().running !== null || pendingFor(clipId);
   /** The newest request takes the place of the one that waits. */
   const ask = (request: ExportRequest) => {
+    const { waiting } = store.get();
+    if (waiting && waiting !== request) editor.say(MAKE_TEXTS.dropped(waiting.title));
     if (mustWait(request)) {
       store.set({ waiting: request });
       return;

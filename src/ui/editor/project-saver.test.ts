@@ -52,6 +52,13 @@ test('what could not be written stays due, is told and tried again', async () =>
   expect(written).toEqual(['하나']);
   expect(saver.get()).toEqual({ saved: true, failure: null });
 
+  disk.failure = 'space';
+  rename('못 쓴 것');
+  await saver.flush();
+  editor.undo();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(saver.get(), 'undone to what the disk holds').toEqual({ saved: true, failure: null });
+
   // Another project must never be written over by what is left of this one.
   disk.failure = 'failed';
   rename('둘');

@@ -1,5 +1,6 @@
 // Writes the open project behind the user's back. Nothing ever asks for a save, and nothing is lost: what could not be
 // written stays due, is tried again, and the editor says so until it worked.
+import { errorFailCode } from '#shared/fail-codes.ts';
 import { SAVE_DELAY_MS } from '#shared/project/editor-limits.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
@@ -66,9 +67,13 @@ export function createProjectSaver({
     timer = null;
     looks = 0;
     const project = latest;
-    if (project === onDisk && arrived === sent) return true;
+    if (project === onDisk && arrived === sent) {
+      // An undo has led back to what the disk holds.
+      store.set({ saved: true, failure: null });
+      return true;
+    }
     const turn = ++sent;
-    const failure = await write({ ...project, updatedAt: now().toISOString() }).catch(() => 'failed');
+    const failure = await write({ ...project, updatedAt: now().toISOString() }).catch(errorFailCode);
     // Writes reach the disk in the order in which they were sent: an older answer says nothing about it any more.
     if (turn < arrived) return store.get().saved;
     arrived = turn;

@@ -1,7 +1,7 @@
 // Why something can't be done or didn't work, and what to do next: one sentence for each code, for all panels.
 
 import type { CutReason } from '#editing/cuts/cut-commands.ts';
-import type { FailCode } from '#shared/fail-codes.ts';
+import { errorFailCode, type FailCode } from '#shared/fail-codes.ts';
 
 const FAILURES: Record<FailCode, string> = {
   network: '인터넷 연결을 확인하고 다시 해 주세요',
@@ -57,4 +57,10 @@ const REASONS: Record<string, string> = { ...ANSWERS, ...CUTS, ...FAILURES };
 /** Never empty: a code that nobody knows gets the sentence that asks to try again. */
 export function reasonText(code: string | null | undefined): string {
   return REASONS[code ?? ''] ?? FAILURES.failed;
+}
+
+/** The sentence for a rejected call whose cause is known, such as a full disk; null for any other. */
+export function errorText(error: unknown): string | null {
+  const code = errorFailCode(error);
+  return code === 'failed' ? null : FAILURES[code];
 }

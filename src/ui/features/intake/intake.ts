@@ -11,6 +11,7 @@ import type { FailCode } from '#shared/fail-codes.ts';
 import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
+import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createPace } from '#ui/kit/pace.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { LINK_HINTS } from './ko-intake.ts';
@@ -77,7 +78,7 @@ const AT_REST = { busy: false, coming: null, progress: null, startedAt: null, en
 const SENTENCE = /^[가-힣].*요\.$/;
 function sentenceOf(error: unknown): string {
   const text = error instanceof Error ? error.message : '';
-  return SENTENCE.test(text) ? text.replace(/\.$/, '') : LINK_HINTS['file-open'];
+  return SENTENCE.test(text) ? text.replace(/\.$/, '') : (errorText(error) ?? LINK_HINTS['file-open']);
 }
 
 /** Of several files the first that is a video; else the first, so that the core can say what is wrong with it. */

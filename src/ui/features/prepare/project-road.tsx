@@ -3,6 +3,7 @@ import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
+import { useLeaveGuard } from '#ui/editor/use-leave-guard.tsx';
 import { useOpenProject } from '#ui/editor/use-open-project.ts';
 import { noteTaken } from '#ui/features/jobs/job-store.ts';
 import { PICK } from '#ui/features/pick/ko-pick.ts';
@@ -36,6 +37,7 @@ export function ProjectRoad({ place }: { place: Place }) {
 function OpenRoad({ saver }: { saver: ProjectSaver }) {
   const project = useEditor((state) => state.project);
   const [fault, setFault] = useState<string | null>(null);
+  const question = useLeaveGuard(saver);
   const session = useMemo(() => proposalsOf(project), [project]);
 
   /** The editor reads the project from the disk, so that it has to be there. Without a clip: the one that was open last. */
@@ -54,11 +56,6 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
   };
   const resume = () => openEditor();
   const own = () => void edit(ownClipCommands(project));
-  /** The home screen reads its list from the disk, too. */
-  const leave = async () => {
-    await saver.flush();
-    goHome();
-  };
 
   // A new video without sound has nothing to hear and nothing to pick from.
   const [goesStraight] = useState(
@@ -77,7 +74,7 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
           project={project}
           session={session}
           onClips={edit}
-          onHome={leave}
+          onHome={goHome}
           onResume={project.clips.length > 0 ? resume : undefined}
         />
       ) : (
@@ -94,10 +91,11 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
             void qxDesktop!.transcribe.cancel({ projectId: project.id, only: 'dict' });
           }}
           onSkip={project.clips.length > 0 ? resume : own}
-          onHome={leave}
+          onHome={goHome}
         />
       )}
       {fault && <Toast text={fault} tone="fail" />}
+      {question}
     </>
   );
 }

@@ -3,16 +3,15 @@ import { rememberPanel } from '#ui/editor/editor-prefs.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { BAR_TEXTS, OPEN_TEXTS, SAVE_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
+import { useLeaveGuard } from '#ui/editor/use-leave-guard.tsx';
 import { useOpenProject } from '#ui/editor/use-open-project.ts';
 import { actions, pauses } from '#ui/editor/workspace-actions.ts';
 import { Stage } from '#ui/features/stage/stage.tsx';
 import { Timeline } from '#ui/features/timeline/timeline.tsx';
-import { Button } from '#ui/kit/button.tsx';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
 import { FailureBoundary } from '#ui/places/failure-boundary.tsx';
-import { goHome, guardLeaving, type Place } from '#ui/places/place.ts';
+import { goHome, type Place } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { CommandPalette } from './command-palette.tsx';
 import styles from './desktop-shorts-workspace.module.css';
@@ -55,8 +54,7 @@ interface WorkspaceProps {
 function Workspace({ saver, missingPath }: WorkspaceProps) {
   const isMissing = useEditor(({ project }) => missingPath !== null && project.source?.path === missingPath);
   const [palette, setPalette] = useState(false);
-  /** The way out that waits for an answer, because the project couldn't be saved. */
-  const [unsaved, setUnsaved] = useState<{ leave: () => void } | null>(null);
+  const question = useLeaveGuard(saver);
   const closePalette = useCallback(() => setPalette(false), []);
   useEditorKeys();
   useEffect(() => pauses.follow(), []);
@@ -82,14 +80,6 @@ function Workspace({ saver, missingPath }: WorkspaceProps) {
     remember();
     return editor.subscribe(remember);
   }, []);
-  useEffect(
-    () =>
-      guardLeaving(async (leave) => {
-        if (await saver.flush()) leave();
-        else setUnsaved({ leave });
-      }),
-    [saver],
-  );
 
   return (
     <div className={styles.workspace}>
@@ -112,22 +102,7 @@ function Workspace({ saver, missingPath }: WorkspaceProps) {
       </section>
       <Slot name="editor" props={{}} failure="none" />
       {palette && <CommandPalette onClose={closePalette} />}
-      {unsaved && (
-        <Dialog
-          title={SAVE_TEXTS.leaveTitle}
-          onClose={() => setUnsaved(null)}
-          actions={
-            <>
-              <Button onClick={() => setUnsaved(null)}>{SAVE_TEXTS.stay}</Button>
-              <Button kind="danger" onClick={unsaved.leave}>
-                {SAVE_TEXTS.leave}
-              </Button>
-            </>
-          }
-        >
-          <p>{SAVE_TEXTS.leaveText}</p>
-        </Dialog>
-      )}
+      {question}
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { ChevronDown, House, Redo2, Undo2 } from 'lucide-react';
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { clockText } from '#shared/project/chapters.ts';
 import { ASPECTS, newId } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
@@ -16,8 +16,6 @@ import { Slot } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
 import { ExportLine } from './export-line.tsx';
 import styles from './top-bar.module.css';
-
-const LATE_SAVE_MS = 2000;
 
 export function TopBar({ saver }: { saver: ProjectSaver }) {
   const name = useEditor((state) => state.project.name);
@@ -74,17 +72,10 @@ function ExportRow({ control }: { control: string }) {
   );
 }
 
-/** Changes reach the disk within a second. Only when they don't, the line stops saying so. */
+/** Says "saved" only while the disk holds all that the editor shows. */
 function SaveLine({ saver }: { saver: ProjectSaver }) {
-  const saved = useStore(saver, (state) => state.saved);
-  const [isLate, setLate] = useState(false);
-  useEffect(() => {
-    setLate(false);
-    if (saved) return;
-    const timer = setTimeout(() => setLate(true), LATE_SAVE_MS);
-    return () => clearTimeout(timer);
-  }, [saved]);
-  return <span className={styles.saved}>{isLate ? BAR_TEXTS.saving : BAR_TEXTS.saved}</span>;
+  const state = useStore(saver, ({ saved, failure }) => (saved ? 'saved' : failure ? 'unsaved' : 'saving'));
+  return <span className={styles.saved}>{BAR_TEXTS[state]}</span>;
 }
 
 /** A button that opens a menu; a press in the menu closes it. */

@@ -1,0 +1,61 @@
+import { useEffect, useRef, useState } from 'react';
+import type { CloseAnswers } from '#platform/types.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { guardLeaving } from '#ui/places/place.ts';
+import { SAVE_TEXTS } from './ko-editor.ts';
+import type { ProjectSaver } from './project-saver.ts';
+
+/**
+ * Every way out of an open project saves first, and asks when that fails: closing the window, quitting, and going
+ * to another screen. Answers the question, for the caller to draw.
+ */
+export function useLeaveGuard(saver: ProjectSaver) {
+  const [asked, setAsked] = useState<{ way: () => void } | null>(null);
+  const closesAnyway = useRef(false);
+
+  useEffect(() => {
+    const closeAnyway = () => {
+      closesAnyway.current = true;
+      window.close();
+    };
+    const mayClose = async () => {
+      if (closesAnyway.current || (await saver.flush())) return true;
+      setAsked({ way: closeAnyway });
+      return false;
+    };
+    const answer = (event: Event) => (event as CustomEvent<CloseAnswers>).detail.push(mayClose());
+    window.addEventListener('close-request', answer);
+    return () => window.removeEventListener('close-request', answer);
+  }, [saver]);
+
+  useEffect(
+    () =>
+      guardLeaving(async (way) => {
+        if (await saver.flush()) way();
+        else setAsked({ way });
+      }),
+    [saver],
+  );
+
+  const stay = () => setAsked(null);
+  const { failure } = saver.get();
+  return asked && (
+    <Dialog
+      title={SAVE_TEXTS.leaveTitle}
+      onClose={stay}
+      actions={
+        <>
+          <Button onClick={stay}>{SAVE_TEXTS.stay}</Button>
+          <Button kind="danger" onClick={asked.way}>
+            {SAVE_TEXTS.leave}
+          </Button>
+        </>
+      }
+    >
+      <p>{SAVE_TEXTS.leaveText}</p>
+      {failure && <p>{reasonText(failure)}</p>}
+    </Dialog>
+  );
+}
