@@ -143,8 +143,7 @@ test('quitting ends a render at once and leaves nothing of it', async () => {
     const place = await shorts.pickSavePath({ title: '긴 것' });
     if (!place.canceled) void shorts.renderShort(payload, { saveTicket: place.ticket });
   }, makeShort(temp));
-  const pieces = () =>
-    readdirSync(join(temp, 'tessaline'), { recursive: true }).filter((name) => /\.mov$/.test(String(name)));
+  const pieces = () => readdirSync(temp, { recursive: true }).filter((name) => /\.mov$/.test(String(name)));
   await vi.waitFor(() => expect(pieces()).not.toEqual([]), 20_000);
   const before = performance.now();
   await app.quit();
@@ -169,17 +168,19 @@ test('an earlier folder is moved in whole before the start, and a signal loses n
 
 test('while the earlier application runs, a notice says so and nothing is written', async () => {
   const base = newFolder('blocked');
+  const temp = newFolder('temp');
   const earlier = join(base, 'tessaline-desktop');
   mkdirSync(join(earlier, 'projects', 'one'), { recursive: true });
   symlinkSync(`${hostname()}-${process.pid}`, join(earlier, 'SingletonLock'));
   const userDataDir = join(base, 'Tessaline');
-  const { child, ended, output } = spawnCore({ userDataDir });
+  const { child, ended, output } = spawnCore({ userDataDir, env: { TMPDIR: temp } });
   await vi.waitFor(() => expect(output()).toMatch(/^ready data:text\/html/m), 10_000);
   const [address] = /data:.*/.exec(output())!;
   expect(decodeURIComponent(address)).toContain('예전 앱(tessaline-desktop)을 닫고 다시 켜 주세요');
   child.kill('SIGTERM');
   expect(await ended).toBe(0);
   expect(readdirSync(base)).toEqual(['tessaline-desktop']);
+  expect(readdirSync(temp).filter((name) => name.includes('closing'))).toEqual([]);
 });
 
 test('a start that leads nowhere tells the reason in one line', async () => {

@@ -42,11 +42,12 @@ test('saves a thumbnail, and ends with the reason when there is nothing to make'
   expect(thumbnail).toMatchObject({ code: 0, answer: { ok: true, outputPath: at('cover.png') } });
   expect(streamsOf(at('cover.png'))[0]).toMatchObject({ width: 720, height: 1280 });
 
-  writeFileSync(at('gone.json'), JSON.stringify({ ...payload, videoPath: at('gone.mp4') }));
-  const failed = await run('render-payload', 'gone.mp4', { file: 'gone.json' });
+  writeFileSync(at('broken.mp4'), 'no film');
+  writeFileSync(at('broken.json'), JSON.stringify({ ...payload, videoPath: at('broken.mp4') }));
+  const failed = await run('render-payload', 'none.mp4', { file: 'broken.json' });
   expect(failed).toMatchObject({ code: 1, answer: null });
-  expect(failed.output).toMatch(/gone\.mp4.*No such file[\s\S]*\[굽기 실패\] ff\w+ 끝 번호 1\n/);
-  expect(existsSync(at('gone.mp4'))).toBe(false);
+  expect(failed.output).toMatch(/broken\.mp4.*Invalid data[\s\S]*\[굽기 실패\] ff\w+ 끝 번호 1\n/);
+  expect(existsSync(at('none.mp4'))).toBe(false);
 });
 
 test('beside the open application it says that nothing was made', async () => {

@@ -3,6 +3,7 @@ import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { sourceFileStats } from '#media/source-path.ts';
 import type { SilenceInterval } from '#shared/render/render-types.ts';
 import { parseSilenceLog } from '#timing/silence-map.ts';
 import { createLevelMeter, LEVEL_SAMPLE_RATE } from './level-curve.ts';
@@ -90,8 +91,8 @@ function createFactStore<Fact, Hint>(
   const asked = new Map<string, Promise<Fact[]>>();
 
   async function find(path: string, hint: Hint): Promise<Fact[]> {
-    const media = await stat(path).catch(() => null);
-    if (!media?.isFile()) {
+    const media = await sourceFileStats(path);
+    if (!media) {
       asked.delete(path);
       return [];
     }

@@ -14,13 +14,31 @@ const temporaryPathOf = (path: string) => `${path}.${process.pid}.${randomBytes(
 /** Earlier versions left out some of the numbers. */
 const TEMPORARY = /^(.+\.json)\.(?:(\d+)\.(?:[0-9a-f]+\.)?)?tmp$/;
 
-/** Replaces a file as a whole: whatever happens, its path holds either the old content or the new one. */
-export async function replaceFile(
+/**
+ * Has a file written under another name on the same volume and then renames it: whatever happens, its path holds either
+ * the old content or the whole new one, and a failure leaves nothing behind.
+ */
+export async function replaceThrough(
+  path: string,
+  temporaryPath: string,
+  write: (temporaryPath: string) => Promise<unknown>,
+): Promise<void> {
+  try {
+    await write(temporaryPath);
+    await rename(temporaryPath, path);
+  } catch (error) {
+    await rm(temporaryPath, { force: true });
+    throw error;
+  }
+}
+
+/** Replaces a file as a whole with content from memory. */
+export function replaceFile(
   path: string,
   content: string | Uint8Array,
   { mode, temporaryPath = temporaryPathOf(path) }: ReplaceOptions = {},
 ): Promise<void> {
-  try {
+  return replaceThrough(path, temporaryPath, async () => {
     const file = await open(temporaryPath, 'w', mode);
     try {
       await file.writeFile(content);
@@ -29,11 +47,7 @@ export async function replaceFile(
     } finally {
       await file.close();
     }
-    await rename(temporaryPath, path);
-  } catch (error) {
-    await rm(temporaryPath, { force: true });
-    throw error;
-  }
+  });
 }
 
 /**

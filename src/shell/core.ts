@@ -1,4 +1,4 @@
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { createSoundMeasures } from '#audio/sound-measures.ts';
 import { readBridgeScript } from '#bridge/bridge-script.ts';
 import { createPush } from '#bridge/push.ts';
@@ -138,7 +138,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     folders,
     tempFolders: createTempFolders(folders.shortsTempRoot),
     /** A folder of this edition's own in the system's temporary one; its name begins with "qx-". */
-    appTempDir: (base: string) => resolve(shell.getPath('temp'), tempDirNameOf(brand, base)),
+    appTempDir: (base: string) => folders.ownTempDir(tempDirNameOf(brand, base)),
     /** Where a checkout keeps the programs that it built for itself. */
     toolsDir,
     resolveMediaBinary,

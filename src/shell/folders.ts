@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, join, resolve } from 'node:path';
+import { claimPrivateFolder } from '#kit/private-folder.ts';
 import type { Shell } from '#platform/types.ts';
 
 export interface FolderSources {
@@ -11,17 +12,31 @@ export interface FolderSources {
 
 export type Folders = ReturnType<typeof createFolders>;
 
-/** Where things lie. Nothing is created here, and each call asks anew: the user-data folder is fixed late. */
+/**
+ * Where things lie. Only temporary folders are created here, and each call asks anew: the user-data folder is fixed
+ * late.
+ */
 export function createFolders({ shell, tempDirName, env = process.env }: FolderSources) {
   const inUserData = (name: string) => () => join(shell.getPath('userData'), name);
   const inAssets = (name: string) => () => {
     const shipped = join(shell.resourcesDir, 'assets', name);
     return shell.isPackaged && existsSync(shipped) ? shipped : join(shell.appDir, 'assets', name);
   };
+  /** Checked at every call: the system may clear the folder away, and another account then put its own there. */
+  const ownTempDir = (name: string) => {
+    // On Linux all accounts share one temporary folder.
+    const dir = resolve(
+      shell.getPath('temp'),
+      process.platform === 'linux' ? `${name}-${process.getuid!()}` : name,
+    );
+    return claimPrivateFolder(dir) ? dir : resolve(shell.getPath('userData'), 'temp', name);
+  };
 
   return {
+    /** A temporary folder that only this account can enter; in the user-data folder when its place is taken. */
+    ownTempDir,
     /** The only way to the folder of all temporary work. */
-    shortsTempRoot: () => resolve(shell.getPath('temp'), tempDirName),
+    shortsTempRoot: () => ownTempDir(tempDirName),
     getProjectsRootDir: inUserData('projects'),
     getSourceMediaDir: inUserData('shorts-source-media'),
     getEmojiDir: inUserData('emoji'),

@@ -85,7 +85,7 @@ test('the page gets the sound of a source, whichever way it came', async () => {
       audio,
       env,
       probeMediaPath: createMediaProbe((program) => program).probeMediaPath,
-      createShortsTempDir: () => newFolder(`request-${++folders}`),
+      inWorkFolder: async (job) => job(await newFolder(`request-${++folders}`)),
     },
   );
   const ask = (channel: string, payload?: object) => handlers.get(`qx:shorts:${channel}`)!({}, payload);

@@ -1,7 +1,9 @@
 import { getAudioExtractionFailureReason } from '#audio/extract-failure.ts';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { isSourceFileOrGone } from '#media/source-path.ts';
 import { clamp, finiteNumber, roundTo } from '#shared/numbers.ts';
+import type { TempFolders } from '#shell/stores/temp-folders.ts';
 import {
   type AudioChunk,
   createAudioChunkRanges,
@@ -29,7 +31,7 @@ export interface ExtractRequests {
 export interface ExtractServices {
   audio: ReturnType<typeof createAudioChunks>;
   probeMediaPath: MediaProbe['probeMediaPath'];
-  createShortsTempDir: () => Promise<string>;
+  inWorkFolder: TempFolders['inWorkFolder'];
   env: Readonly<Record<string, string | undefined>>;
 }
 
@@ -39,44 +41,47 @@ function commonOf<Value extends string>(values: readonly Value[], none: string):
   return different.size > 1 ? 'mixed' : (values[0] ?? none);
 }
 
-function pathOf(payload: { videoPath?: unknown } | null | undefined): string {
+async function pathOf(payload: { videoPath?: unknown } | null | undefined): Promise<string> {
   const path = payload?.videoPath;
-  if (typeof path !== 'string' || path === '') throw new Error('Video path is required');
+  if (typeof path !== 'string' || !(await isSourceFileOrGone(path)))
+    throw new Error('Video path is required');
   return path;
 }
 
 /** Hands the page the sound of a source, small enough to be sent on. */
 export function registerExtractChannels(
   { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
-  { audio, probeMediaPath, createShortsTempDir, env }: ExtractServices,
+  { audio, probeMediaPath, inWorkFolder, env }: ExtractServices,
 ): void {
-  handle('qx:shorts:extract-audio', async (_event, payload) =>
-    audio.extractAudio(pathOf(payload), await createShortsTempDir()),
-  );
+  handle('qx:shorts:extract-audio', async (_event, payload) => {
+    const videoPath = await pathOf(payload);
+    return inWorkFolder((tempDir) => audio.extractAudio(videoPath, tempDir));
+  });
 
   handle('qx:shorts:extract-audio-chunks', async (_event, payload) => {
     const startedAt = Date.now();
-    const videoPath = pathOf(payload);
+    const videoPath = await pathOf(payload);
     const { durationSeconds } = (await probeMediaPath(videoPath).catch(() => null)) ?? {};
     const probeMs = Date.now() - startedAt;
     if (!durationSeconds || durationSeconds < 0) throw new Error('Could not read the source video duration');
     const { least, usual, most } = CHUNK_SECONDS;
     const chunkSeconds = clamp(finiteNumber(payload?.chunkSeconds) || usual, least, most);
     const ranges = createAudioChunkRanges(durationSeconds, chunkSeconds);
-    const tempDir = await createShortsTempDir();
 
     let fallbackReason: string | null = null;
-    const singlePass = async () => {
+    const singlePass = async (tempDir: string) => {
       if (env.QX_SHORTS_FORCE_AUDIO_FALLBACK === '1') {
         const message = 'Sequential fallback forced for verification';
         throw Object.assign(new Error(message), { code: 'SHORTS_AUDIO_FALLBACK_FORCED' });
       }
       return audio.extractAudioChunksSinglePass(videoPath, tempDir, ranges);
     };
-    const { chunks, ...times } = await singlePass().catch((error: unknown) => {
-      fallbackReason = getAudioExtractionFailureReason(error);
-      return audio.extractAudioChunksSequential(videoPath, tempDir, ranges);
-    });
+    const { chunks, ...times } = await inWorkFolder((tempDir) =>
+      singlePass(tempDir).catch((error: unknown) => {
+        fallbackReason = getAudioExtractionFailureReason(error);
+        return audio.extractAudioChunksSequential(videoPath, tempDir, ranges);
+      }),
+    );
 
     const totalSizeBytes = chunks.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0);
     const strategy = fallbackReason ? SEQUENTIAL : SINGLE_PASS;

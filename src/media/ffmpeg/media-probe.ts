@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { pixelAspectOf, shownAspect } from '#geometry/video-place.ts';
 import { type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
@@ -6,6 +6,7 @@ import { decimalText, finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
 import type { ResolveMediaBinary } from '../media-binaries.ts';
+import { requireSourceFile } from '../source-path.ts';
 import { type PictureColours, pictureColours } from './picture-colours.ts';
 import { plainPictureFilters } from './plain-picture.ts';
 
@@ -37,6 +38,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
   const known = new Map<string, { state: string; facts: Promise<SourceFacts> }>();
 
   async function probe(path: string, options?: RunOptions): Promise<SourceFacts> {
+    await requireSourceFile(path);
     const args = ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', path];
     const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), args, options);
     const facts = readFacts(JSON.parse(stdout));
@@ -55,7 +57,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
   }
 
   async function factsOf(path: string): Promise<SourceFacts> {
-    const { size, mtimeMs } = await stat(path);
+    const { size, mtimeMs } = await requireSourceFile(path);
     const state = `${size} ${mtimeMs}`;
     const kept = known.get(path);
     if (kept?.state === state) return kept.facts;

@@ -252,11 +252,17 @@ test('a source without sound gets its music, for as long as the slowed-down film
 });
 
 test('a render that fails leaves the earlier film and nothing else', async () => {
+  // It says nothing of the end that it loses.
+  const cutsOff = join(root, 'cuts-off');
+  const script =
+    '#!/bin/sh\nffmpeg "$@" || exit\nfor last; do :; done\ncase "$last" in *film.mp4) truncate -s -99 "$last" ;; esac\n';
+  writeFileSync(cutsOff, script, { mode: 0o755 });
   const broken = join(root, 'broken.mp4');
   writeFileSync(broken, readFileSync(source).subarray(0, 20_000));
   const film = join(saved, 'film.mp4');
   writeFileSync(film, 'earlier');
   await expect(render(planOf([cut(0, 1), cut(2, 3)], { videoPath: broken }))).rejects.toThrow();
+  await expect(render(planOf([cut(0, 1)]), { resolveMediaBinary: () => cutsOff })).rejects.toThrow('끝까지');
   expect(readdirSync(saved)).toEqual(['film.mp4']);
   expect(readFileSync(film, 'utf8')).toBe('earlier');
   expect(readdirSync(work)).toEqual([]);

@@ -2,8 +2,7 @@
  * The one road from a render request to a finished film at a path that the caller chose. All that is made on the way
  * lies in a folder of its own; the film takes its place only when it is whole.
  */
-import { randomUUID } from 'node:crypto';
-import { access, constants, copyFile, rename, rm, writeFile } from 'node:fs/promises';
+import { access, constants, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { buildAudioFilterChain } from '#audio/audio-graph.ts';
@@ -13,7 +12,9 @@ import { runProcess } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
-import { replaceTempPath } from '#media/replace-export.ts';
+import { mp4BoxesCompleteOf } from '#media/mp4-boxes.ts';
+import { placeFinishedFile } from '#media/place-file.ts';
+import { requireSourceFile } from '#media/source-path.ts';
 import type { CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan, RenderResult } from '#shared/render/render-types.ts';
@@ -36,6 +37,7 @@ import { type BgmSelection, normalizeBgmSelection } from './sound-inputs.ts';
 
 const BGM_FETCH_FAILED_TEXT = '배경음을 받지 못했어요';
 const BGM_GONE_TEXT = '선택한 BGM 파일을 찾지 못했습니다. BGM을 다시 선택해 주세요.';
+const CUT_OFF_TEXT = '영상 파일이 끝까지 쓰이지 않았어요. 디스크에 자리가 있는지 봐 주세요';
 const NO_CUTS_LEFT_TEXT = '남아 있는 유효한 컷이 없습니다. 뺀 줄을 다시 넣거나 컷 구간을 확인해 주세요.';
 
 export interface FileRenderOptions extends RenderPlanOptions, RenderProfile {
@@ -144,6 +146,7 @@ export function createFileRender(services: FileRenderServices) {
     if (!videoPath || !(plan.durationSeconds > 0)) {
       throw new Error(payload.candidate?.segments?.length ? NO_CUTS_LEFT_TEXT : NO_CUTS_TEXT);
     }
+    await requireSourceFile(videoPath);
 
     const settings = encodeSettingsFor(payload, options);
     const coverBackground =
@@ -209,7 +212,8 @@ export function createFileRender(services: FileRenderServices) {
       const around = { ...parts, coverBackground, warnings, tempDir, outputPath: film };
       await assembleFilm(clips, { ...around, payload, plan, profile: options, settings, body });
     }
-    await placeFilm(film, outputPath);
+    if (!(await mp4BoxesCompleteOf(film))) throw new Error(CUT_OFF_TEXT);
+    await placeFinishedFile(film, outputPath);
     progress.finish();
 
     const counts = segmentCounts(plan);
@@ -272,16 +276,4 @@ function soundOf(
     ],
     graph: mixSfxIntoChain(mix, sfx, firstEffect, getSpedUpDuration(durationSeconds, playbackSpeed)),
   };
-}
-
-/** An earlier film stays whole until the new one stands there. */
-async function placeFilm(film: string, outputPath: string): Promise<void> {
-  const beside = replaceTempPath(outputPath, randomUUID());
-  try {
-    await copyFile(film, beside, constants.COPYFILE_FICLONE);
-    await rename(beside, outputPath);
-  } catch (error) {
-    await rm(beside, { force: true });
-    throw error;
-  }
 }

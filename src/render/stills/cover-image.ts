@@ -1,10 +1,12 @@
 /** A picture of up to three lines on a plain ground, to be posted beside a film. */
 
+import { join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { normalizeOverlayText } from '#ass/ass-text.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { placeFinishedFile } from '#media/place-file.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
 import { type CardOptions, writeCardAssFile } from '../encode/cards.ts';
 import { GLOBAL_ARGS } from '../encode/encode-args.ts';
@@ -56,12 +58,14 @@ export async function drawCoverImage(
   const tempDir = await services.createShortsTempDir();
   try {
     const assPath = await writeCardAssFile(tempDir, 'cover.ass', card);
+    const picture = join(tempDir, 'cover.png');
     const { width, height } = DEFAULT_PLAY_RES;
     await runProcess(services.resolveMediaBinary('ffmpeg'), [
       ...[...GLOBAL_ARGS, '-f', 'lavfi', '-i', `color=c=${background}:s=${width}x${height}:r=1:d=1`],
       ...['-vf', `${buildAssFilter(assPath, services.getRenderFontsDir())},format=rgba`],
-      ...['-frames:v', '1', '-update', '1', outputPath],
+      ...['-frames:v', '1', '-update', '1', picture],
     ]);
+    await placeFinishedFile(picture, outputPath);
   } finally {
     await services.dropRenderTempDir(tempDir);
   }

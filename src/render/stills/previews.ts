@@ -7,6 +7,7 @@ import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE, PREVIEW_MAX_BODY_SECONDS } from '#shared/limits.ts';
 import { clamp, decimalText } from '#shared/numbers.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { TempFolders } from '#shell/stores/temp-folders.ts';
 import { normalizePreviewMode } from '#subtitles/style/text-style.ts';
 import { GLOBAL_ARGS } from '../encode/encode-args.ts';
 import type { FileRenderOptions, RenderShortPayloadToFile } from '../encode/render-file.ts';
@@ -28,80 +29,84 @@ export const QUICK_PREVIEW = {
 
 export interface PreviewServices {
   renderShortPayloadToFile: RenderShortPayloadToFile;
-  createShortsTempDir(): Promise<string>;
+  inWorkFolder: TempFolders['inWorkFolder'];
   resolveMediaBinary: ResolveMediaBinary;
   /** In a check's run previews can be compared with the larger ones of old. */
   smokeOutputDir: string | null;
 }
 
 export function createPreviews(services: PreviewServices) {
-  const { renderShortPayloadToFile, createShortsTempDir, resolveMediaBinary, smokeOutputDir } = services;
+  const { renderShortPayloadToFile, inWorkFolder, resolveMediaBinary, smokeOutputDir } = services;
+
+  async function previewIn(
+    tempDir: string,
+    payload: RenderPayload,
+    onProgress: FileRenderOptions['onProgress'],
+  ): Promise<PreviewAnswer> {
+    const previewMode = normalizePreviewMode(payload.previewMode);
+    const legacy = smokeOutputDir !== null && payload.previewProfile === 'legacy';
+    const previewPath = join(tempDir, 'preview.mp4');
+    const made = await renderShortPayloadToFile(payload, previewPath, {
+      ...QUICK_PREVIEW,
+      ...(legacy && { fastPreview: false, renderSize: FINAL_RENDER_SIZE }),
+      ...(previewMode !== 'quick' && { maxBodySeconds: undefined }),
+      dropTempDir: true,
+      onProgress,
+    });
+    const previewFileSize = await fileSize(previewPath);
+    if (previewFileSize === 0) throw new Error(NO_PREVIEW_TEXT);
+    return {
+      previewPath,
+      previewUrl: createMediaProtocolUrl(previewPath),
+      previewFileSize,
+      previewMode,
+      previewProfile: legacy ? 'legacy' : 'fast',
+      durationSeconds: made.durationSeconds,
+      segmentsCount: made.segmentsCount,
+      renderPlanPath: made.renderPlanPath,
+      renderSize: made.renderSize,
+      frameRate: made.frameRate,
+      videoPreset: made.videoPreset,
+      videoCrf: made.videoCrf,
+      audioBitrate: made.audioBitrate,
+      ...(made.warnings && { warnings: made.warnings }),
+    };
+  }
+
+  /** A picture out of a film's first seconds, behind the title card if there is one. */
+  async function sampleImageIn(tempDir: string, payload: RenderPayload): Promise<SampleImageAnswer> {
+    const clipPath = join(tempDir, 'sample-source.mp4');
+    const samplePath = join(tempDir, 'sample-frame.png');
+    const made = await renderShortPayloadToFile(payload, clipPath, {
+      dropTempDir: true,
+      preview: true,
+      renderSize: FINAL_RENDER_SIZE,
+      maxBodySeconds: SAMPLE_BODY_SECONDS,
+    });
+    if ((await fileSize(clipPath)) === 0) throw new Error(NO_SAMPLE_TEXT);
+
+    const length = Math.max(0.5, made.durationSeconds || 0);
+    const sampleSecond = clamp(length - 0.15, 0.2, payload.introCover === true ? 0.7 : 1.2);
+    await runProcess(resolveMediaBinary('ffmpeg'), [
+      ...[...GLOBAL_ARGS, '-ss', decimalText(sampleSecond), '-i', clipPath],
+      ...['-frames:v', '1', '-update', '1', samplePath],
+    ]);
+    const sampleFileSize = await fileSize(samplePath);
+    if (sampleFileSize === 0) throw new Error(NO_SAMPLE_FRAME_TEXT);
+    return {
+      samplePath,
+      sampleUrl: createMediaProtocolUrl(samplePath),
+      sampleFileSize,
+      sampleSecond,
+      durationSeconds: made.durationSeconds,
+      segmentsCount: made.segmentsCount,
+      renderPlanPath: made.renderPlanPath,
+    };
+  }
 
   return {
-    async renderPreview(
-      payload: RenderPayload,
-      onProgress: FileRenderOptions['onProgress'],
-    ): Promise<PreviewAnswer> {
-      const previewMode = normalizePreviewMode(payload.previewMode);
-      const legacy = smokeOutputDir !== null && payload.previewProfile === 'legacy';
-      const previewPath = join(await createShortsTempDir(), 'preview.mp4');
-      const made = await renderShortPayloadToFile(payload, previewPath, {
-        ...QUICK_PREVIEW,
-        ...(legacy && { fastPreview: false, renderSize: FINAL_RENDER_SIZE }),
-        ...(previewMode !== 'quick' && { maxBodySeconds: undefined }),
-        dropTempDir: true,
-        onProgress,
-      });
-      const previewFileSize = await fileSize(previewPath);
-      if (previewFileSize === 0) throw new Error(NO_PREVIEW_TEXT);
-      return {
-        previewPath,
-        previewUrl: createMediaProtocolUrl(previewPath),
-        previewFileSize,
-        previewMode,
-        previewProfile: legacy ? 'legacy' : 'fast',
-        durationSeconds: made.durationSeconds,
-        segmentsCount: made.segmentsCount,
-        renderPlanPath: made.renderPlanPath,
-        renderSize: made.renderSize,
-        frameRate: made.frameRate,
-        videoPreset: made.videoPreset,
-        videoCrf: made.videoCrf,
-        audioBitrate: made.audioBitrate,
-        ...(made.warnings && { warnings: made.warnings }),
-      };
-    },
-
-    /** A picture out of a film's first seconds, behind the title card if there is one. */
-    async renderSampleImage(payload: RenderPayload): Promise<SampleImageAnswer> {
-      const tempDir = await createShortsTempDir();
-      const clipPath = join(tempDir, 'sample-source.mp4');
-      const samplePath = join(tempDir, 'sample-frame.png');
-      const made = await renderShortPayloadToFile(payload, clipPath, {
-        dropTempDir: true,
-        preview: true,
-        renderSize: FINAL_RENDER_SIZE,
-        maxBodySeconds: SAMPLE_BODY_SECONDS,
-      });
-      if ((await fileSize(clipPath)) === 0) throw new Error(NO_SAMPLE_TEXT);
-
-      const length = Math.max(0.5, made.durationSeconds || 0);
-      const sampleSecond = clamp(length - 0.15, 0.2, payload.introCover === true ? 0.7 : 1.2);
-      await runProcess(resolveMediaBinary('ffmpeg'), [
-        ...[...GLOBAL_ARGS, '-ss', decimalText(sampleSecond), '-i', clipPath],
-        ...['-frames:v', '1', '-update', '1', samplePath],
-      ]);
-      const sampleFileSize = await fileSize(samplePath);
-      if (sampleFileSize === 0) throw new Error(NO_SAMPLE_FRAME_TEXT);
-      return {
-        samplePath,
-        sampleUrl: createMediaProtocolUrl(samplePath),
-        sampleFileSize,
-        sampleSecond,
-        durationSeconds: made.durationSeconds,
-        segmentsCount: made.segmentsCount,
-        renderPlanPath: made.renderPlanPath,
-      };
-    },
+    renderPreview: (payload: RenderPayload, onProgress: FileRenderOptions['onProgress']) =>
+      inWorkFolder((tempDir) => previewIn(tempDir, payload, onProgress)),
+    renderSampleImage: (payload: RenderPayload) => inWorkFolder((tempDir) => sampleImageIn(tempDir, payload)),
   };
 }

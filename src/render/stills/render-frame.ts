@@ -3,7 +3,7 @@
  * cards before and behind the clip are drawn as stills, too.
  */
 import { createHash } from 'node:crypto';
-import { rename, stat } from 'node:fs/promises';
+import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
@@ -14,6 +14,7 @@ import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { requireSourceFile } from '#media/source-path.ts';
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
@@ -128,6 +129,7 @@ export function createFrameRenderer(services: FrameServices) {
     const plan = await services.createShortsRenderPlan(payload, { renderSize });
     const scene = plan.videoPath ? chooseScene(plan, options, payload.captionOffsetSeconds) : null;
     if (!scene) throw new Error(NO_SCENE_TEXT);
+    const source = await requireSourceFile(plan.videoPath);
 
     const kind = frameKindOf(plan, options);
     const override = await services.resolveCaptionFontOverride?.(payload);
@@ -143,7 +145,6 @@ export function createFrameRenderer(services: FrameServices) {
       warn: (code) => warnings.add(code),
     });
 
-    const source = await stat(plan.videoPath).catch(() => null);
     const key = frameKeyText({
       rendererVersion,
       frameKind: kind,
@@ -153,8 +154,8 @@ export function createFrameRenderer(services: FrameServices) {
       plan,
       sourceFingerprint: {
         path: plan.videoPath,
-        size: source?.size ?? null,
-        mtimeMs: source?.mtimeMs ?? null,
+        size: source.size,
+        mtimeMs: source.mtimeMs,
       },
       personMask: blur.personBlur?.mask.path ?? null,
     });

@@ -4,16 +4,19 @@
  */
 import { createHash, randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { copyFile, mkdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
+import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { sanitizeFileName } from '#media/export-name.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { placeFinishedFile } from '#media/place-file.ts';
 import type { Win } from '#platform/types.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
 import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { finiteNumber } from '#shared/numbers.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -95,17 +98,17 @@ export function createThumbnails(services: ThumbnailServices) {
   ): Promise<void> {
     const partial = join(dirname(framePath), `${randomUUID()}.part.png`);
     const cover = `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
-    try {
+    await replaceThrough(framePath, partial, async () => {
       const drawn = await runProcess(services.resolveMediaBinary('ffmpeg'), [
         ...[...GLOBAL_ARGS, '-i', imagePath, '-vf', cover],
         ...['-frames:v', '1', '-update', '1', partial],
-      ]).catch(() => null);
-      // What ffmpeg says of a broken picture helps nobody.
+      ]).catch((error: unknown) => {
+        if (errorFailCode(error) !== 'failed') throw error;
+        // What ffmpeg says of a broken picture helps nobody.
+        return null;
+      });
       if (!drawn || (await fileSize(partial)) === 0) throw new Error(NO_PICTURE_TEXT);
-      await rename(partial, framePath);
-    } finally {
-      await rm(partial, { force: true });
-    }
+    });
   }
 
   async function drawWith(
@@ -143,7 +146,7 @@ export function createThumbnails(services: ThumbnailServices) {
       if (!chosen) return { ok: false, canceled: true };
       const outputPath = chosen.toLowerCase().endsWith('.png') ? chosen : `${chosen}.png`;
       await mkdir(dirname(outputPath), { recursive: true });
-      await copyFile(frame.framePath, outputPath);
+      await placeFinishedFile(frame.framePath, outputPath);
       await services.rememberMade(outputPath);
       return {
         ok: true,

@@ -132,6 +132,7 @@ export function buildRender(core: Core): Concern {
       });
       registerRenderChannels(frame, {
         ...renderer,
+        inWorkFolder: core.tempFolders.inWorkFolder,
         productName: core.brand.productName,
         smokeOutputDir: core.args.smokeOutputDir,
         askCoverPath: (window, name) => askForPicture(core, window, { title: '쇼츠 표지 그림 저장', name }),

@@ -34,5 +34,6 @@ export function buildShell(core: Core): Concern {
       registerShellChannels(frame, { ...core, appDir: shell.appDir, runtimeInfo, onboarding, held });
       registerDiagnosticChannels(frame, () => slots.diagLog);
     },
+    end: core.tempFolders.dropKeptFolders,
   };
 }

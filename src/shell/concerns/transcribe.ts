@@ -90,7 +90,7 @@ export function buildTranscribe(core: Core): Concern {
       registerExtractChannels(frame, {
         audio: createAudioChunks(core.resolveMediaBinary),
         probeMediaPath: core.mediaProbe.probeMediaPath,
-        createShortsTempDir: core.tempFolders.createShortsTempDir,
+        inWorkFolder: core.tempFolders.inWorkFolder,
         env,
       });
       registerTranscribeChannels(frame, {

@@ -3,7 +3,7 @@
  * output; what goes wrong stands on standard error.
  */
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { fileExists } from '#kit/file-facts.ts';
 import { ProcessFailure } from '#kit/process/run-process.ts';
 import { QUICK_PREVIEW } from '#render/stills/previews.ts';
@@ -71,6 +71,9 @@ export async function runHeadless(core: Core, mode: HeadlessMode): Promise<void>
   }[mode];
   try {
     const payload: RenderPayload = JSON.parse(await readFile(payloadPath!, 'utf8'));
+    // Whoever starts a run may name the video from the folder that they are in.
+    if (typeof payload.videoPath === 'string' && payload.videoPath)
+      payload.videoPath = resolve(payload.videoPath);
     const { line, ok } = await MODES[mode]({ core, payload, outputPath: renderOutPath! });
     console.log(JSON.stringify(line));
     core.shell.exit(ok ? 0 : 1);

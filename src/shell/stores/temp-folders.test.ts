@@ -62,3 +62,11 @@ test('a job can drop its own folder and nothing else', async () => {
   expect(await folders.dropRenderTempDir(dir)).toBe(true);
   expect(await readdir(root)).toEqual(['fonts-1']);
 });
+
+test('what is made for the page goes when it fails, else with the application', async () => {
+  await expect(folders.inWorkFolder(() => Promise.reject(new Error('no film')))).rejects.toThrow('no film');
+  const kept = await folders.inWorkFolder(async (dir) => dir);
+  expect((await readdir(root)).map((name) => join(root, name))).toEqual([kept]);
+  folders.dropKeptFolders();
+  expect(await readdir(root)).toEqual([]);
+});

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { rmSync } from 'node:fs';
 import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 
@@ -53,12 +54,33 @@ export function createTempFolders(shortsTempRoot: () => string) {
     return removed.filter(Boolean).length;
   };
 
+  /** A new, empty folder for one job, which removes it with `dropRenderTempDir`. */
+  async function createShortsTempDir(): Promise<string> {
+    const dir = join(shortsTempRoot(), randomUUID());
+    await mkdir(dir, { recursive: true });
+    return dir;
+  }
+
+  const keptForPage = new Set<string>();
+
   return {
-    /** A new, empty folder for one job, which removes it with `dropRenderTempDir`. */
-    async createShortsTempDir(): Promise<string> {
-      const dir = join(shortsTempRoot(), randomUUID());
-      await mkdir(dir, { recursive: true });
-      return dir;
+    createShortsTempDir,
+
+    /** For a job whose files the page reads afterwards: its folder goes when it fails, else with the application. */
+    async inWorkFolder<Result>(job: (dir: string) => Promise<Result>): Promise<Result> {
+      const dir = await createShortsTempDir();
+      keptForPage.add(dir);
+      try {
+        return await job(dir);
+      } catch (error) {
+        if (await remove(dir)) keptForPage.delete(dir);
+        throw error;
+      }
+    },
+
+    /** At the end of the application, where nothing can be waited for. */
+    dropKeptFolders(): void {
+      for (const dir of keptForPage) rmSync(dir, { recursive: true, force: true });
     },
 
     /** Rendered stills are kept here between requests. */

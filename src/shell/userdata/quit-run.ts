@@ -32,17 +32,20 @@ export function startQuitRun({ shell, os, brand, startup, logsDir, openExternal 
   const { productName } = brand;
   const scratch = closingDir(shell.getPath('temp'), productName, process.pid);
   shell.setUserDataDir(scratch);
+  // On every road out, also the quit that follows when the window is closed.
+  process.on('exit', () => {
+    try {
+      rmSync(scratch, { recursive: true, force: true, maxRetries: 3 });
+    } catch {
+      // The next start removes it.
+    }
+  });
 
   let isLeaving = false;
   const quitAfterNotice = (reason: string) => {
     if (isLeaving) return;
     isLeaving = true;
     if (reason) console.log(`[user-data] ${reason}`);
-    try {
-      rmSync(scratch, { recursive: true, force: true });
-    } catch {
-      // The next start removes it.
-    }
     shell.exit(0);
   };
 

@@ -1,3 +1,4 @@
+import { isSourceFileOrGone } from '#media/source-path.ts';
 import { failed } from '#shared/answer.ts';
 import { RETIME_AHEAD_MAX_WINDOWS } from '#shared/project/retime-plan.ts';
 import { shiftWords } from '../transcribe-section.ts';
@@ -78,7 +79,7 @@ export function createRetimeAhead(
   };
 
   return async ({ videoPath, words, windows, language }) => {
-    if (!videoPath) return failed('no-source');
+    if (!(await isSourceFileOrGone(videoPath))) return failed('no-source');
     const request = { words: cleanRetimeWords(words), windows: cleanAheadWindows(windows) };
     if (request.words.length === 0 || request.windows.length === 0) return failed('no-words');
     if (request.windows.length > RETIME_AHEAD_MAX_WINDOWS) return failed('too-many');

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { isSourceFileOrGone } from '#media/source-path.ts';
 import { failed } from '#shared/answer.ts';
 import { cancelledError, stepFailed } from '../cancelled-error.ts';
 import { shiftWords } from '../transcribe-section.ts';
@@ -122,7 +123,7 @@ export function createRetime(context: ControllerContext, options: RetimeOptions)
     await model.refresh();
     if (signal.aborted) return failed('cancelled');
     if (!model.ready()) return failed('model-not-ready');
-    if (!request.videoPath) return failed('no-source');
+    if (!(await isSourceFileOrGone(request.videoPath))) return failed('no-source');
     const words = shiftWords(cleanRetimeWords(request.words), -pass.offset);
     if (words.length === 0) return failed('no-words');
     if (records) await pruneChunks(records.dir);

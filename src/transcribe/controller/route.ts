@@ -1,3 +1,4 @@
+import { isSourceFileOrGone } from '#media/source-path.ts';
 import { failed } from '#shared/answer.ts';
 import { stepFailed } from '../cancelled-error.ts';
 import { extractSectionAudio, shiftTranscript } from '../transcribe-section.ts';
@@ -45,7 +46,7 @@ export function createRoute(
     const isForServer = provider !== 'whisper' && language === 'ko' && (await isServerThere());
     if (signal.aborted) return failed('cancelled');
     if (!isForServer && !model.ready()) return failed('model-not-ready');
-    if (!videoPath) return failed('no-source');
+    if (!(await isSourceFileOrGone(videoPath))) return failed('no-source');
     return isForServer ? 'server' : 'here';
   };
 

@@ -1,0 +1,21 @@
+import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, statSync, symlinkSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { claimPrivateFolder } from './private-folder.ts';
+
+test.runIf(process.getuid)('a folder is closed to others; a link or a foreign one is refused', () => {
+  const base = mkdtempSync(join(tmpdir(), 'private-'));
+  onTestFinished(() => rmSync(base, { recursive: true }));
+  const at = (name: string) => join(base, name);
+  mkdirSync(at('open'));
+  chmodSync(at('open'), 0o755);
+  for (const name of ['new', 'open']) {
+    expect([claimPrivateFolder(at(name)), statSync(at(name)).mode & 0o777]).toEqual([true, 0o700]);
+  }
+  symlinkSync(at('open'), at('link'));
+  expect(claimPrivateFolder(at('link'))).toBe(false);
+  // Only the superuser can give a folder away; for all others the system's own is a foreign one.
+  if (process.getuid!() === 0) chownSync(at('open'), 12345, 12345);
+  expect(claimPrivateFolder(process.getuid!() === 0 ? at('open') : '/usr')).toBe(false);
+});

@@ -1,0 +1,109 @@
+import { once } from 'node:events';
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { type AddressInfo, connect } from 'node:net';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { type App, newFolder, startApp } from './harness.ts';
+import { makeShort } from './short.ts';
+
+const sees = ({ page }: App, text: string) =>
+  page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 30_000 }, text);
+
+async function openEditor(app: App, source: Partial<Project['source']>): Promise<void> {
+  const project = { ...sampleProject, source: { ...sampleProject.source!, ...source } };
+  await app.page.evaluate((project) => qxDesktop!.project.create({ ...project, project }), project);
+  await app.page.reload();
+  await app.page.locator(`::-p-text(${project.name})`).click();
+  await sees(app, '저장됐어요');
+}
+
+test('a neighbour on another port gets no call, no token and no crash, whatever a project says', async () => {
+  const calls: unknown[] = [];
+  const neighbour = createServer((request, response) => {
+    calls.push(request.url);
+    response.end();
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void neighbour.close());
+  await once(neighbour, 'listening');
+  const outside = `http://127.0.0.1:${(neighbour.address() as AddressInfo).port}/a.mp4`;
+  const app = await startApp({ args: [`--qx-smoke-output-dir=${newFolder('saved')}`] });
+  const payload = makeShort(newFolder('source'));
+  await openEditor(app, { path: payload.videoPath, playbackUrl: outside });
+
+  const answers = await app.page.evaluate(
+    async (payload, outside) => {
+      const { shorts, project } = qxDesktop!;
+      for (const name of ['img', 'video', 'iframe', 'script'] as const) {
+        const element = Object.assign(document.createElement(name), { src: outside });
+        await new Promise((done) => {
+          element.onload = element.onerror = done;
+          document.body.append(element);
+        });
+      }
+      const asked = [outside, '-version', '/dev/zero'].flatMap((videoPath) => [
+        shorts.renderPreview({ ...payload, videoPath }),
+        shorts.exportThumbnail({ ...payload, videoPath }),
+        shorts.extractAudio({ videoPath }),
+      ]);
+      const ends = await Promise.allSettled([fetch(outside, { mode: 'no-cors' }), ...asked]);
+      return { ends: [...new Set(ends.map(({ status }) => status))], list: await project.list() };
+    },
+    payload,
+    outside,
+  );
+  expect(answers.ends).toEqual(['rejected']);
+  expect(JSON.stringify(answers.list)).not.toContain(outside);
+  expect(calls).toEqual([]);
+
+  const { port } = new URL(app.address);
+  const send = async (path: string, ...headers: string[]) => {
+    const socket = connect(Number(port), '127.0.0.1');
+    socket.write([`GET ${path} HTTP/1.1`, `Host: 127.0.0.1:${port}`, ...headers, '', ''].join('\r\n'));
+    const [answer] = await once(socket, 'data');
+    socket.resetAndDestroy();
+    return String(answer).split(' ')[1];
+  };
+  const [secret] = await app.page.browser().cookies();
+  expect([
+    await send('/ui/index.html', `Cookie: desktop=${secret!.value}`, 'Sec-Fetch-Dest: document'),
+    await send('//', 'Connection: Upgrade', 'Upgrade: websocket'),
+    await send('/socket', 'Connection: Upgrade', 'Upgrade: websocket'),
+  ]).toEqual(['403', '403', '403']);
+  expect(await app.page.evaluate(() => qxDesktop!.jobs.get())).toEqual([]);
+  await app.quit();
+  expect(existsSync(join(app.userDataDir, 'logs', 'last-crash.json'))).toBe(false);
+});
+
+test('closing and quitting ask while an edit can’t be saved, and the bar doesn’t say that it is', async () => {
+  const app = await startApp();
+  const { page } = app;
+  const { videoPath } = makeShort(newFolder('source'));
+  await openEditor(app, { path: videoPath, playbackUrl: createMediaProtocolUrl(videoPath) });
+  const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
+  const chooseAspect = async (name: string) => {
+    await press('화면 비율');
+    await page.locator(`::-p-text(${name})`).click();
+  };
+  const file = join(app.userDataDir, 'projects', `${sampleProject.id}.tessaline`, 'project.json');
+  await chooseAspect('가로 영상');
+  await sees(app, '저장됐어요');
+  expect(readFileSync(file, 'utf8')).toContain('"16:9"');
+
+  // No file can take the place of a folder.
+  rmSync(file);
+  mkdirSync(file);
+  await chooseAspect('정사각형');
+  app.child.kill('SIGTERM');
+  await sees(app, '저장하지 못한 편집이 있어요');
+  await press('계속 편집하기');
+  await sees(app, '저장 못 했어요');
+
+  void page.close({ runBeforeUnload: true }).catch(() => {});
+  await sees(app, '저장하지 못한 편집이 있어요');
+  await press('그래도 나가기').catch(() => {});
+  expect(await app.ended).toBe(0);
+});
