@@ -1,18 +1,10 @@
 import { execFile } from 'node:child_process';
 import { statSync } from 'node:fs';
 import { ownChild } from '#kit/process/children.ts';
-import { runProcess } from '#kit/process/run-process.ts';
 import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../types.ts';
 
 interface DialogRequest extends OpenDialogOptions {
   save: boolean;
-}
-
-export interface DialogPlace {
-  /** The number of the X11 window above which it stays. */
-  parent: number | null;
-  /** Closes it; the call then fails. */
-  signal: AbortSignal;
 }
 
 interface Program {
@@ -83,17 +75,7 @@ const gtkFilter = ({ name, extensions }: FileFilter) => {
   return `--file-filter=${name.replaceAll('|', ' ')} | ${patterns.join(' ')}`;
 };
 
-/** The X11 window that has the focus; null on other systems, and where nothing tells. */
-export async function activeWindowId(): Promise<number | null> {
-  // Under Wayland the browser's window may be none of X11's.
-  if (process.platform !== 'linux' || process.env.WAYLAND_DISPLAY) return null;
-  const told = await runProcess('xprop', ['-root', '_NET_ACTIVE_WINDOW'], { timeoutMs: 1000 }).catch(
-    () => null,
-  );
-  return Number(/0x[\da-f]+/.exec(told?.stdout ?? '')?.[0]) || null;
-}
-
-function dialogProgram(request: DialogRequest, parent: number | null, platform: NodeJS.Platform): Program {
+function dialogProgram(request: DialogRequest, platform: NodeJS.Platform): Program {
   const text = JSON.stringify(request);
   if (platform === 'darwin') {
     return { command: 'osascript', args: ['-l', 'JavaScript', '-e', MAC_SCRIPT, text] };
@@ -106,7 +88,6 @@ function dialogProgram(request: DialogRequest, parent: number | null, platform: 
     };
   }
   const args = ['--file-selection', `--title=${request.title}`, `--separator=${SEPARATOR}`];
-  if (parent) args.push('--modal', `--attach=${parent}`);
   if (request.save) args.push('--save', '--confirm-overwrite');
   if (request.folder) args.push('--directory');
   if (request.several) args.push('--multiple');
@@ -118,9 +99,12 @@ function dialogProgram(request: DialogRequest, parent: number | null, platform: 
   return { command: 'zenity', args: [...args, ...(request.filters ?? []).map(gtkFilter)] };
 }
 
-/** Shows a file dialog of the system and answers the chosen paths, none when the user closed it. */
-function showDialog(request: DialogRequest, { parent, signal }: DialogPlace): Promise<string[]> {
-  const { command, args, env } = dialogProgram(request, parent, process.platform);
+/**
+ * Shows a file dialog of the system and answers the chosen paths, none when the user closed it. The signal closes it,
+ * and the call then fails.
+ */
+function showDialog(request: DialogRequest, signal: AbortSignal): Promise<string[]> {
+  const { command, args, env } = dialogProgram(request, process.platform);
   return new Promise((resolve, reject) => {
     const options = {
       env: { ...process.env, ...env },
@@ -138,12 +122,12 @@ function showDialog(request: DialogRequest, { parent, signal }: DialogPlace): Pr
   });
 }
 
-export const openDialog = async (options: OpenDialogOptions, place: DialogPlace) => {
-  const filePaths = await showDialog({ ...options, save: false }, place);
+export const openDialog = async (options: OpenDialogOptions, signal: AbortSignal) => {
+  const filePaths = await showDialog({ ...options, save: false }, signal);
   return { canceled: filePaths.length === 0, filePaths };
 };
 
-export const saveDialog = async (options: SaveDialogOptions, place: DialogPlace) => {
-  const [filePath] = await showDialog({ ...options, save: true }, place);
+export const saveDialog = async (options: SaveDialogOptions, signal: AbortSignal) => {
+  const [filePath] = await showDialog({ ...options, save: true }, signal);
   return { canceled: filePath === undefined, filePath };
 };

@@ -7,7 +7,7 @@ import { ownChild } from '#kit/process/children.ts';
 import type { OwnWindow } from '../browser/main-window.ts';
 import { findHook, type HostHook } from '../browser/request-filter.ts';
 import type { Os } from '../types.ts';
-import { activeWindowId, type DialogPlace, openDialog, saveDialog } from './dialogs.ts';
+import { openDialog, saveDialog } from './dialogs.ts';
 import { createPower } from './power.ts';
 
 /** An opener that hasn't refused by then has opened. */
@@ -30,18 +30,16 @@ export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): Ow
   let shownDialog: AbortController | null = null;
 
   /** No click reaches the page while a dialog that belongs to it is open. */
-  async function modal<Result>(show: (place: DialogPlace) => Promise<Result>): Promise<Result> {
-    const win = mainWindow();
-    const connection = win?.page.connection;
+  async function modal<Result>(show: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+    const connection = mainWindow()?.page.connection;
     connection?.send({ kind: 'modal', on: true });
     try {
       // Not every system lets one program raise another's window, so a dialog that is asked for again is opened anew.
       for (;;) {
-        const parent = win?.isFocused() ? await activeWindowId() : null;
         shownDialog = new AbortController();
         const { signal } = shownDialog;
         try {
-          return await show({ parent, signal });
+          return await show(signal);
         } catch (error) {
           if (!signal.aborted) throw error;
         }
@@ -61,9 +59,9 @@ export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): Ow
 
   return {
     openDialog: (win, options) =>
-      dialogs ? dialogs.openDialog(win, options) : modal((place) => openDialog(options, place)),
+      dialogs ? dialogs.openDialog(win, options) : modal((signal) => openDialog(options, signal)),
     saveDialog: (win, options) =>
-      dialogs ? dialogs.saveDialog(win, options) : modal((place) => saveDialog(options, place)),
+      dialogs ? dialogs.saveDialog(win, options) : modal((signal) => saveDialog(options, signal)),
     openExternal: open,
     async openPath(path) {
       try {
