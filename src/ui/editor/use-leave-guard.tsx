@@ -41,21 +41,23 @@ export function useLeaveGuard(saver: ProjectSaver) {
 
   const stay = () => setAsked(null);
   const { failure } = saver.get();
-  return asked && (
-    <Dialog
-      title={SAVE_TEXTS.leaveTitle}
-      onClose={stay}
-      actions={
-        <>
-          <Button onClick={stay}>{SAVE_TEXTS.stay}</Button>
-          <Button kind="danger" onClick={asked.way}>
-            {SAVE_TEXTS.leave}
-          </Button>
-        </>
-      }
-    >
-      <p>{SAVE_TEXTS.leaveText}</p>
-      {failure && <p>{reasonText(failure)}</p>}
-    </Dialog>
+  return (
+    asked && (
+      <Dialog
+        title={SAVE_TEXTS.leaveTitle}
+        onClose={stay}
+        actions={
+          <>
+            <Button onClick={stay}>{SAVE_TEXTS.stay}</Button>
+            <Button kind="danger" onClick={asked.way}>
+              {SAVE_TEXTS.leave}
+            </Button>
+          </>
+        }
+      >
+        <p>{SAVE_TEXTS.leaveText}</p>
+        {failure && <p>{reasonText(failure)}</p>}
+      </Dialog>
+    )
   );
 }
