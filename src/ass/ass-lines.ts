@@ -103,3 +103,6 @@ export function documentText(
     '',
   ].join('\n');
 }
+
+/** Lines for the head that make `\blur` count in the document's pixels; without them it counts in the video's. */
+export const layoutResLines = ({ x, y }: PlayRes) => [`LayoutResX: ${x}`, `LayoutResY: ${y}`];

@@ -17,6 +17,7 @@ import {
   recordOf,
   text,
 } from './fields.ts';
+import { MAX_MOTION_LINES, MAX_MOTION_LONG_LINE, MAX_SET_KICKER } from './motion-lines.ts';
 import type {
   BlurLayer,
   EffectLayer,
@@ -30,9 +31,6 @@ import type {
   VideoLayer,
 } from './project-types.ts';
 import * as types from './project-types.ts';
-
-const MAX_MOTION_LINES = 6;
-const MAX_MOTION_CHARS = 120;
 
 /** A number that is pulled into its range instead of refused. */
 function clamped(min: number, max: number, decimals?: number): Clean<number> {
@@ -49,6 +47,12 @@ const share = clamped(0, 1);
 const opacity: Clean<number> = (value) =>
   typeof value === 'number' && value < 1 ? clamped(0.1, 1, 2)(value) : null;
 const visibleText: Clean<string> = (value) => (typeof value === 'string' && value.trim() ? value : null);
+
+/** Counted in code points, as the motion catalogue does. */
+const motionText = (limit: number) =>
+  passing(
+    (value): value is string => typeof value === 'string' && value !== '' && [...value].length <= limit,
+  );
 
 type OwnFields<Kind extends Layer> = Omit<Kind, 'kind' | keyof LayerBase>;
 
@@ -128,11 +132,11 @@ const kinds: { [Kind in LayerKind]: Clean<object> } = {
     {
       template: text(1),
       theme: text(1),
-      lines: listOf(text(1, MAX_MOTION_CHARS), MAX_MOTION_LINES),
+      lines: listOf(motionText(MAX_MOTION_LONG_LINE), MAX_MOTION_LINES),
       masked: onlyTrue,
       hide: listOf(oneOf(['date', 'likes'] as const)),
       tail: oneOf(['down'] as const),
-      kicker: text(1, 24),
+      kicker: motionText(MAX_SET_KICKER),
       look: oneOf(['instagram', 'tiktok'] as const),
       still: onlyTrue,
     },

@@ -10,13 +10,14 @@ import {
   isLightCanvasBackground,
   normalizeCaptionBoxColor,
 } from '#ass/ass-colour.ts';
-import { documentText, shapeStyleLine, styleLine } from '#ass/ass-lines.ts';
+import { documentText, layoutResLines, shapeStyleLine, styleLine } from '#ass/ass-lines.ts';
 import { escapeAssText, getPlayResScale } from '#ass/ass-text.ts';
 import { assEncodingFor, rtlMarkAssEvents } from '#ass/rtl-text.ts';
 import { toBoxStyleColor } from '#captions/caption-karaoke/index.ts';
 import { hasCaptionLines } from '#captions/segment-captions.ts';
 import { isPadLayout } from '#geometry/aspects.ts';
 import { squareRoomTextColumn } from '#geometry/backgrounds.ts';
+import { TEXT_STYLE } from '#motion/kit/motion-kit.ts';
 import { finiteNumber, looseNumber } from '#shared/numbers.ts';
 import type { CaptionEvent, CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
 import { buildCaptionEventsForCandidate } from '../events/candidate-events.ts';
@@ -218,9 +219,12 @@ export function buildAssDocument(
     ...layers.styles,
   ].filter((line): line is string => Boolean(line));
 
+  // The shadows and glows of motions have to be as wide in a preview as in the film.
+  const hasMotion = layers.styles.some((line) => line.startsWith(`Style: ${TEXT_STYLE},`));
+
   return {
     text: documentText(playRes, {
-      info: ['WrapStyle: 2'],
+      info: ['WrapStyle: 2', ...(hasMotion ? layoutResLines(playRes) : [])],
       styles,
       events: translation?.rightToLeft ? rtlMarkAssEvents(marked, TRANSLATION_STYLE) : marked,
       onMissingLetter: () => options.onCaptionWarning?.('letters-missing'),

@@ -63,6 +63,13 @@ async function loadPageLibrary(): Promise<{ library: PageLibrary; memory: () => 
   }
 }
 
+/** A picture as tests read it: `cover` says from 0 to 255 how much of each pixel has the colour. */
+export interface Bitmap extends Pick<Picture, 'w' | 'h' | 'stride' | 'color'> {
+  left: number;
+  top: number;
+  cover: Uint8Array;
+}
+
 export interface Frame {
   width: number;
   height: number;
@@ -84,20 +91,35 @@ export async function createTwoRenderers(frame: Frame) {
   }
   page.reloadFonts();
 
+  /** They hold until the next drawing. */
+  function bitmapsInPage(document: string, second: number, size = frame): Bitmap[] {
+    page.createTrackMem(document);
+    page.resizeCanvas(size.width, size.height, size.width, size.height);
+    return Array.from(page.rawRender(second, 1), ({ w, h, dst_x, dst_y, stride, color, bitmap }) => ({
+      left: dst_x,
+      top: dst_y,
+      w,
+      h,
+      stride,
+      color,
+      cover: memory().subarray(bitmap, bitmap + h * stride),
+    }));
+  }
+
   /** Red, green and blue of every pixel. */
   function drawInPage(document: string, second: number): Uint8Array {
-    page.createTrackMem(document);
-    page.resizeCanvas(width, height, width, height);
     const pixels = new Uint8Array(width * height * 3).fill(BACKGROUND);
-    for (const picture of page.rawRender(second, 1)) {
-      const color = [24, 16, 8].map((shift) => (picture.color >>> shift) & 0xff);
-      const opacity = (255 - (picture.color & 0xff)) / 255;
-      for (let y = 0; y < picture.h; y += 1) {
-        for (let x = 0; x < picture.w; x += 1) {
-          const alpha = (memory()[picture.bitmap + y * picture.stride + x]! / 255) * opacity;
-          const at = 3 * ((picture.dst_y + y) * width + picture.dst_x + x);
-          for (const [channel, value] of color.entries()) {
-            pixels[at + channel] = Math.round(pixels[at + channel]! * (1 - alpha) + value * alpha);
+    for (const { left, top, w, h, stride, color, cover } of bitmapsInPage(document, second)) {
+      const channels = [24, 16, 8].map((shift) => (color >>> shift) & 0xff);
+      const opacity = (255 - (color & 0xff)) / 255;
+      for (let y = 0; y < h; y += 1) {
+        for (let x = 0; x < w; x += 1) {
+          const alpha = (cover[y * stride + x]! / 255) * opacity;
+          const at = 3 * ((top + y) * width + left + x);
+          for (let channel = 0; alpha > 0 && channel < 3; channel += 1) {
+            pixels[at + channel] = Math.round(
+              pixels[at + channel]! * (1 - alpha) + channels[channel]! * alpha,
+            );
           }
         }
       }
@@ -105,18 +127,44 @@ export async function createTwoRenderers(frame: Frame) {
     return pixels;
   }
 
-  function drawWithFfmpeg(document: string, second: number): Uint8Array {
+  /** The frames at 1, 2, … `count` times `step` seconds, and the font files that ffmpeg took from the machine. */
+  function reelWithFfmpeg(document: string, step: number, count: number) {
     writeFileSync(join(folder, 'text.ass'), document);
-    const source = `color=0x808080:s=${width}x${height}:r=1:d=1,format=gbrp`;
-    const filter = `settb=1/1000,setpts=${Math.round(second * 1000)},ass=text.ass:fontsdir=fonts,format=rgb24`;
+    const source = `color=0x808080:s=${width}x${height}:r=1:d=${count},format=gbrp`;
+    const filter = `settb=1/1000,setpts=(N+1)*${Math.round(step * 1000)},ass=text.ass:fontsdir=fonts,format=rgb24`;
     const { stdout, stderr } = spawnSync(
       'ffmpeg',
-      ['-loglevel', 'error', '-f', 'lavfi', '-i', source, '-vf', filter, '-f', 'rawvideo', '-'],
+      [
+        '-hide_banner',
+        '-f',
+        'lavfi',
+        '-i',
+        source,
+        '-vf',
+        filter,
+        '-fps_mode',
+        'passthrough',
+        '-f',
+        'rawvideo',
+        '-',
+      ],
       { cwd: folder, maxBuffer: 2 ** 28 },
     );
-    if (stdout.length !== width * height * 3) throw new Error(`no frame: ${stderr}`);
-    return stdout;
+    const size = width * height * 3;
+    if (stdout.length !== count * size) throw new Error(`no frame: ${stderr}`);
+    return {
+      frames: Array.from({ length: count }, (_, index) => stdout.subarray(index * size, (index + 1) * size)),
+      machineFonts: String(stderr).match(/fontselect: .* -> .*[\\/].*/g) ?? [],
+    };
   }
 
-  return { fontsDir, drawInPage, drawWithFfmpeg, close: () => rmSync(folder, { recursive: true }) };
+  return {
+    fontsDir,
+    bitmapsInPage,
+    drawInPage,
+    reelWithFfmpeg,
+    drawWithFfmpeg: (document: string, second: number): Uint8Array =>
+      reelWithFfmpeg(document, second, 1).frames[0]!,
+    close: () => rmSync(folder, { recursive: true }),
+  };
 }

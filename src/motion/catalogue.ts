@@ -1,0 +1,124 @@
+/** The vocabulary of motion layers: template ids, their groups and anchors, and the colour themes. Draws nothing. */
+
+export * from '#shared/project/motion-lines.ts';
+
+/** Ids written as one text, split at white space. */
+export const idList = (ids: string): readonly string[] => Object.freeze(ids.trim().split(/\s+/));
+
+export const SET_THEMES = [
+  'clean',
+  'noir',
+  'neon',
+  'film',
+  'notebook',
+  'chalk',
+  'magazine',
+  'news',
+  'pixel',
+  'pastel',
+  'nature',
+  'travel',
+  'recipe',
+  'planner',
+  'credits',
+] as const;
+export const SET_KINDS = ['intro', 'outro', 'chapter', 'board'] as const;
+export type SetTheme = (typeof SET_THEMES)[number];
+export type SetKind = (typeof SET_KINDS)[number];
+
+const SETS = new Map<unknown, { kind: SetKind; themeId: SetTheme }>(
+  SET_THEMES.flatMap((themeId) =>
+    SET_KINDS.map((kind) => [`${kind}-${themeId}`, { kind, themeId }] as const),
+  ),
+);
+export const SET_TEMPLATES = Object.freeze([...SETS.keys()] as string[]);
+
+export function parseSetTemplate(template: unknown): { kind: SetKind; themeId: SetTheme } | null {
+  return SETS.get(template) ?? null;
+}
+
+const MORE_GROUPS = {
+  reaction: idList('bracket speech thought question-pop surprise clap handwrite doodle zoom-punch speaker'),
+  scene: idList('blackout date-stamp scene-label place-band time-pass meanwhile testimony weather'),
+  textfx: idList(
+    'karaoke karaoke-pop typewriter glitch neon-on graffiti wave-text gold-caption marker bounce-text',
+  ),
+  data: idList('stat-pop stack step-progress equalizer thermo price-tag verdict'),
+  cut: idList('scene-card wipe-card count-card iris-card push-card'),
+  media: idList('yt-bar music-card phone-notice search-type rec-frame'),
+};
+
+const CARD_GROUPS = {
+  cards: idList(`lt-clean lt-bold lt-color lt-dark lt-kicker lt-mask lt-neon lt-side lt-pill lt-stack
+    profile-card post-card community-post desktop-notice live-badge hashtag-row link-card specs-list qna-card
+    memo-card`),
+  charts: idList(`big-stat bar-race combo-chart dual-line pie half-donut gauge rings h-bars stacked-bars area
+    dots radar waffle people before-after rank-badge score-card scope kpi-row`),
+  words: idList(
+    'fact-check pop-burst callout-words code-type big-quote definition number-list pros-cons myth-fact tip-card',
+  ),
+};
+
+const NAME_GROUPS = { names: idList('nt-two-line nt-underline nt-tab nt-tail nt-corner nt-glass nt-hand') };
+
+/** In the picker's order. A group says what a template is for, not which drawer draws it. */
+export const MOTION_GROUPS = Object.freeze({
+  info: idList(`name-tag name-bar news-ticker breaking location date key-points checklist quote term question
+    summary-3 toc tip source footnote step warning`),
+  chart: idList('counter donut bars line-chart funnel flow venn timeline vs progress'),
+  emphasis: idList('circle underline arrow magnifier stamp-o stamp-x wait box-mark'),
+  social: idList('subscribe like comment chat follow bell'),
+  structure: idList('intro outro chapter board countdown'),
+  fun: idList(
+    'shout whisper sweat punch echo burst flap osd headline postit flashback sparkle chips extrude blocks polaroid',
+  ),
+  set: SET_TEMPLATES,
+  ...MORE_GROUPS,
+  ...CARD_GROUPS,
+  ...NAME_GROUPS,
+});
+export type MotionGroup = keyof typeof MOTION_GROUPS;
+
+export const MOTION_TEMPLATES: readonly string[] = Object.freeze(Object.values(MOTION_GROUPS).flat());
+
+/** Templates that use the whole frame and ignore the layer's point; `place-band` uses its y. */
+export const WHOLE = idList(
+  'blackout scene-card wipe-card count-card iris-card push-card rec-frame place-band',
+);
+
+/** The exceptions among the groups whose templates are otherwise centred. */
+const TOP_LEFT = idList(`speaker scene-label weather yt-bar music-card phone-notice lt-clean lt-bold lt-color
+  lt-dark lt-kicker lt-mask lt-neon lt-side lt-pill lt-stack desktop-notice live-badge`);
+
+/** The layer's point is the centre of these, and the top-left corner of all others. */
+export const CENTERED_TEMPLATES: readonly string[] = Object.freeze([
+  ...MOTION_GROUPS.emphasis,
+  ...idList('countdown shout whisper sweat punch echo burst sparkle extrude'),
+  ...SET_TEMPLATES,
+  ...Object.values({ ...MORE_GROUPS, ...CARD_GROUPS })
+    .flat()
+    .filter((id) => !WHOLE.includes(id) && !TOP_LEFT.includes(id)),
+]);
+
+/** `#rrggbb` colours: the plate, the text on it, the highlight, and quiet secondary text. */
+export interface MotionTheme {
+  bg: string;
+  fg: string;
+  accent: string;
+  sub: string;
+}
+
+export const MOTION_THEME_IDS = ['white', 'ink', 'yellow', 'red', 'blue'] as const;
+export type MotionThemeId = (typeof MOTION_THEME_IDS)[number];
+
+export const MOTION_THEMES: Readonly<Record<MotionThemeId, MotionTheme>> = Object.freeze({
+  white: { bg: '#ffffff', fg: '#14161c', accent: '#ff3b30', sub: '#6b7280' },
+  ink: { bg: '#14161c', fg: '#ffffff', accent: '#ffd23f', sub: '#c9ced6' },
+  yellow: { bg: '#ffd23f', fg: '#14161c', accent: '#14161c', sub: '#5b4a00' },
+  red: { bg: '#e53935', fg: '#ffffff', accent: '#ffd23f', sub: '#ffe0e0' },
+  blue: { bg: '#1e6fff', fg: '#ffffff', accent: '#ffd23f', sub: '#dbe7ff' },
+});
+
+export function normalizeMotionTheme(value: unknown): MotionThemeId {
+  return MOTION_THEME_IDS.find((id) => id === value) ?? 'ink';
+}

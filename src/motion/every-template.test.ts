@@ -1,0 +1,66 @@
+// What holds for every template, without a renderer. Pick some with -t: "drawer:fun", "group:chart", " flap".
+import fc from 'fast-check';
+import { describe, expect, test } from 'vitest';
+import { MAX_MOTION_LINES, MOTION_TEMPLATES, MOTION_THEME_IDS } from './catalogue.ts';
+import { times } from './kit/paths.ts';
+import { sampleLines } from './row.ts';
+import { MOTION_ROWS, motionRow } from './rows.ts';
+import { CASES, drawn, FRAMES } from './testing/cases.ts';
+
+const cases = CASES.map((each) => [each.name, each] as const);
+
+test('every template that is drawn has a row with a name of its own', () => {
+  const drawnIds = MOTION_TEMPLATES.filter(
+    (template) => drawn({ template, from: 0, to: 3 }).events.length > 0,
+  );
+  expect(MOTION_ROWS.map(({ id }) => id)).toEqual(drawnIds);
+  const names = MOTION_ROWS.map(({ name }) => name);
+  expect(names.filter((name, index) => names.indexOf(name) !== index)).toEqual([]);
+});
+
+describe('the row tells the samples and how many lines are read', () => {
+  test.each(cases)('%s', (_, { id, layer }) => {
+    const row = motionRow(id)!;
+    const eventsOf = (lines: string[]) => drawn({ ...layer, lines }).events;
+    expect(eventsOf(sampleLines(row))).toEqual(eventsOf([]));
+
+    const own = (count: number) =>
+      eventsOf(times(count, (line) => `${'가나다라마바'[line]} ${11 + 7 * line}`)).join();
+    const lastRead = times(MAX_MOTION_LINES, (count) => own(count + 1) !== own(count)).lastIndexOf(true);
+    expect(row.fields.length).toBe(lastRead + 1);
+  });
+});
+
+const piece = fc.constantFrom(
+  ...['가', '똠 ', '서울 ', 'Ab', '😀', '👨‍👩‍👧', ' ', ',', ':', '%', '|', '/', '나: '],
+  ...['{', '}', '\\', '\\N', '{\\fs999}', '\\p1'],
+  ...['0', '-5', '3.14', '1,234', '1e308', '9'.repeat(38), `0.${'1'.repeat(30)}`],
+);
+const line = fc.array(piece, { maxLength: 12 }).map((pieces) => pieces.join(''));
+const share = fc.oneof(fc.constantFrom(0, 1), fc.double({ min: 0, max: 1, noNaN: true }));
+const fields = fc.record({
+  lines: fc.array(line, { maxLength: 7 }),
+  kicker: line,
+  theme: fc.constantFrom(...MOTION_THEME_IDS),
+  x: share,
+  y: share,
+  to: fc.constantFrom(0.1, 0.35, 1.2, 3, 17.77, 600),
+});
+/** An event is one line of blocks and text. In the text, a backslash stands before a joiner or a brace alone. */
+const SOUND_EVENT =
+  /^Dialogue: 3,[\d:.]+,[\d:.]+,Motion(?:Text|Box),,0,0,0,,(?:\{[^{}]*\}|\\[\u2060{}]|[^\\{}\n])+$/;
+
+describe('random input draws sound events, the same twice', () => {
+  test.each(cases)('%s', (_, { layer }) => {
+    const sound = fc.property(fields, fc.constantFrom(...Object.values(FRAMES)), (own, frame) => {
+      const motion = drawn({ ...layer, ...own }, frame);
+      const unsound = motion.events.find(
+        (event) =>
+          !SOUND_EVENT.test(event) || /NaN|Infinity|undefined|\de[+-]\d|\{[^}]*\\fs999\}/.test(event),
+      );
+      expect(unsound).toBeUndefined();
+      expect(JSON.stringify(drawn({ ...layer, ...own }, frame))).toBe(JSON.stringify(motion));
+    });
+    fc.assert(sound, { numRuns: Number(process.env.MOTION_RUNS ?? 12), seed: 17 });
+  });
+});

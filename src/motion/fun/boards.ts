@@ -1,0 +1,246 @@
+/** Boards and bars in the loud style: split flaps, shares, progress and the news band. */
+
+import { clamp } from '#shared/numbers.ts';
+import type { MotionKit } from '../kit/motion-kit.ts';
+import {
+  appear,
+  BLACK,
+  blur,
+  clipRect,
+  drop,
+  during,
+  emit,
+  FONTS,
+  INK,
+  inFrame,
+  moveTag,
+  NO_FADE,
+  palette,
+  roomOf,
+  SPRING,
+  scaleKeys,
+  stroke,
+  switchAt,
+  tracking,
+  WHITE,
+} from '../style/index.ts';
+import { boldLetters, onInk, sizeFor } from './pieces.ts';
+
+const FLIP_SIGNS = [...'0123456789가나다라마바사아자차'];
+
+/** One tile, `tw` wide: it flips three times and lands on its sign. */
+function flapTile(k: MotionKit, sign: string, index: number, cx: number, tw: number): void {
+  const { U } = k;
+  const th = 1.4 * tw;
+  const [cy, R, px] = [k.Y + th / 2, Math.max(4 * U, 0.1 * tw), 0.74 * th];
+  const base = onInk(k) ? '#202127' : k.mixColor(k.theme.bg, BLACK, 0.6);
+  const part = (dx: number, dy: number, path: string, color: string, alpha = '00', tags = '') =>
+    k.shape(cx + dx, cy + dy, path, { an: 5, color, alpha, tags: tags + appear(k, 0, 120, { fill: alpha }) });
+
+  part(0.04 * tw, 0.06 * th, k.rrect(tw, th, R), BLACK, '60', blur(8 * U));
+  part(0, 0, k.rrect(tw, th, R), k.mixColor(base, BLACK, 0.25), '00', stroke(k, BLACK, Math.max(2, 3 * U)));
+  part(0, -th / 4, k.rrect(tw, th / 2, R), k.mixColor(base, WHITE, 0.1));
+  part(0, -0.46 * th, k.rrect(0.86 * tw, Math.max(2, 0.02 * th), 0.01 * th), WHITE, 'C0');
+
+  for (const flip of [0, 1, 2]) {
+    emit(k, cx, cy, FLIP_SIGNS[(3 * index + 7 * flip) % FLIP_SIGNS.length]!, px, {
+      tags: `${FONTS.big}\\bord0\\fscy40\\t(0,35,\\fscy100)`,
+      ...during(k, 90 * index + 70 * flip, 70),
+    });
+  }
+  const at = 90 * index + 210;
+  const opens = `\\fscy30\\t(${at},${at + 140},0.6,\\fscy108)\\t(${at + 140},${at + 220},\\fscy100)`;
+  const lands = `${FONTS.big}\\bord0\\alpha&HFF&${switchAt(at, '\\alpha&H00&')}${opens}`;
+  const color = /\d/.test(sign) ? WHITE : palette(k).face;
+  const lowerHalf = clipRect(cx - tw, cy + 0.02 * th, cx + tw, cy + th);
+  emit(k, cx, cy, sign, px, { color, tags: lands });
+  emit(k, cx, cy, sign, px, { color: k.mixColor(color, BLACK, 0.18), tags: lowerHalf + lands });
+  k.entered(at + 220);
+
+  const fold = Math.max(3, 0.03 * th);
+  part(0, 0, k.rrect(tw, fold, 0), BLACK);
+  part(0, fold, k.rrect(0.96 * tw, Math.max(1, 0.008 * th), 0), WHITE, 'B0');
+  for (const side of [-1, 1]) {
+    part(
+      side * 0.48 * tw,
+      0,
+      k.rrect(0.05 * tw, 0.11 * th, 0.02 * tw),
+      '#4a4b52',
+      '00',
+      stroke(k, BLACK, 2 * U),
+    );
+  }
+}
+
+export function flap(k: MotionKit): void {
+  const { W, H, U, X, Y } = k;
+  const signs = [...k.line(0, '100만')].slice(0, 12);
+  const shareOf = (sign: string) => (sign === ' ' ? 0.4 : 1);
+  const tiles = Math.max(
+    1,
+    signs.reduce((sum, sign) => sum + shareOf(sign), 0),
+  );
+  const avail = Math.min(W - X - 40 * U, 0.86 * W);
+  const tw = Math.max(
+    20 * U,
+    Math.min(190 * U, avail / (tiles + 0.08 * (signs.length - 1)), (H - Y - 140 * U) / 1.45),
+  );
+  let pen = X;
+  for (const [index, sign] of signs.entries()) {
+    if (sign !== ' ') flapTile(k, sign, index, pen + tw / 2, tw);
+    pen += (shareOf(sign) + 0.08) * tw;
+  }
+
+  const label = k.line(1);
+  if (!label) return;
+  const px = clamp(sizeFor(k, label, 0.9 * avail), 10 * U, 66 * U);
+  emit(k, X, Y + 1.4 * tw + 26 * U, label, px, {
+    an: 7,
+    tags:
+      boldLetters(k, px, 0.08, 0.06) +
+      tracking(px) +
+      appear(k, 90 * signs.length + 200, 200, { shadow: '60' }),
+  });
+}
+
+/** The palette's strong colour: a white bar would say nothing. */
+function barColor(k: MotionKit): string {
+  const { face, deep } = palette(k);
+  return face === WHITE ? deep : face;
+}
+
+/** A share's label under its segment; the label of a narrow one steps down until it is clear of the others. */
+function shareLabels(k: MotionKit, top: number) {
+  const { U } = k;
+  const rowEnds: number[] = [];
+  return (label: string, cx: number, room: number, delay: number) => {
+    const px = clamp(sizeFor(k, label, Math.max(80 * U, room) - 8 * U), 14 * U, 48 * U);
+    const w = k.roughTextWidth(label, px);
+    const x = inFrame(k, cx, w);
+    let row = 0;
+    while (x - w / 2 < (rowEnds[row] ?? -Infinity)) row += 1;
+    rowEnds[row] = x + w / 2;
+    emit(k, x, top + row * 54 * U, label, px, {
+      an: 8,
+      tags: boldLetters(k, px, 0.09, 0.06) + appear(k, delay, 160, { shadow: '60' }),
+    });
+  };
+}
+
+export function stack(k: MotionKit): void {
+  const { W, U, X, Y } = k;
+  const items = k.lines.length > 0 ? k.lines.slice(0, 5) : ['쇼츠 60', '롱폼 25', '라이브 15'];
+  const values = items.map((item) => Math.max(0, k.trailingNumber(item) ?? 1));
+  const total = values.reduce((sum, value) => sum + value) || 1;
+  const colors = [barColor(k), '#ff5a7a', '#39c46b', '#3d8bff', '#9b6bff'];
+  const [w, h] = [Math.min(roomOf(k), 0.86 * W, 940 * U), 120 * U];
+  const top = Y - h / 2;
+  const label = shareLabels(k, top + h + 20 * U);
+  let x = X - w / 2;
+  k.shape(x + 8 * U, top + 12 * U, k.rrect(w, h, 18 * U), {
+    color: BLACK,
+    alpha: '80',
+    tags: blur(10 * U) + appear(k, 0, 200, { fill: '80' }),
+  });
+  for (const [index, value] of values.entries()) {
+    const [sw, at, color] = [(w * value) / total, 240 * index, colors[index]!];
+    const grows = `\\fscx0\\t(${at},${at + 260},0.6,\\fscx106)\\t(${at + 260},${at + 360},\\fscx100)`;
+    const bar = (inset: number, height: number, radius: number) =>
+      k.rrect(Math.max(4 * U, sw - inset * U), height, radius * U);
+    k.shape(x, top, bar(6, h, 16), { color, tags: stroke(k, BLACK, 4 * U) + grows });
+    k.shape(x + 10 * U, top + 10 * U, bar(26, 0.22 * h, 8), { color: WHITE, alpha: 'A0', tags: grows });
+    k.entered(at + 360);
+    if (sw > 90 * U) {
+      const percent = `${Math.round((100 * value) / total)}%`;
+      const px = Math.min(70 * U, sizeFor(k, percent, (sw - 30 * U) / 1.2));
+      const light = k.isLightColor(color);
+      emit(k, x + sw / 2 - 3 * U, Y + 2 * U, percent, px, {
+        color: light ? INK : WHITE,
+        tags:
+          FONTS.big + (light ? '\\bord0' : stroke(k, BLACK, 0.06 * px)) + scaleKeys(k, at + 200, 0, SPRING),
+      });
+    }
+    label(k.labelOf(items[index]) || String(index + 1), x + sw / 2, sw, at + 260);
+    x += sw;
+  }
+}
+
+const COUNT_STEPS = 12;
+
+export function progress(k: MotionKit): void {
+  const { W, U, X, Y } = k;
+  const percent = clamp(k.trailingNumber(k.line(0)) ?? 80, 0, 100);
+  const w = Math.max(200 * U, Math.min(W - X - 40 * U, 0.84 * W, 920 * U));
+  const num = Math.min(110 * U, sizeFor(k, '100%', 0.36 * w));
+  const color = barColor(k);
+
+  const label = k.line(1);
+  if (label) {
+    const px = clamp(sizeFor(k, label, w - k.roughTextWidth('100%', num) - 30 * U), 14 * U, 58 * U);
+    const tags = boldLetters(k, px, 0.09, 0.06) + tracking(px) + appear(k, 0, 160, { shadow: '60' });
+    emit(k, X, Y + 0.9 * num, label, px, { an: 1, tags });
+  }
+
+  const digits = boldLetters(k, num, 0.07, 0.05);
+  const length = 700 / COUNT_STEPS;
+  for (let step = 1; step <= COUNT_STEPS; step += 1) {
+    const isLast = step === COUNT_STEPS;
+    emit(k, X + w, Y + 0.95 * num, `${Math.round((percent * step) / COUNT_STEPS)}%`, num, {
+      an: 3,
+      color,
+      tags: isLast
+        ? digits +
+          scaleKeys(k, 0, 114, [
+            [120, 96, 0.6],
+            [100, 100],
+          ])
+        : NO_FADE + digits,
+      ...during(k, 200 + (step - 1) * length, isLast ? undefined : length),
+    });
+  }
+  k.entered(1120);
+
+  const [top, h] = [Y + 1.05 * num, 52 * U];
+  const filled = Math.max(h, (w * percent) / 100);
+  const grows = '\\fscx0\\t(200,900,0.5,\\fscx102)\\t(900,1020,\\fscx100)';
+  k.shape(X, top, k.rrect(w, h, h / 2), {
+    color: BLACK,
+    alpha: '60',
+    tags: `${stroke(k, WHITE, 3 * U)}\\3a&H40&${appear(k, 0, 160, { fill: '60', line: '40' })}`,
+  });
+  k.shape(X, top, k.rrect(filled, h, h / 2), { color, tags: stroke(k, BLACK, 3 * U) + grows });
+  const gloss = k.rrect(Math.max(0.4 * h, filled - 0.6 * h), 0.24 * h, 0.12 * h);
+  k.shape(X + 0.3 * h, top + 0.16 * h, gloss, { color: WHITE, alpha: '70', tags: grows });
+}
+
+export function newsTicker(k: MotionKit): void {
+  const { W, U, Y } = k;
+  const [h, red] = [150 * U, '#e53935'];
+  k.shape(0, Y, k.rrect(W, h, 0), { color: '#0e1015', alpha: '06', tags: k.growX(0, 260) });
+  k.shape(0, Y, k.rrect(W, 10 * U, 0), { color: red, tags: k.growX(0, 260) });
+  k.shape(0, Y + h - 5 * U, k.rrect(W, 5 * U, 0), { color: '#ffd23f', tags: k.growX(60, 260) });
+
+  const tag = k.line(0, '속보');
+  const px = Math.min(72 * U, sizeFor(k, tag, 0.3 * W));
+  const [tagW, tagH] = [k.roughTextWidth(tag, px) + 52 * U, h - 40 * U];
+  const middle = Y + 10 * U + (h - 15 * U) / 2;
+  const pops = scaleKeys(k, 120, 0, SPRING);
+  k.shape(18 * U, middle - tagH / 2, k.rrect(tagW, tagH, 12 * U), {
+    color: red,
+    tags: stroke(k, WHITE, 4 * U) + drop(k, BLACK, 0, 5 * U) + pops,
+  });
+  emit(k, 18 * U + tagW / 2, middle + 3 * U, tag, px, {
+    tags: FONTS.big + stroke(k, '#7a0b0b', 0.05 * px) + pops,
+  });
+
+  // The line runs at one speed whatever its length, and never loops.
+  const body = k.lines.slice(1).join('   ·   ') || '오늘 밤 깜짝 발표 예정 · 놓치면 후회';
+  const left = tagW + 40 * U;
+  const [start, y] = [left + 40 * U, middle + 2 * U];
+  const end = start - (150 * U * Math.max(0, k.ms - 300)) / 1000;
+  const runs = moveTag([start, y, end, y, 300, k.ms]) + clipRect(left, Y, W, Y + h);
+  emit(k, start, y, body, 64 * U, {
+    an: 4,
+    tags: runs + FONTS.heavy + stroke(k, BLACK, 3 * U) + k.fadeIn(200),
+  });
+}

@@ -1,0 +1,87 @@
+/** Reads back where event lines lie. Turns, scales, blurs and clips are not taken into account. */
+
+import { type Extent, pathExtent } from './paths.ts';
+
+/** What every measure of events needs of a line; each applies its own rules to it. */
+export interface ReadEvent {
+  /** The first override block, without its braces. */
+  head: string;
+  an: number;
+  /** The place, or the end of the move. */
+  x: number;
+  y: number;
+  moves: boolean;
+  /** The size of a drawing; null for a text. */
+  drawing: { w: number; h: number } | null;
+  /** Without override blocks and line breaks; empty for a drawing. */
+  text: string;
+  size: number;
+  spacing: number;
+  /** The widest outline that the head names. */
+  outline: number;
+}
+
+/** Null for a line without a place and for a drawing without points. */
+export function readEvent(line: string): ReadEvent | null {
+  const open = line.indexOf('{');
+  const close = line.indexOf('}', open);
+  if (open < 0 || close < 0) return null;
+  const head = line.slice(open + 1, close);
+  const move = /\\move\([^,]*,[^,]*,([^,]*),([^,)]*)/.exec(head);
+  const place = move ?? /\\pos\(([^,]*),([^)]*)/.exec(head);
+  if (!place) return null;
+  const body = line.slice(close + 1).replace(/(?<!\\)\{[^}]*\}|\\N/g, '');
+  const isDrawing = head.includes('\\p1');
+  const box = isDrawing ? pathExtent(body) : null;
+  if (isDrawing && !box) return null;
+  return {
+    head,
+    an: Number(/\\an(\d)/.exec(head)?.[1] ?? 7),
+    x: Number(place[1]),
+    y: Number(place[2]),
+    moves: move !== null,
+    drawing: box && { w: box.x1 - box.x0, h: box.y1 - box.y0 },
+    text: isDrawing ? '' : body,
+    size: Number(/\\fs([\d.]+)/.exec(head)?.[1] ?? 44),
+    spacing: Number(/\\fsp(-?[\d.]+)/.exec(head)?.[1] ?? 0),
+    outline: Math.max(0, ...Array.from(head.matchAll(/\\bord([\d.]+)/g), ([, width]) => Number(width))),
+  };
+}
+
+/** The box of something w × h that is aligned at the event's place, grown on every side. */
+export function alignedExtent({ an, x, y }: ReadEvent, w: number, h: number, grow = 0): Extent {
+  const left = x - (w * ((an - 1) % 3)) / 2;
+  const top = y - (h * (2 - Math.floor((an - 1) / 3))) / 2;
+  return { x0: left - grow, y0: top - grow, x1: left + w + grow, y1: top + h + grow };
+}
+
+/** The box around all lines for which `extentOf` gives one; null when there is none. */
+export function extentOfEvents(
+  lines: readonly string[],
+  extentOf: (event: ReadEvent) => Extent | null,
+): Extent | null {
+  const boxes = lines.flatMap((line) => {
+    const event = readEvent(line);
+    return (event && extentOf(event)) ?? [];
+  });
+  if (boxes.length === 0) return null;
+  return boxes.reduce((a, b) => ({
+    x0: Math.min(a.x0, b.x0),
+    y0: Math.min(a.y0, b.y0),
+    x1: Math.max(a.x1, b.x1),
+    y1: Math.max(a.y1, b.y1),
+  }));
+}
+
+/** How far the lines reach to the left and to the right. */
+export function spanOfEvents(
+  lines: readonly string[],
+  widthOf: (text: string, px: number) => number,
+): [left: number, right: number] | null {
+  const box = extentOfEvents(lines, (event) => {
+    const { drawing, text, size, spacing } = event;
+    if (!drawing && !text.trim()) return null;
+    return alignedExtent(event, drawing?.w ?? widthOf(text, size) + spacing * [...text].length, 0);
+  });
+  return box && [box.x0, box.x1];
+}

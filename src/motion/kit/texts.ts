@@ -1,0 +1,115 @@
+/** Estimating, breaking and reading the lines of a motion. */
+
+/** Widths as shares of the font size. */
+interface EmShares {
+  /** Hangul, CJK, full-width forms and emoji. */
+  wide: number;
+  capital: number;
+  /** Digits too. */
+  small: number;
+  space: number;
+  other: number;
+}
+
+const isWide = (code: number) =>
+  (code >= 0xac00 && code <= 0xd7a3) ||
+  (code >= 0x1100 && code <= 0x11ff) ||
+  (code >= 0x2e80 && code <= 0xa4cf) ||
+  (code >= 0xf900 && code <= 0xfaff) ||
+  (code >= 0xff00 && code <= 0xff60) ||
+  code >= 0x1f000;
+
+export function emOf(text: string, shares: EmShares): number {
+  let em = 0;
+  for (const sign of text) {
+    if (isWide(sign.codePointAt(0)!)) em += shares.wide;
+    else if (sign >= 'A' && sign <= 'Z') em += shares.capital;
+    else if ((sign >= 'a' && sign <= 'z') || (sign >= '0' && sign <= '9')) em += shares.small;
+    else em += sign === ' ' ? shares.space : shares.other;
+  }
+  return em;
+}
+
+const ROUGH: EmShares = { wide: 0.84, capital: 0.7, small: 0.56, space: 0.3, other: 0.42 };
+
+/** Errs on the wide side for every built-in font. */
+export const roughTextWidth = (text: string, size: number) => emOf(text, ROUGH) * size;
+
+/** What letter spacing adds to a text's width; `track` is a share of the font size. */
+export const trackingWidth = (text: string, px: number, track: number) =>
+  Math.max(0, [...text].length - 1) * px * track;
+
+/** Breaks between words, and inside a word only when it is wider than a row. */
+export function wrapRows(text: string, maxWidth: number, widthOf: (text: string) => number): string[] {
+  const rows: string[] = [];
+  let row = '';
+  for (const word of text.split(' ').filter(Boolean)) {
+    const joined = row ? `${row} ${word}` : word;
+    if (widthOf(joined) <= maxWidth) {
+      row = joined;
+      continue;
+    }
+    if (row) rows.push(row);
+    row = '';
+    for (const sign of word) {
+      if (row && widthOf(row + sign) > maxWidth) {
+        rows.push(row);
+        row = '';
+      }
+      row += sign;
+    }
+  }
+  return row ? [...rows, row] : rows;
+}
+
+/** The text itself when it fits, else as much of it as fits with a closing "…". */
+export function cutToWidth(text: string, maxWidth: number, widthOf: (text: string) => number): string {
+  if (widthOf(text) <= maxWidth) return text;
+  const signs = [...text];
+  const cut = () => `${signs.join('').trimEnd()}…`;
+  while (signs.length > 1 && widthOf(cut()) > maxWidth) signs.pop();
+  return cut();
+}
+
+const TRAILING_NUMBER = /(-?\d[\d,]*(?:\.\d+)?)\s*[%명개원회점배]?\s*$/;
+
+/** 92 of "김치찌개 92", 1234 of "1,234명"; null when the line ends otherwise, as "3만" does. */
+export function trailingNumber(line = ''): number | null {
+  const value = Number(TRAILING_NUMBER.exec(line)?.[1]?.replaceAll(',', ''));
+  return Number.isFinite(value) ? value : null;
+}
+
+/** The line without its trailing number and what sets that off. */
+export function labelOf(line = ''): string {
+  return line
+    .replace(TRAILING_NUMBER, '')
+    .replace(/[\s:·,-]+$/, '')
+    .trim();
+}
+
+export interface ChatTurn {
+  mine: boolean;
+  /** Empty for the user and for an unnamed other person. */
+  name: string;
+  text: string;
+}
+
+const MY_NAMES = ['나', '내', '저', 'me', 'Me', 'ME'];
+
+/** A time or a link has a colon too, but no speaker. */
+function taggedLine(line: string): { name: string; text: string } | null {
+  const [, name, text] = /^([^\s:：]{1,10})\s*[:：]\s*(\S.*)$/u.exec(line) ?? [];
+  return name && text && !/^(?:\d+|https?)$/i.test(name) ? { name, text } : null;
+}
+
+/** "name: text" changes the speaker. Without any such line the two sides take turns, the other one first. */
+export function chatTurns(lines: readonly string[]): ChatTurn[] {
+  const tagged = lines.map(taggedLine);
+  if (!tagged.some(Boolean)) return lines.map((text, index) => ({ mine: index % 2 === 1, name: '', text }));
+  let speaker = '';
+  return lines.map((line, index) => {
+    speaker = tagged[index]?.name ?? speaker;
+    const mine = MY_NAMES.includes(speaker);
+    return { mine, name: mine ? '' : speaker, text: tagged[index]?.text ?? line };
+  });
+}

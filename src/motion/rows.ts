@@ -1,0 +1,16 @@
+/** The picker's table. It leads to no drawer, so the page can load it alone. */
+
+import { MOTION_TEMPLATES } from './catalogue.ts';
+import { FUN_ROWS } from './fun/ko-rows.ts';
+import type { MotionRow } from './row.ts';
+
+export const ROWS_BY_DRAWER: Readonly<Record<string, readonly MotionRow[]>> = {
+  fun: FUN_ROWS,
+};
+
+const rowsById = new Map(Object.values(ROWS_BY_DRAWER).flatMap((rows) => rows.map((row) => [row.id, row])));
+
+export const motionRow = (template: string): MotionRow | undefined => rowsById.get(template);
+
+/** In the catalogue's order. */
+export const MOTION_ROWS: readonly MotionRow[] = MOTION_TEMPLATES.flatMap((id) => motionRow(id) ?? []);

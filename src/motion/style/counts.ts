@@ -1,0 +1,197 @@
+/** Numbers that count up without wobbling. */
+
+import { decimalText, fixedText } from '#shared/numbers.ts';
+import { during, type MotionKit, NO_FADE } from '../kit/motion-kit.ts';
+import { whole } from '../kit/paths.ts';
+import { appear, scale } from './keyframes.ts';
+import { DATA, FONTS } from './looks.ts';
+import { emit, type Fragment, infoEm, infoWidth } from './text.ts';
+
+/** libass takes a font size as the font's full height, which is this many font units. */
+const PRETENDARD_HEIGHT = 2444;
+/** Advances of Pretendard Black, in font units. */
+const ADV: Readonly<Record<string, number>> = {
+  0: 1440,
+  1: 1000,
+  2: 1282,
+  3: 1340,
+  4: 1390,
+  5: 1326,
+  6: 1358,
+  7: 1212,
+  8: 1368,
+  9: 1358,
+  ',': 628,
+  '.': 616,
+  '%': 2098,
+  '+': 1374,
+  '-': 942,
+  '/': 812,
+  '°': 920,
+  ' ': 446,
+};
+/** The cell in which every digit is centred: the widest one's. */
+const DIGIT = 1440 / PRETENDARD_HEIGHT;
+
+export const glyphEm = (sign: string) => (ADV[sign] ? ADV[sign] / PRETENDARD_HEIGHT : infoEm(sign));
+
+export interface SplitNumber {
+  /** The text before the number, and the text after it. */
+  head: string;
+  value: number;
+  tail: string;
+  decimals: number;
+  /** Written with commas between thousands. */
+  grouped: boolean;
+}
+
+/** A line around its first number; null when it has none, or one too large to count exactly. */
+export function splitNumber(raw = ''): SplitNumber | null {
+  const found = /^(.*?)(-?\d[\d,]*(?:\.(\d+))?)(.*)$/.exec(raw);
+  if (!found) return null;
+  const [, head = '', number = '', fraction = '', tail = ''] = found;
+  const value = Number(number.replaceAll(',', ''));
+  if (!(Math.abs(value) < 1e15)) return null;
+  return {
+    head,
+    value,
+    tail,
+    decimals: fraction.length,
+    grouped: number.includes(',') || Math.abs(value) >= 10000,
+  };
+}
+
+/** A value in the form of a split number, however many decimals that has. */
+export function writeNumber(
+  { decimals, grouped }: Pick<SplitNumber, 'decimals' | 'grouped'>,
+  value: number,
+): string {
+  const size = Number(Math.abs(value).toFixed(Math.min(decimals, 20)));
+  const [digits = '', fraction = ''] = decimalText(size).split('.');
+  const sign = value < 0 && size > 0 ? '-' : '';
+  const units = grouped ? digits.replace(/\B(?=(?:\d{3})+$)/g, ',') : digits;
+  return sign + units + (decimals > 0 ? `.${fraction.padEnd(decimals, '0')}` : '');
+}
+
+export const easeOut = (t: number) => 1 - (1 - t) ** 3;
+
+/** Digits of equal width in Pretendard Black, with a smaller unit behind them. */
+export function tabular(
+  text: string,
+  px: number,
+  { unit = '', unitScale = DATA.unit } = {},
+): { parts: Fragment[]; width: number } {
+  const signs = [...text];
+  const cellOf = (sign: string) => (/\d/.test(sign) ? DIGIT : glyphEm(sign));
+  const slackOf = (sign: string) => (cellOf(sign) - glyphEm(sign)) / 2;
+  // Spacing follows its glyph, so each carries half its own slack and half its neighbour's.
+  const parts = signs.map((sign, index) => {
+    const next = signs[index + 1];
+    return { text: sign, tags: `\\fsp${fixedText(next ? (slackOf(sign) + slackOf(next)) * px : 0, 1)}` };
+  });
+  const width = signs.reduce((sum, sign) => sum + cellOf(sign) * px, 0);
+  if (!unit) return { parts, width };
+  return {
+    parts: [...parts, { text: unit, tags: whole`\\fsp0\\fs${px * unitScale}` }],
+    width: width + infoEm(unit) * px * unitScale + (/^\s/.test(unit) ? 0 : px * 0.04),
+  };
+}
+
+/** A value between the head and the tail of its line, as `countUp` writes it. */
+export function numberParts(number: SplitNumber, value: number, px: number, unitScale = DATA.unit) {
+  const { head, tail } = number;
+  const digits = tabular(writeNumber(number, value), px, { unit: tail, unitScale });
+  if (!head) return digits;
+  const size = Math.round(px * ([...head.trim()].length > 1 ? unitScale : 0.86));
+  const [first, ...rest] = digits.parts as [Fragment, ...Fragment[]];
+  // The escaper would trim the blank off the head's end; at the start of a fragment it stays.
+  const gap = /\s$/.test(head) ? [{ text: ' ' }] : [];
+  return {
+    parts: [
+      { text: head, tags: `\\fs${size}` },
+      ...gap,
+      { text: first.text, tags: whole`${first.tags!}\\fs${px}` },
+      ...rest,
+    ],
+    width: digits.width + infoEm(head) * size,
+  };
+}
+
+export interface CountOptions {
+  an?: number;
+  color?: string;
+  delay?: number;
+  dur?: number;
+  steps?: number;
+  from?: number;
+  /** A small jump when the count lands. */
+  pop?: boolean;
+  unitScale?: number;
+  /** Tags of every step. */
+  extra?: string;
+  /** The movement of a step that starts so many ms into the motion: `glideAt` with the card's glide. */
+  move?: (offset: number) => string;
+  fade?: number;
+  /** Commas from 1000 up. */
+  group?: boolean;
+  /** The y of the step shown at a time (0 for the first, infinity for the last), to ride on a growing bar. */
+  yAt?: (ms: number) => number;
+}
+
+/** Writes one event for each step. A line without a number only fades in. */
+export function countUp(
+  k: MotionKit,
+  x: number,
+  y: number,
+  raw: string,
+  px: number,
+  options: CountOptions = {},
+): { width: number; end: number; value?: number } {
+  const {
+    an,
+    color,
+    steps = 18,
+    from = 0,
+    pop = true,
+    unitScale,
+    extra = '',
+    move,
+    fade = 140,
+    group,
+    yAt,
+  } = options;
+  let { delay = 0, dur = 900 } = options;
+  // A still taken late in a short motion has to show the final number.
+  if (delay + dur > 0.62 * k.ms) {
+    delay = Math.min(delay, Math.round(0.22 * k.ms));
+    dur = Math.max(200, Math.round(0.62 * k.ms) - delay);
+  }
+  const base = `${FONTS.heavy}\\bord0\\shad0${extra}`;
+  const number = splitNumber(raw);
+  if (!number) {
+    emit(k, x, y, raw, px, { an, color, tags: base + appear(k, delay, fade) + (move?.(0) ?? '') });
+    return { width: infoWidth(raw, px), end: delay + fade };
+  }
+  if (group && Math.abs(number.value) >= 1000) number.grouped = true;
+
+  function step(value: number, tags: string, when: number, at: number, length?: number): number {
+    const { parts, width } = numberParts(number!, value, px, unitScale);
+    emit(k, x, yAt?.(when) ?? y, parts, px, {
+      an,
+      color,
+      tags: tags + (move?.(at) ?? ''),
+      ...during(k, at, length),
+    });
+    return width;
+  }
+  const startOf = (index: number) => delay + (dur * (index - 1)) / steps;
+  step(from, NO_FADE + base + appear(k, Math.max(0, delay - 260), fade), 0, 0, delay);
+  for (let index = 1; index < steps; index += 1) {
+    const value = from + (number.value - from) * easeOut(index / steps);
+    step(value, NO_FADE + base, startOf(index + 0.5), startOf(index), dur / steps);
+  }
+  const jump = pop ? `\\t(0,130,0.6,${scale(112)})\\t(130,320,1.4,${scale(100)})` : '';
+  const width = step(number.value, base + jump, Infinity, startOf(steps));
+  k.entered(delay + dur + (pop ? 320 : 0));
+  return { width, end: delay + dur, value: number.value };
+}

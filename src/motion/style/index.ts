@@ -1,0 +1,22 @@
+/**
+ * The style toolkit that all drawers share, so that every motion has the same hand. A helper returns tags, returns
+ * a path, or writes events into the kit `k`; one that brings something in records the end with `k.entered`.
+ * Lengths are frame pixels unless a comment says units, and `px` is a font size.
+ */
+
+export { clipRect, during, inFrame, moveTag, NO_FADE } from '../kit/motion-kit.ts';
+export { type Pair, polygon, rectPath, scalePath, times, whole } from '../kit/paths.ts';
+export { cutToWidth } from '../kit/texts.ts';
+export * from './bars.ts';
+export * from './big-text.ts';
+export * from './cards.ts';
+export * from './counts.ts';
+export * from './glides.ts';
+export * from './keyframes.ts';
+export * from './looks.ts';
+export * from './patterns.ts';
+export * from './scatter.ts';
+export * from './scene-materials.ts';
+export * from './set-props.ts';
+export * from './strokes.ts';
+export * from './text.ts';

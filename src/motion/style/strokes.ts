@@ -1,0 +1,134 @@
+/** Lines along points: straight, dashed, wavy, and brush strokes that draw themselves. */
+
+import type { MotionKit } from '../kit/motion-kit.ts';
+import { type Pair, polygon, times, whole } from '../kit/paths.ts';
+import { BLACK } from './looks.ts';
+import { blur } from './text.ts';
+
+/** A bar of thickness t from a to b. */
+export function segPath(ax: number, ay: number, bx: number, by: number, t: number): string {
+  const length = Math.hypot(bx - ax, by - ay) || 1;
+  const [nx, ny] = [((-(by - ay) / length) * t) / 2, (((bx - ax) / length) * t) / 2];
+  return whole`m ${ax + nx} ${ay + ny} l ${bx + nx} ${by + ny} l ${bx - nx} ${by - ny} l ${ax - nx} ${ay - ny}`;
+}
+
+/** Bars from each point to the next. */
+export function barsAlong(points: readonly Pair[], t: number): string {
+  return points
+    .slice(1)
+    .map((point, index) => segPath(...points[index]!, ...point, t))
+    .join(' ');
+}
+
+/** A dash or gap that meets a corner runs on along the next segment. */
+export function dashPath(points: readonly Pair[], dash: number, gap: number, t: number): string {
+  if (!(dash > 0 && gap > 0)) return '';
+  const bars: string[] = [];
+  let [on, spent] = [true, 0];
+  for (const [index, [bx, by]] of points.slice(1).entries()) {
+    const [ax, ay] = points[index]!;
+    const length = Math.hypot(bx - ax, by - ay);
+    const along = (way: number): Pair => [ax + ((bx - ax) * way) / length, ay + ((by - ay) * way) / length];
+    for (let at = 0; at < length; ) {
+      const run = on ? dash : gap;
+      const step = Math.min(run - spent, length - at);
+      if (on) bars.push(segPath(...along(at), ...along(at + step), t));
+      at += step;
+      spent += step;
+      if (spent >= run - 0.01) [on, spent] = [!on, 0];
+    }
+  }
+  return bars.join(' ');
+}
+
+/** n + 1 points of the quadratic curve from a to b with the control point c. */
+export function curvePoints(a: Pair, c: Pair, b: Pair, n = 24): Pair[] {
+  return times(n + 1, (i) => {
+    const t = i / n;
+    const mix = (axis: 0 | 1) => (1 - t) ** 2 * a[axis] + 2 * (1 - t) * t * c[axis] + t ** 2 * b[axis];
+    return [mix(0), mix(1)];
+  });
+}
+
+/** n lines of one and a half waves each. */
+export function wavyLines(w: number, n: number, gap: number, t: number, amp: number): string {
+  const wave = (y: number) =>
+    times(21, (s): Pair => [(w * s) / 20, y + amp * Math.sin((3 * Math.PI * s) / 20)]);
+  return times(n, (line) => barsAlong(wave(line * gap), t)).join(' ');
+}
+
+/** The share of its width that a brush has at t from 0 to 1: thin at both ends. */
+export function pressure(t: number, seed = 0): number {
+  return (
+    Math.max(0.18, Math.min(1, 0.32 + 3.2 * t, 4 * (1 - t) + 0.22)) * (0.9 + 0.1 * Math.sin(9 * t + seed))
+  );
+}
+
+/** The outline of a stroke with a width at each point and round ends. */
+export function brushPath(points: readonly Pair[], widths: readonly number[]): string {
+  if (points.length < 2) return '';
+  const last = points.length - 1;
+  /** The stroke's edge at a point: 0° on one side, 90° ahead, 180° on the other side. */
+  function edge(index: number, degrees: number): Pair {
+    const [x, y] = points[index]!;
+    const [before, after] = [points[Math.max(0, index - 1)]!, points[Math.min(last, index + 1)]!];
+    const [dx, dy] = [after[0] - before[0], after[1] - before[1]];
+    const half = widths[index]! / 2 / (Math.hypot(dx, dy) || 1);
+    const [side, ahead] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+    return [x + (dx * ahead - dy * side) * half, y + (dy * ahead + dx * side) * half];
+  }
+  return polygon([
+    ...points.map((_, index) => edge(index, 0)),
+    ...times(5, (step) => edge(last, 30 + 30 * step)),
+    ...points.map((_, index) => edge(last - index, 180)),
+    ...times(5, (step) => edge(0, 210 + 30 * step)),
+  ]);
+}
+
+export interface StrokeOptions {
+  color: string;
+  /** At its widest. */
+  width: number;
+  delay?: number;
+  dur?: number;
+  pieces?: number;
+  shadow?: boolean;
+  taper?: boolean;
+  seed?: number;
+  tags?: string;
+}
+
+/** A brush stroke along points of the frame, whose pieces switch on one after the other. */
+export function drawStroke(k: MotionKit, points: readonly Pair[], options: StrokeOptions): void {
+  const {
+    color,
+    width,
+    delay = 0,
+    dur = 480,
+    pieces = 18,
+    shadow = true,
+    taper = true,
+    seed = 0,
+    tags = '',
+  } = options;
+  const last = points.length - 1;
+  const widths = points.map((_, index) =>
+    taper ? width * pressure(index / Math.max(1, last), seed) : width,
+  );
+  const count = Math.max(1, Math.min(pieces, last));
+  const drawn = times(count, (piece) => {
+    // One point more than its share, so that no seam shows.
+    const range = [Math.floor((piece * last) / count), Math.floor(((piece + 1) * last) / count) + 2] as const;
+    const at = delay + (dur * piece) / count;
+    return {
+      path: brushPath(points.slice(...range), widths.slice(...range)),
+      shown: (alpha: string) => whole`\\1a&HFF&\\t(${at},${at + 1},\\1a&H${alpha}&)${tags}`,
+    };
+  });
+  for (const { path, shown } of shadow ? drawn : []) {
+    const soft = blur(Math.max(1, 4 * k.U));
+    k.shape(0, 0, k.shiftPath(path, 2 * k.U, 4 * k.U), { color: BLACK, tags: soft + shown('90') });
+  }
+  for (const { path, shown } of drawn) k.shape(0, 0, path, { color, tags: shown('00') });
+  k.entered(delay + dur);
+}

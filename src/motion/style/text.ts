@@ -1,0 +1,132 @@
+/** Writing, measuring and fitting one text. */
+
+import { fixedText } from '#shared/numbers.ts';
+import { type EventTimes, type MotionKit, placeTag } from '../kit/motion-kit.ts';
+import { whole } from '../kit/paths.ts';
+import { emOf, trackingWidth } from '../kit/texts.ts';
+import { appear } from './keyframes.ts';
+import { INFO_FONTS, RATIO, WHITE } from './looks.ts';
+
+export interface Fragment {
+  text: string;
+  tags?: string;
+}
+/** A text, or its fragments when single words have tags of their own. */
+export type Parts = string | readonly Fragment[];
+
+const fragmentsOf = (parts: Parts): readonly Fragment[] =>
+  typeof parts === 'string' ? [{ text: parts }] : parts;
+
+export const plain = (parts: Parts) =>
+  fragmentsOf(parts)
+    .map(({ text }) => text)
+    .join('');
+
+export const blur = (width: number) => whole`\\blur${width}`;
+
+/** An outline, a pixel wide at least. */
+export const stroke = (k: MotionKit, color: string, width: number) =>
+  whole`\\3c${k.ass(color)}\\bord${Math.max(1, width)}`;
+
+/** A sharp shadow. */
+export const drop = (k: MotionKit, color: string, dx: number, dy: number) =>
+  whole`\\4c${k.ass(color)}\\xshad${dx}\\yshad${dy}`;
+
+export const tracking = (px: number, ratio = RATIO.tracking) => `\\fsp${fixedText(px * ratio, 1)}`;
+
+/** A soft dark surround for text that lies straight on the video. */
+export function halo(k: MotionKit, px: number, strength = '78'): string {
+  const share = (ratio: number) => Math.max(1, px * ratio);
+  const surround = stroke(k, '#000000', share(0.08)) + blur(share(0.1));
+  return whole`${surround}\\4c&H000000&\\shad0\\yshad${share(0.04)}\\3a&H${strength}&`;
+}
+
+export interface EmitOptions extends EventTimes {
+  an?: number;
+  color?: string;
+  tags?: string;
+}
+
+/** Writes one text event. */
+export function emit(
+  k: MotionKit,
+  x: number,
+  y: number,
+  parts: Parts,
+  px: number,
+  options: EmitOptions = {},
+): void {
+  const { an = 5, color = WHITE, tags = '' } = options;
+  // The escaper trims, so the space between the words of two fragments is put back.
+  const body = fragmentsOf(parts).map(
+    ({ text, tags: own }) => (own ? `{${own}}` : '') + (/^\s/.test(text) ? ' ' : '') + k.esc(text),
+  );
+  k.event(whole`\\an${an}${placeTag(x, y, tags)}\\fs${px}\\1c${k.ass(color)}${tags}`, body.join(''), options);
+}
+
+/** Colours the last of several words. */
+export function emphasizeLast(k: MotionKit, row: string, color: string): Parts {
+  const at = row.lastIndexOf(' ');
+  return at > 0 ? [{ text: row.slice(0, at) }, { text: row.slice(at), tags: `\\1c${k.ass(color)}` }] : row;
+}
+
+const PRETENDARD = { wide: 0.74, capital: 0.6, small: 0.54, space: 0.22, other: 0.42 };
+
+/** The width in Pretendard at size 1, slightly generous. */
+export const infoEm = (text = '') => emOf(text, PRETENDARD);
+
+export const infoWidth = (text: string, px: number, track = 0) =>
+  infoEm(text) * px + trackingWidth(text, px, track);
+
+/** Units below which no text is shrunk. */
+const SMALLEST = 10;
+
+/** The size of one line: `base` units, or less until it fits. */
+export function infoFit(k: MotionKit, text: string, base: number, maxW: number, { track = 0 } = {}): number {
+  let px = base * k.U;
+  while (px > SMALLEST * k.U && infoWidth(text, px, track) > maxW) px *= 0.95;
+  return px;
+}
+
+/** Size and rows of a text that may break: `base` units, or less until the rows are few enough. */
+export function infoWrap(
+  k: MotionKit,
+  text: string,
+  base: number,
+  maxW: number,
+  maxRows = 2,
+  { track = 0 } = {},
+): { px: number; rows: string[] } {
+  for (let px = base * k.U; ; px *= 0.94) {
+    const widthOf = (row: string) => infoWidth(row, px, track);
+    const rows = k.wrapRows(text, maxW, widthOf);
+    const fits = rows.length <= maxRows && rows.every((row) => widthOf(row) <= maxW);
+    if (fits || !(px > SMALLEST * k.U)) return { px, rows };
+  }
+}
+
+export interface InfoTextOptions extends EmitOptions {
+  font?: keyof typeof INFO_FONTS;
+  track?: number;
+  /** With the halo, for text on the video. */
+  shade?: boolean;
+  delay?: number;
+  fade?: number;
+}
+
+/** One line in Pretendard that fades in, placed by its top left unless `an` says otherwise. */
+export function infoText(
+  k: MotionKit,
+  x: number,
+  y: number,
+  body: Parts,
+  px: number,
+  options: InfoTextOptions = {},
+): void {
+  const { font = 'body', an = 7, tags = '', track = 0, shade = false, delay = 0, fade = 160 } = options;
+  const shown = shade
+    ? halo(k, px) + appear(k, delay, fade, { line: '78', shadow: '90' })
+    : `\\bord0\\shad0${appear(k, delay, fade)}`;
+  const spacing = track === 0 ? '' : tracking(px, track);
+  emit(k, x, y, body, px, { ...options, an, tags: INFO_FONTS[font] + spacing + shown + tags });
+}
