@@ -14,6 +14,13 @@ export default defineConfig({
   plugins: [
     react(),
     {
+      // jassub imports it for older browsers. Ours has the real thing, and its licence (GPL) would bind the whole page.
+      name: 'without-frame-callback-polyfill',
+      enforce: 'pre',
+      resolveId: (name) => (name === 'rvfc-polyfill' ? '\0nothing' : null),
+      load: (id) => (id === '\0nothing' ? '' : null),
+    },
+    {
       name: 'edition',
       transformIndexHtml: (html) => ({
         html: html.replace(/(?<=<title>)[^<]*/, shortName),

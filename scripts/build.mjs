@@ -1,10 +1,12 @@
 // Builds the application into build/: core/ (Node), ui/ (the page), assets/, and what the edition is called.
 // QX_FLAVOR=church builds the church edition, QX_BUILD_CHANNEL=dev marks a build of the development branch.
+// Addresses and keys are baked from the variables of SETTINGS; the repository holds none.
 import { spawnSync } from 'node:child_process';
 import { cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { copyFonts } from './fonts.mjs';
+import { copyFonts, FONT_SOURCES } from './fonts.mjs';
+import { licenseList } from './licenses.mjs';
 
 const STAMP = 'build/stamp.json';
 const SOURCES = ['src', 'assets', 'scripts', 'package-lock.json', 'vite.config.ts'];
@@ -15,6 +17,22 @@ const CORE_ENTRIES = {
   'word-worker': 'src/transcribe/words/word-worker.ts',
   'rollback-user-data': 'src/shell/userdata/rollback.ts',
 };
+
+/** Loaded from their own folders, since they hold programs for the system. */
+const UNBUNDLED = ['@napi-rs/keyring', 'trash'];
+
+/** Apart from the variables that move a running application, so that a trial against another server is never baked. */
+const SETTINGS = Object.fromEntries(
+  Object.entries({
+    serverBaseUrl: 'QX_BUILD_SERVER_URL',
+    supabaseUrl: 'QX_BUILD_SUPABASE_URL',
+    supabaseAnonKey: 'QX_BUILD_SUPABASE_ANON_KEY',
+    updateFeedUrl: 'QX_BUILD_UPDATE_FEED_URL',
+    releaseChannel: 'QX_BUILD_RELEASE_CHANNEL',
+    sentryDsn: 'QX_BUILD_SENTRY_DSN',
+    posthogKey: 'QX_BUILD_POSTHOG_KEY',
+  }).map(([setting, variable]) => [setting, process.env[variable]?.trim() ?? '']),
+);
 
 async function newestChange(path) {
   const info = await stat(path);
@@ -27,12 +45,16 @@ async function newestChange(path) {
 /** Changed files and removed ones both show in the newest time of a file or folder. */
 async function stampOfSources() {
   const newest = Math.max(...(await Promise.all(SOURCES.map(newestChange))));
-  return [newest, process.env.QX_FLAVOR, process.env.QX_BUILD_CHANNEL].join(' ');
+  return [newest, process.env.QX_FLAVOR, process.env.QX_BUILD_CHANNEL, JSON.stringify(SETTINGS)].join(' ');
 }
 
+const inputsOf = ({ outputs }) => Object.values(outputs).flatMap(({ inputs }) => Object.keys(inputs));
+
+/** Each bundler answers the files that went into its bundles. */
 async function buildCore() {
   const { build } = await import('esbuild');
-  await build({
+  const { metafile } = await build({
+    metafile: true,
     entryPoints: CORE_ENTRIES,
     outdir: 'build/core',
     outExtension: { '.js': '.mjs' },
@@ -43,17 +65,19 @@ async function buildCore() {
     target: 'node20',
     sourcemap: 'linked',
     logLevel: 'error',
-    external: ['@napi-rs/keyring', 'trash'],
+    external: UNBUNDLED,
     banner: {
       js: "import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);",
     },
   });
+  return inputsOf(metafile);
 }
 
 /** A plain script: the desktop layer runs it before the page's own. */
 async function buildBridgeScript() {
   const { build } = await import('esbuild');
-  await build({
+  const { metafile } = await build({
+    metafile: true,
     entryPoints: ['src/bridge/page-script.ts'],
     outdir: 'build/core',
     bundle: true,
@@ -62,6 +86,7 @@ async function buildBridgeScript() {
     minify: true,
     logLevel: 'error',
   });
+  return inputsOf(metafile);
 }
 
 /** A module of the application that the build itself needs. */
@@ -81,6 +106,9 @@ async function writeEdition() {
   const { brandFor, GPL_SOURCE_URL } = await load('src/shared/brand.ts');
   const { normalizeFlavor } = await load('src/shared/edition.ts');
   const { runtimeConfigText } = await load('src/shell/start/runtime-config.ts');
+  const { applyReleaseChannel, RELEASE_CHANNELS } = await load('src/server/update/release-channel.ts');
+  const releaseChannel = SETTINGS.releaseChannel || 'stable';
+  if (!RELEASE_CHANNELS.includes(releaseChannel)) throw new Error(`no release channel "${releaseChannel}"`);
   const flavor = normalizeFlavor(process.env.QX_FLAVOR);
   const nameFiles = { pomka: 'brand-name.json', church: 'church/brand-name.json' };
   const brand = brandFor(flavor, JSON.parse(await readFile(join('src', nameFiles[flavor]), 'utf8')));
@@ -89,24 +117,36 @@ async function writeEdition() {
     channel: process.env.QX_BUILD_CHANNEL === 'dev' ? 'dev' : 'production',
     buildCommit: shortCommit(),
     updateChannel: 'production',
-    releaseChannel: 'stable',
-    updateFeedUrl: brand.updateFeedUrl,
+    releaseChannel,
+    updateFeedUrl: applyReleaseChannel(SETTINGS.updateFeedUrl || brand.updateFeedUrl, releaseChannel),
     generatedAt: null,
-    serverBaseUrl: brand.serverBaseUrl,
-    supabaseUrl: brand.supabaseUrl,
-    supabaseAnonKey: '',
+    serverBaseUrl: SETTINGS.serverBaseUrl || brand.serverBaseUrl,
+    supabaseUrl: SETTINGS.supabaseUrl || brand.supabaseUrl,
+    supabaseAnonKey: SETTINGS.supabaseAnonKey,
     privacyUrl: brand.privacyUrl,
     termsUrl: brand.termsUrl,
     gplSourceUrl: GPL_SOURCE_URL,
   };
   await writeFile('build/runtime-config.cjs', runtimeConfigText(config));
+  const { sentryDsn, posthogKey } = SETTINGS;
+  await writeFile('build/build-config.json', JSON.stringify({ sentryDsn, posthogKey }));
   // A checkout runs as either edition, so both name files lie there.
   for (const file of Object.values(nameFiles)) await cp(join('src', file), join('build', file));
 }
 
 async function buildPage() {
   const { build } = await import('vite');
-  await build({ logLevel: 'error' });
+  const files = [];
+  const noteInputs = {
+    name: 'note-inputs',
+    generateBundle(_, bundle) {
+      for (const { moduleIds, originalFileNames } of Object.values(bundle)) {
+        files.push(...(moduleIds ?? originalFileNames.map((name) => join('src/ui', name))));
+      }
+    },
+  };
+  await build({ logLevel: 'error', plugins: [noteInputs], worker: { plugins: () => [noteInputs] } });
+  return files;
 }
 
 export async function buildApplication({ quiet = false } = {}) {
@@ -116,7 +156,7 @@ export async function buildApplication({ quiet = false } = {}) {
   await rm(STAMP, { force: true });
   await rm('build/core', { recursive: true, force: true });
   await mkdir('build/assets', { recursive: true });
-  await Promise.all([
+  const [core, bridge, page] = await Promise.all([
     buildCore(),
     buildBridgeScript(),
     buildPage(),
@@ -124,6 +164,11 @@ export async function buildApplication({ quiet = false } = {}) {
     copyFonts('build/assets/fonts'),
     cp('assets', 'build/assets', { recursive: true, force: true }),
   ]);
+  const licenses = licenseList({
+    files: [...core, ...bridge, ...page, ...FONT_SOURCES],
+    packages: UNBUNDLED,
+  });
+  await writeFile('build/ui/licenses.json', JSON.stringify(licenses));
   await writeFile(STAMP, stamp);
 }
 

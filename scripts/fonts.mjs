@@ -23,6 +23,9 @@ const FONTS = {
   [EMOJI_FILE]: google('noto-emoji', '700Bold/NotoEmoji_700Bold.ttf'),
 };
 
+/** Where the fonts come from. */
+export const FONT_SOURCES = Object.values(FONTS).map((source) => join('node_modules', source));
+
 const sizeOf = (path) =>
   stat(path).then(
     ({ size }) => size,
