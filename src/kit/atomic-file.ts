@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
+import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { open, readdir, readFile, rename, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 
 export interface ReplaceOptions {
@@ -68,5 +69,21 @@ function isRecord(text: string): boolean {
     return asRecord(JSON.parse(text)) !== null;
   } catch {
     return false;
+  }
+}
+
+/** The same at once, for a file of a few bytes that only its owner may read. Makes its folder where that is missing. */
+export function replacePrivateFileSync(
+  path: string,
+  content: string | Uint8Array,
+  temporaryPath: string,
+): void {
+  mkdirSync(dirname(path), { recursive: true });
+  try {
+    writeFileSync(temporaryPath, content, { mode: 0o600 });
+    renameSync(temporaryPath, path);
+  } catch (error) {
+    rmSync(temporaryPath, { force: true });
+    throw error;
   }
 }

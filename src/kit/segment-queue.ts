@@ -1,3 +1,5 @@
+import { AsyncResource } from 'node:async_hooks';
+
 export type SegmentQueue = ReturnType<typeof createSegmentQueue>;
 
 /**
@@ -29,10 +31,11 @@ export function createSegmentQueue({ onIdle = () => {} }: { onIdle?: () => void 
           waiting.splice(waiting.indexOf(start), 1);
           refuse();
         };
-        const start = async () => {
+        // The job runs on behalf of whoever queued it, and not of the one whose end starts it.
+        const start = AsyncResource.bind(async () => {
           signal?.removeEventListener('abort', leave);
           await Promise.resolve().then(job).then(resolve, reject);
-        };
+        });
         signal?.addEventListener('abort', leave, { once: true });
         waiting.push(start);
         startNext();

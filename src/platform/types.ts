@@ -275,7 +275,42 @@ export interface SaveDialogOptions {
   filters?: FileFilter[];
 }
 
+/** What comes from the feed is passed on unchecked. */
+export interface UpdaterEvents {
+  checking: () => void;
+  available: (release: { version: unknown; notes?: unknown; bytes?: number }) => void;
+  'up-to-date': (release: { version: unknown }) => void;
+  progress: (
+    figures: Partial<Record<'percent' | 'transferred' | 'total' | 'bytesPerSecond', number>>,
+  ) => void;
+  downloaded: (release: { version: unknown; notes?: unknown }) => void;
+  error: (error: unknown) => void;
+}
+
+/** Replaces the installed application with a release from an HTTPS feed. */
+export interface Updater {
+  /** Once, before anything else. */
+  configure(settings: {
+    feedUrl: string;
+    channel: string;
+    multipleRanges: boolean;
+    autoDownload: boolean;
+    installOnQuit: boolean;
+    allowDowngrade: boolean;
+    allowPrerelease: boolean;
+  }): void;
+  /** Both end after their last event, and reject when they fail. */
+  check(): Promise<void>;
+  /** Of the release that the last check has found. */
+  download(): Promise<void>;
+  /** Shows the installer, and starts the new version afterwards. */
+  quitAndInstall(): void;
+  on<Name extends keyof UpdaterEvents>(name: Name, listener: UpdaterEvents[Name]): void;
+}
+
 export interface Os {
+  /** Absent where the application can't replace itself. */
+  updater?: Updater;
   openDialog(
     win: Win | null,
     options: OpenDialogOptions,

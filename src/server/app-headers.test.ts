@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Os } from '#platform/types.ts';
 import { fixFlavor } from '#shared/edition.ts';
 import {
   appHeaders,
+  attachAppHeadersToRenderer,
   configureAppHeaders,
   isOurServerUrl,
   watchUpdateRequired,
@@ -62,4 +64,18 @@ test('a refused old version is told of, and the caller still gets the answer', a
   expect((await request(new Request('https://server.invalid/api/transcribe'))).status).toBe(426);
   expect(told).toHaveBeenCalledTimes(1);
   expect(isOurServerUrl('/api', '')).toBe(false);
+});
+
+test("the windows' requests are only touched where they go to the server's own port and path", () => {
+  const hook = vi.fn<Os['hook']>();
+  const onUpdateRequired = vi.fn();
+  for (const base of ['', 'ftp://own.invalid', 'https://own.invalid:8443/'])
+    attachAppHeadersToRenderer(hook, base, onUpdateRequired);
+  expect(hook).toHaveBeenCalledExactlyOnceWith('https', 'own.invalid', expect.anything());
+  const { headers, status } = hook.mock.calls[0]![2];
+  const [own, other] = ['https://own.invalid:8443/api/x', 'https://own.invalid/api/x'];
+  const forged = { 'X-Pomka-Flavor': 'church' };
+  expect([headers(own, forged), headers(other, forged)]).toEqual([appHeaders(), forged]);
+  for (const url of [own, other]) for (const code of [200, 426]) status(url, code);
+  expect(onUpdateRequired).toHaveBeenCalledOnce();
 });

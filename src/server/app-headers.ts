@@ -1,4 +1,6 @@
+import type { Os } from '#platform/types.ts';
 import { currentFlavor, isChurch } from '#shared/edition.ts';
+import { webUrlOf } from '#shared/web-url.ts';
 import { isVersion } from './version-text.ts';
 
 /** What every request to the own server tells about the application, and the only place where it is put together. */
@@ -72,4 +74,22 @@ export function watchUpdateRequired(
     }
     return response;
   };
+}
+
+/** The same headers and the same watch for what the windows themselves ask of the own server. */
+export function attachAppHeadersToRenderer(
+  hook: Os['hook'],
+  serverBaseUrl: string,
+  onUpdateRequired: () => void,
+): void {
+  const base = webUrlOf(serverBaseUrl);
+  if (!base) return;
+  // The hook knows only the host; port and path tell the server from others there.
+  hook(base.protocol.slice(0, -1), base.hostname, {
+    headers: (url, headers) =>
+      isOurServerUrl(url, serverBaseUrl) ? withAppRequestHeaders(headers) : headers,
+    status(url, code) {
+      if (code === UPDATE_REQUIRED && isOurServerUrl(url, serverBaseUrl)) onUpdateRequired();
+    },
+  });
 }

@@ -54,6 +54,7 @@ const UPDATE_FEEDS: Readonly<Record<Flavor, string>> = {
 };
 
 export const GPL_SOURCE_URL = `${FILE_STORE}/tessaline/desktop/licenses/README-win32.md`;
+export const DOWNLOAD_PAGE_URL = `${SITE}/download`;
 export const SUPPORT_URL = `${SITE}/support`;
 
 export function brandFor(flavor: Flavor, names: BrandNames): Brand {

@@ -12,7 +12,9 @@
  * last. A concern that fails to build is logged and stays off; the others start without it.
  */
 import type { Registration } from '#bridge/register-channels.ts';
+import { buildAccount } from './concerns/account.ts';
 import { buildExports } from './concerns/exports.ts';
+import { buildHello } from './concerns/hello.ts';
 import { buildProjects } from './concerns/projects.ts';
 import { buildRender } from './concerns/render.ts';
 import { buildShell } from './concerns/shell.ts';
@@ -36,6 +38,8 @@ export interface Concern {
 
 const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   shell: buildShell,
+  hello: buildHello,
+  account: buildAccount,
   projects: buildProjects,
   sourceMedia: buildSourceMedia,
   transcribe: buildTranscribe,

@@ -3,9 +3,9 @@ import type { MadeFiles } from '#exports/made-files.ts';
 import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
 import type { SourceLibrary } from '#projects/sources/source-library.ts';
+import type { AppHello } from '#server/hello/app-hello.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
-import type { ServerTranscriber } from '#transcribe/types.ts';
 import type { Renderer } from './concerns/render.ts';
 import type { HeldStore } from './stores/held-results.ts';
 import type { DraftBuilder } from './stores/job-board.ts';
@@ -19,21 +19,21 @@ import type { WindowDrafts } from './window/main-window.ts';
  */
 export const createCoreSlots = () => ({
   diagLog: null as DiagLog | null,
+  /** `pushAppHello` tells the page anew, as when an upload ends that a demanded update waits for. */
+  appHello: null as (AppHello & { pushAppHello(): void }) | null,
   heldStore: null as HeldStore | null,
   onboardingStore: null as OnboardingStore | null,
   projectStore: null as ProjectStore | null,
   keepStore: null as KeepStore | null,
   /** The way in for every video, and what is known of those that are in. */
   sourceLibrary: null as SourceLibrary | null,
-  /** Lets speech go to the own server only with its owner's consent. Until it is built, all is heard on this machine. */
-  consentGate: null as { adultOnlyCloud(client: ServerTranscriber): ServerTranscriber } | null,
   transcribeJobs: null as TranscribeJobs | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,
   /** What a film will show, told before it is rendered. */
   stage: null as StageChannelServices | null,
   madeFiles: null as MadeFiles | null,
-  autoDrafts: null as (DraftBuilder & WindowDrafts) | null,
+  autoDrafts: null as (DraftBuilder & WindowDrafts & { pushAutoDraftState(): void }) | null,
 });
 
 export type CoreSlots = ReturnType<typeof createCoreSlots>;

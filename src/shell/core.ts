@@ -10,8 +10,10 @@ import { createLibraryWrites } from '#media/library-writes.ts';
 import { createMediaBinaryResolver } from '#media/media-binaries.ts';
 import { DesktopError } from '#platform/desktop-error.ts';
 import type { Desktop, Requests } from '#platform/types.ts';
-import { createOwnServer } from '#server/own-server.ts';
+import { createUsageLog } from '#server/account/usage-log.ts';
+import type { UsageKind, UsageUnit } from '#server/requests.ts';
 import { type Brand, tempDirNameOf } from '#shared/brand.ts';
+import { createCoreServer } from './core-server.ts';
 import { createCoreSlots } from './core-slots.ts';
 import { createExternalOpener } from './external-opener.ts';
 import { createFolders } from './folders.ts';
@@ -24,7 +26,6 @@ import { createDownloadStops } from './stores/download-stops.ts';
 import { createHeavyMedia } from './stores/heavy-media.ts';
 import { createAppJobBoard } from './stores/job-board.ts';
 import { createKeepAwake } from './stores/keep-awake.ts';
-import { createDevToken, createServerToken } from './stores/server-token.ts';
 import { createSpeedLines } from './stores/speed-lines.ts';
 import { createTempFolders } from './stores/temp-folders.ts';
 import type { UserDataStartup } from './userdata/user-data-plan.ts';
@@ -83,11 +84,15 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     log: (where, code) => log('open-external', `blocked ${where} ${code}`),
   });
 
-  const { devAccessToken } = createDevToken({
-    isPackaged: shell.isPackaged,
-    serverBaseUrl: config.serverBaseUrl,
+  const { server, account, askBroker, consentGate } = createCoreServer({
+    shell,
+    secrets: os.secrets,
+    config,
     env,
+    onSealError: (line) => mainWindow.noteSealError(line),
+    onUpdateRequired: () => slots.appHello?.updateRequired(),
   });
+  const usageLog = createUsageLog(inUserData('usage-log.jsonl'));
 
   const fontSteps =
     brand.flavor === 'pomka'
@@ -124,10 +129,16 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     slots,
 
     /** The only way to call the own server. */
-    server: createOwnServer({
-      baseUrl: config.serverBaseUrl,
-      getAccessToken: createServerToken({ vault: () => null, renew: async () => null, devAccessToken }),
-    }),
+    server,
+    account,
+    askBroker,
+    consentGate,
+    usageLog,
+    /** Counts a call of an AI feature that has succeeded. */
+    noteUsage: (kind: UsageKind, amount: number, unit: UsageUnit) =>
+      void usageLog.append({ at: new Date().toISOString(), kind, amount, unit }),
+    /** Work that is no job and no download, such as an upload, adds its test here: no update restarts while one is true. */
+    busyTests: new Set<() => boolean>(),
 
     /** A line of the diagnostic log. Paths, addresses and the user's texts must not be passed in. */
     log,
@@ -152,6 +163,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
       requests: watchedRequests,
       ownPages: ownPagesOf(shell.appDir, devUiUrl),
       productName: brand.productName,
+      consent: consentGate,
       keepAwake,
     }),
     runningRequests,

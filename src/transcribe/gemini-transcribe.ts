@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
+import { subjectOf } from '#server/account/server-token.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
 import { reasonError } from './cancelled-error.ts';
@@ -53,7 +54,8 @@ export function createGeminiTranscriber({
     if (!token) throw reasonError('signed-out');
     const audioSeconds = (await probe(videoPath)).durationSeconds ?? 0;
     if (!(audioSeconds > 0 && audioSeconds <= MAX_AUDIO_SEC)) throw reasonError('invalid-duration');
-    return { server, account: accountOf(token), audioSeconds };
+    // Nobody gets the answers to somebody else.
+    return { server, account: subjectOf(token) ?? token, audioSeconds };
   };
 
   return {
@@ -178,14 +180,3 @@ function codeOf(error: unknown): string {
 }
 
 const base64Length = ({ length }: Buffer) => 4 * Math.ceil(length / 3);
-
-/** Whom a token stands for, so that nobody gets the answers to somebody else. */
-function accountOf(token: string): string {
-  try {
-    const claims = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString());
-    if (typeof claims.sub === 'string' && claims.sub) return claims.sub;
-  } catch {
-    // It tells nothing of itself.
-  }
-  return token;
-}

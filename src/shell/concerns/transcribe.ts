@@ -5,6 +5,7 @@ import { createAudioChunks } from '#transcribe/audio-chunks.ts';
 import { createDictionaryStore } from '#transcribe/dictionary/dictionary-store.ts';
 import { registerExtractChannels } from '#transcribe/extract-channels.ts';
 import { createGeminiTranscriber } from '#transcribe/gemini-transcribe.ts';
+import { adultOnlyCloud, transcribeReady } from '#transcribe/server/consent.ts';
 import { registerTranscribeChannels } from '#transcribe/transcribe-channels.ts';
 import { createTranscribeController, fastTranscribeOn } from '#transcribe/transcribe-controller.ts';
 import { createTranscribeJobs } from '#transcribe/transcribe-jobs.ts';
@@ -14,21 +15,14 @@ import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { aheadWhyKey } from '../stores/speed-lines.ts';
 
-/**
- * The only way for speech to leave this machine. Without the gate that asks for its owner's consent there is none,
- * whatever server address is set.
- */
 function createCloud(core: Core): ServerTranscriber | undefined {
-  const { consentGate } = core.slots;
-  if (!consentGate || !fastTranscribeOn(core.env)) return undefined;
-  return consentGate.adultOnlyCloud(
-    createGeminiTranscriber({
-      ownServer: core.server,
-      ffmpegPath: core.resolveMediaBinary('ffmpeg'),
-      probe: core.mediaProbe.probeMediaPath,
-      cacheDir: core.inUserData('transcription-cache'),
-    }),
-  );
+  if (!core.server.isConfigured || !fastTranscribeOn(core.env)) return undefined;
+  return createGeminiTranscriber({
+    ownServer: core.server,
+    ffmpegPath: core.resolveMediaBinary('ffmpeg'),
+    probe: core.mediaProbe.probeMediaPath,
+    cacheDir: core.inUserData('transcription-cache'),
+  });
 }
 
 /** Speech becomes timed words. Needs the store of held results. */
@@ -37,8 +31,10 @@ export function buildTranscribe(core: Core): Concern {
   const held = slots.heldStore;
   if (!held) throw new Error('there is no place for finished transcripts');
 
+  const cloud = createCloud(core);
   const transcribe = createTranscribeController({
-    cloud: createCloud(core),
+    // The only way for speech to leave this machine, whoever started the hearing.
+    cloud: cloud && adultOnlyCloud(cloud, () => core.consentGate.isConfirmed('adult')),
     userDataDir: core.inUserData(),
     totalMemoryBytes: totalmem(),
     platform: process.platform,
@@ -84,6 +80,7 @@ export function buildTranscribe(core: Core): Concern {
   });
 
   slots.transcribeJobs = jobs;
+  core.consentGate.setReadyCheck('qx:shorts:transcribe:start', transcribeReady(cloud, transcribe.hasEarly));
 
   return {
     register(frame) {

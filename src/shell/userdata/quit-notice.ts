@@ -2,6 +2,7 @@ import * as nodeFs from 'node:fs';
 import { basename, join } from 'node:path';
 import { isProcessAlive } from '#kit/process/process-alive.ts';
 import type { Brand } from '#shared/brand.ts';
+import { escapeHtml } from '#shared/html.ts';
 import type { Fs } from './folder-probe.ts';
 import type { BlockedStartup } from './user-data-plan.ts';
 
@@ -76,14 +77,6 @@ export function userDataQuitAction(address: string): Action | null {
   if (origin !== WISHES) return null;
   return (['folder', 'help'] as const).find((action) => pathname === `/${action}`) ?? null;
 }
-
-const REFERENCES: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-};
-const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => REFERENCES[character]!);
 
 const BUTTONS: Readonly<Record<Action, string>> = { help: '도움말', folder: '폴더 보기' };
 

@@ -72,6 +72,7 @@ export function createMainWindow(options: MainWindowOptions) {
 
   let mainWindow: Win | null = null;
   let isQuitting = false;
+  let isUpdating = false;
   let uiLoaded = false;
   let hidesAfterFullScreen = false;
   let lastCrashReloadAt: number | null = null;
@@ -182,7 +183,7 @@ export function createMainWindow(options: MainWindowOptions) {
 
     win.on('close', (event) => {
       save();
-      if (!isMac || isQuitting || !options.drafts()?.areOn()) return;
+      if (!isMac || isQuitting || isUpdating || !options.drafts()?.areOn()) return;
       event.preventDefault();
       hide(win);
     });
@@ -222,6 +223,11 @@ export function createMainWindow(options: MainWindowOptions) {
       win?.show();
       win?.focus();
       return win !== null;
+    },
+
+    /** While an update installs, a close is a close and doesn't hide the window. */
+    setUpdating(updating: boolean): void {
+      isUpdating = updating;
     },
 
     /** Told by whoever seals the sign-in when the system's secret store refuses. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { type AuthSession, createDevToken, createServerToken } from './server-token.ts';
+import { type AuthSession, createDevToken, createSessionToken } from './server-token.ts';
 
 const session = (name: string, expiresAtMs = 0): AuthSession => ({
   accessToken: `access ${name}`,
@@ -13,11 +13,12 @@ const vault = {
   load: () => held,
   save: (next: AuthSession) => {
     held = next;
+    return true;
   },
   clear: () => {
     held = null;
   },
-  needsRefresh: ({ expiresAtMs }: AuthSession) => expiresAtMs === 0,
+  needsRefresh: () => held?.expiresAtMs === 0,
 };
 beforeEach(() => {
   held = session('old');
@@ -25,7 +26,7 @@ beforeEach(() => {
 
 test('calls just before the end share one renewal', async () => {
   const renew = vi.fn(async () => session('new', 1));
-  const currentAccessToken = createServerToken({ vault: () => vault, renew });
+  const currentAccessToken = createSessionToken(vault, renew);
   expect(await Promise.all([currentAccessToken(), currentAccessToken()])).toEqual([
     'access new',
     'access new',
@@ -35,11 +36,9 @@ test('calls just before the end share one renewal', async () => {
   expect(held).toEqual({ ...session('new', 1), email: 'a@b.c' });
 });
 
-test('a refused renewal signs out; a development token takes over', async () => {
-  const sources = { vault: () => vault, renew: async () => null };
-  expect(await createServerToken({ ...sources, devAccessToken: () => 'dev' })()).toBe('dev');
+test('a refused renewal signs out', async () => {
+  expect(await createSessionToken(vault, async () => null)()).toBeNull();
   expect(held).toBeNull();
-  expect(await createServerToken({ ...sources, vault: () => null })()).toBeNull();
 });
 
 test.each([
@@ -52,7 +51,7 @@ test.each([
       held = meanwhile;
       return fresh;
     };
-    expect(await createServerToken({ vault: () => vault, renew })()).toBe(token);
+    expect(await createSessionToken(vault, renew)()).toBe(token);
     expect(held).toEqual(meanwhile);
   }
 });

@@ -1,0 +1,72 @@
+import type { RequestChannel } from '#bridge/bridge-table.ts';
+import { asRecord } from '#shared/record.ts';
+import type { ConsentKind } from './consent-meta.ts';
+
+export type GatedPayload = Record<string, unknown>;
+
+export interface GateRule {
+  kind: ConsentKind;
+  /** Null means always. It must be written out, so that no rule lacks its test by mistake. */
+  when: ((payload: GatedPayload) => boolean) | null;
+  /** The user is only asked when the channel's ready check says that something would leave the machine. */
+  needsReady?: boolean;
+  /** After a "no" the request runs with these arguments, and isn't refused. */
+  refusedArgs?: (payload: GatedPayload) => unknown[];
+}
+
+const ADULT: GateRule = { kind: 'adult', when: null };
+const SNS: GateRule = { kind: 'sns', when: null };
+
+/** Every channel whose work sends the user's material to an AI feature, or to a social platform. */
+const GATE_RULES: Partial<Record<RequestChannel, GateRule>> = {
+  'qx:shorts:recommend': ADULT,
+  'qx:shorts:longform:plan': ADULT,
+  'qx:shorts:say:ask': ADULT,
+  'qx:shorts:copy:generate': ADULT,
+  'qx:shorts:translate': ADULT,
+  'qx:shorts:design:reference': ADULT,
+  'qx:shorts:channel:insights': ADULT,
+  'qx:shorts:channel:plan': ADULT,
+  'qx:shorts:ai:create': ADULT,
+  'qx:shorts:ai:voice': { kind: 'adult', when: ({ step }) => step !== 'list' && step !== 'delete' },
+  'qx:shorts:tts:speak': ADULT,
+  'qx:shorts:speakers:label': ADULT,
+  'qx:shorts:scratch:plan': ADULT,
+  'qx:shorts:scratch:asset': { kind: 'adult', when: ({ pick }) => pick === 'image' || pick === 'video' },
+  'qx:shorts:scratch:voice': ADULT,
+  'qx:shorts:scratch:run': ADULT,
+  'qx:shorts:scratch:resume': ADULT,
+  'qx:shorts:social:connect': SNS,
+  'qx:shorts:social:publish': SNS,
+  'qx:shorts:social:retry': SNS,
+  'qx:shorts:transcribe:start': {
+    kind: 'adult',
+    when: ({ provider }) => provider !== 'whisper',
+    needsReady: true,
+    refusedArgs: (payload) => [{ ...payload, provider: 'whisper' }],
+  },
+};
+
+const CHANNEL = /^[a-z][a-z0-9-]*(:[a-z0-9-]+)+$/;
+const rules = new Map<string, Readonly<GateRule>>(Object.entries(GATE_RULES));
+
+export const gateRuleOf = (channel: string) => rules.get(channel);
+
+function isRule(value: unknown): boolean {
+  const { kind, when, needsReady, refusedArgs } = asRecord(value) ?? {};
+  return (
+    (kind === 'adult' || kind === 'sns') &&
+    (when === null || typeof when === 'function') &&
+    ['undefined', 'boolean'].includes(typeof needsReady) &&
+    ['undefined', 'function'].includes(typeof refusedArgs)
+  );
+}
+
+/** For an edition's own channels, before they are registered. No rule is ever replaced. */
+export function addGateRules(added: Readonly<Record<string, GateRule>>): void {
+  if (!asRecord(added)) throw new Error('auth-meta: rules map');
+  for (const [channel, rule] of Object.entries(added)) {
+    if (!CHANNEL.test(channel) || !isRule(rule)) throw new Error('auth-meta: rule shape');
+    if (!rules.has(channel)) rules.set(channel, Object.freeze({ ...rule }));
+  }
+}

@@ -1,0 +1,272 @@
+import { accessSync, constants } from 'node:fs';
+import { dirname, resolve } from 'node:path';
+import type { Updater } from '#platform/types.ts';
+import { clamp } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { isHttpsUrl } from '../hello/stored-hello.ts';
+import type { ActivityReason, InstallState, UpdateState } from '../requests.ts';
+import { sanitizeReleaseNotes, sanitizeUpdateError, sanitizeVersion } from './feed-texts.ts';
+
+const STARTUP_CHECK_DELAY_MS = 8000;
+const SESSION_CHECK_INTERVAL_MS = 15 * 60_000;
+/** Shorter than the interval, so that a tick that comes a little early still passes. */
+const SESSION_CHECK_THROTTLE_MS = 10 * 60_000;
+const MANUAL_CHECK_THROTTLE_MS = 30_000;
+/** Time for the answer to reach the page. */
+const INSTALL_DELAY_MS = 150;
+
+const ALLOWED_ACTIVITY_REASONS: readonly ActivityReason[] = [
+  'idle',
+  'analysis',
+  'media-download',
+  'audio-extraction',
+  'preview-render',
+  'final-render',
+  'saving',
+];
+const NO_ERROR = { errorCode: null, errorMessage: null };
+
+/** Whether a restart would cut a job or a download. */
+export function installBusy(jobRows: readonly { state: string }[], downloads: number): boolean {
+  return downloads > 0 || jobRows.some(({ state }) => state === 'waiting' || state === 'running');
+}
+
+function isWritable(folder: string): boolean {
+  try {
+    accessSync(folder, constants.W_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+const amountOf = (value: unknown) => (Number.isFinite(value) ? Math.max(0, value as number) : 0);
+
+export interface UpdaterOptions {
+  app: { isPackaged: boolean; version: string; execPath: string };
+  config: { updateFeedUrl: string; updateChannel: string; releaseChannel: string };
+  /** Without one the application can't replace itself. */
+  component: Updater | undefined;
+  /** Whether a restart would cut any work of the core, uploads included. */
+  isBusy(): boolean;
+  onState(state: UpdateState): void;
+  /** From now on the main window really closes; false when the install has failed after all. */
+  setUpdating(isUpdating: boolean): void;
+  now?: () => number;
+}
+
+export type UpdaterController = ReturnType<typeof createShortsUpdaterController>;
+
+/** Looks for new versions by itself, but downloads and restarts only when asked, and never while work is running. */
+export function createShortsUpdaterController(options: UpdaterOptions) {
+  const { app, config, isBusy, onState, setUpdating, now = Date.now } = options;
+  const feedUrl = config.updateFeedUrl.trim().replace(/\/$/, '');
+  const supported = app.isPackaged && options.component !== undefined && isHttpsUrl(feedUrl);
+  const installRoot = resolve(app.execPath, '..', '..', '..');
+  const component = supported && isWritable(dirname(installRoot)) ? options.component : undefined;
+
+  let state: UpdateState = {
+    supported,
+    phase: component ? 'idle' : 'disabled',
+    disabledReason: supported && !component ? 'read-only-location' : null,
+    installRoot,
+    currentVersion: app.version,
+    latestVersion: null,
+    notes: [],
+    channel: config.updateChannel,
+    releaseChannel: config.releaseChannel === 'beta' ? 'beta' : 'stable',
+    checkedAt: null,
+    downloadPercent: 0,
+    transferredBytes: 0,
+    totalBytes: 0,
+    bytesPerSecond: 0,
+    ...NO_ERROR,
+    installBlocked: false,
+    errorAsked: false,
+    activityReason: 'idle',
+  };
+  let activity: { busy: boolean; reason: ActivityReason } = { busy: false, reason: 'idle' };
+  let checking: Promise<UpdateState> | null = null;
+  let downloading: Promise<UpdateState> | null = null;
+  let checkStartedAt = Number.NEGATIVE_INFINITY;
+  /** Whether the user asked for the running check or download. */
+  let isAsked = false;
+  let isConfigured = false;
+  let isInitialized = false;
+  let isInstalling = false;
+
+  const phase = () => state.phase;
+  const timeText = () => new Date(now()).toISOString();
+  const busyNow = () => activity.busy || isBusy();
+
+  function patchState(change: Partial<UpdateState>): UpdateState {
+    state = { ...state, installBlocked: activity.busy, ...change, activityReason: activity.reason };
+    onState(state);
+    return state;
+  }
+
+  const failWith = (error: unknown, more?: Partial<UpdateState>) =>
+    patchState({ phase: 'error', ...sanitizeUpdateError(error), errorAsked: isAsked, ...more });
+
+  function giveUpInstall(): void {
+    if (isInstalling) setUpdating(false);
+    isInstalling = false;
+  }
+
+  function configureUpdater(updater: Updater): void {
+    if (isConfigured) return;
+    isConfigured = true;
+    updater.configure({
+      feedUrl,
+      channel: 'latest',
+      multipleRanges: true,
+      autoDownload: false,
+      installOnQuit: false,
+      allowDowngrade: false,
+      allowPrerelease: false,
+    });
+    updater.on('checking', () => patchState({ phase: 'checking', ...NO_ERROR }));
+    updater.on('available', ({ version, notes, bytes }) =>
+      patchState({
+        phase: 'available',
+        latestVersion: sanitizeVersion(version),
+        notes: sanitizeReleaseNotes(notes),
+        totalBytes: amountOf(bytes),
+        checkedAt: timeText(),
+        ...NO_ERROR,
+      }),
+    );
+    updater.on('up-to-date', ({ version }) =>
+      patchState({
+        phase: 'up-to-date',
+        latestVersion: sanitizeVersion(version) ?? app.version,
+        checkedAt: timeText(),
+        ...NO_ERROR,
+      }),
+    );
+    updater.on('progress', ({ percent, transferred, total, bytesPerSecond }) =>
+      patchState({
+        phase: 'downloading',
+        downloadPercent: clamp(amountOf(percent), 0, 100),
+        transferredBytes: amountOf(transferred),
+        totalBytes: amountOf(total) || state.totalBytes,
+        bytesPerSecond: amountOf(bytesPerSecond),
+      }),
+    );
+    updater.on('downloaded', ({ version, notes }) =>
+      patchState({
+        phase: 'downloaded',
+        latestVersion: sanitizeVersion(version) ?? state.latestVersion,
+        notes: notes ? sanitizeReleaseNotes(notes) : state.notes,
+        downloadPercent: 100,
+        transferredBytes: state.totalBytes || state.transferredBytes,
+        ...NO_ERROR,
+      }),
+    );
+    updater.on('error', (error) => {
+      giveUpInstall();
+      failWith(error);
+    });
+  }
+
+  function check(updater: Updater): Promise<UpdateState> {
+    const ask = async () => {
+      checkStartedAt = now();
+      await updater.check();
+      return state;
+    };
+    checking ??= ask()
+      .catch((error) => failWith(error, { checkedAt: timeText() }))
+      .finally(() => {
+        checking = null;
+      });
+    return checking;
+  }
+
+  async function checkForUpdates({ manual = false } = {}): Promise<UpdateState> {
+    // A check would turn a download back into an offer.
+    if (!component || phase() === 'downloading' || phase() === 'downloaded') return state;
+    if (!manual && phase() === 'available') return state;
+    configureUpdater(component);
+    if (checking) {
+      // Whoever presses the button during a check in the background waits for its outcome, too.
+      isAsked ||= manual;
+      return checking;
+    }
+    const throttleMs = manual ? MANUAL_CHECK_THROTTLE_MS : SESSION_CHECK_THROTTLE_MS;
+    if (now() - checkStartedAt < throttleMs && phase() !== 'error') return state;
+    isAsked = manual;
+    return check(component);
+  }
+
+  async function download(updater: Updater): Promise<UpdateState> {
+    isAsked = true;
+    // An offer that has stood for long may have been withdrawn or overtaken.
+    if (now() - checkStartedAt >= SESSION_CHECK_THROTTLE_MS) await check(updater);
+    if (phase() !== 'available') return state;
+    patchState({ phase: 'downloading', downloadPercent: 0, transferredBytes: 0, ...NO_ERROR });
+    try {
+      await updater.download();
+      return state;
+    } catch (error) {
+      return failWith(error);
+    }
+  }
+
+  async function downloadUpdate(): Promise<UpdateState> {
+    if (!component || phase() !== 'available') return downloading ?? state;
+    downloading ??= download(component).finally(() => {
+      downloading = null;
+    });
+    return downloading;
+  }
+
+  function installUpdate(): InstallState {
+    if (!component || phase() !== 'downloaded') return { ...state, installStarted: false };
+    if (isInstalling) return { ...state, installStarted: true };
+    if (busyNow()) return { ...patchState({ installBlocked: true }), installStarted: false };
+    isInstalling = true;
+    setUpdating(true);
+    setTimeout(() => {
+      try {
+        component.quitAndInstall();
+      } catch {
+        giveUpInstall();
+      }
+    }, INSTALL_DELAY_MS);
+    return { ...state, installStarted: true };
+  }
+
+  return {
+    getState: () => state,
+    busyNow,
+    checkForUpdates,
+    downloadUpdate,
+    installUpdate,
+
+    initialize(): UpdateState {
+      if (!component || isInitialized) return state;
+      isInitialized = true;
+      configureUpdater(component);
+      setTimeout(checkForUpdates, STARTUP_CHECK_DELAY_MS).unref();
+      setInterval(checkForUpdates, SESSION_CHECK_INTERVAL_MS).unref();
+      return state;
+    },
+
+    /** What the page is busy with. */
+    setActivity(told: unknown): UpdateState {
+      const { busy, reason } = asRecord(told) ?? {};
+      const known = ALLOWED_ACTIVITY_REASONS.find((each) => each === reason);
+      activity = { busy: Boolean(busy), reason: known ?? (busy ? 'saving' : 'idle') };
+      return patchState({});
+    },
+
+    /** Checks, downloads and installs in one go. Work that began during the download still holds the restart back. */
+    async forceUpdate(): Promise<InstallState> {
+      await downloading;
+      if (phase() !== 'available') await checkForUpdates({ manual: true });
+      await downloadUpdate();
+      return installUpdate();
+    },
+  };
+}

@@ -1,0 +1,48 @@
+import { registerAccountChannels } from '#server/account/account-channels.ts';
+import { createAccountClient } from '#server/account/account-client.ts';
+import { createLoginRunner } from '#server/account/login-runner.ts';
+import { registerConsentChannels } from '#server/consent/consent-channels.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+import { markSignedIn, markSignedOut } from '../userdata/move-user-data.ts';
+
+/** Signing in and out, the user's consents, and the end of the account. */
+export function buildAccount(core: Core): Concern {
+  const { account, usageLog, slots } = core;
+  const { authClient, authStore } = account;
+  const loginRunner = createLoginRunner({
+    authClient,
+    productName: core.brand.productName,
+    openInBrowser: (url) => core.openExternal(url, 'login', { throwOnBlock: true }),
+    saveSession(session) {
+      // One that can't be sealed still lasts for this run.
+      authStore.save(session);
+      return authStore.load()?.accessToken === session.accessToken;
+    },
+    focusApp: core.mainWindow.show,
+    log: (code) => core.log('auth', `callback ${code}`),
+  });
+
+  return {
+    register(frame) {
+      registerConsentChannels(frame, account.consentRecords, core.askBroker);
+      registerAccountChannels(frame, {
+        account,
+        accountClient: createAccountClient(core.server),
+        loginRunner,
+        usageLog,
+        onSignedIn() {
+          markSignedIn(core.inUserData());
+          void slots.appHello?.signedIn();
+          slots.autoDrafts?.pushAutoDraftState();
+        },
+        onSignedOut() {
+          markSignedOut(core.inUserData());
+          slots.autoDrafts?.pushAutoDraftState();
+        },
+      });
+    },
+    stop: loginRunner.cancel,
+    idle: usageLog.idle,
+  };
+}

@@ -1,0 +1,67 @@
+import { attachAppHeadersToRenderer, platformOf } from '#server/app-headers.ts';
+import { createAppHello } from '#server/hello/app-hello.ts';
+import { registerHelloChannels } from '#server/hello/hello-channels.ts';
+import { createNoticesSeen } from '#server/hello/notices-seen.ts';
+import { registerUpdateChannels } from '#server/update/update-channels.ts';
+import { createShortsUpdaterController, installBusy } from '#server/update/updater.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+/** What the own server says of this version, and the way to a newer one. */
+export function buildHello(core: Core): Concern {
+  const { shell, os, config, push } = core;
+  const { version, isPackaged } = shell;
+
+  const updater = createShortsUpdaterController({
+    app: { isPackaged, version, execPath: process.execPath },
+    config,
+    component: os.updater,
+    isBusy() {
+      const { user, automatic } = core.downloadStops.running();
+      return (
+        installBusy(core.jobBoard.snapshot(), user + automatic) || [...core.busyTests].some((test) => test())
+      );
+    },
+    onState: (state) => push('qx:shorts:update:state', state),
+    setUpdating: core.mainWindow.setUpdating,
+  });
+
+  const noticesSeen = createNoticesSeen(core.inUserData());
+  const pushAppHello = () => push('qx:shorts:app:hello:changed', appHelloView());
+  const appHello = createAppHello({
+    server: core.server,
+    userDataDir: core.inUserData(),
+    version,
+    platform: platformOf(),
+    isSignedIn: () => core.account.authStore.load() !== null,
+    onChange: pushAppHello,
+  });
+  const appHelloView = () => ({
+    hello: appHello.last(),
+    seen: noticesSeen.list(),
+    busy: updater.busyNow(),
+    version,
+    fresh: appHello.settled(),
+  });
+  core.slots.appHello = { ...appHello, pushAppHello };
+
+  return {
+    register(frame) {
+      const { openExternal } = core;
+      registerHelloChannels(frame, {
+        appHelloView,
+        noticesSeen,
+        updater,
+        openExternal,
+        quit: () => shell.quit(),
+      });
+      registerUpdateChannels(frame, updater);
+      attachAppHeadersToRenderer(os.hook, config.serverBaseUrl, appHello.updateRequired);
+    },
+    start() {
+      appHello.start();
+      updater.initialize();
+    },
+    end: appHello.stop,
+  };
+}

@@ -1,0 +1,35 @@
+import { vi } from 'vitest';
+import type { StandIn } from './fixtures/stand-in/stand-in.ts';
+import { type App, type StartOptions, startApp } from './harness.ts';
+
+interface SignInOptions {
+  email?: string;
+  /** What is ticked on the form; null for nothing. */
+  consent?: { terms: boolean; adult?: boolean } | null;
+}
+
+/** Starts the application against the stand-in. Links that it opens go to `rehearsal-opened.txt` in its data folder. */
+export function startAgainst(standIn: StandIn, options: StartOptions = {}): Promise<App> {
+  return startApp({ ...options, env: { ...standIn.env, QX_REHEARSAL_NO_OPEN: '1', ...options.env } });
+}
+
+/**
+ * Signs in by e-mail link over the bridge, as an adult who agrees unless told otherwise. Screens learn of it when
+ * they read the state again, as after `page.reload()`.
+ *
+ *     const standIn = await startStandIn();
+ *     const app = await startAgainst(standIn);
+ *     await signIn(app, standIn);
+ */
+export async function signIn(
+  { page }: App,
+  { auth }: StandIn,
+  { email = 'user@stand-in.test', consent = { terms: true, adult: true } }: SignInOptions = {},
+) {
+  const sent = auth.mails.length;
+  const request = { provider: 'email', email, consent: consent ?? undefined } as const;
+  const answer = page.evaluate((asked) => qxDesktop!.shorts.auth.login(asked), request);
+  const { link } = await vi.waitUntil(() => auth.mails[sent], 30_000);
+  await fetch(link);
+  return answer;
+}
