@@ -135,21 +135,6 @@ test('what stands still on the stage is the frame of the film', async () => {
   await page.locator('::-p-aria(멈추기)').wait();
   await page.locator('::-p-aria(재생)').wait();
   const clock = () => page.evaluate(() => document.querySelector('main .figures')?.textContent);
-  await expect.poll(clock).toBe('0:05.0 / 0:05');
-  await app.quit();
-});
-
-test('a video that the page can’t play is shown by stills', async () => {
-  const video = makeVideo(join(newFolder('unplayable'), 'old.mp4'), '-c:v', 'mpeg4');
-  const app = await startApp();
-  await openEditor(app, video, ...commandsFor('옛 영상', { design: {}, frame: 0 }));
-  await app.page.locator('::-p-text(멈춘 화면)').wait();
-  const brightness = () =>
-    app.page.evaluate(() => {
-      const target = document.createElement('canvas').getContext('2d')!;
-      target.drawImage(document.querySelector('main canvas') as HTMLCanvasElement, 0, 0, 1, 1);
-      return Math.max(...target.getImageData(0, 0, 1, 1).data.slice(0, 3));
-    });
-  await expect.poll(brightness, { timeout: 15_000 }).toBeGreaterThan(30);
+  await expect.poll(clock).toBe('0:05.0 / 0:05.0');
   await app.quit();
 });

@@ -3,7 +3,7 @@
 //
 //     QX_DESKTOP_HEADLESS=0 QX_PICTURES=pictures QX_WINDOW=1280x680 xvfb-run -a npx vitest run test/whole-road.test.ts
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { env } from 'node:process';
 import { expect, test } from 'vitest';
@@ -13,7 +13,8 @@ import type { Transcript } from '#shared/project/project-types.ts';
 import { WHISPER_MODELS } from '#transcribe/whisper/whisper-models.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { writeToyModel } from './fixtures/toy-whisper-model.mjs';
-import { type App, newFolder, startApp } from './harness.ts';
+import { handsOn } from './hands.ts';
+import { newFolder, startApp } from './harness.ts';
 import { streamsOf } from './short.ts';
 
 const SAMPLE = join('assets', 'sample', 'ko-info');
@@ -28,43 +29,6 @@ function modelFolder(): string {
   for (const { fileName, sizeBytes } of Object.values(WHISPER_MODELS))
     writeToyModel(join(folder, fileName), heard, { sizeBytes });
   return folder;
-}
-
-/** What a user does. */
-function handsOn({ page }: App) {
-  const { keyboard } = page;
-  let pictures = 0;
-  return {
-    keyboard,
-    async drop(path: string) {
-      const session = await page.createCDPSession();
-      const data = { items: [], files: [path], dragOperationsMask: 1 };
-      for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-        await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data });
-    },
-    sees: (text: string) =>
-      page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 60_000 }, text),
-    press: (name: string, role = 'button') => page.locator(`::-p-aria(${name}[role="${role}"])`).click(),
-    /** The playhead, in seconds. */
-    async goTo(seconds: number) {
-      await keyboard.press('Home');
-      await keyboard.down('Shift');
-      for (let second = 0; second < seconds; second += 1) await keyboard.press('ArrowRight');
-      await keyboard.up('Shift');
-    },
-    async picture(name: string) {
-      if (!env.QX_PICTURES) return;
-      mkdirSync(env.QX_PICTURES, { recursive: true });
-      pictures += 1;
-      // What comes slowly shall be in it.
-      await page.waitForNetworkIdle({ idleTime: 700, timeout: 10_000 }).catch(() => {});
-      const path = join(
-        env.QX_PICTURES,
-        `${String(pictures).padStart(2, '0')} ${name}.png`,
-      ) as `${string}.png`;
-      await page.screenshot({ path });
-    },
-  };
 }
 
 test('a talk is dropped on the window and becomes a film with everything that was changed', async () => {
@@ -106,7 +70,17 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   await picture('editor');
 
   await page.locator('[data-token]::-p-text(잘못)').click({ count: 2 });
-  await keyboard.type('대충');
+  await keyboard.type('대');
+  // Enter in the middle of a syllable only ends the syllable.
+  const composer = await page.createCDPSession();
+  await composer.send('Input.imeSetComposition', { text: '충', selectionStart: 1, selectionEnd: 1 });
+  await composer.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Enter',
+    windowsVirtualKeyCode: 229,
+  });
+  expect(await page.$('[contenteditable]')).not.toBeNull();
+  await composer.send('Input.insertText', { text: '충' });
   await keyboard.press('Enter');
   await sees('목록을 대충 적어서 그래요.');
   await picture('word');

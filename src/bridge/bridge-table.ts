@@ -134,6 +134,9 @@ export const BRIDGE = {
   },
   media: {
     prepareTimeline: ['qx:shorts:media:prepare-timeline', 'payload'],
+    waveform: ['qx:shorts:media:waveform', 'payload'],
+    still: ['qx:shorts:media:still', 'payload'],
+    hasSound: ['qx:shorts:media:has-sound', 'payload'],
     onState: ['qx:shorts:media:state', 'all windows'],
   },
   transcribe: {

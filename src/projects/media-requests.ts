@@ -1,6 +1,12 @@
-import type { MediaTimeline, TimelineProgress, Waveform } from '#media/timeline/media-timeline.ts';
+import type {
+  MediaTimeline,
+  TimelineProgress,
+  Waveform,
+  WaveformPart,
+} from '#media/timeline/media-timeline.ts';
 import type { TimelineRange } from '#media/timeline/timeline-ranges.ts';
 import type { OkAnswer } from '#shared/answer.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import type { CameraAngle, Transcript } from '#shared/project/project-types.ts';
 import type { SampleId } from './sample-list.ts';
 import type { QxVideoFile } from './sources/video-file.ts';
@@ -16,6 +22,20 @@ export interface SourceMediaRequests {
   }) =>
     | { ok: true; timeline: MediaTimeline; urls: { sprites: string[] }; waveform: Waveform }
     | { ok: false; reason: string; detail?: string };
+
+  // Quick looks into a source that is named by the address it is played from. They wait for no render.
+  'qx:shorts:media:waveform': (payload: {
+    url: string;
+    ranges: TimelineRange[];
+  }) => OkAnswer<{ parts: WaveformPart[] }>;
+  /** For a source that the page can't play: its picture at a moment, upright and in square pixels. */
+  'qx:shorts:media:still': (payload: {
+    url: string;
+    at: SourceSeconds;
+    /** Of its longer side. */
+    mostPixels: number;
+  }) => OkAnswer<{ jpeg: Uint8Array }>;
+  'qx:shorts:media:has-sound': (payload: { url: string }) => boolean;
 
   /** Without an id the first sample. */
   'qx:shorts:sample:open': (payload: { id?: SampleId }) => OkAnswer<{

@@ -10,7 +10,14 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, decimalText, positiveOr, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
-import { createPeakMeter, WAVEFORM_BIN_SECONDS, WAVEFORM_SAMPLE_RATE } from './peak-meter.ts';
+import {
+  binsOf,
+  createPeakMeter,
+  layPeaks,
+  unmeasuredPeaks,
+  WAVEFORM_BIN_SECONDS,
+  WAVEFORM_SAMPLE_RATE,
+} from './peak-meter.ts';
 import {
   missingTimelineRanges,
   normalizeTimelineRanges,
@@ -25,8 +32,6 @@ export const THUMB_HEIGHT = 90;
 export const PER_SPRITE = 60;
 const UNKNOWN_THUMB_WIDTH = 180;
 const SHEET_NAME = /^sprite-\d{3}\.jpg$/;
-/** Of a part that isn't prepared yet; silence is 0. */
-const NO_PEAK = -1;
 
 /** Thumbnail k shows the source second `startSeconds` + k. */
 export interface TimelineSprite {
@@ -53,6 +58,11 @@ export interface MediaTimeline {
 export interface Waveform {
   binSeconds: number;
   /** From 0 to 1, the loudest of what was measured at once being 1; -1 where nothing is prepared yet. */
+  peaks: number[];
+}
+
+/** The peaks of one window, from the bin at its start on. */
+export interface WaveformPart extends TimelineRange {
   peaks: number[];
 }
 
@@ -154,7 +164,7 @@ async function addWindows(request: TimelineRequest, found: MediaTimeline | null)
 
   await makeFolder(request, outDir);
   const sprites = [...(kept?.sprites ?? [])];
-  const peaks = keptPeaks ?? new Array<number>(binsOf(durationSeconds)).fill(NO_PEAK);
+  const peaks = keptPeaks ?? unmeasuredPeaks(durationSeconds);
   const missingSeconds = missing.reduce((sum, window) => sum + lengthOf(window), 0);
   let doneSeconds = 0;
   for (const window of missing) {
@@ -178,10 +188,7 @@ async function addWindows(request: TimelineRequest, found: MediaTimeline | null)
         startSeconds: startSeconds + sheet.startSeconds,
       });
     }
-    const firstBin = Math.round(startSeconds / WAVEFORM_BIN_SECONDS);
-    // The sound may run on a little, into the next window or past the end.
-    const bins = Math.min(binsOf(length), peaks.length - firstBin);
-    for (const [index, peak] of made.peaks.slice(0, bins).entries()) peaks[firstBin + index] = peak;
+    layPeaks(peaks, { ...window, peaks: made.peaks });
     doneSeconds += length;
   }
 
@@ -198,7 +205,6 @@ async function addWindows(request: TimelineRequest, found: MediaTimeline | null)
 }
 
 const lengthOf = ({ startSeconds, endSeconds }: TimelineRange) => endSeconds - startSeconds;
-const binsOf = (seconds: number) => Math.ceil(seconds / WAVEFORM_BIN_SECONDS);
 
 function windowFolder(fingerprint: string, { startSeconds, endSeconds }: TimelineRange): string {
   const key = createHash('sha256').update(fingerprint).digest('hex').slice(0, 16);
@@ -259,13 +265,27 @@ async function measure(
   report('thumbs', 0);
   await runFfmpeg(buildSpriteArgs(videoPath, folder, thumbWidth, window), {
     onStderr(text) {
-      const seconds = parseFfmpegTime(text);
+      const seconds = secondReached(text);
       if (seconds !== null) report('thumbs', shareOf(seconds, length));
     },
   });
   const sprites = sheetsOf(await readdir(folder), length);
 
   report('waveform', 0.5);
+  const peaks = await measurePeaks({ videoPath, spawnFfmpeg }, window, length, (seconds) =>
+    report('waveform', 0.5 + shareOf(seconds, length)),
+  );
+  return { sprites, peaks };
+}
+
+type SoundRequest = Pick<TimelineRequest, 'videoPath' | 'spawnFfmpeg'>;
+
+async function measurePeaks(
+  { videoPath, spawnFfmpeg }: SoundRequest,
+  window: TimelineRange | null,
+  length: number,
+  onSeconds?: (seconds: number) => void,
+): Promise<number[]> {
   const meter = createPeakMeter();
   let bytes = 0;
   try {
@@ -273,14 +293,27 @@ async function measure(
       onStdout(chunk) {
         meter.add(chunk);
         bytes += chunk.length;
-        report('waveform', 0.5 + shareOf(bytes, length * WAVEFORM_SAMPLE_RATE * 4));
+        onSeconds?.(bytes / (WAVEFORM_SAMPLE_RATE * 4));
       },
     });
   } catch (error) {
     if (!hasNoSound(error)) throw error;
-    return { sprites, peaks: new Array<number>(binsOf(length)).fill(0) };
+    return new Array<number>(binsOf(length)).fill(0);
   }
-  return { sprites, peaks: meter.end().map((peak) => roundTo(peak, 3)) };
+  return meter.end().map((peak) => roundTo(peak, 3));
+}
+
+/** The sound of some windows alone. It is there long before their pictures, and nothing of it is kept. */
+export async function measureWaveform(
+  request: SoundRequest,
+  windows: readonly TimelineRange[],
+): Promise<WaveformPart[]> {
+  const parts: WaveformPart[] = [];
+  for (const { startSeconds, endSeconds } of windows) {
+    const peaks = await measurePeaks(request, { startSeconds, endSeconds }, endSeconds - startSeconds);
+    parts.push({ startSeconds, endSeconds, peaks });
+  }
+  return parts;
 }
 
 const inputArgs = (videoPath: string, window: TimelineRange | null) => [
@@ -300,12 +333,17 @@ export function buildSpriteArgs(
     'fps=1:start_time=0:round=up',
     // What reads a JPEG takes its colours for BT.601.
     `scale=${thumbWidth}:${THUMB_HEIGHT}:out_color_matrix=bt601`,
+    // ffmpeg's own progress begins only once a sheet is full, so each picture tells its second as it passes.
+    'metadata=add:key=thumbnail:value=1',
+    "metadata=print:direct=1:file='pipe\\:2'",
     `tile=${PER_SPRITE}x1`,
   ];
   return [
-    ...['-v', 'error', '-stats', '-y'],
+    ...['-v', 'error', '-y'],
     // Pictures on which no other depends are a third of the work and at most a few hundredths of a second away.
-    ...['-skip_frame', 'noref', ...inputArgs(videoPath, window)],
+    ...['-skip_frame', 'noref'],
+    // A fifth of the rest smooths block edges, which no thumbnail is large enough to show.
+    ...['-skip_loop_filter', 'all', ...inputArgs(videoPath, window)],
     ...['-an', '-vf', filters.join(','), '-q:v', '4', join(folder, 'sprite-%03d.jpg')],
   ];
 }
@@ -324,10 +362,10 @@ function hasNoSound(error: unknown): boolean {
   return error instanceof Error && error.message.includes('matches no streams');
 }
 
-/** How far a run is, from a piece of its error output. */
-export function parseFfmpegTime(text: string): number | null {
-  const [, hours, minutes, seconds] = /time=(\d+):(\d{2}):(\d{2}(?:\.\d+)?)/.exec(text) ?? [];
-  return hours === undefined ? null : Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds);
+/** How far the pictures are, from a piece of the run's error output. */
+function secondReached(text: string): number | null {
+  const last = [...text.matchAll(/pts_time:(\d+)/g)].at(-1);
+  return last ? Number(last[1]) : null;
 }
 
 /** From the files that are there: a stream that is shorter than the file has fewer sheets than its length tells. */

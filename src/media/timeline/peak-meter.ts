@@ -1,7 +1,22 @@
+import type { WaveformPart } from './media-timeline.ts';
+
 export const WAVEFORM_SAMPLE_RATE = 8000;
 export const WAVEFORM_BIN_SECONDS = 0.05;
 const SAMPLE_BYTES = 4;
 const BIN_SAMPLES = 400;
+/** Of a part that isn't prepared yet; silence is 0. */
+const NO_PEAK = -1;
+
+export const binsOf = (seconds: number) => Math.ceil(seconds / WAVEFORM_BIN_SECONDS);
+export const unmeasuredPeaks = (seconds: number) => new Array<number>(binsOf(seconds)).fill(NO_PEAK);
+
+/** Writes the peaks of a window into those of the whole source. */
+export function layPeaks(whole: number[], { startSeconds, endSeconds, peaks }: WaveformPart): void {
+  const firstBin = Math.round(startSeconds / WAVEFORM_BIN_SECONDS);
+  // The sound may run on a little, into the next window or past the end.
+  const bins = Math.min(binsOf(endSeconds - startSeconds), whole.length - firstBin, peaks.length);
+  for (let bin = 0; bin < bins; bin++) whole[firstBin + bin] = peaks[bin]!;
+}
 
 /**
  * Folds sound (mono, 32-bit floats) into the peak of each bin, in chunks of any length: an hour of samples is over a

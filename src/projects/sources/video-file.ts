@@ -1,4 +1,4 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFile, realpath, stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { isPathInside } from '#kit/path-inside.ts';
@@ -71,6 +71,14 @@ export function createVideoFiles({ sourceMediaDir, projectsDir, sourceMediaInfo 
         playbackUrl: createMediaProtocolUrl(path),
         ...extra,
       };
+    },
+
+    /** The real path of a file in the source library; null for any other. Links count as what they lead to. */
+    async resolveLibrarySource(path: string): Promise<string | null> {
+      const [root, real] = await Promise.all(
+        [sourceMediaDir, path].map((each) => realpath(each).catch(() => null)),
+      );
+      return root && real && isPathInside(root, real) ? real : null;
     },
 
     /**

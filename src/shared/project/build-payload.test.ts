@@ -59,6 +59,7 @@ test('edits of a cut reach the render under its names', () => {
     { type: 'edit-caption-text', clipId, captionId: 'a-w0', text: '바다!' },
     { type: 'set-caption-cues', clipId, captionId: 'a-w3', cues: [{ text: '정말 좋네요', from: 0, to: 1 }] },
     { type: 'set-caption-excluded', clipId, captionId: 'a-w3', excluded: true },
+    { type: 'set-caption-hidden', clipId, captionId: 'a-w0', hidden: true },
     { type: 'set-mirror', clipId, mirror: true },
     { type: 'set-mirror', ...a, mirror: false },
   );
@@ -70,6 +71,7 @@ test('edits of a cut reach the render under its names', () => {
     mirror: false,
     excludedCaptionIndexes: [1],
   });
+  expect(cut?.captions?.map(({ hidden }) => hidden)).toEqual([true, undefined]);
   expect(cut?.captions?.[0]).not.toHaveProperty('words');
   expect(cut?.captions?.[1]).toMatchObject({ excluded: true, cues: [{ fromSeconds: 0, toSeconds: 1 }] });
 });

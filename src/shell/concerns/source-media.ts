@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { openSample } from '#projects/sample.ts';
+import { registerSourceLooks } from '#projects/source-looks.ts';
 import { createAngleAdder } from '#projects/sources/angles.ts';
 import { createTimelineMedia } from '#projects/timeline-media.ts';
 import type { Concern } from '../concerns.ts';
@@ -27,6 +28,16 @@ export function buildSourceMedia(core: Core): Concern {
           withHeavyMediaLock: core.heavyMedia.withHeavyMediaLock,
         }),
       );
+      registerSourceLooks(handle, {
+        probe,
+        resolveMediaBinary,
+        resolveSource: async (path) =>
+          (await library.resolveLibrarySource(path)) ??
+          (await slots.madeFiles?.resolvePlayable(path)) ??
+          null,
+        createShortsTempDir: core.tempFolders.createShortsTempDir,
+        dropRenderTempDir: core.tempFolders.dropRenderTempDir,
+      });
       handle('qx:shorts:sample:open', (_event, payload) =>
         openSample(existsSync(sampleDir) ? sampleDir : null, payload?.id, async (path) => {
           const { filePath } = await library.persistShortsSourceVideo(path);

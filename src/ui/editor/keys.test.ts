@@ -30,7 +30,7 @@ test('keys mean the same on every system and while Korean is typed', () => {
     [press('Z', 'KeyZ', '⇧'), false, 'fitClip'],
     [press('+', 'Equal', '⇧'), false, 'zoomIn'],
     [press('ArrowRight', 'ArrowRight', '⇧'), false, 'skipOn'],
-    [press('ArrowRight', 'ArrowRight', '⌥'), false, null],
+    [press('ArrowRight', 'ArrowRight', '⌥'), false, 'moveCutOn'],
   ];
   for (const [event, isMac, action] of cases)
     expect([event, controlOfKey(registered('controls'), event, isMac)?.id ?? null]).toEqual([event, action]);

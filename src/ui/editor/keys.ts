@@ -6,6 +6,7 @@ export interface KeyPattern {
   code?: string;
   shiftKey?: true;
   metaKey?: true;
+  altKey?: true;
 }
 
 const NAMED_KEYS: Record<string, string> = {
@@ -22,10 +23,11 @@ const NAMED_KEYS: Record<string, string> = {
 };
 
 export function parseShortcutLabel(label: string): KeyPattern | null {
-  const [, modifiers = '', rest = ''] = /^([⇧⌘]*)(.*)$/su.exec(label) ?? [];
+  const [, modifiers = '', rest = ''] = /^([⌥⇧⌘]*)(.*)$/su.exec(label) ?? [];
   const name = rest.trim();
   const held = {
     ...(modifiers.includes('⇧') && { shiftKey: true as const }),
+    ...(modifiers.includes('⌥') && { altKey: true as const }),
     ...(modifiers.includes('⌘') && { metaKey: true as const }),
   };
   if (/^[a-z]$/i.test(name)) return { key: name.toLowerCase(), code: `Key${name.toUpperCase()}`, ...held };
@@ -36,13 +38,13 @@ export function parseShortcutLabel(label: string): KeyPattern | null {
 export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
 
 function fits(
-  { key, code, shiftKey, metaKey }: KeyPattern,
+  { key, code, shiftKey, metaKey, altKey }: KeyPattern,
   press: KeyPress,
   hasCommandKey: boolean,
 ): boolean {
   const command = hasCommandKey ? press.metaKey : press.ctrlKey;
   const other = hasCommandKey ? press.ctrlKey : press.metaKey;
-  if (command !== Boolean(metaKey) || other || press.altKey) return false;
+  if (command !== Boolean(metaKey) || other || press.altKey !== Boolean(altKey)) return false;
   // A sign such as + may need Shift to be typed; letters are told by their place, as they are others in Korean.
   const isSign = !code && /^[!-~]$/.test(key);
   if (!isSign && press.shiftKey !== Boolean(shiftKey)) return false;
@@ -65,7 +67,7 @@ export function controlOfKey(
 /** A key as this system's users know it: "⇧⌘Z" or "Ctrl+Shift+Z". */
 export function keyLabel(label: string, hasCommandKey: boolean): string {
   if (hasCommandKey) return label;
-  return `${label.includes('⌘') ? 'Ctrl+' : ''}${label.includes('⇧') ? 'Shift+' : ''}${label.replace(/[⇧⌘]/g, '')}`;
+  return `${label.includes('⌘') ? 'Ctrl+' : ''}${label.includes('⌥') ? 'Alt+' : ''}${label.includes('⇧') ? 'Shift+' : ''}${label.replace(/[⌥⇧⌘]/g, '')}`;
 }
 
 const TYPED_INPUTS = /^(?:text|search|number|email|url|password|tel|date|time)$/;

@@ -29,6 +29,7 @@ export const MAKE_TEXTS = {
   waiting: '말 시간을 맞추고 나서 시작해요',
   dropped: (title: string) => `기다리던 ‘${title}’ 영상은 취소하고, 방금 누른 것을 만들어요`,
   play: '재생',
+  ofClip: (title: string, text: string) => `「${title}」 ${text}`,
   showFolder: '폴더 보기',
   again: '다시 만들기',
   retry: '다시 하기',

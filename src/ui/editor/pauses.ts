@@ -8,6 +8,7 @@ import { newId, type PauseAuto } from '#shared/project/project-types.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
 import type { Editor, EditorState } from './editor-store.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
+import { isLongClip, REST_MS } from './long-clip.ts';
 
 export type PauseRule = Pick<PauseAuto, 'overSeconds' | 'keepSeconds'>;
 const USUAL_RULE: PauseRule = { overSeconds: 0.7, keepSeconds: 0.2 };
@@ -52,7 +53,11 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
   const offOf = (bands: readonly PauseBand[]) =>
     new Set(bands.filter(({ key, loud }) => !(chosen.get(choiceKey(key)) ?? !loud)).map(({ key }) => key));
 
+  let resting: ReturnType<typeof setTimeout> | null = null;
+
   const find = () => {
+    if (resting) clearTimeout(resting);
+    resting = null;
     const { clip, project } = editor.get();
     const words = project.transcript?.words;
     const bands = clip && words && levels ? pauseBands(words, cutSpans(clip), store.get().rule, levels) : [];
@@ -89,7 +94,10 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
         seen = { project, clip };
         const path = project.source?.path;
         if (path && path !== before?.source?.path) void measure(path);
-        if (project.transcript !== before?.transcript || clip?.segments !== clipBefore?.segments) find();
+        if (project.transcript === before?.transcript && clip?.segments === clipBefore?.segments) return;
+        if (clip?.id !== clipBefore?.id || !isLongClip(clip)) return find();
+        if (resting) clearTimeout(resting);
+        resting = setTimeout(find, REST_MS);
       };
       look();
       return editor.subscribe(look);
@@ -107,6 +115,7 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
     },
 
     runPauseBatch() {
+      if (resting) find();
       const { clip, project } = editor.get();
       if (!clip || why()) return;
       const { bands, off } = store.get();

@@ -29,3 +29,10 @@ export const COLOUR_NAMES: Record<string, string> = {
   ivory: '아이보리',
   brand: '청록',
 };
+
+/** What of a source can't be played in the page. */
+export const UNPLAYED_TEXTS = {
+  picture: '여기서는 재생되지 않는 영상이라 멈춘 화면을 이어서 보여 드려요. 만든 영상은 제대로 나와요.',
+  sound: '이 영상의 소리는 여기서 들리지 않아요. 만든 영상에는 제대로 들어가요.',
+  both: '여기서는 재생되지 않는 영상이라 소리 없이 멈춘 화면을 이어서 보여 드려요. 만든 영상은 제대로 나와요.',
+} as const;

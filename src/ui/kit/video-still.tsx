@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
+import { createCoreStills } from './core-stills.ts';
 import { createStillQueue } from './video-stills.ts';
 
 const WAIT_MS = 8000;
@@ -59,6 +60,11 @@ const stills = createStillQueue({
   isShown: (canvas: HTMLCanvasElement) => canvas.isConnected,
 });
 
+/** Videos of which the element gave no picture and the core did. */
+const unplayable = new Set<string>();
+/** The picture covers its box, so it may be so much wider than the box is high. */
+const COVER = 16 / 9;
+
 const FILL: CSSProperties = { display: 'block', width: '100%', height: '100%', objectFit: 'cover' };
 
 /** Where a video shows what it is about: many begin in black. */
@@ -72,24 +78,46 @@ export interface VideoStillProps {
   onPainted?: (canvas: HTMLCanvasElement) => void;
 }
 
-/** One frame of a video, filling its box; empty until it is there and where the video can't be shown. */
+/** One frame of a video, filling its box; empty until it is there. The core gives what the page can't play. */
 export function VideoStill({ src, at, className, onPainted }: VideoStillProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const [isPainted, setPainted] = useState(false);
   const heard = useRef(onPainted);
   heard.current = onPainted;
+  const shownSrc = useRef(src);
+  shownSrc.current = src;
+  const [{ coreStills, tell }] = useState(() => {
+    const tell = () => {
+      setPainted(true);
+      heard.current?.(canvas.current!);
+    };
+    const coreStills = createCoreStills((still) => {
+      if (!still || !canvas.current) return;
+      unplayable.add(shownSrc.current);
+      canvas.current.width = still.width;
+      canvas.current.height = still.height;
+      canvas.current.getContext('2d')?.drawImage(still, 0, 0);
+      still.close();
+      tell();
+    });
+    return { coreStills, tell };
+  });
+  useEffect(() => coreStills.stop, [coreStills]);
   useEffect(() => {
     let isWanted = src !== '';
     if (!isWanted) return;
-    void stills.draw(src, at, canvas.current!).then((painted) => {
-      if (!isWanted || !painted) return;
-      setPainted(true);
-      heard.current?.(canvas.current!);
+    const target = canvas.current!;
+    const drawn = unplayable.has(src) ? Promise.resolve(false) : stills.draw(src, at, target);
+    void drawn.then((painted) => {
+      if (!isWanted) return;
+      if (painted) return tell();
+      const mostPixels = Math.max(target.clientWidth, COVER * target.clientHeight) * devicePixelRatio;
+      coreStills.show({ url: src, at, mostPixels });
     });
     return () => {
       isWanted = false;
     };
-  }, [src, at]);
+  }, [src, at, coreStills, tell]);
   const shown = { opacity: isPainted ? 1 : 0, transition: 'opacity var(--calm)' };
   return <canvas ref={canvas} className={className} style={{ ...FILL, ...shown }} />;
 }

@@ -27,6 +27,7 @@ export interface StageHost {
 
 /** The open clip as the film is made from it. */
 export interface StageClip {
+  /** Its cuts hold no caption lines: a long clip has too many to build for each picture. */
   payload: RenderPayload;
   map: StageTimeMap;
   /** The core's last answer about it; it may be older than the payload. */
@@ -43,7 +44,7 @@ export interface PaintedMoment extends StageClip {
 
 /** Lives as long as the stage. It is called only when the picture or the clip has changed, or after `invalidate`. */
 export interface Painter {
-  /** Changes the source's picture before it is framed. The answer has the size of the video. */
+  /** Changes the source's picture before it is framed. The answer has that picture's size. */
   picture?(picture: CanvasImageSource, moment: PaintedMoment): CanvasImageSource;
   /** The canvas is the film's frame, at the size in which it is shown. */
   paint?(target: CanvasRenderingContext2D, moment: PaintedMoment): void;

@@ -1,10 +1,10 @@
 import { MIN_SECTION_SECONDS, MIN_SECTION_SOURCE_SECONDS } from '#projects/sources/source-section.ts';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
-import { mediaSrc } from '#shared/media-src.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { RangeSlider } from '#ui/kit/range-slider.tsx';
+import { VideoStill } from '#ui/kit/video-still.tsx';
 import styles from './intake.module.css';
 import { SECTION } from './ko-intake.ts';
 
@@ -77,8 +77,8 @@ export function LocalSectionCard({
   return (
     <div className={styles.card}>
       {playbackUrl && (
-        <span aria-hidden="true">
-          <video src={`${mediaSrc(playbackUrl)}#t=1`} muted playsInline preload="metadata" />
+        <span className={styles.cardStill} aria-hidden="true">
+          <VideoStill src={playbackUrl} at={1} />
         </span>
       )}
       <div className={styles.cardText}>

@@ -8,14 +8,13 @@ import type {
   SourceSpan,
   Transcript,
 } from '#shared/project/project-types.ts';
-import { candidateRanges } from '#shared/project/recommendation.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { Chip } from '#ui/kit/panel.tsx';
 import { VideoStill } from '#ui/kit/video-still.tsx';
 import { CandidatePlayer } from './candidate-player.tsx';
 import { PICK } from './ko-pick.ts';
 import styles from './pick.module.css';
-import { firstWords } from './pick.ts';
+import { cutsOfScene, firstWords } from './pick.ts';
 
 /** The background only has to give colours: it is blurred. */
 const BACKGROUND_WIDTH = 32;
@@ -31,6 +30,8 @@ export interface CandidateCardProps {
   isMade: boolean;
   withScript: boolean;
   muted: boolean;
+  /** The page can't play the source's picture. */
+  byStills: boolean;
   onToggle: (id: string) => void;
   onEdit: (id: string) => void;
   onActive: (id: string | null) => void;
@@ -44,13 +45,21 @@ export function CandidateCard({
   isMade,
   withScript,
   muted,
+  byStills,
   onToggle,
   onEdit,
   onActive,
 }: CandidateCardProps) {
   const { id, title } = candidate;
   const [isOver, setOver] = useState(false);
-  const ranges = useMemo(() => candidateRanges(candidate), [candidate]);
+  const ranges = useMemo(
+    () =>
+      cutsOfScene(candidate, { source, transcript }).map((cut) => ({
+        start: cut.startSeconds,
+        end: cut.endSeconds,
+      })),
+    [candidate, source, transcript],
+  );
   const seconds = ranges.reduce((sum, { start, end }) => sum + end - start, 0);
   const over = (is: boolean) => () => {
     setOver(is);
@@ -68,7 +77,15 @@ export function CandidateCard({
         onPointerLeave={over(false)}
       >
         <Preview source={source} at={ranges[0]?.start ?? 0}>
-          {isOver && <Player source={source} ranges={ranges} transcript={transcript} muted={muted} />}
+          {isOver && (
+            <Player
+              source={source}
+              ranges={ranges}
+              transcript={transcript}
+              muted={muted}
+              byStills={byStills}
+            />
+          )}
         </Preview>
         <span className={styles.heading}>{title}</span>
         <span className={styles.length}>{clockText(seconds)}</span>
@@ -122,14 +139,18 @@ interface PlayerProps {
   ranges: readonly SourceSpan[];
   transcript: Transcript;
   muted: boolean;
+  byStills: boolean;
 }
 
 /** Plays the scene over and over, with what is said in it. */
-function Player({ source, ranges, transcript, muted }: PlayerProps) {
+function Player({ source, ranges, transcript, muted, byStills }: PlayerProps) {
   const [line, setLine] = useState('');
   const [round, setRound] = useState(0);
-  const tell = (seconds: number) =>
+  const [stillAt, setStillAt] = useState<number | null>(null);
+  const tell = (seconds: number) => {
     setLine(transcript.sentences.findLast(({ start }) => start <= seconds)?.text ?? '');
+    if (byStills) setStillAt(seconds);
+  };
   return (
     <>
       <CandidatePlayer
@@ -141,6 +162,7 @@ function Player({ source, ranges, transcript, muted }: PlayerProps) {
         onTime={tell}
         onEnd={() => setRound(round + 1)}
       />
+      {stillAt !== null && <VideoStill src={source.playbackUrl} at={stillAt} className={styles.player} />}
       <span className={styles.line}>{line}</span>
     </>
   );

@@ -2,6 +2,9 @@ import { useEffect, useRef } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { SourceSpan } from '#shared/project/project-types.ts';
 
+/** As often as an element tells its time. */
+const COUNT_MS = 250;
+
 export interface CandidatePlayerProps {
   url: string;
   /** Played in their order, over the gaps between them. */
@@ -30,21 +33,31 @@ export function CandidatePlayer({ url, ranges, muted, className, onTime, onEnd }
       video.currentTime = ranges[0].start;
       video.play().catch(() => {});
     };
-    const step = () => {
+    /** Answers where to go on, when that is elsewhere. */
+    const reach = (seconds: number): number | undefined => {
       const range = ranges[place];
-      heard.current.onTime?.(video.currentTime);
-      if (!range || video.currentTime < range.end) return;
+      heard.current.onTime?.(seconds);
+      if (!range || seconds < range.end) return;
       place += 1;
-      const next = ranges[place];
-      if (next) video.currentTime = next.start;
-      else end();
+      if (!ranges[place]) end();
+      return ranges[place]?.start;
     };
+    const step = () => {
+      const next = reach(video.currentTime);
+      if (next !== undefined) video.currentTime = next;
+    };
+    // Where the file can't be opened the time is counted, so that stills and lines still follow the scene.
+    let counted = ranges[0]?.start ?? 0;
+    const counter = setInterval(() => {
+      if (video.error) counted = reach(counted) ?? counted + COUNT_MS / 1000;
+    }, COUNT_MS);
     video.addEventListener('timeupdate', step, hand);
     video.addEventListener('ended', end, hand);
     if (video.readyState > 0) begin();
     else video.addEventListener('loadedmetadata', begin, { once: true, signal: hand.signal });
     return () => {
       hand.abort();
+      clearInterval(counter);
       video.pause();
     };
   }, [ranges]);

@@ -1,15 +1,21 @@
 import { ScrollText, Volume2, VolumeOff } from 'lucide-react';
-import { useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { sortCandidateRows } from '#editing/proposals/candidate-cuts.ts';
 import type { Project, RecommendSession } from '#shared/project/project-types.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
+import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
+import { lacksPicture, lacksSound, useUnplayed } from '#ui/kit/playable.ts';
 import { CandidateCard } from './candidate-card.tsx';
 import { PICK } from './ko-pick.ts';
 import styles from './pick.module.css';
-import { clipOfCandidate, ownClipCommands, type PickedClips, pickedCommands } from './pick.ts';
+import { clipOfCandidate, cutsOfScene, ownClipCommands, type PickedClips, pickedCommands } from './pick.ts';
 import { RecommendBand } from './recommend-band.tsx';
+
+/** So many scenes are prepared before the user has shown which he likes. */
+const PREPARED_AHEAD = 3;
 
 /** How the cards share the room: each a whole row of text beside its picture, at their own size, or as many as fit. */
 const roomOf = (count: number) => (count <= 3 ? 'wide' : count === 4 ? undefined : 'full');
@@ -37,6 +43,18 @@ export function PickScreen({ project, session, onClips, onHome, onResume }: Pick
     return sortCandidateRows(rows, 'time').map((row) => row.candidate);
   }, [session]);
 
+  const unplayed = useUnplayed(source?.playbackUrl);
+
+  // The timeline of what is likely to be edited is made while the user still chooses.
+  useEffect(() => {
+    const likely = [
+      ...candidates.filter(({ id }) => picked.has(id)),
+      ...candidates.filter(({ id }) => id === active),
+      ...candidates.slice(0, PREPARED_AHEAD),
+    ];
+    return timelineMedia.prepareAhead(likely.map((scene) => cutsOfScene(scene, { source, transcript })));
+  }, [candidates, picked, active, source, transcript]);
+
   const toggle = (id: string) =>
     setPicked((before) => {
       const next = new Set(before);
@@ -58,6 +76,7 @@ export function PickScreen({ project, session, onClips, onHome, onResume }: Pick
               icon={muted ? <VolumeOff size={16} /> : <Volume2 size={16} />}
               label={muted ? PICK.sound : PICK.mute}
               pressed={!muted}
+              off={lacksSound(unplayed) && UNPLAYED_TEXTS.sound}
               onClick={() => setMuted(!muted)}
             />
             <Button
@@ -76,7 +95,7 @@ export function PickScreen({ project, session, onClips, onHome, onResume }: Pick
           <>
             <header className={styles.head}>
               <h1>{PICK.title(candidates.length)}</h1>
-              <p>{PICK.hint}</p>
+              <p>{unplayed ? UNPLAYED_TEXTS[unplayed] : PICK.hint}</p>
             </header>
             <RecommendBand
               videoUrl={source.playbackUrl}
@@ -96,6 +115,7 @@ export function PickScreen({ project, session, onClips, onHome, onResume }: Pick
                 <CandidateCard
                   key={candidate.id}
                   {...{ candidate, source, transcript, withScript, muted }}
+                  byStills={lacksPicture(unplayed)}
                   isPicked={picked.has(candidate.id)}
                   isMade={clipOfCandidate(project, session, candidate.id) !== null}
                   onToggle={toggle}

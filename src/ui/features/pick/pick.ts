@@ -1,6 +1,6 @@
 // From proposed scenes to clips: those that the user chose, or one of his own.
 
-import { candidateCommands, snapRangeToSpeech } from '#editing/proposals/candidate-cuts.ts';
+import { candidateCommands, candidateCuts, snapRangeToSpeech } from '#editing/proposals/candidate-cuts.ts';
 import { isAlike } from '#editing/proposals/hook-lines.ts';
 import { sampleSessionFromText } from '#editing/proposals/text-session.ts';
 import { tidy } from '#editing/script/speech.ts';
@@ -31,6 +31,12 @@ export function clipOfCandidate({ clips }: Project, session: RecommendSession, i
   const clipId = session.clipIds[id];
   return clips.some((clip) => clip.id === clipId) ? (clipId ?? null) : null;
 }
+
+/** The cuts that a clip of the scene will have: they begin and end with its speech. */
+export const cutsOfScene = (
+  candidate: RecommendCandidate,
+  { source, transcript }: Pick<Project, 'source' | 'transcript'>,
+) => candidateCuts(candidate, source?.durationSeconds ?? 0, transcript?.sentences);
 
 const MAX_FIRST_CHARS = 320;
 

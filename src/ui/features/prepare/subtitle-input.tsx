@@ -3,11 +3,13 @@ import { guessLanguage, transcriptFromLines } from '#editing/script/transcript-t
 import type { Transcript } from '#shared/project/project-types.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { Dialog, Toast } from '#ui/kit/popup.tsx';
+import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import { SUBTITLE_FILE } from './ko-prepare.ts';
 import { type AttachedSubtitles, readAttachedSubtitles } from './prepare.ts';
 
 /** Subtitles that cover less of the video most likely belong to another one. */
 const SURE_PERCENT = 70;
+const MOST_BYTES = 20 * 1024 * 1024;
 
 /** Korean subtitle files are often older than Unicode's victory. */
 async function textOf(file: File): Promise<string> {
@@ -32,7 +34,7 @@ export interface SubtitleInputProps {
   onTranscript: (transcript: Transcript) => void;
 }
 
-/** Lets the user choose a subtitle file, and asks when it doesn't seem to belong to the video. */
+/** Lets the user choose or drop a subtitle file, and asks when it doesn't seem to belong to the video. */
 export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInputProps) {
   const input = useRef<HTMLInputElement>(null);
   const [fault, setFault] = useState<string | null>(null);
@@ -41,13 +43,16 @@ export function SubtitleInput({ ref, sourceSeconds, onTranscript }: SubtitleInpu
   useImperativeHandle(ref, () => ({ open }));
 
   const read = async (file: File) => {
-    const attached = readAttachedSubtitles(file.name, await textOf(file), sourceSeconds);
+    // What is dropped may be a video of many gigabytes, or a folder.
+    const text = file.size <= MOST_BYTES ? await textOf(file).catch(() => null) : null;
+    const attached = text === null ? null : readAttachedSubtitles(file.name, text, sourceSeconds);
     if (!attached) return setFault(SUBTITLE_FILE.otherKind);
     if (attached.cues.length === 0) return setFault(attached.summary.text);
     setFault(null);
     if ((attached.summary.matchPercent ?? 100) < SURE_PERCENT) setUnsure(attached);
     else onTranscript(transcriptOf(attached));
   };
+  useFileDrop(([file]) => file && read(file));
   return (
     <>
       <input

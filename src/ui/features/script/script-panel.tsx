@@ -15,6 +15,7 @@ import type { PauseBand } from '#editing/cuts/pause-batch.ts';
 import { same } from '#shared/project/fields.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { isLongClip } from '#ui/editor/long-clip.ts';
 import { lengthOf, playhead } from '#ui/editor/playhead.ts';
 import { script, type TextRange } from '#ui/editor/script-store.ts';
 import { usePauses } from '#ui/editor/workspace-actions.ts';
@@ -37,13 +38,14 @@ import { rowOf, useHeardRow } from './use-heard-row.ts';
 
 const ROW_PX = 34;
 const HOUR_SECONDS = 3600;
-/** How often the script follows an edge that is dragged on the timeline. */
-const TRIMMING_MS = 200;
+/** How often the script follows an edge that is dragged on the timeline; that of a long clip waits for its end. */
+const TRIMMING_MS = { usual: 200, long: 60_000 };
 
 /** What is said in the clip; the text is where one cuts. */
 export function ScriptPanel() {
   const isTrimming = useStore(gesture, ({ trim }) => trim !== null);
-  const clip = useThrottled(useCuts(), isTrimming ? TRIMMING_MS : 0);
+  const cuts = useCuts();
+  const clip = useThrottled(cuts, isTrimming ? TRIMMING_MS[isLongClip(cuts) ? 'long' : 'usual'] : 0);
   return <Script clip={clip} bandAfter={useBands()} />;
 }
 

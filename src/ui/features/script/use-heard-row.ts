@@ -1,7 +1,9 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { hasWords } from '#shared/project/caption-builder.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { isLongClip } from '#ui/editor/long-clip.ts';
 import { playhead } from '#ui/editor/playhead.ts';
-import { heard } from '#ui/features/timeline/timeline-store.ts';
+import { gesture, heard } from '#ui/features/timeline/timeline-store.ts';
 import type { SaidPart, ScriptRow } from './script-rows.ts';
 import { type MarkerBox, moveWordMarker } from './word-marker.ts';
 
@@ -55,6 +57,7 @@ export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptio
     if (!isOpened.current && first >= 0 && !isSeen(first)) reveal(first);
     isOpened.current = true;
     const follow = () => {
+      if (gesture.get().trim && isLongClip(editor.get().clip)) return;
       const now = heard.get();
       const { jumps: next, playing } = playhead.get();
       moveWordMarker(view.current, marker.current, heardToken(parts), holder.current);

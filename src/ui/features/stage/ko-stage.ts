@@ -17,7 +17,7 @@ export const STAGE_TEXTS = {
   guestFailed: '미리 보기에 빠진 것이 있어요. 만든 영상에서 확인해 주세요',
   zoomFirst: '먼저 영상을 키우면 옮길 수 있어요',
   corner: '끌어서 크기 바꾸기',
-  still: '여기서는 재생되지 않는 영상이라 멈춘 화면을 보여 드려요. 만든 영상은 제대로 나와요.',
+  opening: '영상을 여는 중',
   gone: '원본 영상을 읽을 수 없어요. 파일이 그 자리에 있는지 봐 주세요.',
 } as const;
 

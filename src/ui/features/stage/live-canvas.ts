@@ -14,6 +14,7 @@ import { type StageSpan, spanAtSource } from '#subtitles/stage/stage-time-map.ts
 import { isFreezeTransition } from '#timing/segment-transitions.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
 import type { Playhead } from '#ui/editor/playhead.ts';
+import { createCoreStills } from '#ui/kit/core-stills.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
 import type { PaintedMoment } from '#ui/places/stage-parts.ts';
 import type { AssSurface } from './ass-surface.ts';
@@ -35,12 +36,21 @@ import { startStageDiagnostics } from './stage-diagnostics.ts';
 import { createStageDocuments, type StageDocument } from './stage-document.ts';
 import { createStageGuests } from './stage-guests.ts';
 import { createStagePlayer, type PlayedClip } from './stage-player.ts';
-import { createStageStills } from './stage-stills.ts';
 import { stageTexts } from './text-surface.ts';
+
+const STILL_PIXELS = 1280;
+
+/** Of the source: as the page plays it, or as the core took it out. */
+type Picture = HTMLVideoElement | ImageBitmap;
+
+const sizeOf = (picture: Picture): Size =>
+  'videoWidth' in picture
+    ? { width: picture.videoWidth, height: picture.videoHeight }
+    : { width: picture.width, height: picture.height };
 
 export interface StageView {
   document: StageDocument;
-  /** Without a moving picture the stage shows stills that the core draws; without the file not even those. */
+  /** Without a moving picture the stage shows stills that the core takes; without the file not even those. */
   picture: 'opening' | 'live' | 'still' | 'gone';
   /** The caption on the stage while it stands still. */
   caption: CaptionRect | null;
@@ -92,6 +102,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   let cuts: (StageSpan & TransitionCut)[] = [];
   let fades: StageFades = { in: null, out: null };
   let texts: AssSurface | null = null;
+  let still: ImageBitmap | null = null;
   let veiled = 0;
   let openFile = '';
   let isEnded = false;
@@ -130,8 +141,8 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       if (!isFreezeTransition(cuts[next]?.transitionIn)) return;
       // The canvas still shows the cut that ends, but with what was painted over it.
       fitSurface(old, canvas.width, canvas.height);
-      const video = guests.hasPainters && player.picture();
-      if (!video || !drawCut(old, video, player.spanIndex())) old.drawImage(canvas, 0, 0);
+      const picture = guests.hasPainters && (player.picture() ?? still);
+      if (!picture || !drawCut(old, picture, player.spanIndex(), player.time())) old.drawImage(canvas, 0, 0);
       oldSpan = next - 1;
     },
     onOpen(hasPicture) {
@@ -161,6 +172,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const url = project.source?.playbackUrl ?? '';
     if (url !== openFile) {
       openFile = url;
+      still = null;
       view.set({ picture: 'opening', scene: null });
       player.open(mediaSrc(url));
     } else if (map !== before.map) player.refresh();
@@ -174,28 +186,27 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
 
   // ── What is drawn ─────────────────────────────────────────────────────────────────────────────────────
 
-  const sceneAt = (index: number, { videoWidth, videoHeight }: HTMLVideoElement): StageScene | null => {
+  const sceneAt = (index: number, picture: Picture): StageScene | null => {
     const { payload, map } = documents.get();
     if (!payload || !map?.spans[index]) return null;
-    const natural = { width: videoWidth, height: videoHeight };
-    scenes[index] ??= stageSceneAt(payload, map, index, natural, canvas);
+    scenes[index] ??= stageSceneAt(payload, map, index, sizeOf(picture), canvas);
     return scenes[index];
   };
 
   /** Draws a picture of the source as its cut frames it. Null when the clip has no such cut. */
   const drawCut = (
     surface: Surface,
-    video: HTMLVideoElement,
+    picture: Picture,
     spanIndex: number,
-    sourceSeconds: SourceSeconds = video.currentTime,
+    sourceSeconds: SourceSeconds,
   ): PaintedMoment | null => {
     const { payload, map, captions } = documents.get();
-    const scene = sceneAt(spanIndex, video);
+    const scene = sceneAt(spanIndex, picture);
     if (!payload || !map || !scene) return null;
     const joinedSeconds = filmSecond(map.spans[spanIndex]!, sourceSeconds);
     const { playing } = head.get();
     const moment = { payload, map, captions, scene, spanIndex, sourceSeconds, joinedSeconds, playing };
-    painter.draw(surface, guests.picture(video, moment), scene);
+    painter.draw(surface, guests.picture(picture, moment), scene);
     return moment;
   };
 
@@ -205,14 +216,14 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const video = player.lastPictureOf(index - 1);
     if (!video) return null;
     fitSurface(old, canvas.width, canvas.height);
-    if (!drawCut(old, video, index - 1)) return null;
+    if (!drawCut(old, video, index - 1, video.currentTime)) return null;
     oldSpan = index - 1;
     return old.canvas;
   };
 
-  const drawPicture = (video: HTMLVideoElement, index: number) => {
+  const drawPicture = (picture: Picture, index: number) => {
     const cut = cuts[index];
-    const moment = cut && drawCut(target, video, index, player.time());
+    const moment = cut && drawCut(target, picture, index, player.time());
     if (!moment) return;
     if (cut.transitionIn || cuts[index + 1]?.transitionIn === 'fade') {
       const state = stateIn(cuts, index, startOfFrame(cut, player.time()), played!.map.playbackSpeed);
@@ -277,25 +288,23 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     } else if (view.get().picture === 'opening' || view.get().picture === 'live') {
       // On its way: what is drawn stays.
       return;
-    } else if (!head.get().playing) showStill();
+    } else {
+      stills.show({ url: openFile, at: player.time(), mostPixels: STILL_PIXELS });
+      if (still && isStale) drawPicture(still, index);
+    }
     isStale = false;
     drawTexts(index);
   };
 
   // ── What changes it ───────────────────────────────────────────────────────────────────────────────────
 
-  const stills = createStageStills({
-    ask: (moment) => stage()?.backdrop({ ...moment, large: true }),
-    onStill(image) {
-      if (isEnded || view.get().picture === 'live') return;
-      if (image) target.drawImage(image, 0, 0, canvas.width, canvas.height);
-      view.set({ picture: image ? 'still' : 'gone' });
-    },
+  const stills = createCoreStills((taken) => {
+    if (view.get().picture === 'live') return;
+    still?.close();
+    still = taken;
+    view.set({ picture: taken ? 'still' : 'gone' });
+    if (taken) invalidate();
   });
-  const showStill = () => {
-    const { payload } = documents.get();
-    if (payload) stills.show({ payload, sourceSecond: player.time() });
-  };
 
   const unfollow = documents.subscribe(invalidate);
   const unfollowHead = head.subscribe(followSounds);
@@ -349,6 +358,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       unfollow();
       unfollowHead();
       guests.end();
+      stills.stop();
       documents.end();
       player.end();
       texts?.show(null);

@@ -8,12 +8,10 @@ import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { buildStageTimeMap, type StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { requestedOf } from '#timing/plan-length.ts';
 import type { EditorState } from '#ui/editor/editor-store.ts';
+import { isLongClip, REST_MS } from '#ui/editor/long-clip.ts';
 import type { Readable } from '#ui/kit/store.ts';
 
 const ASK_AFTER_MS = 120;
-/** A clip with more lines takes the core so long that it is only asked when the edits rest. */
-const MOST_FOLLOWED_LINES = 400;
-const REST_MS = 250;
 const SAME_SECONDS = 1e-6;
 
 export interface StageDocument {
@@ -36,9 +34,6 @@ function payloadWithoutLines({ project, clip }: Edited): RenderPayload | null {
   const segments = clip.segments.map((cut) => ({ ...cut, captions: [] }));
   return buildPayload({ ...project, clips: [{ ...clip, segments }] }, clip.id);
 }
-
-const isLong = ({ clip }: Edited) =>
-  (clip?.segments ?? []).reduce((sum, { captions }) => sum + captions.length, 0) > MOST_FOLLOWED_LINES;
 
 /** The cuts of a payload before pauses are trimmed. */
 function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
@@ -116,7 +111,7 @@ export function createStageDocuments(
     if (now.payload !== asked) askSoon();
   };
   const askSoon = () => {
-    if (isLong(editor.get())) {
+    if (isLongClip(editor.get().clip)) {
       clearTimeout(timer);
       timer = setTimeout(ask, REST_MS);
     } else timer ??= setTimeout(ask, ASK_AFTER_MS);

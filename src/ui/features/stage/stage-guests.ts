@@ -51,8 +51,8 @@ export function createStageGuests({ invalidate, onSound, onFailure }: StageGuest
 
   return {
     hasPainters: registered('painters').length > 0,
-    picture(video: HTMLVideoElement, moment: PaintedMoment): CanvasImageSource {
-      let picture: CanvasImageSource = video;
+    picture(source: CanvasImageSource, moment: PaintedMoment): CanvasImageSource {
+      let picture = source;
       eachPainter((painter) => {
         picture = painter.picture?.(picture, moment) ?? picture;
       });

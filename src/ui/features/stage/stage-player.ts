@@ -74,11 +74,14 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   let hasNew = false;
   let presented = 0;
   let reportedAt = 0;
+  let tickedAt = 0;
   let clock: ReturnType<typeof setInterval> | undefined;
 
   const decks = [createDeck(), createDeck()] as [Deck, Deck];
   const front = () => decks[0];
   const spare = () => decks[1];
+  /** No element can open the file. The clip then plays by the clock alone, for stills and texts to follow. */
+  const isCounted = () => front().video.error !== null;
 
   function createDeck(): Deck {
     const video = document.createElement('video');
@@ -142,10 +145,11 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
 
   const startVideo = () => {
     const { video } = front();
+    if (isCounted()) return;
     front().goal = null;
     video.play().catch((error: DOMException) => {
       // A jump or a pause that came in between is no failure.
-      if (error.name !== 'AbortError' && isPlaying && front().video === video) head.pause();
+      if (error.name !== 'AbortError' && isPlaying && front().video === video && !isCounted()) head.pause();
     });
   };
 
@@ -175,7 +179,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
   const advance = () => {
     const now = played();
     const { video } = front();
-    if (!isPlaying || !now || video.seeking) return;
+    if (!isPlaying || !now || video.seeking || isCounted()) return;
     const { map } = now;
     const time = video.currentTime;
     const span = map.spans[spanIndex];
@@ -193,7 +197,17 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     else if (step.spanIndex !== spanIndex) enter(map, step.spanIndex);
   };
 
+  const countOn = (passed: number) => {
+    const { seconds, length } = head.get();
+    head.reached(seconds + passed);
+    if (seconds + passed >= length) head.pause();
+    else place();
+  };
+
   const tick = () => {
+    const passed = (performance.now() - tickedAt) / 1000;
+    tickedAt = performance.now();
+    if (isCounted()) return countOn(passed);
     advance();
     const now = played();
     const { video } = front();
@@ -208,6 +222,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
     startVideo();
     const now = played();
     if (now) prepare(now.map);
+    tickedAt = performance.now();
     clock = setInterval(tick, CLOCK_MS);
     onPicture();
   };
@@ -284,7 +299,7 @@ export function createStagePlayer(options: StagePlayerOptions): StagePlayer {
       hasNew = false;
       return taken;
     },
-    time: () => (isPlaying ? null : front().goal) ?? front().video.currentTime,
+    time: () => (isPlaying && !isCounted() ? null : front().goal) ?? front().video.currentTime,
     spanIndex: () => spanIndex,
     lastPictureOf(index) {
       const span = played()?.map.spans[index];

@@ -1,6 +1,9 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { playhead } from '#ui/editor/playhead.ts';
+import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
+import { useUnplayed } from '#ui/kit/playable.ts';
+import { Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { Parts } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
@@ -42,6 +45,7 @@ export function Stage() {
           <canvas ref={canvas} className={styles.picture} />
           <div ref={textPlace} className={styles.texts} />
           <div ref={veil} className={styles.veil} />
+          {live && <Opening live={live} />}
           {live && <Parts parts={overlays} props={{ live }} failure="none" />}
         </div>
       </div>
@@ -52,13 +56,31 @@ export function Stage() {
   );
 }
 
+/** Stands on the black frame until its first picture is there. */
+function Opening({ live }: { live: LiveStage }) {
+  const waits = useStore(
+    live,
+    ({ picture, scene, document }) => picture !== 'gone' && !scene && !!document.map?.spans.length,
+  );
+  if (!waits) return null;
+  return (
+    <div className={styles.opening} role="status" aria-label={STAGE_TEXTS.opening}>
+      <Spinner />
+    </div>
+  );
+}
+
 /** What to know when the source itself can't be played here. */
 function Trouble({ live }: { live: LiveStage }) {
   const picture = useStore(live, (view) => view.picture);
-  if (picture !== 'still' && picture !== 'gone') return null;
+  const url = useEditor((state) => state.project.source?.playbackUrl);
+  // A file may also fail in the middle.
+  const unplayed = useUnplayed(url) ?? (picture === 'still' ? 'picture' : null);
+  const text = picture === 'gone' ? STAGE_TEXTS.gone : unplayed && UNPLAYED_TEXTS[unplayed];
+  if (!text) return null;
   return (
     <p className={styles.trouble} role="status">
-      {STAGE_TEXTS[picture]}
+      {text}
     </p>
   );
 }

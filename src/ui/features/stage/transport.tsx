@@ -8,15 +8,18 @@ import { useControl } from '#ui/editor/workspace-actions.ts';
 import { speedText } from './ko-stage.ts';
 import styles from './transport.module.css';
 
+function tenthsText(seconds: number): string {
+  const tenths = Math.floor(seconds * 10 + 1e-6);
+  return `${clockText(tenths / 10)}.${tenths % 10}`;
+}
+
 /** Where the clip plays, to a tenth of a second. It writes into the page by itself: nothing draws again for it. */
 function Clock() {
   const now = useRef<HTMLElement>(null);
   const length = usePlayhead((head) => head.length);
   useEffect(() => {
     const write = () => {
-      const { seconds } = playhead.get();
-      const tenths = Math.floor(seconds * 10 + 1e-6);
-      const text = `${clockText(Math.floor(tenths / 10))}.${tenths % 10}`;
+      const text = tenthsText(playhead.get().seconds);
       if (now.current && now.current.textContent !== text) now.current.textContent = text;
     };
     write();
@@ -24,7 +27,7 @@ function Clock() {
   }, []);
   return (
     <span className={`figures ${styles.clock}`}>
-      <strong ref={now} /> / {clockText(length)}
+      <strong ref={now} /> / {tenthsText(length)}
     </span>
   );
 }

@@ -2,14 +2,15 @@
 import { type CutRule, cutAt, cutRuleWhy, snapCutPoint, trimEdgeTo } from '#editing/cuts/cut-commands.ts';
 import { selectionTarget } from '#editing/script/caption-inline.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { cutKept, newId } from '#shared/project/project-types.ts';
+import { cutKept, newId, type Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { PaletteFacts } from '#ui/editor/palette.ts';
-import { playhead } from '#ui/editor/playhead.ts';
+import { playhead, secondsOf } from '#ui/editor/playhead.ts';
 import { actions, pauses } from '#ui/editor/workspace-actions.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import type { Control } from '#ui/places/feature.ts';
+import { CUT_TEXTS } from './ko-timeline.ts';
 
 const whyBy =
   (rule: CutRule) =>
@@ -78,6 +79,32 @@ function remove(): void {
   editor.dispatch(commands[picked.kind]('id' in picked ? picked.id : ''));
 }
 
+/** Takes a cut to another place, and the playhead to its start. */
+export function moveCut({ id: segmentId, sourceStart }: Segment, toIndex: number): void {
+  const { clip } = editor.get();
+  if (!clip || toIndex < 0) return;
+  editor.dispatch({ type: 'move-segment', clipId: clip.id, segmentId, toIndex });
+  playhead.seek(secondsOf(editor.get().clip!, { sourceSeconds: sourceStart, segmentId }));
+}
+
+/** Moves the picked cut by one place. */
+function moveControl(id: string, order: number, name: string, key: string, by: -1 | 1): Control {
+  const pickedPlace = () => {
+    const { clip, cutId } = editor.get();
+    return clip?.segments.findIndex((cut) => cut.id === cutId) ?? -1;
+  };
+  return {
+    id,
+    order,
+    name,
+    keys: [key],
+    tellsWhy: true,
+    why: ({ cutLocked }) =>
+      cutLocked ? OFF_TEXTS.cutsLocked : pickedPlace() < 0 ? CUT_TEXTS.pickToMove : null,
+    run: () => moveCut(editor.get().clip!.segments[pickedPlace()]!, pickedPlace() + by),
+  };
+}
+
 export const CUT_CONTROLS: readonly Control[] = [
   {
     id: 'splitCut',
@@ -112,6 +139,8 @@ export const CUT_CONTROLS: readonly Control[] = [
     why: whyBy('trim-after'),
     run: trim('end'),
   },
+  moveControl('moveCutBack', 215, '컷 앞으로 옮기기', '⌥←', -1),
+  moveControl('moveCutOn', 216, '컷 뒤로 옮기기', '⌥→', 1),
   {
     id: 'removePick',
     order: 220,

@@ -4,8 +4,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { Edge } from '#editing/cuts/trim-drag.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { controlOfKey } from '#ui/editor/keys.ts';
 import { followClip, playhead } from '#ui/editor/playhead.ts';
 import { fixtureProject } from '#ui/editor-fixture.ts';
+import { CUT_CONTROLS } from './cut-controls.ts';
 import { createCutHandlers, type GestureFacts } from './cut-gestures.ts';
 
 const PX_PER_SECOND = 100;
@@ -115,4 +117,9 @@ test('a cut that is dragged over the middle of another one changes places with i
   move(middle + 5);
   release();
   expect(ranges().map(([id]) => id)).toEqual(['first-2', 'first-1', 'first-3']);
+
+  // The mouse has picked it, and left the focus elsewhere.
+  const press = new KeyboardEvent('keydown', { key: 'ArrowRight', altKey: true });
+  controlOfKey(CUT_CONTROLS, press, false)?.run?.();
+  expect(ranges().map(([id]) => id)).toEqual(['first-2', 'first-3', 'first-1']);
 });

@@ -18,6 +18,7 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { playhead, secondsOf } from '#ui/editor/playhead.ts';
 import { startDrag } from '#ui/kit/drag.ts';
 import type { CutHandlers } from './cut-block.tsx';
+import { moveCut } from './cut-controls.ts';
 import { gesture } from './timeline-store.ts';
 import { shiftOf } from './use-scale.ts';
 
@@ -182,23 +183,15 @@ export function createCutHandlers(facts: RefObject<GestureFacts>): CutHandlers {
   };
 
   const onKey = (event: KeyboardEvent<HTMLElement>, cut: Segment) => {
-    const { clip, cutsLocked } = editor.get();
-    const direction = event.altKey && { ArrowRight: 1, ArrowLeft: -1 }[event.key];
-    if (event.key === 'Enter')
-      editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
-    else if (direction && clip && !cutsLocked) moveCut(cut, clip.segments.indexOf(cut) + direction);
-    else return;
+    const isMove = event.altKey && event.key.startsWith('Arrow');
+    if (event.key !== 'Enter' && !isMove) return;
+    editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
+    // The editor's own keys move the picked cut, wherever the focus is.
+    if (isMove) return;
     event.preventDefault();
     event.stopPropagation();
   };
   return { onPress, onKey, onEdgePress, onEdgeKey };
-}
-
-function moveCut(cut: Segment, toIndex: number): void {
-  const { clip } = editor.get();
-  if (!clip || toIndex < 0) return;
-  editor.dispatch({ type: 'move-segment', clipId: clip.id, segmentId: cut.id, toIndex });
-  showEdge(cut.id, 'start', false);
 }
 
 /** The played second of a place on the axis. */

@@ -22,6 +22,7 @@ export const TIMELINE_TEXTS = {
 export const CUT_TEXTS = {
   cut: (place: number, length: string) => `컷 ${place}, ${length}`,
   move: '끌어서 옮겨요 (Alt+←→)',
+  pickToMove: '먼저 옮길 컷을 골라 주세요',
   start: '컷 앞쪽 끝',
   end: '컷 뒤쪽 끝',
   trimKeys: '←→로 말에 맞춰, Shift와 함께 한 장면씩',

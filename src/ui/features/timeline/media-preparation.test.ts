@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createEditor } from '#ui/editor/editor-store.ts';
 import { fixtureProject } from '#ui/editor-fixture.ts';
-import { clipReadyShares, preparationPoint } from './media-preparation.ts';
+import { clipReadyShares, picturedRanges, preparationPoint } from './media-preparation.ts';
 import { createTimelineMedia } from './timeline-media.ts';
 
 const ranges = [
@@ -23,59 +23,103 @@ test.each([
   expect(preparationPoint(progress, phase, asked, 100)?.at ?? null).toBe(at);
 });
 
-test('pictures are ready before the sound of the same stretch', () => {
+test('what has its pictures lies on the clip where its cuts play', () => {
   const cuts = [
     { sourceStart: 60, sourceEnd: 70 },
     { sourceStart: 0, sourceEnd: 30 },
   ];
   const shares = (phase: 'thumbs' | 'waveform', at: number) =>
-    clipReadyShares(cuts, 100, { phase, at, missing: ranges });
-  expect(shares('thumbs', 15)).toEqual({ video: [{ from: 0.25, to: 0.625 }], sound: [] });
-  expect(shares('waveform', 15)).toEqual({
-    video: [{ from: 0.25, to: 1 }],
-    sound: [{ from: 0.25, to: 0.625 }],
-  });
+    clipReadyShares(cuts, { video: picturedRanges(ranges, { phase, at }), sound: [] }).video;
+  expect(shares('thumbs', 15)).toEqual([{ from: 0.25, to: 0.625 }]);
+  expect(shares('waveform', 15)).toEqual([{ from: 0.25, to: 1 }]);
 });
 
-test('a long clip is prepared a few minutes at a time, and nothing of a project that was left is shown', async () => {
-  const editor = createEditor();
-  const project = fixtureProject('');
-  const source = { ...project.source!, durationSeconds: 700 };
-  const clip = {
-    ...project.clips[0]!,
-    segments: [{ ...project.clips[0]!.segments[0]!, sourceStart: 0, sourceEnd: 650 }],
-  };
-  const answers: ((answer: unknown) => void)[] = [];
-  const asked: unknown[] = [];
-  const media = {
-    onState: () => () => {},
-    prepareTimeline: (request: { ranges: unknown }) => {
-      asked.push(request.ranges);
-      return new Promise((done) => answers.push(done));
-    },
-  };
-  const later = (run: () => void) => run();
-  const { follow, get } = createTimelineMedia(editor, () => media as never, later);
-  const settle = () => vi.waitFor(() => expect(answers.length).toBe(asked.length));
-  const made = (to: number, sheet: string) => ({
-    ok: true,
-    timeline: { durationSeconds: 700, preparedRanges: [{ startSeconds: 0, endSeconds: to }] },
-    urls: { sprites: [sheet] },
-    waveform: { binSeconds: 0.05, peaks: [] },
-  });
+const range = (startSeconds: number, endSeconds: number) => ({ startSeconds, endSeconds });
 
-  editor.open({ ...project, source, clips: [clip] });
-  const end = follow();
-  answers[0]!({ ok: false, reason: 'busy' });
-  await vi.waitFor(() => expect(asked).toHaveLength(2));
-  answers[1]!(made(60, 'first'));
+/** A source of 700 s with a long and a short clip, and a core whose pictures come when they are told to. */
+function open() {
+  const editor = createEditor();
+  const fixture = fixtureProject('');
+  const clipOf = (id: string, sourceStart: number, sourceEnd: number) => ({
+    ...fixture.clips[0]!,
+    id,
+    segments: [{ ...fixture.clips[0]!.segments[0]!, sourceStart, sourceEnd }],
+  });
+  const clips = [clipOf('long', 0, 600), clipOf('short', 670, 680)];
+  const project = { ...fixture, source: { ...fixture.source!, durationSeconds: 700 }, clips };
+  const asked: { ranges: unknown; answer: (answer: unknown) => void }[] = [];
+  const core = { report: (_state: unknown) => {} };
+  const media = {
+    onState(listener: typeof core.report) {
+      core.report = listener;
+      return () => {};
+    },
+    prepareTimeline: ({ ranges }: { ranges: unknown }) =>
+      new Promise((answer) => asked.push({ ranges, answer })),
+    waveform: async ({ ranges }: { ranges: object[] }) => ({
+      ok: true,
+      parts: ranges.map((each) => ({ ...each, peaks: [0.5] })),
+    }),
+  };
+  const timers: (() => void)[] = [];
+  const timeline = createTimelineMedia(
+    editor,
+    () => media as never,
+    (run) => timers.push(run),
+  );
+  const waitOut = () => {
+    for (const run of timers.splice(0)) run();
+  };
+  return { editor, project, asked, core, timeline, waitOut };
+}
+
+const made = (prepared: object, sheet: string) => ({
+  ok: true,
+  timeline: { durationSeconds: 700, preparedRanges: [prepared] },
+  urls: { sprites: [sheet] },
+  waveform: { binSeconds: 0.05, peaks: [1] },
+});
+
+test('a long clip is prepared a little at a time, its sound first, and nothing of a project that was left is shown', async () => {
+  const { editor, project, asked, timeline, waitOut } = open();
+  editor.open(project);
+  timeline.follow();
+  asked[0]!.answer({ ok: false, reason: 'busy' });
+  await vi.waitFor(() => {
+    waitOut();
+    expect([asked.length, timeline.get().preparation?.sound]).toEqual([2, [range(0, 630)]]);
+  });
+  expect(timeline.get().waveform?.peaks.slice(0, 2)).toEqual([0.5, -1]);
+  asked[1]!.answer(made(range(0, 60), 'first'));
   await vi.waitFor(() => expect(asked).toHaveLength(3));
-  expect([get().spriteUrls, asked[2]]).toEqual([['first'], [{ startSeconds: 60, endSeconds: 360 }]]);
+  expect([timeline.get().spriteUrls, asked[2]!.ranges]).toEqual([['first'], [range(60, 180)]]);
 
   editor.open({ ...project, id: 'other' });
-  answers[2]!(made(360, 'late'));
+  asked[2]!.answer(made(range(0, 180), 'late'));
   await vi.waitFor(() => expect(asked).toHaveLength(4));
-  expect(get().spriteUrls).toEqual([]);
-  await settle();
-  end();
+  expect(timeline.get().spriteUrls).toEqual([]);
+});
+
+test('what is made ahead serves the editor, whose progress is that of the open clip', async () => {
+  const { editor, project, asked, core, timeline } = open();
+  const pictured = () => {
+    const { preparation } = timeline.get();
+    return preparation && clipReadyShares(editor.get().clip!.segments, preparation).video;
+  };
+  editor.open({ ...project, clips: [] });
+  const endAhead = timeline.prepareAhead([[range(670, 680)], [range(0, 10)]]);
+  expect(asked[0]!.ranges).toEqual([range(660, 690)]);
+  endAhead();
+  editor.close();
+  editor.open(project, 'short');
+  timeline.follow();
+  core.report({ projectId: project.id, phase: 'thumbs', progress: 25 });
+  expect(pictured()).toEqual([{ from: 0, to: 0.5 }]);
+  editor.openClip('long');
+  expect(pictured()).toEqual([]);
+
+  asked[0]!.answer(made(range(660, 690), 'ahead'));
+  await vi.waitFor(() => expect(asked[1]?.ranges).toEqual([range(0, 30)]));
+  editor.openClip('short');
+  expect([pictured(), timeline.get().spriteUrls]).toEqual([null, ['ahead']]);
 });

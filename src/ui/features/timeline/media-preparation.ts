@@ -1,5 +1,5 @@
-// How far the pictures and the sound curve of the timeline are. The core makes them stretch by stretch: first the
-// pictures of one, then its sound.
+// How far the pictures and the sound curve of the timeline are. The core reports stretch by stretch: first on the
+// pictures of one, then on its sound.
 
 import type { SourceStretch } from '#editing/script/script-cuts.ts';
 import type { TimelineProgress } from '#media/timeline/media-timeline.ts';
@@ -45,26 +45,17 @@ export function preparationPoint(
   return null;
 }
 
-/** What of the source is ready. `point`: up to where a missing range has come. */
-export function readySpans(
-  missing: readonly TimelineRange[],
-  sourceSeconds: SourceSeconds,
-  point: SourceSeconds | null,
-  isAllReady = false,
-): SourceStretch[] {
-  if (isAllReady) return [{ from: 0, to: sourceSeconds }];
-  const ready: SourceStretch[] = [];
-  let cursor = 0;
-  for (const { startSeconds, endSeconds } of missing.toSorted(
-    (one, other) => one.startSeconds - other.startSeconds,
-  )) {
-    ready.push({ from: cursor, to: startSeconds });
-    if (point !== null && point > startSeconds)
-      ready.push({ from: startSeconds, to: Math.min(point, endSeconds) });
-    cursor = endSeconds;
-  }
-  ready.push({ from: cursor, to: sourceSeconds });
-  return ready.filter(({ from, to }) => to > from);
+/** Of the ranges that are being prepared, what has its pictures. */
+export function picturedRanges(
+  ranges: readonly TimelineRange[],
+  { phase, at }: PreparationPoint,
+): TimelineRange[] {
+  return ranges
+    .filter(({ startSeconds }) => startSeconds <= at)
+    .map(({ startSeconds, endSeconds }) => ({
+      startSeconds,
+      endSeconds: phase === 'thumbs' ? Math.min(at, endSeconds) : endSeconds,
+    }));
 }
 
 /** Shares of a length, from 0 to 1. */
@@ -89,25 +80,19 @@ export function spansToClipShares(cuts: readonly KeptSpan[], spans: readonly Sou
   return shares.sort((one, other) => one.from - other.from);
 }
 
-export interface PreparationState extends PreparationPoint {
-  missing: readonly TimelineRange[];
-}
+/** What of the source is ready, whichever clip it was made for. The ranges of a list don't overlap. */
+export type PreparationState = Record<keyof ReadyShares, readonly TimelineRange[]>;
 
 export interface ReadyShares {
   video: Share[];
   sound: Share[];
 }
 
-export function clipReadyShares(
-  cuts: readonly KeptSpan[],
-  sourceSeconds: SourceSeconds,
-  state: PreparationState | null,
-): ReadyShares | null {
-  if (!state) return null;
-  const { phase, at, missing } = state;
-  const sharesTo = (point: SourceSeconds | null) =>
-    spansToClipShares(cuts, readySpans(missing, sourceSeconds, point));
-  if (phase === 'thumbs') return { video: sharesTo(at), sound: sharesTo(null) };
-  const range = missing.find(({ startSeconds, endSeconds }) => startSeconds <= at && at <= endSeconds);
-  return { video: sharesTo(range?.endSeconds ?? at), sound: sharesTo(at) };
+export function clipReadyShares(cuts: readonly KeptSpan[], { video, sound }: PreparationState): ReadyShares {
+  const sharesOf = (ranges: readonly TimelineRange[]) =>
+    spansToClipShares(
+      cuts,
+      ranges.map(({ startSeconds, endSeconds }) => ({ from: startSeconds, to: endSeconds })),
+    );
+  return { video: sharesOf(video), sound: sharesOf(sound) };
 }

@@ -6,7 +6,7 @@ import { type EditorState, editor, useEditor } from '#ui/editor/editor-store.ts'
 import { createHeard } from '#ui/editor/played-lines.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
-import { clipReadyShares } from './media-preparation.ts';
+import { clipReadyShares, type ReadyShares } from './media-preparation.ts';
 import { createTimelineMedia } from './timeline-media.ts';
 
 export const timelineMedia = createTimelineMedia(editor, () => globalThis.qxDesktop?.media);
@@ -44,10 +44,9 @@ function cutsOf({ clip }: EditorState): Clip {
 export const useCuts = (): Clip => useEditor(cutsOf);
 
 /** How far the pictures and the sound of the open clip are; null once they are all there. */
-export function useReadyShares(): ReturnType<typeof clipReadyShares> {
+export function useReadyShares(): ReadyShares | null {
   const preparation = useStore(timelineMedia, (state) => state.preparation);
   // Nothing is reckoned with while there is nothing to wait for.
   const cuts = useEditor(({ clip }) => (preparation ? clip?.segments : undefined));
-  const sourceSeconds = useEditor((state) => state.project.source?.durationSeconds ?? 0);
-  return cuts ? clipReadyShares(cuts, sourceSeconds, preparation) : null;
+  return cuts && preparation ? clipReadyShares(cuts, preparation) : null;
 }

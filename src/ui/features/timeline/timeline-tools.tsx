@@ -53,7 +53,7 @@ function Length({ cutCount }: { cutCount: number }) {
 function PreparationText() {
   const ready = useReadyShares();
   if (!ready) return null;
-  const done = [...ready.video, ...ready.sound].reduce((sum, { from, to }) => sum + to - from, 0) / 2;
+  const done = ready.video.reduce((sum, { from, to }) => sum + to - from, 0);
   return <span className={styles.preparing}>{TIMELINE_TEXTS.preparing(Math.round(100 * done))}</span>;
 }
 

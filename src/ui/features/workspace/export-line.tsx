@@ -1,6 +1,7 @@
 import { Check, CircleAlert, X } from 'lucide-react';
 import { useState } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
+import { useEditor } from '#ui/editor/editor-store.ts';
 import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
 import { secondsLeft } from '#ui/editor/make-jobs.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
@@ -16,6 +17,13 @@ import styles from './export-line.module.css';
 export function ExportLine() {
   const { running, waiting, failure, finished, preview } = useStore(makeJobs, (state) => state);
   const [plays, setPlays] = useState(false);
+  const projectId = useEditor((state) => state.project.id);
+  const clipId = useEditor((state) => state.clip?.id);
+  /** What is done again is done with the open clip. Any other has to be named. */
+  const isOpen = (of: { projectId: string; clipId: string }) =>
+    of.projectId === projectId && of.clipId === clipId;
+  const named = (of: { projectId: string; clipId: string; title: string }, text: string) =>
+    isOpen(of) ? text : MAKE_TEXTS.ofClip(of.title, text);
   const film = preview ?? (plays ? finished : null);
 
   const line = () => {
@@ -24,7 +32,7 @@ export function ExportLine() {
       return (
         <>
           <Spinner />
-          <span className="figures">{text}</span>
+          <span className="figures">{named(running, text)}</span>
           <span className={styles.progress}>
             <ProgressBar percent={running.progress?.percent ?? null} label={PROGRESS_LABELS[running.kind]} />
           </span>
@@ -48,29 +56,33 @@ export function ExportLine() {
         <>
           <CircleAlert size={16} className={styles.failed} />
           <span title={failure.detail}>
-            <strong>{failure.kind === 'preview' ? MAKE_TEXTS.previewFailed : MAKE_TEXTS.failed}</strong>{' '}
+            <strong>
+              {named(failure, failure.kind === 'preview' ? MAKE_TEXTS.previewFailed : MAKE_TEXTS.failed)}
+            </strong>{' '}
             {failure.detail}
           </span>
-          <Button onClick={() => void again()}>{MAKE_TEXTS.retry}</Button>
+          {isOpen(failure) && <Button onClick={() => void again()}>{MAKE_TEXTS.retry}</Button>}
           <IconButton icon={<X size={15} />} label={MAKE_TEXTS.close} onClick={makeJobs.dismiss} />
         </>
       );
     }
-    if (!finished) return null;
+    if (finished?.projectId !== projectId) return null;
     const { filePath } = finished;
     return (
       <>
         <Check size={16} className={styles.done} />
-        <span title={filePath}>{MAKE_TEXTS.done}</span>
+        <span title={filePath}>{named(finished, MAKE_TEXTS.done)}</span>
         <Button kind="quiet" onClick={() => setPlays(true)}>
           {MAKE_TEXTS.play}
         </Button>
         <Button kind="quiet" onClick={() => void qxDesktop?.shorts.showOutput(filePath)}>
           {MAKE_TEXTS.showFolder}
         </Button>
-        <Button kind="quiet" onClick={() => void makeJobs.exportOneClip({ replace: filePath })}>
-          {MAKE_TEXTS.again}
-        </Button>
+        {isOpen(finished) && (
+          <Button kind="quiet" onClick={() => void makeJobs.exportOneClip({ replace: filePath })}>
+            {MAKE_TEXTS.again}
+          </Button>
+        )}
         <IconButton icon={<X size={15} />} label={MAKE_TEXTS.close} onClick={makeJobs.dismiss} />
       </>
     );

@@ -1,0 +1,89 @@
+// Quick looks into a source for the page: its sound curve, a picture, whether it has sound. Each takes a moment, so
+// none of them waits for the lock that a render holds for minutes.
+import { join } from 'node:path';
+import type { RegisterHandle } from '#bridge/contract.ts';
+import { pathOfMediaUrl } from '#bridge/media-url.ts';
+import { captureProcessOutput } from '#kit/process/run-process.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { measureWaveform } from '#media/timeline/media-timeline.ts';
+import { validTimelineRanges } from '#media/timeline/timeline-ranges.ts';
+import { failed } from '#shared/answer.ts';
+import { clamp, decimalText, finiteNumber } from '#shared/numbers.ts';
+
+const STILL_PIXELS = { least: 16, most: 1920 };
+const STILL_MS = 30_000;
+/** The last moment of a video often has no frame. */
+const END_SECONDS = 0.1;
+
+export interface SourceLookServices {
+  /** The real path of a file in the source library or of one that the page was granted; else null. */
+  resolveSource(path: string): Promise<string | null>;
+  probe: Pick<
+    MediaProbe,
+    'sourceMediaInfo' | 'placeSourceAspect' | 'sourceColours' | 'plainPicture' | 'pictureEnd'
+  >;
+  resolveMediaBinary: ResolveMediaBinary;
+  createShortsTempDir(): Promise<string>;
+  dropRenderTempDir(dir: string): Promise<unknown>;
+}
+
+export function registerSourceLooks(handle: RegisterHandle, services: SourceLookServices): void {
+  const { probe } = services;
+  const ffmpeg = () => services.resolveMediaBinary('ffmpeg');
+
+  const sourceAt = async (url: unknown) => {
+    const path = pathOfMediaUrl(url);
+    return path && (await services.resolveSource(path));
+  };
+
+  async function takeStill(path: string, at: number, mostPixels: number): Promise<Buffer> {
+    const info = await probe.sourceMediaInfo(path);
+    const aspect = (await probe.placeSourceAspect(path)) ?? 16 / 9;
+    const size = [Math.min(1, aspect), Math.min(1, 1 / aspect)].map(
+      (share) => 2 * Math.ceil((share * mostPixels) / 2),
+    );
+    const end = (await probe.pictureEnd(path)) ?? info?.durationSeconds ?? Infinity;
+    const second = Math.max(0, Math.min(at, end - END_SECONDS));
+    const tempDir = await services.createShortsTempDir();
+    try {
+      // What reads a JPEG takes its colours for BT.601, as the film's graphs do.
+      const colours = await toDrawingColours(probe.sourceColours(path), join(tempDir, 'hdr.cube'));
+      const filters = [...(await probe.plainPicture(path)), `scale=${size.join(':')}`, colours].filter(
+        Boolean,
+      );
+      const args = [
+        ...['-v', 'error', '-ss', decimalText(second), '-i', path, '-an', '-frames:v', '1'],
+        ...['-vf', filters.join(','), '-q:v', '4', '-f', 'mjpeg', '-'],
+      ];
+      return await captureProcessOutput(ffmpeg(), args, { timeoutMs: STILL_MS });
+    } finally {
+      await services.dropRenderTempDir(tempDir);
+    }
+  }
+
+  handle('qx:shorts:media:still', async (_event, payload) => {
+    const path = await sourceAt(payload?.url);
+    if (!path) return failed('invalid-path');
+    const pixels = clamp(finiteNumber(payload?.mostPixels) ?? 0, STILL_PIXELS.least, STILL_PIXELS.most);
+    const jpeg = await takeStill(path, finiteNumber(payload?.at) ?? 0, pixels).catch(() => null);
+    return jpeg?.length ? { ok: true, jpeg } : failed('failed');
+  });
+
+  handle('qx:shorts:media:waveform', async (_event, payload) => {
+    const videoPath = await sourceAt(payload?.url);
+    if (!videoPath) return failed('invalid-path');
+    if (!validTimelineRanges(payload?.ranges)) return failed('invalid-range');
+    const parts = await measureWaveform(
+      { videoPath, spawnFfmpeg: (args, listeners) => captureProcessOutput(ffmpeg(), args, listeners) },
+      payload.ranges,
+    ).catch(() => null);
+    return parts ? { ok: true, parts } : failed('failed');
+  });
+
+  handle('qx:shorts:media:has-sound', async (_event, payload) => {
+    const info = await probe.sourceMediaInfo(await sourceAt(payload?.url));
+    return info?.hasAudio ?? false;
+  });
+}

@@ -1,0 +1,41 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { env } from 'node:process';
+import type { App } from './harness.ts';
+
+/** What a user does. */
+export function handsOn({ page }: App) {
+  const { keyboard } = page;
+  let pictures = 0;
+  return {
+    keyboard,
+    async drop(path: string) {
+      const session = await page.createCDPSession();
+      const data = { items: [], files: [path], dragOperationsMask: 1 };
+      for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+        await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data });
+    },
+    sees: (text: string) =>
+      page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 60_000 }, text),
+    press: (name: string, role = 'button') => page.locator(`::-p-aria(${name}[role="${role}"])`).click(),
+    /** The playhead, in seconds. */
+    async goTo(seconds: number) {
+      await keyboard.press('Home');
+      await keyboard.down('Shift');
+      for (let second = 0; second < seconds; second += 1) await keyboard.press('ArrowRight');
+      await keyboard.up('Shift');
+    },
+    async picture(name: string) {
+      if (!env.QX_PICTURES) return;
+      mkdirSync(env.QX_PICTURES, { recursive: true });
+      pictures += 1;
+      // What comes slowly shall be in it.
+      await page.waitForNetworkIdle({ idleTime: 700, timeout: 10_000 }).catch(() => {});
+      const path = join(
+        env.QX_PICTURES,
+        `${String(pictures).padStart(2, '0')} ${name}.png`,
+      ) as `${string}.png`;
+      await page.screenshot({ path });
+    },
+  };
+}
