@@ -18,7 +18,9 @@ const videos = import.meta.glob<string>('../../.cache/dev/*.mp4', {
   query: '?url',
   import: 'default',
 });
-const project = fixtureProject(Object.values(videos)[0] ?? '');
+const [video] = Object.values(videos);
+// A project holds only media addresses; this one leads out of /media/ to the development server's file.
+const project = fixtureProject(video ? `qx-media://..${video}` : '');
 
 /** `?fail=load`, `source`, `save` or `export`: what the editor does then. */
 const fails = new URLSearchParams(location.search).get('fail');
