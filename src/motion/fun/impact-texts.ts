@@ -42,10 +42,7 @@ function shoutLike(
   const { face, line, deep } = palette(k);
   const { px, rows, rowY, width, height } = big(k, body, { cap: 280 });
   const R = burstRadius(k, Math.max(0.62 * width, 1.1 * height));
-  const opens = scaleKeys(k, 60, 40, [
-    [200, 106, 0.5],
-    [100, 100],
-  ]);
+  const opens = `${scale(40)}\\t(60,260,0.5,${scale(106)})\\t(260,360,${scale(100)})`;
   k.shape(k.X, k.Y, k.burstLines(0.7 * R, R, rays, 16 * k.U), {
     an: 5,
     color: face,

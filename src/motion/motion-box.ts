@@ -1,0 +1,54 @@
+/** Where a motion lies, read from its events. It leads to no drawer, so the page can load it alone. */
+
+import { resolveOverrides } from '#ass/ass-freeze.ts';
+import type { Box } from '#geometry/crop-framing.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { PlayRes } from '#shared/render/caption-types.ts';
+import { CENTERED_TEMPLATES, WHOLE } from './catalogue.ts';
+import { alignedExtent, extentOfEvents, type ReadEvent } from './kit/read-events.ts';
+import { trackingWidth } from './kit/texts.ts';
+import { FONTS } from './style/looks.ts';
+import { infoEm } from './style/text.ts';
+
+/** A wider blur makes a shadow or a glow; a neon tube has less. */
+const MAX_SHARP_BLUR = 3;
+
+/** Whether an event is sharp, and still there when all its animations have run. */
+function stays({ head, outline }: ReadEvent): boolean {
+  const { tags } = resolveOverrides(head, Infinity, 0);
+  const last = (tag: RegExp) => [...tags.matchAll(tag)].at(-1)?.[1];
+  const hasFill = last(/\\(?:1a|alpha)&H(\w\w)/g) !== 'FF';
+  const hasOutline = outline > 0 && last(/\\(?:3a|alpha)&H(\w\w)/g) !== 'FF';
+  const isSharp = Number(last(/\\blur([\d.]+)/g) ?? 0) <= MAX_SHARP_BLUR;
+  return (hasFill || hasOutline) && isSharp && last(/\\fscx([\d.]+)/g) !== '0';
+}
+
+/**
+ * The box of one layer's events in shares of the frame, without shadows, dimmers and passing decorations.
+ * Null when nothing else is drawn.
+ */
+export function motionBoxOf(events: readonly string[], frame: PlayRes): Box | null {
+  const endOf = (line: string) => line.split(',', 3)[2]!.padStart(12, '0');
+  const end = events.map(endOf).sort().at(-1);
+  const box = extentOfEvents(
+    events.filter((line) => endOf(line) === end),
+    (event) => {
+      const { drawing, text, size, spacing, outline, head } = event;
+      const isDimmer = drawing !== null && drawing.w >= 0.9 * frame.x && drawing.h >= 0.9 * frame.y;
+      if (isDimmer || !stays(event)) return null;
+      const width =
+        infoEm(text) * size * (head.includes(FONTS.big) ? 1.1 : 1) + trackingWidth(text, spacing, 1);
+      return alignedExtent(event, drawing?.w ?? width, drawing?.h ?? size, outline);
+    },
+  );
+  if (!box) return null;
+  const [x, y] = [clamp(box.x0 / frame.x, 0, 1), clamp(box.y0 / frame.y, 0, 1)];
+  return { x, y, w: clamp(box.x1 / frame.x, 0, 1) - x, h: clamp(box.y1 / frame.y, 0, 1) - y };
+}
+
+/** The layer's x, moved just enough to keep a drawing `width` wide `margin` inside the frame; all in shares. */
+export function motionPushX(template: string, x: number, width: number, margin: number): number {
+  const before = CENTERED_TEMPLATES.includes(template) ? width / 2 : 0;
+  const [lo, hi] = [margin + before, 1 - margin - width + before];
+  return WHOLE.includes(template) || lo > hi ? x : clamp(x, lo, hi);
+}
