@@ -127,7 +127,7 @@ export async function createTwoRenderers(frame: Frame) {
     return pixels;
   }
 
-  /** The frames at 1, 2, … `count` times `step` seconds, and the font files that ffmpeg took from the machine. */
+  /** The frames at 1, 2, … `count` times `step` seconds, and where ffmpeg asked the machine for a font. */
   function reelWithFfmpeg(document: string, step: number, count: number) {
     writeFileSync(join(folder, 'text.ass'), document);
     const source = `color=0x808080:s=${width}x${height}:r=1:d=${count},format=gbrp`;
@@ -154,7 +154,7 @@ export async function createTwoRenderers(frame: Frame) {
     if (stdout.length !== count * size) throw new Error(`no frame: ${stderr}`);
     return {
       frames: Array.from({ length: count }, (_, index) => stdout.subarray(index * size, (index + 1) * size)),
-      machineFonts: String(stderr).match(/fontselect: .* -> .*[\\/].*/g) ?? [],
+      machineFonts: String(stderr).match(/fontselect: (?:failed|.* -> .*[\\/]).*/g) ?? [],
     };
   }
 
