@@ -1,0 +1,68 @@
+/** The one way to draw an effect, for layers and for emphasised captions. The same arguments give the same events. */
+import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
+import { parseAssTime } from '#ass/ass-freeze.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
+import { LAYER_EFFECTS, LINE_EFFECTS } from '#shared/project/effect-catalogue.ts';
+import { type EffectLayer, isMemberOf } from '#shared/project/project-types.ts';
+import type { PlayRes } from '#shared/render/caption-types.ts';
+import { shareOf } from '../model/layer-values.ts';
+import { EFFECT_COLORS } from './effect-colours.ts';
+import { fadeEvents } from './effect-drawing.ts';
+import { lineEvents } from './effect-lines.ts';
+import { type Tune, tuneOf } from './effect-tune.ts';
+import { maxEventsAt, overlayEvents } from './overlay-effects.ts';
+import { seedFrom } from './seeded-random.ts';
+
+const UPRIGHT: PlayRes = { x: DEFAULT_PLAY_RES.width, y: DEFAULT_PLAY_RES.height };
+
+export interface EffectOptions extends Partial<Tune> {
+  effect: unknown;
+  from: number;
+  to: number;
+  /** A palette name or a hex colour; without one the effect keeps its own. */
+  color?: unknown;
+  /** The effect's point, in shares of the frame. */
+  x?: number;
+  y?: number;
+  playRes?: PlayRes;
+  seed?: number;
+}
+
+/** Events in the style `EFFECT_STYLE`, under titles and captions. */
+export function effectEvents(options: EffectOptions): string[] {
+  const { effect, from, to, color, x = 0.5, y = 0.45, playRes = UPRIGHT, seed = 1 } = options;
+  if (!isMemberOf(LAYER_EFFECTS, effect) || !Number.isFinite(to - from) || to <= from) return [];
+  const { x: W, y: H } = playRes;
+  const tint = assColorHex(getAssColor(color ?? EFFECT_COLORS[effect]))!;
+  const setting = {
+    from,
+    to,
+    W,
+    H,
+    U: Math.min(W, H) / 1080,
+    cx: shareOf(x) * W,
+    cy: shareOf(y) * H,
+    tint,
+    seed,
+  };
+  const tune = tuneOf(options);
+  const events = isMemberOf(LINE_EFFECTS, effect)
+    ? lineEvents(effect, setting, tune.rate)
+    : overlayEvents(effect, setting, tune);
+  return fadeEvents(events, tune.opacity);
+}
+
+/** The layer's id decides how its shapes are scattered. */
+export function effectLayerEvents(layer: EffectLayer, playRes?: PlayRes): string[] {
+  return effectEvents({ ...layer, color: layer.color ?? 'white', playRes, seed: seedFrom(layer.id) });
+}
+
+/** When an effect has used up its events before its layer ends; null for one that lasts. */
+export function effectRunsOutAt(layer: EffectLayer): JoinedSeconds | null {
+  const events = effectLayerEvents(layer);
+  if (events.length < maxEventsAt(tuneOf(layer).rate)) return null;
+  const end = Math.max(...events.map((event) => parseAssTime(event.split(',', 3)[2]!) ?? 0));
+  // Events end on hundredths of a second.
+  return end < layer.to - 0.01 ? end : null;
+}

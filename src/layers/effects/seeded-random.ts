@@ -1,0 +1,30 @@
+/** Effects scatter their shapes by a seed, so that the stage and every render draw the same ones. */
+
+/** The next number from 0 up to 1. What a drawing looks like hangs on the order in which it asks. */
+export type Random = () => number;
+export type Range = readonly [low: number, high: number];
+
+/** FNV-1a over the text's code points. */
+export function seedFrom(text = ''): number {
+  let hash = 2166136261;
+  for (const letter of text) hash = Math.imul(hash ^ letter.codePointAt(0)!, 16777619);
+  return hash >>> 0;
+}
+
+/** Mulberry32. */
+export function seededRandom(seed: number): Random {
+  let state = seed >>> 0;
+  return () => {
+    state = (state + 0x6d2b79f5) >>> 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+}
+
+export const lerp = (from: number, to: number, share: number) => from + (to - from) * share;
+
+export const between = (random: Random, [low, high]: Range) => lerp(low, high, random());
+
+export const pick = <Item>(random: Random, list: readonly Item[]) =>
+  list[Math.floor(random() * list.length)]!;
