@@ -9,7 +9,8 @@ const FONT_TAGS = /\\(fn|r|p(?=\d))([^\\}]*)/g;
 /** Invisible; keeps a typed backslash from escaping the brace behind it. */
 const WORD_JOINER = '\u2060';
 
-const beforeTags = (text: string) => (text.endsWith('\\') ? text + WORD_JOINER : text);
+/** A text that a block of tags may follow. */
+export const beforeTags = (text: string) => (text.endsWith('\\') ? text + WORD_JOINER : text);
 
 export function withFallbackFonts(
   styles: readonly string[],

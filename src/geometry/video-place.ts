@@ -120,13 +120,20 @@ export function pixelAspectOf(stream: unknown): number {
 
 /** The aspect at which a video stream of ffprobe's list is shown: a phone stores its upright videos lying. */
 export function shownAspect(stream: unknown): number | null {
-  const { width, height, side_data_list: sideData, tags } = asRecord(stream) ?? {};
+  const { width, height } = asRecord(stream) ?? {};
   const [w, h] = [Number(width) * pixelAspectOf(stream), Number(height)];
   if (!(w > 0 && h > 0)) return null;
+  return shownTurn(stream) % 180 === 90 ? h / w : w / h;
+}
+
+/** How far players turn a video stream of ffprobe's list: 0, 90, 180 or 270 degrees, clockwise. */
+export function shownTurn(stream: unknown): number {
+  const { side_data_list: sideData, tags } = asRecord(stream) ?? {};
   const rotations = Array.isArray(sideData) ? sideData.map((entry) => asRecord(entry)?.rotation) : [];
-  const rotation = rotations.find((value) => Number.isFinite(value)) ?? (Number(asRecord(tags)?.rotate) || 0);
-  const quarters = Math.abs(Math.round(Number(rotation) / 90));
-  return quarters % 2 === 1 ? h / w : w / h;
+  const counterclockwise = rotations.find((value) => Number.isFinite(value));
+  const degrees =
+    counterclockwise === undefined ? Number(asRecord(tags)?.rotate) || 0 : -Number(counterclockwise);
+  return (((Math.round(degrees / 90) % 4) + 4) % 4) * 90;
 }
 
 export interface PlacedChain {

@@ -27,11 +27,20 @@ test('a clip may name files of the library and built-in backgrounds, and marks o
   const paths = createLibraryPaths({
     getAssetsRootDir: () => at('assets'),
     getBackgroundsDir: () => at('backgrounds'),
+    getStickersDir: () => at('stickers'),
+    getEmojiDir: () => at('emoji'),
   });
   const files = [picture, mark, shipped, secret, at('assets', 'link.png'), at('assets', 'gone.png')];
   expect(files.map(paths.isLibraryFile)).toEqual([true, true, false, false, false, false]);
   expect(files.map(paths.isAllowedBackgroundPath)).toEqual([true, true, true, false, false, false]);
   expect(files.map(paths.isBrandMarkPathAllowed)).toEqual([false, true, false, false, false, false]);
+  expect(files.map(paths.isAllowedLayerPath)).toEqual([true, true, false, false, false, false]);
+  const others = [
+    put('stickers', 'animated', 's.png'),
+    put('emoji', 'anim-512', 'e.png'),
+    put('emoji', '2d-72', 'e.png'),
+  ];
+  expect(others.map(paths.isAllowedLayerPath)).toEqual([true, true, false]);
 });
 
 test('music is found by its name alone', () => {

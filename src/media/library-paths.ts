@@ -11,9 +11,15 @@ export interface LibraryFolders {
   getAssetsRootDir(): string;
   /** Backgrounds that the application brings along. */
   getBackgroundsDir(): string;
+  getStickersDir(): string;
+  /** Emoji that were fetched, in one folder for each style and size. */
+  getEmojiDir(): string;
 }
 
 export type LibraryPaths = ReturnType<typeof createLibraryPaths>;
+
+/** The small ones are the picker's. */
+const LAYER_EMOJI_FOLDERS = ['2d-512', '3d-512', 'anim-512'];
 
 function liesIn(folder: string, path: string): boolean {
   try {
@@ -23,11 +29,16 @@ function liesIn(folder: string, path: string): boolean {
   }
 }
 
-export function createLibraryPaths({ getAssetsRootDir, getBackgroundsDir }: LibraryFolders) {
+export function createLibraryPaths(folders: LibraryFolders) {
+  const { getAssetsRootDir, getBackgroundsDir, getStickersDir, getEmojiDir } = folders;
   const isLibraryFile = (path: string) => liesIn(getAssetsRootDir(), path);
   return {
     isLibraryFile,
     isAllowedBackgroundPath: (path: string) => isLibraryFile(path) || liesIn(getBackgroundsDir(), path),
+    isAllowedLayerPath: (path: string) =>
+      isLibraryFile(path) ||
+      LAYER_EMOJI_FOLDERS.some((name) => liesIn(join(getEmojiDir(), name), path)) ||
+      liesIn(getStickersDir(), path),
     /** A mark is stored as one first: other pictures of the library are none. */
     isBrandMarkPathAllowed: (path: string) => liesIn(join(getAssetsRootDir(), 'brand-mark'), path),
   };

@@ -103,17 +103,23 @@ test('every later step counts on the cuts as they are played', async () => {
 });
 
 test('uses the services it has, and tells what they could not give', async () => {
-  const layer = (id: string, from: number, to: number) =>
-    ({ id, kind: 'text', from, to }) as unknown as Layer;
+  const layer = (path: string, from = 0): Layer => ({
+    id: path,
+    kind: 'image',
+    path,
+    from,
+    to: 99,
+    x: 0,
+    y: 0,
+    w: 1,
+  });
   const services: Partial<RenderPlanServices> = {
     plates: {
       findVoiceOnlyFor: async () => '/plate.mp4',
       findMusicLevelFor: async (_path, level) => (level === 0.5 ? '/half.mp4' : null),
     },
-    layers: {
-      normalizeLayers: (value) => ({ layers: value as Layer[], warnings: ['layer-limit'] }),
-      remapLayerTimes: (layers) => layers.map((entry) => ({ ...entry, to: entry.to - 2 })),
-    },
+    isAllowedLayerPath: () => true,
+    canDrawLayerFile: async ({ path }) => path !== '/broken.png',
     narration: {
       ensureNarrationFile: async (path) => (path === '/gone.m4a' ? 'gone' : 'ok'),
       normalizeNarration: () => ({ path: '/n.m4a', from: 0, volume: 1 }),
@@ -125,17 +131,17 @@ test('uses the services it has, and tells what they could not give', async () =>
       removeMusic: true,
       musicLevel: 0.3,
       backgroundImage: { path: '/x.png' },
-      layers: [layer('a', 0, 2), layer('b', 0, 3)],
+      layers: [layer('/broken.png'), layer('/a.png'), layer('/too-late.png', 50)],
     }),
     {},
     services,
   );
   expect(made).toMatchObject({ videoPath: '/plate.mp4', musicRemovalWarning: null, narration: null });
-  expect([made.backgroundWarning, made.layerWarnings]).toEqual(['background-unavailable', ['layer-limit']]);
-  expect(made.layers?.map(({ id }) => id)).toEqual(['b']);
-  // While nobody draws layers, the film says that they are missing.
-  const plain = await plan(payload({ layers: [layer('a', 0, 2)] }));
-  expect([plain.layers, plain.layerWarnings]).toEqual([null, ['layer-unavailable']]);
+  expect([made.backgroundWarning, made.layerWarnings]).toEqual([
+    'background-unavailable',
+    ['layer-unavailable'],
+  ]);
+  expect(made.layers).toMatchObject([{ id: '/a.png', to: 40 }]);
 
   const half = await plan(payload({ musicLevel: 0.3 }), {}, services);
   expect([half.videoPath, half.musicRemovalWarning]).toEqual(['/talk.mp4', 'music-removal-missing']);

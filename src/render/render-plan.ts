@@ -12,17 +12,15 @@ import {
   rotatedAspect,
   squareRoomOn,
 } from '#geometry/render-geometry.ts';
+import { normalizeLayers } from '#layers/model/layer-model.ts';
+import { remapLayerTimes } from '#layers/model/layer-times.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { CanDrawLayerFile } from '#media/layer-files.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
-import type { Layer, Narration } from '#shared/project/project-types.ts';
+import type { Narration } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
-import type {
-  PayloadCandidate,
-  RenderCut,
-  RenderPayload,
-  SegmentAngle,
-} from '#shared/render/render-payload.ts';
+import type { PayloadCandidate, RenderPayload, SegmentAngle } from '#shared/render/render-payload.ts';
 import type {
   BrandOverlay,
   PlanSegment,
@@ -58,16 +56,9 @@ export interface RenderPlanServices {
   backgrounds?: BackgroundChecks;
   isBrandMarkPathAllowed?: (path: string) => boolean;
   normalizeBrandOverlay?: (value: unknown) => BrandOverlay | null;
-  layers?: {
-    normalizeLayers(value: unknown): { layers: Layer[]; warnings: string[] };
-    /** From the cuts as the user joined them onto the rendered pieces. */
-    remapLayerTimes(
-      layers: Layer[],
-      cuts: readonly RenderCut[],
-      segments: readonly PlanSegment[],
-      clipSpeed: number,
-    ): Layer[];
-  };
+  /** Without them no layer may name a file. */
+  isAllowedLayerPath?: (path: string) => boolean;
+  canDrawLayerFile?: CanDrawLayerFile;
   /** Moves cut edges to words whose times were measured. */
   adjustSegmentBoundariesWithPrecision?: (
     segments: PlanSegment[],
@@ -121,8 +112,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const brandOverlay = services.normalizeBrandOverlay?.(payload.brandOverlay) ?? null;
     const narration = await checkNarration(payload.narration, services.narration);
     const background = normalizeBackgroundImage(payload.backgroundImage, services.backgrounds);
-    const drawable = services.layers?.normalizeLayers(payload.layers);
-    const hasLayers = Array.isArray(payload.layers) && payload.layers.length > 0;
+    const drawable = await drawableLayers(payload.layers, services);
 
     const words = Array.isArray(payload.precisionWords) ? payload.precisionWords : [];
     const unique = dedupeRenderSegments(requestedSegments);
@@ -134,9 +124,9 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const durationSeconds = getSegmentsDuration(segments);
 
     const sentCuts = Array.isArray(candidate.segments) ? candidate.segments : [];
-    const layers = services.layers
-      ?.remapLayerTimes(drawable?.layers ?? [], sentCuts, segments, playbackSpeed)
-      .filter(({ from, to }) => to > Math.max(0, from));
+    const layers = remapLayerTimes(drawable.layers, sentCuts, segments, playbackSpeed).filter(
+      ({ from, to }) => to > from,
+    );
     const { titlePayload, introCoverEnabled } = resolveIntroCover(payload);
     const { aspect, renderSize, playRes } = chooseSizes(payload, options.renderSize);
 
@@ -169,8 +159,8 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       backgroundWarning: background.warning,
       musicRemovalWarning,
       segmentLayoutWarnings,
-      layers: layers?.length ? layers : null,
-      layerWarnings: drawable?.warnings ?? (hasLayers ? ['layer-unavailable'] : []),
+      layers: layers.length > 0 ? layers : null,
+      layerWarnings: drawable.warnings,
       renderSize,
       aspect,
       playRes,
@@ -217,6 +207,17 @@ async function checkNarration(
     throw new Error(NARRATION_GONE_MESSAGE);
   }
   return service.normalizeNarration(value);
+}
+
+/** A file that is gone or broken costs only its layer. */
+async function drawableLayers(value: unknown, { isAllowedLayerPath, canDrawLayerFile }: RenderPlanServices) {
+  const { layers, warnings } = normalizeLayers(value, { isAllowed: isAllowedLayerPath });
+  const readable = await Promise.all(layers.map((layer) => !('path' in layer) || canDrawLayerFile?.(layer)));
+  if (readable.every(Boolean)) return { layers, warnings };
+  return {
+    layers: layers.filter((_, index) => readable[index]),
+    warnings: [...new Set([...warnings, 'layer-unavailable'])],
+  };
 }
 
 /** Takes from cuts the layouts that they can't have in this clip. */

@@ -1,7 +1,9 @@
 /** A free text: one subtitle event, and the box that it covers. Lengths are pixels of the document's grid. */
+
 import { alphaText, getAssOverrideColor } from '#ass/ass-colour.ts';
 import { styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
+import { beforeTags } from '#ass/font-fallback.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
@@ -20,8 +22,6 @@ const PLAIN_OUTLINE = { width: 4, alpha: 0xaa, colour: '&HAA000000' };
 const BOX_STYLE_OUTLINE = 12;
 /** How wide a letter is taken to be that can't be measured, in font sizes. */
 const LETTER_WIDTH = 0.9;
-/** Draws nothing. It keeps a backslash from escaping the brace of the next letter's tags. */
-const WORD_JOINER = '\u2060';
 
 const boxReach = (size: number) => Math.round(size * 0.28);
 
@@ -64,7 +64,7 @@ function placeTag({ x, y, anim }: TextLayer, playRes: PlayRes): string {
 function typedLetter(letter: string): string {
   if (letter === '\n') return '\\N';
   if (/\s/.test(letter)) return ' ';
-  return escapeAssText(letter) + (letter === '\\' ? WORD_JOINER : '');
+  return beforeTags(escapeAssText(letter));
 }
 
 /** Trimmed as every other text is, so that it ends up where that one stands. */

@@ -1,5 +1,5 @@
 /** How an effect can be blended with the video: the modes in which ffmpeg and the browser give the same picture. */
-import type { Layer } from '#shared/project/project-types.ts';
+import type { EffectLayer, Layer } from '#shared/project/project-types.ts';
 
 interface BlendRule {
   /** As `mix-blend-mode` calls it. */
@@ -32,10 +32,10 @@ export function blendModeOf(value: unknown): BlendMode | null {
 }
 
 /** The blended effects by their mode, the lowest mode first. */
-export function blendedLayers(layers: readonly Layer[]): Map<BlendMode, Layer[]> {
-  const byMode = new Map<BlendMode, Layer[]>();
-  for (const layer of layers) {
-    const mode = layer.kind === 'effect' ? blendModeOf(layer.blend) : null;
+export function blendedLayers(layers: readonly Layer[]): Map<BlendMode, EffectLayer[]> {
+  const byMode = new Map<BlendMode, EffectLayer[]>();
+  for (const layer of layers.filter((each) => each.kind === 'effect')) {
+    const mode = blendModeOf(layer.blend);
     if (mode) byMode.set(mode, [...(byMode.get(mode) ?? []), layer]);
   }
   return byMode;

@@ -41,6 +41,21 @@ test.each<[object, object]>([
     { kind: 'rank', items: [{ label: ' ' }, null, { label: '가', value: '3' }, { label: '나', value: 'x' }] },
     { items: [{ label: '가', value: 3 }, { label: '나' }], color: 'yellow' },
   ],
+  [
+    {
+      kind: 'motion',
+      template: 'comment',
+      lines: [' 가  나', ''],
+      hide: ['likes', 'x', 'date'],
+      kicker: '다',
+      still: true,
+    },
+    { template: 'comment', theme: 'ink', lines: ['가 나'], hide: ['date', 'likes'] },
+  ],
+  [
+    { kind: 'motion', template: 'intro-neon', theme: 'red', hide: ['likes'], look: 'tiktok', kicker: ' 다' },
+    { template: 'intro-neon', theme: 'red', lines: [], kicker: '다' },
+  ],
 ])('a layer is rebuilt field by field: %j', (sent, kept) => {
   const { kind } = sent as Layer;
   expect(JSON.stringify(clean({ ...sent, ...span }).layers)).toBe(

@@ -2,8 +2,16 @@
  * The layers of a render request, rebuilt field by field. What can't be drawn is dropped, so that a plan holds exactly
  * what the film shows; what is off or at its default is left out.
  */
+
 import { normalizeAnimated } from '#media/animated-picture.ts';
 import { sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import {
+  MOTION_TEMPLATES,
+  normalizeMotionLines,
+  normalizeMotionTheme,
+  normalizeSetKicker,
+  parseSetTemplate,
+} from '#motion/catalogue.ts';
 import { looseNumber, roundTo } from '#shared/numbers.ts';
 import { LAYER_EFFECTS } from '#shared/project/effect-catalogue.ts';
 import { anyNumber, oneOf, onlyTrue, patched, text } from '#shared/project/fields.ts';
@@ -33,6 +41,8 @@ export type LayerWarning = 'layer-limit' | 'layer-unavailable';
 type Fields = Record<string, unknown>;
 
 const MIN_TEXT_OPACITY = 0.1;
+/** What a comment card can do without. */
+const COMMENT_PARTS = ['date', 'likes'];
 
 const anyText = text();
 const someText = text(1);
@@ -116,7 +126,23 @@ const OWN_FIELDS: Record<LayerKind, (layer: Fields) => Fields | null> = {
     const items = rankItems(layer.items);
     return items.length > 0 ? { items, color: anyText(layer.color) ?? 'yellow' } : null;
   },
-  motion: () => null,
+  motion(layer) {
+    const { template } = layer;
+    if (!isMemberOf(MOTION_TEMPLATES, template)) return null;
+    const hide = COMMENT_PARTS.filter((part) => Array.isArray(layer.hide) && layer.hide.includes(part));
+    const isComment = template === 'comment';
+    return {
+      template,
+      theme: normalizeMotionTheme(layer.theme),
+      lines: normalizeMotionLines(layer.lines, template),
+      masked: onlyTrue(layer.masked),
+      hide: isComment && hide.length > 0 ? hide : null,
+      tail: template === 'nt-tail' ? oneOf(['down'])(layer.tail) : null,
+      kicker: parseSetTemplate(template) && someText(normalizeSetKicker(layer.kicker)),
+      look: isComment ? oneOf(['instagram', 'tiktok'])(layer.look) : null,
+      still: template === 'price-tag' ? onlyTrue(layer.still) : null,
+    };
+  },
 };
 
 function drawableLayer(value: unknown): Layer | null {

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { pixelAspectOf, shownAspect } from '#geometry/video-place.ts';
+import { pixelAspectOf, shownAspect, shownTurn } from '#geometry/video-place.ts';
 import { type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText, finiteNumber } from '#shared/numbers.ts';
@@ -22,6 +22,7 @@ export interface WaveSourceInfo {
 interface SourceFacts {
   info: MediaInfo;
   shownAspect: number | null;
+  turn: number;
   colours: PictureColours;
   plainPicture: string[];
   frameSeconds: number | null;
@@ -92,6 +93,9 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     placeSourceAspect: async (path: unknown): Promise<number | null> =>
       (await factsOrNull(path))?.shownAspect ?? null,
 
+    /** Degrees, clockwise, by which players turn the video. */
+    sourceTurn: async (path: unknown): Promise<number> => (await factsOrNull(path))?.turn ?? 0,
+
     sourceColours: async (path: unknown): Promise<PictureColours | null> =>
       (await factsOrNull(path))?.colours ?? null,
 
@@ -143,6 +147,7 @@ function readFacts(answer: unknown): SourceFacts {
       ...(pixelAspect !== 1 && { pixelAspect }),
     },
     shownAspect: shownAspect(video),
+    turn: shownTurn(video),
     colours: pictureColours(video),
     plainPicture: plainPictureFilters(video),
     frameSeconds: evenFrameSeconds(video),

@@ -23,6 +23,7 @@ import { createPrepareAngleInput } from '../cameras/angle-input.ts';
 import { NO_CUTS_TEXT } from '../cover-rules.ts';
 import { computeFaceFramings, type FaceRules } from '../cuts/cut-framing.ts';
 import type { FilterServices } from '../picture/filter-overlays.ts';
+import { prepareLayerVideos } from '../picture/layer-videos.ts';
 import { createVideoFilters } from '../picture/video-filter.ts';
 import type { CreateShortsRenderPlan, RenderPlanOptions } from '../render-plan.ts';
 import { createSourceOptions } from '../source-options.ts';
@@ -196,7 +197,7 @@ export function createFileRender(services: FileRenderServices) {
       payload,
       plan,
       settings,
-      effects,
+      effects: { ...effects, layerVideos: await prepareLayerVideos(plan.layers, probe, tempDir) },
       subtitlePath,
       warnings,
       progress,

@@ -3,8 +3,8 @@
  * brand mark. Text layers are drawn by the subtitle document.
  */
 import { existsSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
-import { escapeAssText } from '#ass/ass-text.ts';
 import {
   audioWaveRect,
   buildAudioWaveOverlay,
@@ -19,9 +19,10 @@ import {
   type TextColumn,
 } from '#geometry/render-geometry.ts';
 import { cleanVideoPlace, placeApplies } from '#geometry/video-place.ts';
-import { buildAssFilter, escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
-import { DEFAULT_PLAY_RES, FINAL_RENDER_SIZE } from '#shared/limits.ts';
-import type { Layer, VideoCard, VideoPlace } from '#shared/project/project-types.ts';
+import { buildLayerFilters, type LayerChains } from '#layers/compositor/layer-filters.ts';
+import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
+import { DEFAULT_PLAY_RES, FINAL_FRAME_RATE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
+import type { VideoCard, VideoPlace } from '#shared/project/project-types.ts';
 import type { PlayRes, Point } from '#shared/render/caption-types.ts';
 import type {
   BackgroundImage,
@@ -31,31 +32,6 @@ import type {
   VideoFilterOptions,
 } from '#shared/render/render-types.ts';
 import { videoCardFor } from '#subtitles/document/video-card.ts';
-
-/** The two groups of layers, each as chains from its first label to its last; empty when there is none. */
-export interface LayerChains {
-  /** Pictures and videos over the whole frame, `[lf0]` to `[lfout]`. */
-  under: string;
-  /** All others, `[lv0]` to `[lvout]`. */
-  over: string;
-}
-
-export interface LayerDrawing {
-  buildLayerFilters(options: {
-    layers: readonly Layer[];
-    renderSize: Size;
-    isAllowed: (path: string) => boolean;
-    imageOrientation: (path: string) => number;
-    escapePath: (path: string) => string;
-    escapeAssText: (text: unknown) => string;
-    /** Only with burned captions: the blend effects lie in files beside them. */
-    blendAssBeside?: string;
-    buildAssFilter?: (path: string) => string;
-    checkBlendAss?: (path: string) => boolean;
-    blendTotalSeconds?: number;
-  }): { filterSuffix: string; fillSuffix: string };
-  isAllowedLayerPath(path: string): boolean;
-}
 
 export interface VideoCardDrawing {
   videoCardApplies(layout: string | undefined, options: Pick<VideoFilterOptions, 'dualFrame'>): boolean;
@@ -113,7 +89,8 @@ export interface FilterServices {
   getRenderFontsDir?: () => string | null;
   /** Of a photo that the graph reads itself. */
   readImageOrientation?: (path: string) => number;
-  layers?: LayerDrawing;
+  /** Without it no layer may name a file. */
+  isAllowedLayerPath?: (path: string) => boolean;
   videoCard?: VideoCardDrawing;
   brandMark?: BrandMarkDrawing;
   applyPersonBlurToFilter?: (
@@ -130,27 +107,27 @@ export function videoPlaceFor(options: VideoFilterOptions): VideoPlace | null {
   return applies ? cleanVideoPlace(videoPlace) : null;
 }
 
+/** Blended effects are drawn only with burned captions: they lie in files beside them. */
 export function buildLayerChains(
-  { layers, renderSize = FINAL_RENDER_SIZE, durationSeconds }: VideoFilterOptions,
+  options: VideoFilterOptions,
   assPath: string | null,
-  { layers: drawing, readImageOrientation, getRenderFontsDir }: FilterServices,
+  { isAllowedLayerPath, readImageOrientation, getRenderFontsDir }: FilterServices,
 ): LayerChains {
-  if (!drawing || !layers?.length) return { under: '', over: '' };
-  const { filterSuffix, fillSuffix } = drawing.buildLayerFilters({
-    layers,
-    renderSize,
-    isAllowed: drawing.isAllowedLayerPath,
-    imageOrientation: readImageOrientation ?? (() => 1),
-    escapePath: escapeFilterPath,
-    escapeAssText,
-    ...(assPath && {
-      blendAssBeside: assPath,
-      buildAssFilter: (path: string) => buildAssFilter(path, getRenderFontsDir?.()),
-      checkBlendAss: existsSync,
-      blendTotalSeconds: durationSeconds,
-    }),
+  const { renderSize = FINAL_RENDER_SIZE, frameRate = FINAL_FRAME_RATE, sourceFrames } = options;
+  return buildLayerFilters({
+    layers: options.layers ?? [],
+    plate: { ...renderSize, frameRate: sourceFrames?.rate ?? frameRate },
+    isAllowed: isAllowedLayerPath,
+    imageOrientation: readImageOrientation,
+    videos: options.layerVideos,
+    findBlendFile(name) {
+      const path = assPath && join(dirname(assPath), name);
+      return path && existsSync(path) ? path : null;
+    },
+    fontsDir: getRenderFontsDir?.(),
+    blendTotalSeconds: options.durationSeconds,
+    retimed: (options.speed ?? 1) !== 1,
   });
-  return { under: fillSuffix, over: filterSuffix };
 }
 
 /** Goes on a picture chain without a label and leaves it so; empty without a wave. */

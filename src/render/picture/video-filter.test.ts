@@ -70,13 +70,7 @@ test('a background picture and a free place only count where they apply', () => 
 
 test('layers, person blur and brand mark are stacked by the services that draw them', () => {
   const services: FilterServices = {
-    layers: {
-      buildLayerFilters: ({ blendAssBeside }) => ({
-        filterSuffix: `[lv0]over${blendAssBeside ? '+blend' : ''}[lvout]`,
-        fillSuffix: '[lf0]under[lfout]',
-      }),
-      isAllowedLayerPath: () => true,
-    },
+    isAllowedLayerPath: () => true,
     applyPersonBlurToFilter: (filter) => `blur;${filter.replaceAll('[0:v]', '[pbv0]')}`,
     brandMark: {
       brandMarkLayout: () => ({ markSize: 68, mark: { x: 10, y: 20 } }),
@@ -84,14 +78,18 @@ test('layers, person blur and brand mark are stacked by the services that draw t
     },
   };
   const filters = createVideoFilters(services);
-  const layers = [{ id: 'a' } as Layer];
+  const picture = { kind: 'image', from: 0, to: 1, x: 0, y: 0, w: 1 } as const;
+  const layers: Layer[] = [
+    { ...picture, id: 'a', path: '/over.png' },
+    { ...picture, id: 'b', path: '/under.png', fill: true },
+  ];
   const brandOverlay = { markPath: '/m.png' } as VideoFilterOptions['brandOverlay'];
   const personBlur = {} as VideoFilterOptions['personBlur'];
   expect(filters.buildVideoFilter('top-gradient', '/c.ass', { layers, brandOverlay, personBlur })).toMatch(
-    /^blur;\[pbv0\].*\[lf0\];\[lf0\]under\[lfout\];\[lfout\]null\[lv0\];\[lv0\]over\+blend\[lvout\];\[lvout\]null,ass='\/c\.ass'\[v\];mark \/m\.png$/,
+    /^blur;\[pbv0\].*\[lf0\];movie='\/under.*\[lfout\];\[lfout\]null\[lv0\];movie='\/over.*\[lvout\];\[lvout\]null,ass='\/c\.ass'\[v\];mark \/m\.png$/,
   );
-  expect(filters.buildSubtitleOnlyFilter('/c.ass', { layers })).toBe(
-    "[0:v]null[lf0];[lf0]under[lfout];[lfout]null,null[lv0];[lv0]over+blend[lvout];[lvout]ass='/c.ass'[v]",
+  expect(filters.buildSubtitleOnlyFilter('/c.ass', { layers })).toMatch(
+    /^\[0:v\]null\[lf0\];movie='\/under.*\[lfout\]null,null\[lv0\];movie='\/over.*\[lvout\]ass='\/c\.ass'\[v\]$/,
   );
 });
 

@@ -223,7 +223,7 @@ export function frameKeyText(frame: {
   sourceFingerprint: FrameFingerprint;
   scene: FrameScene;
   payload: RenderPayload;
-  plan: Pick<RenderPlan, 'renderSize' | 'aspect'>;
+  plan: Pick<RenderPlan, 'renderSize' | 'aspect'> & Partial<Pick<RenderPlan, 'layers'>>;
   /** File name of the person mask that is used. */
   personMask: string | null;
 }): string {
@@ -243,6 +243,8 @@ export function frameKeyText(frame: {
     payload,
     renderSize: plan.renderSize,
     aspect: plan.aspect,
+    // A layer's file may go and come back while the payload stays the same.
+    ...(plan.layers && { layers: plan.layers }),
     ...(personMask && { personMasks: [personMask] }),
   });
 }

@@ -10,6 +10,7 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { buildCaptionRenderOptions } from '#captions/caption-render-options.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
+import { frameAssExtras, layersAtMoment } from '#layers/model/layers-at-moment.ts';
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
@@ -18,7 +19,6 @@ import { requireSourceFile } from '#media/source-path.ts';
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
-import type { Layer } from '#shared/project/project-types.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FrameScene, RenderPlan, Size } from '#shared/render/render-types.ts';
@@ -33,6 +33,7 @@ import { noPersonMasks } from '../encode/draw-cut.ts';
 import { GLOBAL_ARGS, graphArgs } from '../encode/encode-args.ts';
 import type { FileRenderServices } from '../encode/render-file.ts';
 import type { FilterServices } from '../picture/filter-overlays.ts';
+import { prepareLayerVideos } from '../picture/layer-videos.ts';
 import { createVideoFilters } from '../picture/video-filter.ts';
 import type { CreateShortsRenderPlan } from '../render-plan.ts';
 import { createSourceOptions } from '../source-options.ts';
@@ -81,14 +82,6 @@ export interface OptionalFrameServices extends FilterServices {
   ) =>
     | Promise<{ extra: CaptionRenderOptions; warnings: string[] }>
     | { extra: CaptionRenderOptions; warnings: string[] };
-  /** Which layers are on at a moment: those that filters draw, and those of the subtitle document. */
-  stillLayers?: {
-    layersAtMoment(layers: Layer[], second: JoinedSeconds, spanSeconds: number): Layer[] | null;
-    frameAssExtras(
-      layers: Layer[],
-      second: JoinedSeconds,
-    ): Pick<CaptionRenderOptions, 'layers' | 'freezeLayersAt'>;
-  };
 }
 
 export interface FrameServices extends OptionalFrameServices {
@@ -133,7 +126,7 @@ export function createFrameRenderer(services: FrameServices) {
 
     const kind = frameKindOf(plan, options);
     const override = await services.resolveCaptionFontOverride?.(payload);
-    const warnings = new Set(override?.warnings);
+    const warnings = new Set([...(override?.warnings ?? []), ...plan.layerWarnings]);
     const { segment } = scene;
     const { personBlurOptions = noPersonMasks } = services;
     const blur = await personBlurOptions(payload, segment, {
@@ -249,6 +242,7 @@ export function createFrameRenderer(services: FrameServices) {
     const moving = framings[place] ?? null;
     const framing = rules && faceFramingAt(moving, sourceSecond - segment.startSeconds, rules.framingAt);
 
+    const layers = plan.layers && layersAtMoment(plan.layers, onBody, FRAME_SECONDS);
     const filter = filters.buildVideoFilter(
       segment.layout ?? payload.layout,
       options.withoutText ? null : await writeCaptions(settled, tempDir, onBody),
@@ -261,7 +255,8 @@ export function createFrameRenderer(services: FrameServices) {
         durationSeconds: FRAME_SECONDS,
         brandOverlay: plan.brandOverlay,
         brandCaptionFamily: plan.brandCaptionFamily,
-        layers: plan.layers && services.stillLayers?.layersAtMoment(plan.layers, onBody, FRAME_SECONDS),
+        layers,
+        layerVideos: await prepareLayerVideos(layers, probe, tempDir),
       },
     );
     const graph = frameGraphFor(filter, options.format);
@@ -313,7 +308,7 @@ export function createFrameRenderer(services: FrameServices) {
         ...(squareRoom && { squareRoom }),
         ...(sourceAspect && { sourceAspectRatio: sourceAspect }),
         ...fontExtra,
-        ...(layers && services.stillLayers?.frameAssExtras(layers, onBody)),
+        ...(layers && frameAssExtras(layers, onBody)),
         ...(await sourceOptions.videoPlaceSourceOptions(payload, plan.videoPath)),
       }),
     );

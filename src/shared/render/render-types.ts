@@ -287,6 +287,8 @@ export interface VideoFilterOptions {
   videoCard?: VideoCard;
   squareRoom?: boolean;
   layers?: Layer[] | null;
+  /** By path. */
+  layerVideos?: Record<string, LayerVideo>;
   audioWave?: AudioWave;
   /** The stored picture's width over its height. */
   sourceAspect?: number | null;
@@ -295,6 +297,16 @@ export interface VideoFilterOptions {
   brandOverlay?: BrandOverlay | null;
   brandCaptionFamily?: string;
   personBlur?: { look: PersonBlur; mask: PersonMask };
+}
+
+/** What a graph needs to show the file of a video layer as a player does. */
+export interface LayerVideo {
+  /** The filters that give it whole pictures of square pixels. */
+  plain: readonly string[];
+  /** Degrees, clockwise. */
+  turn: number;
+  /** The filter that brings in its colours. */
+  colours: string;
 }
 
 /** The moment that a still shows. */

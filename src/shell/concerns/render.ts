@@ -6,6 +6,7 @@ import { resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
 import { createFontFolders } from '#media/font-folders.ts';
 import { readImageOrientation } from '#media/image-orientation.ts';
+import { createLayerFileCheck } from '#media/layer-files.ts';
 import { createLibraryPaths } from '#media/library-paths.ts';
 import { findMusicFile } from '#media/music-files.ts';
 import { getSfxFilePath } from '#media/sfx-catalog.ts';
@@ -47,12 +48,15 @@ function createRenderer(core: Core): Renderer {
   const fontOverride = (payload: RenderPayload) =>
     resolveCaptionFontOverride(payload, getRenderFontFamilies());
   const brandMark = createBrandDrawing(getRenderFontsDir);
-  const { isLibraryFile, isAllowedBackgroundPath, isBrandMarkPathAllowed } = createLibraryPaths(folders);
+  const { isLibraryFile, isAllowedBackgroundPath, isAllowedLayerPath, isBrandMarkPathAllowed } =
+    createLibraryPaths(folders);
 
   const createShortsRenderPlan = createRenderPlanner({
     ...probe,
     ...soundMeasures,
     isBrandMarkPathAllowed,
+    isAllowedLayerPath,
+    canDrawLayerFile: createLayerFileCheck(resolveMediaBinary),
     normalizeBrandOverlay: (brand) => normalizeBrandOverlay(brand, isBrandMarkPathAllowed),
     normalizeSegmentAngle: createSegmentAngleCheck(folders.getSourceMediaDir),
     narration: createNarrationFiles(createNarrationGate(folders)),
@@ -76,6 +80,7 @@ function createRenderer(core: Core): Renderer {
     writeAssSubtitles,
     readImageOrientation,
     isBrandMarkPathAllowed,
+    isAllowedLayerPath,
     isLibraryFile,
     brandMark,
     pickAttachedVideo: createAttachedVideoPick(isLibraryFile),

@@ -17,6 +17,7 @@ import { toBoxStyleColor } from '#captions/caption-karaoke/index.ts';
 import { hasCaptionLines } from '#captions/segment-captions.ts';
 import { isPadLayout } from '#geometry/aspects.ts';
 import { squareRoomTextColumn } from '#geometry/backgrounds.ts';
+import { EFFECT_STYLE } from '#layers/effects/effect-drawing.ts';
 import { TEXT_STYLE } from '#motion/kit/motion-kit.ts';
 import { finiteNumber, looseNumber } from '#shared/numbers.ts';
 import type { CaptionEvent, CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
@@ -185,7 +186,6 @@ export function buildAssDocument(
   const { style } = scene;
   const { backgroundStrength } = options;
   const boxColor = normalizeCaptionBoxColor(options.captionBoxColor, backgroundStrength);
-  const effectStyle = effects.length > 0 ? services.effects?.EFFECT_STYLE : null;
   const styles = [
     styleLine({
       ...flags,
@@ -214,17 +214,17 @@ export function buildAssDocument(
     shapeStyleLine('CaptionBar', boxColor ?? getBackgroundAssColor(backgroundStrength)),
     shapeStyleLine('WordBox', toBoxStyleColor(getAssColor(options.captionAnimationColor ?? 'yellow'))),
     groups.highlights.length > 0 && shapeStyleLine('Highlight', '&H00FFFFFF', '&H00000000'),
-    effectStyle && !layers.styles.includes(effectStyle) && effectStyle,
+    effects.length > 0 && !layers.styles.includes(EFFECT_STYLE) && EFFECT_STYLE,
     brand?.style,
     ...layers.styles,
   ].filter((line): line is string => Boolean(line));
 
-  // The shadows and glows of motions have to be as wide in a preview as in the film.
-  const hasMotion = layers.styles.some((line) => line.startsWith(`Style: ${TEXT_STYLE},`));
+  // The shadows and glows of motions and effects have to be as wide in a preview as in the film.
+  const glows = styles.some((line) => line === EFFECT_STYLE || line.startsWith(`Style: ${TEXT_STYLE},`));
 
   return {
     text: documentText(playRes, {
-      info: ['WrapStyle: 2', ...(hasMotion ? layoutResLines(playRes) : [])],
+      info: ['WrapStyle: 2', ...(glows ? layoutResLines(playRes) : [])],
       styles,
       events: translation?.rightToLeft ? rtlMarkAssEvents(marked, TRANSLATION_STYLE) : marked,
       onMissingLetter: () => options.onCaptionWarning?.('letters-missing'),

@@ -1,8 +1,9 @@
 /** Lines that come from the layers' drawings: effects behind emphasised captions, and the channel's name. */
 
-import { getAssOverrideColor } from '#ass/ass-colour.ts';
 import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
 import { splitEmphasisSpans } from '#ass/emphasis-spans.ts';
+import { effectEvents } from '#layers/effects/effect-events.ts';
+import { seedFrom } from '#layers/effects/seeded-random.ts';
 import { asRecord } from '#shared/record.ts';
 import type { CaptionEvent } from '#shared/render/caption-types.ts';
 import { brandRowBox, brandRowOverVideo } from '../style/text-over-video.ts';
@@ -12,23 +13,15 @@ import type { BrandRow, DocumentContext, TextWidth } from './context.ts';
 /** For captions with a coloured word. One cue always draws the same lines, and the next one others. */
 export function emphasisEffectLines(
   events: readonly CaptionEvent[],
-  { options, playRes, services: { effects } }: DocumentContext,
+  { options, playRes }: DocumentContext,
 ): string[] {
   const { effect, color } = asRecord(options.emphasisEffect) ?? {};
-  if (!effects || typeof effect !== 'string' || !effects.LAYER_EFFECTS.includes(effect)) return [];
+  if (!effect) return [];
   return events.flatMap(({ start, end, cueText, captionId, cueIndex }) => {
     const spans = splitEmphasisSpans(cueText, options.emphasisKeywords, 'caption');
     if (!spans.some((span) => span.color)) return [];
-    return effects.effectEvents({
-      effect,
-      from: start,
-      to: end,
-      color: getAssOverrideColor(color ?? 'white'),
-      playResX: playRes.x,
-      playResY: playRes.y,
-      seed: effects.seedFrom(`${captionId}:${cueIndex}`),
-      formatTime: formatAssTime,
-    });
+    const seed = seedFrom(`${captionId}:${cueIndex}`);
+    return effectEvents({ effect, from: start, to: end, color: color ?? 'white', playRes, seed });
   });
 }
 

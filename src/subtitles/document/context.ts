@@ -3,11 +3,9 @@
  * the parts together; none of them imports it.
  */
 
-import type { AssEventOwner } from '#ass/ass-freeze.ts';
 import type { MeasuredFonts } from '#ass/word-advance.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import type { VideoCardDrawing } from '#render/picture/filter-overlays.ts';
-import type { Layer } from '#shared/project/project-types.ts';
 import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/caption-types.ts';
 import type { BrandOverlay } from '#shared/render/render-types.ts';
 import type { BrandRowPlace } from '../style/text-over-video.ts';
@@ -34,70 +32,12 @@ export interface DocumentServices {
   fonts: MeasuredFonts;
   /** The families in the folder that the renderer takes its fonts from. */
   fontFamilies?: () => readonly string[];
-  layers?: LayerLines;
-  effects?: EffectLines;
   brandRow?: BrandRow;
   videoCard?: VideoCardDrawing;
 }
 
 /** Width of a text in grid pixels. */
 export type TextWidth = (text: string, fontSize: number) => number;
-
-// ---- Layers -----------------------------------------------------------------------------------------------
-
-/** The layers of one blend mode. They go into a document of their own. */
-export interface BlendTrack {
-  mode: string;
-  name: string;
-  events: string[];
-  owners: AssEventOwner[];
-}
-
-export interface LayerLines {
-  /** Styles and events of the layers that are drawn as subtitles. */
-  buildLayerFilters(options: {
-    layers: readonly Layer[];
-    playRes: PlayRes;
-    formatAssTime: (seconds: number) => string;
-    getAssColor: (color: unknown) => string;
-    escapeAssText: (text: unknown) => string;
-    /** Without a preset: the captions' family. */
-    resolveFontFamily: (preset?: unknown) => string;
-    measureText: (family: string) => TextWidth | null;
-  }): {
-    assStyles: string[];
-    assEvents: string[];
-    /** Parallel to the events. */
-    assEventOwners?: AssEventOwner[];
-    blendTracks?: BlendTrack[];
-  };
-  blendAssFiles(
-    tracks: readonly BlendTrack[],
-    options: {
-      playResX: number;
-      playResY: number;
-      freeze?: (events: string[], owners: AssEventOwner[]) => string[];
-    },
-  ): { name: string; mode: string; text: string }[];
-}
-
-/** The lines that flicker behind a caption with an emphasised word. */
-export interface EffectLines {
-  LAYER_EFFECTS: readonly string[];
-  EFFECT_STYLE: string;
-  seedFrom(text: string): number;
-  effectEvents(options: {
-    effect: string;
-    from: number;
-    to: number;
-    /** Override colour. */
-    color: string;
-    playResX: number;
-    playResY: number;
-    seed: number;
-    formatTime: (seconds: number) => string;
-  }): string[];
-}
 
 // ---- Brand row --------------------------------------------------------------------------------------------
 

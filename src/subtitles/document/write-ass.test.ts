@@ -3,40 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
-import { MEASURED } from '../testing/built-document.ts';
-import type { LayerLines } from './context.ts';
+import { buildDocument, MEASURED } from '../testing/built-document.ts';
 import { createAssWriter } from './write-ass.ts';
 
-const layer = { from: 3, to: 8 };
-const event = (text: string) => `Dialogue: 3,0:00:03.00,0:00:08.00,LayerText,,0,0,0,,${text}`;
-
-/** One text layer that fades in, and one effect that is blended with the video. */
-const layers: LayerLines = {
-  buildLayerFilters: ({ escapeAssText, resolveFontFamily }) => ({
-    assStyles: [`Style: LayerText,${resolveFontFamily()}`],
-    assEvents: [event(`{\\fad(400,0)}${escapeAssText('{글}')}`)],
-    assEventOwners: [{ layer, settle: null }],
-    blendTracks: [
-      {
-        mode: 'screen',
-        name: 'layer-blend-screen.ass',
-        events: [event('빛')],
-        owners: [{ layer, settle: null }],
-      },
-    ],
-  }),
-  blendAssFiles: (tracks, { freeze }) =>
-    tracks.map(({ name, mode, events, owners }) => ({
-      name,
-      mode,
-      text: (freeze?.(events, owners) ?? events).join('\n'),
-    })),
-};
-
-async function write(options: CaptionRenderOptions, services = { ...MEASURED, layers }) {
+async function write(options: CaptionRenderOptions) {
   const folder = await mkdtemp(join(tmpdir(), 'write-ass-'));
   try {
-    const path = await createAssWriter(services)(folder, {}, 10, 'blur-background', options);
+    const path = await createAssWriter(MEASURED)(folder, {}, 10, 'blur-background', options);
     const names = await readdir(folder);
     const texts = await Promise.all(names.map((name) => readFile(join(folder, name), 'utf8')));
     expect(path).toBe(names.includes('captions.ass') ? join(folder, 'captions.ass') : null);
@@ -46,20 +19,48 @@ async function write(options: CaptionRenderOptions, services = { ...MEASURED, la
   }
 }
 
-const clip = { layers: [{ kind: 'text' }] } as unknown as CaptionRenderOptions;
+const place = { from: 3, to: 8, x: 0.1, y: 0.2 };
+const clip: CaptionRenderOptions = {
+  layers: [
+    { ...place, id: 'a', kind: 'text', text: '{글}', color: 'white', anim: 'slide-up' },
+    { ...place, id: 'b', kind: 'effect', effect: 'vignette', blend: 'screen' },
+  ],
+};
 
 test('layers stand last in the document, blended ones in files of their own', async () => {
   const files = await write({ ...clip, captionFontPreset: 'jua' });
   expect(Object.keys(files).sort()).toEqual(['captions.ass', 'layer-blend-screen.ass']);
   expect(files['captions.ass']).toMatch(
-    /\nStyle: LayerText,Jua\n\n\[Events\]\nFormat: .*\n.*fad\(400,0\)}글\n$/,
+    /\nStyle: LayerText,Jua,.*\n\n\[Events\]\nFormat: .*\n.*fad\(260,200\)}글\n$/,
   );
-  expect(await write(clip, MEASURED as never)).toEqual({});
+  expect(files['captions.ass']).not.toMatch(/EffectLines|LayoutRes/);
+  expect(files['layer-blend-screen.ass']).toMatch(
+    /\nLayoutResY: 1920\n; qx-blend: screen\n.*Dialogue: 0,0:00:03.00/s,
+  );
 });
 
 test('a still shows its layers fully there, and none that are off', async () => {
   const frozen = await write({ ...clip, freezeLayersAt: 3.1 });
-  expect(frozen['captions.ass']).toContain('Dialogue: 3,0:00:00.00,0:00:10.00,LayerText,,0,0,0,,{}글\n');
-  const off = await write({ ...clip, freezeLayersAt: 9 });
-  expect(off).toEqual({ 'layer-blend-screen.ass': '' });
+  expect(frozen['captions.ass']).toContain(
+    'Dialogue: 3,0:00:00.00,0:00:10.00,LayerText,,0,0,0,,{\\pos(108,384)\\an7\\fs48\\c&HFFFFFF&}글\n',
+  );
+  expect(frozen['layer-blend-screen.ass']).toContain('Dialogue: 0,0:00:00.00,0:00:10.00');
+  expect(Object.values(await write({ ...clip, freezeLayersAt: 9 })).join()).not.toContain('Dialogue');
+});
+
+test('an effect plays behind the captions that hold an emphasised word, in the style that layers use', () => {
+  const captions = [
+    { startSeconds: 0, endSeconds: 2, text: '그냥 하는 말' },
+    { startSeconds: 3, endSeconds: 5, text: '정말 중요해요' },
+  ];
+  const options: CaptionRenderOptions = {
+    emphasisKeywords: [{ text: '중요해요', color: 'yellow' }],
+    emphasisEffect: { effect: 'burst', color: 'cyan' },
+    layers: [{ ...place, id: 'c', kind: 'effect', effect: 'flash' }],
+  };
+  const { text, events } = buildDocument({ captions }, options);
+  expect(events.filter((event) => event.includes('&HF9E867&'))).toEqual([events[0]]);
+  expect(text?.match(/Style: EffectLines|LayoutResX: 1080/g)).toHaveLength(2);
+  const hidden = buildDocument({ captions }, { ...options, layers: null, captionStyle: 'none' });
+  expect(hidden.text).not.toContain('EffectLines');
 });

@@ -1,8 +1,9 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createRenderPlanner } from '#render/render-plan.ts';
+import type { Layer } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import { createTempFolders } from '#shell/stores/temp-folders.ts';
@@ -63,27 +64,30 @@ test('the stage gets documents, places and times, and leaves nothing behind', as
 });
 
 test('blended layers come in their order, a mark with a place for each layout that has one', async () => {
+  const place = { from: 1, to: 30, x: 0, y: 0 };
+  const layers: Layer[] = [
+    ...['screen', 'odd', 'multiply', 'screen'].map(
+      (blend): Layer => ({ ...place, id: blend, kind: 'effect', effect: 'flash', blend }),
+    ),
+    { ...place, id: 'words', kind: 'text', text: '가나다' },
+    { ...place, id: 'gone', kind: 'image', path: '/gone.png', w: 1 },
+  ];
   const stage = await createStageCaptions({
     ...services(),
     async createShortsRenderPlan(payload, options) {
       const overlay = { markPath: '/m.png' } as RenderPlan['brandOverlay'];
       return { ...(await createShortsRenderPlan(payload, options)), brandOverlay: overlay };
     },
-    async writeAssSubtitles(dir) {
-      for (const mode of ['screen', 'odd', 'multiply'])
-        writeFileSync(join(dir, `layer-blend-${mode}.ass`), mode);
-      return null;
-    },
     brandMark: {
       brandMarkLayout: (layout) => ({ markSize: 60, mark: layout === 'bottom-info' ? null : { x: 1, y: 2 } }),
     },
-    stageLayers: {
-      blendAssOrder: () => ['layer-blend-multiply.ass', 'layer-blend-screen.ass'],
-      blendModeOfAss: (text) => (text === 'odd' ? null : text),
-      textLayerRect: () => ({ offsetX: 0, offsetY: 0, w: 0, h: 0 }),
-    },
-  })(clip('말'));
-  expect(stage.blendTracks?.map(({ mode }) => mode)).toEqual(['multiply', 'screen']);
+  })(clip('말', { layers }));
+  expect(stage.blendTracks?.map(({ mode }) => mode)).toEqual(['screen', 'multiply']);
+  expect(stage.layerRects).toEqual({ words: { offsetX: -0.0037, offsetY: -0.0021, w: 0.1274, h: 0.0292 } });
+  expect(stage).toMatchObject({
+    layers: Array(5).fill({ from: 1, to: 10 }),
+    warnings: ['layer-unavailable'],
+  });
   expect(stage.brandMark?.url).toBe('qx-media://local/%2Fm.png');
   expect(stage.brandMark?.places['square-title']).toEqual({ x: 1, y: 2, size: 60 });
   expect(Object.keys(stage.brandMark?.places ?? {})).toHaveLength(4);

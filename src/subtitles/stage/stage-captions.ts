@@ -2,11 +2,15 @@
  * What the editor's stage draws over the video: the very document that the film burns in, where its parts lie, and how
  * the source's time runs on it.
  */
-import { readdir, readFile } from 'node:fs/promises';
+
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { squareRoomTextColumn } from '#geometry/render-geometry.ts';
+import { blendAssOrder, blendModeOfAss } from '#layers/compositor/blend-files.ts';
+import { type TextLayerRect, textLayerRect } from '#layers/compositor/text-layer.ts';
+import type { BlendMode } from '#layers/model/blend-modes.ts';
 import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
 import type { FileRenderServices } from '#render/encode/render-file.ts';
 import type { BrandMarkDrawing } from '#render/picture/filter-overlays.ts';
@@ -22,12 +26,10 @@ import { requestedOf } from '#timing/plan-length.ts';
 import { type MeasureText, type StageTextRects, stageLayerUrls, stageTextRects } from './stage-text-rects.ts';
 import { buildStageTimeMap, type StageTimeMap } from './stage-time-map.ts';
 
-const BLEND_FILE = /^layer-blend-.*\.ass$/;
-
 /** The layers of one blend mode, in a document of their own. */
 export interface StageBlendTrack {
   id: string;
-  mode: string;
+  mode: BlendMode;
   assText: string;
 }
 
@@ -35,14 +37,6 @@ export interface StageBrandMark {
   url: string;
   /** In pixels of the document's grid; cuts may have different layouts. */
   places: Partial<Record<Layout, Point & { size: number }>>;
-}
-
-/** In shares of the frame, from the layer's own place. */
-export interface StageLayerRect {
-  offsetX: number;
-  offsetY: number;
-  w: number;
-  h: number;
 }
 
 export interface StageCaptions {
@@ -57,9 +51,11 @@ export interface StageCaptions {
   /** Whose cuts the answer is about, so that the page can drop a late one. */
   requested: ReturnType<typeof requestedOf>;
   brandMark: StageBrandMark | null;
+  /** Those that the film draws, at the film's times. */
+  layers?: Layer[];
   /** Pictures that the page lists nowhere, by path. */
   layerUrls?: Record<string, string>;
-  layerRects: Record<string, StageLayerRect>;
+  layerRects: Record<string, TextLayerRect>;
   textRects: StageTextRects | null;
   warnings: string[];
 }
@@ -75,17 +71,6 @@ export interface StageServices {
   resolveCaptionFontOverride?: FileRenderServices['resolveCaptionFontOverride'];
   brandMark?: Pick<BrandMarkDrawing, 'brandMarkLayout'>;
   isBrandMarkPathAllowed?: (path: string) => boolean;
-  /** Without them the clip has no layers. */
-  stageLayers?: {
-    /** Names of the files for blended layers, the lowest first. */
-    blendAssOrder(layers: readonly Layer[]): string[];
-    /** Null for a text that names no mode. */
-    blendModeOfAss(text: string): string | null;
-    textLayerRect(
-      layer: Layer,
-      options: { playRes: PlayRes; widthOf?: (text: string, size: number) => number | null },
-    ): StageLayerRect;
-  };
 }
 
 export type ComputeStageCaptions = (payload: RenderPayload) => Promise<StageCaptions>;
@@ -103,24 +88,17 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
         options,
       );
       const assText = path && (await readFile(path, 'utf8'));
-      return { assText, blendTracks: await readBlendTracks(tempDir, payload) };
+      return { assText, blendTracks: await readBlendTracks(tempDir, plan) };
     } finally {
       await services.dropRenderTempDir(tempDir);
     }
   }
 
-  async function readBlendTracks(tempDir: string, payload: RenderPayload): Promise<StageBlendTrack[]> {
-    const { stageLayers: layers } = services;
-    const names = layers
-      ? (await readdir(tempDir).catch(() => [])).filter((name) => BLEND_FILE.test(name))
-      : [];
-    if (!layers || names.length === 0) return [];
-    const order = layers.blendAssOrder(payload.layers ?? []);
-    names.sort((a, b) => order.indexOf(a) - order.indexOf(b));
+  async function readBlendTracks(tempDir: string, { layers }: RenderPlan): Promise<StageBlendTrack[]> {
     const tracks = await Promise.all(
-      names.map(async (id) => {
+      blendAssOrder(layers ?? []).map(async (id) => {
         const assText = await readFile(join(tempDir, id), 'utf8').catch(() => '');
-        const mode = layers.blendModeOfAss(assText);
+        const mode = blendModeOfAss(assText);
         return mode ? { id, mode, assText } : null;
       }),
     );
@@ -142,12 +120,12 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
   }
 
   function stageLayerRects({ layers, playRes }: RenderPlan, payload: RenderPayload, widthOf: MeasureText) {
-    const rects: Record<string, StageLayerRect> = {};
+    const rects: Record<string, TextLayerRect> = {};
     for (const layer of layers ?? []) {
-      if (layer.kind !== 'text' || !layer.id || !services.stageLayers) continue;
+      if (layer.kind !== 'text' || !layer.id) continue;
       const preset = layer.fontPreset ?? payload.captionFontPreset ?? payload.fontPreset;
-      const { family } = getShortsFontConfig(preset);
-      rects[layer.id] = services.stageLayers.textLayerRect(layer, {
+      const family = layer.fontFamily ?? getShortsFontConfig(preset).family;
+      rects[layer.id] = textLayerRect(layer, {
         playRes,
         widthOf: (text, size) => widthOf(family, text, size),
       });
@@ -158,7 +136,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
   return async function computeStageCaptions(payload) {
     const plan = await services.createShortsRenderPlan(payload, { renderSize: FAST_PREVIEW_RENDER_SIZE });
     const override = await services.resolveCaptionFontOverride?.(payload);
-    const warnings = new Set(override?.warnings);
+    const warnings = new Set([...(override?.warnings ?? []), ...plan.layerWarnings]);
     const { segments, playbackSpeed, durationSeconds, playRes } = plan;
     const { assText, blendTracks } = await writeDocuments(payload, plan, {
       ...buildFinalCaptionExtras(payload, plan, {
@@ -179,6 +157,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       durationSeconds,
       requested: requestedOf(payload),
       brandMark: stageBrandMark(plan),
+      ...(plan.layers && { layers: plan.layers }),
       ...(Object.keys(layerUrls).length > 0 && { layerUrls }),
       layerRects: stageLayerRects(plan, payload, widthOf),
       textRects: assText === null ? null : stageTextRects(assText, { widthOf }),

@@ -1,0 +1,93 @@
+/** The layers that the subtitle document draws: texts, motion graphics and rank boards on top, effects below captions. */
+
+import type { AssEventOwner } from '#ass/ass-freeze.ts';
+import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
+import { motionEvents } from '#motion/motion-graphics.ts';
+import type { Layer } from '#shared/project/project-types.ts';
+import type { PlayRes } from '#shared/render/caption-types.ts';
+import { EFFECT_STYLE } from '../effects/effect-drawing.ts';
+import { effectLayerEvents } from '../effects/effect-events.ts';
+import { type BlendMode, blendModeOf } from '../model/blend-modes.ts';
+import type { BlendTrack } from './blend-files.ts';
+import type { DrawnLayer } from './drawn-layer.ts';
+import { rankBoardEvents } from './rank-board.ts';
+import { type TextStyleNames, textLayerEvents } from './text-layer.ts';
+
+export interface LayerEventOptions {
+  /** As a plan has cleaned them. */
+  layers: readonly Layer[];
+  playRes: PlayRes;
+  /** Without a preset: the captions' family. */
+  resolveFontFamily: (preset?: string) => string;
+  /** Widths of texts in pixels of the grid; null for a family that can't be measured. */
+  measureText?: (family: string) => ((text: string, size: number) => number) | null;
+}
+
+export interface LayerEvents {
+  assStyles: string[];
+  assEvents: string[];
+  /** Parallel to the events. */
+  assEventOwners: AssEventOwner[];
+  blendTracks: BlendTrack[];
+}
+
+function drawLayer(layer: Layer, options: LayerEventOptions, textStyles: TextStyleNames): DrawnLayer | null {
+  const { playRes, resolveFontFamily } = options;
+  switch (layer.kind) {
+    case 'text':
+      return textLayerEvents(
+        layer,
+        playRes,
+        layer.fontFamily ?? resolveFontFamily(layer.fontPreset),
+        textStyles,
+      );
+    case 'rank':
+      return rankBoardEvents(layer, playRes, resolveFontFamily());
+    case 'motion': {
+      const family = resolveFontFamily();
+      const measure = options.measureText?.(family);
+      return motionEvents(layer, {
+        playResX: playRes.x,
+        playResY: playRes.y,
+        family,
+        measure,
+        escapeAssText,
+        formatTime: formatAssTime,
+      });
+    }
+    case 'effect': {
+      const events = effectLayerEvents(layer, playRes);
+      return events.length > 0 ? { styles: [EFFECT_STYLE], events } : null;
+    }
+    default:
+      return null;
+  }
+}
+
+export function buildLayerEvents(options: LayerEventOptions): LayerEvents {
+  const textStyles: TextStyleNames = new Map();
+  const styles = new Map<string, string>();
+  const document: Omit<BlendTrack, 'mode'> = { events: [], owners: [] };
+  const tracks = new Map<BlendMode, BlendTrack>();
+
+  for (const layer of options.layers) {
+    const drawn = drawLayer(layer, options, textStyles);
+    if (!drawn) continue;
+    const mode = layer.kind === 'effect' ? blendModeOf(layer.blend) : null;
+    if (mode && !tracks.has(mode)) tracks.set(mode, { mode, events: [], owners: [] });
+    const { events, owners } = mode ? tracks.get(mode)! : document;
+    const owner = { layer, settle: drawn.settle ?? null };
+    events.push(...drawn.events);
+    owners.push(...drawn.events.map(() => owner));
+    for (const style of mode ? [] : drawn.styles) {
+      const name = style.slice(0, style.indexOf(','));
+      if (!styles.has(name)) styles.set(name, style);
+    }
+  }
+  return {
+    assStyles: [...styles.values()],
+    assEvents: document.events,
+    assEventOwners: document.owners,
+    blendTracks: [...tracks.values()],
+  };
+}
