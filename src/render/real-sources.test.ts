@@ -39,9 +39,13 @@ const stills = createFrameRenderer({
 
 type Cut = [from: number, to: number, transitionIn?: CutTransition];
 
-const payloadOf = (videoPath: string, cuts: Cut[]): RenderPayload => ({
+const payloadOf = (
+  videoPath: string,
+  cuts: Cut[],
+  layout: RenderPayload['layout'] = 'original-fit',
+): RenderPayload => ({
   videoPath,
-  layout: 'original-fit',
+  layout,
   canvasBackground: '#000000',
   effects: { fadeOut: false },
   silenceTrimMode: 'off',
@@ -55,8 +59,8 @@ const payloadOf = (videoPath: string, cuts: Cut[]): RenderPayload => ({
   },
 });
 
-const filmOf = async (videoPath: string, cuts: Cut[]) =>
-  (await renderFilm(payloadOf(videoPath, cuts), join(root, 'film.mp4'), { renderSize })).outputPath;
+const filmOf = async (...clip: Parameters<typeof payloadOf>) =>
+  (await renderFilm(payloadOf(...clip), join(root, 'film.mp4'), { renderSize })).outputPath;
 
 /** A grey square in the middle, which turns white with each beep. */
 function makeSource(
@@ -211,10 +215,12 @@ test.each(['dissolve', 'move-dissolve'] as const)('behind a %s each frame comes 
   const path = join(root, 'numbered.mp4');
   const picture = "color=s=64x36:r=30:d=4,geq=lum='20+5*mod(N,40)':cb=128:cr=128";
   ffmpeg('-y', '-f', 'lavfi', '-i', picture, '-crf', '1', '-preset', 'ultrafast', path);
-  const film = await filmOf(path, [
+  const cuts: Cut[] = [
     [0, 1],
     [80 / 30, 110 / 30, transition],
-  ]);
+  ];
+  // The blend repeats a frame behind this layout's overlay, not behind a padded picture.
+  const film = await filmOf(path, cuts, 'blur-background');
   const numbers = [...greyFrames(film, 'crop=20:20,scale=1:1')].map((level) =>
     Math.round(((level * 219) / 255 - 4) / 5),
   );
