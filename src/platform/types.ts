@@ -340,6 +340,8 @@ export interface Os {
     scheme: string,
     host: string,
     hook: {
+      /** Lets the window's requests to other ports pass unseen: on a loopback host those are all of its own. */
+      port?: string;
       headers(url: string, headers: Record<string, string>): Record<string, string>;
       status(url: string, code: number): void;
     },

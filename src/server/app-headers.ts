@@ -84,8 +84,8 @@ export function attachAppHeadersToRenderer(
 ): void {
   const base = webUrlOf(serverBaseUrl);
   if (!base) return;
-  // The hook knows only the host; port and path tell the server from others there.
   hook(base.protocol.slice(0, -1), base.hostname, {
+    port: base.port,
     headers: (url, headers) =>
       isOurServerUrl(url, serverBaseUrl) ? withAppRequestHeaders(headers) : headers,
     status(url, code) {

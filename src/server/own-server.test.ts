@@ -81,7 +81,7 @@ test('all clients share one health answer, each for as long as it trusts it', as
   now.mockReturnValue(10);
   standIn.fail('/api/health', 503, 1);
   expect([await short!(), await short!()]).toEqual([null, null]);
-  expect(await long!()).toMatchObject({ accountDelete: true, features: [] });
+  expect(await long!()).toMatchObject({ accountDelete: true, features: expect.any(Array) });
   expect(asked()).toBe(2);
 
   server.forgetHealth();

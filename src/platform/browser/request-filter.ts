@@ -3,6 +3,7 @@ import type { CDPSession, Protocol } from 'puppeteer-core';
 export interface HostHook {
   scheme: string;
   host: string;
+  port?: string;
   headers(url: string, headers: Record<string, string>): Record<string, string>;
   status(url: string, code: number): void;
 }
@@ -26,8 +27,8 @@ export async function filterRequests(
   frameId: string,
   rules: RequestRules,
 ): Promise<void> {
-  const patterns: Protocol.Fetch.RequestPattern[] = rules.hooks.flatMap(({ scheme, host }) =>
-    [`${scheme}://${host}/*`, `${scheme}://${host}:*`].flatMap((urlPattern) => [
+  const patterns: Protocol.Fetch.RequestPattern[] = rules.hooks.flatMap(({ scheme, host, port }) =>
+    [`${scheme}://${host}/*`, `${scheme}://${host}:${port ? `${port}/` : ''}*`].flatMap((urlPattern) => [
       { urlPattern, requestStage: 'Request' as const },
       { urlPattern, requestStage: 'Response' as const },
     ]),
