@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { LicenseEntry } from '#shell/requests.ts';
 import { ADULT } from './fixtures/stand-in/accounts.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { type App, newFolder } from './harness.ts';
@@ -122,4 +123,15 @@ test("the server's refusals for age and for version reach the user, whichever cl
   await page.evaluate(() => qxDesktop!.shorts.updates.setActivity({ busy: true, reason: 'final-render' }));
   expect(await act('update')).toMatchObject({ ok: false, blocked: true });
   await app.quit();
+});
+
+test('the list of licences names what ships, and nothing that only builds or tests', () => {
+  const list: LicenseEntry[] = JSON.parse(readFileSync(join('build', 'ui', 'licenses.json'), 'utf8'));
+  const names = list.map(({ name }) => name);
+  // One each of: the core, the page, a worker of the page, an unbundled package's dependency, the fonts.
+  expect(names).toEqual(expect.arrayContaining(['ws', 'react', 'lfa-ponyfill', 'globby', 'pretendard']));
+  expect(names.filter((name) => /^(vite|esbuild|selfsigned)$|supabase/.test(name))).toEqual([]);
+  expect(list.filter(({ source }) => source).map(({ name }) => name)).toEqual(
+    expect.arrayContaining(['FFmpeg', 'jassub']),
+  );
 });

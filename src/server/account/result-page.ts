@@ -51,7 +51,7 @@ export function resultPageHtml(kind: ResultKind, productName: string): string {
   main { max-width: 300px; margin: 16px; padding: 40px; border: 1px solid var(--line); border-radius: 16px;
     background: var(--card); text-align: center; }
   h1 { margin: 12px 0 8px; font-size: 21px; }
-  p { margin: 0; color: var(--soft); }
+  p { margin: 0; color: var(--soft); text-wrap: balance; }
 </style>
 <main>
   <svg width="88" height="76" viewBox="-12 0 88 76" aria-hidden="true">

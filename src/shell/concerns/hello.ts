@@ -26,6 +26,8 @@ export function buildHello(core: Core): Concern {
     setUpdating: core.mainWindow.setUpdating,
   });
 
+  const appBusyNow = updater.busyNow;
+
   const noticesSeen = createNoticesSeen(core.inUserData());
   const pushAppHello = () => push('qx:shorts:app:hello:changed', appHelloView());
   const appHello = createAppHello({
@@ -39,7 +41,7 @@ export function buildHello(core: Core): Concern {
   const appHelloView = () => ({
     hello: appHello.last(),
     seen: noticesSeen.list(),
-    busy: updater.busyNow(),
+    busy: appBusyNow(),
     version,
     fresh: appHello.settled(),
   });
