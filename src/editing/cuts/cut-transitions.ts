@@ -27,7 +27,7 @@ import {
 
 const EDGE = 1e-9;
 
-export type TransitionCut = CutSpan & Pick<Segment, 'transitionIn' | 'transitionLength' | 'angle'>;
+export type TransitionCut = CutSpan & Pick<Segment, 'transitionIn' | 'transitionLength'> & { angle?: unknown };
 
 export interface TransitionState {
   kind: CutTransition;
@@ -91,7 +91,12 @@ export function transitionAt(
 // ── A moving dissolve ───────────────────────────────────────────────────────────────────────────────────
 
 /** Whether the cut before can go on moving while the next one comes in. */
-function tailFits(before: TransitionCut, cut: TransitionCut, speed: number, sourceDuration: number): boolean {
+export function tailFits(
+  before: TransitionCut,
+  cut: TransitionCut,
+  speed: number,
+  sourceDuration: number,
+): boolean {
   return (
     isMoveTransition(cut.transitionIn) &&
     moveTailFits({

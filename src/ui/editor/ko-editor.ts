@@ -52,7 +52,6 @@ export const BAR_TEXTS = {
   remove: '클립 지우기',
   removed: (title: string) => `‘${title}’ 클립을 지웠어요`,
   lastClip: '하나 남은 클립은 지울 수 없어요',
-  aspect: '화면 비율',
   exportMenu: '다르게 내보내기',
   panels: '편집 칸',
   panelWidth: '편집 칸 너비',
@@ -109,7 +108,7 @@ export const PALETTE_TEXTS: {
     play: '재생',
     cut: '컷',
     edit: '편집',
-    view: '타임라인',
+    view: '보기',
     make: '만들기',
   },
 };

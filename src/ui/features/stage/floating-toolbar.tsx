@@ -3,6 +3,20 @@ import { IconButton } from '#ui/kit/button.tsx';
 import styles from './floating-toolbar.module.css';
 import { STAGE_TEXTS } from './ko-stage.ts';
 import { placeToolbarIn } from './stage-keys.ts';
+import { stageZoom } from './view/stage-zoom.ts';
+
+/** The part of the frame that the stage shows: a zoomed one reaches under the stage's head and the timeline. */
+function stageBounds(frame: Element): DOMRect {
+  const own = frame.getBoundingClientRect();
+  const pane = frame.closest('[data-stage-pane]')?.getBoundingClientRect() ?? own;
+  const [left, top] = [Math.max(own.left, pane.left), Math.max(own.top, pane.top)];
+  return new DOMRect(
+    left,
+    top,
+    Math.min(own.right, pane.right) - left,
+    Math.min(own.bottom, pane.bottom) - top,
+  );
+}
 
 export interface FloatingToolbarProps {
   /** What it belongs to; while that is gone, the toolbar stays where it was. */
@@ -25,7 +39,8 @@ export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToo
     if (!element.matches(':popover-open')) element.showPopover();
     const place = () => {
       const anchor = latest.current.find()?.getBoundingClientRect();
-      const container = latest.current.frame()?.getBoundingClientRect();
+      const whole = latest.current.frame();
+      const container = whole && stageBounds(whole);
       if (!anchor || !container) return;
       const size = { width: element.offsetWidth, height: element.offsetHeight };
       const avoid = [...document.querySelectorAll('[data-caption-add], [data-caption-add-input]')];
@@ -39,11 +54,13 @@ export function FloatingToolbar({ find, frame, placeKey, children }: FloatingToo
     const watcher = new ResizeObserver(place);
     const container = latest.current.frame();
     if (container) watcher.observe(container);
+    const unfollow = stageZoom.subscribe(place);
     addEventListener('resize', place);
     addEventListener('scroll', place, true);
     return () => {
       cancelAnimationFrame(next);
       watcher.disconnect();
+      unfollow();
       removeEventListener('resize', place);
       removeEventListener('scroll', place, true);
     };

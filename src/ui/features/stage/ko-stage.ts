@@ -8,7 +8,6 @@ export const STAGE_TEXTS = {
   captionLook: '자막 모양 바꾸기',
   removeTitle: '제목 지우기',
   tools: '요소 도구',
-  handle: '눌러서 고치고 끌어서 옮겨요',
   addCaption: '자막 넣기',
   newCaption: '새 자막',
   typeCaption: '자막을 적고 Enter',

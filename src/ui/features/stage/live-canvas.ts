@@ -3,7 +3,7 @@
 // only drawn when something in it has changed.
 
 import type { QxDesktop } from '#bridge/contract.ts';
-import { stateIn, type TransitionCut } from '#editing/cuts/cut-transitions.ts';
+import { stateIn } from '#editing/cuts/cut-transitions.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -11,13 +11,14 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
 import { type StageSpan, spanAtSource } from '#subtitles/stage/stage-time-map.ts';
-import { isFreezeTransition } from '#timing/segment-transitions.ts';
+import { isFreezeTransition, isMoveTransition } from '#timing/segment-transitions.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
 import type { Playhead } from '#ui/editor/playhead.ts';
 import { createCoreStills } from '#ui/kit/core-stills.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
 import type { PaintedMoment } from '#ui/places/stage-parts.ts';
 import type { AssSurface } from './ass-surface.ts';
+import { createOtherPictures, type PlayerMoment } from './beside/other-pictures.ts';
 import { createPlanPainter, createSurface, fitSurface, type Surface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
 import { STAGE_TEXTS } from './ko-stage.ts';
@@ -26,6 +27,7 @@ import {
   filmSize,
   type StageFades,
   type StageScene,
+  type StageTransitionCut,
   stageFades,
   stageSceneAt,
   stageTransitionCuts,
@@ -86,6 +88,9 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   /** The last picture of the cut before. */
   const old = createSurface();
   let oldSpan = -1;
+  /** The cut before as it goes on moving, and for which span it was drawn. */
+  const tail = createSurface();
+  let tailUse = { index: -1, isUsed: false };
 
   const documents = createStageDocuments(editor, stage);
   const view = createStore<StageView>({
@@ -97,9 +102,9 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
 
   let played: PlayedClip | null = null;
   let film: Size = { width: 1080, height: 1920 };
-  /** By span; worked out when they are first seen. */
+  /** By span, the source's and then a second camera's; worked out when they are first seen. */
   let scenes: (StageScene | undefined)[] = [];
-  let cuts: (StageSpan & TransitionCut)[] = [];
+  let cuts: StageTransitionCut[] = [];
   let fades: StageFades = { in: null, out: null };
   let texts: AssSurface | null = null;
   let still: ImageBitmap | null = null;
@@ -115,6 +120,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (!request && !isEnded) request = requestAnimationFrame(drawFrame);
   };
   const painter = createPlanPainter(invalidate);
+  const others = createOtherPictures(invalidate);
   const guests = createStageGuests({
     invalidate,
     onSound() {
@@ -141,7 +147,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       if (!isFreezeTransition(cuts[next]?.transitionIn)) return;
       // The canvas still shows the cut that ends, but with what was painted over it.
       fitSurface(old, canvas.width, canvas.height);
-      const picture = guests.hasPainters && (player.picture() ?? still);
+      const picture = guests.hasPainters && (others.syncAngleVideos(playerMoment()) ?? player.picture() ?? still);
       if (!picture || !drawCut(old, picture, player.spanIndex(), player.time())) old.drawImage(canvas, 0, 0);
       oldSpan = next - 1;
     },
@@ -162,9 +168,11 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const { payload, map } = document;
     scenes = [];
     oldSpan = -1;
+    tailUse = { index: -1, isUsed: false };
     played = clip && map && payload && { clip, map, volume: volumeOf(payload) };
     if (!payload || !map) return;
     cuts = stageTransitionCuts(payload, map);
+    others.show(project, cuts, map.playbackSpeed);
     fades = stageFades(payload, map);
     film = filmSize(payload);
     showTexts();
@@ -186,11 +194,19 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
 
   // ── What is drawn ─────────────────────────────────────────────────────────────────────────────────────
 
+  const playerMoment = (): PlayerMoment => ({
+    index: player.spanIndex(),
+    time: player.time(),
+    pace: head.get().playing ? player.element().playbackRate : undefined,
+  });
+
   const sceneAt = (index: number, picture: Picture): StageScene | null => {
     const { payload, map } = documents.get();
     if (!payload || !map?.spans[index]) return null;
-    scenes[index] ??= stageSceneAt(payload, map, index, sizeOf(picture), canvas);
-    return scenes[index];
+    const otherCamera = picture instanceof HTMLVideoElement && picture.src !== player.element().src;
+    const place = 2 * index + Number(otherCamera);
+    scenes[place] ??= stageSceneAt(payload, map, index, sizeOf(picture), canvas, otherCamera);
+    return scenes[place];
   };
 
   /** Draws a picture of the source as its cut frames it. Null when the clip has no such cut. */
@@ -206,14 +222,14 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const joinedSeconds = filmSecond(map.spans[spanIndex]!, sourceSeconds);
     const { playing } = head.get();
     const moment = { payload, map, captions, scene, spanIndex, sourceSeconds, joinedSeconds, playing };
-    painter.draw(surface, guests.picture(picture, moment), scene);
+    painter.draw(surface, scene.otherCamera ? picture : guests.picture(picture, moment), scene);
     return moment;
   };
 
   /** The cut before, as it was last seen. A stage that stands still has to look for that picture first. */
   const oldPicture = (index: number): HTMLCanvasElement | null => {
     if (oldSpan === index - 1) return old.canvas;
-    const video = player.lastPictureOf(index - 1);
+    const video = (others.hasCamera(index - 1) ? others : player).lastPictureOf(index - 1);
     if (!video) return null;
     fitSurface(old, canvas.width, canvas.height);
     if (!drawCut(old, video, index - 1, video.currentTime)) return null;
@@ -221,14 +237,29 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     return old.canvas;
   };
 
-  const drawPicture = (picture: Picture, index: number) => {
+  /** While it plays, a tail that isn't there at the first frame stays away: it would come in with a jump. */
+  const tailPicture = (video: HTMLVideoElement | null, index: number): HTMLCanvasElement | null => {
+    if (tailUse.index !== index || (video && !head.get().playing))
+      tailUse = { index, isUsed: video !== null };
+    if (!tailUse.isUsed) return null;
+    fitSurface(tail, canvas.width, canvas.height);
+    if (video) drawCut(tail, video, index - 1, video.currentTime);
+    return tail.canvas;
+  };
+
+  const drawPicture = (source: Picture, index: number) => {
     const cut = cuts[index];
-    const moment = cut && drawCut(target, picture, index, player.time());
+    const now = playerMoment();
+    const moment = cut && drawCut(target, others.syncAngleVideos(now) ?? source, index, now.time);
     if (!moment) return;
-    if (cut.transitionIn || cuts[index + 1]?.transitionIn === 'fade') {
-      const state = stateIn(cuts, index, startOfFrame(cut, player.time()), played!.map.playbackSpeed);
-      const needsOld = isFreezeTransition(state?.kind);
-      if (state) drawTransition(target, needsOld ? oldPicture(index) : null, state, scratch);
+    const state = stateIn(cuts, index, startOfFrame(cut, now.time), played!.map.playbackSpeed);
+    const isMoving = isMoveTransition(state?.kind);
+    const tailVideo = others.moveTailVideo(now, isMoving);
+    if (!isMoving) tailUse.index = -1;
+    if (state) {
+      const moving = isMoving ? tailPicture(tailVideo, index) : null;
+      const before = moving ?? (isFreezeTransition(state.kind) ? oldPicture(index) : null);
+      drawTransition(target, before, state, scratch);
     }
     guests.paint(target, moment);
     if (moment.scene !== view.get().scene) view.set({ scene: moment.scene });
@@ -358,6 +389,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       unfollow();
       unfollowHead();
       guests.end();
+      others.end();
       stills.stop();
       documents.end();
       player.end();

@@ -360,6 +360,8 @@ export interface StageScene {
   drawn: StageDrawPlan;
   turn: Rotation;
   mirrored: boolean;
+  /** The picture is a second camera's: the source's crop, turn, mirror and the cut's framing don't apply to it. */
+  otherCamera: boolean;
 }
 
 /** `natural` is the size of the stored picture, `frame` that of the stage. */
@@ -369,18 +371,18 @@ export function stageSceneAt(
   spanIndex: number,
   natural: Size,
   frame: Size,
+  otherCamera = false,
 ): StageScene {
   const cutId = parentSegmentId(ids[spanIndex] ?? undefined);
   const cut: Partial<RenderCut> = payload.candidate?.segments?.find(({ id }) => id === cutId) ?? {};
-  const turn = normalizeRotate(payload.rotate);
-  const mirrored = segmentMirrored(cut.mirror, payload.mirror);
+  const turn = otherCamera ? 0 : normalizeRotate(payload.rotate);
+  const mirrored = !otherCamera && segmentMirrored(cut.mirror, payload.mirror);
   const shown = shownSize(natural, turn);
   const { layout } = normalizeSegmentLayout(payload.layout, cut.layout);
-  const plan = liveStagePlan(stageDesignFor(payload, mirrored, turn), shown, frame, {
+  const design = otherCamera ? { ...payload, sourceCrop: undefined } : payload;
+  const plan = liveStagePlan(stageDesignFor(design, mirrored, turn), shown, frame, {
     layout: layout ?? payload.layout,
-    segmentFrame: cut.frame,
-    focus: cut.focus,
-    dualTop: cut.dualTop,
+    ...(!otherCamera && { segmentFrame: cut.frame, focus: cut.focus, dualTop: cut.dualTop }),
   });
   const stored = (source: Box) => storedRect(source, shown, turn, mirrored);
   const { base, parts } = plan;
@@ -389,18 +391,20 @@ export function stageSceneAt(
     base: base.kind === 'blur' ? { ...base, source: stored(base.source) } : base,
     parts: parts.map(({ source, dest }) => ({ source: stored(source), dest })),
   };
-  return { plan, drawn, turn, mirrored };
+  return { plan, drawn, turn, mirrored, otherCamera };
 }
+
+export type StageTransitionCut = StageSpan & TransitionCut & Pick<RenderCut, 'angle'>;
 
 /** The spans with their transitions: pieces of one cut have none between them. */
 export function stageTransitionCuts(
   payload: RenderPayload,
   { spans, ids }: StageTimeMap,
-): (StageSpan & TransitionCut)[] {
+): StageTransitionCut[] {
   const cuts = new Map(payload.candidate?.segments?.map((cut) => [cut.id, cut]));
   const pieces = ids.map((id) => {
-    const { transitionIn, transitionLength } = cuts.get(parentSegmentId(id ?? undefined)) ?? {};
-    return { id: id ?? '', transitionIn, transitionLength };
+    const { transitionIn, transitionLength, angle } = cuts.get(parentSegmentId(id ?? undefined)) ?? {};
+    return { id: id ?? '', transitionIn, transitionLength, angle };
   });
   const steps = planSegmentTransitions(pieces);
   return spans.map((span, index) => ({

@@ -26,6 +26,7 @@ import type { LiveStage } from './live-canvas.ts';
 import { movedCaption, movedTitle } from './stage-keys.ts';
 import styles from './stage-texts.module.css';
 import { LayerGhost, PendingCaption, placeOf } from './text-still.tsx';
+import { stageBoxTip } from './view/ko-view.ts';
 
 /** What stands in for the document's texts, until a document comes that holds them. */
 type Cover =
@@ -192,7 +193,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
               className={styles.box}
               data-stage-text={kind}
               aria-label={kind === 'title' ? STAGE_TEXTS.editTitle : STAGE_TEXTS.editCaption}
-              title={STAGE_TEXTS.handle}
+              title={stageBoxTip(false)}
               aria-pressed={pick === kind}
               data-covered={cover?.kind}
               style={placeOf(selectionBox(rect, playRes), playRes)}

@@ -1,9 +1,10 @@
 import type { Feature } from '#ui/places/feature.ts';
 import { OVERLAY_ORDER } from '#ui/places/stage-parts.ts';
 import { PLAY_CONTROLS } from './play-controls.ts';
+import { VIEW_CONTROLS } from './view/view-controls.ts';
 
 export const feature: Feature = {
-  controls: PLAY_CONTROLS,
+  controls: [...PLAY_CONTROLS, ...VIEW_CONTROLS],
   overlays: [
     {
       id: 'video',
@@ -14,6 +15,18 @@ export const feature: Feature = {
       id: 'texts',
       order: OVERLAY_ORDER.texts,
       view: async () => (await import('./stage-texts.tsx')).StageTexts,
+    },
+    {
+      id: 'guides',
+      order: OVERLAY_ORDER.guides,
+      view: async () => (await import('./chrome/stage-guides.tsx')).GuidesOverlay,
+    },
+  ],
+  sounds: [
+    {
+      id: 'effects',
+      order: 100,
+      load: async () => (await import('./beside/sound-effects.ts')).createSoundEffects,
     },
   ],
   startUp: [

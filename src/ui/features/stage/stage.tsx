@@ -1,4 +1,13 @@
-import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import {
+  type ComponentProps,
+  type CSSProperties,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
+import type { Aspect } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
@@ -7,10 +16,18 @@ import { Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { Parts } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
+import { GuidesMenu } from './chrome/guides-menu.tsx';
 import { STAGE_TEXTS, WARNING_TEXTS } from './ko-stage.ts';
 import { createLiveStage, type LiveStage } from './live-canvas.ts';
 import styles from './stage.module.css';
 import { Transport } from './transport.tsx';
+import { StageHead, ZoomControls } from './view/stage-head.tsx';
+import { StageMinimap } from './view/stage-minimap.tsx';
+import { type Room, seenPart, stageZoom } from './view/stage-zoom.ts';
+import { useStageZoom } from './view/use-stage-zoom.ts';
+
+const setAspect = (aspect: Aspect) =>
+  editor.dispatch({ type: 'set-design', clipId: editor.get().clip!.id, design: { aspect } });
 
 /** The picture of the open clip as the file will show it, with the clock and the play button under it. */
 export function Stage() {
@@ -34,20 +51,45 @@ export function Stage() {
     return () => stage.end();
   }, []);
   const [across, down] = aspect.split(':').map(Number) as [number, number];
+  const pane = useRef<HTMLDivElement>(null);
+  const frame = useRef<HTMLDivElement>(null);
+  const { room, moveTo } = useStageZoom(pane, frame, across / down);
+  const isZoomed = useStore(stageZoom, ({ zoom }) => zoom > 1);
+  const layers = useCallback(() => [canvas.current, live?.texts() ?? null], [live]);
+  const focusPane = useCallback(() => pane.current?.focus(), []);
   return (
     <div
       className={styles.stage}
       style={{ '--across': across, '--down': down } as CSSProperties}
       data-upright={down > across || undefined}
     >
-      <div className={styles.pane}>
-        <div className={styles.frame}>
+      <StageHead aspect={aspect} onAspect={setAspect}>
+        {live && <GuidesMenu live={live} />}
+        <ZoomControls />
+      </StageHead>
+      <div
+        ref={pane}
+        className={styles.pane}
+        tabIndex={-1}
+        data-stage-pane
+        data-zoomed={isZoomed || undefined}
+      >
+        <div ref={frame} className={styles.frame} data-stage-frame>
           <canvas ref={canvas} className={styles.picture} />
           <div ref={textPlace} className={styles.texts} />
           <div ref={veil} className={styles.veil} />
           {live && <Opening live={live} />}
           {live && <Parts parts={overlays} props={{ live }} failure="none" />}
         </div>
+        {isZoomed && (
+          <Minimap
+            room={room}
+            aspect={across / down}
+            layers={layers}
+            onMove={moveTo}
+            onFocusBack={focusPane}
+          />
+        )}
       </div>
       {live && <Trouble live={live} />}
       {live && <Warnings live={live} />}
@@ -68,6 +110,14 @@ function Opening({ live }: { live: LiveStage }) {
       <Spinner />
     </div>
   );
+}
+
+type MinimapProps = Omit<ComponentProps<typeof StageMinimap>, 'view'> & { room: RefObject<Room> };
+
+/** Only this draws again while the stage is panned. */
+function Minimap({ room, ...props }: MinimapProps) {
+  const zoom = useStore(stageZoom, (state) => state);
+  return <StageMinimap {...props} view={seenPart(zoom, room.current)} />;
 }
 
 /** What to know when the source itself can't be played here. */

@@ -1,9 +1,9 @@
 import { ChevronDown, House, Redo2, Undo2 } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import { clockText } from '#shared/project/chapters.ts';
-import { ASPECTS, newId } from '#shared/project/project-types.ts';
+import { newId } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { ASPECT_NAMES, BAR_TEXTS } from '#ui/editor/ko-editor.ts';
+import { BAR_TEXTS } from '#ui/editor/ko-editor.ts';
 import { lengthOf } from '#ui/editor/playhead.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
 import { useControl } from '#ui/editor/workspace-actions.ts';
@@ -36,7 +36,6 @@ export function TopBar({ saver }: { saver: ProjectSaver }) {
       <HistoryTool control="undo" icon={<Undo2 size={17} />} step={undone} />
       <HistoryTool control="redo" icon={<Redo2 size={17} />} step={redone} />
       <span className={styles.divider} />
-      <AspectPicker />
       <Button kind="main" off={exportOne.why} title={exportOne.title} onClick={exportOne.run}>
         {exportOne.name}
       </Button>
@@ -193,24 +192,5 @@ function ClipName({ clipId, title, onDone }: { clipId: string; title: string; on
         if (event.key === 'Escape') onDone();
       }}
     />
-  );
-}
-
-function AspectPicker() {
-  const clipId = useEditor((state) => state.clip!.id);
-  const aspect = useEditor((state) => state.clip!.design.aspect) ?? '9:16';
-  return (
-    <MenuButton label={BAR_TEXTS.aspect} kind="plain" face={<span className="figures">{aspect}</span>}>
-      {ASPECTS.map((each) => (
-        <MenuItem
-          key={each}
-          chosen={each === aspect}
-          aside={ASPECT_NAMES[each]}
-          onClick={() => editor.dispatch({ type: 'set-design', clipId, design: { aspect: each } })}
-        >
-          <span className="figures">{each}</span>
-        </MenuItem>
-      ))}
-    </MenuButton>
   );
 }

@@ -1,0 +1,109 @@
+// Plays the clip's sound effects, and those of its transitions, where the film mixes them in.
+import { placeSfxCues, sourceToBodySeconds } from '#audio/sfx-mix.ts';
+import { sfxFileName } from '#media/sfx-catalog.ts';
+import { withTransitionSounds } from '#render/cuts/transition-sounds.ts';
+import type { PlacedSfx } from '#shared/render/render-types.ts';
+import { parentSegmentId } from '#timing/segment-transitions.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { momentAt } from '#ui/editor/playhead.ts';
+import type { StageClip, StageSound } from '#ui/places/stage-parts.ts';
+import { stageVolumeMix } from './volume-mix.ts';
+
+const FOLDER = '../../../../../assets/sfx/';
+const URLS = import.meta.glob<string>('../../../../../assets/sfx/*.{ogg,wav}', {
+  query: '?url&no-inline',
+  import: 'default',
+  eager: true,
+});
+/** The playhead is told every 50 ms; what comes within this time is set going by the sound's own clock. */
+const AHEAD_SECONDS = 0.15;
+
+function planOf({ payload, map }: StageClip) {
+  const cuts = new Map(payload.candidate?.segments?.map((cut) => [cut.id, cut]));
+  const pieces = map.spans.map(({ sourceStart, sourceEnd, rate = 1 }, index) => {
+    const id = map.ids[index] ?? '';
+    const { transitionIn, transitionLength, transitionSound } = cuts.get(parentSegmentId(id)) ?? {};
+    const durationSeconds = (sourceEnd - sourceStart) / rate;
+    return {
+      id,
+      startSeconds: sourceStart,
+      endSeconds: sourceEnd,
+      durationSeconds,
+      rate,
+      transitionIn,
+      transitionLength,
+      transitionSound,
+    };
+  });
+  const speed = map.playbackSpeed;
+  const cues = placeSfxCues(
+    withTransitionSounds(payload.sfx, pieces),
+    pieces,
+    speed,
+    map.durationSeconds / speed,
+  );
+  // A source that is louder than the stage can play it takes the effects down with it.
+  const { sourceVolume = 1 } = payload;
+  const level = sourceVolume > 0 ? stageVolumeMix({ sourceVolume }).voice / sourceVolume : 1;
+  return { payload, map, pieces, cues, level };
+}
+
+/** An edit makes all cues anew; one that stayed where it was goes on sounding. */
+const keyOf = ({ sound, atSeconds }: PlacedSfx) => `${sound} ${atSeconds}`;
+
+export function createSoundEffects(): StageSound {
+  let context: AudioContext | null = null;
+  const buffers = new Map<string, AudioBuffer | null>();
+  const started = new Map<string, AudioBufferSourceNode>();
+  let plan: ReturnType<typeof planOf> | null = null;
+  let jumps = -1;
+
+  const load = async (sound: string) => {
+    if (buffers.has(sound)) return;
+    buffers.set(sound, null);
+    context ??= new AudioContext();
+    try {
+      const file = await fetch(URLS[FOLDER + sfxFileName(sound)]!);
+      buffers.set(sound, await context.decodeAudioData(await file.arrayBuffer()));
+    } catch {
+      // The next edit asks again.
+      buffers.delete(sound);
+    }
+  };
+  const hush = () => {
+    for (const node of started.values()) node.stop();
+    started.clear();
+  };
+
+  return {
+    follow(clip, head) {
+      if (plan?.payload !== clip.payload || plan.map !== clip.map) {
+        plan = planOf(clip);
+        for (const { sound } of plan.cues) void load(sound);
+      }
+      if (!head.playing || head.jumps !== jumps) hush();
+      jumps = head.jumps;
+      const open = editor.get().clip;
+      if (!head.playing || !context || !open) return;
+      if (context.state === 'suspended') void context.resume();
+
+      const { sourceSeconds, segmentId } = momentAt(open, head.seconds);
+      const first = plan.pieces.findIndex(({ id }) => parentSegmentId(id) === segmentId);
+      const now = sourceToBodySeconds(sourceSeconds, plan.pieces, plan.map.playbackSpeed, first);
+      if (now === null) return;
+      for (const cue of plan.cues) {
+        const buffer = buffers.get(cue.sound);
+        const wait = cue.atSeconds - now;
+        if (!buffer || wait > AHEAD_SECONDS || -wait >= buffer.duration || started.has(keyOf(cue))) continue;
+        const node = new AudioBufferSourceNode(context, { buffer });
+        node.connect(new GainNode(context, { gain: cue.volume * plan.level })).connect(context.destination);
+        node.start(context.currentTime + Math.max(0, wait), Math.max(0, -wait));
+        started.set(keyOf(cue), node);
+      }
+    },
+    end() {
+      hush();
+      void context?.close();
+    },
+  };
+}

@@ -1,0 +1,50 @@
+// What the user wants drawn over the stage, kept across runs.
+import { asRecord } from '#shared/record.ts';
+import { createStore } from '#ui/kit/store.ts';
+
+const GUIDES_KEY = 'stage-guides';
+
+export const STAGE_PLATFORMS = ['none', 'youtube', 'instagram', 'tiktok'] as const;
+export type StagePlatform = (typeof STAGE_PLATFORMS)[number];
+export type Platform = Exclude<StagePlatform, 'none'>;
+
+export interface GuidePrefs {
+  /** Veils over what the platform's buttons and texts cover. */
+  deadzone: boolean;
+  grid: boolean;
+  platform: StagePlatform;
+}
+
+const DEFAULTS: GuidePrefs = { deadzone: false, grid: false, platform: 'none' };
+
+/** A record with one wrong field gives all the defaults. */
+export function readStageGuides(storage: Pick<Storage, 'getItem'> | null): GuidePrefs {
+  try {
+    const { deadzone, grid, platform: id } = asRecord(JSON.parse(storage?.getItem(GUIDES_KEY) ?? '')) ?? {};
+    const platform = STAGE_PLATFORMS.find((known) => known === id);
+    if (platform && typeof deadzone === 'boolean' && typeof grid === 'boolean')
+      return { deadzone, grid, platform };
+  } catch {
+    // Unreadable is as good as missing.
+  }
+  return { ...DEFAULTS };
+}
+
+function pageStorage(): Storage | null {
+  try {
+    return window.localStorage;
+  } catch {
+    return null;
+  }
+}
+
+export const guidePrefs = createStore(readStageGuides(pageStorage()));
+
+export function setGuides(change: Partial<GuidePrefs>): void {
+  guidePrefs.set(change);
+  try {
+    pageStorage()?.setItem(GUIDES_KEY, JSON.stringify(guidePrefs.get()));
+  } catch {
+    // A full storage costs the memory only.
+  }
+}

@@ -1,0 +1,83 @@
+import { Smartphone } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { actions } from '#ui/editor/workspace-actions.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { FieldRow, Switch } from '#ui/kit/fields.tsx';
+import { MenuItem, Popover } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import type { LiveStage } from '../live-canvas.ts';
+import styles from './chrome.module.css';
+import { COVERED, type Covered, textRectSummary } from './chrome-layouts.ts';
+import { guidePrefs, STAGE_PLATFORMS, setGuides } from './guide-prefs.ts';
+import { GUIDE_TEXTS, PLATFORM_NAMES } from './ko-chrome.ts';
+import { useIsShort } from './stage-guides.tsx';
+
+/** Chooses what is drawn over the stage. */
+export function GuidesMenu({ live }: { live: LiveStage }) {
+  const { deadzone, grid, platform } = useStore(guidePrefs, (prefs) => prefs);
+  const isShort = useIsShort();
+  const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => actions.provide({ stageGuides: () => setOpen(true) }), []);
+  return (
+    <>
+      <Button
+        ref={button}
+        kind="quiet"
+        icon={<Smartphone size={15} />}
+        aria-label={GUIDE_TEXTS.menu}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {isShort && platform !== 'none' ? PLATFORM_NAMES[platform] : GUIDE_TEXTS.menu}
+      </Button>
+      {isOpen && (
+        <Popover anchor={button} label={GUIDE_TEXTS.menu} onClose={() => setOpen(false)}>
+          <div className={styles.menu}>
+            {STAGE_PLATFORMS.map((each) => (
+              <MenuItem
+                key={each}
+                chosen={each === platform}
+                off={!isShort && each !== 'none' && GUIDE_TEXTS.upright}
+                onClick={() => setGuides({ platform: each })}
+              >
+                {PLATFORM_NAMES[each]}
+              </MenuItem>
+            ))}
+            <div className={styles.switches}>
+              <FieldRow label={GUIDE_TEXTS.deadzone}>
+                <Switch
+                  label={GUIDE_TEXTS.deadzone}
+                  on={deadzone && isShort}
+                  disabled={!isShort}
+                  onToggle={(on) => setGuides({ deadzone: on })}
+                />
+              </FieldRow>
+              <FieldRow label={GUIDE_TEXTS.grid}>
+                <Switch label={GUIDE_TEXTS.grid} on={grid} onToggle={(on) => setGuides({ grid: on })} />
+              </FieldRow>
+              {isShort && <HiddenTexts live={live} covered={COVERED[platform]} />}
+              <p>{isShort ? GUIDE_TEXTS.notInFilm : GUIDE_TEXTS.upright}</p>
+            </div>
+          </div>
+        </Popover>
+      )}
+    </>
+  );
+}
+
+/** Names the texts that reach into the bands at the top and the bottom. */
+function HiddenTexts({ live, covered }: { live: LiveStage; covered: Covered }) {
+  const summary = textRectSummary(useStore(live, (view) => view.document.captions?.textRects));
+  return (['title', 'caption'] as const).map((name) => {
+    const box = summary?.[name];
+    const isHidden = box && (box.y < covered.top || box.y + box.h > 1 - covered.bottom);
+    return (
+      isHidden && (
+        <p key={name} className={styles.warning}>
+          {GUIDE_TEXTS.hidden[name]}
+        </p>
+      )
+    );
+  });
+}
