@@ -1,0 +1,33 @@
+import { execFileSync } from 'node:child_process';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import type { App } from './harness.ts';
+
+/** Opens a project with a video of ten seconds, in the application's editor. */
+export async function openEditor(app: App, videoPath: string, ...commands: EditCommand[]): Promise<Project> {
+  const { page } = app;
+  await page.setViewport({ width: 1440, height: 1000 });
+  const file = await page.evaluate((path) => qxDesktop!.shorts.inspectVideo({ videoPath: path }), videoPath);
+  const size = { durationSeconds: 10, width: 1280, height: 720 };
+  const source = { ...sampleProject.source!, ...file, ...size };
+  const project = edited({ ...sampleProject, clips: [], source }, ...commands);
+  await page.evaluate(
+    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
+    project,
+  );
+  await page.reload();
+  await page.locator('::-p-text(바다)').click();
+  await page.locator('::-p-aria(재생)').wait();
+  return project;
+}
+
+/** Soft edges: how two programs scale a picture down is not what is compared here. */
+export function makeVideo(path: string, ...codec: string[]): string {
+  // By itself ffmpeg writes colours as no player expects them in a video of this size.
+  const colours = 'format=gbrp,scale=out_color_matrix=bt709,format=yuv420p';
+  const picture = `testsrc2=s=1280x720:r=30:d=10,${colours},gblur=sigma=4`;
+  const sources = ['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=10', '-pix_fmt', 'yuv420p'];
+  execFileSync('ffmpeg', ['-v', 'error', ...sources, ...codec, path]);
+  return path;
+}
