@@ -54,5 +54,15 @@ test('the stage is zoomed and panned, and the timeline adds what the clip lacks'
   await picture(page, 'zoomed');
   await withControl(page, '0');
 
+  await page.locator('::-p-aria(올렸을 때 모습[role="button"])').click();
+  await page.locator('::-p-aria(가려지는 곳[role="switch"])').click();
+  for (const name of ['YouTube', 'Instagram', 'TikTok']) {
+    await page.locator(`[role="menuitemradio"]::-p-text(${name})`).click();
+    await page.waitForSelector(`[data-chrome="${name.toLowerCase()}"]`);
+    await picture(page, name);
+    await page.locator('::-p-aria(안내선[role="switch"])').click();
+  }
+  await page.keyboard.press('Escape');
+
   await app.quit();
 });

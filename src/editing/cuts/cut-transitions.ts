@@ -27,7 +27,8 @@ import {
 
 const EDGE = 1e-9;
 
-export type TransitionCut = CutSpan & Pick<Segment, 'transitionIn' | 'transitionLength'> & { angle?: unknown };
+export type TransitionCut = CutSpan &
+  Pick<Segment, 'transitionIn' | 'transitionLength'> & { angle?: unknown };
 
 export interface TransitionState {
   kind: CutTransition;

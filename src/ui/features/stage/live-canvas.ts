@@ -147,7 +147,8 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       if (!isFreezeTransition(cuts[next]?.transitionIn)) return;
       // The canvas still shows the cut that ends, but with what was painted over it.
       fitSurface(old, canvas.width, canvas.height);
-      const picture = guests.hasPainters && (others.syncAngleVideos(playerMoment()) ?? player.picture() ?? still);
+      const picture =
+        guests.hasPainters && (others.syncAngleVideos(playerMoment()) ?? player.picture() ?? still);
       if (!picture || !drawCut(old, picture, player.spanIndex(), player.time())) old.drawImage(canvas, 0, 0);
       oldSpan = next - 1;
     },
