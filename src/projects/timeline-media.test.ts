@@ -1,13 +1,15 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { TypedPushes } from '#bridge/contract.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { createHeavyLock } from '#kit/heavy-lock.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createProjectStore } from './project-store.ts';
+import { registerSourceLooks } from './source-looks.ts';
 import { createVideoFiles } from './sources/video-file.ts';
 import { createTimelineMedia } from './timeline-media.ts';
 
@@ -101,4 +103,39 @@ it('passes on what ffmpeg says of a file that it can’t read', async () => {
     reason: 'failed',
     detail: expect.stringContaining('Invalid data'),
   });
+});
+
+it('looks into sources of the library and into no other file', async () => {
+  const probe = createMediaProbe((program) => program);
+  const files = createVideoFiles({ ...probe, projectsDir: dir, sourceMediaDir: join(dir, 'sources') });
+  const handlers = new Map<string, unknown>();
+  registerSourceLooks((channel, handler) => void handlers.set(channel, handler), {
+    probe,
+    resolveSource: files.resolveLibrarySource,
+    resolveMediaBinary: (program) => program,
+    createShortsTempDir: async () => dir,
+    dropRenderTempDir: async () => {},
+  });
+  const ranges = [{ startSeconds: 1, endSeconds: 2 }];
+  const looks = (url: string) =>
+    Promise.all(
+      ['still', 'waveform', 'has-sound'].map((name) => {
+        const handler = handlers.get(`qx:shorts:media:${name}`) as (...args: unknown[]) => unknown;
+        return handler({}, { url, at: 99, mostPixels: 160, ranges });
+      }),
+    );
+
+  const [still, waveform, hasSound] = await looks(createMediaProtocolUrl(videoPath));
+  await writeFile(join(dir, 'still.jpg'), (still as { jpeg: Buffer }).jpeg);
+  expect(await probe.probeMediaPath(join(dir, 'still.jpg'))).toMatchObject({ width: 90, height: 160 });
+  expect([waveform, hasSound]).toMatchObject([
+    { parts: [{ ...ranges[0], peaks: expect.arrayContaining([1]) }] },
+    true,
+  ]);
+
+  const [outside, link] = [join(dir, 'flat.mp4'), join(dir, 'sources', 'link.mp4')];
+  await symlink(outside, link);
+  const refused = { ok: false, reason: 'invalid-path' };
+  for (const url of [...[outside, link].map(createMediaProtocolUrl), videoPath, 'qx-media://local/%'])
+    expect(await looks(url)).toEqual([refused, refused, false]);
 });

@@ -91,8 +91,12 @@ export function Stage() {
           />
         )}
       </div>
-      {live && <Trouble live={live} />}
-      {live && <Warnings live={live} />}
+      {live && (
+        <div className={styles.notes}>
+          <Trouble live={live} />
+          <Warnings live={live} />
+        </div>
+      )}
       <Transport />
     </div>
   );

@@ -81,7 +81,7 @@ export function TransitionPicker({ anchor, cutId, onClose }: TransitionPickerPro
             cards={CARDS}
             activeId={transition ?? 'none'}
             aspect={16 / 9}
-            minWidth={88}
+            minWidth={80}
             picture={(id) => previews.of(id)}
             onPick={(id) =>
               editor.dispatch({
