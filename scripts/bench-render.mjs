@@ -78,6 +78,7 @@ function createRenderer() {
     writeAssSubtitles: app.createAssWriter({ fonts: app.measuredFontsIn(fontsDir), fontFamilies: () => [] }),
     getRenderFontsDir: () => fontsDir,
     getSfxFilePath: String,
+    personBlurOptions: async () => ({}),
   });
   return async (cuts, path) => {
     await render(payloadOf(cuts), path);

@@ -30,6 +30,7 @@ import type { ServerPushes, ServerRequests } from '#server/requests.ts';
 import type { ShellPushes, ShellRequests } from '#shell/requests.ts';
 import type { StageRequests } from '#subtitles/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '#transcribe/requests.ts';
+import type { VisionRequests } from '#vision/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
 export type TypedRequests = ShellRequests &
@@ -44,6 +45,7 @@ export type TypedRequests = ShellRequests &
   SourceMediaRequests &
   RenderRequests &
   StageRequests &
+  VisionRequests &
   ExportRequests;
 export type TypedPushes = ShellPushes &
   ServerPushes &

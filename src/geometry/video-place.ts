@@ -118,12 +118,20 @@ export function pixelAspectOf(stream: unknown): number {
   return width > 0 && height > 0 && Math.abs(width / height - 1) > SQUARE_TOLERANCE ? width / height : 1;
 }
 
-/** The aspect at which a video stream of ffprobe's list is shown: a phone stores its upright videos lying. */
+/** Of a video stream in ffprobe's list: a phone stores its upright videos lying. */
+export function isStoredLying(stream: unknown): boolean {
+  const { side_data_list: sideData, tags } = asRecord(stream) ?? {};
+  const rotations = Array.isArray(sideData) ? sideData.map((entry) => asRecord(entry)?.rotation) : [];
+  const rotation = rotations.find((value) => Number.isFinite(value)) ?? (Number(asRecord(tags)?.rotate) || 0);
+  return Math.abs(Math.round(Number(rotation) / 90)) % 2 === 1;
+}
+
+/** The aspect at which a video stream of ffprobe's list is shown. */
 export function shownAspect(stream: unknown): number | null {
   const { width, height } = asRecord(stream) ?? {};
   const [w, h] = [Number(width) * pixelAspectOf(stream), Number(height)];
   if (!(w > 0 && h > 0)) return null;
-  return shownTurn(stream) % 180 === 90 ? h / w : w / h;
+  return isStoredLying(stream) ? h / w : w / h;
 }
 
 /** How far players turn a video stream of ffprobe's list: 0, 90, 180 or 270 degrees, clockwise. */

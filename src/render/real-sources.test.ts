@@ -27,6 +27,7 @@ const services = {
   createShortsTempDir: async () => mkdtempSync(join(work, 'job-')),
   dropRenderTempDir: async (dir: string) => rmSync(dir, { recursive: true }),
   createShortsRenderPlan: createRenderPlanner({ ...probe, ensureSilenceMap: async () => [] }),
+  personBlurOptions: async () => ({}),
   writeAssSubtitles: async () => null,
 };
 const renderFilm = createFileRender({ ...services, withShortRender: (job) => job(), getSfxFilePath: String });

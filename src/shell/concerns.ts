@@ -11,6 +11,7 @@
  * before the features, since its consent rules only count for channels that are registered later; share links come
  * last. A concern that fails to build is logged and stays off; the others start without it.
  */
+
 import type { Registration } from '#bridge/register-channels.ts';
 import { buildAccount } from './concerns/account.ts';
 import { buildExports } from './concerns/exports.ts';
@@ -21,6 +22,7 @@ import { buildShell } from './concerns/shell.ts';
 import { buildSourceMedia } from './concerns/source-media.ts';
 import { buildStage } from './concerns/stage.ts';
 import { buildTranscribe } from './concerns/transcribe.ts';
+import { buildVision } from './concerns/vision.ts';
 import type { Core } from './core.ts';
 
 export interface Concern {
@@ -43,6 +45,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   projects: buildProjects,
   sourceMedia: buildSourceMedia,
   transcribe: buildTranscribe,
+  vision: buildVision,
   render: buildRender,
   stage: buildStage,
   exports: buildExports,

@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
-import { pixelAspectOf, shownAspect, shownTurn } from '#geometry/video-place.ts';
+import { isStoredLying, pixelAspectOf, shownAspect, shownTurn } from '#geometry/video-place.ts';
 import { type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { decimalText, finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
-import type { MediaInfo } from '#shared/render/render-types.ts';
+import type { MediaInfo, Size } from '#shared/render/render-types.ts';
 import type { ResolveMediaBinary } from '../media-binaries.ts';
 import { requireSourceFile } from '../source-path.ts';
 import { type PictureColours, pictureColours } from './picture-colours.ts';
@@ -19,7 +19,15 @@ export interface WaveSourceInfo {
   aspect: number | null;
 }
 
+/** The pictures as ffmpeg hands them to a graph: upright, but with their pixels as they are stored. */
+export interface DecodedPicture extends Size {
+  /** They come at an even rate. */
+  uniform: boolean;
+  colours: PictureColours;
+}
+
 interface SourceFacts {
+  decoded: DecodedPicture | null;
   info: MediaInfo;
   shownAspect: number | null;
   turn: number;
@@ -99,6 +107,9 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     sourceColours: async (path: unknown): Promise<PictureColours | null> =>
       (await factsOrNull(path))?.colours ?? null,
 
+    decodedPicture: async (path: unknown): Promise<DecodedPicture | null> =>
+      (await factsOrNull(path))?.decoded ?? null,
+
     /** The filters that give a source whole pictures of square pixels; most need none. */
     plainPicture: async (path: unknown): Promise<string[]> => (await factsOrNull(path))?.plainPicture ?? [],
 
@@ -146,6 +157,7 @@ function readFacts(answer: unknown): SourceFacts {
       hasAudio: list.some((stream) => stream.codec_type === 'audio'),
       ...(pixelAspect !== 1 && { pixelAspect }),
     },
+    decoded: decodedPictureOf(video),
     shownAspect: shownAspect(video),
     turn: shownTurn(video),
     colours: pictureColours(video),
@@ -166,12 +178,25 @@ function pictureEndOf(video: Record<string, unknown> | undefined, fileStart: num
   return end > 0 ? end - fileStart : null;
 }
 
-function evenFrameSeconds(video: Record<string, unknown> | undefined): number | null {
+/** The rate that a stream names, and by which share its average is another; NaN where it doesn't tell. */
+function frameRateOf(video: Record<string, unknown> | undefined): { rate: number; drift: number } {
   const [rate, average] = [video?.r_frame_rate, video?.avg_frame_rate].map((text) => {
     const [frames, seconds] = String(text).split('/').map(Number);
     return frames! / seconds!;
   });
-  return Math.abs(average! / rate! - 1) < 0.01 ? 1 / rate! : null;
+  return { rate: rate!, drift: Math.abs(average! / rate! - 1) };
+}
+
+function evenFrameSeconds(video: Record<string, unknown> | undefined): number | null {
+  const { rate, drift } = frameRateOf(video);
+  return drift < 0.01 ? 1 / rate : null;
+}
+
+function decodedPictureOf(video: Record<string, unknown> | undefined): DecodedPicture | null {
+  const sides = [finiteNumber(video?.width), finiteNumber(video?.height)];
+  const [width, height] = isStoredLying(video) ? sides.reverse() : sides;
+  if (!width || !height) return null;
+  return { width, height, uniform: !(frameRateOf(video).drift > 0.001), colours: pictureColours(video) };
 }
 
 /** Reads the record that the library keeps beside each of its videos. Never fails. */

@@ -31,14 +31,8 @@ export interface DrawServices {
   probe: Pick<MediaProbe, 'frameSeconds' | 'pictureBefore' | 'pictureEnd'>;
   sourceOptions: SourceOptions;
   prepareAngleInput: ReturnType<typeof createPrepareAngleInput>;
-  personBlurOptions?: PersonBlurOptions;
+  personBlurOptions: PersonBlurOptions;
 }
-
-/** While nobody finds persons. The clip is made without the effect, and says so. */
-export const noPersonMasks: PersonBlurOptions = async (payload, cut, { angle, warn }) => {
-  if (!angle && (cut.personBlur ?? payload.personBlur)) warn?.('person-mask-missing');
-  return {};
-};
 
 /** What is measured once for a render. */
 export const newDrawCaches = () => ({
@@ -87,8 +81,7 @@ export async function drawCut(
 
   const early = angleFile ? 0 : await shownBefore(services.probe, videoPath, startSeconds);
   const start = Math.max(0, startSeconds - early);
-  const { personBlurOptions = noPersonMasks } = services;
-  const blur = await personBlurOptions(payload, cut, {
+  const blur = await services.personBlurOptions(payload, cut, {
     angle: angleFile,
     at: start,
     coverStart: startSeconds,

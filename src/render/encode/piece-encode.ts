@@ -132,7 +132,7 @@ export async function encodePieces(
     const end = lead + seconds + 2 / frameRate;
     let { blur } = previous;
     if (blur.personBlur) {
-      blur = await services.personBlurOptions!(payload, previous.cut, {
+      blur = await services.personBlurOptions(payload, previous.cut, {
         angle: null,
         at: startSeconds - previous.early,
         coverStart: startSeconds,

@@ -11,8 +11,8 @@ import {
   normalizeCaptionStyle,
   normalizeTextPositionPreset,
 } from '#captions/caption-chunks.ts';
+import type { DrawnCard } from '#layers/card/video-card.ts';
 import { normalizeFontPreset } from '#media/shorts-font-presets.ts';
-import type { VideoCard } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import {
@@ -32,7 +32,7 @@ export interface PlanFileInput {
   effects: Pick<BodyEffects, 'fadeIn' | 'fadeOut'>;
   bgm: (BgmSelection & { label: string }) | null;
   /** The cleaned card, null when it draws nothing. */
-  videoCard: VideoCard | null;
+  videoCard: DrawnCard | null;
   /** What the file begins with, when a thumbnail was picked. */
   thumbnail: 'image' | 'scene' | null;
 }

@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
-import type { PersonBlur } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
 import { eventsOf, FLASH, ffmpeg } from '../testing/flash-and-beep.ts';
@@ -117,6 +116,7 @@ function render(
       writeFileSync(path, CAPTIONS);
       return path;
     },
+    personBlurOptions: async () => ({}),
     getSfxFilePath: (sound) => join(root, sound),
     ...services,
   });
@@ -234,9 +234,13 @@ test('a source without sound gets its music, for as long as the slowed-down film
   const path = join(root, 'music.wav');
   ffmpeg('-f', 'lavfi', '-i', 'sine=f=300:d=1', path);
   const result = await render(planOf([cut(1, 3)], { videoPath, playbackSpeed: 0.5 }), {
-    payload: { bgm: { id: 'song', fade: false, volume: 0.35 }, personBlur: {} as PersonBlur },
+    payload: { bgm: { id: 'song', fade: false, volume: 0.35 } },
     options: { dropTempDir: false },
     resolveBgmTrackReady: async (id) => ({ track: { id, label: 'Song', path }, failed: false }),
+    async personBlurOptions(_payload, _cut, { warn }) {
+      warn?.('person-mask-missing');
+      return {};
+    },
   });
   expect(result.bgmTrack).toEqual({ id: 'song', label: 'Song' });
   expect(result.warnings).toEqual(['person-mask-missing']);

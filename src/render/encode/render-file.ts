@@ -2,6 +2,7 @@
  * The one road from a render request to a finished film at a path that the caller chose. All that is made on the way
  * lies in a folder of its own; the film takes its place only when it is whole.
  */
+
 import { access, constants, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
@@ -9,6 +10,7 @@ import { buildAudioFilterChain } from '#audio/audio-graph.ts';
 import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { runProcess } from '#kit/process/run-process.ts';
+import { normalizeVideoCard } from '#layers/card/video-card.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
@@ -66,7 +68,7 @@ interface FontOverride {
 /** Neighbours that a film can do without: each one that is missing is a feature that is off. */
 export interface OptionalRenderServices extends FilterServices {
   faceRules?: FaceRules;
-  personBlurOptions?: PersonBlurOptions;
+  personBlurOptions: PersonBlurOptions;
   /** Fetches a remote track first. */
   resolveBgmTrackReady?: (id: string) => Promise<{ track: BgmTrack | null; failed: boolean }>;
   resolveCaptionFontOverride?: (payload: RenderPayload) => Promise<FontOverride> | FontOverride;
@@ -184,7 +186,7 @@ export function createFileRender(services: FileRenderServices) {
     const preview = options.preview === true;
     const planPath = join(tempDir, preview ? 'preview-plan.json' : 'render-plan.json');
     const bgm = music && { ...music.selection, label: music.track.label };
-    const videoCard = services.videoCard?.normalizeVideoCard(payload.videoCard) ?? null;
+    const videoCard = normalizeVideoCard(payload.videoCard);
     const record = { payload, plan, preview, settings, effects, bgm, videoCard, thumbnail };
     await writeFile(planPath, planFileText(record));
 

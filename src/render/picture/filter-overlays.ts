@@ -19,43 +19,13 @@ import {
   type TextColumn,
 } from '#geometry/render-geometry.ts';
 import { cleanVideoPlace, placeApplies } from '#geometry/video-place.ts';
+import { videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
 import { buildLayerFilters, type LayerChains } from '#layers/compositor/layer-filters.ts';
 import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { DEFAULT_PLAY_RES, FINAL_FRAME_RATE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
-import type { VideoCard, VideoPlace } from '#shared/project/project-types.ts';
+import type { VideoPlace } from '#shared/project/project-types.ts';
 import type { PlayRes, Point } from '#shared/render/caption-types.ts';
-import type {
-  BackgroundImage,
-  BrandOverlay,
-  FramePart,
-  Size,
-  VideoFilterOptions,
-} from '#shared/render/render-types.ts';
-import { videoCardFor } from '#subtitles/document/video-card.ts';
-
-export interface VideoCardDrawing {
-  videoCardApplies(layout: string | undefined, options: Pick<VideoFilterOptions, 'dualFrame'>): boolean;
-  normalizeVideoCard(value: unknown): VideoCard | null;
-  videoCardGeometry(size: Size, card: VideoCard): { margin: number };
-  /** The card with its background, ending without a label; null when it can't be drawn. */
-  buildVideoCardComposition(
-    layout: string | undefined,
-    options: {
-      source: string;
-      renderSize: Size;
-      fillFraming: FramePart | null;
-      /** Stands behind the source's scaling, before anything is drawn beside it. */
-      colourFilter: string;
-      toneFilter: string;
-      canvasColor: string;
-      canvasLight: boolean;
-      card: VideoCard;
-      backgroundImage?: BackgroundImage | null;
-      escapePath: (path: string) => string;
-      room: boolean;
-    },
-  ): string | null;
-}
+import type { BrandOverlay, Size, VideoFilterOptions } from '#shared/render/render-types.ts';
 
 interface BrandLayout {
   markSize: number;
@@ -91,13 +61,7 @@ export interface FilterServices {
   readImageOrientation?: (path: string) => number;
   /** Without it no layer may name a file. */
   isAllowedLayerPath?: (path: string) => boolean;
-  videoCard?: VideoCardDrawing;
   brandMark?: BrandMarkDrawing;
-  applyPersonBlurToFilter?: (
-    filter: string,
-    personBlur: VideoFilterOptions['personBlur'],
-    escapePath: (path: string) => string,
-  ) => string;
 }
 
 /** The user's place of the video, when it applies to this cut. Picture and wave ask here. */
@@ -131,22 +95,18 @@ export function buildLayerChains(
 }
 
 /** Goes on a picture chain without a label and leaves it so; empty without a wave. */
-export function buildAudioWaveTail(
-  layout: string | undefined,
-  options: VideoFilterOptions,
-  { videoCard: drawing }: FilterServices,
-): string {
+export function buildAudioWaveTail(layout: string | undefined, options: VideoFilterOptions): string {
   const wave = normalizeAudioWave(options.audioWave);
   if (!wave) return '';
   const { renderSize = FINAL_RENDER_SIZE, frameRate } = options;
   const place = videoPlaceFor(options);
-  const card = videoCardFor(layout, options, drawing);
+  const card = videoCardFor(layout, options);
   const shown = rotatedAspect(croppedAspect(options.sourceAspect, options.sourceCrop), options.rotate);
   const video = videoRectFor({
     layout,
     renderSize,
     sourceAspect: (place && options.placeAspect) || shown,
-    margin: card ? drawing!.videoCardGeometry(renderSize, card).margin : 0,
+    margin: card ? videoCardGeometry(renderSize, card).margin : 0,
     dualFrame: Boolean(options.dualFrame),
     room: options.squareRoom,
     place,

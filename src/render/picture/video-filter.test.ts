@@ -68,10 +68,9 @@ test('a background picture and a free place only count where they apply', () => 
   expect(buildVideoFilter('original-fit', null, { videoPlace, faceFraming })).not.toContain('scale=360:202');
 });
 
-test('layers, person blur and brand mark are stacked by the services that draw them', () => {
+test('layers and brand mark are stacked by the services that draw them', () => {
   const services: FilterServices = {
     isAllowedLayerPath: () => true,
-    applyPersonBlurToFilter: (filter) => `blur;${filter.replaceAll('[0:v]', '[pbv0]')}`,
     brandMark: {
       brandMarkLayout: () => ({ markSize: 68, mark: { x: 10, y: 20 } }),
       applyBrandOverlayToFilter: (filter, { markPath }) => `${filter};mark ${markPath}`,
@@ -84,9 +83,8 @@ test('layers, person blur and brand mark are stacked by the services that draw t
     { ...picture, id: 'b', path: '/under.png', fill: true },
   ];
   const brandOverlay = { markPath: '/m.png' } as VideoFilterOptions['brandOverlay'];
-  const personBlur = {} as VideoFilterOptions['personBlur'];
-  expect(filters.buildVideoFilter('top-gradient', '/c.ass', { layers, brandOverlay, personBlur })).toMatch(
-    /^blur;\[pbv0\].*\[lf0\];movie='\/under.*\[lfout\];\[lfout\]null\[lv0\];movie='\/over.*\[lvout\];\[lvout\]null,ass='\/c\.ass'\[v\];mark \/m\.png$/,
+  expect(filters.buildVideoFilter('top-gradient', '/c.ass', { layers, brandOverlay })).toMatch(
+    /^\[0:v\].*\[lf0\];movie='\/under.*\[lfout\];\[lfout\]null\[lv0\];movie='\/over.*\[lvout\];\[lvout\]null,ass='\/c\.ass'\[v\];mark \/m\.png$/,
   );
   expect(filters.buildSubtitleOnlyFilter('/c.ass', { layers })).toMatch(
     /^\[0:v\]null\[lf0\];movie='\/under.*\[lfout\]null,null\[lv0\];movie='\/over.*\[lvout\]ass='\/c\.ass'\[v\]$/,

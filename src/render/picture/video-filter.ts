@@ -24,11 +24,13 @@ import {
   VIDEO_BAND_SHARE,
 } from '#geometry/render-geometry.ts';
 import { buildPlacedChain, placedBox } from '#geometry/video-place.ts';
+import { buildVideoCardComposition } from '#layers/card/card-graph.ts';
+import { videoCardFor } from '#layers/card/video-card.ts';
+import { applyPersonBlurToFilter } from '#layers/person-blur/person-graph.ts';
 import { buildAssFilter, escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
 import { FINAL_RENDER_SIZE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
 import { decimalText } from '#shared/numbers.ts';
 import type { FramePart, VideoFilterOptions } from '#shared/render/render-types.ts';
-import { videoCardFor } from '#subtitles/document/video-card.ts';
 import { getSpedUpDuration, getSpeedVideoFilter } from '#timing/playback-speed.ts';
 import { getRateVideoFilter } from '#timing/segment-speed.ts';
 import {
@@ -59,8 +61,8 @@ export function createVideoFilters(services: FilterServices = {}) {
     const { frameRate, speed, segmentRate, durationSeconds } = options;
     const { under, over } = buildLayerChains(options, assPath, services);
     return [
-      composeLayout(layout, options, services),
-      buildAudioWaveTail(layout, options, services),
+      composeLayout(layout, options),
+      buildAudioWaveTail(layout, options),
       under && `[lf0];${under};[lfout]null`,
       over && `[lv0];${over};[lvout]null`,
       getRateVideoFilter(segmentRate, frameRate),
@@ -82,9 +84,7 @@ export function createVideoFilters(services: FilterServices = {}) {
       options: VideoFilterOptions,
     ): string {
       const base = buildVideoFilterBase(layout, assPath, options);
-      const blurred = options.personBlur
-        ? (services.applyPersonBlurToFilter?.(base, options.personBlur, escapeFilterPath) ?? base)
-        : base;
+      const blurred = applyPersonBlurToFilter(base, options.personBlur, escapeFilterPath);
       // The mark is read from a file of its own and must not be blurred with the source.
       return applyBrandMarkToFilter(blurred, layout, options, services);
     },
@@ -158,11 +158,7 @@ function sourceChain(
 }
 
 /** Places the source on the frame and ends without a label. */
-function composeLayout(
-  layout: string | undefined,
-  options: VideoFilterOptions,
-  services: FilterServices,
-): string {
+function composeLayout(layout: string | undefined, options: VideoFilterOptions): string {
   const { renderSize = FINAL_RENDER_SIZE, dualFrame, squareRoom: room = false } = options;
   const { width, height } = renderSize;
   const fillFraming = isFillLayout(layout) ? pickFillFraming(options) : null;
@@ -187,10 +183,10 @@ function composeLayout(
     return buildPlacedChain(layout, { ...common, rect, escapePath: escapeFilterPath });
   }
 
-  const card = videoCardFor(layout, options, services.videoCard);
+  const card = videoCardFor(layout, options);
   const onCard =
     card &&
-    services.videoCard?.buildVideoCardComposition(layout, {
+    buildVideoCardComposition(layout, {
       ...common,
       card,
       canvasLight: isLightCanvasBackground(options.canvasBackground),

@@ -39,6 +39,7 @@ function createFrames() {
     probe,
     resolveMediaBinary: (program: string) => program,
     rendererVersion: 'test',
+    personBlurOptions: async () => ({}),
     createShortsRenderPlan: createRenderPlanner({ ...probe, ensureSilenceMap: async () => [] }),
     writeAssSubtitles: createAssWriter({ fonts: { metricsOf: () => null, advancesOf: () => null } }),
     getRenderFontsDir: () => at('fonts'),

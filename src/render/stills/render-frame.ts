@@ -29,7 +29,6 @@ import { computeFaceFramings, type FaceRules } from '../cuts/cut-framing.ts';
 import { cutPictureOptions } from '../cuts/cut-picture.ts';
 import type { PersonBlurOptions } from '../encode/body-encode.ts';
 import { buildCardGraph, endingCardOptions, titleCardOptions, writeCardAssFile } from '../encode/cards.ts';
-import { noPersonMasks } from '../encode/draw-cut.ts';
 import { GLOBAL_ARGS, graphArgs } from '../encode/encode-args.ts';
 import type { FileRenderServices } from '../encode/render-file.ts';
 import type { FilterServices } from '../picture/filter-overlays.ts';
@@ -76,7 +75,7 @@ export interface FrameResult {
 /** Neighbours that a still can do without: each one that is missing is a feature that is off. */
 export interface OptionalFrameServices extends FilterServices {
   faceRules?: FaceRules;
-  personBlurOptions?: PersonBlurOptions;
+  personBlurOptions: PersonBlurOptions;
   resolveCaptionFontOverride?: (
     payload: RenderPayload,
   ) =>
@@ -103,7 +102,8 @@ interface Still {
   plan: RenderPlan;
   scene: FrameScene;
   kind: FrameKind;
-  blur: Awaited<ReturnType<PersonBlurOptions>>;
+  /** For a picture that is read from this second of the source on. */
+  blurAt(second: number): ReturnType<PersonBlurOptions>;
   fontExtra: CaptionRenderOptions | undefined;
   warnings: Set<string>;
   cachePath: string;
@@ -128,15 +128,17 @@ export function createFrameRenderer(services: FrameServices) {
     const override = await services.resolveCaptionFontOverride?.(payload);
     const warnings = new Set([...(override?.warnings ?? []), ...plan.layerWarnings]);
     const { segment } = scene;
-    const { personBlurOptions = noPersonMasks } = services;
-    const blur = await personBlurOptions(payload, segment, {
-      angle: segment.angle?.path ?? null,
-      at: scene.sourceSecond,
-      coverStart: segment.startSeconds,
-      coverEnd: segment.startSeconds + sourceDurationOf(segment),
-      cache: new Map(),
-      warn: (code) => warnings.add(code),
-    });
+    const cache = new Map<string, unknown>();
+    const blurAt: Still['blurAt'] = (at) =>
+      services.personBlurOptions(payload, segment, {
+        angle: segment.angle?.path ?? null,
+        at,
+        coverStart: segment.startSeconds,
+        coverEnd: segment.startSeconds + sourceDurationOf(segment),
+        cache,
+        warn: (code) => warnings.add(code),
+      });
+    const blur = await blurAt(scene.sourceSecond);
 
     const key = frameKeyText({
       rendererVersion,
@@ -154,7 +156,17 @@ export function createFrameRenderer(services: FrameServices) {
     });
     const name = `${createHash('sha256').update(key).digest('hex')}.${format === 'jpg' ? 'jpg' : 'png'}`;
     const cachePath = join(await services.getShortsFrameCacheDir(), name);
-    return { payload, options, plan, scene, kind, blur, fontExtra: override?.extra, warnings, cachePath };
+    return {
+      payload,
+      options,
+      plan,
+      scene,
+      kind,
+      blurAt: blur.personBlur ? blurAt : async () => blur,
+      fontExtra: override?.extra,
+      warnings,
+      cachePath,
+    };
   }
 
   const answer = (still: Still, frameFileSize: number, cacheHit: boolean): FrameResult => ({
@@ -219,7 +231,7 @@ export function createFrameRenderer(services: FrameServices) {
   };
 
   async function drawBody(settled: Still, tempDir: string, picture: string): Promise<void> {
-    const { payload, plan, scene, options, blur } = settled;
+    const { payload, plan, scene, options, blurAt } = settled;
     const { segment, sourceSecond, relativeSecond } = scene;
     const { videoPath, segments, renderSize } = plan;
     const place = segments.indexOf(segment);
@@ -243,26 +255,27 @@ export function createFrameRenderer(services: FrameServices) {
     const framing = rules && faceFramingAt(moving, sourceSecond - segment.startSeconds, rules.framingAt);
 
     const layers = plan.layers && layersAtMoment(plan.layers, onBody, FRAME_SECONDS);
-    const filter = filters.buildVideoFilter(
-      segment.layout ?? payload.layout,
-      options.withoutText ? null : await writeCaptions(settled, tempDir, onBody),
-      {
-        ...(await cutPictureOptions(sourceOptions, payload, plan, segment, angleFile, framing ?? null)),
-        ...blur,
-        ...(!angleFile && {
-          sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
-        }),
-        durationSeconds: FRAME_SECONDS,
-        brandOverlay: plan.brandOverlay,
-        brandCaptionFamily: plan.brandCaptionFamily,
-        layers,
-        layerVideos: await prepareLayerVideos(layers, probe, tempDir),
-      },
-    );
-    const graph = frameGraphFor(filter, options.format);
-    const script = await graphArgs(graph.filter, join(tempDir, 'render-frame-filter.txt'));
-    const drawFrom = (second: number) =>
-      runFfmpeg(
+    const assPath = options.withoutText ? null : await writeCaptions(settled, tempDir, onBody);
+    const drawing = {
+      ...(await cutPictureOptions(sourceOptions, payload, plan, segment, angleFile, framing ?? null)),
+      ...(!angleFile && {
+        sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
+      }),
+      durationSeconds: FRAME_SECONDS,
+      brandOverlay: plan.brandOverlay,
+      brandCaptionFamily: plan.brandCaptionFamily,
+      layers,
+      layerVideos: await prepareLayerVideos(layers, probe, tempDir),
+    };
+    const drawFrom = async (second: number) => {
+      // The mask is that of the picture which this very seek finds.
+      const filter = filters.buildVideoFilter(segment.layout ?? payload.layout, assPath, {
+        ...drawing,
+        ...(await blurAt(second)),
+      });
+      const graph = frameGraphFor(filter, options.format);
+      const script = await graphArgs(graph.filter, join(tempDir, 'render-frame-filter.txt'));
+      await runFfmpeg(
         [
           ...['-ss', decimalText(second), '-i', angleFile ?? videoPath, '-t', decimalText(READ_SECONDS)],
           ...[...script, '-map', graph.map],
@@ -270,6 +283,7 @@ export function createFrameRenderer(services: FrameServices) {
         options,
         picture,
       );
+    };
     if (angleFile) return drawFrom(0);
 
     // A seek finds the next picture, but the one before the moment is still on the screen.

@@ -240,6 +240,9 @@ export interface PersonMask {
   height: number;
   sourceWidth: number;
   sourceHeight: number;
+  /** The source's colour matrix, as the `scale` filter calls it. */
+  sourceMatrix: string;
+  sourceFullRange: boolean;
   /** The source's time base, and each mask frame's time in it; both or neither. */
   tb?: string;
   ticks?: number[];

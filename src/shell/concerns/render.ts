@@ -4,6 +4,7 @@ import { createNarrationGate } from '#audio/narration-gate.ts';
 import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
+import { createPersonBlurOptions } from '#layers/person-blur/person-blur-options.ts';
 import { createFontFolders } from '#media/font-folders.ts';
 import { readImageOrientation } from '#media/image-orientation.ts';
 import { createLayerFileCheck } from '#media/layer-files.ts';
@@ -26,6 +27,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { createAssWriter, type WriteAssSubtitles } from '#subtitles/document/write-ass.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
+import { maskStoreOf } from './vision.ts';
 
 export interface Renderer extends FrameServices {
   getRenderFontsDir(): string | null;
@@ -83,6 +85,11 @@ function createRenderer(core: Core): Renderer {
     isAllowedLayerPath,
     isLibraryFile,
     brandMark,
+    personBlurOptions: createPersonBlurOptions({
+      ...maskStoreOf(core),
+      probeSource: probe.decodedPicture,
+      log: core.log,
+    }),
     pickAttachedVideo: createAttachedVideoPick(isLibraryFile),
     resolveCaptionFontOverride: fontOverride,
     rendererVersion: rendererVersion({ buildCommit: core.config.buildCommit, version: shell.version }),

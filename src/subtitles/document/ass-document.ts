@@ -17,6 +17,7 @@ import { toBoxStyleColor } from '#captions/caption-karaoke/index.ts';
 import { hasCaptionLines } from '#captions/segment-captions.ts';
 import { isPadLayout } from '#geometry/aspects.ts';
 import { squareRoomTextColumn } from '#geometry/backgrounds.ts';
+import { videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
 import { EFFECT_STYLE } from '#layers/effects/effect-drawing.ts';
 import { TEXT_STYLE } from '#motion/kit/motion-kit.ts';
 import { finiteNumber, looseNumber } from '#shared/numbers.ts';
@@ -32,7 +33,6 @@ import { layerLines } from './layer-lines.ts';
 import { buildTitleLines } from './title-lines.ts';
 import { settleTitle } from './title-place.ts';
 import { settleTranslation, TRANSLATION_STYLE } from './translation-lines.ts';
-import { videoCardFor } from './video-card.ts';
 import { highlightLines, planCaptionOverlays, wordBoxLines, wordOverlayLines } from './word-shapes.ts';
 
 export interface AssDocument {
@@ -69,8 +69,7 @@ function contextOf(
     y: finiteNumber(options.playRes?.y) ?? 1920,
   };
   const isLight = isPadLayout(layout) && isLightCanvasBackground(options.canvasBackground);
-  const { videoCard } = services;
-  const card = videoCard ? videoCardFor(layout, { videoCard: options.videoCard }, videoCard) : null;
+  const card = videoCardFor(layout, options);
   const frame = { width: playRes.x, height: playRes.y };
   return {
     options,
@@ -82,7 +81,7 @@ function contextOf(
       ? `#${getCanvasBackgroundColor(options.canvasBackground).slice(2).toUpperCase()}`
       : null,
     column: squareRoomTextColumn(options.squareRoom, playRes),
-    cardInset: card ? videoCard!.videoCardGeometry(frame, card).margin : 0,
+    cardInset: card ? videoCardGeometry(frame, card).margin : 0,
     services,
   };
 }

@@ -5,7 +5,6 @@
 
 import type { MeasuredFonts } from '#ass/word-advance.ts';
 import type { TextColumn } from '#geometry/backgrounds.ts';
-import type { VideoCardDrawing } from '#render/picture/filter-overlays.ts';
 import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/caption-types.ts';
 import type { BrandOverlay } from '#shared/render/render-types.ts';
 import type { BrandRowPlace } from '../style/text-over-video.ts';
@@ -33,7 +32,6 @@ export interface DocumentServices {
   /** The families in the folder that the renderer takes its fonts from. */
   fontFamilies?: () => readonly string[];
   brandRow?: BrandRow;
-  videoCard?: VideoCardDrawing;
 }
 
 /** Width of a text in grid pixels. */

@@ -1,0 +1,131 @@
+/** The video as a card inside the frame's margin: which layouts take one, and its measures for film, texts and stage. */
+
+import { assColorHex, colorChannels, normalizeCaptionTextColor } from '#ass/ass-colour.ts';
+import { clamp } from '#shared/numbers.ts';
+import { CARD_FRAMES, isMemberOf, type Layout } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { Size } from '#shared/render/render-types.ts';
+
+type CardFrame = (typeof CARD_FRAMES)[number];
+export type Rgb = readonly [red: number, green: number, blue: number];
+
+/** The layouts that show a margin around the video. */
+const CARD_LAYOUTS: readonly Layout[] = ['blur-background', 'original-fit', 'square-title', 'bottom-info'];
+
+// Shares of the frame's short side.
+const CARD_MARGIN = 0.035;
+const CARD_RADIUS = 0.06;
+const CARD_BORDER = 0.007;
+const CARD_SOFT = 0.05;
+const FRAME_PAD: Record<CardFrame, number> = { glass: 0.03, phone: 0.022 };
+
+/** White, more opaque along its outer rim. `rim` is in pixels of the film. */
+export const GLASS = { alpha: 0.24, rimAlpha: 0.6, rim: 3 } as const;
+
+/** The notch's sides are shares of the card's width; it is at least `leastHeight` bezels high. */
+export const PHONE = {
+  bezel: [17, 19, 24],
+  rimColour: [60, 63, 68],
+  rim: 3.5,
+  notch: { width: 0.28, height: 0.045, leastHeight: 1.1 },
+} as const;
+
+/** A card that draws something. */
+export interface DrawnCard {
+  round: boolean;
+  border: string | null;
+  frame?: CardFrame;
+  soft?: true;
+}
+
+export interface VideoCardGeometry {
+  /** What the card takes off the layout's box on every side, its frame included. */
+  margin: number;
+  radius: number;
+  border: number;
+  frame?: CardFrame;
+  pad?: number;
+  soft?: true;
+  feather?: number;
+}
+
+/** Of a palette name or a hex colour, with `#`, `0x` or nothing in front. */
+export function colorRgb(value: unknown): Rgb | null {
+  if (typeof value !== 'string') return null;
+  const hex = assColorHex(normalizeCaptionTextColor(value.replace(/^\s*0x/i, '#')));
+  if (!hex) return null;
+  const [red, green, blue] = colorChannels(hex).map((share) => Math.round(share * 255));
+  return [red!, green!, blue!];
+}
+
+export function normalizeVideoCard(value: unknown): DrawnCard | null {
+  const card = asRecord(value);
+  if (!card) return null;
+  const round = card.round === true;
+  const border = card.border === 'auto' || colorRgb(card.border) ? String(card.border) : null;
+  if (isMemberOf(CARD_FRAMES, card.frame)) return { round, border, frame: card.frame };
+  if (card.soft === true && !border) return { round, border, soft: true };
+  return round || border ? { round, border } : null;
+}
+
+export function videoCardApplies(layout: unknown, { dualFrame }: { dualFrame?: unknown }): boolean {
+  return !dualFrame && isMemberOf(CARD_LAYOUTS, layout);
+}
+
+/** The card that a cut in this layout shows, or null. */
+export function videoCardFor(
+  layout: unknown,
+  options: { videoCard?: unknown; dualFrame?: unknown },
+): DrawnCard | null {
+  return videoCardApplies(layout, options) ? normalizeVideoCard(options.videoCard) : null;
+}
+
+/** In pixels of the size that is given. */
+export function videoCardGeometry({ width, height }: Size, card: DrawnCard): VideoCardGeometry {
+  const short = Math.min(width, height) || 0;
+  const evenShare = (share: number) => Math.max(2, Math.round((short * share) / 2) * 2);
+  const { frame } = card;
+  const pad = frame ? evenShare(FRAME_PAD[frame]) : 0;
+  return {
+    margin: evenShare(CARD_MARGIN) + pad,
+    radius: card.round || frame === 'phone' ? Math.round(short * CARD_RADIUS) : 0,
+    border: card.border ? Math.max(2, Math.round(short * CARD_BORDER)) : 0,
+    ...(frame && { frame, pad }),
+    ...(card.soft && { soft: true, feather: Math.max(4, Math.round(short * CARD_SOFT)) }),
+  };
+}
+
+/** `lightCanvas`: the card stands on a plain light colour. */
+export function borderRgb({ border }: DrawnCard, { lightCanvas = false } = {}): Rgb | null {
+  if (border !== 'auto') return colorRgb(border);
+  return colorRgb(lightCanvas ? 'ink' : 'white');
+}
+
+// ── The edge, as ffmpeg's `geq` computes it and as the stage does ───────────────────────────────────────
+
+/** How far a pixel lies outside a rounded box, from how far it lies beside and above the box of the corners' centres. */
+export const roundedDistance = (qx: string, qy: string, radius: string | number) =>
+  `(min(max(${qx},${qy}),0)+hypot(max(${qx},0),max(${qy},0))-${radius})`;
+
+/**
+ * From a pixel's centre to the card's edge, negative inside. The card fills the picture but for `pad` on every side.
+ * It is written out wherever it is needed: the variables of several `geq` filters in one graph get mixed up.
+ */
+export function signedDistance(radius: number, pad = 0): string {
+  const inset = pad > 0 ? `${pad}-${radius}` : radius;
+  return roundedDistance(`(abs(X+0.5-W/2)-(W/2-${inset}))`, `(abs(Y+0.5-H/2)-(H/2-${inset}))`, radius);
+}
+
+export function softAlphaExpr({ radius, feather }: VideoCardGeometry): string {
+  const t = `clip(-${signedDistance(radius)}/${feather},0,1)`;
+  return `(${t}*${t}*(3-2*${t}))`;
+}
+
+/** What `softAlphaExpr` gives for one pixel of a card. */
+export function softAlphaAt(x: number, y: number, { width, height }: Size, radius: number, feather: number) {
+  const qx = Math.abs(x + 0.5 - width / 2) - (width / 2 - radius);
+  const qy = Math.abs(y + 0.5 - height / 2) - (height / 2 - radius);
+  const distance = Math.min(Math.max(qx, qy), 0) + Math.hypot(Math.max(qx, 0), Math.max(qy, 0)) - radius;
+  const t = clamp(-distance / feather, 0, 1);
+  return t * t * (3 - 2 * t);
+}

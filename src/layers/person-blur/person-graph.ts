@@ -1,0 +1,106 @@
+/**
+ * Person blur in a filter graph. It stands before every crop and turn, where source and mask share their coordinates.
+ * The source is the base of the composite, so a person keeps their very pixels.
+ */
+
+import { decimalText, roundTo } from '#shared/numbers.ts';
+import type { PersonBlur } from '#shared/project/project-types.ts';
+import type { PersonMask, VideoFilterOptions } from '#shared/render/render-types.ts';
+import { blurPlane, blurSigma, dimKeep, monoStrength } from './person-look.ts';
+
+type EscapePath = (path: string) => string;
+
+/** The weights of the `grayscale` filter that the stage draws with. */
+const LUMA = { r: 0.2126, g: 0.7152, b: 0.0722 };
+
+/** Of the dim and the grey look. */
+function lookChain({ mode, amount }: PersonBlur): string {
+  const channels = Object.keys(LUMA);
+  const strength = monoStrength(amount);
+  const greyRow = (to: string) =>
+    Object.entries(LUMA).map(([from, weight]) => {
+      const share = strength * weight + (to === from ? 1 - strength : 0);
+      return `${to}${from}=${decimalText(roundTo(share, 4))}`;
+    });
+  const terms =
+    mode === 'dim' ? channels.map((each) => `${each}${each}=${dimKeep(amount)}`) : channels.flatMap(greyRow);
+  return `format=gbrp,colorchannelmixer=${terms.join(':')}`;
+}
+
+/** The time of frame `N`. A run of equal steps is one term, and terms are added: ffmpeg nests only so deep. */
+export function ticksExpression(ticks: readonly number[]): string {
+  const terms: string[] = [];
+  for (let first = 0; first < ticks.length; ) {
+    const start = ticks[first]!;
+    const step = (ticks[first + 1] ?? start) - start;
+    let last = first;
+    while (last + 1 < ticks.length && ticks[last + 1]! - ticks[last]! === step) last += 1;
+    terms.push(
+      last === first
+        ? `eq(N,${first})*${start}`
+        : `between(N,${first},${last})*(${start}+${step}*(N-${first}))`,
+    );
+    first = last + 1;
+  }
+  return terms.join('+');
+}
+
+function maskSource({ path, startFrame, fps, tb, ticks }: PersonMask, escapePath: EscapePath): string {
+  // A frame behind the listed times would get the time 0, so the mask ends with them.
+  const clock =
+    tb && ticks
+      ? `:end_frame=${startFrame + ticks.length},settb=${tb},setpts='${ticksExpression(ticks)}'`
+      : `,settb=AVTB,setpts=N/(${decimalText(fps)}*TB)`;
+  return `movie='${escapePath(path)}':f=png_pipe,trim=start_frame=${startFrame}${clock},format=gray`;
+}
+
+/** From `[pbb]` to the background `[pbl]` and the mask `[pbm0]`. */
+function lookBranch(look: PersonBlur, mask: PersonMask, escapePath: EscapePath): string[] {
+  const masks = maskSource(mask, escapePath);
+  // Left to itself ffmpeg goes to RGB by the source's matrix and comes back by another, which shifts the colours.
+  const toRgb = `in_color_matrix=${mask.sourceMatrix}`;
+  const fromRgb = `scale=out_color_matrix=${mask.sourceMatrix},format=yuv420p`;
+  if (look.mode !== 'blur')
+    return [`[pbb]scale=${toRgb},${lookChain(look)},${fromRgb}[pbl]`, `${masks}[pbm0]`];
+
+  // The blur is weighted by the background's share, or a person's colours would lie around them as a halo.
+  const plane = blurPlane(mask);
+  const small = `scale=${plane.width}:${plane.height}:flags=area`;
+  const blur = `gblur=sigma=${blurSigma(look.amount, plane)}`;
+  return [
+    `${masks},split=2[pbm0][pbmw]`,
+    `[pbmw]${small},negate,format=gray16le,split=2[pbw0][pbw1]`,
+    `[pbb]${small}:${toRgb},format=gbrp16le[pbs]`,
+    '[pbs][pbw0]premultiply[pbp]',
+    `[pbp]${blur}[pbq]`,
+    `[pbw1]${blur}[pbn]`,
+    `[pbq][pbn]unpremultiply,${fromRgb},scale=${mask.sourceWidth}:${mask.sourceHeight}:flags=bilinear[pbl]`,
+  ];
+}
+
+/** Reads `[0:v]` and gives it `count` times, from `[pbv0]` on. */
+function personBlurHead(look: PersonBlur, mask: PersonMask, escapePath: EscapePath, count: number): string {
+  const outputs = Array.from({ length: count }, (_, index) => `[pbv${index}]`).join('');
+  // The overlay narrows the range of brightness, and the rest of the graph counts on the source's own.
+  const range = mask.sourceFullRange ? ',scale=out_range=pc,format=yuvj420p' : '';
+  return [
+    '[0:v]setpts=PTS-STARTPTS,split=2[pbf][pbb]',
+    ...lookBranch(look, mask, escapePath),
+    `[pbm0]scale=${mask.sourceWidth}:${mask.sourceHeight}:flags=bicubic,negate[pbm]`,
+    '[pbl][pbm]alphamerge[pba]',
+    `[pbf][pba]overlay=format=auto${range}${count > 1 ? `,split=${count}` : ''}${outputs}`,
+  ].join(';');
+}
+
+/** Lets a finished graph read the source through the person blur; the same text without one. */
+export function applyPersonBlurToFilter(
+  filter: string,
+  personBlur: VideoFilterOptions['personBlur'],
+  escapePath: EscapePath,
+): string {
+  if (!personBlur) return filter;
+  let count = 0;
+  const rewritten = filter.replaceAll('[0:v]', () => `[pbv${count++}]`);
+  if (count === 0) return filter;
+  return `${personBlurHead(personBlur.look, personBlur.mask, escapePath, count)};${rewritten}`;
+}

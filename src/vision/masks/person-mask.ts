@@ -1,0 +1,123 @@
+/**
+ * A person mask is one grey picture for each frame of a stretch of the source, 255 where a person is. Film and stage
+ * pick their pictures by these rules.
+ */
+
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { clamp } from '#shared/numbers.ts';
+
+/** Names the recipe: masks of another one are made again. */
+export const MASK_VERSION = 'ssl-g6c15t121-3';
+export const MASK_DIR = 'person-mask';
+export const MASK_BYTES_PER_SECOND_MAX = 600_000;
+
+const SAME_SECONDS = 1e-6;
+
+interface FrameTimes {
+  /** The source's time base, such as "1/15360". */
+  tb: string;
+  t0: SourceSeconds;
+  /** Each frame's time behind the first, in the time base. */
+  ticks: number[];
+}
+
+export interface PersonMaskMeta extends Partial<FrameTimes> {
+  version: string;
+  fingerprint: string;
+  start: SourceSeconds;
+  end: SourceSeconds;
+  fps: number;
+  frames: number;
+  width: number;
+  height: number;
+  bytes: number;
+}
+
+export interface StoredMask extends PersonMaskMeta {
+  /** Of its stream of PNGs. */
+  path: string;
+  fileBytes: number;
+}
+
+/** The seconds of one tick; null for a text that is no time base. */
+function tickSeconds(tb: unknown): number | null {
+  const [, num, den] = /^([1-9]\d*)\/([1-9]\d*)$/.exec(String(tb)) ?? [];
+  return num ? Number(num) / Number(den) : null;
+}
+
+export function hasFrameTimes<Meta extends PersonMaskMeta>(meta: Meta): meta is Meta & FrameTimes {
+  const { tb, t0, ticks, frames } = meta;
+  if (tickSeconds(tb) === null || !Number.isFinite(t0) || !Array.isArray(ticks)) return false;
+  const rises = (tick: number, index: number) => (index === 0 ? tick === 0 : tick > ticks[index - 1]!);
+  return ticks.length === Math.floor(frames) && ticks.every(Number.isInteger) && ticks.every(rises);
+}
+
+export const maskCovers = (meta: PersonMaskMeta, start: SourceSeconds, end: SourceSeconds) =>
+  meta.start <= start + SAME_SECONDS && meta.end >= end - SAME_SECONDS;
+
+/** The shortest mask of this source that holds the whole stretch. */
+export function coverFor<Meta extends PersonMaskMeta>(
+  metas: readonly Meta[],
+  fingerprint: string,
+  start: SourceSeconds,
+  end: SourceSeconds,
+): Meta | null {
+  const covers = metas
+    .filter((meta) => meta.version === MASK_VERSION && meta.fingerprint === fingerprint)
+    .filter((meta) => maskCovers(meta, start, end));
+  return covers.sort((one, other) => one.end - one.start - (other.end - other.start))[0] ?? null;
+}
+
+/** The mask of the first frame that a seek to this moment decodes. */
+export function startFrameFor(meta: PersonMaskMeta, seconds: SourceSeconds): number {
+  const last = Math.max(1, Math.floor(meta.frames)) - 1;
+  if (!hasFrameTimes(meta)) return clamp(Math.round((seconds - meta.start) * meta.fps) || 0, 0, last);
+  const wanted = (seconds - meta.t0) / tickSeconds(meta.tb)! - 0.5;
+  const found = meta.ticks.findIndex((tick) => tick >= wanted);
+  return found < 0 ? last : found;
+}
+
+/** The mask of the frame that is on the screen at a moment; null outside the mask. */
+export function personMaskFrameAt(meta: PersonMaskMeta, seconds: SourceSeconds): number | null {
+  if (!maskCovers(meta, seconds, seconds)) return null;
+  if (!hasFrameTimes(meta)) return startFrameFor(meta, seconds);
+  const target = (seconds + 0.001 - meta.t0) / tickSeconds(meta.tb)!;
+  return Math.max(
+    0,
+    meta.ticks.findLastIndex((tick) => tick <= target),
+  );
+}
+
+/** The times from a frame up to one behind a moment, counted from that frame. */
+export function maskTicksFor(
+  meta: PersonMaskMeta,
+  startFrame: number,
+  endSeconds: SourceSeconds,
+): Pick<FrameTimes, 'tb' | 'ticks'> | null {
+  if (!hasFrameTimes(meta)) return null;
+  const ticks = meta.ticks.slice(startFrame, Math.max(startFrame + 1, startFrameFor(meta, endSeconds) + 2));
+  return { tb: meta.tb, ticks: ticks.map((tick) => tick - ticks[0]!) };
+}
+
+const PNG_SIGNATURE = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a];
+const IEND = 0x49454e44;
+/** A chunk's length, type and checksum. */
+const CHUNK_BYTES = 12;
+
+/** Where each PNG of a stream lies; null for a stream that is damaged. */
+export function pngFrameOffsets(bytes: Uint8Array): [offset: number, length: number][] | null {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const frames: [number, number][] = [];
+  for (let at = 0; at < bytes.length; ) {
+    const start = at;
+    if (PNG_SIGNATURE.some((byte, index) => bytes[start + index] !== byte)) return null;
+    at += PNG_SIGNATURE.length;
+    for (let type = 0; type !== IEND; at += CHUNK_BYTES + view.getUint32(at)) {
+      if (at + CHUNK_BYTES > bytes.length) return null;
+      type = view.getUint32(at + 4);
+    }
+    if (at > bytes.length) return null;
+    frames.push([start, at - start]);
+  }
+  return frames.length > 0 ? frames : null;
+}
