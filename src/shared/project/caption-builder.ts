@@ -33,10 +33,11 @@ export function wordsBetween(
 }
 
 export function textOfWords(words: readonly TranscriptWord[], { from, to }: WordRange): string {
-  return words
-    .slice(from, to + 1)
-    .map((word) => word.text)
-    .join(' ');
+  // Without lists in between: it runs for every line of a cut at each move of its front edge.
+  let text = '';
+  for (let at = Math.max(0, from); at <= to && at < words.length; at++)
+    text += at > from ? ` ${words[at]!.text}` : words[at]!.text;
+  return text;
 }
 
 export function hasWords(caption: Caption): caption is WordCaption {
@@ -185,9 +186,10 @@ function carried(line: Caption, before: Caption): Caption {
   const text = before.editedByUser ? before.text : line.text;
   const stays = fromSeconds === before.fromSeconds && toSeconds === before.toSeconds;
   if (stays && captionId === before.captionId && text === before.text) return before;
-  const { cues, ...own } = before;
-  const kept: Caption = { ...own, captionId, fromSeconds, toSeconds, text };
-  if (cues && text === before.text) kept.cues = stretchedCues(cues, before, line);
+  const kept: Caption = { ...before, captionId, fromSeconds, toSeconds, text };
+  if (!before.cues) return kept;
+  if (text === before.text) kept.cues = stretchedCues(before.cues, before, line);
+  else delete kept.cues;
   return kept;
 }
 

@@ -20,12 +20,15 @@ interface Change {
 }
 
 const isShown = ({ hidden, excluded }: Caption) => !hidden && !excluded;
+const isSetByHand = ({ editedByUser, hand, hidden }: Caption) => editedByUser || hand || hidden;
 
 function changesBetween(before: Project, after: Project): Change[] {
   const next = new Map(after.clips.map((clip) => [clip.id, clip]));
   return before.clips.flatMap((clip) => {
     const changed = next.get(clip.id);
     if (!changed || changed.segments === clip.segments) return [];
+    // Lines that nobody has touched have nothing to lose, and a long clip has thousands at each move of an edge.
+    if (!clip.segments.some((cut) => cut.captions.some(isSetByHand))) return [];
     const lines = changed.segments.flatMap((cut) => cut.captions);
     return {
       next: changed,

@@ -227,8 +227,10 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
 function useBands(): ReadonlyMap<number, PauseBand> {
   const bands = usePauses((state) => state.bands);
   const kept = useRef(bands);
-  if (!same(kept.current, bands)) kept.current = bands;
-  const { current } = kept;
+  const current = useMemo(() => {
+    if (!same(kept.current, bands)) kept.current = bands;
+    return kept.current;
+  }, [bands]);
   return useMemo(() => new Map(current.map((band) => [band.afterWord, band])), [current]);
 }
 

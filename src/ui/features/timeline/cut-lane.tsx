@@ -94,7 +94,7 @@ const overlapsOther = ({ segments }: Clip, cut: Segment) =>
   );
 
 /** The parts of a stretch of the source that the axis shows. */
-function partsOn({ spans }: TimelineAxis, { from, to }: SourceStretch): { start: number; end: number }[] {
+function partsOn(spans: readonly AxisSpan[], { from, to }: SourceStretch): { start: number; end: number }[] {
   return spans.flatMap(({ sourceStart, sourceEnd, axisStart, rate }) => {
     const start = Math.max(from, sourceStart);
     const end = Math.min(to, sourceEnd);
@@ -113,7 +113,7 @@ function Pauses({ axis, scale }: { axis: TimelineAxis; scale: Scale }) {
   const shown = bands.filter(({ from, to }) =>
     seen.some(({ sourceStart, sourceEnd }) => to > sourceStart && from < sourceEnd),
   );
-  const place = (stretch: SourceStretch) => partsOn({ ...axis, spans: seen }, stretch);
+  const place = (stretch: SourceStretch) => partsOn(seen, stretch);
   return (
     <PauseBandsRow
       bands={shown}
