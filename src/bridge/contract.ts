@@ -20,6 +20,7 @@
  */
 import type { AudioRequests } from '#audio/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
+import type { SayRequests } from '#editing/say/requests.ts';
 import type { ExportRequests } from '#exports/requests.ts';
 import type { Win } from '#platform/types.ts';
 import type { DownloadRequests } from '#projects/download-requests.ts';
@@ -46,6 +47,7 @@ export type TypedRequests = ShellRequests &
   RenderRequests &
   StageRequests &
   VisionRequests &
+  SayRequests &
   ExportRequests;
 export type TypedPushes = ShellPushes &
   ServerPushes &

@@ -71,7 +71,7 @@ test('a consent is settled before the machine is kept awake, for the core as for
     steps.push(`work ${payload}`);
     throw new Error('no answer');
   });
-  frame.registerTrustedShortsHandle('qx:shorts:say:ask', () => 'asked');
+  frame.registerTrustedShortsHandle('qx:shorts:say:ask', () => ({ ok: false, reason: 'asked' }));
   rules.set('qx:shorts:say:ask', {});
 
   expect(await ask('qx:shorts:recommend', 1)).toEqual({ ok: false, reason: 'age' });
@@ -82,7 +82,7 @@ test('a consent is settled before the machine is kept awake, for the core as for
   const run = ['question', 'hold recommend'];
   expect(steps).toEqual(['question', ...run, 'work 2', 'release', ...run, 'work 3', 'release']);
   // A rule that comes after its channel has no effect.
-  expect(await ask('qx:shorts:say:ask')).toBe('asked');
+  expect(await ask('qx:shorts:say:ask')).toEqual({ ok: false, reason: 'asked' });
 });
 
 test('features that nobody registered, or that failed to, say that they are off', async () => {

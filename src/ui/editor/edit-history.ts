@@ -77,6 +77,8 @@ export function jumpTo(history: HistoryState, depth: number): HistoryState {
 export interface StepMeta {
   label: string;
   at: number;
+  /** The key that the step was made under. */
+  key?: string;
 }
 /** By the state that a step made; kept beside the history. */
 export type HistoryMeta = WeakMap<Project, StepMeta>;

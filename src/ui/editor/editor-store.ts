@@ -129,7 +129,7 @@ export function createEditor(now: () => number = Date.now): Editor {
       before,
     );
     if (history === before) return false;
-    steps.set(history.present, { label: historyLabel(commands[0]!), at });
+    steps.set(history.present, { label: historyLabel(commands[0]!), at, key });
     show(history, clip?.id);
     // Counted from before the whole step, so that a drag tells at its end what it took in all.
     const told = editNoticeFor(history.past.at(-1)!, history.present);

@@ -4,7 +4,8 @@ import type { QxDesktop } from '#bridge/contract.ts';
 import { type PauseBand, pauseBands, planPauseCuts, soundPauseRule } from '#editing/cuts/pause-batch.ts';
 import type { Levels } from '#editing/cuts/quiet-levels.ts';
 import { cutSpans } from '#shared/project/cut-times.ts';
-import { newId, type PauseAuto } from '#shared/project/project-types.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { type Clip, newId, type PauseAuto } from '#shared/project/project-types.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
 import type { Editor, EditorState } from './editor-store.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
@@ -33,6 +34,8 @@ export interface Pauses extends Readable<PauseState> {
   why(): string | null;
   /** Cuts out all bands that aren't off, as one step. */
   runPauseBatch(): void;
+  /** What would cut the pauses of any clip, and how many those are. Nothing until the sound was measured. */
+  pauseCommandsFor(clip: Clip): { commands: EditCommand[]; count: number };
 }
 
 type ReadLevels = QxDesktop['shorts']['getAudioLevels'];
@@ -48,20 +51,40 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
   let levels: Levels | null = null;
   /** The user's own choices, by clip and band: true for one that goes. */
   const chosen = new Map<string, boolean>();
-  const choiceKey = (key: string) => `${editor.get().clip?.id}:${key}`;
+  const choiceKey = (key: string, clipId = editor.get().clip?.id) => `${clipId}:${key}`;
 
-  const offOf = (bands: readonly PauseBand[]) =>
-    new Set(bands.filter(({ key, loud }) => !(chosen.get(choiceKey(key)) ?? !loud)).map(({ key }) => key));
+  const offOf = (bands: readonly PauseBand[], clipId?: string) =>
+    new Set(
+      bands.filter(({ key, loud }) => !(chosen.get(choiceKey(key, clipId)) ?? !loud)).map(({ key }) => key),
+    );
+
+  const bandsOf = (clip: Clip | null) => {
+    const words = editor.get().project.transcript?.words;
+    return clip && words && levels ? pauseBands(words, cutSpans(clip), store.get().rule, levels) : [];
+  };
 
   let resting: ReturnType<typeof setTimeout> | null = null;
 
   const find = () => {
     if (resting) clearTimeout(resting);
     resting = null;
-    const { clip, project } = editor.get();
-    const words = project.transcript?.words;
-    const bands = clip && words && levels ? pauseBands(words, cutSpans(clip), store.get().rule, levels) : [];
+    const bands = bandsOf(editor.get().clip);
     store.set({ bands, off: offOf(bands) });
+  };
+
+  const pauseCommandsFor = (clip: Clip) => {
+    const { clip: open, project } = editor.get();
+    const bands = clip.segments === open?.segments && !resting ? store.get().bands : bandsOf(clip);
+    const words = project.transcript?.words;
+    const { commands, cutKeys } = planPauseCuts(
+      clip.id,
+      cutSpans(clip),
+      bands,
+      offOf(bands, clip.id),
+      newId,
+      words,
+    );
+    return { commands, count: cutKeys.size };
   };
 
   const measure = async (path: string) => {
@@ -85,6 +108,7 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
     get: store.get,
     subscribe: store.subscribe,
     why,
+    pauseCommandsFor,
 
     follow() {
       let seen: Partial<EditorState> = {};
@@ -116,13 +140,11 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
 
     runPauseBatch() {
       if (resting) find();
-      const { clip, project } = editor.get();
+      const { clip } = editor.get();
       if (!clip || why()) return;
-      const { bands, off } = store.get();
-      const words = project.transcript?.words;
-      const { commands, cutKeys } = planPauseCuts(clip.id, cutSpans(clip), bands, off, newId, words);
+      const { commands, count } = pauseCommandsFor(clip);
       const changed = editor.dispatchAll(commands, `pause-batch:${clip.id}:${Date.now()}`);
-      editor.say(changed ? MAKE_TEXTS.pausesCut(cutKeys.size) : OFF_TEXTS.noPauses, { undo: changed });
+      editor.say(changed ? MAKE_TEXTS.pausesCut(count) : OFF_TEXTS.noPauses, { undo: changed });
     },
   };
 }

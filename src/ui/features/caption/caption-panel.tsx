@@ -82,7 +82,7 @@ function CaptionPlace() {
         label={CAPTION_LOOK_TEXTS.size}
         value={size}
         min={75}
-        max={200}
+        max={250}
         step={5}
         name="caption-size"
         commandFor={(percent) => designCommand({ captionScale: percent / 100 })}

@@ -1,0 +1,219 @@
+// Divides a request into clauses, and a clause into what it wishes and why.
+import { withPlainAmounts } from './amounts.ts';
+import { type Held, holdQuotes } from './held.ts';
+import { EDGE, FAST, KEEP, ROTATE, SLOW, TOO_FAST, TOO_SLOW, USUAL_SPEED } from './read-clip.ts';
+import { CLEAN, LOUDER, QUIETER, TIDY, TOO_LOUD, TOO_QUIET } from './read-sound.ts';
+import { BIGGER, HIDE, MOVE, SHOW, SMALLER } from './read-texts.ts';
+import { TITLE_TEXT } from './read-title.ts';
+import { ANY_TARGET } from './targets.ts';
+import {
+  anyOf,
+  CUT,
+  GRIPE,
+  has,
+  knowsAll,
+  LARGEST,
+  LOWER,
+  RAISE,
+  REMOVE,
+  SMALLEST,
+  without,
+  words,
+} from './words.ts';
+
+export interface SayClause {
+  text: string;
+  /** It names what the user does not want. */
+  negative: boolean;
+  /** It holds no action that the rules know. */
+  whole: boolean;
+}
+
+const COMPLAINT = anyOf(
+  TOO_LOUD,
+  TOO_QUIET,
+  TOO_SLOW,
+  TOO_FAST,
+  words('(?:너무|넘) (?:위|아래|밑|길)|누워|누웠|뒤집[혀혔]|거꾸로|돌아[가갔]', 'sideways|upside'),
+  GRIPE,
+);
+const ACTION = anyOf(
+  CUT,
+  REMOVE,
+  TIDY,
+  KEEP,
+  BIGGER,
+  SMALLER,
+  LARGEST,
+  SMALLEST,
+  RAISE,
+  LOWER,
+  LOUDER,
+  QUIETER,
+  CLEAN,
+  HIDE,
+  SHOW,
+  MOVE,
+  FAST,
+  SLOW,
+  USUAL_SPEED,
+  ROTATE,
+  words(
+    String.raw`(?:위|아래|밑|가운데|중앙|중간|상단|하단|쪽)(?:으?로)|\d(?:배|도)|배속|뒤집|반전|세워|바꿔|바꾸|변경|수정|부터 시작`,
+    'flip|mirror|cent(?:er|re)|top|bottom|middle|title to|rename|replace|shorten|drop',
+  ),
+);
+/** Asks for something, whatever it is. */
+const ASKING = words(
+  `(?:줘|주세요|줄래|주라|주실|부탁|지 마|(?<![가-힣])해(?:요|라|봐)?(?![가-힣]))`,
+  "^(?:please )?(?:change|create|export|upload|translate|save|don't|do not|undo)",
+);
+
+/** Takes the text with its quotes held aside. */
+export const plainOf = (text: string) => withPlainAmounts(text.toLowerCase().replaceAll('’', "'"));
+
+/** The names of targets hold verbs too: 말 안 하는 곳, 나오는 음악. */
+export const acts = (text: string) => has(without(plainOf(text), ANY_TARGET, COMPLAINT), ACTION);
+const wishes = (text: string) => acts(text) || has(text, ASKING);
+export const complains = (text: string) => has(plainOf(text), COMPLAINT);
+
+const NOT_THAT = words(
+  '말고|대신에?|아니고|아니라|(?:그대로|그냥|가만히?) (?:두고|놔두고|하고)|놔두고|냅두고|유지하고|유지한 채로?',
+);
+const JOINED = words(
+  String.raw`(?:(?<!로|광|최|참|라|다|말|그리)고(?=[\s,])|(?<=자르|짜르|키우|줄이|올리|내리|없애|지우|낮추|높이|바꾸|돌리|[하주빼넣끄켜깔])고)(?: 나서|서|요)?(?! (?:싶|있|계|말))|(?<=[한른운인린뺀앤준]) (?:다음|담|뒤|후)에?(?=\s)|(?<=[가-힣]{2}) 후에?(?=\s)|면서(?=\s)`,
+);
+/** Ends a statement: what follows is the wish that it leads to. */
+const STATED = words(
+  `(?:[아어여워려러해커라져혀쳐돼가와나]서|니까|[는은한인큰린른운긴던]데요?|때문에|길래|거든요?|잖아요?|[가-힣](?:요|네|니다)|작아|작다|커|크다|많아|길어|시끄러워?|느려|빨라|들려|안 보여|거슬려|가려|[루답심편]해|있어|같아|나와|` +
+    String.raw`(?:들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보)(?:게|도록))(?=[\s,.!?~ㅠㅜ])|(?<!\d)[.!?;\n]+|[.!?;\n]+(?!\d)`,
+  'so(?= )(?! (?:loud|huge|tiny))',
+);
+const BREAK = anyOf(
+  JOINED,
+  STATED,
+  words(String.raw`줘(?![요야도라서])|주세요|,|(?<=\s)[+/&](?=\s)|(?=그리고)`),
+  /(?=\b(?:and|then|but|also|plus)\b)/g,
+);
+/** A new subject begins a new clause, also where nothing else says so: 자막 크게 제목 작게. */
+const SUBJECT = anyOf(ANY_TARGET, EDGE, words(String.raw`속도|[\d.]+배속`));
+/** Reads as two clauses and is one. */
+const TOGETHER = words(
+  '(?:빼고|제외하고|남기고|두고|초만? 말고)는? (?:나머지|다(?![가-힣])|전부|모두|싹)|남기고 (?:그 )?(?:뒤|뒷|앞)|(?:넣|깔)(?:어 ?주|아 ?주)?(?:고|되|는데),? (?:소리|볼륨|음량)?[은는를도]? (?:좀|조금|살짝)? (?:작게|줄여|낮게|낮춰|은은)|' +
+    '(?:자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고|시작하고|(?:안 하|하)고 (?:가만히 )?(?:있는|말하는)|제목.*(?:대신|말고).*로(?![가-힣])',
+  '(?:start|beginning|first) and (?:the )?(?:end|last)|and a half|and (?:cut|remove|delete|trim) the rest',
+);
+const ALSO = words(
+  '^(?:그리고|또|글고|아 그리고)|^[가-힣]+(?: [가-힣]+)?(?<!속)도(?= )',
+  '^(?:and|also|plus)',
+);
+const LEADING = /^(?:[\s,.!?;~+/&]|(?:그리고|글고|and|then|but|also|plus)(?![a-z]))+/i;
+
+const endsOf = (text: string, pattern: RegExp) =>
+  [...text.matchAll(pattern)].map((found) => found.index + found[0].length);
+const endsWith = (text: string, pattern: RegExp) =>
+  endsOf(`${text} `, pattern).includes(text.replace(/[\s,]+$/, '').length);
+
+/** Whether a place lies within a match. Behind one that ends in 고 is within it, too. */
+function insideOf(text: string, pattern: RegExp): (at: number) => boolean {
+  const spans = [...text.matchAll(pattern)];
+  return (at) =>
+    spans.some(
+      ({ index, 0: span }) => index < at && at <= index + span.length - Number(!span.endsWith('고')),
+    );
+}
+
+/** The text in pieces, between every two of which a clause may end. */
+function piecesOf(text: string): { text: string; atSubject: boolean }[] {
+  const isTogether = insideOf(text, TOGETHER);
+  const isInTarget = insideOf(text, ANY_TARGET);
+  const breaks = new Set([...endsOf(text, anyOf(NOT_THAT, BREAK)), text.length]);
+  const subjects = [...text.matchAll(SUBJECT)]
+    .filter(([found]) => /[가-힣]|bgm/i.test(found))
+    .map(({ index }) => index);
+  const ends = [...new Set([...breaks, ...subjects])]
+    .filter((at) => at === text.length || (at > 0 && !isTogether(at) && !isInTarget(at)))
+    .sort((one, other) => one - other);
+  return ends.map((at, place) => ({
+    text: text.slice(ends[place - 1] ?? 0, at),
+    atSubject: !breaks.has(at),
+  }));
+}
+
+export function holdOwnText(request: string): Held {
+  const held = holdQuotes(request.normalize('NFC'));
+  held.hold(TITLE_TEXT, (span) => !has(span, ANY_TARGET, EDGE) && !(acts(span) && has(`${span} `, JOINED)));
+  return held;
+}
+
+export function splitSayClauses(request: string): SayClause[] {
+  const held = holdOwnText(request);
+  const found: { text: string; negative: boolean }[] = [];
+  let open = '';
+  let from = 0;
+  for (const piece of piecesOf(held.text)) {
+    open += piece.text;
+    from += piece.text.length;
+    const ahead = held.text.slice(from).replace(/^[\s,.!?~]+/, '');
+    const negative = ahead !== '' && endsWith(open, NOT_THAT);
+    // 「잘 보이게」 is an action by itself, and the reason of one that follows.
+    const isPurpose = endsWith(open, STATED) && /(?:게|도록)\s*$/.test(open);
+    const ends = piece.atSubject
+      ? has(open, SUBJECT) && acts(open) && !isPurpose
+      : (wishes(open) && !isPurpose) || endsWith(open, JOINED) || (complains(open) && has(ahead, ALSO));
+    if (!negative && !ends) continue;
+    found.push({ text: open, negative });
+    open = '';
+  }
+  // What trails without a wish of its own belongs to the clause before it: 「잘라줘, 앞에 3초만」.
+  const last = found.at(-1);
+  const isOwn = (text: string) =>
+    !last ||
+    last.negative ||
+    acts(text) ||
+    has(text.trim(), /^(?:그리고|글고)/g) ||
+    (complains(text) && has(text.replace(LEADING, ''), ALSO)) ||
+    (endsWith(last.text, JOINED) && !/\d초/.test(plainOf(text)));
+  if (isOwn(open)) found.push({ text: open, negative: false });
+  else last!.text += open;
+
+  return found.flatMap(({ text, negative }) => {
+    const bare = text.replace(LEADING, '').replace(/[\s,;+/&]+$/, '');
+    const isSignal = wishes(bare) || complains(bare) || bare !== held.typed(bare);
+    // Greetings, thanks and a 「해줘」 that was left over ask for nothing.
+    if (!negative && !acts(bare) && found.length > 1 && knowsAll(plainOf(held.bare(bare)))) return [];
+    return bare
+      ? { text: held.typed(bare), negative, whole: !negative && !isSignal && !has(bare, ANY_TARGET) }
+      : [];
+  });
+}
+
+/** A clause as the statement that it begins with, if any, and the wish. A remark behind the wish is left out. */
+export function wishOf(clause: string): { why: string; wish: string } {
+  const isInTarget = insideOf(clause, ANY_TARGET);
+  const ends = endsOf(
+    clause,
+    anyOf(STATED, words(',|줘(?![요야도라서])'), /(?=\b(?:because|since)\b)/g),
+  ).filter((at) => !isInTarget(at));
+  const remark = ends.find((at) => {
+    const [said, rest] = [clause.slice(0, at), clause.slice(at)];
+    return acts(said) && !wishes(rest) && complains(rest) && !/만(?![가-힣])/.test(rest);
+  });
+  const said = clause.slice(0, remark);
+  const at = ends.findLast((end) => {
+    const [why, wish] = [said.slice(0, end), said.slice(end)];
+    const isStatement = endsWith(why, STATED) || complains(why);
+    return (
+      isStatement &&
+      (!acts(why) || /(?:게|도록)$/.test(why)) &&
+      (acts(wish) || /제목|타이틀|title/i.test(wish))
+    );
+  });
+  return { why: said.slice(0, at ?? 0), wish: said.slice(at ?? 0) };
+}
+
+/** The statements that a text is made of. */
+export function statementsOf(text: string): string[] {
+  const ends = [...endsOf(`${text} `, STATED), text.length];
+  return ends.map((at, place) => text.slice(ends[place - 1] ?? 0, at)).filter((part) => /\p{L}/u.test(part));
+}

@@ -1,0 +1,37 @@
+// Spans of a request that are the user's own text. While the rest is read, each stands there as one private sign.
+
+const FIRST_SIGN = 0xe000;
+/** The source of a pattern for one held span. */
+export const QUOTED = '[\\uE000-\\uEFFF]';
+const SIGNS = new RegExp(QUOTED, 'g');
+/** An apostrophe inside a word opens no quote. */
+const QUOTES = /"[^"]+"|“[^”]+”|‘[^’]+’|「[^」]+」|『[^』]+』|<[^>]+>|\[[^\]]+\]|(?<![a-z])'.+?'(?![a-z])/gi;
+
+export interface Held {
+  text: string;
+  /** Holds more spans of `text`, those that a test lets through. */
+  hold(pattern: RegExp, when: (span: string) => boolean): void;
+  /** A part of `text` as it was typed. */
+  typed(part: string): string;
+  /** The same without quotation marks. */
+  bare(part: string): string;
+}
+
+export function holdQuotes(typed: string): Held {
+  const spans: { typed: string; bare: string }[] = [];
+  const sign = (span: string, bare: string) =>
+    String.fromCharCode(FIRST_SIGN + spans.push({ typed: span, bare }) - 1);
+  const back = (form: 'typed' | 'bare') => (part: string) =>
+    part.replace(SIGNS, (found) => spans[found.charCodeAt(0) - FIRST_SIGN]![form]);
+  const held: Held = {
+    text: typed.replace(SIGNS, '').replace(QUOTES, (span) => sign(span, span.slice(1, -1))),
+    hold(pattern, when) {
+      held.text = held.text.replace(pattern, (span) =>
+        when(span) ? sign(held.typed(span), held.bare(span)) : span,
+      );
+    },
+    typed: back('typed'),
+    bare: back('bare'),
+  };
+  return held;
+}

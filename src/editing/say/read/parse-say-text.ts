@@ -1,0 +1,93 @@
+// A typed request as steps, by the page's own rules.
+import { type SayIntent, type SayReason, type SayStep, sayStepFrom } from '#shared/say-types.ts';
+import { acts, type SayClause, splitSayClauses } from './clauses.ts';
+import { clauseRefusal, readSayClause, requestPartOf } from './read-clause.ts';
+import { isKnown } from './reading.ts';
+import { ANY_TARGET, findTargets, isTextTarget, type SayTarget } from './targets.ts';
+import { has, words } from './words.ts';
+
+/** Two different ones of these in one request can't both be meant. */
+const ONE_OF_A_KIND: SayIntent[] = [
+  'bgm-volume',
+  'bgm-add',
+  'title-set',
+  'caption-move',
+  'speed',
+  'title-size',
+  'caption-size',
+  'caption-show',
+  'source-volume',
+  'source-rotate',
+  'sfx-volume',
+];
+
+/** Makes the next clause a condition or a moment: 「자막 나올 때 음악 줄여」. */
+const JOINING_END = words('(?:(?<![으주])면|다가|때만?|동안|채로?)$');
+const LEANS_BACK = words(
+  '그만큼|그 만큼|그 자리|거기에?|그 부분|그때|그 때|그거에|그에 맞|똑같이|반대로',
+  'that much|the same|accordingly|there(?! is| are)',
+);
+const TAKES_BACK = /^(?:아\s*)?(?:아니|아냐)|^(?:no|actually|wait)[ ,]+(?:wait|no|not|never)/i;
+
+export function unknownStep(text: string, reason?: SayReason | null): SayStep<'unknown'> {
+  return { intent: 'unknown', args: reason ? { reason } : {}, text };
+}
+
+function isSplitLinked({ text, negative }: SayClause, next: SayClause | undefined): boolean {
+  if (negative || !next) return false;
+  // 「자막 빼고 제목만 크게」: 빼고 is "except" as well as "take out and".
+  const excepts =
+    /빼고$/.test(text) &&
+    /^\S+(?: \S+)?만 /.test(next.text) &&
+    !/\d/.test(text + next.text) &&
+    has(next.text.split('만 ')[0]!.split(' ').at(-1)!, ANY_TARGET);
+  return excepts || has(text, JOINING_END) || has(requestPartOf(next.text), LEANS_BACK);
+}
+
+function dropSayConflicts(steps: SayStep[]): SayStep[] {
+  const trims = steps.filter((step) => step.intent === 'trim-edge');
+  const conflicts = (step: SayStep) =>
+    step.intent === 'trim-edge'
+      ? trims.some(
+          (other) =>
+            other !== step && (other.args.edge === step.args.edge || other.args.mode || step.args.mode),
+        )
+      : ONE_OF_A_KIND.includes(step.intent) &&
+        steps.some(
+          ({ intent, args }) => intent === step.intent && JSON.stringify(args) !== JSON.stringify(step.args),
+        );
+  return steps.map((step) => (conflicts(step) ? unknownStep(step.text) : step));
+}
+
+/** No steps: the rules don't take the text. */
+export function parseSayText(typed: string): SayStep[] {
+  const text = typed.normalize('NFC').trim();
+  const clauses = splitSayClauses(text);
+  for (const [place, clause] of clauses.entries()) {
+    const reason = clause.negative ? null : clauseRefusal(clause.text);
+    const isAboutAll =
+      !has(requestPartOf(clause.text), ANY_TARGET) || (place > 0 && TAKES_BACK.test(clause.text));
+    if (reason && reason !== 'how' && isAboutAll) return /\s/.test(text) ? [unknownStep(text, reason)] : [];
+  }
+
+  let carried: SayTarget | null = null;
+  const steps = clauses.flatMap((clause, place) => {
+    const { targets } = findTargets(requestPartOf(clause.text));
+    const before = carried;
+    // 「자막 빼지 말고 크게」 goes on about the captions; 「자막 말고 크게」 about anything else.
+    if (targets.length === 1 && (!clause.negative || acts(clause.text))) carried = targets[0]!;
+    else if (targets.length > 0 || /\d|속도|화면/.test(clause.text)) carried = null;
+    if (clause.negative) return [];
+    const previous = clauses[place - 1];
+    if (isSplitLinked(clause, clauses[place + 1]) || (previous && isSplitLinked(previous, clause)))
+      return unknownStep(clause.text, 'split');
+    const read = readSayClause(clause.text, before);
+    const leans = targets.length === 0 && isTextTarget(before);
+    return read.map((step) =>
+      leans && step.intent === 'unknown' && !step.args.reason ? { ...step, near: before! } : step,
+    );
+  });
+  // One word is a request only when it is several, typed without blanks.
+  if (!/\s/.test(text) && !steps.some(isKnown)) return [];
+  return dropSayConflicts(steps.map((step) => sayStepFrom(step) ?? unknownStep(step.text)));
+}

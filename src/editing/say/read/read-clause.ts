@@ -1,0 +1,215 @@
+// One clause of a request as steps.
+import type { SayStep } from '#shared/say-types.ts';
+import { SECONDS } from './amounts.ts';
+import { acts, complains, holdOwnText, plainOf, statementsOf, wishOf } from './clauses.ts';
+import { holdQuotes } from './held.ts';
+import { EDGE, ROTATE, readRotate, readSpeed, readTrim, SPEED_WORD } from './read-clip.ts';
+import { asksForPicture, readImageAdd } from './read-image.ts';
+import { readEffectSounds, readMusic, readNoise, readSource, readSpeechCut } from './read-sound.ts';
+import { readCaption, readTitleSize } from './read-texts.ts';
+import { readTitleText } from './read-title.ts';
+import { isKnown, type Reading, unknown } from './reading.ts';
+import { asRequest, refusalOf } from './refusals.ts';
+import {
+  ANY_TARGET,
+  EFFECT_SOUND,
+  findTargets,
+  isTextTarget,
+  LETTERS,
+  namesOwnTarget,
+  type SayTarget,
+  SOUND,
+  TARGET_PREFIX,
+} from './targets.ts';
+import { anyOf, has, knowsAll, LOOK, PARTIAL, words } from './words.ts';
+
+const READERS: Record<SayTarget, (rest: string) => Reading | Reading[]> = {
+  filler: (rest) => readSpeechCut(rest, 'filler-cut'),
+  pause: (rest) => readSpeechCut(rest, 'pause-cut'),
+  noise: readNoise,
+  bgm: readMusic,
+  caption: readCaption,
+  title: readTitleSize,
+  source: (rest) => readSource(rest, 'all'),
+  'source-music': (rest) => readSource(rest, 'music'),
+};
+
+const BOTH = words('§ (?:소리|크기|글씨)? (?:이?랑|하고|[와과,/]|및|도)|둘 다|모두|그리고', 'and|both');
+/** A clause with one of these is about the clip, whatever the one before it was about. */
+const ABOUT_CLIP = anyOf(
+  SPEED_WORD,
+  SECONDS,
+  ROTATE,
+  words(String.raw`화면(?! (?:위|아래|가운데|중앙|상단|하단))|영상|\d\.\d+배`, 'video|clip|screen'),
+);
+
+/** Words that only tell which one is meant, or what it is measured against. */
+const IGNORED: [RegExp, string][] = [
+  [words('(?:맨 )?(?:위|상단)(?:에|쪽에?|의)? (?:있는|나오는|큰)? (?:제목|글씨|글자|문구)'), '제목'],
+  [
+    words('(?:아래|밑|하단)(?:에|쪽에?|의)? (?:있는|나오는)? (?:자막|글씨|글자)(?!.*(?:넣|놔|놓|배치|달아))'),
+    '자막',
+  ],
+  [words('(?:위|아래|밑|가운데|중앙)(?:쪽)?(?:에서|에 있는)'), ''],
+  [words('(?:목소리|말소리|배경 음악|음악|브금)(?: 소리)?(?:보다|에 비해서?)'), ''],
+  [words('(?<=^|\\s)(?:빨리|얼른)(?=.*(?:자막|제목|음악|소리|초))'), ''],
+  [words('및'), ','],
+];
+
+function readTargetSteps(plain: string): Reading[] {
+  const { targets, rest } = findTargets(plain);
+  if (has(rest, EFFECT_SOUND) && targets.length === 0) return [readEffectSounds(rest) ?? unknown()];
+  if (targets.length === 0) return [readSpeed(plain)];
+  const withEffects = has(rest, EFFECT_SOUND);
+  const own = rest.replace(EFFECT_SOUND, '§');
+  if ((targets.length > 1 || withEffects) && !has(own, BOTH)) return [unknown()];
+  const steps = targets.flatMap((target) => READERS[target](own));
+  if (withEffects) steps.push(readEffectSounds(rest) ?? unknown());
+  return steps.some(isKnown) ? steps : steps.slice(0, 1);
+}
+
+function readPlain(plain: string): Reading[] {
+  if (has(plain, ANY_TARGET)) return readTargetSteps(plain);
+  const trims = has(plain, SPEED_WORD) ? null : readTrim(plain);
+  const turn = readRotate(plain);
+  return trims ?? (turn ? [turn] : readTargetSteps(plain));
+}
+
+const SUBJECT_END =
+  /^(?:\s*(?:소리|볼륨|음량|크기|사이즈|글씨|글자|위치))*(?:[이가은는도을를]|\s*(?:너무|넘|좀|잘|안|조금|약간|많|심|때문|자꾸|계속|진짜|얼굴|작|커|크|시끄|거슬)|\s+(?:is|are|\w+s)\b|[\s,.]*$)/;
+/** With these, 「줄여줘」 and 「지워줘」 are about the words of a text. */
+const ABOUT_WORDING = words(
+  '길[어고다은]|긴|많|빨|빠르|느[려리]|늦|틀[려린렸]|오타|싱크|안 맞',
+  'long|wrong|typo|late',
+);
+
+/** What a statement is about, to read the wish behind it with: 「자막이 얼굴을 가려서 내려줘」. */
+function subjectOf(why: string): string | null {
+  const statement = statementsOf(why).find((part) => has(part, ANY_TARGET));
+  if (!statement) {
+    const edge = new RegExp(
+      `^.{0,4}(?:${EDGE.source})[^\\d]{0,6}${SECONDS.source}(?!\\s*(?:에|부터|까지|뒤|후))`,
+    ).exec(why.trim());
+    return edge && why.match(SECONDS)?.length === 1 ? edge[0] : null;
+  }
+  const [found] = statement.matchAll(ANY_TARGET);
+  const [before, after] = [
+    statement.slice(0, found!.index),
+    statement.slice(found!.index + found![0].length),
+  ];
+  if (has(why, PARTIAL) || !SUBJECT_END.test(after)) return null;
+  const isText = isTextTarget(findTargets(found![0]).targets[0] ?? null);
+  if (
+    isText &&
+    (!knowsAll(before, words('화면|유튜브에서|티비에서', "can't (?:read|see)")) || has(why, ABOUT_WORDING))
+  )
+    return null;
+  return `${found![0]}${/^\s*(?:크기|사이즈)/.test(after) ? ' 크기' : ''}`;
+}
+
+const changeOf = ({ args }: Reading) => ('change' in args ? args.change : undefined);
+
+/** 「음악이 너무 커서 목소리가 안 들려요」: the first thing that is wrong is what to mend. */
+function readComplaint(plain: string): Reading[] {
+  const statements = statementsOf(plain);
+  const first = statements.findIndex((part) => readPlain(part).some(isKnown));
+  const isRemark = (part: string, place: number) =>
+    place === first ||
+    (!has(part, PARTIAL) && (place < first ? !has(part, ANY_TARGET) : complains(part) || knowsAll(part)));
+  return first >= 0 && statements.every(isRemark) ? readPlain(statements[first]!) : readPlain(plain);
+}
+
+function readWish(plain: string, carried: SayTarget | null): Reading[] {
+  const { why, wish } = wishOf(plain);
+  if (!why && !acts(wish) && complains(wish)) return readComplaint(wish);
+  if (namesOwnTarget(wish)) return readPlain(wish);
+  const subject = why && subjectOf(why);
+  if (subject && !(has(wish, ABOUT_CLIP) && has(subject, ANY_TARGET))) {
+    const steps = readPlain(`${subject} ${wish}`);
+    // 「목소리가 음악에 묻혀서 줄여줘」 doesn't mean the voice.
+    const [stated, wished] = [readComplaint(why)[0]!, steps[0]!].map(changeOf);
+    const agrees = !stated || !wished || (stated === 'up') === (wished === 'up' || wished === 'max');
+    const isUnsure =
+      !stated &&
+      findTargets(why).targets.length > 1 &&
+      !isTextTarget(findTargets(subject).targets[0]!) &&
+      wished;
+    return agrees && !isUnsure ? steps : [unknown()];
+  }
+  if (has(why, ANY_TARGET) && !has(wish, ABOUT_CLIP)) return [unknown()];
+  const leans = has(wish, LETTERS) ? carried === 'title' : !has(wish, SOUND, ABOUT_CLIP);
+  if (carried && leans && (!why || complains(why))) return readPlain(`${TARGET_PREFIX[carried]} ${wish}`);
+  const steps = readPlain(wish);
+  // Where it lies is told before the wish to turn it, and what is too slow before 「올려줘」.
+  const whole = why ? readPlain(`${why} ${wish}`) : steps;
+  return !steps.some(isKnown) || (whole[0]!.ask && steps[0]!.ask) ? whole : steps;
+}
+
+const LOOK_INTENTS = ['title-size', 'caption-size', 'caption-move', 'caption-show'];
+
+/** What a clause asked for beside that which was read. */
+function sayNotes(steps: Reading[], clause: string, wish: string): Reading[] {
+  const styled = steps.find(({ intent }) => LOOK_INTENTS.includes(intent));
+  if (!styled || !has(wish, LOOK)) return [];
+  const looks = [...clause.matchAll(new RegExp(`(?:${LOOK.source})(?:으?로)?`, 'gi'))];
+  const text = clause.slice(
+    looks[0]?.index,
+    looks.length > 0 ? looks.at(-1)!.index + looks.at(-1)![0].length : undefined,
+  );
+  return [
+    {
+      intent: 'unknown',
+      args: { reason: 'decor' },
+      text,
+      near: styled.intent === 'title-size' ? 'title' : 'caption',
+    },
+  ];
+}
+
+/** The clause as the refusal test and the target finder see it: the user's own text is no part of it. */
+export function requestPartOf(clause: string): string {
+  const held = holdOwnText(clause);
+  return plainOf(/제목|타이틀|title/i.test(held.text) ? held.text : held.bare(held.text));
+}
+
+/** Why a clause is no request; null when it is one. What it states before its wish may well hold a 「않」. */
+export const clauseRefusal = (clause: string) => refusalOf(wishOf(requestPartOf(clause)).wish);
+
+function readClause(clause: string, carried: SayTarget | null): Reading[] {
+  const refusal = clauseRefusal(clause);
+  if (refusal) return [unknown(refusal)];
+  const quotes = holdQuotes(clause);
+  const pictures =
+    asksForPicture(requestPartOf(clause)) && readImageAdd(quotes.bare(wishOf(quotes.text).wish).trim());
+  if (pictures) return pictures;
+  const title = readTitleText(quotes.text, quotes);
+  if (title && isKnown(title)) return [title];
+  const { why, wish } = wishOf(quotes.text);
+  const afterWhy =
+    why &&
+    readTitleText(
+      /제목|타이틀|title/i.test(wish) || !/^제목[이은]? /.test(why) ? wish : `제목 ${wish.trim()}`,
+      quotes,
+    );
+  if (afterWhy && isKnown(afterWhy)) return [afterWhy];
+
+  // Quotes are text, unless they are the fillers that shall go.
+  const text = quotes.text.replace(/[\uE000-\uEFFF]/g, (sign) =>
+    /^[음어아그저umh.~…, ]+$/i.test(quotes.bare(sign)) && !/자막|제목/.test(quotes.text)
+      ? quotes.bare(sign)
+      : ' quoted ',
+  );
+  const plain = IGNORED.reduce(
+    (rest, [pattern, plainer]) => rest.replace(pattern, plainer),
+    asRequest(plainOf(text)),
+  );
+  // 「크게 하면」 supposes; 「크게 했으면」 wishes.
+  if (/(?<![으주시])면[\s,.?]*$/.test(plain)) return [unknown()];
+  const steps = readWish(plain, carried);
+  return [...steps, ...sayNotes(steps, clause, wishOf(plain).wish)];
+}
+
+/** `carried`: the target that an earlier clause named. */
+export function readSayClause(clause: string, carried: SayTarget | null): SayStep[] {
+  return readClause(clause, carried).map((step) => ({ ...step, text: step.text ?? clause }));
+}

@@ -1,0 +1,207 @@
+// Requests about the clip as a whole: its ends, its speed, and which way up it stands.
+import { roundTo } from '#shared/numbers.ts';
+import { isSaySpeed, SAY_ROTATE_ANSWERS, SAY_TRIM_SECONDS } from '#shared/say-types.ts';
+import { ROTATE_TEXTS } from '../ko-say.ts';
+import { amountIn, DEGREES, SECONDS, TIMES } from './amounts.ts';
+import { type Reading, reading, unknown } from './reading.ts';
+import {
+  anyOf,
+  CUT,
+  GRIPE,
+  GROW,
+  has,
+  knowsAll,
+  LESSEN,
+  LOWER,
+  RAISE,
+  REMOVE,
+  without,
+  words,
+} from './words.ts';
+
+// ── Trims ───────────────────────────────────────────────────────────────────────────────────────────────
+
+const BOTH_ENDS = words(
+  '(?:앞|처음|시작)(?:이랑|하고|과|,)? (?:뒤|끝|마지막)|양 쪽(?: 끝)?|양 끝',
+  'both (?:ends|sides)|each (?:end|side)|(?:start|beginning|first) and (?:the )?(?:end|last)',
+);
+const START = words(
+  '앞(?!으로)|처음|첨|시작(?:하고|하는|할 때)?|초반부?|도입부?|인트로|오프닝|첫|초입',
+  'first|start|beginning|intro|opening|front',
+);
+const END = words(
+  '뒤(?!로)|뒷|끝(?:나기 전|나는|날 때)?|마지막(?!으로)|후반부?|엔딩|아웃트로|막판|말미|마무리',
+  'last|end|ending|final|outro|tail|back',
+);
+export const EDGE = anyOf(BOTH_ENDS, START, END);
+const ABOUT_EDGE = words(
+  '부분|구간|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래',
+  'off|out|away|very|each|part',
+);
+export const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리', 'shorten|drop'));
+export const KEEP = words('남겨|남기|남길|남게|살려|살리|(?<=만) (?:쓸|써|쓰|사용)', 'keep|leave|use');
+/** After the amount: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
+const THE_REST = words(
+  '(?:빼고|제외하고|말고|남기고|두고)는? (?:나머지|다|전부|모두|싹|그 뒤|뒤|뒷|앞)',
+  '(?:and )?(?:cut|remove|delete|trim) the rest',
+);
+
+function edgeIn(text: string): 'start' | 'end' | 'both' | null {
+  if (has(text, BOTH_ENDS)) return 'both';
+  const [start, end] = [has(text, START), has(text, END)];
+  return start === end ? null : start ? 'start' : 'end';
+}
+
+/** Other ways to say the same, brought into the order of edge, amount and verb. */
+const inTrimOrder = (clause: string) =>
+  clause
+    .replace(/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1')
+    .replace(/(?:(?<![\d.])0초?\s*(?:부터|에서|[~-])|처음부터|시작부터)\s*([\d.]+초)(?:\s*까지)?/, '앞 $1')
+    .replace(/^(?:영상\s*)?([\d.]+초)\s*(?:부터|에서)\s*시작(?:하게|하도록|되게)?/, '앞 $1 잘라')
+    .replace(
+      /([\d.]+초)\s+(?:(?:off|from|at|of)\s+)+(?:the\s+)?(?:very\s+)?((?:start|beginning) and (?:the )?end|start|beginning|front|end|back|both \w+|each \w+)/g,
+      '$2 $1',
+    );
+
+export function readTrim(typed: string): Reading[] | null {
+  const clause = inTrimOrder(typed);
+  if (!has(clause, TRIM, KEEP) || !has(clause, SECONDS, EDGE)) return null;
+  const amounts = (clause.match(SECONDS) ?? []).map(Number.parseFloat);
+  const parts = clause.split(SECONDS);
+  const after = parts.pop()!;
+  const edges = parts.map(edgeIn);
+  const keepsRest = has(after, THE_REST);
+  const keeps = keepsRest || has(clause, KEEP);
+  // A length to arrive at, a moment or a range is no amount to cut.
+  const isNoAmount =
+    /[초\d]\s*(?:으?로|까지|부터|에서|마다|[~-])|초에|(?:to|at|after|before|until) \d|-\d/.test(clause);
+  const isPlain = knowsAll(without(clause, THE_REST, SECONDS), EDGE, TRIM, KEEP, ABOUT_EDGE, GRIPE);
+  if (amounts.length === 0 || amounts.length > 2 || edges.includes(null) || isNoAmount || !isPlain)
+    return [unknown()];
+  if (has(without(after, THE_REST), EDGE)) return [unknown()];
+
+  const [edge, other] = edges as ('start' | 'end' | 'both')[];
+  if (other && (other === edge || edges.includes('both') || /씩|각각/.test(after))) return [unknown()];
+  // 「앞 3초는 살려줘」 doesn't ask to cut all the rest.
+  if (keeps && !keepsRest && !/만|keep|only/.test(clause)) return [unknown()];
+  if (keeps && (other || edge === 'both')) return [unknown()];
+  if (keepsRest && edgeIn(after) === edge) return [unknown()];
+  if (keeps && !keepsRest && has(clause, TRIM) && !/남기[고게]|남게/.test(after)) return [unknown()];
+  if (amounts.some((seconds) => seconds < SAY_TRIM_SECONDS.min)) return [unknown('short')];
+  return edges.flatMap((named, place) =>
+    (named === 'both' ? (['start', 'end'] as const) : [named!]).map((edge) =>
+      reading('trim-edge', { edge, seconds: amounts[place]!, ...(keeps && { mode: 'keep' }) }),
+    ),
+  );
+}
+
+// ── Speed ───────────────────────────────────────────────────────────────────────────────────────────────
+
+const SPEED = words('(?:재생 )?(?:속도감?|빠르기|스피드|템포)|배속', 'speed|playback|pace|tempo');
+export const TOO_SLOW = words(
+  '(?:너무|넘|좀) 느[려리린립](?!게)|느려(?![지졌])|느리[네다]|느린(?= (?:것|거|듯|데))',
+  'too slow',
+);
+export const TOO_FAST = words(
+  '(?:너무|넘|좀) (?:빨라|빠[르른릅](?![게기]))|빨라(?![지졌])|빠르[네다]|빠른(?= (?:것|거|듯|데))',
+  'too (?:fast|quick)',
+);
+export const FAST = words(
+  '빠르게|빨리 감기|빨리(?= (?:감|재생|돌|가|넘어|말))|(?<=(?:더|좀|배|영상|말) )빨리|빨라지게|빨라졌으면|빨랐으면|속도감 있게|스피디하게',
+  'faster|quicker|fast|speed(?: \\w+){0,2} up',
+);
+export const SLOW = words(
+  '느리게|천천히|느려지게|느려졌으면|느렸으면|늦춰|늦추|슬로우? 모션|슬로우|슬로모',
+  'slower|slow(?: ?mo(?:tion)?)?|slowly',
+);
+export const USUAL_SPEED = words(
+  '(?:원래|보통|정상|기본|일반|원본) (?:속도|빠르기|배속)|정배속|(?:속도|배속|빠르기)[를은는도]? (?:다시 |좀 )?(?:원래대로|정상으로|기본으로|보통으로|초기화|원상 복구)|배속[을은]? (?:해제|꺼|없애|풀어|빼)',
+  '(?:normal|original|regular|default) speed|speed (?:back )?to normal|reset (?:the )?speed',
+);
+export const SPEED_WORD = anyOf(SPEED, USUAL_SPEED, TOO_SLOW, TOO_FAST, FAST, SLOW);
+const ABOUT_SPEED = words(
+  '재생|되?돌려|돌리|돌아가|감아|걸어|말하는|말|틀어|가자|넘어가',
+  'play|run|back|as|put',
+);
+
+export function readSpeed(typed: string): Reading {
+  const clause = has(typed, SPEED)
+    ? typed
+        .replace(/(?<=\d)배속/, '배 속도')
+        .replace(/(\d+)%/, (_, percent) => `${percent / 100}배`)
+        .replace(/(?<![\d.])(\d(?:\.\d+)?)(?![\d.배초])/, '$1배')
+    : typed;
+  if (has(clause, USUAL_SPEED))
+    return knowsAll(clause, USUAL_SPEED, TOO_SLOW, TOO_FAST, ABOUT_SPEED, /(?<![\d.])1배/g, SPEED)
+      ? reading('speed', { speed: 1 })
+      : unknown();
+  const wish = without(clause, TOO_SLOW, TOO_FAST);
+  const [more, less] = has(clause, SPEED_WORD)
+    ? [anyOf(FAST, RAISE, GROW), anyOf(SLOW, LOWER, LESSEN)]
+    : [FAST, SLOW];
+  const fast = has(clause, TOO_SLOW) || has(wish, more);
+  const slow = has(clause, TOO_FAST) || has(wish, less);
+  if ((fast && slow) || !knowsAll(wish, more, less, SPEED, TIMES, ABOUT_SPEED, GRIPE)) return unknown();
+  const times = amountIn(clause, TIMES);
+  if (times === undefined)
+    return fast || slow || /배속\s*(?:좀\s*)?(?:해|걸|으로)/.test(clause)
+      ? reading('speed', { speed: slow ? 0.75 : 1.25 })
+      : unknown();
+  // 「영상 반으로」 is about its length, and 「0.5배 빠르게」 may mean one and a half.
+  if (times < 1 && (fast || (times === 0.5 && !has(clause, SPEED_WORD)))) return unknown();
+  // 「1.25배로 낮춰」 names the speed to arrive at.
+  const speed =
+    times > 1 && has(wish, SLOW) && !/배속?으?로\s*늦/.test(typed) ? roundTo(1 / times, 3) : times;
+  return isSaySpeed(speed) ? reading('speed', { speed }) : unknown();
+}
+
+// ── Turns ───────────────────────────────────────────────────────────────────────────────────────────────
+
+export const ROTATE = words(
+  '회전(?:시켜|시키)?|(?<!되)돌려|(?<!되)돌리|(?<!되)돌릴|로테이트',
+  'rotate|rotation|turn(?=.*(?:\\d도|left|right|clockwise))',
+);
+const FLIP = words(
+  '(?:위 아래|상하)[를로가]? (?:뒤집(?!혀|혔|힌)|반전|바꿔)|거꾸로 (?:뒤집(?!혀|혔|힌)|돌려|돌리|회전)',
+  '(?:flip|turn|rotate)(?: \\w+){0,2} upside[ -]down|flip(?: \\w+){0,2} vertically',
+);
+export const UPSIDE = words(
+  '거꾸로|뒤집[혀혔힌히]?|(?:좌우|거울)[를로가]? (?:반전(?:시켜)?|모드|뒤집|바꿔|처럼)|미러링',
+  'upside[ -]down|flip(?:ped)?|mirror(?:ed)?',
+);
+export const SIDEWAYS = words(
+  '옆으로|누워|누웠|누운|눕혀|세워|세우|돌아가|돌아갔|똑바로',
+  'sideways|on its side|upright',
+);
+const LEFT = words('반 시계|시계 반대|왼 쪽|왼편|좌측|좌로', 'left|(?:counter|anti)[ -]?clockwise|ccw');
+const RIGHT = words('시계|오른 쪽|오른편|우측|우로', 'right|clockwise|cw');
+const ABOUT_TURN = words(
+  '화면|원본|방향|위 아래|찍혔|찍혀|찍힌|보여|보이|바로|제대로|잡아|졌|져|됐',
+  'screen|picture|image|footage|horizontally|over',
+);
+
+function asked(turn: keyof typeof SAY_ROTATE_ANSWERS): Reading {
+  const choices = SAY_ROTATE_ANSWERS[turn].map((value) => ({ value, label: ROTATE_TEXTS.choices[value] }));
+  return { intent: 'source-rotate', args: { turn }, ask: { question: ROTATE_TEXTS[turn], choices } };
+}
+
+export function readRotate(clause: string): Reading | null {
+  if (
+    !knowsAll(clause, FLIP, ROTATE, UPSIDE, SIDEWAYS, LEFT, RIGHT, DEGREES, ABOUT_TURN) ||
+    /-\d/.test(clause)
+  )
+    return null;
+  const degrees = amountIn(clause, DEGREES);
+  if (degrees !== undefined && ![90, 180, 270].includes(degrees)) return null;
+  const side = has(clause, LEFT) ? 'left' : has(clause, RIGHT) ? 'right' : null;
+  const turns = has(clause, ROTATE) || (degrees !== undefined && (side !== null || has(clause, UPSIDE)));
+  if (has(clause, FLIP) || (degrees === 180 && turns)) return reading('source-rotate', { turn: 'flip' });
+  if (has(clause, UPSIDE) && !degrees && !side) return asked('upside');
+  // 「왼쪽으로 누워 있어, 돌려줘」 says where it lies, and not where it shall go.
+  if (has(clause, SIDEWAYS) && !degrees) return asked('side');
+  if (!turns) return null;
+  if (side)
+    return reading('source-rotate', { turn: (degrees !== 270) === (side === 'right') ? 'cw' : 'ccw' });
+  // 「돌려줘」 alone may as well ask for something back.
+  return degrees || /회전|화면|영상|rotate/.test(clause) ? asked('side') : null;
+}

@@ -1,0 +1,146 @@
+// Requests about what is heard: volumes, music, noise, pauses and fillers. Each reader gets its clause without the
+// words of the target.
+import { SAY_SOURCE_TIMES_MAX, SAY_TIMES_MAX, type SayVolume } from '#shared/say-types.ts';
+import { amountIn, TIMES } from './amounts.ts';
+import { type Reading, reading, unknown } from './reading.ts';
+import { EFFECT_SOUND, SOUND } from './targets.ts';
+import {
+  ADD,
+  anyOf,
+  BIG,
+  CUT,
+  GRIPE,
+  GROW,
+  has,
+  knowsAll,
+  LARGEST,
+  LESSEN,
+  LOWER,
+  RAISE,
+  REMOVE,
+  SMALL,
+  SMALLEST,
+  SWITCH_OFF,
+  SWITCH_ON,
+  TOO_BIG,
+  TOO_SMALL,
+  without,
+  words,
+} from './words.ts';
+
+export const TOO_LOUD = anyOf(
+  TOO_BIG,
+  words(
+    '시끄[러럽]|(?:너무|넘) (?:세|쎄|높|강[해하한])|귀가? 아[파프]',
+    'too (?:loud|high|strong)|(?<=(?:is|are) )(?:so |really |very |a bit |kinda )?loud|overpowering',
+  ),
+);
+export const TOO_QUIET = anyOf(
+  TOO_SMALL,
+  words(
+    '(?:잘|거의|하나도) 안 들[려리림립](?!게)|들리[지질] 않(?![게도])|안 들[려리림립](?![게도])|묻[혀히힌힙]|(?:너무|넘) (?:약[해하한]|낮|조용)',
+    "too (?:quiet|low|soft)|(?:can't|cannot|cant|can barely|can hardly) hear|hard to hear",
+  ),
+);
+export const LOUDER = words(
+  '잘 들리게|빵빵하게|세게|쎄게|강하게|증폭',
+  'louder|boost|amplify|pump|crank|as loud',
+);
+export const QUIETER = words(
+  '조용하게|조용히|약하게|은은하게|은은히|잔잔하게|희미하게|죽여|죽이',
+  'quieter|softer|quiet|soft|quietly|softly|tone',
+);
+const UP = anyOf(BIG, GROW, RAISE, LOUDER);
+const DOWN = anyOf(SMALL, LESSEN, LOWER, QUIETER);
+const LEVEL = words(
+  '크기|레벨|세기|들리게|들려|들리|(?:뒤에 )?(?:깔린|깔리는|나오는)|배경',
+  'level|background',
+);
+const MUTE = words('음소거|뮤트|안 들리게|안 나게', 'mute');
+
+/** A volume request; null when the clause is none, contradicts itself or holds more than that. */
+function readVolume(clause: string, most: number): SayVolume | null {
+  if (has(clause, MUTE, LARGEST, SMALLEST)) return null;
+  const wish = without(clause, TOO_LOUD, TOO_QUIET);
+  const up = has(clause, TOO_QUIET) || has(wish, UP);
+  const down = has(clause, TOO_LOUD) || has(wish, DOWN);
+  const times = amountIn(clause, TIMES);
+  if ((up && down) || !knowsAll(wish, UP, DOWN, TIMES, GRIPE, SOUND, LEVEL)) return null;
+  if (times === undefined) return up || down ? { change: up ? 'up' : 'down' } : null;
+  if (!(times > 0 && times <= most) || times === 1 || (times > 1 ? down : up)) return null;
+  return { change: times > 1 ? 'up' : 'down', times };
+}
+
+const TAKE_OUT = anyOf(REMOVE, SWITCH_OFF, words('안 나오게|날려|날리'));
+const takesOut = (clause: string) =>
+  has(clause, TAKE_OUT) && knowsAll(clause, TAKE_OUT, GRIPE, SOUND, TOO_LOUD, LEVEL);
+
+const PUT_IN = anyOf(ADD, SWITCH_ON, words('필요[해하합]|나오게'));
+const QUIETLY = anyOf(DOWN, words('은은한|잔잔한|조용한|작은|살짝|살살|가볍게', 'subtle|gentle|light|low'));
+const MOOD = words(
+  '(?:잘 )?어울리는|신나는|신나게|밝은|경쾌한|차분한|감성적인|편안한|따뜻한|가벼운|적당한|괜찮은|좋은|귀여운|슬픈|웅장한|분위기(?: 있는|에 맞는)?|느낌|아무 거나|아무|하나|뭐라도|뒤에',
+  'upbeat|calm|chill|happy|nice|fitting|behind|under',
+);
+
+export function readMusic(clause: string): Reading {
+  if (has(clause, MUTE)) return unknown();
+  if (has(clause, PUT_IN) && knowsAll(clause, PUT_IN, QUIETLY, MOOD, SOUND, LEVEL))
+    return reading('bgm-add', { size: has(clause, QUIETLY) ? 'small' : 'normal' });
+  if (takesOut(clause)) return reading('bgm-remove', {});
+  const volume = readVolume(clause, SAY_TIMES_MAX);
+  return volume ? reading('bgm-volume', volume) : unknown();
+}
+
+export const CLEAN = words(
+  '깨끗(?:하게|이|히)|또렷(?:하게|이|히)|선명하게|맑게|클린하게|개선|보정|향상',
+  'clean(?: up)?|cleaner|clearer|denoise|enhance|improve',
+);
+
+export function readSource(clause: string, part: 'all' | 'music'): Reading {
+  if (part === 'music' && takesOut(clause)) return reading('bgm-remove', {});
+  if (part === 'all' && has(clause, CLEAN) && knowsAll(clause, CLEAN, SOUND, LEVEL, words('', 'quality')))
+    return reading('noise', {});
+  // A voice that is changed to low or high is its pitch.
+  const volume = /[낮높]게\s*(?:바꿔|변)/.test(clause) ? null : readVolume(clause, SAY_SOURCE_TIMES_MAX);
+  if (!volume || (part === 'music' && volume.change === 'up')) return unknown();
+  return reading('source-volume', part === 'music' ? { ...volume, part } : volume);
+}
+
+export function readEffectSounds(clause: string): Reading | null {
+  const volume = has(clause, EFFECT_SOUND) && readVolume(without(clause, EFFECT_SOUND), SAY_TIMES_MAX);
+  return volume ? reading('sfx-volume', volume) : null;
+}
+
+export const TIDY = words(
+  '정리|편집|다듬|잡아|잡고|걸러|거르|안 들리게|안 나오게|안 나게|짧게|타이트하게',
+  'tighten(?: up)?|shorten|clean(?: up| out)?|tidy(?: up)?|fix|filter(?: out)?|edit out|cancel|suppress|reduction|removal',
+);
+const GET_RID = anyOf(CUT, REMOVE, TIDY, LESSEN);
+const AMOUNT = words(
+  String.raw`\d|(?:조금|살짝|약간|하나|[긴짧]은? (?:것|거|곳|데))만|일부|몇 (?:개|군데)|덜 `,
+  'some of|a few',
+);
+const ALL_OVER = words(
+  '최대한|중간 중간|사이 사이|중간|사이|군데 군데|말 할 때|말 하면서|말 하는|자꾸|계속|있는|들어간|들리는|섞인|나는|긴|같은 (?:거|것|말|소리)|이런 (?:거|것|말)|부분|구간|뒤에|찾아',
+  'out|there|those|these|words?|between(?: sentences| words)?|where|says?|every',
+);
+/** Naming the thing as a nuisance is asking to be rid of it. */
+const NUISANCE = words(
+  '많[아네은습다으]|심[해하한합]|거슬|시끄[러럽]|(?:너무|넘) (?:길|긴|커|크)|신경 쓰',
+  'too (?:many|much|long|loud)|annoying|a lot of',
+);
+
+const wantsRid = (clause: string, ...own: RegExp[]) =>
+  has(clause, GET_RID, NUISANCE, ...own) &&
+  knowsAll(clause, GET_RID, NUISANCE, ...own, ALL_OVER, GRIPE, SOUND);
+
+export function readSpeechCut(clause: string, intent: 'pause-cut' | 'filler-cut'): Reading {
+  if (has(clause, AMOUNT)) return unknown('amount');
+  return wantsRid(clause) ? reading(intent, {}) : unknown();
+}
+
+export function readNoise(clause: string): Reading {
+  return wantsRid(clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''), CLEAN, DOWN, words('캔슬링?'))
+    ? reading('noise', {})
+    : unknown();
+}

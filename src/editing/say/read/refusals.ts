@@ -1,0 +1,40 @@
+// Texts that name an edit without asking for it.
+import type { SayReason } from '#shared/say-types.ts';
+import { USUAL_SPEED } from './read-clip.ts';
+import { TOO_QUIET } from './read-sound.ts';
+import { HIDE } from './read-texts.ts';
+import { ANY_TARGET } from './targets.ts';
+import { GRIPE, has, without, words } from './words.ts';
+
+export const UNDO = words(
+  '취소|되돌[려리릴]|원래대로|원상 복구|복구|복원|이전으로|이전 상태|아까대로|아까처럼|롤백|언두|무르',
+  'undo|revert|restore|go back',
+);
+const HOW = words(
+  '어떻게(?! 좀)|어떡|어케|어디|방법|하는 법|왜|뭘 ?로|뭐로|뭐야|뭔가요|뭐예요|뭔데|무슨 뜻|얼마|몇 (?:초|분|배)[야이인예]|어때|어떨까|나을까|좋을까|나아\\?|야 (?:돼|되나|할까|하나|될까)요?\\?|알려|설명|되는 거[야예]|(?:했|됐|졌|랐|웠|였|앴|뺐|렸)(?:어|나|니|는지|습니까)요?\\?|(?:커|작아|빨라|느려|있어|있나|많아)요?\\?(?<!수 있..?.?)',
+  'how(?! about)|why|where(?! i )|what|should i|did|does|^(?:is|are) (?!it possible)',
+);
+const NOT = words(
+  '[지진] ?는? ?(?:마|말|않|못)|면 안 (?:돼|되|됨|됩)|(?<![가-힣])안 (?:해|하|할|했|빼|뺄|뺐|지워|지우|잘라|자르|자를|키워|키우|줄여|줄이|넣|꺼|끄|바꿔|바꾸|없애|올려|내려|돌려|커|크|작)|' +
+    '[할울일를뺄앨릴을끌꿀출] 필요[가는도]? 없|싫|금지|그대로|놔둬(?<![에로]\\s*놔둬)|냅둬|내버려|유지|건드리|건들|됐어|됐다|괜찮[아습]|(?<![가-힣])아니|아냐|그만(?!큼)|나중에|말아|말자|말 것|(?<!면 |게 |도 |기 )좋(?:다|네|아요?(?![가-힣]))|마음에 들어|맘에 들어',
+  "don'?t|do not|never|not|no need|stop|nevermind|shouldn'?t|as is|alone",
+);
+/** Questions that are polite requests. */
+const POLITE =
+  /(?:주|주시)면\s*안\s*(?:돼|되|될)\S*|면\s*안\s*(?:될까|되나|되겠)\S*|면\s*안\s*돼요?\s*\?|(?<=게\s*)안\s*(?:되나|될까)\S*|수\s*(?:는\s*)?없[을나어]\S*|(?:주지|주시지)\s*않(?:을래|겠)\S*|어떻게\s*(?:좀|안\s*될까\S*)/g;
+const NO_NEED =
+  /\b(?:i )?(?:don'?t|do not) (?:need|want) (?=(?:the |any )?(?:background )?(?:captions?|subtitles?|music)[.!\s]*$)/;
+
+/** Polite questions as the requests that they are. */
+export const asRequest = (plain: string) => plain.replace(POLITE, ' 해줘').replace(NO_NEED, 'remove ');
+
+/** Takes plain text. Null when it is a request. */
+export function refusalOf(plain: string): SayReason | null {
+  const text = without(asRequest(plain), ANY_TARGET, USUAL_SPEED, HIDE, TOO_QUIET, GRIPE);
+  if (has(text, HOW)) return 'how';
+  if (has(text, UNDO)) return 'undo';
+  // What stands before 「빼고」 is then what stays.
+  if (/(?:빼고|제외하고)는?\s*(?:나머지|다(?![가-힣])|전부|모두|싹)/.test(text) && !/\d초/.test(text))
+    return 'split';
+  return has(text, NOT) || /(?:지|하)\s*마/.test(plain) ? 'not' : null;
+}

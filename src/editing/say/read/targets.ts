@@ -1,0 +1,103 @@
+// What a clause is about.
+import { anyOf, has, READ, words } from './words.ts';
+
+export type SayTarget =
+  'filler' | 'pause' | 'noise' | 'bgm' | 'caption' | 'title' | 'source' | 'source-music';
+
+const SPOT = '(?:부분|구간|곳|데|시간|장면|타임|틈|순간|공간|것|거)들?';
+const HUM = '(?:음+|어+|아+|그+|저+|엄+|에+|뭐|저기|그니까|그러니까|막|이제|약간)';
+const MUSIC = '(?:배경 음악|배경 노래|배경음|백그라운드 (?:뮤직|음악)|음악|뮤직|노래|브금|비지엠|bgm|반주)';
+const ENGLISH_MUSIC = '(?:(?:background|bg|backing) )?(?:music|song|soundtrack)|(?:background|backing) track';
+const OWN = '(?:원본|원래|기존)(?: 동?영상)?';
+
+export const EFFECT_SOUND = words('효과음|효과 소리|사운드 이펙트|음향 효과', 'sound effects?|sfx');
+
+/** In the order in which they are looked for: 「소리 없는 부분」 is a pause and 「바람 소리」 is noise before either is sound. */
+const TARGETS: [SayTarget, RegExp][] = [
+  [
+    'filler',
+    words(
+      `(?<![가-힣])${HUM}(?:[\\s,.~…·/]*(?:이?랑|하고|이?나)?[\\s,]*${HUM})*[\\s,.~…]*(?:하는|거리는|같은|이런|이러는|하고 말하는|라고 하는) (?:소리|말|추임새|군말|${SPOT})?|` +
+        `(?<![가-힣])(?:음+[\\s,.~…·/]*(?:이랑)? 어+|어+[\\s,.~…·/]*랑? 음+)(?:[\\s,.~…·/]+${HUM})*(?: 소리)?(?![가-힣])|` +
+        `(?:쓸데 없는|불필요한|의미 없는) 말(?!풍)|군더더기(?: 말| 표현)?|군말|군소리|추임새|간투사|필러(?: 워드| 단어)?|말 버릇|입 버릇|습관어|(?:말 )?(?:더듬|버벅|머뭇)(?:는|거리는|대는|이는) ${SPOT}|말 더듬`,
+      "filler words?|fillers?|(?:um+|uh+|ah+|er+m?)'?s?",
+    ),
+  ],
+  [
+    'pause',
+    words(
+      `(?:아무 )?(?:말소리|말|소리|대사|음성)[이가을도]? (?:없는|안 하는|안 나는|안 하고 (?:가만히 )?있는|끊기는|끊긴|비는|하지 않는) ${SPOT}|` +
+        `(?:말 (?:사이(?:사이)?|중간)[에의]? |말 하다가? |말 |숨 )?(?:(?:쉬는|쉬어 가는|멈추는|멈춘|멈칫하는|뜸 들이는|조용한|비는|빈|비어 있는|침묵하는) ${SPOT}|(?:무음|묵음|공백|정적|침묵|쉼(?!표)|휴지|포즈|텀|빈틈)(?:인)?(?: ${SPOT})?)|(?:말|문장) 사이(?:사이)?의? (?:간격|틈)|숨 고르는 ${SPOT}`,
+      '(?:long )?(?:pauses|silences?|silent (?:parts?|bits?|sections?|gaps?|moments?)|dead (?:air|space|time)|gaps|quiet parts)',
+    ),
+  ],
+  [
+    'noise',
+    words(
+      '(?:(?:배경|주변|주위|바람|생활|백색|화이트|마이크)의? )?(?:잡음|노이즈|소음|잡소리)|(?:바람|에어컨|선풍기|주변|주위|기계|팬) 소리|(?:웅+|지+직|치+직|삐+|쉬+|윙+) (?:거리는|하는|대는)? (?:소리|거)',
+      '(?:(?:background|wind|white) )?noises?|hiss(?:ing)?|hum(?:ming)?|buzz(?:ing)?|static',
+    ),
+  ],
+  [
+    'source-music',
+    words(
+      `(?:${OWN}(?:의|에|에서| 속| 안)?(?: (?:있는|있던|들어 있는|들어간|깔린|깔려 있는|나오는))?|동?영상(?: 속|에서? (?:원래 )?(?:있는|있던|들어 있는|깔린|깔려 있는|나오는))) ${MUSIC}`,
+      `(?:original|source) (?:${ENGLISH_MUSIC})|music in the (?:original|source)`,
+    ),
+  ],
+  ['bgm', words(MUSIC, ENGLISH_MUSIC)],
+  ['title', words('제목|타이틀|헤드라인', 'title|headline|heading')],
+  ['caption', words('자막|자먁|캡션', 'captions?|subtitles?|subs')],
+  [
+    'source',
+    words(
+      `(?:${OWN}|동?영상)의? (?:목소리|소리|볼륨|음량|오디오|사운드|음성)|목 소리|말 소리|말하는 소리|음성|원음|보이스`,
+      '(?:original|source|video|clip) (?:audio|sound|volume)|voices?|vocals?|speech|dialogue',
+    ),
+  ],
+];
+
+/** These name a target only where nothing else does: 「음악 소리」 is the music, 「제목 글씨」 the title. */
+export const SOUND = words('소리|볼륨|볼룸|음량|오디오|사운드|음질', 'volume|audio|sounds?');
+export const LETTERS = words(
+  '글씨(?!체)|글자|텍스트|폰트(?=[을를도]? (?:좀 )?(?:더 )?(?:크기|사이즈|크게|작게|키[워우]|줄[여이]))',
+  'text|letters|font(?= size)',
+);
+
+export const ANY_TARGET = anyOf(...TARGETS.map(([, pattern]) => pattern), EFFECT_SOUND, SOUND, LETTERS);
+
+export const isTextTarget = (target: SayTarget | null) => target === 'title' || target === 'caption';
+
+/** A word for a target, to put in front of a clause that names none. */
+export const TARGET_PREFIX: Record<SayTarget, string> = {
+  filler: '군말',
+  pause: '무음',
+  noise: '잡음',
+  bgm: '음악',
+  caption: '자막',
+  title: '제목',
+  source: '목소리',
+  'source-music': '원본 음악',
+};
+
+/** The targets in the order in which a text names them, and the text without them. */
+export function findTargets(text: string): { targets: SayTarget[]; rest: string } {
+  const places = new Map<SayTarget, number>();
+  let rest = text;
+  for (const [target, pattern] of TARGETS) {
+    if (has(rest, pattern)) places.set(target, rest.search(pattern));
+    rest = rest.replace(pattern, (found) => READ.repeat(found.length));
+  }
+  // 「목소리 잡음」 is the noise in the voice, and 「쉬는 곳이랑 목소리」 two things.
+  if (places.has('noise') && !/랑|하고|[와과] |and/.test(rest)) places.delete('source');
+  const targets = [...places.keys()].sort((one, other) => places.get(one)! - places.get(other)!);
+  if (targets.length === 0 && !has(rest, EFFECT_SOUND)) {
+    if (has(rest, SOUND)) targets.push('source');
+    if (has(rest, LETTERS)) targets.push('caption');
+  }
+  return { targets, rest };
+}
+
+/** Whether a text names a target by more than 소리 or 글씨. */
+export const namesOwnTarget = (text: string) =>
+  has(text, EFFECT_SOUND, ...TARGETS.map(([, pattern]) => pattern));

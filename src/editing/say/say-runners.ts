@@ -1,0 +1,279 @@
+// What each intent does to a clip. A runner changes nothing itself: it answers commands, or why there are none.
+import { clamp, roundTo } from '#shared/numbers.ts';
+import { playedLength } from '#shared/project/cut-times.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import { MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
+import {
+  type Clip,
+  clipSpeed,
+  type Design,
+  MAX_BGM_VOLUME,
+  MIN_BGM_VOLUME,
+  newId,
+  type Project,
+  type Rotation,
+  TITLE_LINES,
+  type TitleBlock,
+} from '#shared/project/project-types.ts';
+import {
+  SAY_SPEEDS,
+  type SayIntent,
+  type SaySizeChange,
+  type SayStep,
+  type SayVolume,
+} from '#shared/say-types.ts';
+import { trimClipBy } from '../cuts/cut-commands.ts';
+import { fillerCuts } from '../script/fillers.ts';
+import { DONE_TEXTS, SOUND_NAMES, WHY_TEXTS } from './ko-say.ts';
+import { plainOf } from './read/clauses.ts';
+import { findTargets } from './read/targets.ts';
+import { captionHeightOf, nextSizeChange, type SizeChange, sayFactsOf } from './say-facts.ts';
+import { KEEP_MARGIN_SECONDS } from './say-plan.ts';
+
+interface RunContext {
+  project: Project;
+  clip: Clip;
+  cutsLocked: boolean;
+}
+type Outcome = { commands: EditCommand[]; line: string } | { why: string };
+
+const setDesign = ({ id }: Clip, design: Patch<Design>): EditCommand => ({
+  type: 'set-design',
+  clipId: id,
+  design,
+});
+const setTitle = ({ id }: Clip, title: Patch<TitleBlock>): EditCommand => ({
+  type: 'set-title',
+  clipId: id,
+  title,
+});
+const done = (line: string, ...commands: EditCommand[]): Outcome => ({ commands, line });
+
+// ── Cuts and speed ──────────────────────────────────────────────────────────────────────────────────────
+
+const TRIM_WHYS = { locked: WHY_TEXTS.locked, empty: WHY_TEXTS.noCuts, 'too-long': WHY_TEXTS.tooLong };
+
+function trim(
+  { args: { edge, seconds, mode } }: SayStep<'trim-edge'>,
+  { clip, cutsLocked: locked }: RunContext,
+): Outcome {
+  const surplus = playedLength(clip) - seconds;
+  if (mode && surplus < KEEP_MARGIN_SECONDS) return { why: WHY_TEXTS.shorter };
+  const { commands, why } = mode
+    ? trimClipBy(clip, edge === 'start' ? 'end' : 'start', surplus, { locked })
+    : trimClipBy(clip, edge, seconds, { locked });
+  return why
+    ? { why: TRIM_WHYS[why] }
+    : { commands, line: DONE_TEXTS[mode ? 'kept' : 'trimmed'](edge, seconds) };
+}
+
+function cutFillers({ project: { transcript }, clip, cutsLocked }: RunContext): Outcome {
+  if (cutsLocked) return { why: WHY_TEXTS.locked };
+  if (!transcript) return { why: WHY_TEXTS.noScript };
+  const commands = fillerCuts(clip.segments, transcript.words, transcript.language).map(
+    ({ segmentId, start, end }): EditCommand => ({
+      type: 'delete-word-range',
+      clipId: clip.id,
+      segmentId,
+      fromSourceSeconds: start,
+      toSourceSeconds: end,
+      newSegmentId: newId(),
+    }),
+  );
+  return commands.length > 0
+    ? { commands, line: DONE_TEXTS.fillers(commands.length) }
+    : { why: WHY_TEXTS.noFillers };
+}
+
+export const speedBeside = (speed: number, isUp: boolean) =>
+  isUp ? SAY_SPEEDS.find((other) => other > speed) : SAY_SPEEDS.findLast((other) => other < speed);
+
+function setSpeed({ args, text }: SayStep<'speed'>, { clip }: RunContext): Outcome {
+  const now = clipSpeed(clip);
+  // 「더 빠르게」 is read as 1.25, which would slow down a clip that plays at 1.5.
+  const isRelative = now !== 1 && (args.speed === 1.25 || args.speed === 0.75) && !/\d/.test(plainOf(text));
+  const speed = isRelative ? speedBeside(now, args.speed > 1) : args.speed;
+  if (!speed) return { why: args.speed > 1 ? WHY_TEXTS.fastest : WHY_TEXTS.slowest };
+  const isSo = speed === now && clip.segments.every((cut) => cut.speed === undefined);
+  return isSo ? { why: WHY_TEXTS.already } : done(DONE_TEXTS.speed(speed), setDesign(clip, { speed }));
+}
+
+const QUARTERS = { cw: 90, flip: 180, ccw: 270 };
+
+function rotate(
+  { args: { turn } }: SayStep<'source-rotate'>,
+  { clip: { id: clipId, design } }: RunContext,
+): Outcome {
+  if (turn === 'side' || turn === 'upside') return { why: WHY_TEXTS.unasked };
+  if (turn === 'mirror')
+    return done(DONE_TEXTS.turned.mirror, { type: 'set-mirror', clipId, mirror: !design.mirror });
+  // The mirror comes after the turn, and so reverses its sense.
+  const added = design.mirror ? 360 - QUARTERS[turn] : QUARTERS[turn];
+  return done(DONE_TEXTS.turned[turn], {
+    type: 'set-rotate',
+    clipId,
+    rotate: (((design.rotate ?? 0) + added) % 360) as Rotation,
+  });
+}
+
+// ── Title and captions ──────────────────────────────────────────────────────────────────────────────────
+
+/** A size of the whole title takes the place of its lines' own. */
+export const sizeCommand = (clip: Clip, change: SizeChange) =>
+  'title' in change
+    ? setTitle(clip, { ...change.title, line1Size: null, line2Size: null, line3Size: null })
+    : setDesign(clip, change);
+
+function resize(target: 'title' | 'caption', change: SaySizeChange, { project, clip }: RunContext): Outcome {
+  const facts = sayFactsOf(clip, project.source);
+  if (target === 'title' && facts.titleLines.length === 0) return { why: WHY_TEXTS.noTitle };
+  if (target === 'caption' && !facts.captionShown) return { why: WHY_TEXTS.captionsOff };
+  const isUp = change === 'up' || change === 'max';
+  const next = nextSizeChange(target, facts, change, 'say');
+  return next
+    ? done(DONE_TEXTS.size[target](isUp), sizeCommand(clip, next))
+    : { why: isUp ? WHY_TEXTS.most : WHY_TEXTS.least };
+}
+
+/** In the captions' own steps, of which there are 50 either way. */
+const NUDGE = { step: 20, most: 50 };
+const TO_EDGE = /맨|제일|가장|끝|상단|하단|꼭대기|바닥|top|bottom/i;
+
+/** The captions a step higher or lower; null where they can't go further. */
+export function nudgedCaptions(clip: Clip, source: Project['source'], by: number): EditCommand | null {
+  const captionOffsetY = clamp((clip.design.captionOffsetY ?? 0) + by * NUDGE.step, -NUDGE.most, NUDGE.most);
+  const moves =
+    captionHeightOf({ ...clip.design, captionOffsetY }, source) !== captionHeightOf(clip.design, source);
+  return moves ? setDesign(clip, { captionOffsetY }) : null;
+}
+
+function moveCaptions(
+  { args: { place }, text }: SayStep<'caption-move'>,
+  { project: { source }, clip }: RunContext,
+): Outcome {
+  const { design } = clip;
+  if (design.captionStyle === 'none') return { why: WHY_TEXTS.captionsOff };
+  const isHigh = captionHeightOf(design, source) < 50;
+  const towards = place === 'up' || (place === 'middle' && !isHigh) ? -1 : 1;
+  const goesFar = place === 'middle' || TO_EDGE.test(text);
+  if (place !== 'middle' && goesFar && isHigh === (place === 'down')) {
+    // The other edge is the title's: they change places, where the captions' look can stand there.
+    const positionPreset = isHigh ? 'title-top-caption-bottom' : 'title-bottom-caption-top';
+    const swapped = { ...design, captionOffsetY: 0, title: { mode: 'fixed', positionPreset } } as const;
+    const line =
+      sayFactsOf(clip, source).titleLines.length > 0
+        ? DONE_TEXTS.captionSwapped[place]
+        : DONE_TEXTS.captionMoved[place];
+    if (captionHeightOf(swapped, source) < 50 !== isHigh)
+      return done(
+        line,
+        setTitle(clip, { positionPreset, offsetY: null }),
+        setDesign(clip, { captionOffsetY: 0 }),
+      );
+  }
+  const command = nudgedCaptions(clip, source, towards * (goesFar ? Number.MAX_SAFE_INTEGER : 1));
+  return command ? done(DONE_TEXTS.captionMoved[place], command) : { why: WHY_TEXTS.noFurther };
+}
+
+function showCaptions({ args: { show } }: SayStep<'caption-show'>, { clip }: RunContext): Outcome {
+  if (show === 'on' && clip.segments.every(({ captions }) => captions.length === 0))
+    return { why: WHY_TEXTS.noCaptions };
+  if ((clip.design.captionStyle === 'none') === (show === 'off')) return { why: WHY_TEXTS.already };
+  return done(
+    DONE_TEXTS.captionShown[show],
+    setDesign(clip, { captionStyle: show === 'on' ? 'outline' : 'none' }),
+  );
+}
+
+/** Longer titles are broken in two, at the blank nearest to their middle. */
+const ONE_LINE_CHARS = 12;
+
+function titleLinesOf(text: string): string[] {
+  const offMiddle = (at: number) => Math.abs(at - text.length / 2);
+  const [at] = [...text.matchAll(/ /g)]
+    .map(({ index }) => index)
+    .sort((one, other) => offMiddle(one) - offMiddle(other));
+  return at === undefined || text.length <= ONE_LINE_CHARS ? [text] : [text.slice(0, at), text.slice(at + 1)];
+}
+
+function writeTitle(clip: Clip, lines: string[]): Outcome {
+  if (TITLE_LINES.some((line, at) => (lines[at]?.length ?? 0) > MAX_TITLE_LINE_CHARS[line]))
+    return { why: WHY_TEXTS.titleTooLong };
+  const [line1 = '', line2, line3] = lines.map((line) => line.replace(/\s+/g, ' ').trim()).filter(Boolean);
+  const mode = clip.design.title?.mode === 'intro' ? 'intro' : 'fixed';
+  return done(DONE_TEXTS.title, setTitle(clip, { mode, line1, line2, line3 }));
+}
+
+function replaceInTitle(
+  { args: { from, to } }: SayStep<'title-replace'>,
+  { project, clip }: RunContext,
+): Outcome {
+  const { titleLines } = sayFactsOf(clip, project.source);
+  if (titleLines.length === 0) return { why: WHY_TEXTS.noTitle };
+  if (titleLines.some((line) => line.includes(from)))
+    return writeTitle(
+      clip,
+      titleLines.map((line) => line.split(from).join(to)),
+    );
+  const whole = titleLines.join(' ');
+  return whole.includes(from)
+    ? writeTitle(clip, titleLinesOf(whole.split(from).join(to)))
+    : { why: WHY_TEXTS.notInTitle(from) };
+}
+
+// ── Sound ───────────────────────────────────────────────────────────────────────────────────────────────
+
+/** About 3 dB: the least that is plainly heard. */
+const VOLUME_STEP = 1.4;
+
+function nextVolume(now: number, { change, times }: SayVolume, min: number, max: number): number {
+  const wanted = now * (times ?? (change === 'up' ? VOLUME_STEP : 1 / VOLUME_STEP));
+  // What is below the least already isn't raised by the wish to lower it.
+  return roundTo(clamp(wanted, change === 'down' ? Math.min(min, now) : min, max), 2);
+}
+
+const atLimit = ({ change }: SayVolume): Outcome => ({
+  why: change === 'up' ? WHY_TEXTS.most : WHY_TEXTS.least,
+});
+
+export const SAY_RUNNERS = {
+  'trim-edge': trim,
+  'filler-cut': (_, context) => cutFillers(context),
+  speed: setSpeed,
+  'source-rotate': rotate,
+  'title-size': ({ args }, context) => resize('title', args.change, context),
+  'caption-size': ({ args }, context) => resize('caption', args.change, context),
+  'caption-move': moveCaptions,
+  'caption-show': showCaptions,
+  'title-set': ({ args }, { clip }) => writeTitle(clip, titleLinesOf(args.text.trim())),
+  'title-replace': replaceInTitle,
+  noise: (_, { clip }) => done(DONE_TEXTS.noise, setDesign(clip, { voiceEnhance: 'clean' })),
+  'source-volume'({ args }, { clip }) {
+    if (args.part) return { why: WHY_TEXTS.ownMusic };
+    const { sourceVolume: now = 1 } = clip.design;
+    const sourceVolume = nextVolume(now, args, 0.1, 2);
+    const line = DONE_TEXTS.volume(SOUND_NAMES.source, args.change === 'up', Math.round(sourceVolume * 100));
+    return sourceVolume === now ? atLimit(args) : done(line, setDesign(clip, { sourceVolume }));
+  },
+  'bgm-volume'({ args }, { clip }) {
+    const { bgm } = clip.design;
+    if (!bgm) return { why: WHY_TEXTS.noMusic };
+    const volume = nextVolume(bgm.volume, args, MIN_BGM_VOLUME, MAX_BGM_VOLUME);
+    const line = DONE_TEXTS.volume(SOUND_NAMES.bgm, args.change === 'up');
+    return volume === bgm.volume ? atLimit(args) : done(line, setDesign(clip, { bgm: { ...bgm, volume } }));
+  },
+  'bgm-remove'({ text }, { clip }) {
+    // 「원본 음악 빼줘」 must not take out the music that the user has added.
+    if (findTargets(plainOf(text)).targets.includes('source-music')) return { why: WHY_TEXTS.ownMusic };
+    return clip.design.bgm
+      ? done(DONE_TEXTS.musicGone, setDesign(clip, { bgm: null }))
+      : { why: WHY_TEXTS.noMusic };
+  },
+  'sfx-volume'({ args }, { clip }) {
+    const { sfx: cues = [] } = clip.design;
+    if (cues.length === 0) return { why: WHY_TEXTS.noEffects };
+    const sfx = cues.map((cue) => ({ ...cue, volume: nextVolume(cue.volume ?? 1, args, 0.1, 2) }));
+    if (sfx.every(({ volume }, at) => volume === (cues[at]!.volume ?? 1))) return atLimit(args);
+    return done(DONE_TEXTS.volume(SOUND_NAMES.sfx, args.change === 'up'), setDesign(clip, { sfx }));
+  },
+} satisfies { [Name in SayIntent]?: (step: SayStep<Name>, context: RunContext) => Outcome };

@@ -1,0 +1,233 @@
+// From a typed request to its turn: the page's rules read it, the server what they leave, and all steps run as one undo step.
+import type { QxDesktop } from '#bridge/contract.ts';
+import { WHY_TEXTS } from '#editing/say/ko-say.ts';
+import { parseSayText, unknownStep } from '#editing/say/read/parse-say-text.ts';
+import { clauseRefusal } from '#editing/say/read/read-clause.ts';
+import { isKnown } from '#editing/say/read/reading.ts';
+import { type StepAt, sayAdjustTarget } from '#editing/say/say-adjust.ts';
+import { type SayFacts, sayFactsOf } from '#editing/say/say-facts.ts';
+import {
+  isSameWish,
+  mergeServerSteps,
+  overlaps,
+  sayAskPlan,
+  sayRequestFacts,
+  trimsTooLong,
+} from '#editing/say/say-plan.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { newId } from '#shared/project/project-types.ts';
+import { cleanSayReply, type SayStep, sayAskStep } from '#shared/say-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { layerFrameRect } from '#ui/editor/layer-boxes.ts';
+import { paletteRows } from '#ui/editor/palette.ts';
+import { actions } from '#ui/editor/workspace-actions.ts';
+import { registered } from '#ui/places/register.ts';
+import { reportFailure } from '#ui/places/report-failure.ts';
+import type { IntentRunner } from '#ui/places/steps.ts';
+import { MISS_TEXTS, OFF_INTENT_TEXTS } from './ko-say.ts';
+import { type Missed, sayMissLines } from './say-misses.ts';
+import { type SayTurn, sayTurns } from './say-turns.ts';
+
+const TURNS_KEPT = 20;
+
+/** Of the open clip. */
+export function sayFacts(): SayFacts {
+  const { clip, project, layerId } = editor.get();
+  const { layers = [], aspect = '9:16' } = clip!.design;
+  const placed = layers.map((layer) => {
+    const { x, y, w, h } = layerFrameRect(layer, aspect);
+    return { id: layer.id, kind: layer.kind, selected: layer.id === layerId, x: x + w / 2, y: y + h / 2 };
+  });
+  return sayFactsOf(clip!, project.source, placed);
+}
+
+export function latestStep(): StepAt {
+  const { past, present, dropped } = editor.get().history;
+  return { depth: dropped + past.length, key: editor.steps.get(present)?.key ?? null };
+}
+
+const turnOf = (id: string) => sayTurns.get().turns.find((turn) => turn.id === id);
+const intentOf = ({ intent }: SayStep) => registered('intents').find(({ id }) => id === intent);
+const update = (id: string, change: Partial<SayTurn>) =>
+  sayTurns.set({
+    turns: sayTurns.get().turns.map((turn) => (turn.id === id ? { ...turn, ...change } : turn)),
+  });
+
+/** Pictures can go into whichever clip is open; everything else was meant for the one it was typed for. */
+export const fitsOpenClip = ({ clipId }: SayTurn, steps: readonly SayStep[]) =>
+  editor.get().clip?.id === clipId ||
+  (editor.get().clip !== null && steps.every(({ intent }) => intent === 'image-add'));
+
+/** Each step is planned on the project as the ones before it leave it. */
+async function runSteps(steps: readonly SayStep[], key: string) {
+  const { clip: open, project: before, cutsLocked, layersLocked } = editor.get();
+  const tooLong = trimsTooLong(steps, sayFacts());
+  const outcomes = new Map<SayStep, { line: string } | { why: string }>();
+  const commands: EditCommand[] = [];
+  let project = before;
+  // 「앞 3초」 are the seconds that the user sees now, before another step changes the speed or the cuts.
+  const cutsEdge = (step: SayStep) => Number(step.intent === 'trim-edge' && !step.args.mode);
+  for (const step of steps.toSorted((one, other) => cutsEdge(other) - cutsEdge(one))) {
+    const clip = project.clips.find(({ id }) => id === open!.id)!;
+    const outcome =
+      tooLong.has(step) && !cutsLocked
+        ? { why: WHY_TEXTS.tooLong }
+        : await plan(step, { project, clip, cutsLocked, layersLocked });
+    const next =
+      'why' in outcome
+        ? project
+        : outcome.commands.reduce((state, command) => applyCommand(state, command), project);
+    outcomes.set(step, 'why' in outcome || next !== project ? outcome : { why: WHY_TEXTS.already });
+    if ('commands' in outcome) commands.push(...outcome.commands);
+    project = next;
+  }
+  const now = editor.get();
+  const isStale = now.clip !== open || now.cutsLocked !== cutsLocked || now.layersLocked !== layersLocked;
+  const changed = !isStale && editor.dispatchAll(commands, key);
+  // The turn tells what was done, and offers the undo.
+  if (changed) editor.hush();
+  const done: { step: SayStep; line: string }[] = [];
+  const missed: Missed[] = [];
+  for (const step of steps) {
+    const outcome = outcomes.get(step)!;
+    if ('line' in outcome && changed) done.push({ step, line: outcome.line });
+    else missed.push({ step, why: 'why' in outcome ? outcome.why : MISS_TEXTS.changed });
+  }
+  return { done, missed };
+}
+
+async function plan(
+  ...[step, context]: Parameters<IntentRunner>
+): Promise<Awaited<ReturnType<IntentRunner>>> {
+  const intent = intentOf(step);
+  if (!intent) return { why: OFF_INTENT_TEXTS[step.intent] ?? MISS_TEXTS.off };
+  try {
+    return await ((await intent.load()) as IntentRunner)(step, context);
+  } catch (error) {
+    reportFailure(`intent ${step.intent}`, error);
+    return { why: MISS_TEXTS.failed };
+  }
+}
+
+const missLines = ({ text, near, rest }: SayTurn, missed: readonly Missed[], fallback?: string) =>
+  sayMissLines([...missed, ...rest.map((step) => ({ step }))], {
+    request: text,
+    rows: paletteRows(actions.facts()),
+    near,
+    fallback,
+  });
+
+async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: string): Promise<void> {
+  const undoKey = `say:${turn.clipId}:${turn.id}`;
+  const { done, missed } = fitsOpenClip(turn, steps)
+    ? await runSteps(steps, undoKey)
+    : { done: [], missed: steps.map((step) => ({ step, why: MISS_TEXTS.changed })) };
+  const facts = editor.get().clip && sayFacts();
+  // A colour that was only named needs the chip more than a size that is set already.
+  const adjustable = [...turn.rest, ...done.map(({ step }) => step).toReversed()];
+  update(turn.id, {
+    state: done.length > 0 ? 'done' : 'unknown',
+    lines: done.map(({ line }) => line),
+    steps: [],
+    misses: missLines(turn, missed, fallback),
+    undoKey: done.length > 0 ? undoKey : null,
+    tabs: [...new Set(done.flatMap(({ step }) => intentOf(step)?.tabs ?? []))],
+    adjust: facts && adjustable.map((step) => sayAdjustTarget(step, facts)).find(Boolean),
+    stepAt: latestStep(),
+  });
+}
+
+type SayServer = Pick<QxDesktop['shorts'], 'saySupported' | 'sayAsk'>;
+
+/** What the server reads in a text; a reason when it doesn't answer. */
+async function askServer(server: SayServer, text: string) {
+  const facts = sayFacts();
+  const request = {
+    text,
+    language: editor.get().project.transcript?.language ?? 'ko',
+    facts: sayRequestFacts(facts, facts.captionY),
+  };
+  const ask = () =>
+    server.sayAsk({ requestId: newId(), ...request }).catch(() => ({ ok: false as const, reason: 'failed' }));
+  const first = await ask();
+  const answer = !first.ok && first.reason === 'repeat' ? await ask() : first;
+  return answer.ok ? cleanSayReply(answer) : (answer.reason ?? 'failed');
+}
+
+const isWorthAsking = (step: SayStep) =>
+  step.intent === 'unknown' && (step.args.reason ?? 'amount') === 'amount' && sayAskPlan(step.text).ask;
+
+export async function answerTypedRequest(
+  typed: string,
+  server: SayServer | undefined = globalThis.qxDesktop?.shorts,
+): Promise<void> {
+  const text = typed.normalize('NFC').trim();
+  const { clip } = editor.get();
+  if (!text || !clip) return;
+  const parsed = parseSayText(text);
+  const read = parsed.length > 0 ? parsed : [unknownStep(text, clauseRefusal(text))];
+  // 「자막이 작아요, 키워줘」 is one step.
+  let steps = read.filter(
+    (step, at) => isKnown(step) && read.findIndex((other) => isSameWish(other, step)) === at,
+  );
+  const rest = read.filter((step) => !isKnown(step));
+  const turn: SayTurn = {
+    id: newId(),
+    clipId: clip.id,
+    text,
+    state: 'asking',
+    lines: [],
+    steps: [],
+    picks: {},
+    rest,
+    near: null,
+    misses: [],
+    tabs: [],
+  };
+  sayTurns.set({ turns: [...sayTurns.get().turns, turn].slice(-TURNS_KEPT) });
+
+  const unread = rest.filter(isWorthAsking);
+  let fallback: string | undefined;
+  if (unread.length > 0 && (await server?.saySupported().catch(() => false)) && turnOf(turn.id)) {
+    const parts = unread.length < read.length ? unread.map((step) => step.text) : undefined;
+    const reply = await askServer(server!, parts?.join(', ') ?? text);
+    if (typeof reply === 'string') fallback = MISS_TEXTS.server[reply];
+    else {
+      const local = steps;
+      steps = mergeServerSteps(text, local, reply.steps, parts);
+      turn.near = reply.near;
+      turn.rest = rest.filter(
+        (own) => !unread.includes(own) || !steps.some((step) => !local.includes(step) && overlaps(own, step)),
+      );
+    }
+  }
+  // The editor was left meanwhile.
+  if (!turnOf(turn.id)) return;
+  if (steps.some((step) => step.ask && intentOf(step)) && fitsOpenClip(turn, steps))
+    update(turn.id, {
+      state: 'plan',
+      steps,
+      rest: turn.rest,
+      near: turn.near,
+      misses: missLines(turn, [], fallback),
+    });
+  else await finish(turn, steps, fallback);
+}
+
+/** The cards whose steps are running: each is answered once. */
+const running = new Set<string>();
+
+/** Notes picks of a question card, and runs it once all its questions have one. */
+export async function runPlannedCard(id: string, given: SayTurn['picks']): Promise<void> {
+  const turn = turnOf(id);
+  if (turn?.state !== 'plan' || running.has(id) || !fitsOpenClip(turn, turn.steps)) return;
+  const picks = { ...turn.picks, ...given };
+  update(id, { picks });
+  const steps = turn.steps.map((step, at) =>
+    step.ask ? (picks[at] === undefined ? null : sayAskStep(step, picks[at])) : step,
+  );
+  if (!steps.every((step) => step !== null)) return;
+  running.add(id);
+  await finish(turn, steps).finally(() => running.delete(id));
+}

@@ -1,0 +1,114 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { env } from 'node:process';
+import { expect, test } from 'vitest';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { distanceToFilm } from './film-frame.ts';
+import { handsOn } from './hands.ts';
+import { newFolder, startApp } from './harness.ts';
+import { streamsOf } from './short.ts';
+
+const SAMPLE = resolve('assets', 'sample', 'ko-info');
+
+test('one typed request cuts the start and enlarges the captions; one undo takes both back, and the film shows both', async () => {
+  const saved = join(newFolder('say'), 'saved');
+  const app = await startApp({ args: [`--qx-smoke-output-dir=${saved}`] });
+  const { page } = app;
+  const { keyboard, sees, press, goTo, picture } = handsOn(app);
+  const [width, height] = (env.QX_WINDOW ?? '1440x900').split('x').map(Number) as [number, number];
+  await page.setViewport({ width, height });
+  const file = await page.evaluate(
+    (videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }),
+    `${SAMPLE}.mp4`,
+  );
+  const project = edited(
+    { ...sampleProject, clips: [], source: { ...sampleProject.source!, ...file } },
+    { type: 'set-transcript', transcript: JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8')) },
+    {
+      type: 'add-clip',
+      clipId: 'clip',
+      title: '할 일',
+      segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 7 }],
+    },
+    { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd' } },
+  );
+  await page.evaluate(
+    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
+    project,
+  );
+  await page.reload();
+  await page.locator('::-p-text(바다)').click();
+  await page.locator('::-p-aria(말로 고치기)').wait();
+  const withControl = async (key: 'KeyZ' | 'KeyY' | 'KeyE') => {
+    await keyboard.down('Control');
+    await keyboard.press(key);
+    await keyboard.up('Control');
+  };
+  const kept = () =>
+    expect.poll(
+      async () => {
+        const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
+        const { segments, design } = (answer as { project: typeof project }).project.clips[0]!;
+        return [segments[0]!.sourceStart, design.captionScale];
+      },
+      { timeout: 30_000 },
+    );
+
+  await keyboard.press('Slash');
+  await sees('이렇게 적어 보세요');
+  await picture('box');
+  // The Enter that ends a syllable sends nothing.
+  await keyboard.type('앞 3초 자르고 자막 크게 해');
+  const session = await page.createCDPSession();
+  await session.send('Input.imeSetComposition', { text: '줘', selectionStart: 1, selectionEnd: 1 });
+  await session.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Enter',
+    windowsVirtualKeyCode: 229,
+  });
+  await session.send('Input.insertText', { text: '줘' });
+  await keyboard.press('Enter');
+  await sees('앞 3초 자르고 자막 크게 해줘앞 3초 잘랐어요자막을 키웠어요');
+  await kept().toEqual([3, 1.1]);
+  await picture('turn');
+  await withControl('KeyZ');
+  await kept().toEqual([0, undefined]);
+
+  // The same once more, and the chip's nudge belongs to its step.
+  await keyboard.press('ArrowUp');
+  await keyboard.press('Enter');
+  await press('크게');
+  await kept().toEqual([3, 1.2]);
+  await withControl('KeyZ');
+  await kept().toEqual([0, undefined]);
+  await withControl('KeyY');
+
+  await keyboard.press('Slash');
+  await keyboard.type('90도 돌리고 음악 깔아줘');
+  await keyboard.press('Enter');
+  await sees('어느 쪽으로 돌릴까요?');
+  await picture('question');
+  await keyboard.type('자막 노란색으로 해줘');
+  await keyboard.press('Enter');
+  await sees('이건 직접 골라 주세요');
+  await picture('miss');
+  await press('자막 열기');
+  await page.locator('[role="tab"][aria-selected="true"]::-p-text(자막)').wait();
+
+  await goTo(2);
+  await withControl('KeyE');
+  await sees('영상을 다 만들었어요');
+  const film = join(saved, readdirSync(saved)[0]!);
+  expect(Number(streamsOf(film)[0]!.duration)).toBeCloseTo(4, 1);
+  const others = async () => (await distanceToFilm(page, createMediaProtocolUrl(film), 60)).others;
+  await expect.poll(others, { timeout: 15_000 }).toBeLessThan(0.5);
+  // With captions of the former size the stage is no longer the film.
+  await keyboard.press('Slash');
+  await keyboard.type('자막 작게');
+  await keyboard.press('Enter');
+  await press('작게');
+  await kept().toEqual([3, 1]);
+  await expect.poll(others, { timeout: 15_000 }).toBeGreaterThan(0.5);
+  await app.quit();
+});
