@@ -44,7 +44,7 @@ const FORMS: [RegExp, (...found: string[]) => string][] = [
     new RegExp(`(?<![가-힣])(${Object.keys(NATIVE).join('|')})${UNIT}|([두세네])(?=배)`, 'g'),
     (all) => `${NATIVE[all]}`,
   ],
-  [new RegExp(`(?:(?<![가-힣])|(?<=[앞뒤끝음막에서분도]))${SINO}${UNIT}`, 'g'), sinoNumber],
+  [new RegExp(`(?:(?<![가-힣])|(?<=[앞뒤끝음막에서분도쪽]))${SINO}${UNIT}`, 'g'), sinoNumber],
   [/(?:구십|백팔십|이백칠십)(?=\s*도)/g, sinoNumber],
   [/반\s*바퀴/g, () => '180도'],
   [/\bhalf an? (second|minute)\b/g, (_, unit) => `0.5 ${unit}`],
@@ -76,7 +76,7 @@ const FORMS: [RegExp, (...found: string[]) => string][] = [
     /(\d+)(초|분|배)\s*반(?![가-힣])|(\d+)(초|분|배)\s*반(?=만|으로|정도|씩)/g,
     (_, a, b, c, d) => `${a ?? c}.5${b ?? d}`,
   ],
-  [/절반|(?<![가-힣])반(?=으로|만|쯤|정도|만큼|\s|$)(?!\s*시계)|\bhalf\b|\bhalve\b/g, () => '0.5배'],
+  [/절반|반(?=으로)|(?<![가-힣])반(?=만|쯤|정도|만큼|\s|$)(?!\s*시계)|\bhalf\b|\bhalve\b/g, () => '0.5배'],
   [/\b(?:double|twice)\b/g, () => '2배'],
   [
     new RegExp(String.raw`${NUMBER}(?:시간|분)(?:\s*${NUMBER}(?:분|초))*`, 'g'),

@@ -75,6 +75,17 @@ export const plainOf = (text: string) => withPlainAmounts(text.toLowerCase().rep
 /** The names of targets hold verbs too: 말 안 하는 곳, 나오는 음악. */
 export const acts = (text: string) => has(without(plainOf(text), ANY_TARGET, COMPLAINT), ACTION);
 const wishes = (text: string) => acts(text) || has(text, ASKING);
+
+/** 「빠르게 하니까 어색해」 and 「꺼도 소리가 나와」 tell what came of an edit. */
+export function judgesAnEdit(plain: string): boolean {
+  const at = plain.replace(anyOf(ANY_TARGET, COMPLAINT), (found) => ' '.repeat(found.length)).search(ACTION);
+  const [told = ''] = at < 0 ? [] : plain.slice(at).split(/줘|주세요|부탁|[,.!?](?!\d)/);
+  const verdict = told.search(COMPLAINT);
+  if (verdict > 0 && /(?:면|니까|더니|서|[은는건])(?:\s|$|얼굴|너무)/.test(told.slice(0, verdict)))
+    return true;
+  return /^\S*(?:\s*해)?(?<=[꺼켜워여려춰해빼애라])도(?!록|\s*(?:돼|되|될|됩|좋|괜찮))/.test(told);
+}
+
 export const complains = (text: string) => has(plainOf(text), COMPLAINT);
 
 const NOT_THAT = words(
@@ -86,7 +97,7 @@ const JOINED = words(
 /** Ends a statement: what follows is the wish that it leads to. */
 const STATED = words(
   `(?:[아어여워려러해커라져혀쳐돼가와나]서|니까|[는은한인큰린른운긴던]데요?|때문에|길래|거든요?|잖아요?|[가-힣](?:요|네|니다)|작아|작다|커|크다|많아|길어|시끄러워?|느려|빨라|들려|안 보여|거슬려|가려|[루답심편]해|있어|같아|나와|` +
-    String.raw`(?:들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보)(?:게|도록))(?=[\s,.!?~ㅠㅜ])|(?<!\d)[.!?;\n]+|[.!?;\n]+(?!\d)`,
+    String.raw`(?:들리|보이|가리|겹치|않|편하|쉽|좋|있|읽히|알아보|들어오)(?:게|도록))(?=[\s,.!?~ㅠㅜ])|(?:[아어려커]서|니까|[는은]데|때문에|[아어려여워네]요|잘 (?:들리|보이)게)(?![요는도])|(?<!\d)[.!?;\n]+|[.!?;\n]+(?!\d)`,
   'so(?= )(?! (?:loud|huge|tiny))',
 );
 const BREAK = anyOf(
@@ -99,8 +110,8 @@ const BREAK = anyOf(
 const SUBJECT = anyOf(ANY_TARGET, EDGE, words(String.raw`속도|[\d.]+배속`));
 /** Reads as two clauses and is one. */
 const TOGETHER = words(
-  '(?:빼고|제외하고|남기고|두고|초만? 말고)는? (?:나머지|다(?![가-힣])|전부|모두|싹)|남기고 (?:그 )?(?:뒤|뒷|앞)|(?:넣|깔)(?:어 ?주|아 ?주)?(?:고|되|는데),? (?:소리|볼륨|음량)?[은는를도]? (?:좀|조금|살짝)? (?:작게|줄여|낮게|낮춰|은은)|' +
-    '(?:자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고|시작하고|(?:안 하|하)고 (?:가만히 )?(?:있는|말하는)|제목.*(?:대신|말고).*로(?![가-힣])',
+  '(?:빼고|제외하고|남기고|두고|초만? 말고)는? (?:나머지|다(?![시른음듬운])|전부|모두|싹)|남기고 (?:그 )?(?:뒤|뒷|앞)|(?:넣|깔)(?:어 ?주|아 ?주)?(?:고|되|는데),? (?:소리|볼륨|음량)?[은는를도]? (?:좀|조금|살짝)? (?:작게|줄여|낮게|낮춰|은은)|' +
+    '(?:자막|제목|음악|소리|효과음|군말|잡음|부분|구간|곳|초|앞|(?<![가-힣])[음어]) ?하고|시작하고|(?:찾아|잘라|만들어)서 (?:넣|없애|빼|버려|지워)|뒤에 (?:깔린|깔리는|나오는|들리는) \\S|말과 말|(?:넣|깔)[어아] ?(?:줘|주세요|줄래)[\\s,.?]*작게|(?:안 하|하)고 (?:가만히 )?(?:있는|말하는)|제목.*(?:대신|말고).*로(?![가-힣])',
   '(?:start|beginning|first) and (?:the )?(?:end|last)|and a half|and (?:cut|remove|delete|trim) the rest',
 );
 const ALSO = words(
@@ -141,7 +152,7 @@ function piecesOf(text: string): { text: string; atSubject: boolean }[] {
 }
 
 export function holdOwnText(request: string): Held {
-  const held = holdQuotes(request.normalize('NFC'));
+  const held = holdQuotes(request.normalize('NFC').replace(/[^\S\n]+/g, ' '));
   held.hold(TITLE_TEXT, (span) => !has(span, ANY_TARGET, EDGE) && !(acts(span) && has(`${span} `, JOINED)));
   return held;
 }
@@ -202,7 +213,7 @@ export function wishOf(clause: string): { why: string; wish: string } {
   const said = clause.slice(0, remark);
   const at = ends.findLast((end) => {
     const [why, wish] = [said.slice(0, end), said.slice(end)];
-    const isStatement = endsWith(why, STATED) || complains(why);
+    const isStatement = (endsWith(why, STATED) && !why.endsWith('찾아서')) || complains(why);
     return (
       isStatement &&
       (!acts(why) || /(?:게|도록)$/.test(why)) &&

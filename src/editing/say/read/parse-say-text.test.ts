@@ -119,9 +119,16 @@ make the sound effects twice as loud => sfx-volume up 2
 don't remove the captions => ? not
 how do I add music? => ? how
 자막 =>
+자막빼고다지워줘 =>
+빠르게 하니까 어색해 => ?
+자막 키워줬어? => ? how
+잡음 있는 부분 잘라줘 => ?
+뒤에 깔리는 노래 좀 줄여 => bgm-volume down
+${'음'.repeat(60)} 저런 => ?
 `;
 const NAMES: Record<string, string> = { unknown: '?', 'trim-edge': '' };
 
+// The long hum would hang a pattern that tries every way to divide it.
 test.each(REQUESTS.trim().split('\n'))('%s', (row) => {
   const [request = '', steps] = row.split(/ => ?/);
   const read = parseSayText(request).map(({ intent, args }) =>

@@ -37,10 +37,10 @@ function isSplitLinked({ text, negative }: SayClause, next: SayClause | undefine
   if (negative || !next) return false;
   // 「자막 빼고 제목만 크게」: 빼고 is "except" as well as "take out and".
   const excepts =
-    /빼고$/.test(text) &&
-    /^\S+(?: \S+)?만 /.test(next.text) &&
+    /(?:자막|제목|음악|소리)\S?\s*빼고$/.test(text) &&
+    /^\S+(?: \S+)?만/.test(next.text) &&
     !/\d/.test(text + next.text) &&
-    has(next.text.split('만 ')[0]!.split(' ').at(-1)!, ANY_TARGET);
+    has(next.text.split('만')[0]!.split(' ').at(-1)!, ANY_TARGET);
   return excepts || has(text, JOINING_END) || has(requestPartOf(next.text), LEANS_BACK);
 }
 

@@ -1,7 +1,7 @@
 // One clause of a request as steps.
 import type { SayStep } from '#shared/say-types.ts';
 import { SECONDS } from './amounts.ts';
-import { acts, complains, holdOwnText, plainOf, statementsOf, wishOf } from './clauses.ts';
+import { acts, complains, holdOwnText, judgesAnEdit, plainOf, statementsOf, wishOf } from './clauses.ts';
 import { holdQuotes } from './held.ts';
 import { EDGE, ROTATE, readRotate, readSpeed, readTrim, SPEED_WORD } from './read-clip.ts';
 import { asksForPicture, readImageAdd } from './read-image.ts';
@@ -76,7 +76,7 @@ function readPlain(plain: string): Reading[] {
 }
 
 const SUBJECT_END =
-  /^(?:\s*(?:소리|볼륨|음량|크기|사이즈|글씨|글자|위치))*(?:[이가은는도을를]|\s*(?:너무|넘|좀|잘|안|조금|약간|많|심|때문|자꾸|계속|진짜|얼굴|작|커|크|시끄|거슬)|\s+(?:is|are|\w+s)\b|[\s,.]*$)/;
+  /^(?:\s*(?:소리|볼륨|음량|크기|사이즈|글씨|글자|위치))*(?:[이가은는도을를]|\s*(?:너무|넘|좀|눈에|잘|안|조금|약간|많|심|때문|자꾸|계속|진짜|얼굴|작|커|크|시끄|거슬)|\s+(?:is|are|\w+s)\b|[\s,.]*$)/;
 /** With these, 「줄여줘」 and 「지워줘」 are about the words of a text. */
 const ABOUT_WORDING = words(
   '길[어고다은]|긴|많|빨|빠르|느[려리]|늦|틀[려린렸]|오타|싱크|안 맞',
@@ -205,6 +205,7 @@ function readClause(clause: string, carried: SayTarget | null): Reading[] {
   );
   // 「크게 하면」 supposes; 「크게 했으면」 wishes.
   if (/(?<![으주시])면[\s,.?]*$/.test(plain)) return [unknown()];
+  if (judgesAnEdit(plain)) return [unknown()];
   const steps = readWish(plain, carried);
   return [...steps, ...sayNotes(steps, clause, wishOf(plain).wish)];
 }

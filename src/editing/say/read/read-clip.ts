@@ -38,7 +38,7 @@ const ABOUT_EDGE = words(
   '부분|구간|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래',
   'off|out|away|very|each|part',
 );
-export const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리', 'shorten|drop'));
+export const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬', 'shorten|drop'));
 export const KEEP = words('남겨|남기|남길|남게|살려|살리|(?<=만) (?:쓸|써|쓰|사용)', 'keep|leave|use');
 /** After the amount: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
 const THE_REST = words(
@@ -57,6 +57,7 @@ const inTrimOrder = (clause: string) =>
   clause
     .replace(/^([\d.]+초.*[줘요라]),?\s*(앞|뒤|끝|처음|마지막)(?:에서?|부분|쪽)?$/, '$2 $1')
     .replace(/(?:(?<![\d.])0초?\s*(?:부터|에서|[~-])|처음부터|시작부터)\s*([\d.]+초)(?:\s*까지)?/, '앞 $1')
+    .replace(/초\s*까지만\s*(?=남)/, '초만 ')
     .replace(/^(?:영상\s*)?([\d.]+초)\s*(?:부터|에서)\s*시작(?:하게|하도록|되게)?/, '앞 $1 잘라')
     .replace(
       /([\d.]+초)\s+(?:(?:off|from|at|of)\s+)+(?:the\s+)?(?:very\s+)?((?:start|beginning) and (?:the )?end|start|beginning|front|end|back|both \w+|each \w+)/g,
@@ -176,7 +177,7 @@ export const SIDEWAYS = words(
 const LEFT = words('반 시계|시계 반대|왼 쪽|왼편|좌측|좌로', 'left|(?:counter|anti)[ -]?clockwise|ccw');
 const RIGHT = words('시계|오른 쪽|오른편|우측|우로', 'right|clockwise|cw');
 const ABOUT_TURN = words(
-  '화면|원본|방향|위 아래|찍혔|찍혀|찍힌|보여|보이|바로|제대로|잡아|졌|져|됐',
+  '화면|원본|방향|세로|가로|위 아래|찍혔|찍혀|찍힌|보여|보이|바로|제대로|잡아|졌|져|됐',
   'screen|picture|image|footage|horizontally|over',
 );
 
@@ -198,10 +199,10 @@ export function readRotate(clause: string): Reading | null {
   if (has(clause, FLIP) || (degrees === 180 && turns)) return reading('source-rotate', { turn: 'flip' });
   if (has(clause, UPSIDE) && !degrees && !side) return asked('upside');
   // 「왼쪽으로 누워 있어, 돌려줘」 says where it lies, and not where it shall go.
-  if (has(clause, SIDEWAYS) && !degrees) return asked('side');
+  if (has(clause, SIDEWAYS) && (!degrees || !has(clause, ROTATE))) return asked('side');
   if (!turns) return null;
   if (side)
     return reading('source-rotate', { turn: (degrees !== 270) === (side === 'right') ? 'cw' : 'ccw' });
   // 「돌려줘」 alone may as well ask for something back.
-  return degrees || /회전|화면|영상|rotate/.test(clause) ? asked('side') : null;
+  return degrees || /회전|화면|영상|세로|가로|rotate/.test(clause) ? asked('side') : null;
 }

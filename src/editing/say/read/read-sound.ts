@@ -17,6 +17,7 @@ import {
   LESSEN,
   LOWER,
   RAISE,
+  READ,
   REMOVE,
   SMALL,
   SMALLEST,
@@ -53,7 +54,7 @@ export const QUIETER = words(
 const UP = anyOf(BIG, GROW, RAISE, LOUDER);
 const DOWN = anyOf(SMALL, LESSEN, LOWER, QUIETER);
 const LEVEL = words(
-  '크기|레벨|세기|들리게|들려|들리|(?:뒤에 )?(?:깔린|깔리는|나오는)|배경',
+  '크기|레벨|세기|들리게|들려|들리|(?:뒤에 )?(?:깔린|깔리는|나오는|들리는)|배경',
   'level|background',
 );
 const MUTE = words('음소거|뮤트|안 들리게|안 나게', 'mute');
@@ -84,6 +85,9 @@ const MOOD = words(
 
 export function readMusic(clause: string): Reading {
   if (has(clause, MUTE)) return unknown();
+  // 「더 작게 깔아줘」 is about music that is there.
+  const isThere = /더\s*(?:작게|크게|낮게)/.test(clause);
+  if (isThere) return readMusic(clause.replace(PUT_IN, READ).replace('더', ''));
   if (has(clause, PUT_IN) && knowsAll(clause, PUT_IN, QUIETLY, MOOD, SOUND, LEVEL))
     return reading('bgm-add', { size: has(clause, QUIETLY) ? 'small' : 'normal' });
   if (takesOut(clause)) return reading('bgm-remove', {});
@@ -121,7 +125,7 @@ const AMOUNT = words(
   'some of|a few',
 );
 const ALL_OVER = words(
-  '최대한|중간 중간|사이 사이|중간|사이|군데 군데|말 할 때|말 하면서|말 하는|자꾸|계속|있는|들어간|들리는|섞인|나는|긴|같은 (?:거|것|말|소리)|이런 (?:거|것|말)|부분|구간|뒤에|찾아',
+  '최대한|말과|중간 중간|사이 사이|중간|사이|군데 군데|말 할 때|말 하면서|말 하는|자꾸|계속|있는|들어간|들리는|섞인|나는|긴|같은 (?:거|것|말|소리)|이런 (?:거|것|말)|부분|구간|뒤에|찾아',
   'out|there|those|these|words?|between(?: sentences| words)?|where|says?|every',
 );
 /** Naming the thing as a nuisance is asking to be rid of it. */
@@ -140,6 +144,8 @@ export function readSpeechCut(clause: string, intent: 'pause-cut' | 'filler-cut'
 }
 
 export function readNoise(clause: string): Reading {
+  // 「잡음 있는 부분 잘라줘」 asks for a cut.
+  if (/부분|구간/.test(clause)) return unknown();
   return wantsRid(clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''), CLEAN, DOWN, words('캔슬링?'))
     ? reading('noise', {})
     : unknown();

@@ -59,7 +59,12 @@ export function readSizeChange(text: string): SaySizeChange | 'amount' | 'unknow
 
 /** A look is noted apart, where it comes beside a size or a place: 크고 노랗게. */
 const LOOK_BESIDE = new RegExp(`(?:${LOOK.source})(?<!테두리|외곽선|그림자|밑줄|outline|shadow)`, 'gi');
-const ABOUT_TEXT = [GRIPE, LETTERS, SIZE, words('화면|보이게|보이도록|보여|보이')];
+const ABOUT_TEXT = [
+  GRIPE,
+  LETTERS,
+  SIZE,
+  words('화면|숨긴|숨겼던|껐던|꺼진|꺼져 있는|보이게|보이도록|보여|보이'),
+];
 /** 「노란 자막 크게」 picks some captions, and asks for no colour. */
 const PICKS_SOME = anyOf(
   new RegExp(String.raw`(?:${LOOK.source})\s*${READ}`),

@@ -29,7 +29,7 @@ const IDLE = words(
   '(?:이|요|지금|현재) (?:동?영상|클립|쇼츠|숏츠|비디오)|동?영상|클립|쇼츠|숏츠|비디오|이거|이것|요거|전체적으로|전반적으로|전체|전부|모두|모든|둘 다|같이|함께|싹 다|싹|몽땅|죄다|' +
     '지금보다|지금|이것보다|조금씩|조금|쪼금|쪼끔|조끔|쬐끔|쫌|좀|쪼매|약간|살짝|살살|다소|더욱|더|많이|훨씬|아주|엄청|매우|확실히|확|팍팍|팍|완전히|완전|아예|너무너무|너무|넘|되게|진짜|정말|꽤|왕창|대폭|무지|겁나|훨|제법|상당히|한층|한결|모조리|싸그리|일괄적?|적절히|알맞게|예쁘장하게|가능하면|되도록|가급적|이왕이면|웬만하면|괜찮으시?면|' +
     '한 (?:단계|칸|번|치수|사이즈)|그냥|걍|일단|우선|먼저|이제|이번엔|이번에는|다시|제발|혹시|꼭|딱|얼른|어서|당장|알아서|자동으로|적당히|깔끔하게|깔끔히|시원하게|자연스럽게|한꺼번에|정도|쯤|가량|만큼|' +
-    '그리고|그 다음에?|그담에?|(?<=[한준] ?)(?:다음|담|뒤|후)에?|다음으로|마지막으로|추가로|그럼|그러면|그래서|있잖아|오케이|아무래도|역시|솔직히|차라리|이왕|(?:핸드|휴대|스마트)?폰(?:에서|으로)|모바일(?:에서|로)|근데|그런데|아 맞다|저기요|안녕하세요|(?:죄송|미안)(?:한데|하지만)|감사합니다|고맙습니다|고마워|땡큐|부탁(?:드립니다|드려|드릴|합니다|할|해)?|바랍니다|바람|요망|플리즈|' +
+    '그리고|그 다음에?|그담에?|(?<=[한준] ?)(?:다음|담|뒤|후)에?|다음으로|마지막으로|추가로|그럼|그러면|그래서|있잖아|오케이|아무래도|역시|솔직히|차라리|이왕|(?:핸드|휴대|스마트)?폰(?:에서|으로)|모바일(?:에서|로)|근데|그런데|아 맞다|저기|안녕하세요|(?:죄송|미안)(?:한데|하지만)|감사(?:합|하|해|드리|드립|드려)?|고맙|고마워|땡큐|부탁(?:드립니다|드려|드릴|합니다|할|해)?|바랍니다|바람|요망|플리즈|' +
     '가능(?:할|한|하|해|합)?|만들어|만들|바꿔|바꾸|바꿀|변경|수정|조절|조정|설정|적용|처리|진행|맞춰|고쳐|해결|편집|시켜|시키|요청|원[해합]|버전|상태로|낫겠|나을 (?:것|거|듯)|갑시다|(?<![가-힣])(?:가자|고고)|나오게|나오도록|나왔으면|나와|나오|나옵|했으면|됐으면|줬으면|(?<![가-힣])(?:다|또|야|아|어|음|참|자|네|응|한|제|내|나|난|전|저는|우리|저희)(?![가-힣])',
   "please|pls|plz|kindly|can|could|would|will|you|u|i|i'd|we|me|us|let's|lets|want|wanna|need|needs|like|to|the|a|an|my|our|its?|it's|them|they|they're|is|are|be|should|of|for|from|in|by|at|with|and|also|too|then|both|all|any|some|just|only|" +
     'bit|little|lot|much|way|slightly|tad|touch|somewhat|kinda|really|very|so|even|more|again|now|hey|hi|ok|okay|thanks|thank|make|set|change|turn|get|have|do|go|ahead|bring|adjust|(?:this |whole |entire )?(?:video|clip)|whole thing|everything|entirely|completely|overall|possible|about|around',
@@ -42,7 +42,7 @@ const GRAMMAR =
 const AUXILIARY = /^[해헤하할합텐주줘줄줭쥬줬봐보볼버있좋같돼되될싶것거게수듯요놔둬놓두]/;
 
 /** Nouns that look like grammar: 한 줄로, 글자 수. */
-const NO_GRAMMAR = /(?:^|\s)줄(?![래수]|\s*수)|(?:^|[\s§])수(?!\s*[는가도]?\s*[있없])/;
+const NO_GRAMMAR = /(?:^|\s|[한두])줄(?![래수]|\s*수)|(?:^|[\s§])수(?!\s*[는가도]?\s*[있없])/;
 
 /** Whether nothing is left of a text but these classes, idle words and grammar. */
 export function knowsAll(text: string, ...classes: RegExp[]): boolean {
@@ -64,7 +64,7 @@ export const REMOVE = words(
   'remove|delete|get rid of|take(?= .*(?:out|off|away))|(?<=take .*)(?:out|off|away)|erase|strip(?: out)?|eliminate|kill|ditch|lose|drop(?= the (?:first|last))|without|no more|no',
 );
 export const ADD = words(
-  '넣어|너어|넣|추가|삽입|깔아|깔|입혀|입히|틀어|틀|붙여|붙이|달아|달고|띄워|띄우|있었으면|있으면 좋',
+  '넣어|너어|넣|추가|삽입|깔아|(?<!색)깔(?![끔린리려])|입혀|입히|틀어|틀(?=[고자])|붙여|붙이|달아|달고|띄워|띄우|있었으면|있으면 좋',
   'add|insert|put(?: in| on)?|include|play',
 );
 export const SWITCH_OFF = words('꺼|끄|끌|껐으면|오프', 'off|disable');
@@ -75,7 +75,7 @@ export const LESSEN = words(
 );
 export const GROW = words('키워|키우|키운 (?:다음|담|뒤|후)|키울|키웠으면|키움|늘려|늘리|증가', 'increase');
 export const RAISE = words(
-  '올려|올리|올릴|올렸으면|올라가|올라갔으면|올림|높여|높이|높일|높였으면|높게|(?<![가-힣])업(?![가-힣])',
+  '올려|올리|올릴|올렸으면|올라가|올라갔으면|올림|높여|높이|높일|높였으면|높게|(?<![가-힣](?<![즈륨기도]))업(?![가-힣])',
   'raise|up|higher',
 );
 export const LOWER = words(
@@ -91,17 +91,17 @@ export const SMALL = words(
   'smaller|small',
 );
 export const LARGEST = words(
-  '최대한 크게|최대한|최대치|최대|(?:제일|가장|젤) (?:크게|큰(?: [걸거것])?)|최고로|맥스',
+  '최대한 크게|최대한|(?:할|키울) 수 있는 (?:만큼|한)|가능한 한|최대치|최대|(?:제일|가장|젤) (?:크게|큰(?: [걸거것])?)|최고로|맥스',
   'max(?:imum|imize)?|biggest|largest|as (?:big|large) as possible',
 );
 export const SMALLEST = words(
-  '최대한 (?:작게|줄여|줄이)|최소한|최소|(?:제일|가장|젤) (?:작게|작은(?: [걸거것])?)',
+  '(?:최대한|(?:할|줄일) 수 있는 (?:만큼|한)|가능한 한) (?:작게|줄여|줄이)|최소한|최소|(?:제일|가장|젤) (?:작게|작은(?: [걸거것])?)',
   'min(?:imum|imize)?|smallest|as small as possible',
 );
 
 /** What is wrong now: the wish is the opposite. */
 export const TOO_BIG = words(
-  '(?:너무|넘) (?:크게|커|크|큰|큽)|덜 크게|(?<![가-힣])(?:커(?![지졌야다])|크(?=[네다잖니])|큰(?= (?:것|거|듯|데))|큽)|(?<=[이가좀])커(?![지졌야다])',
+  '(?:너무|넘) (?:크게|커|크|큰|큽)|덜 크게|(?<![가-힣])(?:커(?![지졌야다])|크(?=[네다잖니])|큰(?= (?:것|거|듯|데))|큽)|(?<=[이가좀])(?:커(?![지졌야다])|큰(?= (?:것|거|듯|데)))',
   'too (?:big|large)|(?<=(?:is|are) )(?:so |way )?huge',
 );
 export const TOO_SMALL = words(
