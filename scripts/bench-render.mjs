@@ -1,5 +1,6 @@
 // How long films take, beside plain ffmpeg commands that make the same ones.
-//   node scripts/bench-render.mjs [ROUNDS [VIDEO]]     3 rounds; without a video of at least 48 s it makes one
+// And a film with twenty layers beside the same one without; `--layers` measures only that.
+//   node scripts/bench-render.mjs [--layers] [ROUNDS [VIDEO]]     3 rounds; without a video of at least 66 s it makes one
 // Both take turns, so that other work on the machine slows them down alike: what counts is the ratio.
 import { execFile } from 'node:child_process';
 import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
@@ -15,15 +16,17 @@ const run = promisify(execFile);
 const ffmpeg = (...args) =>
   run('ffmpeg', ['-nostdin', '-v', 'error', '-y', '-filter_complex_threads', '1', ...args].flat(2));
 
-const rounds = Number(argv[2] ?? 3);
-const ownVideo = argv[3] && resolve(argv[3]);
+const onlyLayers = argv.includes('--layers');
+const [roundsText = '3', videoName] = argv.slice(2).filter((word) => word !== '--layers');
+const rounds = Number(roundsText);
+const ownVideo = videoName && resolve(videoName);
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 const work = await mkdtemp(join(tmpdir(), 'bench-'));
 
 /** Moving shapes, about as hard to encode as a speaker, and a sound with pauses. */
 async function makeVideo(path) {
-  const picture = 'testsrc2=s=1920x1080:r=30:d=48,format=yuv420p';
-  const sound = "aevalsrc='0.4*sin(900*t+3*sin(40*t))*gt(sin(5*t),0)*gt(sin(0.9*t),-0.6)':s=48000:d=48";
+  const picture = 'testsrc2=s=1920x1080:r=30:d=66,format=yuv420p';
+  const sound = "aevalsrc='0.4*sin(900*t+3*sin(40*t))*gt(sin(5*t),0)*gt(sin(0.9*t),-0.6)':s=48000:d=66";
   const video = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '24', '-g', '150'];
   await ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', sound, video, '-c:a', 'aac', path);
   return path;
@@ -34,13 +37,15 @@ await copyFonts(fontsDir);
 const app = await loadAppModules(`
   export { measuredFontsIn } from './src/captions/caption-font-metrics.ts';
   export { createMediaProbe } from './src/media/ffmpeg/media-probe.ts';
+  export { createLayerFileCheck } from './src/media/layer-files.ts';
   export { createFileRender } from './src/render/encode/render-file.ts';
   export { createRenderPlanner } from './src/render/render-plan.ts';
   export { createAssWriter } from './src/subtitles/document/write-ass.ts';`);
 const videoPath = ownVideo ?? (await makeVideo(join(work, 'video.mp4')));
 
 const TEXTS = ['가장 중요한 부분은 처음에', '자막은 크고 굵게 만드세요', '이 방법으로 두 배가 됐어요'];
-const payloadOf = (cuts) => ({
+const payloadOf = (cuts, layers) => ({
+  layers,
   videoPath,
   layout: 'blur-background',
   captionAnimation: 'pop',
@@ -64,6 +69,7 @@ function createRenderer() {
   let folder = '';
   const resolveMediaBinary = (program) => program;
   const probe = app.createMediaProbe(resolveMediaBinary);
+  const isAllowedLayerPath = () => true;
   const render = app.createFileRender({
     resolveMediaBinary,
     probe,
@@ -74,14 +80,21 @@ function createRenderer() {
     dropRenderTempDir: async () => {},
     withShortRender: (job) => job(),
     // Silences are measured once, when a video comes in.
-    createShortsRenderPlan: app.createRenderPlanner({ ...probe, ensureSilenceMap: async () => [] }),
+    createShortsRenderPlan: app.createRenderPlanner({
+      ...probe,
+      ensureSilenceMap: async () => [],
+      isAllowedLayerPath,
+      canDrawLayerFile: app.createLayerFileCheck(resolveMediaBinary),
+    }),
+    isAllowedLayerPath,
     writeAssSubtitles: app.createAssWriter({ fonts: app.measuredFontsIn(fontsDir), fontFamilies: () => [] }),
     getRenderFontsDir: () => fontsDir,
     getSfxFilePath: String,
     personBlurOptions: async () => ({}),
   });
-  return async (cuts, path) => {
-    await render(payloadOf(cuts), path);
+  return async (cuts, path, layers) => {
+    const { warnings } = await render(payloadOf(cuts, layers), path);
+    if (warnings) throw new Error(warnings.join());
     await cp(join(folder, 'captions.ass'), join(work, 'captions.ass'));
     await rm(folder, { recursive: true });
   };
@@ -124,6 +137,72 @@ async function plainSeveral(cuts, path) {
   await ffmpeg(input, '-filter_complex', graph, '-map', '[v]', '-map', '[a]', FILM, path);
 }
 
+// ---- Layers -----------------------------------------------------------------------------------------------
+
+/** Of every kind, two of them blended; each lasts a second. */
+async function twentyLayers() {
+  const [picture, sticker] = [join(work, 'picture.png'), join(work, 'sticker.png')];
+  await ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=1024x1024', '-frames:v', '1', picture);
+  await ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=512x512:r=25:d=0.6', '-f', 'apng', sticker);
+  const image = { kind: 'image', path: picture, w: 0.34 };
+  return [
+    { kind: 'text', text: TEXTS[0], anim: 'typing' },
+    { kind: 'text', text: TEXTS[1], box: 'ink' },
+    { kind: 'text', text: TEXTS[2], anim: 'slide-up' },
+    image,
+    { ...image, fill: true },
+    { ...image, anim: 'pop', round: true },
+    { ...image, path: sticker, animated: { frames: 15, fps: 25 } },
+    { kind: 'video', path: videoPath, w: 0.7, start: 12 },
+    { kind: 'video', path: videoPath, fill: true, start: 30 },
+    { kind: 'blur', w: 0.3, h: 0.2 },
+    { kind: 'blur', x: 0, w: 1, h: 0.15, strength: 3 },
+    { kind: 'effect', effect: 'confetti' },
+    { kind: 'effect', effect: 'focus-lines' },
+    { kind: 'effect', effect: 'light-leak', blend: 'screen' },
+    { kind: 'effect', effect: 'vignette', blend: 'multiply' },
+    { kind: 'rank', items: TEXTS.map((label) => ({ label })) },
+    { kind: 'motion', template: 'shout' },
+    { kind: 'motion', template: 'comment' },
+    { ...image, anim: 'spin' },
+    { ...image, anim: 'bounce' },
+  ].map((layer, index) => ({
+    id: `${index}`,
+    from: 3 * index + 1,
+    to: 3 * index + 2,
+    x: 0.1,
+    y: 0.3,
+    ...layer,
+  }));
+}
+
+/** The most megabytes that the run takes which draws the body, and with it the layers. Needs `ps`. */
+async function withPeakMemory(job) {
+  let megabytes = 0;
+  const look = setInterval(async () => {
+    const { stdout } = await run('ps', ['-A', '-ww', '-o', 'rss=,args=']).catch(() => ({ stdout: '' }));
+    const body = stdout.split('\n').find((line) => line.includes(work) && /libx264.*body-picture/.test(line));
+    megabytes = Math.max(megabytes, Number.parseInt(body ?? '0', 10) / 1024);
+  }, 200);
+  try {
+    return { time: await seconds(job), megabytes };
+  } finally {
+    clearInterval(look);
+  }
+}
+
+async function compareLayers() {
+  const cuts = [0, 11, 22, 33, 44, 55].map((at) => [at, at + 10]);
+  const layers = await twentyLayers();
+  const film = (some) => withPeakMemory(() => render(cuts, join(work, 'out/ours.mp4'), some));
+  console.log('\n20 layers, 60 s    with   without     ratio    memory   (at most 1.4 and +300 MB)');
+  for (let round = 0; round < rounds; round += 1) {
+    const [layered, bare] = [await film(layers), await film([])];
+    const times = [column(layered.time, ' s'), column(bare.time, ' s'), column(layered.time / bare.time, '')];
+    console.log(''.padEnd(15), times.join('  '), `  +${Math.round(layered.megabytes - bare.megabytes)} MB`);
+  }
+}
+
 // ---- Side by side -----------------------------------------------------------------------------------------
 
 const CASES = [
@@ -140,19 +219,20 @@ const median = (values) => {
   const sorted = values.toSorted((a, b) => a - b);
   return (sorted[Math.floor((values.length - 1) / 2)] + sorted[Math.floor(values.length / 2)]) / 2;
 };
+const column = (value, unit) => `${value.toFixed(2)}${unit}`.padStart(8);
 
 await mkdir(join(work, 'out'));
 const render = createRenderer();
-console.log('                   ours      plain     ratio');
-for (const { name, cuts, plain } of CASES) {
+if (!onlyLayers) console.log('                   ours      plain     ratio');
+for (const { name, cuts, plain } of onlyLayers ? [] : CASES) {
   const times = [];
   for (let round = 0; round < rounds; round += 1) {
     const ours = await seconds(() => render(cuts, join(work, 'out/ours.mp4')));
     times.push({ ours, plain: await seconds(() => plain(cuts, join(work, 'out/plain.mp4'))) });
   }
-  const column = (value, unit) => `${value.toFixed(2)}${unit}`.padStart(8);
   const row = [median(times.map((time) => time.ours)), median(times.map((time) => time.plain))];
   const ratio = median(times.map((time) => time.ours / time.plain));
   console.log(name.padEnd(15), column(row[0], ' s'), ' ', column(row[1], ' s'), ' ', column(ratio, ''));
 }
+await compareLayers();
 await rm(work, { recursive: true });

@@ -128,3 +128,16 @@ export function processesOn(folder: string): string[] {
     }
   });
 }
+
+/** Runs one job without a window, as a preview, and answers its exit code and the line it printed last. */
+export async function runHeadless(mode: string, payloadPath: string, outPath: string, userDataDir: string) {
+  const args = [`--qx-${mode}=${payloadPath}`, `--qx-render-out=${outPath}`];
+  const core = spawnCore({ userDataDir, args, env: { QX_DESKTOP_RENDER_PREVIEW: '1' } });
+  let printed = '';
+  core.child.stdout.on('data', (text) => {
+    printed += text;
+  });
+  const code = await core.ended;
+  const last = printed.trimEnd().split('\n').at(-1) ?? '';
+  return { code, answer: last.startsWith('{') ? JSON.parse(last) : null, output: core.output() };
+}

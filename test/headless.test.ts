@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { newFolder, spawnCore, startApp } from './harness.ts';
+import { newFolder, runHeadless, startApp } from './harness.ts';
 import { makeShort, streamsOf } from './short.ts';
 
 const folder = newFolder('headless');
@@ -9,18 +9,8 @@ const at = (name: string) => join(folder, name);
 const payload = makeShort(folder);
 writeFileSync(at('payload.json'), JSON.stringify(payload));
 
-/** Runs one job and answers its exit code and the line it printed last. */
-async function run(mode: string, out: string, { file = 'payload.json', userDataDir = at('data') } = {}) {
-  const args = [`--qx-${mode}=${at(file)}`, `--qx-render-out=${at(out)}`];
-  const core = spawnCore({ userDataDir, args, env: { QX_DESKTOP_RENDER_PREVIEW: '1' } });
-  let printed = '';
-  core.child.stdout.on('data', (text) => {
-    printed += text;
-  });
-  const code = await core.ended;
-  const last = printed.trimEnd().split('\n').at(-1) ?? '';
-  return { code, answer: last.startsWith('{') ? JSON.parse(last) : null, output: core.output() };
-}
+const run = (mode: string, out: string, { file = 'payload.json', userDataDir = at('data') } = {}) =>
+  runHeadless(mode, at(file), at(out), userDataDir);
 
 test('renders a film to the frame, and the stage shows the very text that is burned into it', async () => {
   const film = await run('render-payload', 'new/film.mp4');

@@ -4,10 +4,8 @@
  */
 
 import { decimalText } from '#shared/numbers.ts';
-import type { EffectLayer } from '#shared/project/project-types.ts';
-import { effectLayerEvents } from '../effects/effect-events.ts';
 import { BLEND_CHAINS, type BlendMode } from '../model/blend-modes.ts';
-import { buildEnable, SPARE_FRAME, type Span, secondsText } from './filter-text.ts';
+import { SPARE_FRAME, type Span, secondsText } from './filter-text.ts';
 
 /** Takes the frame at a window's end into it. */
 const WINDOW_TAIL = 0.001;
@@ -17,6 +15,10 @@ const LENGTH_MARGIN_SECONDS = 0.5;
 /** Both ways by BT.601, in which graphs draw: ffmpeg would heed a tag on the way in only, and shift all colours. */
 const TO_RGB = 'scale=in_color_matrix=bt601:in_range=tv,format=gbrp';
 const FROM_RGB = 'scale=out_color_matrix=bt601:out_range=tv,format=yuv420p';
+
+const filled = (level: number) => `lutrgb=r=${level}:g=${level}:b=${level}`;
+/** What an effect is drawn on. */
+const PLATES = { black: filled(0), gray: filled(128), white: filled(255), video: 'null' };
 
 /** In order, and without overlaps. */
 function blendWindows(spans: readonly Span[]): Span[] {
@@ -33,7 +35,7 @@ interface Piece {
   start: number;
   /** Absent: to the video's end. */
   end?: number;
-  window?: Span;
+  blended?: true;
 }
 
 function piecesOf(windows: readonly Span[], totalSeconds = Number.POSITIVE_INFINITY): Piece[] {
@@ -42,7 +44,7 @@ function piecesOf(windows: readonly Span[], totalSeconds = Number.POSITIVE_INFIN
   for (const window of windows) {
     if (window.from > cursor + 1e-9) pieces.push({ start: cursor, end: window.from });
     cursor = window.to + WINDOW_TAIL;
-    pieces.push({ start: window.from, end: cursor, window });
+    pieces.push({ start: window.from, end: cursor, blended: true });
   }
   return cursor > totalSeconds + LENGTH_MARGIN_SECONDS ? pieces : [...pieces, { start: cursor }];
 }
@@ -53,7 +55,7 @@ function trimOf({ start, end }: Piece): string {
 }
 
 /** Goes on from frames in RGB, and ends without a label. */
-function windowChain(id: string, mode: BlendMode, burn: string, window: Span): string {
+function blendedFrames(n: number, mode: BlendMode, burn: string): string {
   const rule = BLEND_CHAINS[mode];
   const [
     video,
@@ -68,31 +70,29 @@ function windowChain(id: string, mode: BlendMode, burn: string, window: Span): s
     effect,
     blended,
     cutOut,
-  ] = Array.from('abcdkjwmnsxy', (letter) => `[lb${letter}${id}]`) as [string, string, ...string[]];
-  // libass writes no alpha. It follows from what the effect looks like on black and on white.
-  const plate = (color: string) =>
-    `format=rgb24,drawbox=x=0:y=0:w=iw:h=ih:color=${color}:t=fill,${burn},format=gbrp`;
+  ] = Array.from('abcdkjwmnsxy', (letter) => `[lb${letter}${n}]`);
   const blend = `blend=all_mode=${mode}`;
-  if ('premultiplied' in rule) {
-    return `split${video}${forBlack};${forBlack}${plate('black')}${black};${video}${black}${blend}:${buildEnable(window)}`;
+  if ('neutral' in rule) {
+    return `split${video}${under};${under}${PLATES[rule.neutral]},${burn}${effect};${video}${effect}${blend}`;
   }
+  // libass writes no alpha. It follows from what the effect looks like on black and on white.
   return [
     `split=4${video}${under}${forBlack}${forWhite}`,
-    `${forBlack}${plate('black')},split${black}${blackAgain}`,
-    `${forWhite}${plate('white')}${white}`,
-    `${white}${blackAgain}blend=all_mode=subtract,format=gray,negate,split${mask}${maskAgain}`,
+    `${forBlack}${PLATES.black},${burn},split${black}${blackAgain}`,
+    `${forWhite}${PLATES.white},${burn}${white}`,
+    `${white}${blackAgain}blend=all_mode=subtract,extractplanes=g,negate,split${mask}${maskAgain}`,
     `${black}${maskAgain}alphamerge,unpremultiply=inplace=1,format=gbrp${effect}`,
-    `${'effectFirst' in rule ? effect + under : under + effect}${blend}${blended}`,
+    `${'effectFirst' in rule ? `${effect}${under}` : `${under}${effect}`}${blend}${blended}`,
     `${blended}${mask}alphamerge${cutOut}`,
-    `${video}${cutOut}overlay=format=gbrp:${buildEnable(window)}`,
+    `${video}${cutOut}overlay=format=gbrp`,
   ].join(';');
 }
 
 interface BlendChainOptions {
   mode: BlendMode;
-  effects: readonly EffectLayer[];
-  /** The filter that burns in the mode's document. Each one with fonts holds its own copy of them all. */
-  burn: (withFonts: boolean) => string;
+  /** The filter that burns in the mode's document. */
+  burn: string;
+  spans: readonly Span[];
   totalSeconds?: number;
   frameRate: number;
 }
@@ -100,28 +100,30 @@ interface BlendChainOptions {
 /** Fragment `n` of the overlay chain: takes `[lv<n>]` and ends without a label. */
 export function blendChain(
   n: number,
-  { mode, effects, burn, totalSeconds, frameRate }: BlendChainOptions,
+  { mode, burn, spans, totalSeconds, frameRate }: BlendChainOptions,
 ): string {
-  const pieces = piecesOf(blendWindows(effects), totalSeconds);
-  const labels = (name: string) => pieces.map((_, k) => `[${name}${n}x${k}]`);
-  const [inputs, outputs] = [labels('lbi'), labels('lbp')];
-  const lettered = effects.filter((layer) =>
-    effectLayerEvents(layer).some((event) => event.includes('\\fn')),
+  const windows = blendWindows(spans);
+  const pieces = piecesOf(windows, totalSeconds).map((piece, k) => ({
+    ...piece,
+    input: `[lbi${n}x${k}]`,
+    output: `[lbp${n}x${k}]`,
+  }));
+  const splitInto = (labels: string[]) => `split=${labels.length}${labels.join('')}`;
+  const inputsOf = (blended?: true) =>
+    pieces.filter((piece) => piece.blended === blended).map(({ input }) => input);
+  // One chain serves all windows, since its filters keep their buffers to the end. It takes a frame more behind
+  // each: a piece knows that it has ended only when a later frame comes.
+  const margin = 1.5 / frameRate;
+  const wanted = windows.map(
+    ({ from, to }) => `between(t,${secondsText(from - WINDOW_TAIL)},${secondsText(to + margin)})`,
   );
-  const blended = (window: Span, k: number) => {
-    const withFonts = lettered.some(({ from }) => window.from <= from && from <= window.to);
-    return `,${TO_RGB},${windowChain(`${n}x${k}`, mode, burn(withFonts), window)},${FROM_RGB}`;
-  };
-  const chains = pieces.map(
-    (piece, k) =>
-      `${inputs[k]}${trimOf(piece)}${piece.window ? blended(piece.window, k) : ''},setpts=PTS-STARTPTS${outputs[k]}`,
-  );
-  // `concat` guesses how long a piece lasts, and takes one of a single frame for none. So the frames are counted anew,
-  // for which none may be missing.
   const rate = decimalText(frameRate);
   return [
-    `[lv${n}]${SPARE_FRAME},fps=${rate},settb=AVTB,format=yuv420p,split=${pieces.length}${inputs.join('')}`,
-    ...chains,
-    `${outputs.join('')}concat=n=${pieces.length}:v=1:a=0,setpts=round(N/(${rate}*TB))`,
+    `[lv${n}]${SPARE_FRAME},fps=${rate},settb=AVTB,format=yuv420p,${splitInto([`[lbq${n}]`, ...inputsOf()])}`,
+    `[lbq${n}]select='${wanted.join('+')}',${TO_RGB},${blendedFrames(n, mode, burn)},${FROM_RGB},${splitInto(inputsOf(true))}`,
+    ...pieces.map((piece) => `${piece.input}${trimOf(piece)},setpts=PTS-STARTPTS${piece.output}`),
+    // `concat` guesses how long a piece lasts, and takes one of a single frame for none. So the frames are counted
+    // anew, for which `fps` has seen to it that none is missing.
+    `${pieces.map(({ output }) => output).join('')}concat=n=${pieces.length}:v=1:a=0,setpts=round(N/(${rate}*TB))`,
   ].join(';');
 }

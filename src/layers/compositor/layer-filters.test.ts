@@ -104,7 +104,7 @@ function litBox(frame: Buffer, least = 128): number[] {
   return [Math.min(...xs), Math.min(...ys), Math.max(...xs) + 1, Math.max(...ys) + 1];
 }
 const furthest = (ones: number[], others: number[]) =>
-  Math.max(...ones.map((one, at) => Math.abs(one - others[at]!)));
+  ones.reduce((most, one, at) => Math.max(most, Math.abs(one - others[at]!)), 0);
 
 test('a film has its frames with layers as without, and the same ones outside their times', async () => {
   const flash = { kind: 'effect', effect: 'flash', blend: 'difference' };
@@ -162,6 +162,25 @@ test('a sticker and a video show the frames that a player shows, until the file 
     [-1, -1, -1, -1],
   ]);
   expect([counted(await stillAt(playing, 0.22)), counted(await stillAt(playing, 2))]).toEqual([17, -1]);
+});
+
+test('a mosaic is as blurred as by as many passes as its radius, and keeps its colours', () => {
+  const plate = { width: 720, height: 200, frameRate: RATE };
+  const { over } = buildLayerFilters({ layers: layersOf({ kind: 'blur', w: 1, h: 1, strength: 3 }), plate });
+  const [film, plain, sharp] = [`[lv0];${over};[lvout]null`, ',boxblur=30:30', ''].map((blur) => [
+    ...ffmpeg(
+      '-filter_complex',
+      `testsrc2=s=720x200,format=yuv420p${blur}`,
+      '-frames:v',
+      '1',
+      '-f',
+      'rawvideo',
+      '-',
+    ),
+  ]);
+  const mean = (values: number[]) => values.reduce((sum, value) => sum + value) / values.length;
+  expect(furthest(film!, plain!)).toBeLessThanOrEqual(4);
+  expect(Math.abs(mean(film!) - mean(sharp!))).toBeLessThan(0.5);
 });
 
 test('a video from a phone stands upright in its own colours, and a thin picture is drawn', async () => {

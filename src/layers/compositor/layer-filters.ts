@@ -5,6 +5,7 @@
 
 import { buildAssFilter } from '#media/ffmpeg/ffmpeg-paths.ts';
 import type { LayerVideo } from '#shared/render/render-types.ts';
+import { effectLayerEvents } from '../effects/effect-events.ts';
 import { blendedLayers } from '../model/blend-modes.ts';
 import type { LayerAtMoment } from '../model/layers-at-moment.ts';
 import { blendChain } from './blend-chain.ts';
@@ -63,11 +64,15 @@ export function buildLayerFilters(options: LayerBuildOptions): LayerChains {
   }
 
   const { fontsDir, blendTotalSeconds: totalSeconds } = options;
-  for (const [mode, effects] of blendedLayers(layers)) {
+  for (const [mode, spans] of blendedLayers(layers)) {
     const path = findBlendFile?.(blendAssName(mode));
     if (!path) continue;
-    const burn = (withFonts: boolean) => buildAssFilter(path, withFonts ? fontsDir : null);
-    overs.push(blendChain(overs.length, { mode, effects, burn, totalSeconds, frameRate: plate.frameRate }));
+    // Each burn holds its own copy of all fonts, which few effects need.
+    const hasLetters = spans
+      .flatMap((layer) => effectLayerEvents(layer))
+      .some((event) => event.includes('\\fn'));
+    const burn = buildAssFilter(path, hasLetters ? fontsDir : null);
+    overs.push(blendChain(overs.length, { mode, burn, spans, totalSeconds, frameRate: plate.frameRate }));
   }
   const last = overs.length > 0 ? overs : fills;
   if (options.retimed && last.length > 0) last[last.length - 1] += `,${SPARE_FRAME}`;

@@ -11,7 +11,13 @@ import { getBlurGeometry } from '../model/blur-geometry.ts';
 import { imageMotionFilter, MOTION } from '../model/image-motion.ts';
 import { buildEnable, secondsText } from './filter-text.ts';
 
-const SHORTEST_SECONDS = 0.05;
+/** A stream goes on for so long behind its layer, so that its last frame is sure to show. */
+const SPARE_SECONDS = 0.1;
+/** For streams: without it, `overlay` copies every frame of the film while it waits for their next one. */
+const UNTIL_IT_ENDS = 'eof_action=pass:';
+/** With fewer, the sum of box blurs is no longer a bell. */
+const LEAST_BLUR_PASSES = 6;
+const BLUR_CHOICES = 6;
 /** Times in files are rounded: a picture that is due a hair after a frame belongs to it. */
 const EARLY_SECONDS = 0.0005;
 
@@ -33,6 +39,10 @@ const cover = ({ width, height }: Size) =>
   `scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height}`;
 const seeThrough = (opacity = 1) => `format=rgba,colorchannelmixer=aa=${fixedText(opacity, 2)}`;
 
+/** For each frame of the film from a second on, the picture that a player shows then. */
+const onFilmFrames = (from: number, { frameRate }: Plate) =>
+  `fps=${decimalText(frameRate)}:start_time=${fixedText(from - EARLY_SECONDS, 4)}:round=up`;
+
 function cornerOf({ x, y, fill }: ImageLayer | VideoLayer, { width, height }: Size) {
   return fill ? { x: 0, y: 0 } : { x: Math.round(x * width), y: Math.round(y * height) };
 }
@@ -42,13 +52,13 @@ function imageSource(
   orientation: () => number,
 ): string {
   if (!animated) return `${movie(path)},trim=end_frame=1${exifTurnSuffix(orientation())}`;
-  const length = Math.max(SHORTEST_SECONDS, to - from);
+  const length = to - from + SPARE_SECONDS;
   const skip = apngFrameAt(animatedSince, animated);
   return [
     // Endless loops would keep the graph from ending.
     `${movie(path)}:f=apng:loop=${animLoops(length + skip / animated.fps, animated)}`,
     skip > 0 && `trim=start_frame=${skip}`,
-    `setpts=N/(${animated.fps}*TB)+${secondsText(from)}/TB,trim=duration=${secondsText(length)}`,
+    `setpts=N/(${animated.fps}*TB)+(${fixedText(from - EARLY_SECONDS, 4)})/TB,trim=duration=${secondsText(length)}`,
   ]
     .filter(Boolean)
     .join(',');
@@ -72,15 +82,16 @@ export function imageOverlay(
   const motion = imageMotionFilter(anim, {
     ...cornerOf(layer, plate),
     from: from - headStart(layer),
-    to,
+    to: to + SPARE_SECONDS,
     drawWidth,
     streamed: Boolean(layer.animated),
     frameRate: plate.frameRate,
   });
+  const frames = layer.animated ? `,${onFilmFrames(from, plate)}` : '';
   const source = imageSource(layer, () => orientationOf(layer.path));
   return {
-    picture: `${source},${fill ? cover(plate) : free}${flip ? ',hflip' : ''},${seeThrough(layer.opacity)}${motion.chain}`,
-    options: `x=${motion.x}:y=${motion.y}:${buildEnable(layer)}`,
+    picture: `${source},${fill ? cover(plate) : free}${flip ? ',hflip' : ''},${seeThrough(layer.opacity)}${frames}${motion.chain}`,
+    options: `x=${motion.x}:y=${motion.y}:${layer.animated || motion.chain ? UNTIL_IT_ENDS : ''}${buildEnable(layer)}`,
   };
 }
 
@@ -92,34 +103,55 @@ export function videoOverlay(
 ): Overlay {
   const { path, from, to, start = 0, fill, opacity = 1 } = layer;
   const width = Math.max(2, 2 * Math.round((layer.w * plate.width) / 2));
-  const rate = decimalText(plate.frameRate);
   const { x, y } = cornerOf(layer, plate);
   const picture = [
     start > 0 ? `${movie(path)}:seek_point=${secondsText(start)}` : movie(path),
     ...plain,
     `settb=AVTB,setpts=PTS+(${fixedText(from - start - EARLY_SECONDS, 4)})/TB`,
-    // For each frame of the film, the picture that a player shows then; the seek has landed on an earlier one.
-    `fps=${rate}:start_time=${fixedText(from - EARLY_SECONDS, 4)}:round=up`,
-    `trim=end=${secondsText(to + 2 / plate.frameRate)}`,
+    // The seek has landed on an earlier picture.
+    onFilmFrames(from, plate),
+    `trim=end=${secondsText(to + SPARE_SECONDS)}`,
     rotateFilter(turn) + (fill ? cover(plate) : `scale=${width}:'max(round(ow*ih/iw/2)*2,2)'`),
     colours,
     opacity < 1 && seeThrough(opacity),
   ];
   return {
     picture: picture.filter(Boolean).join(','),
-    options: `x=${x}:y=${y}:eof_action=pass:${buildEnable(layer)}`,
+    options: `x=${x}:y=${y}:${UNTIL_IT_ENDS}${buildEnable(layer)}`,
   };
+}
+
+/**
+ * A mosaic is as blurred as `radius` passes of that radius make it. Fewer and wider passes look the same and take a
+ * fraction of the time. Answers radius and passes for a plane with this shorter side.
+ */
+function blurPasses(radius: number, side: number): string {
+  const spread = radius * radius * (radius + 1);
+  const widest = Math.floor(side / 2) - 1;
+  const least = Math.max(LEAST_BLUR_PASSES, Math.ceil(spread / (widest * (widest + 1))));
+  if (least >= radius) return `${radius}:${radius}`;
+  const choices = Array.from({ length: BLUR_CHOICES }, (_, more) => {
+    const passes = least + more;
+    const wider = Math.round(Math.sqrt(spread / passes + 0.25) - 0.5);
+    // `boxblur` divides by its width in 16 bits, and what is rounded there tints the picture with every pass.
+    const width = 2 * wider + 1;
+    return { passes, wider, tint: passes * Math.abs(Math.round(2 ** 16 / width) * width - 2 ** 16) };
+  });
+  const { wider, passes } = choices.reduce((best, choice) => (choice.tint < best.tint ? choice : best));
+  return `${wider}:${passes}`;
 }
 
 /** Fragment `n` of the overlay chain: takes `[lv<n>]` and ends without a label. */
 export function blurChain(n: number, layer: BlurLayer, { width, height }: Size): string {
   const { cropW, cropH, cropX, cropY, radius } = getBlurGeometry(layer, width, height);
   const enable = buildEnable(layer);
+  const side = Math.min(cropW, cropH);
+  const passes = `${blurPasses(radius, side)}:${blurPasses(radius, side / 2)}`;
   // `overlay` wants alpha from the box. Without a conversion here, ffmpeg would give it to the whole video.
-  const box = `crop=${cropW}:${cropH}:${cropX}:${cropY},boxblur=${radius}:${radius}:${enable},scale,format=yuva420p`;
+  const box = `crop=${cropW}:${cropH}:${cropX}:${cropY},boxblur=${passes}:${enable},scale,format=yuva420p`;
   return [
     `[lv${n}]split[lyra${n}][lyrb${n}]`,
     `[lyrb${n}]${box}[lyrc${n}]`,
-    `[lyra${n}][lyrc${n}]overlay=x=${cropX}:y=${cropY}:${enable}`,
+    `[lyra${n}][lyrc${n}]overlay=x=${cropX}:y=${cropY}:${UNTIL_IT_ENDS}${enable}`,
   ].join(';');
 }

@@ -55,6 +55,7 @@ test('shapes and their events are written in whole numbers, halves up', () => {
 
 test.each<[string, number, Partial<EffectOptions>, string]>([
   ['vignette', 2, {}, String.raw`{\an7\pos(-216,-384)\p1`],
+  ['rainbow', 2, { playRes: { x: 1920, y: 1080 } }, String.raw`{\an7\pos(290,140)\p1`],
   ['dizzy', 2.6, {}, String.raw`\t(\frz-1080)`],
   ['sunbeam', 2.5, {}, String.raw`\t(\frz-20)`],
   ['anger', 0.3, {}, String.raw`\t(0,150,\fscx120\fscy120)\t(150,300,\fscx100\fscy100)}`],

@@ -177,12 +177,13 @@ export const SCREEN_RECIPES = {
 
   rainbow: ({ W, H, U }) =>
     RAINBOW.map((color, i) => {
-      const outer = 0.62 * W - 26 * U * i;
+      // Measured by the width of a wide frame, the bow would pass above its corners unseen.
+      const outer = 0.62 * Math.min(W, H) - 26 * U * i;
       const arc = (radius: number) => times(25, (k) => along(Math.PI + (k / 24) * Math.PI, radius));
       const path = outline([...arc(outer), ...arc(outer - 26 * U).reverse()]);
       return drawing({
         an: 7,
-        pos: [W / 2, 0.42 * H],
+        pos: [W / 2, (W > H ? 0.75 : 0.42) * H],
         path,
         color,
         opacity: 0.32,

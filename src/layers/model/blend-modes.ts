@@ -6,20 +6,23 @@ interface BlendRule {
   css: string;
   /** ffmpeg takes the effect as its first input for this mode, and the video for the others. */
   effectFirst?: true;
-  /** The effect, multiplied by its alpha, is added to the video. */
-  premultiplied?: true;
+  /**
+   * What leaves the video as it is in this mode. Where there is one, the effect drawn on it can be blended as a whole
+   * picture, with the same result as by its alpha.
+   */
+  neutral?: 'black' | 'gray' | 'white' | 'video';
 }
 
 /** By the names of ffmpeg's `blend` filter. */
 export const BLEND_CHAINS = {
-  screen: { css: 'screen' },
-  multiply: { css: 'multiply' },
-  overlay: { css: 'overlay' },
-  lighten: { css: 'lighten' },
-  darken: { css: 'darken' },
-  addition: { css: 'plus-lighter', premultiplied: true },
+  screen: { css: 'screen', neutral: 'black' },
+  multiply: { css: 'multiply', neutral: 'white' },
+  overlay: { css: 'overlay', neutral: 'gray' },
+  lighten: { css: 'lighten', neutral: 'video' },
+  darken: { css: 'darken', neutral: 'video' },
+  addition: { css: 'plus-lighter', neutral: 'black' },
   difference: { css: 'difference' },
-  exclusion: { css: 'exclusion' },
+  exclusion: { css: 'exclusion', neutral: 'black' },
   dodge: { css: 'color-dodge', effectFirst: true },
   burn: { css: 'color-burn', effectFirst: true },
   hardlight: { css: 'hard-light' },
