@@ -155,10 +155,10 @@ test('a sticker and a video show the frames that a player shows, until the file 
   expect((await draw(looping, 0.6)).slice(3, 15).map(counted)).toEqual([-1, 0, 1, 2, 3, 3, 4, 5, 6, 0, 1, 1]);
   expect(counted(await stillAt(looping, 0.48))).toBe(2);
 
-  const playing = layersOf({ kind: 'video', path: video, w: 0.5, start: 0.76, from: 0.1 });
+  const playing = layersOf({ kind: 'video', path: video, w: 0.5, start: 0.77, from: 0.11 });
   const shown = (await draw(playing, 0.5)).map(counted);
   expect([shown.slice(2, 9), shown.slice(11)]).toEqual([
-    [-1, 15, 15, 16, 17, 17, 18],
+    [-1, -1, 15, 16, 17, 17, 18],
     [-1, -1, -1, -1],
   ]);
   expect([counted(await stillAt(playing, 0.22)), counted(await stillAt(playing, 2))]).toEqual([17, -1]);

@@ -40,8 +40,11 @@ const cover = ({ width, height }: Size) =>
 const seeThrough = (opacity = 1) => `format=rgba,colorchannelmixer=aa=${fixedText(opacity, 2)}`;
 
 /** For each frame of the film from a second on, the picture that a player shows then. */
-const onFilmFrames = (from: number, { frameRate }: Plate) =>
-  `fps=${decimalText(frameRate)}:start_time=${fixedText(from - EARLY_SECONDS, 4)}:round=up`;
+function onFilmFrames(from: number, { frameRate }: Plate): string {
+  // `fps` counts from its start, which therefore lies on a frame; just before it, since it is rounded up too.
+  const start = Math.ceil((from - EARLY_SECONDS) * frameRate) / frameRate - EARLY_SECONDS / 5;
+  return `fps=${decimalText(frameRate)}:start_time=${fixedText(start, 5)}:round=up`;
+}
 
 function cornerOf({ x, y, fill }: ImageLayer | VideoLayer, { width, height }: Size) {
   return fill ? { x: 0, y: 0 } : { x: Math.round(x * width), y: Math.round(y * height) };
