@@ -31,6 +31,7 @@ const SETTINGS = Object.fromEntries(
     releaseChannel: 'QX_BUILD_RELEASE_CHANNEL',
     sentryDsn: 'QX_BUILD_SENTRY_DSN',
     posthogKey: 'QX_BUILD_POSTHOG_KEY',
+    posthogHost: 'QX_BUILD_POSTHOG_HOST',
   }).map(([setting, variable]) => [setting, process.env[variable]?.trim() ?? '']),
 );
 
@@ -128,8 +129,8 @@ async function writeEdition() {
     gplSourceUrl: GPL_SOURCE_URL,
   };
   await writeFile('build/runtime-config.cjs', runtimeConfigText(config));
-  const { sentryDsn, posthogKey } = SETTINGS;
-  await writeFile('build/build-config.json', JSON.stringify({ sentryDsn, posthogKey }));
+  const { sentryDsn, posthogKey, posthogHost } = SETTINGS;
+  await writeFile('build/build-config.json', JSON.stringify({ sentryDsn, posthogKey, posthogHost }));
   // A checkout runs as either edition, so both name files lie there.
   for (const file of Object.values(nameFiles)) await cp(join('src', file), join('build', file));
 }

@@ -106,6 +106,7 @@ export const BRIDGE = {
     getSetting: ['qx:shorts:telemetry:get', 'nothing'],
     setOff: ['qx:shorts:telemetry:set', ['off']],
     event: ['qx:shorts:telemetry:event', ['name', 'props']],
+    error: ['qx:shorts:telemetry:error', ['event']],
   },
   project: {
     list: ['qx:shorts:project:list', 'nothing'],

@@ -21,6 +21,8 @@ export function redact(text: string): string {
   return SECRETS.reduce((rest, [secret, mark]) => rest.replace(secret, mark), text);
 }
 
+export const lineCount = (text: string) => (text === '' ? 0 : text.split('\n').length);
+
 function bodyOf(head: string, message = '', stack = ''): string {
   const trace = stack ? ` | ${stack.split('\n').slice(0, STACK_LINES).join(' / ')}` : '';
   return redact(`${head} ${message}${trace}`)

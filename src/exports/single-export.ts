@@ -21,6 +21,7 @@ export interface SingleExportServices {
   jobBoard: Pick<JobBoard, 'track' | 'progress'>;
   madeFiles: Pick<MadeFiles, 'remember'>;
   showShortsRenderNotification(films: FinishedFilms): void;
+  onExported?(film: RenderResult): void;
 }
 
 export function createSingleExport(services: SingleExportServices) {
@@ -54,6 +55,7 @@ export function createSingleExport(services: SingleExportServices) {
         }),
       () => ({ ok: true }),
     );
+    services.onExported?.(result);
     await madeFiles.remember(outputPath);
     services.showShortsRenderNotification({ outputPath });
     return { canceled: false, ...result, outputUrl: createMediaProtocolUrl(outputPath) };

@@ -15,12 +15,14 @@
 import type { Registration } from '#bridge/register-channels.ts';
 import { buildAccount } from './concerns/account.ts';
 import { buildExports } from './concerns/exports.ts';
+import { buildFeedback } from './concerns/feedback.ts';
 import { buildHello } from './concerns/hello.ts';
 import { buildProjects } from './concerns/projects.ts';
 import { buildRender } from './concerns/render.ts';
 import { buildShell } from './concerns/shell.ts';
 import { buildSourceMedia } from './concerns/source-media.ts';
 import { buildStage } from './concerns/stage.ts';
+import { buildTelemetry } from './concerns/telemetry.ts';
 import { buildTranscribe } from './concerns/transcribe.ts';
 import { buildVision } from './concerns/vision.ts';
 import type { Core } from './core.ts';
@@ -41,7 +43,9 @@ export interface Concern {
 const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   shell: buildShell,
   hello: buildHello,
+  telemetry: buildTelemetry,
   account: buildAccount,
+  feedback: buildFeedback,
   projects: buildProjects,
   sourceMedia: buildSourceMedia,
   transcribe: buildTranscribe,

@@ -1,4 +1,5 @@
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
+import type { ProductEvents } from '#diagnostics/telemetry/product-events.ts';
 import type { MadeFiles } from '#exports/made-files.ts';
 import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
@@ -21,6 +22,8 @@ export const createCoreSlots = () => ({
   diagLog: null as DiagLog | null,
   /** `pushAppHello` tells the page anew, as when an upload ends that a demanded update waits for. */
   appHello: null as (AppHello & { pushAppHello(): void }) | null,
+  /** Only in a run that sends them; `core.capture` is the way to it. */
+  productEvents: null as ProductEvents | null,
   heldStore: null as HeldStore | null,
   onboardingStore: null as OnboardingStore | null,
   projectStore: null as ProjectStore | null,

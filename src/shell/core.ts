@@ -4,6 +4,8 @@ import { readBridgeScript } from '#bridge/bridge-script.ts';
 import { createPush } from '#bridge/push.ts';
 import { createRequestFrame } from '#bridge/request-frame.ts';
 import { writeCrashMarker } from '#diagnostics/crash-marker.ts';
+import { feedbackAppVersion } from '#diagnostics/feedback/formats.ts';
+import type { EventName, EventProps } from '#diagnostics/telemetry/event-table.ts';
 import { createHeavyLock } from '#kit/heavy-lock.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createLibraryWrites } from '#media/library-writes.ts';
@@ -137,13 +139,16 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     /** Counts a call of an AI feature that has succeeded. */
     noteUsage: (kind: UsageKind, amount: number, unit: UsageUnit) =>
       void usageLog.append({ at: new Date().toISOString(), kind, amount, unit }),
+    /** Counts a product event, in a run that may send them. */
+    capture: <Name extends EventName>(name: Name, props?: EventProps<Name>): void =>
+      slots.productEvents?.capture(name, props),
     /** Work that is no job and no download, such as an upload, adds its test here: no update restarts while one is true. */
     busyTests: new Set<() => boolean>(),
 
     /** A line of the diagnostic log. Paths, addresses and the user's texts must not be passed in. */
     log,
     /** As feedback and the page show it. */
-    appVersion: shell.isPackaged ? shell.version : `${shell.version}-dev`,
+    appVersion: feedbackAppVersion({ packaged: shell.isPackaged, version: shell.version }),
     /** A path in the user-data folder. */
     inUserData,
     folders,

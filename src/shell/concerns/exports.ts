@@ -43,6 +43,7 @@ export function buildExports(core: Core): Concern {
         productName,
         smokeOutputDir,
         renderShortPayloadToFile: renderer.renderShortPayloadToFile,
+        onExported: ({ durationSeconds }) => core.capture('export_done', { seconds: durationSeconds }),
         showShortsRenderNotification: createRenderNotice({
           os,
           productName,

@@ -58,6 +58,7 @@ export function buildProjects(core: Core): Concern {
         projects,
         removeProject,
         writes: core.libraryWrites,
+        onCreated: () => core.capture('project_created'),
       });
       registerKeepChannels(frame, { keep, writes: core.libraryWrites });
       registerSourceChannels(frame, {

@@ -1,4 +1,3 @@
-import { registerDiagnosticChannels } from '#diagnostics/diagnostic-channels.ts';
 import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { rendererVersion } from '#render/stills/renderer-version.ts';
 import type { Concern } from '../concerns.ts';
@@ -32,7 +31,6 @@ export function buildShell(core: Core): Concern {
   return {
     register(frame) {
       registerShellChannels(frame, { ...core, appDir: shell.appDir, runtimeInfo, onboarding, held });
-      registerDiagnosticChannels(frame, () => slots.diagLog);
     },
     end: core.tempFolders.dropKeptFolders,
   };

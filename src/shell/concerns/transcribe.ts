@@ -101,6 +101,7 @@ export function buildTranscribe(core: Core): Concern {
         writeSpeed: speed.writeSpeed,
         aheadWhyKey,
         notifyIfAway: core.notifyIfAway,
+        aiUsed: (kind) => core.capture('ai_used', { kind }),
         autoDraftQuietFor: (projectId) => slots.autoDrafts?.isQuiet(String(projectId)) ?? false,
       });
     },
