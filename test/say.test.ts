@@ -91,7 +91,7 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   await picture('question');
   await keyboard.type('자막 노란색으로 해줘');
   await keyboard.press('Enter');
-  await sees('이건 직접 골라 주세요');
+  await sees('입력 칸 옆에서 골라 주세요');
   await picture('miss');
   await press('자막 열기');
   await page.locator('[role="tab"][aria-selected="true"]::-p-text(자막)').wait();

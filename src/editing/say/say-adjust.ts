@@ -120,7 +120,7 @@ export function sayAdjustTarget(step: SayStep, facts: SayFacts): SayAdjust | nul
     : null;
 }
 
-export interface AdjustValue {
+interface AdjustValue {
   value: string | number | null;
   label: string;
   canUp?: boolean;

@@ -50,7 +50,7 @@ const IGNORED: [RegExp, string][] = [
     words('(?:아래|밑|하단)(?:에|쪽에?|의)? (?:있는|나오는)? (?:자막|글씨|글자)(?!.*(?:넣|놔|놓|배치|달아))'),
     '자막',
   ],
-  [words('(?:위|아래|밑|가운데|중앙)(?:쪽)?(?:에서|에 있는)'), ''],
+  [words('(?:위|아래|밑|가운데|중앙)(?:쪽)?(?:에서|에 있는(?!데))'), ''],
   [words('(?:목소리|말소리|배경 음악|음악|브금)(?: 소리)?(?:보다|에 비해서?)'), ''],
   [words('(?<=^|\\s)(?:빨리|얼른)(?=.*(?:자막|제목|음악|소리|초))'), ''],
   [words('및'), ','],
@@ -84,7 +84,7 @@ const ABOUT_WORDING = words(
 );
 
 /** What a statement is about, to read the wish behind it with: 「자막이 얼굴을 가려서 내려줘」. */
-function subjectOf(why: string): string | null {
+function subjectOf(why: string, wish: string): string | null {
   const statement = statementsOf(why).find((part) => has(part, ANY_TARGET));
   if (!statement) {
     const edge = new RegExp(
@@ -104,7 +104,7 @@ function subjectOf(why: string): string | null {
     (!knowsAll(before, words('화면|유튜브에서|티비에서', "can't (?:read|see)")) || has(why, ABOUT_WORDING))
   )
     return null;
-  return `${found![0]}${/^\s*(?:크기|사이즈)/.test(after) ? ' 크기' : ''}`;
+  return `${found![0]}${/^\s*(?:크기|사이즈)/.test(after) && !/위|아래|자리/.test(wish) ? ' 크기' : ''}`;
 }
 
 const changeOf = ({ args }: Reading) => ('change' in args ? args.change : undefined);
@@ -123,7 +123,7 @@ function readWish(plain: string, carried: SayTarget | null): Reading[] {
   const { why, wish } = wishOf(plain);
   if (!why && !acts(wish) && complains(wish)) return readComplaint(wish);
   if (namesOwnTarget(wish)) return readPlain(wish);
-  const subject = why && subjectOf(why);
+  const subject = why && subjectOf(why, wish);
   if (subject && !(has(wish, ABOUT_CLIP) && has(subject, ANY_TARGET))) {
     const steps = readPlain(`${subject} ${wish}`);
     // 「목소리가 음악에 묻혀서 줄여줘」 doesn't mean the voice.

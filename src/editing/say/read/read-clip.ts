@@ -26,19 +26,19 @@ const BOTH_ENDS = words(
   'both (?:ends|sides)|each (?:end|side)|(?:start|beginning|first) and (?:the )?(?:end|last)',
 );
 const START = words(
-  '앞(?!으로)|처음|첨|시작(?:하고|하는|할 때)?|초반부?|도입부?|인트로|오프닝|첫|초입',
+  '앞|처음|첨|시작(?:하고|하는|할 때)?|초반부?|도입부?|인트로|오프닝|첫|초입',
   'first|start|beginning|intro|opening|front',
 );
 const END = words(
-  '뒤(?!로)|뒷|끝(?:나기 전|나는|날 때)?|마지막(?!으로)|후반부?|엔딩|아웃트로|막판|말미|마무리',
+  '뒤|뒷|끝(?:나기 전|나는|날 때)?|마지막(?!으로)|후반부?|엔딩|아웃트로|막판|말미|마무리',
   'last|end|ending|final|outro|tail|back',
 );
 export const EDGE = anyOf(BOTH_ENDS, START, END);
 const ABOUT_EDGE = words(
-  '부분|구간|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래',
+  '부분|구간|지점|장면|남는|나오는|비는|의미 없는|멍 때리는|부터|쪽|맨|제일|가장|각각|씩|짜리|간|분량|있는|인사하는|인사|약|대략|그래',
   'off|out|away|very|each|part',
 );
-export const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬', 'shorten|drop'));
+const TRIM = anyOf(CUT, REMOVE, LESSEN, words('버리|다듬', 'shorten|drop'));
 export const KEEP = words('남겨|남기|남길|남게|살려|살리|(?<=만) (?:쓸|써|쓰|사용)', 'keep|leave|use');
 /** After the amount: 「빼고 다 잘라」, 「남기고 뒤는 지워」. */
 const THE_REST = words(
@@ -121,7 +121,7 @@ export const USUAL_SPEED = words(
 );
 export const SPEED_WORD = anyOf(SPEED, USUAL_SPEED, TOO_SLOW, TOO_FAST, FAST, SLOW);
 const ABOUT_SPEED = words(
-  '재생|되?돌려|돌리|돌아가|감아|걸어|말하는|말|틀어|가자|넘어가',
+  '재생|흘러|진행|되?돌려|돌리|돌아가|감아|걸어|말하는|말|틀어|가자|넘어가',
   'play|run|back|as|put',
 );
 
@@ -166,18 +166,18 @@ const FLIP = words(
   '(?:위 아래|상하)[를로가]? (?:뒤집(?!혀|혔|힌)|반전|바꿔)|거꾸로 (?:뒤집(?!혀|혔|힌)|돌려|돌리|회전)',
   '(?:flip|turn|rotate)(?: \\w+){0,2} upside[ -]down|flip(?: \\w+){0,2} vertically',
 );
-export const UPSIDE = words(
+const UPSIDE = words(
   '거꾸로|뒤집[혀혔힌히]?|(?:좌우|거울)[를로가]? (?:반전(?:시켜)?|모드|뒤집|바꿔|처럼)|미러링',
   'upside[ -]down|flip(?:ped)?|mirror(?:ed)?',
 );
-export const SIDEWAYS = words(
+const SIDEWAYS = words(
   '옆으로|누워|누웠|누운|눕혀|세워|세우|돌아가|돌아갔|똑바로',
   'sideways|on its side|upright',
 );
 const LEFT = words('반 시계|시계 반대|왼 쪽|왼편|좌측|좌로', 'left|(?:counter|anti)[ -]?clockwise|ccw');
 const RIGHT = words('시계|오른 쪽|오른편|우측|우로', 'right|clockwise|cw');
 const ABOUT_TURN = words(
-  '화면|원본|방향|세로|가로|위 아래|찍혔|찍혀|찍힌|보여|보이|바로|제대로|잡아|졌|져|됐',
+  '화면|원본|방향|각도|세로|가로|위 아래|찍혔|찍혀|찍힌|보여|보이|바로|제대로|잡아|졌|져|됐',
   'screen|picture|image|footage|horizontally|over',
 );
 

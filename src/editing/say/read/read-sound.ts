@@ -16,6 +16,7 @@ import {
   LARGEST,
   LESSEN,
   LOWER,
+  PARTIAL,
   RAISE,
   READ,
   REMOVE,
@@ -32,7 +33,7 @@ import {
 export const TOO_LOUD = anyOf(
   TOO_BIG,
   words(
-    '시끄[러럽]|(?:너무|넘) (?:세|쎄|높|강[해하한])|귀가? 아[파프]',
+    '시끄[러럽]|(?<![가-힣])[세쎄][다네]|튀[어네]|(?:너무|넘) (?:세|쎄|높|강[해하한])|귀가? 아[파프]',
     'too (?:loud|high|strong)|(?<=(?:is|are) )(?:so |really |very |a bit |kinda )?loud|overpowering',
   ),
 );
@@ -54,7 +55,7 @@ export const QUIETER = words(
 const UP = anyOf(BIG, GROW, RAISE, LOUDER);
 const DOWN = anyOf(SMALL, LESSEN, LOWER, QUIETER);
 const LEVEL = words(
-  '크기|레벨|세기|들리게|들려|들리|(?:뒤에 )?(?:깔린|깔리는|나오는|들리는)|배경',
+  '크기|레벨|마이크|녹음(?:된|한)|틀어|말하는|세기|들리게|들려|들리|(?:뒤에 )?(?:깔린|깔리는|나오는|들리는)|배경',
   'level|background',
 );
 const MUTE = words('음소거|뮤트|안 들리게|안 나게', 'mute');
@@ -96,7 +97,7 @@ export function readMusic(clause: string): Reading {
 }
 
 export const CLEAN = words(
-  '깨끗(?:하게|이|히)|또렷(?:하게|이|히)|선명하게|맑게|클린하게|개선|보정|향상',
+  '깨끗(?:하게|이|히)|깔끔하게|또렷(?:하게|이|히)|선명하게|맑게|클린하게|개선|보정|향상',
   'clean(?: up)?|cleaner|clearer|denoise|enhance|improve',
 );
 
@@ -116,7 +117,7 @@ export function readEffectSounds(clause: string): Reading | null {
 }
 
 export const TIDY = words(
-  '정리|편집|다듬|잡아|잡고|걸러|거르|안 들리게|안 나오게|안 나게|짧게|타이트하게',
+  '정리|편집|(?:이어|딱딱|바짝)? ?붙여|당겨|다듬|잡아|잡고|걸러|거르|안 들리게|안 나오게|안 나게|짧게|타이트하게',
   'tighten(?: up)?|shorten|clean(?: up| out)?|tidy(?: up)?|fix|filter(?: out)?|edit out|cancel|suppress|reduction|removal',
 );
 const GET_RID = anyOf(CUT, REMOVE, TIDY, LESSEN);
@@ -143,7 +144,11 @@ export function readSpeechCut(clause: string, intent: 'pause-cut' | 'filler-cut'
   return wantsRid(clause) ? reading(intent, {}) : unknown();
 }
 
-export function readNoise(clause: string): Reading {
+export function readNoise(named: string): Reading {
+  // Where a noise comes from makes no difference: 「밖에서 나는 차 소리 같은 소음」.
+  const clause = has(named, PARTIAL, /화면|화질|\d/g)
+    ? named
+    : named.replace(/^[가-힣\s]*(?:같은|나는|들리는|들어간)\s*(?=§)/, '');
   // 「잡음 있는 부분 잘라줘」 asks for a cut.
   if (/부분|구간/.test(clause)) return unknown();
   return wantsRid(clause.replace(/(?<=제거|감소)\s*(?:기능)?\s*켜/, ''), CLEAN, DOWN, words('캔슬링?'))

@@ -27,7 +27,7 @@ import {
   words,
 } from './words.ts';
 
-const SIZE = words('크기|사이즈', 'size');
+const SIZE = words('(?:한 )?(?:크기|사이즈)', 'size');
 /** After 크기 these are about size; alone they are about place. */
 const sized = (verbs: RegExp) => new RegExp(`(?<=(?:크기|사이즈|size)[^,고]{0,10})(?:${verbs.source})`, 'gi');
 export const BIGGER = anyOf(BIG, GROW, sized(RAISE), words('확대', 'enlarge|huge|(?:scale|bump) up'));
@@ -105,7 +105,7 @@ const PLACES = {
   down: anyOf(words('아래|아랫|밑(?!줄)|하단|바닥', 'bottom|downwards?'), LOWER),
   up: anyOf(words('위(?!치)|윗|상단|꼭대기', 'top|upwards?'), RAISE),
 };
-export const PLACE_WORD = anyOf(...Object.values(PLACES));
+const PLACE_WORD = anyOf(...Object.values(PLACES));
 export const MOVE = words(
   '옮겨|옮기|옮길|이동|배치|보내|놔|놓|(?<!나)오게|가게|왔으면|갔으면',
   'move|shift|place|position|nudge|push',

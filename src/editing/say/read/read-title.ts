@@ -23,7 +23,7 @@ const FORMS = [
     String.raw`${TITLE}(?:에서|의|을|를|은|는)?\s*(?<from>.+?)(?:을|를)?\s*(?:대신에?|말고)\s*(?<to>.+?)(?:으로|로)(?![가-힣])(?:${CHANGE})?`,
   ),
   pattern(
-    String.raw`${TITLE}(?:에서|의|에 있는|에|\s중에?)?\s+(?<from>\S+?)(?:이?라는\s*(?:단어|말|글자)|\s*부분)?(?:을|를)\s+(?<to>.+?)${AS}${CHANGE}`,
+    String.raw`${TITLE}(?:에서|의|에 있는|에|\s중에?)?\s+(?!(?:문구|내용|텍스트)[을를])(?<from>\S+?)(?:이?라는\s*(?:단어|말|글자)|\s*부분)?(?:을|를)\s+(?<to>.+?)${AS}${CHANGE}`,
   ),
   pattern(String.raw`${TITLE}(?:에서|의)\s+(?<from>\S+?)[을를]\s+(?<to>.+?)${AS}$`),
   pattern(String.raw`${TITLE}(?:에서|의)\s+(?<from>\S+)\s+(?<to>.+?)${AS}${CHANGE}`),

@@ -42,13 +42,14 @@ const rowOfTab = (rows: readonly PaletteRow[], tab: string) =>
 /** Rows of the palette that may do what a text asks for. */
 function suggestSayTabs(text: string, rows: readonly PaletteRow[]): PaletteRow[] {
   const plain = plainOf(text);
+  const others = rows.filter(({ id }) => id !== 'control:say');
   if (isTrimText(plain)) return [rowOfTab(rows, 'clip') ?? []].flat();
   const found = [
     has(plain, UNDO) && rows.find(({ id }) => id === 'control:undo'),
     ...plain
       .split(/\s+/)
       .map((word) => rowOfTab(rows, TAB_NEEDLES.find(([, needle]) => has(word, needle))?.[0] ?? '')),
-    ...stemsOf(plain).map((stem) => stem.length > 1 && searchPalette(rows, stem, [])[0]?.row),
+    ...stemsOf(plain).map((stem) => stem.length > 1 && searchPalette(others, stem, [])[0]?.row),
   ];
   return [...new Set(found.flatMap((row) => row || []))].slice(0, SUGGESTIONS);
 }
@@ -67,11 +68,13 @@ interface MissContext {
   near: string | null;
   /** Said of what nobody could read, in place of the general line. */
   fallback?: string | undefined;
+  /** The step that the adjust chip stands for. */
+  adjusted?: SayStep | undefined;
 }
 
 export function sayMissLines(
   missed: readonly Missed[],
-  { request, rows, near, fallback }: MissContext,
+  { request, rows, near, fallback, adjusted }: MissContext,
 ): SayMissLine[] {
   const tabRows = (tabs: readonly (string | null | undefined)[]) =>
     tabs.flatMap((tab) => (tab && rowOfTab(rows, tab)) || []);
@@ -82,6 +85,7 @@ export function sayMissLines(
       const { reason } = step.args;
       const own = tabRows([ownTabOf(step)]);
       why = reason ? REASON_TEXTS[reason] : own.length > 0 ? MISS_TEXTS.byHand : (fallback ?? why);
+      if (step === adjusted) why = MISS_TEXTS.byChip;
       go = own.length > 0 || reason ? own : tabRows([near ?? step.near]);
       // Whoever says what not to do needs no way to do it.
       if (go.length === 0 && reason !== 'not') go = suggestSayTabs(step.text, rows);

@@ -1,5 +1,6 @@
 import type { SAY_RUNNERS } from '#editing/say/say-runners.ts';
 import type { Feature, Intent } from '#ui/places/feature.ts';
+import { SAY_TEXTS } from './ko-say.ts';
 
 /** Where the same can be done by hand. */
 const TABS: Record<keyof typeof SAY_RUNNERS, string[]> = {
@@ -38,7 +39,7 @@ export const feature: Feature = {
     {
       id: 'say',
       order: 305,
-      name: '말로 고치기',
+      name: SAY_TEXTS.name,
       group: 'edit',
       aliases: ['요청', '명령', '부탁', 'say'],
       keys: ['/'],

@@ -110,12 +110,18 @@ async function plan(
   }
 }
 
-const missLines = ({ text, near, rest }: SayTurn, missed: readonly Missed[], fallback?: string) =>
+const missLines = (
+  { text, near, rest }: SayTurn,
+  missed: readonly Missed[],
+  fallback?: string,
+  adjusted?: SayStep,
+) =>
   sayMissLines([...missed, ...rest.map((step) => ({ step }))], {
     request: text,
     rows: paletteRows(actions.facts()),
     near,
     fallback,
+    adjusted,
   });
 
 async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: string): Promise<void> {
@@ -126,14 +132,15 @@ async function finish(turn: SayTurn, steps: readonly SayStep[], fallback?: strin
   const facts = editor.get().clip && sayFacts();
   // A colour that was only named needs the chip more than a size that is set already.
   const adjustable = [...turn.rest, ...done.map(({ step }) => step).toReversed()];
+  const adjusted = facts ? adjustable.find((step) => sayAdjustTarget(step, facts)) : undefined;
   update(turn.id, {
     state: done.length > 0 ? 'done' : 'unknown',
     lines: done.map(({ line }) => line),
     steps: [],
-    misses: missLines(turn, missed, fallback),
+    misses: missLines(turn, missed, fallback, adjusted),
     undoKey: done.length > 0 ? undoKey : null,
     tabs: [...new Set(done.flatMap(({ step }) => intentOf(step)?.tabs ?? []))],
-    adjust: facts && adjustable.map((step) => sayAdjustTarget(step, facts)).find(Boolean),
+    adjust: adjusted && sayAdjustTarget(adjusted, facts!),
     stepAt: latestStep(),
   });
 }
