@@ -34,7 +34,10 @@ const COMPLAINT = anyOf(
   TOO_QUIET,
   TOO_SLOW,
   TOO_FAST,
-  words('(?:너무|넘) (?:위|아래|밑|길)|누워|누웠|뒤집[혀혔]|거꾸로|돌아[가갔]', 'sideways|upside'),
+  words(
+    '(?:너무|넘) (?:위|아래|밑|길)|옆으로 [되돼나]|누워|누웠|뒤집[혀혔]|거꾸로|돌아[가갔]',
+    'sideways|upside',
+  ),
   GRIPE,
 );
 const ACTION = anyOf(
