@@ -111,7 +111,7 @@ export function layerFrameRect(layer: Layer, aspect: Aspect, measures?: LayerMea
   return layerPixelRect(layer, { width: shapeOf(aspect), height: 1 }, measures);
 }
 
-const overlapsInTime = (one: Layer, other: Layer) => one.from < other.to && other.from < one.to;
+export const overlapsInTime = (one: Layer, other: Layer) => one.from < other.to && other.from < one.to;
 const isSame = (one: number, other: number) => Math.abs(one - other) < SAME_PLACE;
 
 /** Moves a new layer off one of its kind that stands in the very same place. */
