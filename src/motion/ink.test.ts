@@ -9,6 +9,10 @@ import { INK_SCALE, type InkFault, inkFaults } from './testing/ink.ts';
 const MEANT: Record<string, InkFault['kind'][]> = {
   // The line runs in from beyond the frame.
   'news-ticker': ['frame'],
+  // Six long messages are taller than the frame.
+  chat: ['frame'],
+  // The quotation mark stands out above the card.
+  quote: ['plate'],
   // A sign lies across the two halves of its tile.
   flap: ['plate'],
   // Two rows shake out of step, and their ends touch for a moment.

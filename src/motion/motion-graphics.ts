@@ -4,6 +4,7 @@ import { styleLine } from '#ass/ass-lines.ts';
 import { clamp } from '#shared/numbers.ts';
 import { CENTERED_TEMPLATES, MOTION_TEMPLATES, WHOLE } from './catalogue.ts';
 import * as fun from './fun/motion-fun.ts';
+import * as info from './info/motion-info.ts';
 import {
   BOX_STYLE,
   createMotionKit,
@@ -20,7 +21,7 @@ interface Drawer {
 }
 
 /** These size a drawing by the room around its anchor, so near an edge the anchor is moved for them. */
-const PUSH_IN_DRAWERS: readonly Drawer[] = [fun];
+const PUSH_IN_DRAWERS: readonly Drawer[] = [fun, info];
 const MORE_DRAWERS: readonly Drawer[] = [...PUSH_IN_DRAWERS];
 
 /** Units that a pushed drawing keeps from the frame's sides. */

@@ -2,10 +2,12 @@
 
 import { MOTION_TEMPLATES } from './catalogue.ts';
 import { FUN_ROWS } from './fun/ko-rows.ts';
+import { INFO_ROWS } from './info/ko-rows.ts';
 import type { MotionRow } from './row.ts';
 
 export const ROWS_BY_DRAWER: Readonly<Record<string, readonly MotionRow[]>> = {
   fun: FUN_ROWS,
+  info: INFO_ROWS,
 };
 
 const rowsById = new Map(Object.values(ROWS_BY_DRAWER).flatMap((rows) => rows.map((row) => [row.id, row])));
