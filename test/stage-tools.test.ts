@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
+import { transcriptOf } from '#shared/testing/sample-project.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 
@@ -28,12 +29,17 @@ async function withControl(page: Page, key: KeyInput): Promise<void> {
 const boxOf = (page: Page, selector: string) =>
   page.$eval(selector, (element) => element.getBoundingClientRect().toJSON() as DOMRect);
 
-test('the stage is zoomed and panned, and the timeline adds what the clip lacks', async () => {
+test('the stage is zoomed and panned and shows the platforms, and a cut is added without a transcript', async () => {
   const video = makeVideo(join(newFolder('stage-tools'), 'sea.mp4'), '-preset', 'ultrafast');
   const app = await startApp();
   const { page } = app;
   const segments = [{ id: 'first', sourceStart: 0, sourceEnd: 4 }];
-  await openEditor(app, video, { type: 'add-clip', clipId: 'clip', title: '바다', segments });
+  await openEditor(
+    app,
+    video,
+    { type: 'set-transcript', transcript: transcriptOf() },
+    { type: 'add-clip', clipId: 'clip', title: '바다', segments },
+  );
   await picture(page, 'plain');
 
   const frame = () => boxOf(page, '[data-stage-frame]');
@@ -64,5 +70,90 @@ test('the stage is zoomed and panned, and the timeline adds what the clip lacks'
   }
   await page.keyboard.press('Escape');
 
+  await page.keyboard.press('a');
+  await page.locator('::-p-aria(0:06 장면)').click();
+  await page.locator('::-p-aria(재생 위치에)').click();
+  await page.locator('::-p-aria(고른 곳 재생)').click();
+  await page.waitForFunction(
+    () => (document.querySelector<HTMLVideoElement>('dialog video')?.currentTime ?? 0) > 6.3,
+  );
+  await picture(page, 'untold');
+  await page.locator('::-p-aria(더하기[role="button"])').click();
+  const cuts = () => page.$$eval('[data-cut]', (all) => all.map((cut) => cut.getAttribute('data-cut')));
+  await expect.poll(cuts).toEqual([expect.any(String), 'first']);
+  await app.quit();
+});
+
+test('the timeline adds a hook and a cut, splits a caption and keeps its bookmarks', async () => {
+  const video = makeVideo(join(newFolder('timeline-tools'), 'sea.mp4'), '-preset', 'ultrafast');
+  const app = await startApp();
+  const { page } = app;
+  const { keyboard } = page;
+  const transcript = transcriptOf('오늘은 바다에 왔어요', '그냥 말', '비밀은 3가지', '왜 그럴까요?');
+  const segments = [{ id: 'first', sourceStart: 0, sourceEnd: 7 }];
+  await openEditor(
+    app,
+    video,
+    { type: 'set-transcript', transcript },
+    { type: 'add-clip', clipId: 'clip', title: '바다', segments },
+    { type: 'set-design', clipId: 'clip', design: { sfx: [{ sound: 'ding', at: 1, volume: 0.5 }] } },
+  );
+  const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
+  const sees = (text: string) =>
+    page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text);
+  const clock = () => page.$eval('main .figures strong', (element) => element.textContent);
+
+  // The sound effect is heard when the playhead comes to it.
+  await page.evaluate(() => {
+    AudioBufferSourceNode.prototype.start = () => document.body.setAttribute('data-heard', '');
+    AudioBufferSourceNode.prototype.stop = () => {};
+  });
+  await keyboard.press('Space');
+  await page.waitForSelector('[data-heard]');
+  await keyboard.press('Space');
+
+  await keyboard.press('g');
+  await page.waitForSelector('input[aria-label="갈 시간"]:focus');
+  await keyboard.type('0:01.2');
+  await picture(page, 'jump');
+  await keyboard.press('Enter');
+  await expect.poll(clock).toBe('0:01.2');
+  await keyboard.press('m');
+
+  await keyboard.press('c');
+  await press('‘오늘은’, ‘바다에’ 사이에서 나누기');
+  await sees('위와 합치기');
+  await picture(page, 'cues');
+  await press('위와 합치기');
+  await page.locator('::-p-aria(‘오늘은’, ‘바다에’ 사이에서 나누기)').wait();
+  await keyboard.press('Escape');
+
+  await press('첫마디 고르기');
+  await sees('맨 앞에 둘 첫마디');
+  await picture(page, 'hook');
+  await press('맨 앞에');
+  await sees('컷 2개 · 0:08');
+
+  await press('원본 자리로 보기');
+  await picture(page, 'source');
+  await page.locator('button[title^="쓰지 않은 장면"]').click();
+  await press('0:08 장면');
+  await picture(page, 'add');
+  await press('더하기');
+  await sees('컷 3개');
+
+  await press('컷 잠그기');
+  await press('자막 줄 보기');
+  await keyboard.press('a');
+  await sees('컷이 잠겨 있어요');
+  await press('원본 자리로 보기');
+  await press('책갈피 0:01.2');
+  await expect.poll(clock).toBe('0:02.7');
+  await picture(page, 'locked');
+
+  await press('홈으로');
+  await page.locator('::-p-text(바다)').click();
+  await page.locator('::-p-aria(책갈피 0:01.2)').wait();
+  await expect.poll(clock).toBe('0:02.7');
   await app.quit();
 });

@@ -1,4 +1,5 @@
-import { join } from 'node:path';
+import { mkdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -11,7 +12,11 @@ interface StageCase {
   design: Design;
   title?: boolean;
   /** Into the second cut. */
-  transition?: 'slide-left' | 'fade';
+  transition?: 'slide-left' | 'fade' | 'move-dissolve';
+  /** The cut that the second camera shows. */
+  camera?: 1 | 2;
+  /** A stretch of the second cut opens the clip. */
+  hook?: true;
   /** The frame of the film to stop at. */
   frame: number;
 }
@@ -49,7 +54,24 @@ const CASES: Record<string, StageCase> = {
   },
 };
 
-function commandsFor(name: string, { design, title, transition }: StageCase): EditCommand[] {
+/** Pictures that don't come from the playing source at the playhead. */
+const ELSEWHERE: Record<string, StageCase> = {
+  'the cut before goes on moving': {
+    design: { layout: 'original-fit', aspect: '16:9' },
+    transition: 'move-dissolve',
+    frame: 65,
+  },
+  'a second camera, unturned, dissolves': {
+    design: { layout: 'original-fit', rotate: 180, mirror: true },
+    camera: 1,
+    transition: 'move-dissolve',
+    frame: 64,
+  },
+  'a second camera, at its own time': { design: { layout: 'top-gradient' }, camera: 2, frame: 70 },
+  'a hook': { design: { layout: 'blur-background' }, hook: true, frame: 12 },
+};
+
+function commandsFor(name: string, { design, title, transition, camera, hook }: StageCase): EditCommand[] {
   const segments = [
     { id: `${name} 1`, sourceStart: 0, sourceEnd: 2 },
     { id: `${name} 2`, sourceStart: 6, sourceEnd: 9 },
@@ -69,16 +91,37 @@ function commandsFor(name: string, { design, title, transition }: StageCase): Ed
     ...(transition
       ? [{ type: 'set-segment-transition', clipId: name, segmentId: segments[1]!.id, transition } as const]
       : []),
+    ...(camera
+      ? [{ type: 'set-segment-angles', clipId: name, angles: { [`${name} ${camera}`]: 'side' } } as const]
+      : []),
+    ...(hook
+      ? [
+          { type: 'add-segment', clipId: name, segmentId: 'hook', sourceStart: 6, sourceEnd: 8 } as const,
+          { type: 'set-cold-open', clipId: name, segmentId: 'hook', teaser: true } as const,
+        ]
+      : []),
   ];
 }
 
-test('what stands still on the stage is the frame of the film', async () => {
+/** Holds each case against its film, and leaves the last one open. */
+async function compare(cases: Record<string, StageCase>) {
   const folder = newFolder('stage');
   const video = makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
   const { page } = app;
-  const clips = Object.entries(CASES);
-  const project = await openEditor(app, video, ...clips.flatMap(([name, each]) => commandsFor(name, each)));
+  const clips = Object.entries(cases);
+  const path = join(app.userDataDir, 'shorts-source-media', 'side.mp4');
+  mkdirSync(dirname(path), { recursive: true });
+  if (clips.some(([, { camera }]) => camera))
+    makeVideo(path, '-vf', 'vflip,crop=1200:720', '-preset', 'ultrafast', '-crf', '12');
+  const side = { id: 'side', name: 'side', path, offset: 0.5, durationSeconds: 10, width: 1200, height: 720 };
+  const cameras: EditCommand = { type: 'set-camera-angles', angles: [side] };
+  const project = await openEditor(
+    app,
+    video,
+    cameras,
+    ...clips.flatMap(([name, each]) => commandsFor(name, each)),
+  );
 
   for (const [name, { frame }] of clips) {
     await page.locator('::-p-aria(클립)').click();
@@ -99,7 +142,16 @@ test('what stands still on the stage is the frame of the film', async () => {
         others: expect.toSatisfy((percent) => percent < 0.6),
       });
   }
+  return app;
+}
 
+test('second cameras, a moving dissolve and a hook stand on the stage as in the film', async () => {
+  await (await compare(ELSEWHERE)).quit();
+});
+
+test('what stands still on the stage is the frame of the film', async () => {
+  const app = await compare(CASES);
+  const { page } = app;
   // The last clip plays on over its gap, and stops by itself.
   await page.keyboard.press('Home');
   await page.keyboard.press('Space');

@@ -1,4 +1,6 @@
-// What the editor remembers of each project across runs: the open clip, the open panel and how wide it was.
+// What the editor remembers of each project across runs: the open clip, the open panel and how wide it was, the
+// bookmarks and the playhead.
+import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 
@@ -12,6 +14,16 @@ export interface PanelMemory {
   clipId?: string;
   tab?: string;
   ctxWidth?: number;
+  bookmarks?: SourceSeconds[];
+  playhead?: { clipId: string; segmentId: string | null; sourceSeconds: SourceSeconds };
+}
+
+const isSecond = (value: unknown): value is SourceSeconds => typeof value === 'number' && value >= 0;
+
+function cleanPlayhead(value: unknown): PanelMemory['playhead'] {
+  const { clipId, segmentId, sourceSeconds } = asRecord(value) ?? {};
+  if (typeof clipId !== 'string' || !isSecond(sourceSeconds)) return undefined;
+  return { clipId, segmentId: typeof segmentId === 'string' ? segmentId : null, sourceSeconds };
 }
 
 type Panels = Record<string, PanelMemory>;
@@ -21,13 +33,16 @@ function readPanels(storage: Pick<Storage, 'getItem'>): Panels {
     const stored = asRecord(JSON.parse(storage.getItem(PANELS_KEY) ?? '{}')) ?? {};
     return Object.fromEntries(
       Object.entries(stored).flatMap(([projectId, value]) => {
-        const { at, clipId, tab, ctxWidth } = asRecord(value) ?? {};
+        const { at, clipId, tab, ctxWidth, bookmarks, playhead: last } = asRecord(value) ?? {};
+        const playhead = cleanPlayhead(last);
         if (typeof at !== 'number') return [];
         const memory: PanelMemory = {
           at,
           ...(typeof clipId === 'string' && { clipId }),
           ...(typeof tab === 'string' && { tab }),
           ...(typeof ctxWidth === 'number' && { ctxWidth: heldWidth(ctxWidth) }),
+          ...(Array.isArray(bookmarks) && { bookmarks: [...new Set(bookmarks.filter(isSecond))] }),
+          ...(playhead && { playhead }),
         };
         return [[projectId, memory]];
       }),
@@ -47,7 +62,13 @@ export function panelMemory(storage: Pick<Storage, 'getItem'>, projectId: string
 export function rememberPanel(
   storage: Pick<Storage, 'getItem' | 'setItem'>,
   projectId: string,
-  { clipId, tab, ctxWidth }: { clipId?: string; tab?: string; ctxWidth?: number | null },
+  {
+    clipId,
+    tab,
+    ctxWidth,
+    bookmarks,
+    playhead,
+  }: Omit<PanelMemory, 'at' | 'ctxWidth'> & { ctxWidth?: number | null },
   now: number,
 ): void {
   const panels = readPanels(storage);
@@ -58,6 +79,8 @@ export function rememberPanel(
     at: now,
     ...(clipId && { clipId }),
     ...(tab && { tab }),
+    ...(bookmarks && { bookmarks }),
+    ...(playhead && { playhead }),
     ...(typeof width === 'number' && { ctxWidth: heldWidth(width) }),
   };
   const newest = Object.entries(panels).sort(([, one], [, other]) => other.at - one.at);

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { seedEmptyClip } from '#editing/cuts/seed-clip.ts';
 import { createRevisionSender, type Version } from '#shared/changes.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
 import type { Project } from '#shared/project/project-types.ts';
@@ -51,7 +52,10 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       const project = normalizeProject(answer.project);
       if (!project) return setOpening({ failure: 'corrupt' });
       const memory = panelMemory(localStorage, projectId);
-      editor.open(project, clipId ?? memory?.clipId);
+      editor.open(
+        project.clips.reduce((seeded, { id }) => seedEmptyClip(seeded, id), project),
+        clipId ?? memory?.clipId,
+      );
       editor.openTab(memory?.tab ?? 'script');
       const write = createProjectWriter(projectId, { name: answer.versionName, value: answer.project });
       saver = createProjectSaver({ editor, write, isDragging: () => isPressed });

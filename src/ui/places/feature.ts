@@ -132,6 +132,8 @@ export interface Lane extends Part<LaneProps> {
   height: number | ((state: EditorState) => number);
   /** What its grip holds beside the name. */
   grip?: View;
+  /** The lock that its grip offers. */
+  lock?: 'cutsLocked' | 'layersLocked';
 }
 
 export interface Loaded<Thing> extends Entry {

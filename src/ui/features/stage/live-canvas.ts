@@ -13,6 +13,7 @@ import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
 import { type StageSpan, spanAtSource } from '#subtitles/stage/stage-time-map.ts';
 import { isFreezeTransition, isMoveTransition } from '#timing/segment-transitions.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
+import { lengthPlan } from '#ui/editor/length-plan.ts';
 import type { Playhead } from '#ui/editor/playhead.ts';
 import { createCoreStills } from '#ui/kit/core-stills.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
@@ -165,6 +166,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const before = view.get().document;
     if (document === before && played) return;
     view.set({ document });
+    if (document.captions !== before.captions || !played) lengthPlan.set({ plan: lengthPlanOf(document) });
     const { clip, project } = editor.get();
     const { payload, map } = document;
     scenes = [];
@@ -391,11 +393,22 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       unfollowHead();
       guests.end();
       others.end();
+      lengthPlan.set({ plan: null });
       stills.stop();
       documents.end();
       player.end();
       texts?.show(null);
     },
+  };
+}
+
+function lengthPlanOf({ captions }: StageDocument) {
+  if (!captions) return null;
+  const { timeMap, requested } = captions;
+  return {
+    bodySeconds: timeMap.durationSeconds,
+    requestedSeconds: requested.seconds,
+    spans: [...timeMap.spans],
   };
 }
 

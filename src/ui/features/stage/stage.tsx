@@ -21,9 +21,10 @@ import { STAGE_TEXTS, WARNING_TEXTS } from './ko-stage.ts';
 import { createLiveStage, type LiveStage } from './live-canvas.ts';
 import styles from './stage.module.css';
 import { Transport } from './transport.tsx';
+import { layoutKey } from './view/layout-key.ts';
 import { StageHead, ZoomControls } from './view/stage-head.tsx';
 import { StageMinimap } from './view/stage-minimap.tsx';
-import { type Room, seenPart, stageZoom } from './view/stage-zoom.ts';
+import { type Room, seenPart, stageZoom, WHOLE_FRAME } from './view/stage-zoom.ts';
 import { useStageZoom } from './view/use-stage-zoom.ts';
 
 const setAspect = (aspect: Aspect) =>
@@ -54,6 +55,9 @@ export function Stage() {
   const pane = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLDivElement>(null);
   const { room, moveTo } = useStageZoom(pane, frame, across / down);
+  const layout = useEditor(({ clip }) => clip && layoutKey(clip));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was zoomed in on stands elsewhere now
+  useEffect(() => stageZoom.set(WHOLE_FRAME), [layout]);
   const isZoomed = useStore(stageZoom, ({ zoom }) => zoom > 1);
   const layers = useCallback(() => [canvas.current, live?.texts() ?? null], [live]);
   const focusPane = useCallback(() => pane.current?.focus(), []);

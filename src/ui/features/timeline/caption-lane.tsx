@@ -46,6 +46,13 @@ export function CaptionLane({ clip, axis, scale, facts }: LaneProps) {
               isReadable={width >= READABLE_PX}
               {...handlers}
             />
+            {caption.cues?.slice(1).map((cue) => (
+              <i
+                key={cue.from}
+                className={styles.cueBreak}
+                style={{ left: `${(100 * cue.from) / (caption.toSeconds - caption.fromSeconds)}%` }}
+              />
+            ))}
           </li>
         );
       })}

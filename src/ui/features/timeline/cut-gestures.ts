@@ -19,6 +19,7 @@ import { playhead, secondsOf } from '#ui/editor/playhead.ts';
 import { startDrag } from '#ui/kit/drag.ts';
 import type { CutHandlers } from './cut-block.tsx';
 import { moveCut } from './cut-controls.ts';
+import { bookmarks } from './marks/bookmarks.ts';
 import { gesture } from './timeline-store.ts';
 import { shiftOf } from './use-scale.ts';
 
@@ -50,7 +51,7 @@ function showEdge(segmentId: string, edge: Edge, dragging: boolean): void {
 function candidatesFor(cut: Segment) {
   const { clip, project } = editor.get();
   const { sentences = [], words = [] } = project.transcript ?? {};
-  return snapCandidates(sentences, clip?.segments ?? [], cut.id, { words });
+  return snapCandidates(sentences, clip?.segments ?? [], cut.id, { words, bookmarks: bookmarks.get().times });
 }
 
 function sendTrim(

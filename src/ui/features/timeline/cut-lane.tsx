@@ -11,6 +11,7 @@ import { pauses, usePauses } from '#ui/editor/workspace-actions.ts';
 import { TransitionPicker } from '#ui/features/transitions/transition-picker.tsx';
 import { classes } from '#ui/kit/classes.ts';
 import type { LaneProps } from '#ui/places/stage-parts.ts';
+import { UnusedSource } from './add-cut/unused-source.tsx';
 import { CutBlock } from './cut-block.tsx';
 import { createCutHandlers } from './cut-gestures.ts';
 import { PAUSE_TEXTS } from './ko-timeline.ts';
@@ -40,7 +41,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
   const isSeen = ({ axisStart, axisEnd }: AxisSpan) => axisEnd > scale.from && axisStart < scale.to;
   return (
     <div className={classes(styles.cuts, cutsLocked && styles.locked)}>
-      {axis.kind === 'output' && <Preparation />}
+      {axis.kind === 'output' ? <Preparation /> : <UnusedSource axis={axis} scale={scale} />}
       <ol>
         {axis.spans.map((span, place) => {
           const cut = clip.segments[place]!;

@@ -23,7 +23,9 @@ export function HoverLine({ scroller, pxPerSecond, end }: HoverLineProps) {
     const follow = (event: PointerEvent) => {
       const x = event.clientX - view.getBoundingClientRect().left + view.scrollLeft - TRACK_PAD_PX;
       const seconds = x / pxPerSecond;
-      if (seconds < 0 || seconds > end || event.buttons !== 0 || gesture.get().trim) return hide();
+      const isOnFlag = (event.target as Element).closest('[data-flag]') !== null;
+      if (isOnFlag || seconds < 0 || seconds > end || event.buttons !== 0 || gesture.get().trim)
+        return hide();
       const element = line.current!;
       element.hidden = false;
       element.style.transform = `translateX(${x}px)`;

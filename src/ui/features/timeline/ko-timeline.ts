@@ -10,13 +10,19 @@ export const TIMELINE_TEXTS = {
   zoom: '타임라인 크기',
   snap: '말에 맞춰 붙이기 (Shift를 누르면 잠깐 반대로)',
   sourceView: '원본 자리로 보기',
-  lock: '컷 잠그기',
-  unlock: '컷 잠금 풀기',
   playhead: '재생 위치',
   caption: '자막',
   hidden: '숨긴 자막',
   captionBand: '타임라인을 키우면 자막이 한 줄씩 보여요',
   captionEdge: '끌어서 자막 시간을 바꿔요',
+} as const;
+
+export const LANE_TEXTS = {
+  eye: (name: string) => `${name} 줄 보기`,
+  hide: '이 줄 접기. 영상에는 그대로 나와요',
+  show: '이 줄 펴기',
+  cutsLocked: { off: '컷 잠그기', on: '컷 잠금 풀기' },
+  layersLocked: { off: '요소 잠그기', on: '요소 잠금 풀기' },
 } as const;
 
 export const CUT_TEXTS = {
@@ -28,6 +34,7 @@ export const CUT_TEXTS = {
   trimKeys: '←→로 말에 맞춰, Shift와 함께 한 장면씩',
   speed: (speed: number) => `${speed}×`,
   repeat: '다시 나와요',
+  coldOpen: '첫마디',
 } as const;
 
 /** Beside the pointer while an edge is dragged. */

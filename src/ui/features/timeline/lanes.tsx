@@ -1,28 +1,74 @@
 // The lanes that features have registered, and their grips beside them.
+import { Eye, EyeOff, Lock, LockOpen } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
-import { useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { IconButton } from '#ui/kit/button.tsx';
+import { createStore, useStore } from '#ui/kit/store.ts';
 import type { Lane } from '#ui/places/feature.ts';
 import { Placed } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
 import type { LaneProps } from '#ui/places/stage-parts.ts';
+import { LANE_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
+
+/** Just its grip. */
+const HIDDEN_PX = 20;
+
+/** By id. A hidden lane gives its room to the stage; the film keeps what is in it. */
+const hiddenLanes = createStore<Record<string, boolean>>({});
+const useIsOff = ({ id }: Lane) => useStore(hiddenLanes, (hidden) => hidden[id] === true);
 
 function LaneRow({ lane, className, children }: { lane: Lane; className?: string; children: ReactNode }) {
   const height = useEditor((state) => (typeof lane.height === 'number' ? lane.height : lane.height(state)));
+  const off = useIsOff(lane);
   if (height === 0) return null;
   return (
-    <div className={className} style={{ height }}>
+    <div className={className} style={{ height: off ? HIDDEN_PX : height }} data-off={off || undefined}>
       {children}
     </div>
   );
 }
 
+function LaneBody({ lane, props }: { lane: Lane; props: LaneProps }) {
+  return !useIsOff(lane) && <Placed id={lane.id} view={lane.view} props={props} failure="line" />;
+}
+
 export function Lanes(props: LaneProps) {
   return useRegistered('lanes').map((lane) => (
     <LaneRow key={lane.id} lane={lane} className={styles.lane}>
-      <Placed id={lane.id} view={lane.view} props={props} failure="line" />
+      <LaneBody lane={lane} props={props} />
     </LaneRow>
   ));
+}
+
+function LaneGrip({ lane }: { lane: Lane }) {
+  const { id, name, grip, lock } = lane;
+  const off = useIsOff(lane);
+  const isLocked = useEditor((state) => lock !== undefined && state[lock]);
+  return (
+    <>
+      <span>{name}</span>
+      {grip && <Placed id={id} view={grip} props={{}} failure="none" />}
+      <IconButton
+        icon={off ? <EyeOff size={12} /> : <Eye size={12} />}
+        label={LANE_TEXTS.eye(name)}
+        title={off ? LANE_TEXTS.show : LANE_TEXTS.hide}
+        pressed={!off}
+        onClick={() => hiddenLanes.set({ [id]: !off })}
+      />
+      {lock ? (
+        <IconButton
+          icon={isLocked ? <Lock size={12} /> : <LockOpen size={12} />}
+          label={LANE_TEXTS[lock][isLocked ? 'on' : 'off']}
+          data-lock={lock}
+          pressed={isLocked}
+          onClick={() => editor.lock({ [lock]: !isLocked })}
+        />
+      ) : (
+        <i />
+      )}
+    </>
+  );
 }
 
 export const LaneGrips = memo(function LaneGrips() {
@@ -30,8 +76,7 @@ export const LaneGrips = memo(function LaneGrips() {
     <div className={styles.grips}>
       {useRegistered('lanes').map((lane) => (
         <LaneRow key={lane.id} lane={lane} className={styles.grip}>
-          <span>{lane.name}</span>
-          {lane.grip && <Placed id={lane.id} view={lane.grip} props={{}} failure="none" />}
+          <LaneGrip lane={lane} />
         </LaneRow>
       ))}
     </div>

@@ -9,8 +9,17 @@ const STEPS = [0.2, 0.5, 1, 2, 5, 10, 15, 30, 60, 120, 300, 600, 1800];
 const LABEL_PX = 72;
 const TEXT_PX = 44;
 const TICKS = 5;
+/** Before the clip's end stands the hook's chip. */
+const CHIP_PX = 128;
 
-export const Ruler = memo(function Ruler({ scale, end }: { scale: Scale; end: number }) {
+interface RulerProps {
+  scale: Scale;
+  /** Of the track, and of the last cut on it. */
+  end: number;
+  clipEnd: number;
+}
+
+export const Ruler = memo(function Ruler({ scale, end, clipEnd }: RulerProps) {
   const { pxPerSecond, from, to } = scale;
   const step = STEPS.find((seconds) => seconds * pxPerSecond >= LABEL_PX) ?? STEPS.at(-1)!;
   const labels = [];
@@ -18,6 +27,8 @@ export const Ruler = memo(function Ruler({ scale, end }: { scale: Scale; end: nu
     const seconds = place * step;
     // The last one would be cut off.
     if (place > 0 && (end - seconds) * pxPerSecond < TEXT_PX) break;
+    const beforeEnd = (clipEnd - seconds) * pxPerSecond;
+    if (beforeEnd > 0 && beforeEnd < CHIP_PX + TEXT_PX) continue;
     const label = step < 1 ? `${clockText(seconds)}.${fixedText(seconds, 1).slice(-1)}` : clockText(seconds);
     labels.push(
       <span key={place} style={{ left: seconds * pxPerSecond }}>

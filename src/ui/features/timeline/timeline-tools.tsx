@@ -1,16 +1,14 @@
-import { Film, Lock, LockOpen, Magnet, Minus, Plus, UnfoldHorizontal } from 'lucide-react';
+import { BookmarkPlus, Film, Magnet, Minus, Plus, UnfoldHorizontal } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import type { TimelineView } from '#editing/cuts/trim-drag.ts';
-import { clockText } from '#shared/project/chapters.ts';
 import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '#shared/project/editor-limits.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { usePlayhead } from '#ui/editor/playhead.ts';
 import { useControl, usePauses } from '#ui/editor/workspace-actions.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Slider } from '#ui/kit/fields.tsx';
 import { Key } from '#ui/kit/panel.tsx';
 import { Slot } from '#ui/places/placed.tsx';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
+import { ClipLength } from './marks/clip-length.tsx';
 import styles from './timeline.module.css';
 import { useReadyShares } from './timeline-store.ts';
 import { ZOOM_STEPS, zoomOfStep, zoomStep } from './use-scale.ts';
@@ -43,12 +41,6 @@ function PauseTool() {
   );
 }
 
-/** Changes with every move of an edge. */
-function Length({ cutCount }: { cutCount: number }) {
-  const length = usePlayhead((state) => clockText(state.length));
-  return <span className={styles.count}>{TIMELINE_TEXTS.cuts(cutCount, length)}</span>;
-}
-
 /** Of a long clip whose pictures take a while. */
 function PreparationText() {
   const ready = useReadyShares();
@@ -58,7 +50,6 @@ function PreparationText() {
 }
 
 export interface TimelineToolsProps {
-  cutCount: number;
   snap: boolean;
   onSnap: (snap: boolean) => void;
   view: TimelineView;
@@ -68,10 +59,10 @@ export interface TimelineToolsProps {
 }
 
 export const TimelineTools = memo(function TimelineTools(props: TimelineToolsProps) {
-  const { cutCount, snap, onSnap, view, onView, pxPerSecond, onZoom } = props;
-  const cutsLocked = useEditor((state) => state.cutsLocked);
+  const { snap, onSnap, view, onView, pxPerSecond, onZoom } = props;
   return (
     <div className={styles.tools} role="toolbar" aria-label={TIMELINE_TEXTS.tools}>
+      <Tool control="addCut" />
       <Tool control="splitCut" />
       <Tool control="trimBefore" />
       <Tool control="trimAfter" />
@@ -81,14 +72,9 @@ export const TimelineTools = memo(function TimelineTools(props: TimelineToolsPro
       <Slot name="timeline-tools" props={{}} />
       <span className={styles.room} />
       <PreparationText />
-      <Length cutCount={cutCount} />
+      <ClipLength />
       <span className={styles.divider} />
-      <IconButton
-        icon={cutsLocked ? <Lock size={15} /> : <LockOpen size={15} />}
-        label={TIMELINE_TEXTS[cutsLocked ? 'unlock' : 'lock']}
-        pressed={cutsLocked}
-        onClick={() => editor.lock({ cutsLocked: !cutsLocked })}
-      />
+      <IconTool control="bookmarkAdd" icon={<BookmarkPlus size={15} />} />
       <IconButton
         icon={<Magnet size={15} />}
         label={TIMELINE_TEXTS.snap}

@@ -1,6 +1,7 @@
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { CUT_CONTROLS } from './cut-controls.ts';
+import { TIMELINE_CONTROLS } from './timeline-controls.ts';
 
 export const feature: Feature = {
   lanes: [
@@ -9,6 +10,7 @@ export const feature: Feature = {
       order: 100,
       name: '영상',
       height: 92,
+      lock: 'cutsLocked',
       view: async () => (await import('./cut-lane.tsx')).CutLane,
     },
     {
@@ -16,11 +18,13 @@ export const feature: Feature = {
       order: 200,
       name: '자막',
       height: 26,
+      grip: async () => (await import('./cues/cue-tool.tsx')).CueTool,
       view: async () => (await import('./caption-lane.tsx')).CaptionLane,
     },
   ],
   controls: [
     ...CUT_CONTROLS,
+    ...TIMELINE_CONTROLS,
     { id: 'zoomIn', order: 400, name: '타임라인 크게', group: 'view', keys: ['+', '='], repeats: true },
     { id: 'zoomOut', order: 401, name: '타임라인 작게', group: 'view', keys: ['-'], repeats: true },
     {

@@ -6,10 +6,16 @@ import { useEditor } from '#ui/editor/editor-store.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { actions } from '#ui/editor/workspace-actions.ts';
 import { startDrag } from '#ui/kit/drag.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { Placed } from '#ui/places/placed.tsx';
+import { addCut, closeAddCut } from './add-cut/add-cut-store.ts';
 import { type GestureFacts, headAt } from './cut-gestures.ts';
+import { EndHookChip } from './hook/end-hook-chip.tsx';
 import { HoverLine } from './hover-line.tsx';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
 import { LaneGrips, Lanes } from './lanes.tsx';
+import { BookmarkFlags } from './marks/bookmark-flags.tsx';
+import { followMarks } from './marks/bookmarks.ts';
 import { PlayheadLine, playheadOn } from './playhead-line.tsx';
 import { Ruler } from './ruler.tsx';
 import styles from './timeline.module.css';
@@ -19,6 +25,14 @@ import { DropLine, TrimHint } from './trim-hint.tsx';
 import { TRACK_PAD_PX, useScale } from './use-scale.ts';
 
 const ZOOM_FACTOR = 1.4;
+
+const addCutDialog = async () => (await import('./add-cut/add-cut-dialog.tsx')).AddCutDialog;
+
+function AddCut() {
+  const at = useStore(addCut, (state) => state.at);
+  useEffect(() => closeAddCut, []);
+  return at !== null && <Placed id="add-cut" view={addCutDialog} props={{ at }} failure="line" />;
+}
 
 /** The cuts of the open clip, with the tools that cut them. */
 export function Timeline() {
@@ -30,7 +44,8 @@ export function Timeline() {
   const { scale, scroller, onScroll, zoomBy, showAll } = useScale(axis, sourceSeconds, clip.id);
   const { pxPerSecond } = scale;
   const track = useRef<HTMLDivElement>(null);
-  const end = view === 'source' ? sourceSeconds : (axis.spans.at(-1)?.axisEnd ?? 0);
+  const clipEnd = Math.max(0, ...axis.spans.map(({ axisEnd }) => axisEnd));
+  const end = view === 'source' ? sourceSeconds : clipEnd;
 
   const facts = useRef<GestureFacts>(null!);
   facts.current = { axis, pxPerSecond, snap, scroller: scroller.current!, track: track.current! };
@@ -46,6 +61,7 @@ export function Timeline() {
   );
 
   useEffect(() => timelineMedia.follow(), []);
+  useEffect(followMarks, []);
   useEffect(
     () =>
       actions.provide({
@@ -73,7 +89,6 @@ export function Timeline() {
   return (
     <>
       <TimelineTools
-        cutCount={clip.segments.length}
         snap={snap}
         onSnap={setSnap}
         view={view}
@@ -95,8 +110,10 @@ export function Timeline() {
             style={{ width: end * pxPerSecond, marginInline: TRACK_PAD_PX }}
             onPointerDown={scrub}
           >
-            <Ruler scale={scale} end={end} />
+            <Ruler scale={scale} end={end} clipEnd={clipEnd} />
             <Lanes clip={clip} axis={axis} scale={scale} facts={facts} />
+            <EndHookChip clip={clip} x={clipEnd * pxPerSecond} />
+            <BookmarkFlags axis={axis} pxPerSecond={pxPerSecond} />
             <DropLine />
             <HoverLine scroller={scroller} pxPerSecond={pxPerSecond} end={end} />
             <PlayheadLine axis={axis} pxPerSecond={pxPerSecond} scroller={scroller} />
@@ -104,6 +121,7 @@ export function Timeline() {
           </div>
         </section>
       </div>
+      <AddCut />
     </>
   );
 }

@@ -13,14 +13,11 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { ColorChoices } from '#ui/features/looks/color-choices.tsx';
 import { titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import {
-  emphasisCommandsForText,
-  type LineSelection,
-  selectedWordText,
-} from '#ui/features/looks/emphasis-words.ts';
+import { emphasisCommandsForText, selectedWordText } from '#ui/features/looks/emphasis-words.ts';
 import { TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
+import { useLinePick } from '#ui/kit/use-line-pick.ts';
 import styles from './title.module.css';
 
 /** As the film colours lines that have no colour of their own. */
@@ -31,12 +28,12 @@ export function lineColorOf(title: TitleBlock, line: TitleLine): Color {
 
 /** The words of the title, and the colour of a line or of a single word. */
 export function TitleLines({ title }: { title: TitleBlock }) {
-  const [selection, setSelection] = useState<LineSelection | null>(null);
+  const { picked, pickProps } = useLinePick();
   const [hasThird, setThird] = useState(false);
   const lines = TITLE_LINES.filter((line) => line !== 'line3' || title.line3 || hasThird);
   const word = selectedWordText(
     lines.map((line) => title[line]),
-    selection,
+    picked,
   );
   return (
     <>
@@ -46,7 +43,7 @@ export function TitleLines({ title }: { title: TitleBlock }) {
           line={line}
           title={title}
           autoFocus={line === 'line3' && !title.line3}
-          onSelection={({ start, end, text }) => setSelection({ line: place, start, end, text })}
+          {...pickProps(place)}
         />
       ))}
       <div className={styles.words}>
@@ -65,16 +62,12 @@ interface LineFieldProps {
   line: TitleLine;
   title: TitleBlock;
   autoFocus: boolean;
-  onSelection: (selection: Omit<LineSelection, 'line'>) => void;
+  onSelect: (event: SyntheticEvent<HTMLInputElement>) => void;
 }
 
-function LineField({ line, title, autoFocus, onSelection }: LineFieldProps) {
+function LineField({ line, title, autoFocus, onSelect }: LineFieldProps) {
   const steps = useEditSteps();
   const label = TITLE_TEXTS.lines[line];
-  const onSelect = (event: SyntheticEvent<HTMLInputElement>) => {
-    const { selectionStart, selectionEnd, value: text } = event.currentTarget;
-    onSelection({ start: selectionStart ?? 0, end: selectionEnd ?? 0, text });
-  };
   return (
     <div className={styles.line}>
       <TextField

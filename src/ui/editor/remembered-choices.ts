@@ -1,0 +1,46 @@
+// What the user chose the last time, for the screens that ask the same again.
+import { tidy } from '#editing/script/speech.ts';
+import { RENDER_QUALITIES } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+
+const HOWTOS = ['ai', 'long', 'whole', 'hand'] as const;
+/** `copy`: the line is heard again in its place. `move`: it is heard at the start only. */
+const HOOK_KINDS = ['copy', 'move'] as const;
+const MAX_NOTES = 5;
+
+export interface RememberedChoices {
+  /** The way in which the last draft was made. */
+  howto?: (typeof HOWTOS)[number];
+  bgmAuto?: boolean;
+  hookKind?: (typeof HOOK_KINDS)[number];
+  guestImport?: true;
+  exportPreset?: (typeof RENDER_QUALITIES)[number];
+  /** What was last asked of the recommendation, the newest first. */
+  lastAskNote?: string[];
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** Of a record or its JSON text, what is valid. */
+export function rememberedChoices(value: unknown): RememberedChoices {
+  const stored = asRecord(typeof value === 'string' ? parsed(value) : value) ?? {};
+  const howto = HOWTOS.find((known) => known === stored.howto);
+  const hookKind = HOOK_KINDS.find((known) => known === stored.hookKind);
+  const exportPreset = RENDER_QUALITIES.find((known) => known === stored.exportPreset);
+  const texts: unknown[] = Array.isArray(stored.lastAskNote) ? stored.lastAskNote : [];
+  const notes = [...new Set(texts.flatMap((text) => (typeof text === 'string' && tidy(text)) || []))];
+  return {
+    ...(howto && { howto }),
+    ...(typeof stored.bgmAuto === 'boolean' && { bgmAuto: stored.bgmAuto }),
+    ...(hookKind && { hookKind }),
+    ...(stored.guestImport === true && { guestImport: true }),
+    ...(exportPreset && { exportPreset }),
+    ...(notes.length > 0 && { lastAskNote: notes.slice(0, MAX_NOTES) }),
+  };
+}

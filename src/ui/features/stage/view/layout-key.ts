@@ -1,0 +1,22 @@
+import { geometryFor, squareRoomOn } from '#geometry/render-geometry.ts';
+import { videoCardApplies } from '#layers/card/video-card.ts';
+import type { Clip } from '#shared/project/project-types.ts';
+
+/** Changes exactly when things stand elsewhere on the frame. */
+export function layoutKey({ design, segments }: Clip): string {
+  const { aspect = '9:16', layout = null, videoPlace, dualFrame, videoCard } = design;
+  const own = segments.some((cut) => cut.layout) ? segments.map((cut) => cut.layout ?? null) : [];
+  const hasCard = [layout, ...own].some((each) => videoCardApplies(each, { dualFrame }));
+  const { x: width, y: height } = geometryFor(aspect).playRes;
+  const title = design.title?.mode === 'fixed' ? { ...design.title, mode: 'fixed' as const } : null;
+  const room = squareRoomOn({ layout: design.layout, videoCard, width, height, title });
+  return JSON.stringify([
+    aspect,
+    layout,
+    own,
+    Boolean(videoPlace),
+    Boolean(dualFrame),
+    (hasCard && videoCard?.frame) || null,
+    room,
+  ]);
+}

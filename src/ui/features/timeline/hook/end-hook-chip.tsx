@@ -1,0 +1,62 @@
+import { Zap } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import type { Clip } from '#shared/project/project-types.ts';
+import { actions, useControl } from '#ui/editor/workspace-actions.ts';
+import { placeAbove } from '#ui/kit/place-above.ts';
+import { Popover } from '#ui/kit/popup.tsx';
+import { Placed } from '#ui/places/placed.tsx';
+import styles from './hook.module.css';
+import { HOOK_TEXTS } from './ko-hook.ts';
+
+const panel = async () => (await import('./hook-panel.tsx')).HookPanel;
+
+/** On the ruler, where the clip ends. `x`: from the start of the track. */
+export function EndHookChip({ clip, x }: { clip: Clip; x: number }) {
+  const { why, run } = useControl('hookLines');
+  const state = why ? 'off' : clip.segments.some(({ coldOpen }) => coldOpen) ? 'on' : 'offered';
+  const [isOpen, setOpen] = useState(false);
+  const chip = useRef<HTMLButtonElement>(null);
+  const close = () => setOpen(false);
+  if (isOpen && state === 'off') close();
+  useEffect(
+    () =>
+      actions.provide({
+        hookLines() {
+          chip.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+          setOpen((open) => !open);
+        },
+      }),
+    [],
+  );
+  return (
+    // A press on the chip or in its panel doesn't move the playhead.
+    <span
+      className={styles.end}
+      style={{ width: x }}
+      data-flag
+      onPointerDown={(event) => event.stopPropagation()}
+    >
+      <button
+        ref={chip}
+        type="button"
+        className={styles.chip}
+        data-state={state}
+        aria-disabled={why ? true : undefined}
+        aria-expanded={isOpen}
+        title={why ?? HOOK_TEXTS.hint}
+        onClick={run}
+      >
+        <Zap size={11} />
+        {state === 'on' ? HOOK_TEXTS.chipOn : HOOK_TEXTS.chip}
+      </button>
+      {isOpen &&
+        createPortal(
+          <Popover anchor={chip} label={HOOK_TEXTS.heading} place={placeAbove} onClose={close}>
+            <Placed id="hook" view={panel} props={{ onChosen: close }} failure="line" />
+          </Popover>,
+          document.body,
+        )}
+    </span>
+  );
+}

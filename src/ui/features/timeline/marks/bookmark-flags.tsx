@@ -1,0 +1,72 @@
+import { Bookmark, X } from 'lucide-react';
+import { type KeyboardEvent, memo } from 'react';
+import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { openAddCut } from '../add-cut/add-cut-store.ts';
+import { headAt } from '../cut-gestures.ts';
+import { stackOutsideMarks } from '../timeline-layout.ts';
+import { bookmarks, removeBookmark } from './bookmarks.ts';
+import { tenthsText } from './clock-input.ts';
+import { MARK_TEXTS } from './ko-marks.ts';
+import styles from './marks.module.css';
+
+const STACK_STEP_PX = 9;
+
+/** On the ruler. One whose moment the clip doesn't show stands hollow where that was left out. */
+export const BookmarkFlags = memo(function BookmarkFlags({
+  axis,
+  pxPerSecond,
+}: {
+  axis: TimelineAxis;
+  pxPerSecond: number;
+}) {
+  const times = useStore(bookmarks, (state) => state.times);
+  const lanes = markerLanes(
+    times.map((at) => ({ id: String(at), at })),
+    axis,
+  );
+  const places = stackOutsideMarks(lanes);
+  return lanes.map(({ id, lane }, index) => {
+    const at = times[index]!;
+    const { offset, hidden, more } = places.get(id)!;
+    if (hidden) return null;
+    const isShown = axis.spans.some(({ sourceStart, sourceEnd }) => sourceStart <= at && at <= sourceEnd);
+    const name = MARK_TEXTS.flag(tenthsText(at));
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key !== 'Delete' && event.key !== 'Backspace') return;
+      event.preventDefault();
+      removeBookmark(at);
+    };
+    return (
+      <span
+        key={id}
+        className={styles.flag}
+        style={{ left: lane * pxPerSecond - offset * STACK_STEP_PX }}
+        data-flag
+        data-outside={!isShown || undefined}
+        onPointerDown={(event) => event.stopPropagation()}
+      >
+        <button
+          type="button"
+          aria-label={name}
+          title={`${name}\n${isShown ? MARK_TEXTS.inside : MARK_TEXTS.outside}`}
+          onClick={() => (isShown ? playhead.seek(headAt(axis, lane)) : openAddCut(at))}
+          onKeyDown={onKeyDown}
+        >
+          <Bookmark size={14} />
+          {more > 0 && `+${more}`}
+        </button>
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={MARK_TEXTS.remove}
+          title={MARK_TEXTS.remove}
+          onClick={() => removeBookmark(at)}
+        >
+          <X size={12} />
+        </button>
+      </span>
+    );
+  });
+});

@@ -1,0 +1,62 @@
+// Moments of the source that the user has marked, and where the playhead stood last. A project has no field for them:
+// they are kept with what the editor remembers of it.
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { roundSeconds } from '#shared/project/project-types.ts';
+import { panelMemory, rememberPanel } from '#ui/editor/editor-prefs.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import type { PaletteFacts } from '#ui/editor/palette.ts';
+import { momentAt, playhead, secondsOf } from '#ui/editor/playhead.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { MARK_TEXTS } from './ko-marks.ts';
+
+const MAX_BOOKMARKS = 100;
+/** Two flags that are nearer couldn't be told apart. */
+const SAME_SECONDS = 0.2;
+
+export const bookmarks = createStore<{ times: readonly SourceSeconds[] }>({ times: [] });
+
+function keep(times: SourceSeconds[]): void {
+  bookmarks.set({ times });
+  rememberPanel(localStorage, editor.get().project.id, { bookmarks: times }, Date.now());
+}
+
+export const addBookmark = (at: SourceSeconds) =>
+  keep([...bookmarks.get().times, roundSeconds(at)].sort((one, other) => one - other));
+
+export const removeBookmark = (at: SourceSeconds) =>
+  keep(bookmarks.get().times.filter((time) => time !== at));
+
+export function bookmarkWhy({ canPlay, playhead: at }: PaletteFacts): string | null {
+  const { times } = bookmarks.get();
+  if (!canPlay) return MARK_TEXTS.nothingToMark;
+  if (times.some((time) => Math.abs(time - at) < SAME_SECONDS)) return MARK_TEXTS.marked;
+  return times.length >= MAX_BOOKMARKS ? MARK_TEXTS.full(MAX_BOOKMARKS) : null;
+}
+
+/** Brings back the open project's bookmarks and playhead, and remembers the playhead when the project is left. */
+export function followMarks(): () => void {
+  const { project, clip } = editor.get();
+  const memory = panelMemory(localStorage, project.id);
+  bookmarks.set({ times: memory?.bookmarks ?? [] });
+  const last = memory?.playhead;
+  if (last && clip?.id === last.clipId) playhead.seek(secondsOf(clip, last));
+
+  // By the time the timeline leaves, the editor may have closed the project.
+  let shown = { clip, seconds: playhead.get().seconds };
+  const unfollow = playhead.subscribe(() => {
+    const now = editor.get();
+    if (now.clip && now.project.id === project.id)
+      shown = { clip: now.clip, seconds: playhead.get().seconds };
+  });
+  const remember = () => {
+    if (!shown.clip) return;
+    const moment = { clipId: shown.clip.id, ...momentAt(shown.clip, shown.seconds) };
+    rememberPanel(localStorage, project.id, { playhead: moment }, Date.now());
+  };
+  window.addEventListener('pagehide', remember);
+  return () => {
+    window.removeEventListener('pagehide', remember);
+    unfollow();
+    remember();
+  };
+}

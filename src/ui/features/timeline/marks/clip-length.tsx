@@ -1,0 +1,94 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { lengthMeter } from '#editing/cuts/length-meter.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import { lengthPlan } from '#ui/editor/length-plan.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { actions, useControl } from '#ui/editor/workspace-actions.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { placeAbove } from '#ui/kit/place-above.ts';
+import { Popover } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { TIMELINE_TEXTS } from '../ko-timeline.ts';
+import { useCuts } from '../timeline-store.ts';
+import { parseClock, tenthsText } from './clock-input.ts';
+import { JUMP_TEXTS, LENGTH_TEXTS } from './ko-marks.ts';
+import styles from './marks.module.css';
+
+/** Less would read as nothing. */
+const TOLD_SECONDS = 0.05;
+
+/** How long the film will be. A press asks for a time to go to. */
+export function ClipLength() {
+  const clip = useCuts();
+  const plan = useStore(lengthPlan, (state) => state.plan);
+  const { total, level, trimmed, longer } = lengthMeter(clip, 0, plan);
+  const jump = useControl('clockJump');
+  const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => actions.provide({ clockJump: () => setOpen((open) => !open) }), []);
+  const verdict = level === 'ok' ? null : LENGTH_TEXTS[level];
+  const tips = [
+    verdict?.tip,
+    trimmed >= TOLD_SECONDS && LENGTH_TEXTS.trimmed(trimmed.toFixed(1)),
+    longer >= TOLD_SECONDS && LENGTH_TEXTS.longer(longer.toFixed(1)),
+    jump.title,
+  ];
+  return (
+    <>
+      <Button
+        ref={button}
+        kind="quiet"
+        className={styles.length}
+        title={tips.filter(Boolean).join('\n')}
+        off={jump.why}
+        onClick={jump.run}
+      >
+        {TIMELINE_TEXTS.cuts(clip.segments.length, clockText(total))}
+        {verdict && <em>{verdict.word}</em>}
+      </Button>
+      {isOpen && (
+        <Popover anchor={button} label={jump.name} place={placeAbove} onClose={() => setOpen(false)}>
+          <JumpField onDone={() => setOpen(false)} />
+        </Popover>
+      )}
+    </>
+  );
+}
+
+function JumpField({ onDone }: { onDone: () => void }) {
+  const [text, setText] = useState(() => tenthsText(playhead.get().seconds));
+  const [wrong, setWrong] = useState<string | null>(null);
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    field.current?.focus();
+    field.current?.select();
+  }, []);
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    // The focus goes back to a button, which this key would press.
+    event.preventDefault();
+    const seconds = parseClock(text);
+    const { length } = playhead.get();
+    if (seconds === null) return setWrong(JUMP_TEXTS.wrong);
+    if (seconds > length + TOLD_SECONDS) return setWrong(JUMP_TEXTS.beyond(tenthsText(length)));
+    playhead.seek(seconds);
+    onDone();
+  };
+  return (
+    <div className={styles.jump}>
+      <TextField
+        ref={field}
+        label={JUMP_TEXTS.field}
+        value={text}
+        wrong={wrong !== null}
+        onChange={(typed) => {
+          setText(typed);
+          setWrong(null);
+        }}
+        onKeyDown={onKeyDown}
+      />
+      <p role="status">{wrong ?? JUMP_TEXTS.hint}</p>
+    </div>
+  );
+}

@@ -1,0 +1,18 @@
+import { clockText } from '#shared/project/chapters.ts';
+
+const CLOCK = /^(?:(?:(\d+):)?(\d+):)?(\d+(?:\.\d*)?)$/;
+const SPOKEN = /^(?:(\d+)시간)?(?:(\d+)분)?(?:(\d+(?:\.\d*)?)초?)?$/;
+
+/** Seconds of "83", "1:23.5" or "1분 23초"; null for anything else. */
+export function parseClock(typed: string): number | null {
+  const text = typed.normalize('NFKC').replace(/\s/g, '');
+  const found = text && (CLOCK.exec(text) ?? SPOKEN.exec(text));
+  if (!found) return null;
+  const [, hours = 0, minutes = 0, seconds = 0] = found;
+  return 3600 * Number(hours) + 60 * Number(minutes) + Number(seconds);
+}
+
+export function tenthsText(seconds: number): string {
+  const tenths = Math.round(seconds * 10);
+  return `${clockText(tenths / 10)}.${tenths % 10}`;
+}
