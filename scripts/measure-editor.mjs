@@ -1,5 +1,6 @@
 // node scripts/measure-editor.mjs: tells which components of the editor draw again while somebody plays, trims and
 // types, and the longest frame of each. Only what moves should be in the list.
+// With `guides` a platform's screen and all guides lie over the stage.
 // With `long` it measures the long project in the real application instead.
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
@@ -116,6 +117,10 @@ const browser = await puppeteer.launch({
 const page = await browser.newPage();
 await page.setViewport({ width: 1440, height: 900 });
 await page.evaluateOnNewDocument(countDrawn);
+if (process.argv[2] === 'guides') {
+  const guides = JSON.stringify({ deadzone: true, grid: true, platform: 'tiktok' });
+  await page.evaluateOnNewDocument((text) => localStorage.setItem('stage-guides', text), guides);
+}
 await page.goto(`${server.resolvedUrls.local[0]}editor.html`, { waitUntil: 'networkidle0' });
 await page.waitForFunction('window.editor?.get().clip');
 for (const [name, action] of Object.entries(ACTIONS)) {

@@ -200,7 +200,7 @@ export function AddCutDialog({ at }: { at: SourceSeconds }) {
           (time) => start < time + near - 0.01 && time < end,
           (time) => change(rangeAt(time)),
         )}
-        <Slider label={ADD_TEXTS.position} min={0} max={length} step={0.5} value={start} onChange={moveTo} />
+        <Slider label={ADD_TEXTS.position} min={0} max={length} step={0.1} value={start} onChange={moveTo} />
       </div>
     </Dialog>
   );
