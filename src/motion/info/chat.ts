@@ -32,8 +32,8 @@ const NAME_SIZE = 32;
 
 const turnAt = (index: number) => 200 + 600 * index;
 
-const popAt = (k: MotionKit, x: number, y: number, alpha = '00') =>
-  `${org(x, y)}${overshoot(k, 0, [70, 103], [140, 220])}\\alpha&HFF&\\t(0,${alpha === '00' ? 90 : 120},\\alpha&H${alpha}&)`;
+const popAt = (k: MotionKit, x: number, y: number, alpha = '00', fade = 90) =>
+  `${org(x, y)}${overshoot(k, 0, [70, 103], [140, 220])}\\alpha&HFF&\\t(0,${fade},\\alpha&H${alpha}&)`;
 
 /** Fades in to the alphas of a halo. */
 const haloIn = (k: MotionKit, px: number, from: number, to: number) =>
@@ -82,7 +82,7 @@ export function chat(k: MotionKit): void {
     k.shape(x, top + 8 * U, bubble, {
       ...times,
       color: BLACK,
-      tags: blur(12 * U) + popAt(k, outer, top, 'B0'),
+      tags: blur(12 * U) + popAt(k, outer, top, 'B0', 120),
     });
     k.shape(x, top, bubble, { ...times, color: fill, tags: pop });
     if (opensRun) {

@@ -62,7 +62,7 @@ interface ListKind {
 }
 
 /** A mark shrinks with rows that have become lower than it is; `size` is in units. */
-const markSize = (k: MotionKit, size: number, px: number) => Math.min(size * k.U, 1.6 * px);
+const markSize = (k: MotionKit, size: number, px: number) => Math.min(size * k.U, 1.75 * px);
 
 const LISTS = {
   'key-points': {

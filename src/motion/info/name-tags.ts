@@ -173,11 +173,14 @@ function tail(k: MotionKit): void {
   const [tipY, rootY] = isDown ? [top + h + 30 * U, top + h - 2 * U] : [Y, top + 2 * U];
   const bubble = k.rrect(Math.max(nw, rw) + 72 * U, h, 30 * U);
   const tags = org(tipX, tipY) + overshoot(k, 0, [40, 104], [240, 380]);
-  k.shape(X, top + 12 * U, bubble, {
+  // The bubble grows from the edge that its tail is on, or the two would part.
+  const [an, edge] = isDown ? [1, top + h] : [7, top];
+  k.shape(X, edge + 12 * U, bubble, {
+    an,
     color: BLACK,
     tags: blur(16 * U) + appear(k, 0, 240, { fill: 'A8' }) + tags,
   });
-  k.shape(X, top, bubble, { color: WHITE, tags });
+  k.shape(X, edge, bubble, { an, color: WHITE, tags });
   k.shape(0, 0, whole`m ${tipX} ${tipY} l ${tipX + 20 * U} ${rootY} l ${tipX - 22 * U} ${rootY}`, {
     color: WHITE,
     tags,

@@ -71,17 +71,19 @@ function subscribe(k: MotionKit): void {
   glyph(k, X + w1 / 2, cy, label, px, { ...before, color: look.text, tags: pressing });
 
   const w2 = infoWidth(`${label}중`, px) + 0.9 * h + bellSize + 16 * U;
-  const spring = org(X + w2 / 2, cy) + overshoot(k, 0, [94, 103], [140, 240]);
+  const spring = overshoot(k, 0, [94, 103], [140, 240]);
   const second = pillOf(w2, after, spring);
   second(BLACK, `${blur(16 * U)}\\1a&HA0&`, 10 * U);
   second(look.done);
   second(WHITE, `${hollow(k, WHITE, 1.5 * U)}\\3a&HC0&`);
   const bellLeft = X + 0.45 * h;
+  // The bell swings about the pill's centre, but not from so far that it would leave a long pill.
+  const pivot = X + Math.min(w2 / 2, 1.5 * h);
   const done = { ...after, color: look.doneText };
   k.shape(bellLeft + bellSize / 2, cy, k.bell(bellSize), {
     ...done,
     an: 5,
-    tags: spring + swing(200, [16, -14, 8, 0]),
+    tags: org(pivot, cy) + spring + swing(200, [16, -14, 8, 0]),
   });
   glyph(k, bellLeft + bellSize + 16 * U, cy, `${label}중`, px, { ...done, an: 4, tags: spring });
 
