@@ -128,7 +128,7 @@ export const INFO_ROWS: readonly MotionRow[] = [
     'chat',
     '메신저 대화',
     '채팅 톡 문자 메시지 말풍선',
-    ...items('말', 6, SAMPLE_CHAT, '이름: 할 말. 내 말은 "나:"로 시작해요'),
+    ...items('말', 6, SAMPLE_CHAT, '이름: 할 말. 내 말은 "나:"로 시작해요. 네 줄까지 보여요'),
   ),
 
   row(
