@@ -25,7 +25,7 @@ function lineIn({ segments }: Clip, id: string) {
 async function askFrames(clip: Clip, captionId: string): Promise<CaptionFrameSet> {
   const { project } = editor.get();
   const line = lineIn(clip, captionId);
-  // Only its own cut: the answer must be quick also in a long clip, and a hook shows the same line twice.
+  // Only its own cut: the answer must be quick also in a long clip.
   const payload = line && buildPayload({ ...project, clips: [{ ...clip, segments: [line.cut] }] }, clip.id);
   if (!line || !payload) return { frames: [], block: null, hand: false };
   const answer = await qxDesktop!.shorts.getCaptionRows(payload);
