@@ -16,6 +16,11 @@ function levelOf(power: number): number {
   return Math.round(Math.min(1, Math.max(0, (decibels + 50) / 40)) * 100) / 100;
 }
 
+/** The root mean square that a level stands for; 0 for what is too quiet to be told. */
+export function amplitudeOf(level: number): number {
+  return level > 0 ? 10 ** ((level * 40 - 50) / 20) : 0;
+}
+
 /** Takes 16-bit mono sound in chunks of any length, since an hour of it doesn't fit in memory. */
 export function createLevelMeter() {
   const levels: number[] = [];

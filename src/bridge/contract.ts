@@ -31,7 +31,7 @@ import type { ServerPushes, ServerRequests } from '#server/requests.ts';
 import type { ShellPushes, ShellRequests } from '#shell/requests.ts';
 import type { StageRequests } from '#subtitles/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '#transcribe/requests.ts';
-import type { VisionRequests } from '#vision/requests.ts';
+import type { VisionPushes, VisionRequests } from '#vision/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
 export type TypedRequests = ShellRequests &
@@ -54,6 +54,7 @@ export type TypedPushes = ShellPushes &
   SourcePushes &
   SourceMediaPushes &
   TranscribePushes &
+  VisionPushes &
   RenderPushes;
 
 type Known<Typed extends Channel, Channel> = Typed;

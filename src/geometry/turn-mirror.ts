@@ -25,7 +25,7 @@ import {
 } from './crop-framing.ts';
 
 /** Where a cell of the two frames holds its person: the face's share of the window's height, and its centre. */
-const DUAL_FACE_SHARE = 0.3;
+export const DUAL_FACE_SHARE = 0.3;
 const DUAL_FACE_Y = 0.4;
 /** The face's share of the frame when that person fills it alone. */
 const SOLO_FACE_SHARE = 0.18;

@@ -73,10 +73,13 @@ interface BoxShape {
   targetAspect: number;
 }
 
-/** How faces become crops. Whoever finds faces brings these rules; they are pure. */
-export interface FaceRules {
+/** How faces become crops. Without the rules for paths, a crop that should glide stands still in each cut. */
+export interface FaceRules extends Partial<PathRules> {
   framingForFace(face: FaceSummary | null, options: BoxShape & { maxZoom?: number }): FaceFraming | null;
   withPunchIn(framings: (FaceFraming | null)[]): (FaceFraming | null)[];
+}
+
+interface PathRules {
   trackPath(
     track: {
       faceTrack: number[][];
@@ -98,6 +101,8 @@ export interface FaceRules {
     options: BoxShape & { relative: boolean },
   ): FaceFraming | null;
 }
+
+const hasPaths = (rules: FaceRules): rules is Required<FaceRules> => rules.trackPath !== undefined;
 
 export interface FaceFramingOptions {
   /** The source as shown; measured only for turned sources. */
@@ -129,7 +134,8 @@ export function computeFaceFramings(
   if (!rules || (faceFollow !== 'track' && faceFollow !== 'punch' && faceFollow !== 'smooth')) {
     return cuts.map(() => null);
   }
-  if (faceFollow === 'smooth') return smoothFramings(cuts, payload, renderSize, rules, sourceAspect);
+  if (faceFollow === 'smooth' && hasPaths(rules))
+    return smoothFramings(cuts, payload, renderSize, rules, sourceAspect);
   const framings = cuts.map((cut) => stillFraming(cut, payload, renderSize, rules));
   return faceFollow === 'punch' ? rules.withPunchIn(framings) : framings;
 }
@@ -150,7 +156,7 @@ function smoothFramings(
   cuts: readonly PlanSegment[],
   payload: FaceChoices,
   renderSize: Size,
-  rules: FaceRules,
+  rules: Required<FaceRules>,
   sourceAspect: number | null | undefined,
 ): (FaceFraming | null)[] {
   const faces = cuts.map((cut) => cleanFaceSummary(cut.face));

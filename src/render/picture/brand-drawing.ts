@@ -7,12 +7,11 @@ import { roundPicture } from '#media/ffmpeg/round-picture.ts';
 import { decimalText } from '#shared/numbers.ts';
 import { brandNameFontArgs } from '#subtitles/document/brand-row.ts';
 import type { BrandRow } from '#subtitles/document/context.ts';
-import { brandRowPlaces } from './brand-row.ts';
+import { brandRowPlaces, MARK_OPACITY } from './brand-row.ts';
 import type { BrandMarkDrawing } from './filter-overlays.ts';
 
 /** The call to action shows for the last seconds. */
 const CTA_SECONDS = 4;
-const OPACITY = 0.85;
 const MIN_MARK_PX = 8;
 
 const DARK_EDGE = '&H7A000000,&H7A000000';
@@ -66,7 +65,7 @@ const applyBrandOverlayToFilter: BrandMarkDrawing['applyBrandOverlayToFilter'] =
   return [
     filter.replace(/\[v\]$/, '[v0]'),
     `movie='${escapeFilterPath(markPath)}'${exifTurnSuffix(orientation)},${roundPicture(side)},` +
-      `colorchannelmixer=aa=${decimalText(OPACITY)}[brandmark]`,
+      `colorchannelmixer=aa=${decimalText(MARK_OPACITY)}[brandmark]`,
     `[v0][brandmark]overlay=x=${onFrame(mark.x)}:y=${onFrame(mark.y)}:eof_action=repeat[v]`,
   ].join(';');
 };

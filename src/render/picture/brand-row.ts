@@ -13,6 +13,8 @@ import type { PlayRes } from '#shared/render/caption-types.ts';
 import type { BrandOverlay } from '#shared/render/render-types.ts';
 import type { BrandRow, BrandRowLayout, TextWidth } from '#subtitles/document/context.ts';
 
+export const MARK_OPACITY = 0.85;
+
 const MAX_TEXT = 40;
 
 /** On frames that are higher than wide, at 1080×1920. */

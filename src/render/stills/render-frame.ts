@@ -252,12 +252,14 @@ export function createFrameRenderer(services: FrameServices) {
     const rules = services.faceRules;
     const framings = computeFaceFramings(segments, payload, renderSize, { sourceAspect, rules });
     const moving = framings[place] ?? null;
-    const framing = rules && faceFramingAt(moving, sourceSecond - segment.startSeconds, rules.framingAt);
+    const framing = rules?.framingAt
+      ? faceFramingAt(moving, sourceSecond - segment.startSeconds, rules.framingAt)
+      : moving;
 
     const layers = plan.layers && layersAtMoment(plan.layers, onBody, FRAME_SECONDS);
     const assPath = options.withoutText ? null : await writeCaptions(settled, tempDir, onBody);
     const drawing = {
-      ...(await cutPictureOptions(sourceOptions, payload, plan, segment, angleFile, framing ?? null)),
+      ...(await cutPictureOptions(sourceOptions, payload, plan, segment, angleFile, framing)),
       ...(!angleFile && {
         sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
       }),

@@ -1,34 +1,42 @@
 import type { CSSProperties } from 'react';
 import { getCanvasBackgroundColor } from '#ass/ass-colour.ts';
 import { geometryFor, isPadLayout } from '#geometry/render-geometry.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
 import {
   ASPECTS,
   type Background,
   CANVAS_BACKGROUND_COLORS,
-  type Design,
   type HexColor,
-  MAX_VIDEO_ZOOM,
-  MIN_VIDEO_ZOOM,
+  MAX_BACKGROUND_DIM,
 } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { ASPECT_NAMES } from '#ui/editor/ko-editor.ts';
-import { designCommand, setDesign, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { FRAME_TEXTS, LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { setDesign, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
+import { FRAME_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
 import { TransitionBounds } from '#ui/features/transitions/transition-bounds.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { Swatches } from '#ui/kit/colour.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { FaceFollow, SourceBars } from './faces/face-sections.tsx';
 import styles from './frame.module.css';
-import { LayoutCards, sceneOf } from './layout-cards.tsx';
+import { Framing } from './framing-section.tsx';
+import { BACKGROUND_TEXTS, FRAMING_TEXTS } from './ko-frame.ts';
+import { LayoutCards } from './layout-cards.tsx';
+import { PersonBackground, SoundWave, VideoCardOptions } from './look-sections.tsx';
+import { CutAnglePicker, TwoFrames, VideoPlaceToggle } from './place-sections.tsx';
+import { useOffered, useShownCut } from './use-place.ts';
 
 /** The first pictures of a cut are often blurred. */
 const INTO_CUT_SECONDS = 0.5;
 
 /** Where the video lies in the frame. */
-export function FramePanel() {
+export function VideoPlacePanel() {
   const src = useEditor(({ project }) => project.source?.playbackUrl ?? '');
+  const cut = useShownCut();
+  // Taking a picture is too much work to do at every cut while the clip plays.
   const start = useEditor(({ clip }) => clip?.segments[0]?.sourceStart ?? 0);
   const { frames, taker } = useSourceFrames(src, [[start + INTO_CUT_SECONDS]]);
   const [picture] = frames.values();
@@ -40,8 +48,16 @@ export function FramePanel() {
         <LayoutCards picture={picture} />
         <AspectChoices />
       </PanelSection>
-      <VideoPosition picture={picture} />
+      {cut && <Framing cut={cut} picture={picture} />}
       {isPadLayout(layout) && <CanvasColor />}
+      {cut && <VideoCardOptions cut={cut} />}
+      <VideoPlaceToggle />
+      {cut && <TwoFrames cut={cut} />}
+      <SoundWave />
+      {cut && <CutAnglePicker cut={cut} />}
+      <FaceFollow />
+      {cut && <PersonBackground cut={cut} />}
+      <SourceBars />
       <TransitionBounds />
     </>
   );
@@ -73,70 +89,59 @@ function AspectChoices() {
   );
 }
 
-/** Which ways the video can be moved: where some of it lies outside what is seen. */
-function roomToMove(design: Design, picture: HTMLCanvasElement | undefined) {
-  const part = picture && sceneOf(design, picture, 1080)?.plan.parts[0];
-  if (!part) return { across: false, down: false };
-  return { across: part.source.w < picture.width - 2, down: part.source.h < picture.height - 2 };
+const canvasFace = (color: string) => `#${getCanvasBackgroundColor(color).slice(2)}`;
+
+const backgroundCommand = (background: Background | null): EditCommand => ({
+  type: 'set-background',
+  clipId: editor.get().clip!.id,
+  background,
+});
+
+/** Dark enough for white text on most photos. */
+const PICTURE_DIM = 0.3;
+
+async function pickBackgroundPicture(): Promise<void> {
+  const clipId = editor.get().clip?.id;
+  const answer = await qxDesktop!.shorts.assets.add({ kind: 'backgrounds' }).catch(() => null);
+  const { canceled, ok, path } = asRecord(answer) ?? {};
+  if (canceled || editor.get().clip?.id !== clipId) return;
+  if (ok && typeof path === 'string')
+    editor.dispatch(backgroundCommand({ kind: 'image', path, dim: PICTURE_DIM }));
+  else editor.say(BACKGROUND_TEXTS.failed, { tone: 'fail' });
 }
 
-function VideoPosition({ picture }: { picture: HTMLCanvasElement | undefined }) {
-  const design = useDesign();
-  const { videoZoom = 1, videoAlignX = 50, videoAlignY = 50 } = design;
-  const room = roomToMove(design, picture);
-  const isMoved = videoZoom !== 1 || videoAlignX !== 50 || videoAlignY !== 50;
+function BackgroundPicture() {
+  const { background } = useDesign();
+  const isOffered = useOffered('pictures');
+  const picture = background?.kind === 'image' ? background : null;
   return (
-    <PanelSection
-      title={FRAME_TEXTS.place}
-      aside={
-        isMoved && (
-          <Button
-            kind="quiet"
-            onClick={() => setDesign({ videoZoom: null, videoAlignX: null, videoAlignY: null })}
-          >
-            {LOOK_TEXTS.reset}
+    <>
+      <div className={styles.chips}>
+        <Button off={!isOffered && BACKGROUND_TEXTS.off} onClick={pickBackgroundPicture}>
+          {picture ? BACKGROUND_TEXTS.change : BACKGROUND_TEXTS.pick}
+        </Button>
+        {picture && (
+          <Button kind="quiet" onClick={() => editor.dispatch(backgroundCommand(null))}>
+            {BACKGROUND_TEXTS.remove}
           </Button>
-        )
-      }
-    >
-      <LookSlider
-        label={FRAME_TEXTS.zoom}
-        value={videoZoom}
-        min={MIN_VIDEO_ZOOM}
-        max={MAX_VIDEO_ZOOM}
-        step={0.05}
-        name="videoZoom"
-        commandFor={(zoom) => designCommand({ videoZoom: zoom })}
-      >
-        {FRAME_TEXTS.times(videoZoom)}
-      </LookSlider>
-      <LookSlider
-        label={FRAME_TEXTS.across}
-        value={videoAlignX}
-        min={0}
-        max={100}
-        off={room.across ? null : FRAME_TEXTS.stuck}
-        name="videoAlign"
-        commandFor={(align) => designCommand({ videoAlignX: align })}
-      >
-        {videoAlignX - 50}
-      </LookSlider>
-      <LookSlider
-        label={FRAME_TEXTS.down}
-        value={videoAlignY}
-        min={0}
-        max={100}
-        off={room.down ? null : FRAME_TEXTS.stuck}
-        name="videoAlign"
-        commandFor={(align) => designCommand({ videoAlignY: align })}
-      >
-        {videoAlignY - 50}
-      </LookSlider>
-    </PanelSection>
+        )}
+      </div>
+      {picture && (
+        <LookSlider
+          label={BACKGROUND_TEXTS.dim}
+          value={picture.dim ?? 0}
+          min={0}
+          max={MAX_BACKGROUND_DIM}
+          step={0.05}
+          name="backgroundDim"
+          commandFor={(dim) => backgroundCommand({ ...picture, dim })}
+        >
+          {FRAMING_TEXTS.percent(picture.dim ?? 0)}
+        </LookSlider>
+      )}
+    </>
   );
 }
-
-const canvasFace = (color: string) => `#${getCanvasBackgroundColor(color).slice(2)}`;
 
 function CanvasColor() {
   const { background } = useDesign();
@@ -144,20 +149,20 @@ function CanvasColor() {
   const color = background?.kind === 'color' ? background.color : 'black';
   const pick = (next: string) => {
     const chosen = { kind: 'color', color: next as HexColor } satisfies Background;
-    const clipId = editor.get().clip!.id;
-    steps.send({ type: 'set-background', clipId, background: next === 'black' ? null : chosen }, 'canvas');
+    steps.send(backgroundCommand(next === 'black' ? null : chosen), 'canvas');
   };
   return (
     <PanelSection title={FRAME_TEXTS.background}>
       <div onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
         <Swatches
-          value={color}
+          value={background?.kind === 'image' ? '' : color}
           colors={CANVAS_BACKGROUND_COLORS}
           faceOf={canvasFace}
           fallback={canvasFace(color)}
           onPick={pick}
         />
       </div>
+      <BackgroundPicture />
     </PanelSection>
   );
 }

@@ -1,5 +1,6 @@
 import { Crop } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
+import { PAINT_ORDER } from '#ui/places/stage-parts.ts';
 
 export const feature: Feature = {
   tabs: [
@@ -8,8 +9,25 @@ export const feature: Feature = {
       order: 500,
       name: '화면',
       icon: Crop,
-      aliases: ['구도', '확대', '배경', '레이아웃', 'layout', 'zoom'],
-      view: async () => (await import('./frame-panel.tsx')).FramePanel,
+      aliases: ['구도', '확대', '배경', '레이아웃', '카드', '얼굴', '파형', 'layout', 'zoom'],
+      view: async () => (await import('./frame-panel.tsx')).VideoPlacePanel,
+    },
+  ],
+  painters: [
+    {
+      id: 'person-blur',
+      order: PAINT_ORDER.picture,
+      load: async () => (await import('./paint/person-painter.ts')).createPersonPainter,
+    },
+    {
+      id: 'sound-wave',
+      order: PAINT_ORDER.picture + 50,
+      load: async () => (await import('./paint/wave-painter.ts')).createWavePainter,
+    },
+    {
+      id: 'brand-mark',
+      order: PAINT_ORDER.marks,
+      load: async () => (await import('./paint/mark-painter.ts')).createMarkPainter,
     },
   ],
 };

@@ -1,7 +1,8 @@
+import type { Size } from '#shared/render/render-types.ts';
 import { useLayoutEffect, useMemo, useRef } from 'react';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { type Design, LAYOUTS, type Layout } from '#shared/project/project-types.ts';
+import { type Design, LAYOUTS, type Layout, type Segment } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
@@ -14,19 +15,23 @@ const CARDS = LAYOUTS.map((id) => ({ id, name: LAYOUT_NAMES[id] }));
 const PICTURE_WIDTH = 144;
 const ONE_CUT = { ids: ['cut'], spans: [], durationSeconds: 0, playbackSpeed: 1 };
 
-/** What of the clip decides how its first cut stands in the frame. */
-function framingPayload(design: Design): RenderPayload | null {
+/** What of the clip decides how a cut stands in the frame. Without one it is the first, in the clip's layout. */
+function framingPayload(design: Design, shown?: Segment): RenderPayload | null {
   const { project, clip } = editor.get();
-  const [cut] = clip?.segments ?? [];
+  const cut = shown ?? clip?.segments[0];
   if (!clip || !cut) return null;
-  const { layout, ...plain } = cut;
-  const segments = [{ ...plain, id: 'cut', captions: [] }];
+  const segments = [{ ...cut, layout: shown?.layout, id: 'cut', captions: [] }];
   return buildPayload({ ...project, clips: [{ ...clip, design, segments }] }, clip.id);
 }
 
 /** How a picture of the source would stand in the frame with another layout. */
-export function sceneOf(design: Design, picture: HTMLCanvasElement, width: number): StageScene | null {
-  const payload = framingPayload(design);
+export function sceneOf(
+  design: Design,
+  picture: Size,
+  width: number,
+  cut?: Segment,
+): StageScene | null {
+  const payload = framingPayload(design, cut);
   if (!payload) return null;
   const { playRes } = geometryFor(design.aspect);
   const frame = { width, height: Math.round((width * playRes.y) / playRes.x) };

@@ -1,8 +1,10 @@
 // Draws a picture of the source as its plan says, with what a 2D canvas has in place of a filter graph.
+
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import type { StageBase, StageScene } from './live-stage.ts';
+import { createCardCutter, drawCardEdge } from './video/draw-card.ts';
 
 export type Surface = CanvasRenderingContext2D;
 
@@ -39,7 +41,7 @@ function darken(target: Surface, drop: number): void {
 }
 
 /** Draws a rectangle of the stored picture, turned and mirrored as it is shown. */
-function drawShown(
+export function drawShown(
   target: Surface,
   image: CanvasImageSource,
   { x, y, w, h }: Box,
@@ -113,6 +115,7 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
   const scratch = createSurface();
   const copied = createSurface();
   const backdrop = createSurface();
+  const cutCard = createCardCutter();
   /** What the backdrop shows now. */
   let shown: ImageBase | null = null;
   const photos = new Map<string, HTMLImageElement>();
@@ -145,14 +148,28 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
     target.drawImage(backdrop.canvas, 0, 0);
   };
 
+  /** The one part of a plan, on a surface of its own. */
+  const copyVideo = (image: CanvasImageSource, scene: StageScene) => {
+    const { source, dest } = scene.drawn.parts[0]!;
+    fitSurface(copied, dest.w, dest.h);
+    copied.imageSmoothingQuality = 'medium';
+    drawShown(copied, image, source, { ...dest, x: 0, y: 0 }, scene);
+  };
+
+  /** Lays that copy on the frame, as a card if it is one. */
+  const placeVideo = (target: Surface, { plan: { parts, card } }: StageScene) => {
+    const { dest } = parts[0]!;
+    if (card) cutCard(copied, dest, card);
+    target.drawImage(copied.canvas, dest.x, dest.y);
+    if (card) drawCardEdge(target, dest, card);
+  };
+
   /** The video over its own blurred copy. Reading a video's picture is what costs most, so it is read once. */
   const drawOverItself = (target: Surface, image: CanvasImageSource, scene: StageScene, base: BlurBase) => {
     const { width, height } = target.canvas;
     const { source, dest } = scene.plan.parts[0]!;
     const isInPart = holds(source, base.source);
-    fitSurface(copied, dest.w, dest.h);
-    copied.imageSmoothingQuality = 'medium';
-    drawShown(copied, image, scene.drawn.parts[0]!.source, { ...dest, x: 0, y: 0 }, scene);
+    copyVideo(image, scene);
     const [across, down] = [dest.w / source.w, dest.h / source.h];
     const { x, y, w, h } = base.source;
     drawEdgeBlur(blurred, base, scratch, (surface, to) => {
@@ -163,7 +180,7 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
     darken(blurred, base.darken);
     target.imageSmoothingQuality = 'low';
     target.drawImage(blurred.canvas, 0, 0, width, height);
-    target.drawImage(copied.canvas, dest.x, dest.y);
+    placeVideo(target, scene);
   };
 
   return {
@@ -174,6 +191,10 @@ export function createPlanPainter(onReady: () => void): PlanPainter {
       target.fillStyle = base.kind === 'color' ? base.color : 'black';
       target.fillRect(0, 0, width, height);
       if (base.kind === 'image') drawBackdrop(target, base);
+      if (scene.plan.card) {
+        copyVideo(image, scene);
+        return placeVideo(target, scene);
+      }
       target.imageSmoothingQuality = 'medium';
       for (const { source, dest } of scene.drawn.parts) drawShown(target, image, source, dest, scene);
     },

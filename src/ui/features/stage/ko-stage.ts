@@ -13,6 +13,10 @@ export const STAGE_TEXTS = {
   typeCaption: '자막을 적고 Enter',
   frame: '영상 위치',
   frameKeys: '끌거나 화살표 키로 옮기고, + - 키로 키워요',
+  placed: '영상 상자',
+  placedKeys: '끌거나 화살표 키로 옮기고, 모서리를 끌어 크기를 바꿔요',
+  cells: { top: '위 화면', bottom: '아래 화면' },
+  split: '끌어서 위아래 비율 바꾸기',
   guestFailed: '미리 보기에 빠진 것이 있어요. 만든 영상에서 확인해 주세요',
   zoomFirst: '먼저 영상을 키우면 옮길 수 있어요',
   corner: '끌어서 크기 바꾸기',
@@ -23,6 +27,7 @@ export const STAGE_TEXTS = {
 /** What the film will lack, by the warning of the subtitle document. */
 export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'captions-cut': '자막이 너무 많아 뒤쪽 자막은 빠져요. 자막을 합치거나 영상을 나눠 주세요.',
+  'person-mask-missing': '인물을 찾아 두지 않은 컷은 배경이 그대로 나와요.',
   'letters-missing': '글꼴에 없는 글자가 있어요. 영상에서 네모나 다른 모양으로 나올 수 있어요.',
 };
 

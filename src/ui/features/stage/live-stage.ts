@@ -1,8 +1,9 @@
 // Where the picture of a clip stands on the stage. Every rule is the film's own; what is repeated here is only how
 // ffmpeg rounds to whole pixels. The stage reads the source as it will be shown: turned and mirrored as a whole.
 
-import { getCanvasBackgroundColor, titleCardBackground } from '#ass/ass-colour.ts';
+import { getCanvasBackgroundColor, isLightCanvasBackground, titleCardBackground } from '#ass/ass-colour.ts';
 import { bodyFadeOut } from '#audio/audio-graph.ts';
+import type { VideoBoxOptions } from '#audio/audio-wave.ts';
 import type { TransitionCut } from '#editing/cuts/cut-transitions.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import {
@@ -25,6 +26,7 @@ import {
   withDualTop,
 } from '#geometry/render-geometry.ts';
 import { cleanVideoPlace, layoutBox, placeApplies, placedBox } from '#geometry/video-place.ts';
+import { borderRgb, videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
 import { resolveIntroCover } from '#render/cover-rules.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
@@ -41,6 +43,8 @@ import type { FaceFraming, FramePart, Size } from '#shared/render/render-types.t
 import type { StageSpan, StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { getSpedUpDuration } from '#timing/playback-speed.ts';
 import { parentSegmentId, planSegmentTransitions } from '#timing/segment-transitions.ts';
+import { cutFramings } from './video/cut-framings.ts';
+import type { StageCard } from './video/draw-card.ts';
 
 /** What of a clip's look decides where its picture stands. */
 export type StageDesign = Pick<
@@ -160,7 +164,7 @@ export function storedRect(shown: Box, { width, height }: Size, turn: Rotation, 
   return turnedRect(rect, normalizeRotate((360 - turn) % 360), { width, height });
 }
 
-function shownSize({ width, height }: Size, rotate: unknown): Size {
+export function shownSize({ width, height }: Size, rotate: unknown): Size {
   return isQuarterTurn(normalizeRotate(rotate)) ? { width: height, height: width } : { width, height };
 }
 
@@ -192,6 +196,10 @@ export interface StageDrawPlan {
   whole: Box;
   base: StageBase;
   parts: StagePart[];
+  /** How the film places the video, in its own pixels. */
+  video?: VideoBoxOptions;
+  /** Around the one part. */
+  card?: StageCard;
 }
 
 const BLUR_DARKEN = 0.08;
@@ -247,6 +255,13 @@ function onPixels({ x, y, w, h }: Box): Box {
   return { x: even(x + (w - width) / 2), y: even(y + (h - height) / 2), w: width, h: height };
 }
 
+const inset = ({ x, y, w, h }: Box, by: number): Box => ({
+  x: x + by,
+  y: y + by,
+  w: w - 2 * by,
+  h: h - 2 * by,
+});
+
 /** A source of this shape inside a box, whole. */
 function fittedIn(box: Box, aspect: number, isEven: boolean): Box {
   const side = (length: number) => (isEven ? even(Math.round(length)) : Math.round(length));
@@ -285,11 +300,12 @@ export function liveStagePlan(
   const source = zoomsInFront ? windowIn(whole, front) : whole;
   const aspect = source.w / source.h;
 
-  const toStage = (parts: StagePart[], base: StageBase): StageDrawPlan => ({
+  const toStage = (parts: StagePart[], base: StageBase, video?: Partial<VideoBoxOptions>): StageDrawPlan => ({
     kind: 'draw',
     frame: { width: frame.width, height: frame.height },
     whole,
     base,
+    video: { layout, renderSize: film, dualFrame: Boolean(dualFrame), ...video },
     parts: parts.map((part) => ({ ...part, dest: onStage(part.dest, film, frame) })),
   });
   /** The source filling a box, by a framing or by its middle. */
@@ -323,13 +339,16 @@ export function liveStagePlan(
     ? cleanVideoPlace(design.videoPlace)
     : null;
   const shape = { sourceAspect: whole.w / whole.h, room };
-  const box = place
-    ? placedBox(layout, film, place, shape)
-    : onPixels(layoutBox(layout, film, { ...shape, sourceAspect: aspect }));
+  const card = videoCardFor(layout, design);
+  const geometry = card && videoCardGeometry(film, card);
+  const margin = geometry?.margin ?? 0;
+  let box = onPixels(layoutBox(layout, film, { ...shape, sourceAspect: aspect }));
+  if (place) box = placedBox(layout, film, place, shape);
+  else if (card) box = inset(fills ? box : wholeFrame, margin);
 
   const part = fills
     ? filling(box, fillFraming)
-    : { source, dest: place ? fittedIn(box, aspect, true) : box };
+    : { source, dest: place || card ? fittedIn(box, aspect, true) : box };
   const { width, height } = blurWorkSize(film) ?? film;
   // What is blurred so much can't be told from a blurred copy of half the size, and takes a quarter of the work.
   const size = { width: width / 2, height: height / 2 };
@@ -343,7 +362,11 @@ export function liveStagePlan(
         darken: BLUR_DARKEN,
       };
   const covers = box.w >= film.width && box.h >= film.height && fills;
-  return toStage([part], covers ? BLACK : base);
+  const plan = toStage([part], covers ? BLACK : base, { ...shape, place, margin });
+  if (!card || !geometry) return plan;
+  const lightCanvas = base.kind === 'color' && isLightCanvasBackground(design.canvasBackground);
+  const border = borderRgb(card, { lightCanvas });
+  return { ...plan, card: { geometry, border, scale: frame.width / film.width } };
 }
 
 /** Edges on whole pixels, so that parts that touch leave no line between them. */
@@ -362,26 +385,34 @@ export interface StageScene {
   mirrored: boolean;
   /** The picture is a second camera's: the source's crop, turn, mirror and the cut's framing don't apply to it. */
   otherCamera: boolean;
+  /** The cut that the span is of. */
+  cut: Partial<RenderCut>;
+  faceFraming: FaceFraming | null;
+  /** The size of the stored picture. */
+  natural: Size;
 }
 
 /** `natural` is the size of the stored picture, `frame` that of the stage. */
 export function stageSceneAt(
   payload: RenderPayload,
-  { ids }: StageTimeMap,
+  map: StageTimeMap,
   spanIndex: number,
   natural: Size,
   frame: Size,
   otherCamera = false,
 ): StageScene {
-  const cutId = parentSegmentId(ids[spanIndex] ?? undefined);
+  const cutId = parentSegmentId(map.ids[spanIndex] ?? undefined);
   const cut: Partial<RenderCut> = payload.candidate?.segments?.find(({ id }) => id === cutId) ?? {};
   const turn = otherCamera ? 0 : normalizeRotate(payload.rotate);
   const mirrored = !otherCamera && segmentMirrored(cut.mirror, payload.mirror);
   const shown = shownSize(natural, turn);
   const { layout } = normalizeSegmentLayout(payload.layout, cut.layout);
   const design = otherCamera ? { ...payload, sourceCrop: undefined } : payload;
+  const faceFraming =
+    (!otherCamera && cutFramings(payload, map, filmSize(payload), natural)[spanIndex]) || null;
   const plan = liveStagePlan(stageDesignFor(design, mirrored, turn), shown, frame, {
     layout: layout ?? payload.layout,
+    faceFraming,
     ...(!otherCamera && { segmentFrame: cut.frame, focus: cut.focus, dualTop: cut.dualTop }),
   });
   const stored = (source: Box) => storedRect(source, shown, turn, mirrored);
@@ -391,7 +422,16 @@ export function stageSceneAt(
     base: base.kind === 'blur' ? { ...base, source: stored(base.source) } : base,
     parts: parts.map(({ source, dest }) => ({ source: stored(source), dest })),
   };
-  return { plan, drawn, turn, mirrored, otherCamera };
+  return {
+    plan,
+    drawn,
+    turn,
+    mirrored,
+    otherCamera,
+    cut,
+    faceFraming,
+    natural: { width: natural.width, height: natural.height },
+  };
 }
 
 export type StageTransitionCut = StageSpan & TransitionCut & Pick<RenderCut, 'angle'>;

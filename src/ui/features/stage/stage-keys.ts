@@ -31,7 +31,7 @@ export const cleanSegmentFrame = normalizeSegmentFrame;
 /** The part of the source that is shown, in shares of it. */
 export type SourceWindow = Box;
 
-const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
+export const ARROWS: Readonly<Record<string, readonly [across: number, down: number]>> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
   ArrowUp: [0, -1],

@@ -9,7 +9,7 @@ export const feature: Feature = {
     {
       id: 'video',
       order: OVERLAY_ORDER.video,
-      view: async () => (await import('./video-surface.tsx')).VideoSurface,
+      view: async () => (await import('./video/video-surface.tsx')).VideoSurface,
     },
     {
       id: 'texts',

@@ -22,6 +22,7 @@ import { createLiveStage, type LiveStage } from './live-canvas.ts';
 import styles from './stage.module.css';
 import { Transport } from './transport.tsx';
 import { layoutKey } from './view/layout-key.ts';
+import { stageMask } from './video/mask-state.ts';
 import { StageHead, ZoomControls } from './view/stage-head.tsx';
 import { StageMinimap } from './view/stage-minimap.tsx';
 import { type Room, seenPart, stageZoom, WHOLE_FRAME } from './view/stage-zoom.ts';
@@ -146,7 +147,9 @@ function Trouble({ live }: { live: LiveStage }) {
 /** What the film will lack, told while it can still be changed. */
 function Warnings({ live }: { live: LiveStage }) {
   const warnings = useStore(live, (view) => view.document.captions?.warnings);
-  const texts = warnings?.flatMap((code) => WARNING_TEXTS[code] ?? []) ?? [];
+  const maskMissing = useStore(stageMask, (state) => state.maskMissing);
+  const codes = [...(warnings ?? []), ...(maskMissing ? ['person-mask-missing'] : [])];
+  const texts = codes.flatMap((code) => WARNING_TEXTS[code] ?? []);
   return texts.map((text) => (
     <p key={text} className={styles.trouble} role="status">
       {text}

@@ -1,0 +1,9 @@
+// What a layout that was chosen with one press has done.
+export const PLACE_NOTES = {
+  uncut: '화면을 자르지 않고 크게 — 흐린 바탕',
+  noPair: '두 사람을 못 찾아 말하는 사람 중심으로',
+  follows: '얼굴을 따라 세로로 꽉 채웠어요',
+  noFace: '얼굴을 못 찾아 흐린 바탕으로 — 화면을 자르지 않아요',
+  leftOnTop: '왼쪽 사람을 위에, 오른쪽 사람을 아래에 놓았어요',
+  rightOnTop: '오른쪽 사람을 위에, 왼쪽 사람을 아래에 놓았어요',
+} as const;

@@ -1,0 +1,96 @@
+// The layouts that are chosen with one press, from what was found in the picture.
+import { DUAL_FACE_SHARE, shownFace } from '#geometry/render-geometry.ts';
+import { clamp } from '#shared/numbers.ts';
+import { dualFrameFor } from '#shared/orientation.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import {
+  type Clip,
+  type Design,
+  type FaceSummary,
+  MAX_VIDEO_ZOOM,
+  MIN_SEGMENT_SECONDS,
+  type SourceCrop,
+} from '#shared/project/project-types.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import { framingAround } from '#vision/framing/face-framing.ts';
+import { PLACE_NOTES } from './ko-place.ts';
+
+export type PlaceKind = 'speaker' | 'talk' | 'product';
+
+export interface LayoutResult {
+  design: Patch<Design>;
+  note: string;
+}
+
+export interface PlaceFindings {
+  anyFace: boolean;
+  /** From left to right in the stored source. */
+  people?: readonly FaceSummary[] | null;
+  size: Size;
+  /** Absent: the crop stays as it is. */
+  crop?: SourceCrop | null;
+  product?: Partial<LayoutResult>;
+  rotate?: number;
+  /** The clip is mirrored. */
+  mirror?: boolean;
+}
+
+const CLEARED = {
+  dualFrame: null,
+  videoZoom: null,
+  videoAlignX: null,
+  videoAlignY: null,
+  faceFollow: null,
+  autoLayout: null,
+} as const;
+
+export function placeLayoutResult(kind: PlaceKind, found: PlaceFindings): LayoutResult {
+  const { anyFace, people, size, crop, product, rotate, mirror = false } = found;
+  const result = (design: Patch<Design>, note: string) => ({
+    design: { ...CLEARED, ...(crop !== undefined && { sourceCrop: crop }), ...design },
+    note,
+  });
+  if (kind === 'product') {
+    const design = product?.design && { ...product.design, autoLayout: 'product' };
+    return result(design ?? { layout: 'blur-background' }, product?.note ?? PLACE_NOTES.uncut);
+  }
+  if (kind === 'talk' && people?.length === 2) {
+    const [upper, lower] = people.map((person) => shownFace(person, { crop, rotate }));
+    const inCell = (face: FaceSummary) =>
+      framingAround(face, {
+        targetAspect: size.width / (size.height / 2),
+        zoomFor: (widest) => clamp((DUAL_FACE_SHARE * widest) / face.h, 1, MAX_VIDEO_ZOOM),
+      });
+    const dualFrame = dualFrameFor(
+      { split: 0.5, top: inCell(upper!), bottom: inCell(lower!) },
+      false,
+      mirror,
+    );
+    const isRightOnTop = upper!.cx > lower!.cx !== mirror;
+    return result({ dualFrame }, isRightOnTop ? PLACE_NOTES.rightOnTop : PLACE_NOTES.leftOnTop);
+  }
+  if (!anyFace) return result({ layout: 'blur-background' }, PLACE_NOTES.noFace);
+  const note = kind === 'talk' ? PLACE_NOTES.noPair : PLACE_NOTES.follows;
+  return result({ layout: 'top-gradient', faceFollow: 'smooth' }, note);
+}
+
+/** A crop that glides must not glide over a change of the shot, so cuts are split there. */
+export function splitAtShots({ id: clipId, segments }: Clip, newId: () => string): EditCommand[] {
+  return segments.flatMap(({ id, sourceStart, sourceEnd, shots = [] }) => {
+    const commands: EditCommand[] = [];
+    let piece = { id, start: sourceStart };
+    for (const shot of shots.filter(Number.isFinite).sort((one, other) => one - other)) {
+      if (Math.min(shot - piece.start, sourceEnd - shot) < MIN_SEGMENT_SECONDS) continue;
+      const newSegmentId = newId();
+      commands.push({
+        type: 'split-segment',
+        clipId,
+        segmentId: piece.id,
+        atSourceSeconds: shot,
+        newSegmentId,
+      });
+      piece = { id: newSegmentId, start: shot };
+    }
+    return commands;
+  });
+}

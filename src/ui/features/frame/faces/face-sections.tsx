@@ -1,0 +1,118 @@
+import { useEffect } from 'react';
+import { same } from '#shared/project/fields.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { useDesign } from '#ui/features/looks/edit-look.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Segmented } from '#ui/kit/fields.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { ProgressBar } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import type { PersonSpot } from '#vision/requests.ts';
+import { choicesOf, Hint } from '../controls.tsx';
+import styles from '../frame.module.css';
+import { BARS_TEXTS, FACE_TEXTS } from '../ko-frame.ts';
+import { useOffered } from '../use-place.ts';
+import { createPlaceActions } from './place-actions.ts';
+
+const actions = createPlaceActions(editor, () => qxDesktop!.shorts);
+
+export function FaceFollow() {
+  const { faceFollow = 'off' } = useDesign();
+  const isOffered = useOffered('faces');
+  const { busy, ratio } = useStore(actions, (state) => state);
+  const off = (!isOffered && FACE_TEXTS.off) || (busy !== null && FACE_TEXTS.running);
+  return (
+    <PanelSection title={FACE_TEXTS.title}>
+      <Segmented
+        label={FACE_TEXTS.title}
+        value={faceFollow}
+        choices={choicesOf(FACE_TEXTS.modes, (mode) => mode !== 'off' && !isOffered)}
+        disabled={busy !== null}
+        onChange={actions.setFaceFollow}
+      />
+      {isOffered ? (
+        <div className={styles.chips}>
+          {(['speaker', 'talk'] as const).map((kind) => (
+            <Button key={kind} off={off} onClick={() => actions.runLayout(kind)}>
+              {FACE_TEXTS[kind]}
+            </Button>
+          ))}
+        </div>
+      ) : (
+        <Hint>{FACE_TEXTS.off}</Hint>
+      )}
+      {busy === 'faces' && (
+        <div className={styles.running}>
+          <ProgressBar percent={ratio === null ? null : 100 * ratio} label={FACE_TEXTS.running} />
+          {ratio !== null && (
+            <Button kind="quiet" onClick={actions.stop}>
+              {FACE_TEXTS.stop}
+            </Button>
+          )}
+        </div>
+      )}
+      {isOffered && busy === null && <People />}
+    </PanelSection>
+  );
+}
+
+function People() {
+  const clipId = useEditor(({ clip }) => clip?.id);
+  const hasSeveral = useEditor(({ clip }) => clip?.segments.some((cut) => cut.faceTrackPeople?.length));
+  const followed = useEditor(({ clip }) => clip?.segments.find((cut) => cut.followPick)?.followPick);
+  const found = useStore(actions, (state) => state.found);
+  useEffect(() => {
+    if (clipId && hasSeveral) void actions.findPeople();
+  }, [clipId, hasSeveral]);
+  if (!found || found.clipId !== clipId || found.people.length < 2) return null;
+
+  const row = (
+    label: string,
+    isChosen: (person: PersonSpot) => boolean,
+    pick: (person: PersonSpot) => void,
+  ) => (
+    <>
+      <Hint>{label}</Hint>
+      <div className={styles.chips}>
+        {found.people.map((person, index) => (
+          <Button
+            key={person.id}
+            aria-label={`${label}: ${FACE_TEXTS.person(index + 1)}`}
+            icon={person.thumb && <img className={styles.face} src={person.thumb} alt="" />}
+            pressed={isChosen(person)}
+            onClick={() => pick(person)}
+          >
+            {index + 1}
+          </Button>
+        ))}
+      </div>
+    </>
+  );
+  return (
+    <>
+      {row(FACE_TEXTS.follow, ({ cx, cy, h }) => same(followed, { cx, cy, h }), actions.followPerson)}
+      {row(FACE_TEXTS.pair, (person) => found.pair.includes(person), actions.pickTalkPerson)}
+    </>
+  );
+}
+
+export function SourceBars() {
+  const { sourceCrop } = useDesign();
+  const isOffered = useOffered('bars');
+  const busy = useStore(actions, (state) => state.busy);
+  const off = (!isOffered && BARS_TEXTS.off) || (busy === 'faces' && FACE_TEXTS.running);
+  return (
+    <PanelSection
+      title={BARS_TEXTS.title}
+      aside={
+        sourceCrop ? (
+          <Button onClick={actions.keepSourceBars}>{BARS_TEXTS.keep}</Button>
+        ) : (
+          <Button off={off} busy={busy === 'bars'} onClick={actions.cropSourceBars}>
+            {BARS_TEXTS.find}
+          </Button>
+        )
+      }
+    />
+  );
+}

@@ -1,0 +1,133 @@
+import { type PointerEvent, useLayoutEffect, useMemo, useRef } from 'react';
+import {
+  type FramePart,
+  MAX_VIDEO_ZOOM,
+  MIN_VIDEO_ZOOM,
+  type Segment,
+} from '#shared/project/project-types.ts';
+import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { FRAME_TEXTS, LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+import { drawShown } from '#ui/features/stage/draw-plan.ts';
+import { type StageScene, shownSize, storedRect } from '#ui/features/stage/live-stage.ts';
+import { dragFraming } from '#ui/features/stage/video/drag-framing.ts';
+import {
+  type FramingEditor,
+  framingEditorProps,
+  framingVariantOf,
+  windowOf,
+} from '#ui/features/stage/video/framing-editor.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { Scope } from './controls.tsx';
+import styles from './frame.module.css';
+import { FRAMING_TEXTS } from './ko-frame.ts';
+import { sceneOf } from './layout-cards.tsx';
+
+/** Less room than that is none: windows are rounded to whole pixels. */
+const LEAST_ROOM = 0.015;
+
+interface FramingProps {
+  cut: Segment;
+  picture: HTMLCanvasElement | undefined;
+}
+
+/** Which part of the source is shown, for the whole clip or the cut under the playhead. */
+export function Framing({ cut, picture }: FramingProps) {
+  const clip = useClip();
+  const { design } = clip;
+  // The section stands there before the picture has come, so that nothing under it jumps.
+  const size = useEditor(({ project }) => picture ?? project.source);
+  const scene = useMemo(() => size && sceneOf(design, size, 1080, cut), [design, size, cut]);
+  const framing = scene && framingEditorProps(clip, cut, framingVariantOf(cut, scene), scene);
+  if (!scene?.plan.parts[0] || !framing) return null;
+
+  const { zoom = 1, alignX = 50, alignY = 50 } = framing.frame;
+  const window = windowOf(scene, scene.plan.parts[0]);
+  const setOwn = (frame: FramePart | null) =>
+    editor.dispatch({ type: 'set-segment-frame', clipId: clip.id, segmentId: cut.id, frame });
+  const changed = (change: FramePart) => framing.commandFor({ zoom, alignX, alignY, ...change });
+  const isMoved = zoom !== 1 || alignX !== 50 || alignY !== 50;
+  const axes = [
+    { axis: 'alignX', label: FRAME_TEXTS.across, value: alignX, room: 1 - window.w },
+    { axis: 'alignY', label: FRAME_TEXTS.down, value: alignY, room: 1 - window.h },
+  ];
+  return (
+    <PanelSection
+      title={FRAME_TEXTS.place}
+      aside={
+        isMoved && (
+          <Button kind="quiet" onClick={() => editor.dispatch(changed({ zoom: 1, alignX: 50, alignY: 50 }))}>
+            {LOOK_TEXTS.reset}
+          </Button>
+        )
+      }
+    >
+      {(clip.segments.length > 1 || cut.frame) && (
+        <Scope
+          isOwn={Boolean(cut.frame)}
+          onChange={(isOwn) => setOwn(isOwn ? { zoom, alignX, alignY } : null)}
+        />
+      )}
+      <LookSlider
+        label={FRAME_TEXTS.zoom}
+        value={zoom}
+        min={MIN_VIDEO_ZOOM}
+        max={MAX_VIDEO_ZOOM}
+        step={0.05}
+        name="videoZoom"
+        commandFor={(next) => changed({ zoom: next })}
+      >
+        {FRAME_TEXTS.times(zoom)}
+      </LookSlider>
+      {axes.map(({ axis, label, value, room }) => (
+        <LookSlider
+          key={axis}
+          label={label}
+          value={value}
+          min={0}
+          max={100}
+          off={room > LEAST_ROOM ? null : FRAME_TEXTS.stuck}
+          name="videoAlign"
+          commandFor={(next) => changed({ [axis]: next })}
+        >
+          {value - 50}
+        </LookSlider>
+      ))}
+      {(window.w < 1 - LEAST_ROOM || window.h < 1 - LEAST_ROOM) && (
+        <SourceView picture={picture} scene={scene} framing={framing} />
+      )}
+    </PanelSection>
+  );
+}
+
+interface SourceViewProps extends Pick<FramingProps, 'picture'> {
+  scene: StageScene;
+  framing: FramingEditor;
+}
+
+/** The whole source, with the window on it that the film shows. */
+function SourceView({ picture, scene, framing }: SourceViewProps) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const { whole, parts } = scene.plan;
+  useLayoutEffect(() => {
+    if (!picture) return;
+    const { turn, mirrored, natural } = scene;
+    const stored = storedRect(whole, shownSize(natural, turn), turn, mirrored);
+    drawShown(canvas.current!.getContext('2d')!, picture, stored, { ...whole, x: 0, y: 0 }, scene);
+  }, [picture, scene, whole]);
+  const window = windowOf(scene, parts[0]!);
+  const drag = (event: PointerEvent<HTMLElement>) => {
+    const { width, height } = canvas.current!.getBoundingClientRect();
+    dragFraming(event, framing, window, { x: -1 / width, y: -1 / height });
+  };
+  const [left, top, width, height] = [window.x, window.y, window.w, window.h].map(
+    (share) => `${100 * share}%`,
+  );
+  return (
+    <div className={styles.source} role="presentation" title={FRAMING_TEXTS.window} onPointerDown={drag}>
+      <canvas ref={canvas} width={whole.w} height={whole.h} />
+      <span style={{ left, top, width, height }} />
+    </div>
+  );
+}

@@ -1,0 +1,107 @@
+// Texts of the tab that places the video.
+import type { PlaceRest } from '#geometry/video-place.ts';
+
+const percent = (share: number) => `${Math.round(share * 100)}%`;
+
+export const SCOPE_TEXTS = { label: '적용 범위', clip: '클립 전체', cut: '이 컷만' } as const;
+
+export const FRAMING_TEXTS = {
+  window: '원본에서 보이는 곳. 끌어서 옮겨요',
+  free: '자유 배치',
+  size: '크기',
+  back: '제자리로',
+  hint: '미리 보기에서 영상을 끌어 옮길 수 있어요',
+  percent,
+} as const;
+
+export const REST_TEXTS: Record<PlaceRest, string> = {
+  dual: '두 화면일 때는 자유 배치가 쉬어요',
+  face: '얼굴을 따라가는 동안에는 자유 배치가 쉬어요',
+  card: '영상 카드를 쓰는 동안에는 자유 배치가 쉬어요',
+  none: '자리를 읽을 수 없어요. 껐다가 다시 켜 주세요',
+};
+
+export const DUAL_TEXTS = {
+  title: '위아래 두 화면',
+  split: '나누기',
+  cells: { top: '위', bottom: '아래' },
+  zoom: (cell: string, zoom: number) => `${cell} 확대 ${zoom.toFixed(2)}배`,
+  across: (cell: string) => `${cell} 가로 자리`,
+  down: (cell: string) => `${cell} 세로 자리`,
+  focus: '이 컷',
+  focuses: { both: '둘 다', top: '위만', bottom: '아래만' },
+} as const;
+
+export const CARD_TEXTS = {
+  title: '영상 카드',
+  round: '둥근 모서리',
+  border: '테두리',
+  soft: '부드러운 가장자리',
+  glass: '유리 틀',
+  phone: '휴대폰 틀',
+  borderColor: '테두리 색',
+  auto: '자동',
+  filled: '영상이 화면을 꽉 채워서 카드가 보이지 않아요',
+} as const;
+
+export const BACKGROUND_TEXTS = {
+  pick: '배경 그림 고르기',
+  change: '그림 바꾸기',
+  remove: '그림 빼기',
+  dim: '어둡게',
+  off: '이 버전에서는 그림을 넣을 수 없어요',
+  failed: '그림을 넣지 못했어요. 다른 그림을 골라 주세요',
+} as const;
+
+export const PERSON_TEXTS = {
+  title: '인물 뒤 배경',
+  looks: { off: '그대로', blur: '흐리게', dim: '어둡게', mono: '흑백' },
+  amount: '세기',
+  off: '이 버전에서는 인물을 찾을 수 없어요',
+} as const;
+
+export const WAVE_TEXTS = {
+  title: '소리 파형',
+  shape: '모양',
+  styles: { wave: '물결', bars: '막대' },
+  color: '파형 색',
+} as const;
+
+export const ANGLE_TEXTS = {
+  title: '이 컷의 카메라',
+  source: '원본',
+  camera: (place: number) => `카메라 ${place}`,
+} as const;
+
+export const FACE_TEXTS = {
+  title: '얼굴 따라가기',
+  modes: { off: '끄기', track: '컷마다', punch: '당겨서', smooth: '부드럽게' },
+  speaker: '말하는 사람',
+  talk: '두 사람',
+  follow: '따라갈 사람',
+  pair: '위아래에 놓을 두 사람',
+  person: (place: number) => `${place}번째 사람`,
+  running: '얼굴을 찾는 중',
+  stop: '그만',
+  off: '이 버전에서는 얼굴을 찾을 수 없어요',
+  unsupported: '지원 안 됨',
+  notFound: '못 찾음',
+  noFace: '얼굴 없음',
+  busy: '이미 얼굴을 찾고 있어요. 끝나면 다시 눌러 주세요',
+  stopped: '찾기를 멈췄어요',
+  failed: '얼굴을 찾지 못했어요. 다시 해 주세요',
+  picked: '고른 사람을 따라가요',
+  otherCamera: '그 사람이 없는 컷에서는 가장 큰 얼굴을 따라가요',
+  oneMore: '한 사람을 더 골라 주세요',
+  split: (count: number) => `장면이 바뀌는 ${count}곳에서 컷을 나눴어요`,
+} as const;
+
+export const BARS_TEXTS = {
+  title: '검은 띠',
+  find: '찾아서 잘라내기',
+  keep: '띠 그대로 두기',
+  off: '이 버전에서는 검은 띠를 찾을 수 없어요',
+  none: '검은 띠가 없어요',
+  cropped: '검은 띠를 잘라냈어요',
+  failed: '검은 띠를 찾지 못했어요. 다시 해 주세요',
+} as const;

@@ -1,0 +1,150 @@
+// What is drawn around and over the video: its card, the background behind a person, the sound wave.
+import { videoCardApplies } from '#layers/card/video-card.ts';
+import { DEFAULT_PERSON_BLUR, personBlurFor } from '#layers/person-blur/person-look.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { PersonBlur, Segment, VideoCard } from '#shared/project/project-types.ts';
+import { editor, useClip } from '#ui/editor/editor-store.ts';
+import { ColorButton } from '#ui/features/looks/color-button.tsx';
+import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { Segmented } from '#ui/kit/fields.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { choicesOf, Hint, Scope } from './controls.tsx';
+import styles from './frame.module.css';
+import { CARD_TEXTS, PERSON_TEXTS, WAVE_TEXTS } from './ko-frame.ts';
+import { useOffered } from './use-place.ts';
+
+/** Each option's field, and the fields that it can't stand beside. */
+const CARD_OPTIONS = [
+  { name: 'round', field: 'round', value: true, ends: [] },
+  { name: 'border', field: 'border', value: 'auto', ends: ['soft'] },
+  { name: 'soft', field: 'soft', value: true, ends: ['border', 'frame'] },
+  { name: 'glass', field: 'frame', value: 'glass', ends: ['soft'] },
+  { name: 'phone', field: 'frame', value: 'phone', ends: ['soft'] },
+] as const;
+type CardOption = (typeof CARD_OPTIONS)[number];
+
+const hasOption = (card: VideoCard, { field, value }: CardOption) =>
+  field === 'border' ? card.border !== undefined : card[field] === value;
+
+function toggled(card: VideoCard, option: CardOption): VideoCard | null {
+  const next = { ...card, [option.field]: option.value };
+  for (const field of hasOption(card, option) ? [option.field] : option.ends) delete next[field];
+  return Object.keys(next).length > 0 ? next : null;
+}
+
+export function VideoCardOptions({ cut }: { cut: Segment }) {
+  const design = useDesign();
+  const { videoCard: card = {}, layout = 'blur-background' } = design;
+  return (
+    <PanelSection title={CARD_TEXTS.title}>
+      <div className={styles.cards}>
+        {CARD_OPTIONS.map((option) => (
+          <button
+            key={option.name}
+            type="button"
+            aria-pressed={hasOption(card, option)}
+            onClick={() => setDesign({ videoCard: toggled(card, option) })}
+          >
+            <span data-look={option.name} />
+            {CARD_TEXTS[option.name]}
+          </button>
+        ))}
+      </div>
+      {card.border && (
+        <LookRow label={CARD_TEXTS.borderColor}>
+          <div className={styles.chips}>
+            <Button
+              pressed={card.border === 'auto'}
+              onClick={() => setDesign({ videoCard: { ...card, border: 'auto' } })}
+            >
+              {CARD_TEXTS.auto}
+            </Button>
+            <ColorButton
+              label={CARD_TEXTS.borderColor}
+              value={card.border === 'auto' ? 'white' : card.border}
+              name="cardBorder"
+              commandFor={(border) => designCommand({ videoCard: { ...card, border } })}
+            />
+          </div>
+        </LookRow>
+      )}
+      {!videoCardApplies(cut.layout ?? layout, design) && <Hint>{CARD_TEXTS.filled}</Hint>}
+    </PanelSection>
+  );
+}
+
+export function PersonBackground({ cut }: { cut: Segment }) {
+  const { id: clipId, design, segments } = useClip();
+  const isOffered = useOffered('masks');
+  const look = personBlurFor(design.personBlur, cut.personBlur);
+  const isOwn = cut.personBlur !== undefined;
+  const ofCut = (personBlur: PersonBlur | false | null): EditCommand => ({
+    type: 'set-segment-person-blur',
+    clipId,
+    segmentId: cut.id,
+    personBlur,
+  });
+  const commandFor = (personBlur: PersonBlur | null) =>
+    isOwn ? ofCut(personBlur ?? false) : designCommand({ personBlur });
+  // What a template or another machine has set can still be changed.
+  const isOff = !isOffered && !look;
+  return (
+    <PanelSection title={PERSON_TEXTS.title}>
+      {(isOwn || (segments.length > 1 && !isOff)) && (
+        <Scope isOwn={isOwn} onChange={(own) => editor.dispatch(ofCut(own ? (look ?? false) : null))} />
+      )}
+      <Segmented
+        label={PERSON_TEXTS.title}
+        value={look?.mode ?? 'off'}
+        choices={choicesOf(PERSON_TEXTS.looks, (mode) => mode !== 'off' && isOff)}
+        onChange={(mode) =>
+          editor.dispatch(commandFor(mode === 'off' ? null : { ...(look ?? DEFAULT_PERSON_BLUR), mode }))
+        }
+      />
+      {look && (
+        <LookSlider
+          label={PERSON_TEXTS.amount}
+          value={look.amount}
+          min={0}
+          max={100}
+          name="personBlur"
+          commandFor={(amount) => commandFor({ ...look, amount })}
+        >
+          {look.amount}
+        </LookSlider>
+      )}
+      {isOff && <Hint>{PERSON_TEXTS.off}</Hint>}
+    </PanelSection>
+  );
+}
+
+export function SoundWave() {
+  const { audioWave } = useDesign();
+  return (
+    <PanelSection
+      title={WAVE_TEXTS.title}
+      on={Boolean(audioWave)}
+      onToggle={(on) => setDesign({ audioWave: on ? { style: 'bars', color: 'white' } : null })}
+    >
+      {audioWave && (
+        <div className={styles.running}>
+          <Segmented
+            label={WAVE_TEXTS.shape}
+            value={audioWave.style}
+            choices={choicesOf(WAVE_TEXTS.styles)}
+            onChange={(style) => setDesign({ audioWave: { ...audioWave, style } })}
+          />
+          <ColorButton
+            label={WAVE_TEXTS.color}
+            value={audioWave.color}
+            name="audioWave"
+            commandFor={(color) => designCommand({ audioWave: { ...audioWave, color } })}
+          />
+        </div>
+      )}
+    </PanelSection>
+  );
+}

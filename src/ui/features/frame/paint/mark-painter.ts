@@ -1,0 +1,37 @@
+// The round brand mark on the stage, at the place that the core has worked out for the film.
+import { MARK_OPACITY } from '#render/picture/brand-row.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
+
+export function createMarkPainter({ invalidate }: StageHost): Painter {
+  const picture = new Image();
+  picture.onload = invalidate;
+  let shownUrl = '';
+
+  return {
+    paint(target, { payload, captions, map, scene }) {
+      if (!captions?.brandMark) return;
+      const { url, places } = captions.brandMark;
+      if (url !== shownUrl) {
+        shownUrl = url;
+        picture.src = mediaSrc(url);
+      }
+      // A film that is joined from pieces gets its mark once, by the clip's layout.
+      const isOnePiece = map.spans.length === 1 && map.spans[0]!.rate === undefined;
+      const layout = (isOnePiece && scene.cut.layout) || payload.layout;
+      const place = places[layout ?? 'blur-background'];
+      const { naturalWidth: width, naturalHeight: height } = picture;
+      if (!place || !picture.complete || width === 0) return;
+
+      const { x, y, size } = place;
+      const side = Math.min(width, height);
+      target.scale(target.canvas.width / captions.playRes.x, target.canvas.height / captions.playRes.y);
+      target.beginPath();
+      target.arc(x + size / 2, y + size / 2, size / 2, 0, 2 * Math.PI);
+      target.clip();
+      target.globalAlpha = MARK_OPACITY;
+      target.imageSmoothingQuality = 'high';
+      target.drawImage(picture, (width - side) / 2, (height - side) / 2, side, side, x, y, size, size);
+    },
+  };
+}

@@ -1,0 +1,113 @@
+// The pictures of the person masks, decoded a few at a time.
+import type { SourceSeconds } from '#shared/clocks.ts';
+import type { RenderCut, RenderPayload } from '#shared/render/render-payload.ts';
+import {
+  maskCovers,
+  type PersonMaskMeta,
+  personMaskFrameAt,
+  pngFrameOffsets,
+} from '#vision/masks/person-mask.ts';
+
+/** So many frames are decoded ahead of the one that is shown. */
+const AHEAD = 4;
+/** Of the cut that plays and those around it; one may hold tens of megabytes. */
+const KEPT_MASKS = 4;
+/** A mask that is missing may be in the making. */
+const ASK_AGAIN_MS = 3000;
+
+interface LoadedMask {
+  source: string;
+  meta: PersonMaskMeta;
+  pngs: Uint8Array[];
+  /** By frame; null while it is decoded. */
+  decoded: Map<number, OffscreenCanvas | null>;
+  shown: OffscreenCanvas | null;
+}
+
+/** Opaque where the background is. */
+async function decodeWeight(png: Uint8Array): Promise<OffscreenCanvas> {
+  const grey = await createImageBitmap(new Blob([png as Uint8Array<ArrayBuffer>]), {
+    colorSpaceConversion: 'none',
+  });
+  const weight = new OffscreenCanvas(grey.width, grey.height);
+  const surface = weight.getContext('2d', { willReadFrequently: true })!;
+  surface.drawImage(grey, 0, 0);
+  grey.close();
+  const image = surface.getImageData(0, 0, weight.width, weight.height);
+  const pixels = new Uint32Array(image.data.buffer);
+  for (let at = 0; at < pixels.length; at += 1) pixels[at] = ~pixels[at]! << 24;
+  surface.putImageData(image, 0, 0);
+  return weight;
+}
+
+export interface MaskFrames {
+  /** The background's weight at a moment; null while it is on its way. */
+  at(
+    payload: RenderPayload,
+    cut: Partial<RenderCut>,
+    seconds: SourceSeconds,
+  ): OffscreenCanvas | 'missing' | null;
+}
+
+/** `onReady`: something has come that was waited for. */
+export function createMaskFrames(onReady: () => void): MaskFrames {
+  let masks: LoadedMask[] = [];
+  const asked = new Map<string, { missingSince: number | null; isPending: boolean }>();
+  let wanted = -1;
+
+  async function load(projectId: string, videoPath: string, start: SourceSeconds, end: SourceSeconds) {
+    const answer = await globalThis.qxDesktop?.shorts.personMask
+      .read({ projectId, videoPath, start, end })
+      .catch(() => null);
+    if (!answer?.ok) return false;
+    const { meta, bytes } = answer;
+    const pngs = pngFrameOffsets(bytes)?.map(([at, length]) => bytes.subarray(at, at + length));
+    if (!pngs) return false;
+    masks = [{ source: videoPath, meta, pngs, decoded: new Map(), shown: null }, ...masks].slice(
+      0,
+      KEPT_MASKS,
+    );
+    return true;
+  }
+
+  function frameOf(mask: LoadedMask, index: number): OffscreenCanvas | null {
+    const { decoded, pngs } = mask;
+    wanted = index;
+    for (const kept of decoded.keys()) if (Math.abs(kept - index) > AHEAD) decoded.delete(kept);
+    for (let next = index; next <= index + AHEAD && next < pngs.length; next += 1) {
+      if (decoded.has(next)) continue;
+      decoded.set(next, null);
+      decodeWeight(pngs[next]!).then(
+        (weight) => {
+          if (decoded.has(next)) decoded.set(next, weight);
+          if (next === wanted) onReady();
+        },
+        // A damaged picture leaves the one before it standing.
+        () => {},
+      );
+    }
+    mask.shown = decoded.get(index) ?? mask.shown;
+    return mask.shown;
+  }
+
+  return {
+    at({ personMaskProject = '', videoPath = '' }, cut, seconds) {
+      const { sourceStartSeconds: start = 0, sourceEndSeconds: end = 0 } = cut;
+      const mask = masks.find(({ source, meta }) => source === videoPath && maskCovers(meta, start, end));
+      if (mask) {
+        const index = personMaskFrameAt(mask.meta, seconds);
+        return index === null ? null : frameOf(mask, index);
+      }
+      const key = [videoPath, start, end].join('|');
+      const { missingSince = null, isPending = false } = asked.get(key) ?? {};
+      if (!isPending && (missingSince === null || Date.now() - missingSince > ASK_AGAIN_MS)) {
+        asked.set(key, { missingSince, isPending: true });
+        void load(personMaskProject, videoPath, start, end).then((isThere) => {
+          asked.set(key, { missingSince: isThere ? null : Date.now(), isPending: false });
+          onReady();
+        });
+      }
+      return missingSince === null ? null : 'missing';
+    },
+  };
+}

@@ -1,0 +1,86 @@
+// Person blur on the stage: the changed background is laid over the untouched picture, as in the film.
+import {
+  blurPlane,
+  blurSigma,
+  dimKeep,
+  monoStrength,
+  personBlurFor,
+} from '#layers/person-blur/person-look.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import { createSurface, fitSurface, type Surface } from '#ui/features/stage/draw-plan.ts';
+import { stageMask } from '#ui/features/stage/video/mask-state.ts';
+import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
+import { createMaskFrames } from './mask-frames.ts';
+
+const OPAQUE_ID = 'opaque-alpha';
+
+/** Makes every pixel opaque, which divides a weighted colour by its weight. Made once for the page. */
+function opaqueFilter(): string {
+  if (!document.getElementById(OPAQUE_ID)) {
+    const add = (parent: Element, name: string, attributes: Record<string, string> = {}) => {
+      const element = document.createElementNS('http://www.w3.org/2000/svg', name);
+      for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, value);
+      return parent.appendChild(element);
+    };
+    const svg = add(document.body, 'svg', { width: '0', height: '0', 'aria-hidden': 'true' });
+    svg.style.position = 'absolute';
+    const filter = add(svg, 'filter', { id: OPAQUE_ID, 'color-interpolation-filters': 'sRGB' });
+    add(add(filter, 'feComponentTransfer'), 'feFuncA', { type: 'linear', slope: '0', intercept: '1' });
+  }
+  return `url(#${OPAQUE_ID})`;
+}
+
+/** Replaces what a surface holds by a picture at this size. */
+function replace(surface: Surface, picture: CanvasImageSource, { width, height }: Size, filter = 'none') {
+  fitSurface(surface, width, height);
+  surface.clearRect(0, 0, width, height);
+  surface.imageSmoothingQuality = 'medium';
+  surface.filter = filter;
+  surface.drawImage(picture, 0, 0, width, height);
+  surface.filter = 'none';
+  return surface;
+}
+
+function keepWhere(surface: Surface, weight: OffscreenCanvas): HTMLCanvasElement {
+  const { canvas } = surface;
+  surface.globalCompositeOperation = 'destination-in';
+  surface.drawImage(weight, 0, 0, canvas.width, canvas.height);
+  surface.globalCompositeOperation = 'source-over';
+  return canvas;
+}
+
+export function createPersonPainter({ invalidate }: StageHost): Painter {
+  const masks = createMaskFrames(invalidate);
+  const [small, blur, background, out] = [createSurface(), createSurface(), createSurface(), createSurface()];
+
+  /** Without the person in it, or their colours would lie around them as a halo. */
+  const blurred = (picture: CanvasImageSource, weight: OffscreenCanvas, amount: number) => {
+    const plane = blurPlane(weight);
+    const weighted = keepWhere(replace(small, picture, plane), weight);
+    replace(blur, weighted, plane, `blur(${blurSigma(amount, plane)}px) ${opaqueFilter()}`);
+    return keepWhere(replace(background, blur.canvas, weight), weight);
+  };
+
+  return {
+    picture(picture, { payload, scene, sourceSeconds }) {
+      const look = personBlurFor(payload.personBlur, scene.cut.personBlur);
+      const weight = look && masks.at(payload, scene.cut, sourceSeconds);
+      stageMask.set({ maskMissing: weight === 'missing' });
+      if (!look || !weight || weight === 'missing') return picture;
+
+      const { natural } = scene;
+      const { canvas } = replace(out, picture, natural);
+      const { mode, amount } = look;
+      let layer: CanvasImageSource = weight;
+      if (mode === 'blur') layer = blurred(canvas, weight, amount);
+      if (mode === 'mono')
+        layer = keepWhere(replace(background, canvas, natural, `grayscale(${monoStrength(amount)})`), weight);
+      // The weight itself is black.
+      out.globalAlpha = mode === 'dim' ? 1 - dimKeep(amount) : 1;
+      out.drawImage(layer, 0, 0, natural.width, natural.height);
+      out.globalAlpha = 1;
+      return canvas;
+    },
+    end: () => stageMask.set({ maskMissing: false }),
+  };
+}

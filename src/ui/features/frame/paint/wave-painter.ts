@@ -1,0 +1,66 @@
+// The sound wave on the stage. The film draws the very samples; the stage knows how loud each frame is, and shows a
+// wave of that height in the film's box.
+import { assColorHex, getAssColor } from '#ass/ass-colour.ts';
+import {
+  audioWaveRect,
+  BAR_COUNT,
+  BAR_FILL,
+  captionBand,
+  normalizeAudioWave,
+  videoRectFor,
+} from '#audio/audio-wave.ts';
+import { type AudioLevels, amplitudeOf } from '#audio/level-curve.ts';
+import { filmSize } from '#ui/features/stage/live-stage.ts';
+import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
+
+/** Pixels of the film for one column of the line. */
+const COLUMN_PX = 3;
+
+/** From 0 to 1, like a voice: a tone with an overtone, at another phase in every frame. */
+const swing = (along: number, frame: number) =>
+  Math.abs(0.7 * Math.sin(along * 31 + frame * 2.4) + 0.3 * Math.sin(along * 83 + frame * 1.1));
+
+export function createWavePainter({ invalidate }: StageHost): Painter {
+  let heard: { videoPath: string; curve: AudioLevels | null } | null = null;
+  const curveOf = (videoPath: string) => {
+    if (heard?.videoPath === videoPath) return heard.curve;
+    const asked: NonNullable<typeof heard> = { videoPath, curve: null };
+    heard = asked;
+    globalThis.qxDesktop?.shorts.getAudioLevels({ videoPath }).then(
+      (curve) => {
+        asked.curve = curve;
+        invalidate();
+      },
+      // A source without sound has no wave in the film either.
+      () => {},
+    );
+    return null;
+  };
+
+  return {
+    paint(target, { payload, scene, sourceSeconds }) {
+      const wave = normalizeAudioWave(payload.audioWave);
+      const curve = wave && payload.videoPath ? curveOf(payload.videoPath) : null;
+      if (!wave || !curve?.levels?.length || !scene.plan.video) return;
+      const film = filmSize(payload);
+      const band = captionBand(payload.captionPositionY, film.height, payload.captionScale);
+      const { x, y, w, h } = audioWaveRect(videoRectFor(scene.plan.video), film, wave.style, band);
+      const frame = Math.floor(sourceSeconds / curve.step);
+      const peak = Math.SQRT2 * amplitudeOf(curve.levels[frame] ?? 0);
+
+      const isBars = wave.style === 'bars';
+      const count = isBars ? BAR_COUNT : Math.floor(w / COLUMN_PX);
+      const step = w / count;
+      target.scale(target.canvas.width / film.width, target.canvas.height / film.height);
+      target.fillStyle = assColorHex(getAssColor(wave.color))!;
+      target.beginPath();
+      for (let column = 0; column < count; column += 1) {
+        // A bar stands for many samples, and shows the loudest.
+        const share = isBars ? 0.5 + 0.5 * swing(column / count, frame) : swing(column / count, frame);
+        const height = h * Math.sqrt(peak * share);
+        target.rect(x + column * step, y + (h - height) / 2, isBars ? step * BAR_FILL : step, height);
+      }
+      target.fill();
+    },
+  };
+}

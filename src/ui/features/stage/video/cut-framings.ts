@@ -1,0 +1,31 @@
+// The crops that follow a face, asked of the film's own rules.
+import { computeFaceFramings } from '#render/cuts/cut-framing.ts';
+import { segmentMirrored } from '#shared/orientation.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { FaceFraming, PlanSegment, Size } from '#shared/render/render-types.ts';
+import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
+import { parentSegmentId } from '#timing/segment-transitions.ts';
+import { FACE_RULES } from '#vision/framing/face-framing.ts';
+
+/** One for each span, null for one without; empty while no face is followed. */
+export function cutFramings(
+  payload: RenderPayload,
+  { ids, spans }: StageTimeMap,
+  film: Size,
+  natural: Size,
+): (FaceFraming | null)[] {
+  if (!payload.faceFollow) return [];
+  const cuts = new Map(payload.candidate?.segments?.map((cut) => [cut.id, cut]));
+  const pieces = ids.map((id, index) => {
+    const { face, layout, mirror } = cuts.get(parentSegmentId(id ?? undefined)) ?? {};
+    return {
+      face,
+      layout,
+      mirror: segmentMirrored(mirror, payload.mirror),
+      startSeconds: spans[index]?.sourceStart ?? 0,
+      endSeconds: spans[index]?.sourceEnd ?? 0,
+    } as PlanSegment;
+  });
+  const sourceAspect = payload.rotate ? natural.width / natural.height : null;
+  return computeFaceFramings(pieces, payload, film, { sourceAspect, rules: FACE_RULES });
+}

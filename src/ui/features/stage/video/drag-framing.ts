@@ -1,0 +1,36 @@
+import type { PointerEvent } from 'react';
+import type { Point } from '#shared/render/caption-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { startDrag } from '#ui/kit/drag.ts';
+import { STAGE_TEXTS } from '../ko-stage.ts';
+import { draggedFrame, type SourceWindow, snapFrameAlign } from '../stage-keys.ts';
+import { beginDragStep, type FramingEditor } from './framing-editor.ts';
+
+/**
+ * Moves a framing with the pointer; it holds at the face and at the middle, unless Shift is down. `perPx`: the share of
+ * the source that the picture moves for one pixel. Below 0 it is the window that follows the pointer.
+ */
+export function dragFraming(
+  event: PointerEvent<HTMLElement>,
+  { frame, face, keyBase, commandFor }: FramingEditor,
+  window: SourceWindow,
+  perPx: Point,
+): void {
+  const { clientX, clientY } = event;
+  const isWhole = window.w > 0.999 && window.h > 0.999;
+  const step = beginDragStep(keyBase);
+  startDrag(event, event.currentTarget, {
+    onMove(to) {
+      if (isWhole) return;
+      const [dx, dy] = [(to.clientX - clientX) * perPx.x, (to.clientY - clientY) * perPx.y];
+      const dragged = draggedFrame(frame, window, dx, dy);
+      const free = { alignX: Math.round(dragged.alignX!), alignY: Math.round(dragged.alignY!) };
+      const { alignX, alignY } = to.shiftKey ? free : snapFrameAlign(free, window, face);
+      step.send(commandFor({ zoom: frame.zoom ?? 1, alignX, alignY }));
+    },
+    onEnd(end) {
+      if (isWhole && end.moved) editor.say(STAGE_TEXTS.zoomFirst);
+      step.end(end);
+    },
+  });
+}

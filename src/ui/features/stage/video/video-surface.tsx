@@ -1,0 +1,135 @@
+import type { PointerEvent } from 'react';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import { type Clip, MAX_DUAL_SPLIT, MIN_DUAL_SPLIT, type Segment } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { startDrag } from '#ui/kit/drag.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { STAGE_TEXTS } from '../ko-stage.ts';
+import type { LiveStage } from '../live-canvas.ts';
+import type { StagePart, StageScene } from '../live-stage.ts';
+import { nudgeSegmentFrame, pulledFrame } from '../stage-keys.ts';
+import { dragFraming } from './drag-framing.ts';
+import {
+  beginDragStep,
+  dualEditorProps,
+  type FramingEditor,
+  framingEditorProps,
+  framingVariantOf,
+  windowOf,
+} from './framing-editor.ts';
+import { PlacedVideo } from './placed-video.tsx';
+import styles from './video.module.css';
+import { VideoBox } from './video-box.tsx';
+
+/** The picture itself. A click plays it; while its place is being set, it is dragged, pulled at its corners and nudged. */
+export function VideoSurface({ live }: { live: LiveStage }) {
+  const isPlaced = useEditor((state) => state.tab === 'layout');
+  const isDual = useEditor(({ clip }) => Boolean(clip?.design.dualFrame));
+  const scene = useStore(live, (view) => (isPlaced ? view.scene : null));
+  const press = () => {
+    const { stagePick, layerId } = editor.get();
+    if (stagePick || layerId) editor.pick({ stagePick: null, layerId: null });
+    else playhead.toggle();
+  };
+  const [first, second] = scene?.plan.parts ?? [];
+  if (scene && first && second) return <TwoFrames scene={scene} />;
+  if (scene?.plan.video?.place) return <PlacedVideo live={live} scene={scene} />;
+  // One of two persons who fills the frame alone is framed by their cell.
+  if (scene && first && !isDual) {
+    return (
+      <FramedVideo
+        scene={scene}
+        part={first}
+        label={STAGE_TEXTS.frame}
+        framingOf={(clip, cut) => framingEditorProps(clip, cut, framingVariantOf(cut, scene), scene)}
+      />
+    );
+  }
+  // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the play button
+  return <div role="presentation" className={styles.surface} onClick={press} />;
+}
+
+interface FramedVideoProps {
+  scene: StageScene;
+  part: StagePart;
+  label: string;
+  framingOf(clip: Clip, cut: Segment): FramingEditor | null;
+}
+
+function FramedVideo({ scene, part, label, framingOf }: FramedVideoProps) {
+  const window = windowOf(scene, part);
+  const framingNow = () => {
+    const { clip } = editor.get();
+    const cut = clip?.segments.find(({ id }) => id === scene.cut.id);
+    return clip && cut ? framingOf(clip, cut) : null;
+  };
+  return (
+    <VideoBox
+      scene={scene}
+      dest={part.dest}
+      label={label}
+      tip={STAGE_TEXTS.frameKeys}
+      onDrag={(event) => {
+        const framing = framingNow();
+        const { width, height } = event.currentTarget.getBoundingClientRect();
+        if (framing) dragFraming(event, framing, window, { x: window.w / width, y: window.h / height });
+      }}
+      onPull={(event, growth) => {
+        const framing = framingNow();
+        if (!framing) return;
+        const step = beginDragStep(framing.keyBase);
+        startDrag(event, event.currentTarget, {
+          onMove: (to) => step.send(framing.commandFor(pulledFrame(framing.frame, 1, growth(to)))),
+          onEnd: step.end,
+        });
+      }}
+      onKey={(key, shift) => {
+        const framing = framingNow();
+        const frame = framing && nudgeSegmentFrame(framing.frame, window, key, shift);
+        if (!frame) return false;
+        if (frame !== framing.frame)
+          editor.dispatchCoalesced(framing.commandFor(frame), `${framing.keyBase}:keys`);
+        return true;
+      }}
+    />
+  );
+}
+
+function TwoFrames({ scene }: { scene: StageScene }) {
+  const { parts, frame } = scene.plan;
+  const dragSplit = (event: PointerEvent<HTMLElement>) => {
+    const { id: clipId, design } = editor.get().clip!;
+    const { dualFrame } = design;
+    if (!dualFrame) return;
+    const { top, height } = event.currentTarget.offsetParent!.getBoundingClientRect();
+    const step = beginDragStep(`dual:split:${clipId}`);
+    startDrag(event, event.currentTarget, {
+      onMove({ clientY }) {
+        const split = roundTo(clamp((clientY - top) / height, MIN_DUAL_SPLIT, MAX_DUAL_SPLIT), 2);
+        step.send({ type: 'set-design', clipId, design: { dualFrame: { ...dualFrame, split } } });
+      },
+      onEnd: step.end,
+    });
+  };
+  return (
+    <>
+      {(['top', 'bottom'] as const).map((cell, index) => (
+        <FramedVideo
+          key={cell}
+          scene={scene}
+          part={parts[index]!}
+          label={STAGE_TEXTS.cells[cell]}
+          framingOf={(clip, cut) => dualEditorProps(clip, cut, cell, scene)}
+        />
+      ))}
+      <span
+        role="presentation"
+        className={styles.split}
+        style={{ top: `${(100 * parts[0]!.dest.h) / frame.height}%` }}
+        title={STAGE_TEXTS.split}
+        onPointerDown={dragSplit}
+      />
+    </>
+  );
+}
