@@ -6,7 +6,7 @@ import { fingerprintFile } from '#projects/fingerprint.ts';
 import { projectDir } from '#projects/project-id.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { Design } from '#shared/project/project-types.ts';
+import type { Design, Project } from '#shared/project/project-types.ts';
 import { MASK_DIR } from '#vision/masks/person-mask.ts';
 import { writeDiscMask } from '#vision/testing/disc-mask.ts';
 import { distanceToFilm } from './film-frame.ts';
@@ -56,7 +56,7 @@ test('cards, person looks and the mark stand on the stage as in the film', async
   const video = makeVideo(join(folder, 'sea.mp4'), '-t', '2', '-preset', 'ultrafast', '-crf', '12');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
   const { page, userDataDir } = app;
-  const markPath = join(userDataDir, 'MARKDIR', 'mark.png');
+  const markPath = join(userDataDir, 'assets', 'brand-mark', 'mark.png');
   mkdirSync(join(markPath, '..'), { recursive: true });
   execFileSync('ffmpeg', [
     '-v',
@@ -82,7 +82,7 @@ test('cards, person looks and the mark stand on the stage as in the film', async
   await sees('인물을 찾아 두지 않은 컷');
   const fingerprint = await fingerprintFile(project.source!.path);
   writeDiscMask(
-    join(projectDir(join(userDataDir, 'PROJDIR'), project.id), MASK_DIR),
+    join(projectDir(join(userDataDir, 'projects'), project.id), MASK_DIR),
     { fingerprint, start: 0, end: 2, fps: 30, frames: 60, width: 640, height: 360 },
     '8*N',
   );
@@ -99,8 +99,19 @@ test('cards, person looks and the mark stand on the stage as in the film', async
     }, buildPayload(project, name)!);
     const url = film.canceled ? '' : film.outputUrl;
     await picture(name);
-    console.log(name, await distanceToFilm(page, url, frame));
-    await expect.soft.call(null, 1).toBe(1);
+    await expect
+      .poll(
+        () =>
+          distanceToFilm(page, url, frame).then((d) => {
+            console.log(name, d);
+            return d;
+          }),
+        { timeout: 15_000, message: name },
+      )
+      .toEqual({
+        mean: expect.toSatisfy((levels) => levels < 4),
+        others: expect.toSatisfy((percent) => percent < 0.4),
+      });
   }
   await app.quit();
 });
@@ -110,12 +121,12 @@ test('the free box and two frames are set on the stage, each drag as one step', 
   const app = await startApp();
   const { page } = app;
   const { id } = await openEditor(app, video, ...clipOf('free', { layout: 'original-fit' }));
-  const { press, sees, picture, keyboard } = handsOn(app);
+  const { press, sees, picture } = handsOn(app);
   const saved = () =>
     expect.poll(
       async () => {
         const answer = await page.evaluate((id) => qxDesktop!.project.load({ id }), id);
-        return answer.ok && answer.project.clips[0]!.design;
+        return answer.ok && (answer.project as Project).clips[0]!.design;
       },
       { timeout: 15_000 },
     );
@@ -142,7 +153,7 @@ test('the free box and two frames are set on the stage, each drag as one step', 
   await drag('[data-corner="se"]', -0.2, -0.06);
   await saved().toMatchObject({ videoPlace: { size: expect.closeTo(0.4, 1) } });
   await picture('free box');
-  await press('실행 취소');
+  await press('되돌리기');
   await saved().toMatchObject({ videoPlace: { x: 0.4, size: 0.8 } });
 
   await press('위아래 두 화면', 'switch');

@@ -1,0 +1,86 @@
+import { expect, test, vi } from 'vitest';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { createEditor } from '#ui/editor/editor-store.ts';
+import { FACE_TEXTS } from '../ko-frame.ts';
+import { createPlaceActions } from './place-actions.ts';
+
+const faceAt = (cx: number) => ({ cx, cy: 0.4, h: 0.2, aspect: 1.7778 });
+const { sourceStart, sourceEnd } = sampleProject.clips[0]!.segments[0]!;
+const TRACKED = {
+  ok: true,
+  cancelled: false,
+  faces: { a: faceAt(0.3) },
+  people: [faceAt(0.25), faceAt(0.75)],
+  tracks: {
+    a: {
+      range: [sourceStart, sourceEnd],
+      faceTrack: [[sourceStart, 0.3, 0.4, 0.2]],
+      shots: [sourceStart + 1],
+    },
+  },
+};
+
+function open(answer: unknown, crop?: unknown) {
+  const editor = createEditor();
+  editor.open(sampleProject);
+  const call = vi.fn(async () => {
+    if (answer instanceof Error) throw answer;
+    return answer;
+  });
+  const finders = {
+    faces: { analyze: call, track: call, onProgress: () => () => {} },
+    source: { bars: async () => ({ ok: true, crop }) },
+  };
+  return { editor, call, actions: createPlaceActions(editor, () => finders as never) };
+}
+
+test('tracks, splits and the mode are one undo step', async () => {
+  const { editor, actions } = open(TRACKED);
+  await actions.setFaceFollow('smooth');
+  const { design, segments } = editor.get().clip!;
+  expect(design.faceFollow).toBe('smooth');
+  expect(segments).toHaveLength(sampleProject.clips[0]!.segments.length + 1);
+  editor.undo();
+  expect(editor.get().project).toBe(sampleProject);
+});
+
+test.each([
+  ['track', { ok: false, reason: 'unsupported' }, '지원 안 됨'],
+  ['track', new Error('gone'), '못 찾음'],
+  ['punch', { ok: true, faces: { a: null } }, '얼굴 없음'],
+  ['smooth', { ok: false, reason: 'busy' }, FACE_TEXTS.busy],
+  ['smooth', { ...TRACKED, cancelled: true }, FACE_TEXTS.stopped],
+] as const)('%s is not switched on after %j', async (mode, answer, note) => {
+  const { editor, actions } = open(answer);
+  await actions.setFaceFollow(mode);
+  expect(editor.get().clip!.design.faceFollow).toBeUndefined();
+  expect(editor.get().notice?.text).toBe(note);
+  expect(actions.get().busy).toBeNull();
+});
+
+test('an answer for a project that was left is dropped', async () => {
+  const { editor, actions } = open(TRACKED);
+  const running = actions.setFaceFollow('smooth');
+  const other = { ...sampleProject, id: 'other' };
+  editor.open(other);
+  await running;
+  expect(editor.get().project).toBe(other);
+});
+
+test('a person who is followed already is not looked for again', async () => {
+  const { call, actions } = open(TRACKED);
+  await actions.followPerson(faceAt(0.25));
+  await actions.followPerson(faceAt(0.25));
+  expect(call).toHaveBeenCalledOnce();
+});
+
+test('two frames that were set by themselves are the same again when the bars come back', async () => {
+  const { editor, actions } = open(TRACKED, { x: 0.2, y: 0, w: 0.6, h: 1 });
+  const frames = () => editor.get().clip!.design.dualFrame;
+  await actions.runLayout('talk');
+  const first = frames();
+  await actions.cropSourceBars();
+  expect(frames()).not.toEqual(first);
+  actions.keepSourceBars();
+  expect(editor.get().clip!.design).toMatchObject({ dualFrame: first, keepSourceBars: true });
+});
