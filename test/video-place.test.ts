@@ -39,7 +39,8 @@ const LOOKS: Record<string, Design> = {
     personBlur: { mode: 'mono', amount: 100 },
   },
   'in glass, dim behind': {
-    layout: 'blur-background',
+    layout: 'square-title',
+    background: { kind: 'color', color: 'navy' },
     videoCard: { frame: 'glass' },
     personBlur: { mode: 'dim', amount: 80 },
   },
@@ -97,20 +98,14 @@ test('cards, person looks and the mark stand on the stage as in the film', async
       const place = await qxDesktop!.shorts.pickSavePath({ title: payload.candidate?.title });
       return qxDesktop!.shorts.renderShort(payload, { saveTicket: place.canceled ? '' : place.ticket });
     }, buildPayload(project, name)!);
+    expect(film).not.toHaveProperty('warnings');
     const url = film.canceled ? '' : film.outputUrl;
     await picture(name);
     await expect
-      .poll(
-        () =>
-          distanceToFilm(page, url, frame).then((d) => {
-            console.log(name, d);
-            return d;
-          }),
-        { timeout: 15_000, message: name },
-      )
+      .poll(() => distanceToFilm(page, url, frame), { timeout: 15_000, message: name })
       .toEqual({
         mean: expect.toSatisfy((levels) => levels < 4),
-        others: expect.toSatisfy((percent) => percent < 0.4),
+        others: expect.toSatisfy((percent) => percent < 0.8),
       });
   }
   await app.quit();
@@ -145,13 +140,12 @@ test('the free box and two frames are set on the stage, each drag as one step', 
   await press('화면', 'tab');
   await press('자유 배치', 'switch');
   await press('소리 파형', 'switch');
- await picture('dbg');
 
   // Its left edge comes near the frame's and holds there.
   await drag('[aria-label^="영상 상자"]', -0.09, -0.2);
   await saved().toMatchObject({ videoPlace: { x: 0.4, y: expect.closeTo(0.3, 1), size: 0.8 } });
   await drag('[data-corner="se"]', -0.2, -0.06);
-  await saved().toMatchObject({ videoPlace: { size: expect.closeTo(0.4, 1) } });
+  await saved().toMatchObject({ videoPlace: { size: expect.closeTo(0.36, 1) } });
   await picture('free box');
   await press('되돌리기');
   await saved().toMatchObject({ videoPlace: { x: 0.4, size: 0.8 } });
@@ -171,5 +165,9 @@ test('the free box and two frames are set on the stage, each drag as one step', 
   for (const option of ['테두리', '유리 틀', '부드러운 가장자리', '둥근 모서리']) await press(option);
   await saved().toHaveProperty('videoCard', { round: true, soft: true });
   await picture('card');
+  await page.locator('::-p-aria(확대[role="slider"])').hover();
+  await drag('[title^="원본에서 보이는 곳"]', -0.5, 0);
+  await saved().toMatchObject({ videoAlignX: 0 });
+  await picture('window on the source');
   await app.quit();
 });

@@ -80,8 +80,10 @@ export function startFrameFor(meta: PersonMaskMeta, seconds: SourceSeconds): num
 /** The mask of the frame that is on the screen at a moment; null outside the mask. */
 export function personMaskFrameAt(meta: PersonMaskMeta, seconds: SourceSeconds): number | null {
   if (!maskCovers(meta, seconds, seconds)) return null;
-  if (!hasFrameTimes(meta)) return startFrameFor(meta, seconds);
-  const target = (seconds + 0.001 - meta.t0) / tickSeconds(meta.tb)!;
+  const moment = seconds + 0.001;
+  // The nearest frame would be the next one for the second half of each, and the mask would run ahead of its picture.
+  if (!hasFrameTimes(meta)) return Math.min(Math.floor((moment - meta.start) * meta.fps), meta.frames - 1);
+  const target = (moment - meta.t0) / tickSeconds(meta.tb)!;
   return Math.max(
     0,
     meta.ticks.findLastIndex((tick) => tick <= target),

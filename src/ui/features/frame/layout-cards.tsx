@@ -1,9 +1,9 @@
-import type { Size } from '#shared/render/render-types.ts';
 import { useLayoutEffect, useMemo, useRef } from 'react';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { type Design, LAYOUTS, type Layout, type Segment } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { Size } from '#shared/render/render-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { FRAME_TEXTS, LAYOUT_NAMES } from '#ui/features/looks/ko-looks.ts';
@@ -25,12 +25,7 @@ function framingPayload(design: Design, shown?: Segment): RenderPayload | null {
 }
 
 /** How a picture of the source would stand in the frame with another layout. */
-export function sceneOf(
-  design: Design,
-  picture: Size,
-  width: number,
-  cut?: Segment,
-): StageScene | null {
+export function sceneOf(design: Design, picture: Size, width: number, cut?: Segment): StageScene | null {
   const payload = framingPayload(design, cut);
   if (!payload) return null;
   const { playRes } = geometryFor(design.aspect);
