@@ -18,7 +18,7 @@ export const MARK_OPACITY = 0.85;
 const MAX_TEXT = 40;
 
 /** On frames that are higher than wide, at 1080×1920. */
-const HIGH = { mark: 68, name: 44, smallMark: 56, smallName: 36 };
+export const BRAND_ROW_PX = { mark: 68, name: 44, smallMark: 56, smallName: 36 };
 /** On the others, at a height of 1080. */
 const WIDE = { mark: 64, name: 36, smallMark: 53, smallName: 30 };
 const EDGE = 40;
@@ -121,7 +121,7 @@ function getBrandOverlayLayout(options: RowOptions): BrandRowLayout {
   const edge = edgesOf(width, height, wide);
   const gap = own(GAP);
 
-  const sizes = wide ? WIDE : HIGH;
+  const sizes = wide ? WIDE : BRAND_ROW_PX;
   const measure = (small: boolean) => {
     const markSize = markPx ? px(markPx) : own(small ? sizes.smallMark : sizes.mark);
     const fontSize = namePx ? px(namePx) : own(small ? sizes.smallName : sizes.name);

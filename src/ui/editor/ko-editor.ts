@@ -136,6 +136,18 @@ export const SPEED_TEXTS = {
   most: '더 늘릴 수 없어요',
 } as const;
 
+export const SILENCE_TEXTS = {
+  title: '말 없는 곳 알아서 빼기',
+  modes: { off: '그대로', light: '살짝', normal: '깔끔하게' },
+  seconds: (seconds: number) => `${seconds.toFixed(2)}초`,
+  change({ deltaSeconds, places }: { deltaSeconds: number; places: number }) {
+    const amount = Math.abs(deltaSeconds).toFixed(1);
+    if (amount === '0.0') return '길이 그대로';
+    return `${deltaSeconds < 0 ? '−' : '+'}${amount}초${places > 0 ? ` · ${places}곳` : ''}`;
+  },
+  hint: '컷은 그대로 두고 완성 영상에서만 빼요. 표지와 끝 화면은 뺀 길이예요.',
+} as const;
+
 export const CAPTION_TEXTS = {
   learned: (wrong: string, right: string) => `다음부터는 ‘${wrong}’ 대신 ‘${right}’로 적을게요`,
 } as const;

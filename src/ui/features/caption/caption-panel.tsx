@@ -26,10 +26,11 @@ import { CAPTION_COLOR_SAMPLES, type CaptionColorSample } from '#ui/features/loo
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { ColorPickButton } from '#ui/kit/colour.tsx';
-import { Segmented } from '#ui/kit/fields.tsx';
+import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
 import { Fold, PanelSection } from '#ui/kit/panel.tsx';
 import styles from './caption.module.css';
 import { designHasFlaggedFont, qualityGuideOf } from './caption-guide.ts';
+import { CaptionMarks, LineLength } from './caption-letters.tsx';
 import { CaptionPresetGrid } from './caption-preset-grid.tsx';
 import { EmphasisSection } from './emphasis-section.tsx';
 import { MotionPick } from './motion-pick.tsx';
@@ -105,6 +106,7 @@ function CaptionPlace() {
         family={captionFontFamily}
         onPick={(preset) => setDesign({ captionFontPreset: preset, captionFontFamily: null })}
       />
+      <CaptionMarks />
       {designHasFlaggedFont(design) && (
         <p className={styles.warning}>
           <TriangleAlert size={14} />
@@ -220,6 +222,7 @@ function CaptionDetails() {
     captionAlign,
     captionLetterSpacing = 0,
     captionLineSpacing = 0,
+    fillCaptionGaps = false,
   } = useDesign();
   const align = captionAlign ?? 'center';
   return (
@@ -232,6 +235,7 @@ function CaptionDetails() {
           onChange={(value) => setDesign({ captionLineMode: value })}
         />
       </LookRow>
+      <LineLength />
       <LookRow label={CAPTION_LOOK_TEXTS.align}>
         <Segmented
           label={CAPTION_LOOK_TEXTS.align}
@@ -263,6 +267,13 @@ function CaptionDetails() {
       >
         {captionLineSpacing}
       </LookSlider>
+      <FieldRow label={CAPTION_LOOK_TEXTS.fillGaps}>
+        <Switch
+          label={CAPTION_LOOK_TEXTS.fillGaps}
+          on={fillCaptionGaps}
+          onToggle={(on) => setDesign({ fillCaptionGaps: on })}
+        />
+      </FieldRow>
     </Fold>
   );
 }

@@ -12,6 +12,7 @@ import { FieldRow, Switch, TextField } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { Popover } from '#ui/kit/popup.tsx';
 import styles from './caption.module.css';
+import { EmphasisEffect } from './emphasis-effect.tsx';
 
 const NEW_WORD_COLOR = 'yellow';
 
@@ -61,6 +62,7 @@ export function EmphasisSection() {
         {typed.trim() && <Button type="submit">{EMPHASIS_TEXTS.put}</Button>}
       </form>
       {isUnsaid && <p role="status">{EMPHASIS_TEXTS.unsaid}</p>}
+      {emphasis.length > 0 && <EmphasisEffect />}
     </PanelSection>
   );
 }

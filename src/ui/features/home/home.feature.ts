@@ -3,6 +3,7 @@ import type { Feature } from '#ui/places/feature.ts';
 import { EndToast } from './end-toast.tsx';
 import { AutoDraftLine, UpdateNotice, WatchLine } from './home-lines-view.tsx';
 import { HomeScreen } from './home-screen.tsx';
+import { JobBar } from './job-bar.tsx';
 import { HOME } from './ko-home.ts';
 
 // The page begins with these, so they come with it.
@@ -17,6 +18,7 @@ export const feature: Feature = {
     },
   ],
   homeLines: [
+    { id: 'jobs', order: 50, view: async () => JobBar },
     { id: 'watch', order: 100, view: async () => WatchLine },
     { id: 'auto-draft', order: 200, view: async () => AutoDraftLine },
     { id: 'update', order: 300, view: async () => UpdateNotice },

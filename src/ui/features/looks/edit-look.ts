@@ -11,7 +11,7 @@ export function useDesign(): Design {
   return useEditor(({ clip }) => clip?.design ?? NO_DESIGN);
 }
 
-const openClipId = () => editor.get().clip!.id;
+export const openClipId = () => editor.get().clip!.id;
 
 export const designCommand = (design: Patch<Design>): EditCommand => ({
   type: 'set-design',

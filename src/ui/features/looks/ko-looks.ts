@@ -35,6 +35,20 @@ export const TEMPLATE_TEXTS: {
   applied: (name) => `‘${name}’ 모양으로 바꿨어요`,
 };
 
+export const KEEP_TEXTS = {
+  label: '새 작업',
+  chip: '늘 이 모양으로 시작하기',
+  differs: '담아 둔 모양과 달라요 — 누르면 지금 모양으로 바꿔 담아요.',
+  unreadable: '담아 둔 모양을 지금은 읽을 수 없어요',
+  failed: '모양을 담지 못했어요. 다시 해 주세요',
+} as const;
+
+export const STILL_TEXTS = {
+  names: { cover: '표지 그림', ending: '끝 화면 그림', thumbnail: '썸네일 그림' },
+  noTitle: '제목을 먼저 적어 주세요',
+  failed: '그림을 만들지 못했어요',
+} as const;
+
 // ── Title ───────────────────────────────────────────────────────────────────────────────────────────────
 
 export const TITLE_TEXTS = {
@@ -52,6 +66,9 @@ export const TITLE_TEXTS = {
   spot: '자리',
   height: '높이',
   align: '정렬',
+  auto: '가리지 않는 자리 찾기',
+  autoPicked: (spot: string) => `제목을 ${spot}에 놓았어요 · 얼굴은 가운데에 있다고 봤어요`,
+  autoFailed: '자리를 찾지 못했어요. 직접 골라 주세요',
   when: '언제',
   always: '내내',
   opening: '시작 화면에만',
@@ -101,6 +118,14 @@ export const CAPTION_LOOK_TEXTS = {
   align: '정렬',
   letters: '글자 사이',
   rows: '줄 사이',
+  marks: '글자',
+  captionBold: '굵게',
+  captionItalic: '기울이기',
+  captionUnderline: '밑줄',
+  lineLength: '줄 길이',
+  chars: (count: number) => `${count}자`,
+  autoLength: '줄 길이는 알아서 맞추기',
+  fillGaps: '말 사이에도 자막 남기기',
   sample: '이것만 꼭 기억해요',
 } as const;
 
@@ -185,6 +210,10 @@ export const EMPHASIS_TEXTS = {
   color: (word: string) => `‘${word}’ 색`,
   marker: '형광펜으로 칠하기',
   remove: '빼기',
+  bold: '더 굵게 쓰기',
+  effect: '효과',
+  noEffect: '없음',
+  effectColor: '효과 색',
   unsaid: '이 클립에 없는 말이에요',
   full: '열 개까지 넣을 수 있어요',
 } as const;

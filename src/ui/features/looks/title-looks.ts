@@ -128,6 +128,11 @@ export function titleLookOf(title: TitleBlock): TitleLookId | null {
   return (found?.[0] as TitleLookId | undefined) ?? null;
 }
 
+/** Whether the film has a title: it is switched on and says something. */
+export function isTitleShown(title: TitleBlock | undefined): boolean {
+  return title?.mode !== 'none' && Boolean(title?.line1?.trim() || title?.line2?.trim());
+}
+
 // ── Where the title stands ──────────────────────────────────────────────────────────────────────────────
 
 export const TITLE_SPOTS = {

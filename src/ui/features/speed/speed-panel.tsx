@@ -13,6 +13,7 @@ import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { PauseStep } from './pause-step.tsx';
+import { SilenceChips } from './silence-chips.tsx';
 import styles from './speed-panel.module.css';
 import { nextSpeed, readSpeed } from './speeds.ts';
 
@@ -24,6 +25,7 @@ export function SpeedPanel() {
     <>
       <SpeedSection />
       <PauseSection />
+      <SilenceChips />
     </>
   );
 }

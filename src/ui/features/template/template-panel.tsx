@@ -9,6 +9,7 @@ import { LookGrid } from '#ui/features/looks/look-grid.tsx';
 import { TemplatePicture } from '#ui/features/looks/template-picture.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { KeepLookChip } from './keep-look-chip.tsx';
 
 type Tag = (typeof TEMPLATE_TAGS)[number] | 'all';
 
@@ -33,6 +34,7 @@ export function TemplatePanel() {
   };
   return (
     <PanelSection title={TEMPLATE_TEXTS.title}>
+      <KeepLookChip design={design} />
       <Segmented label={TEMPLATE_TEXTS.filter} value={tag} choices={TAGS} onChange={setTag} />
       <LookGrid
         label={TEMPLATE_TEXTS.title}

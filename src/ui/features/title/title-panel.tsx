@@ -2,11 +2,19 @@ import type { CSSProperties } from 'react';
 import { TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
 import { setTitle, titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { FontPick } from '#ui/features/looks/font-pick.tsx';
-import { ALIGN_NAMES, TITLE_LOOK_NAMES, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { FrameStill } from '#ui/features/looks/frame-still.tsx';
+import {
+  ALIGN_NAMES,
+  STILL_TEXTS,
+  TITLE_LOOK_NAMES,
+  TITLE_SPOT_NAMES,
+  TITLE_TEXTS,
+} from '#ui/features/looks/ko-looks.ts';
 import { LookGrid } from '#ui/features/looks/look-grid.tsx';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import {
+  isTitleShown,
   TITLE_LOOKS,
   TITLE_SCALE,
   TITLE_SPOTS,
@@ -17,6 +25,7 @@ import {
 } from '#ui/features/looks/title-looks.ts';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { AutoPlaceButton } from './auto-place-button.tsx';
 import styles from './title.module.css';
 import { TitleLines } from './title-lines.tsx';
 import { TitleSizeField } from './title-size-field.tsx';
@@ -39,6 +48,11 @@ export function TitlePanel() {
         onToggle={(on) => setTitle({ mode: on ? 'fixed' : 'none' })}
       >
         <TitleLines title={title} />
+        {title.mode === 'intro' && (
+          <FrameStill kind="cover" lacks={!isTitleShown(title) && STILL_TEXTS.noTitle}>
+            <p>{TITLE_TEXTS.openingHint}</p>
+          </FrameStill>
+        )}
       </PanelSection>
       {isOn && (
         <>
@@ -124,6 +138,7 @@ function TitlePlace({ title }: { title: TitleBlock }) {
           ))}
         </div>
       </LookRow>
+      {title.mode !== 'intro' && <AutoPlaceButton title={title} />}
       <LookRow label={TITLE_TEXTS.when}>
         <Segmented
           label={TITLE_TEXTS.when}
@@ -132,7 +147,6 @@ function TitlePlace({ title }: { title: TitleBlock }) {
           onChange={(mode) => setTitle({ mode })}
         />
       </LookRow>
-      {title.mode === 'intro' && <p className={styles.hint}>{TITLE_TEXTS.openingHint}</p>}
     </PanelSection>
   );
 }

@@ -1,0 +1,144 @@
+// What stands before and behind a clip, and the picture that it is posted with.
+import { Download } from 'lucide-react';
+import { useState } from 'react';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import { MAX_OUTRO_CHARS } from '#shared/project/editor-limits.ts';
+import type { Outro } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { ColorButton } from '#ui/features/looks/color-button.tsx';
+import { openClipId, setTitle, useDesign } from '#ui/features/looks/edit-look.ts';
+import { FrameStill } from '#ui/features/looks/frame-still.tsx';
+import { STILL_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { isTitleShown } from '#ui/features/looks/title-looks.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Switch } from '#ui/kit/fields.tsx';
+import { errorText } from '#ui/kit/ko-reasons.ts';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { CARD_TEXTS } from './ko-clip.ts';
+import { LookText } from './look-text.tsx';
+
+/** `save` tells whether a file was written: the user may close the question for its place. */
+function SaveButton({ name, save }: { name: string; save: (payload: RenderPayload) => Promise<boolean> }) {
+  const [busy, setBusy] = useState(false);
+  const run = async () => {
+    const payload = buildPayload(editor.get().project, openClipId());
+    if (!payload) return;
+    setBusy(true);
+    try {
+      if (await save(payload)) editor.say(CARD_TEXTS.saved);
+    } catch (error) {
+      editor.say(errorText(error) ?? CARD_TEXTS.unsaved, { tone: 'fail' });
+    } finally {
+      setBusy(false);
+    }
+  };
+  return (
+    <Button icon={<Download size={15} />} busy={busy} onClick={run}>
+      {name}
+    </Button>
+  );
+}
+
+export function CoverSection() {
+  const { title } = useDesign();
+  const isOn = title?.mode === 'intro';
+  return (
+    <PanelSection
+      title={CARD_TEXTS.cover}
+      aside={
+        <Switch
+          label={CARD_TEXTS.cover}
+          on={isOn}
+          onToggle={(on) => setTitle({ mode: on ? 'intro' : 'fixed' })}
+        />
+      }
+    >
+      <FrameStill kind="cover" lacks={!isTitleShown(title) && STILL_TEXTS.noTitle}>
+        <p>{isOn ? CARD_TEXTS.coverOn : CARD_TEXTS.coverOff}</p>
+        <Button onClick={() => editor.openTab('title')}>{CARD_TEXTS.toTitle}</Button>
+        <SaveButton
+          name={CARD_TEXTS.saveCover}
+          save={async (payload) => !(await qxDesktop!.shorts.saveCoverImage(payload)).canceled}
+        />
+      </FrameStill>
+    </PanelSection>
+  );
+}
+
+const outroCommand = (outro: Patch<Outro>): EditCommand => ({
+  type: 'set-outro',
+  clipId: openClipId(),
+  outro,
+});
+
+export function EndingSection() {
+  const { outro, brand } = useDesign();
+  const { enabled = false, message, contact, accentColor = 'yellow' } = outro ?? {};
+  const hasWords = Boolean(message?.trim() || contact?.trim() || brand?.name?.trim());
+  // A card without words isn't drawn, and the switch would seem to do nothing.
+  const toggle = (on: boolean) =>
+    editor.dispatch(
+      outroCommand({ enabled: on, ...(on && !hasWords && { message: CARD_TEXTS.firstMessage }) }),
+    );
+  return (
+    <PanelSection title={CARD_TEXTS.ending} on={enabled} onToggle={toggle}>
+      {enabled ? (
+        <FrameStill kind="ending" lacks={!hasWords && CARD_TEXTS.noEnding}>
+          <LookText
+            label={CARD_TEXTS.message}
+            value={message}
+            maxLength={MAX_OUTRO_CHARS}
+            commandFor={(text) => outroCommand({ message: text })}
+          />
+          <LookText
+            label={CARD_TEXTS.contact}
+            value={contact}
+            maxLength={MAX_OUTRO_CHARS}
+            commandFor={(text) => outroCommand({ contact: text })}
+          />
+          <LookRow label={CARD_TEXTS.accent}>
+            <ColorButton
+              label={CARD_TEXTS.accent}
+              value={accentColor}
+              name="ending-accent"
+              commandFor={(color) => outroCommand({ accentColor: color })}
+            />
+          </LookRow>
+        </FrameStill>
+      ) : (
+        <p>{CARD_TEXTS.endingOff}</p>
+      )}
+    </PanelSection>
+  );
+}
+
+export function ThumbnailSection() {
+  const { thumbnail, title } = useDesign();
+  const hasPicture = thumbnail?.imagePath !== undefined;
+  const usesPicture = hasPicture && thumbnail.enabled;
+  return (
+    <PanelSection
+      title={CARD_TEXTS.thumbnail}
+      aside={
+        hasPicture && (
+          <Switch
+            label={CARD_TEXTS.ownPicture}
+            on={usesPicture}
+            onToggle={(enabled) => editor.dispatch({ type: 'set-thumbnail', clipId: openClipId(), enabled })}
+          />
+        )
+      }
+    >
+      <FrameStill kind="thumbnail">
+        <p>{CARD_TEXTS.thumbnailOf[usesPicture ? 'picture' : isTitleShown(title) ? 'title' : 'scene']}</p>
+        <SaveButton
+          name={CARD_TEXTS.saveThumbnail}
+          save={async (payload) => (await qxDesktop!.shorts.exportThumbnail(payload)).ok}
+        />
+      </FrameStill>
+    </PanelSection>
+  );
+}

@@ -1,0 +1,93 @@
+import { RotateCcw, RotateCw } from 'lucide-react';
+import { normalizeRotate, segmentMirrored } from '#shared/orientation.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { openClipId, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import styles from './clip.module.css';
+import { FILM_TEXTS, TURN_TEXTS } from './ko-clip.ts';
+
+export function TurnSection() {
+  const { rotate = 0, mirror } = useDesign();
+  const cut = useEditor(({ clip, cutId }) => clip?.segments.find(({ id }) => id === cutId));
+  const turn = (degrees: number) =>
+    editor.dispatch({
+      type: 'set-rotate',
+      clipId: openClipId(),
+      rotate: normalizeRotate((rotate + degrees) % 360),
+    });
+  const flip = (on: boolean, segmentId?: string) =>
+    editor.dispatch({ type: 'set-mirror', clipId: openClipId(), segmentId, mirror: on });
+  return (
+    <PanelSection title={TURN_TEXTS.title} aside={rotate !== 0 && TURN_TEXTS.degrees(rotate)}>
+      <div className={styles.pair}>
+        <Button icon={<RotateCcw size={15} />} onClick={() => turn(270)}>
+          {TURN_TEXTS.left}
+        </Button>
+        <Button icon={<RotateCw size={15} />} onClick={() => turn(90)}>
+          {TURN_TEXTS.right}
+        </Button>
+      </div>
+      <FieldRow label={TURN_TEXTS.mirror}>
+        <Switch label={TURN_TEXTS.mirror} on={mirror === true} onToggle={(on) => flip(on)} />
+      </FieldRow>
+      {cut && (
+        <FieldRow label={TURN_TEXTS.mirrorCut}>
+          <Switch
+            label={TURN_TEXTS.mirrorCut}
+            on={segmentMirrored(cut.mirror, mirror)}
+            onToggle={(on) => flip(on, cut.id)}
+          />
+        </FieldRow>
+      )}
+    </PanelSection>
+  );
+}
+
+/** How the file is written. */
+export function FilmSection() {
+  const {
+    endFade,
+    renderQuality = 'fhd',
+    videoFidelity = 'standard',
+    voiceEnhance = 'standard',
+  } = useDesign();
+  return (
+    <PanelSection title={FILM_TEXTS.title}>
+      <FieldRow label={FILM_TEXTS.endFade}>
+        <Switch
+          label={FILM_TEXTS.endFade}
+          on={endFade !== false}
+          onToggle={(on) => setDesign({ endFade: on ? null : false })}
+        />
+      </FieldRow>
+      <LookRow label={FILM_TEXTS.size}>
+        <Segmented
+          label={FILM_TEXTS.size}
+          value={renderQuality}
+          choices={FILM_TEXTS.sizes}
+          onChange={(value) => setDesign({ renderQuality: value })}
+        />
+      </LookRow>
+      <LookRow label={FILM_TEXTS.fidelity}>
+        <Segmented
+          label={FILM_TEXTS.fidelity}
+          value={videoFidelity}
+          choices={FILM_TEXTS.fidelities}
+          onChange={(value) => setDesign({ videoFidelity: value })}
+        />
+      </LookRow>
+      <LookRow label={FILM_TEXTS.voice}>
+        <Segmented
+          label={FILM_TEXTS.voice}
+          value={voiceEnhance}
+          choices={FILM_TEXTS.voices}
+          onChange={(value) => setDesign({ voiceEnhance: value })}
+        />
+      </LookRow>
+      <p className={styles.hint}>{FILM_TEXTS.voiceHint}</p>
+    </PanelSection>
+  );
+}

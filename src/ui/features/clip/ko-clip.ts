@@ -1,0 +1,86 @@
+// Texts of the tab that finishes a clip.
+import type { BrandPlacement } from '#shared/project/project-types.ts';
+
+export const CARD_TEXTS = {
+  tour: '표지와 끝 화면은 이 작은 그림 그대로 영상에 들어가요.',
+  cover: '표지',
+  coverOn: '영상이 시작하기 전에 제목만 잠깐 보여요.',
+  coverOff: '켜면 제목을 영상 위에 두지 않고 맨 앞에 따로 보여 줘요.',
+  toTitle: '제목 고치기',
+  saveCover: '표지 그림 저장',
+  ending: '끝 화면',
+  endingOff: '영상이 끝난 뒤에 인사와 연락처를 보여 줘요.',
+  noEnding: '인사말을 적어 주세요',
+  message: '인사말',
+  firstMessage: '봐 주셔서 고마워요',
+  contact: '연락처나 주소',
+  accent: '강조 색',
+  thumbnail: '썸네일',
+  thumbnailOf: {
+    picture: '고른 그림을 썸네일로 써요.',
+    title: '제목으로 만든 그림이에요. 올릴 때 썸네일로 쓰세요.',
+    scene: '영상의 첫 장면이에요. 제목을 적으면 제목으로 만들어요.',
+  },
+  ownPicture: '고른 그림 쓰기',
+  saveThumbnail: '썸네일 저장',
+  saved: '그림을 저장했어요',
+  unsaved: '그림을 저장하지 못했어요. 다시 해 주세요',
+} as const;
+
+export const BRAND_TEXTS = {
+  title: '브랜드',
+  name: '채널 이름',
+  cta: '덧붙일 말 (예: 구독해 주세요)',
+  spots: '브랜드 자리',
+  nameSize: '이름 크기',
+  markSize: '로고 크기',
+  nameColor: '이름 색',
+  bandTaken: '이 구도는 아래에 글이 있어서 오른쪽 위에 놓여요',
+} as const;
+
+export const PLACEMENT_NAMES: Record<BrandPlacement, string> = {
+  auto: '알아서 놓기',
+  'top-left': '왼쪽',
+  'top-center': '가운데',
+  'top-right': '오른쪽',
+  'bottom-left': '왼쪽',
+  'bottom-center': '가운데',
+  off: '영상에서 숨기기',
+};
+
+export const SPOT_TEXTS = { top: (name: string) => `위 ${name}`, bottom: (name: string) => `아래 ${name}` };
+
+export const TURN_TEXTS = {
+  title: '돌리기와 뒤집기',
+  left: '왼쪽으로',
+  right: '오른쪽으로',
+  degrees: (degrees: number) => `${degrees}°`,
+  mirror: '좌우 뒤집기',
+  mirrorCut: '고른 컷만 뒤집기',
+} as const;
+
+export const FILM_TEXTS = {
+  title: '완성 영상',
+  endFade: '끝에서 서서히 어두워지기',
+  size: '크기',
+  sizes: [
+    { value: 'fhd', label: '1080p' },
+    { value: 'hd', label: '720p' },
+  ],
+  fidelity: '화질',
+  fidelities: [
+    { value: 'standard', label: '보통' },
+    { value: 'high', label: '더 곱게' },
+  ],
+  voice: '목소리',
+  voices: [
+    { value: 'off', label: '그대로' },
+    { value: 'standard', label: '기본' },
+    { value: 'clear', label: '또렷하게' },
+    { value: 'clean', label: '잡음 없이' },
+  ],
+  voiceHint: '다듬은 목소리는 만든 영상에서 들려요',
+  clean: '잡음 줄이기',
+  cleaned: '영상을 만들 때 잡음을 줄일게요',
+  isClean: '이미 잡음을 줄이고 있어요',
+} as const;

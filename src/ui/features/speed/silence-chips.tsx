@@ -1,0 +1,47 @@
+import { SILENCE_TRIM_MODES } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { useEditor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS, SILENCE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { useClipAnswer } from '#ui/editor/use-clip-answer.ts';
+import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import styles from './speed-panel.module.css';
+
+const estimate = async (payload: RenderPayload) => qxDesktop!.shorts.silence.estimate(payload);
+
+/** How much silence the film leaves out by itself. The numbers are read off the very plans that it would be made from. */
+export function SilenceChips() {
+  const { silenceTrimMode: chosen = 'off' } = useDesign();
+  const isLocked = useEditor((state) => state.cutsLocked);
+  const { value, state } = useClipAnswer(estimate);
+  return (
+    <PanelSection title={SILENCE_TEXTS.title}>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a grid in every engine */}
+      <div
+        className={styles.trims}
+        role="group"
+        aria-label={SILENCE_TEXTS.title}
+        aria-busy={state === 'asking'}
+      >
+        {SILENCE_TRIM_MODES.map((mode) => {
+          const numbers = value?.modes[mode];
+          return (
+            <Button
+              key={mode}
+              data-trim={mode}
+              pressed={mode === chosen}
+              off={isLocked && OFF_TEXTS.cutsLocked}
+              onClick={() => setDesign({ silenceTrimMode: mode })}
+            >
+              {SILENCE_TEXTS.modes[mode]}
+              {numbers && <strong className="figures">{SILENCE_TEXTS.seconds(numbers.seconds)}</strong>}
+              {numbers && <small className="figures">{SILENCE_TEXTS.change(numbers)}</small>}
+            </Button>
+          );
+        })}
+      </div>
+      <p className={styles.note}>{SILENCE_TEXTS.hint}</p>
+    </PanelSection>
+  );
+}

@@ -1,0 +1,46 @@
+import { Check } from 'lucide-react';
+import { useState } from 'react';
+import type { KeptLook } from '#projects/keep-rules.ts';
+import { same } from '#shared/project/fields.ts';
+import type { Design } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { KEEP_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { designOfKept, keepableLook } from './kept-look.ts';
+import { useKeep } from './use-keep.ts';
+
+interface KeepLookChipProps {
+  design: Design;
+  refreshKey?: unknown;
+  onChange?: () => void;
+}
+
+export function KeepLookChip({ design, refreshKey, onChange }: KeepLookChipProps) {
+  const [kept, setKept] = useState<KeptLook | null>(null);
+  const state = useKeep(refreshKey, ({ look }) => setKept(look));
+  if (state === 'loading') return null;
+  const current = keepableLook(design);
+  const isKept = kept !== null && same(keepableLook(designOfKept(kept)), current);
+  const press = async () => {
+    const answer = await qxDesktop!.shorts.keep.setLook({ look: isKept ? null : current }).catch(() => null);
+    if (!answer?.ok) return editor.say(KEEP_TEXTS.failed, { tone: 'fail' });
+    setKept(answer.look);
+    onChange?.();
+  };
+  return (
+    <>
+      <LookRow label={KEEP_TEXTS.label}>
+        <Button
+          icon={isKept && <Check size={15} />}
+          pressed={isKept}
+          off={state === 'failed' && `${KEEP_TEXTS.chip} · ${KEEP_TEXTS.unreadable}`}
+          onClick={press}
+        >
+          {KEEP_TEXTS.chip}
+        </Button>
+      </LookRow>
+      {kept && !isKept && <small role="status">{KEEP_TEXTS.differs}</small>}
+    </>
+  );
+}

@@ -1,0 +1,29 @@
+// The look that the user keeps for all that is made from now on.
+import type { KeptLook } from '#projects/keep-rules.ts';
+import { cleanDesign } from '#shared/project/design-normalize.ts';
+import type { Design } from '#shared/project/project-types.ts';
+import { templateFromDesign } from '#shared/project/templates.ts';
+import type { NewClipStep } from '#ui/places/steps.ts';
+
+const NAMES = { id: 'kept-look', name: '' };
+
+/** Without the title's words, and without the part of the picture that was chosen for this one video. */
+export function keepableLook(design: Design): KeptLook {
+  const whole = templateFromDesign(design, NAMES, { keepAssets: true }).design;
+  const { title, videoZoom, videoAlignX, videoAlignY, dualFrame, ...look } = whole;
+  if (!title) return look;
+  const { line1, line2, line3, ...titleLook } = title;
+  return { ...look, title: titleLook };
+}
+
+export const designOfKept = (look: KeptLook): Design => cleanDesign(look) ?? {};
+
+/** A template that was chosen together with the clips wins. A look that can't be read costs only the look. */
+export const keptLookStep: NewClipStep = {
+  async commands({ clipIds }, flow) {
+    const kept = flow.look ? null : await globalThis.qxDesktop?.shorts.keep.get().catch(() => null);
+    if (!kept?.ok || !kept.look) return [];
+    const template = { ...NAMES, builtIn: false, design: designOfKept(kept.look) };
+    return clipIds.map((clipId) => ({ type: 'apply-template', clipId, template }));
+  },
+};

@@ -1,0 +1,35 @@
+import { useEffect, useRef, useState } from 'react';
+import type { KeepView } from '#projects/keep-store.ts';
+import { createPoller, type PollState } from '#ui/kit/poller.ts';
+
+/** Reads what the user keeps: at once, whenever the window comes back, and for every new `refreshKey`. */
+export function useKeep(refreshKey: unknown, onRead: (kept: KeepView) => void): PollState {
+  const [state, setState] = useState<PollState>('loading');
+  const latest = useRef(onRead);
+  latest.current = onRead;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key only asks for another read
+  useEffect(() => {
+    const keep = globalThis.qxDesktop?.shorts.keep;
+    if (!keep) return;
+    const poller = createPoller({
+      async get() {
+        const answer = await keep.get();
+        if (!answer.ok) throw new Error(answer.reason);
+        return answer;
+      },
+      onRead: (kept) => latest.current(kept),
+      onState: setState,
+      later: (run, ms) => setTimeout(run, ms),
+      cancel: (timer) => clearTimeout(timer),
+    });
+    const shown = new AbortController();
+    window.addEventListener('focus', poller.poke, shown);
+    document.addEventListener('visibilitychange', () => document.hidden || poller.poke(), shown);
+    poller.start();
+    return () => {
+      shown.abort();
+      poller.stop();
+    };
+  }, [refreshKey]);
+  return state;
+}

@@ -1,0 +1,64 @@
+import { WandSparkles } from 'lucide-react';
+import { useState } from 'react';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { TitleBlock } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { designCommand, titleCommand } from '#ui/features/looks/edit-look.ts';
+import { STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { isTitleShown, titleSpotOf } from '#ui/features/looks/title-looks.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { bestTitlePlace, measureTitlePlaceOptions } from './auto-title-place.ts';
+import styles from './title.module.css';
+
+/** It is shown for as long as the title stands where it says. */
+interface Note {
+  clipId: string;
+  preset: TitleBlock['positionPreset'];
+  text: string;
+}
+
+export function AutoPlaceButton({ title }: { title: TitleBlock }) {
+  const clipId = useEditor((state) => state.clip?.id);
+  const [busy, setBusy] = useState(false);
+  const [note, setNote] = useState<Note | null>(null);
+
+  const autoTitlePlace = async () => {
+    const { project, clip } = editor.get();
+    const payload = buildPayload(project, clip!.id);
+    if (!clip || !payload) return;
+    setBusy(true);
+    setNote(null);
+    const options = await measureTitlePlaceOptions(
+      payload,
+      async (asked) => (await qxDesktop!.shorts.stage.captions(asked)).textRects,
+    ).catch(() => null);
+    setBusy(false);
+    // What the user did meanwhile wins.
+    if (editor.get().clip !== clip) return;
+    if (!options)
+      return setNote({ clipId: clip.id, preset: title.positionPreset, text: TITLE_TEXTS.autoFailed });
+    const { preset, captionOffsetY } = bestTitlePlace(options);
+    setNote({ clipId: clip.id, preset, text: TITLE_TEXTS.autoPicked(TITLE_SPOT_NAMES[titleSpotOf(preset)]) });
+    editor.dispatchAll([
+      titleCommand({ positionPreset: preset, offsetY: null }),
+      designCommand({ captionOffsetY: captionOffsetY || null }),
+    ]);
+  };
+  return (
+    <>
+      <Button
+        icon={<WandSparkles size={15} />}
+        busy={busy}
+        off={!isTitleShown(title) && STILL_TEXTS.noTitle}
+        onClick={autoTitlePlace}
+      >
+        {TITLE_TEXTS.auto}
+      </Button>
+      {note && note.clipId === clipId && note.preset === title.positionPreset && (
+        <p className={styles.hint} role="status">
+          {note.text}
+        </p>
+      )}
+    </>
+  );
+}
