@@ -16,6 +16,7 @@ export async function runApplication(dataFolder) {
   const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
   const page = (await browser.pages()).find((each) => each.url().startsWith('http'));
   await page.setViewport({ width: 1440, height: 900 });
+  await page.evaluate(() => qxDesktop.shorts.onboarding.coach({ off: true }));
   return {
     page,
     async quit() {

@@ -39,3 +39,9 @@ export function handsOn({ page }: App) {
     },
   };
 }
+
+/** `QX_WINDOW=1280x680` tries a test in another window. */
+export function sizeWindow({ page }: App): Promise<void> {
+  const [width, height] = (env.QX_WINDOW ?? '1440x900').split('x').map(Number) as [number, number];
+  return page.setViewport({ width, height });
+}

@@ -37,6 +37,8 @@ export interface StartOptions {
   userDataDir?: string;
   /** Another build than the project's own. */
   buildDir?: string;
+  /** Balloons would stand in the way of most tests; without this they are switched off. */
+  tours?: boolean;
   args?: readonly string[];
   env?: Readonly<Record<string, string>>;
 }
@@ -83,6 +85,7 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
   const startedInMs = performance.now() - startedAt;
   const browser = await attach(core.userDataDir);
   const page = (await browser.pages()).find((each) => each.url().startsWith('http'))!;
+  if (!options.tours) await page.evaluate(() => qxDesktop?.shorts.onboarding.coach({ off: true }));
   return {
     ...core,
     page,

@@ -13,7 +13,7 @@ import type { Transcript } from '#shared/project/project-types.ts';
 import { WHISPER_MODELS } from '#transcribe/whisper/whisper-models.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { writeToyModel } from './fixtures/toy-whisper-model.mjs';
-import { handsOn } from './hands.ts';
+import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { streamsOf } from './short.ts';
 
@@ -43,8 +43,7 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   };
   const first = await startApp(options);
   const { page } = first;
-  const [width, height] = (env.QX_WINDOW ?? '1440x900').split('x').map(Number) as [number, number];
-  await page.setViewport({ width, height });
+  await sizeWindow(first);
   const { keyboard, drop, sees, press, goTo, picture } = handsOn(first);
   await picture('home');
 

@@ -1,3 +1,4 @@
+import './steady-storage.ts';
 import './edition.ts';
 import './all-features.ts';
 import { StrictMode } from 'react';

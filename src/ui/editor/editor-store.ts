@@ -12,6 +12,7 @@ import {
   type HistoryOptions,
   type HistoryState,
   historyLabel,
+  jumpTo,
   pushHistory,
   redo,
   startHistory,
@@ -64,6 +65,8 @@ export interface Editor extends Readable<EditorState> {
   note(command: EditCommand): void;
   undo(): void;
   redo(): void;
+  /** To a step of `historySteps`. */
+  jumpTo(depth: number): void;
   pick(picked: Partial<Picked>): void;
   /** A tab that nobody has registered doesn't open. */
   openTab(id: string): void;
@@ -177,6 +180,7 @@ export function createEditor(now: () => number = Date.now): Editor {
     },
     undo: () => travel(undo(store.get().history)),
     redo: () => travel(redo(store.get().history)),
+    jumpTo: (depth) => travel(jumpTo(store.get().history, depth)),
     pick: (picked) => store.set(picked),
     openTab: (id) => store.set({ tab: tabFor(id)?.id ?? store.get().tab }),
     lock: (locks) => store.set(locks),

@@ -67,6 +67,39 @@ export const ASPECT_NAMES: Record<Aspect, string> = {
   '5:4': '가로 피드',
 };
 
+export const HOME_TEXTS = {
+  tip: '편집은 저절로 저장돼요',
+  background: '나가도 영상은 계속 만들어요',
+  ask: (count: number) => `차례를 기다리는 영상이 ${count}개 있어요. 지금 나가면 만들지 않아요.`,
+  go: '나가기',
+  stay: '기다리기',
+} as const;
+
+export const CLIP_LIST_TEXTS = {
+  sort: '순서',
+  sorts: [
+    { value: 'made', label: '만든 순' },
+    { value: 'score', label: '추천 순' },
+    { value: 'short', label: '짧은 순' },
+    { value: 'long', label: '긴 순' },
+  ],
+  filter: '보기',
+  filters: [
+    { value: 'all', label: '모두' },
+    { value: 'todo', label: '만들 것' },
+    { value: 'done', label: '다 만든 것' },
+  ],
+  exported: '영상을 만들었어요',
+  others: '다른 장면으로 만들기',
+  from: (clock: string) => `${clock}부터`,
+} as const;
+
+export const DROP_TEXTS = {
+  kept: (count: number, all: number) =>
+    `파일 ${count < all ? `${all}개 중 ` : ''}${count}개를 보관함에 넣었어요`,
+  failed: (why: string) => `파일을 넣지 못했어요 · ${why}`,
+} as const;
+
 export const OPEN_TEXTS = {
   loading: '프로젝트를 열고 있어요',
   failed: '프로젝트를 열 수 없어요',

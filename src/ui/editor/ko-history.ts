@@ -26,7 +26,7 @@ export const HISTORY: {
     'set-background': '배경 바꿈',
     'set-intro': '앞 영상 바꿈',
     'set-outro': '끝 화면 바꿈',
-    'set-thumbnail': '첫 화면 바꿈',
+    'set-thumbnail': '썸네일 바꿈',
     'toggle-emphasis': '강조 바꿈',
     'set-emphasis': '강조 바꿈',
     'apply-template': '템플릿 입힘',
@@ -69,3 +69,11 @@ export const HISTORY: {
   anyEdit: '편집',
   start: '처음',
 };
+
+export const HISTORY_PANEL = {
+  name: '편집 기록',
+  tip: '누르면 그때로 돌아가요',
+  now: '지금',
+  future: '되돌린 것',
+  dropped: (count: number) => `더 오래된 기록 ${count}개는 남아 있지 않아요`,
+} as const;

@@ -3,7 +3,7 @@ import { seedEmptyClip } from '#editing/cuts/seed-clip.ts';
 import { createRevisionSender, type Version } from '#shared/changes.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { panelMemory } from './editor-prefs.ts';
+import { openWhereLeft } from './editor-context.ts';
 import { editor } from './editor-store.ts';
 import { SOURCE_TEXTS } from './ko-editor.ts';
 import { followClip, playhead } from './playhead.ts';
@@ -51,12 +51,10 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       if (!answer.ok) return setOpening({ failure: answer.reason ?? 'failed' });
       const project = normalizeProject(answer.project);
       if (!project) return setOpening({ failure: 'corrupt' });
-      const memory = panelMemory(localStorage, projectId);
-      editor.open(
+      openWhereLeft(
         project.clips.reduce((seeded, { id }) => seedEmptyClip(seeded, id), project),
-        clipId ?? memory?.clipId,
+        clipId,
       );
-      editor.openTab(memory?.tab ?? 'script');
       const write = createProjectWriter(projectId, { name: answer.versionName, value: answer.project });
       saver = createProjectSaver({ editor, write, isDragging: () => isPressed });
       if (answer.sourceStatus === 'changed') void acceptChangedSource(project);

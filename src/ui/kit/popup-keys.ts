@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
+import { createStore, useStore } from './store.ts';
 
 /** Popups by what they are for, so that one can silence another. */
 export type PopupKind = 'popover' | 'dialog' | 'notice' | 'update' | 'invite' | 'consent';
@@ -14,14 +15,16 @@ const COVERED_BY: Record<PopupKind, readonly PopupKind[]> = {
 };
 
 const open = new Map<PopupKind, number>();
+const anyPopup = createStore({ isOpen: false });
+
+export const useIsPopupOpen = () => useStore(anyPopup, (state) => state.isOpen);
 
 function mark(kind: PopupKind, by: 1 | -1): void {
   open.set(kind, (open.get(kind) ?? 0) + by);
+  const isOpen = [...open.values()].some((count) => count > 0);
   // Shortcuts of the page behind look at this and stay quiet.
-  document.documentElement.toggleAttribute(
-    'data-popup',
-    [...open.values()].some((count) => count > 0),
-  );
+  document.documentElement.toggleAttribute('data-popup', isOpen);
+  anyPopup.set({ isOpen });
 }
 
 export function isCovered(kind: PopupKind): boolean {

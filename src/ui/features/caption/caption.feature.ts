@@ -9,6 +9,12 @@ export const feature: Feature = {
       name: '자막',
       icon: Captions,
       aliases: ['글자', '서브타이틀', 'caption', 'subtitle'],
+      tour: [
+        {
+          target: '[data-help-spot="caption-card"]',
+          text: '하나를 누르면 모든 자막이 그 모양으로 바뀌어요.',
+        },
+      ],
       view: async () => (await import('./caption-panel.tsx')).CaptionPanel,
     },
   ],

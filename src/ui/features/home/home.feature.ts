@@ -5,6 +5,7 @@ import { AutoDraftLine, UpdateNotice, WatchLine } from './home-lines-view.tsx';
 import { HomeScreen } from './home-screen.tsx';
 import { JobBar } from './job-bar.tsx';
 import { HOME } from './ko-home.ts';
+import { openNoticedProject, UnopenedToast } from './project-notice.tsx';
 
 // The page begins with these, so they come with it.
 export const feature: Feature = {
@@ -23,5 +24,9 @@ export const feature: Feature = {
     { id: 'auto-draft', order: 200, view: async () => AutoDraftLine },
     { id: 'update', order: 300, view: async () => UpdateNotice },
   ],
-  dialogs: [{ id: 'job-end', order: 100, view: async () => EndToast }],
+  noticeTargets: [{ id: 'project', order: 100, open: openNoticedProject }],
+  dialogs: [
+    { id: 'unopened', order: 110, view: async () => UnopenedToast },
+    { id: 'job-end', order: 100, view: async () => EndToast },
+  ],
 };

@@ -1,8 +1,9 @@
 import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
-import { type RefObject, useEffect, useRef } from 'react';
-import { hasCommandKey } from '#ui/editor/workspace-actions.ts';
+import { useEffect, useRef } from 'react';
 import { IconButton } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { findWish } from './find-wish.ts';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import styles from './script.module.css';
 
@@ -17,7 +18,13 @@ export interface FindBarProps {
 
 export function FindBar({ query, onQuery, count, place, onStep }: FindBarProps) {
   const field = useRef<HTMLInputElement>(null);
-  useFindKey(field);
+  const isWished = useStore(findWish, (state) => state.isWished);
+  useEffect(() => {
+    if (!isWished) return;
+    field.current?.focus();
+    field.current?.select();
+    findWish.set({ isWished: false });
+  }, [isWished]);
   return (
     <search className={styles.find}>
       <TextField
@@ -62,19 +69,4 @@ export function FindBar({ query, onQuery, count, place, onStep }: FindBarProps) 
       )}
     </search>
   );
-}
-
-/** The page holds only the lines that are seen, so the browser's own search would miss most of them. */
-function useFindKey(field: RefObject<HTMLInputElement | null>): void {
-  useEffect(() => {
-    const onKeyDown = (event: KeyboardEvent) => {
-      const command = hasCommandKey() ? event.metaKey : event.ctrlKey;
-      if (!command || event.code !== 'KeyF' || event.shiftKey || event.altKey) return;
-      if (document.documentElement.hasAttribute('data-popup')) return;
-      event.preventDefault();
-      field.current?.select();
-    };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
-  }, [field]);
 }

@@ -1,5 +1,10 @@
 import { ScrollText } from 'lucide-react';
+import { editor } from '#ui/editor/editor-store.ts';
+import { BAR_TEXTS } from '#ui/editor/ko-editor.ts';
+import { EDITOR_TIP_COPY } from '#ui/features/coach/ko-coach.ts';
 import type { Feature } from '#ui/places/feature.ts';
+import { findWish } from './find-wish.ts';
+import { SCRIPT_TEXTS } from './ko-script.ts';
 
 export const feature: Feature = {
   tabs: [
@@ -9,7 +14,34 @@ export const feature: Feature = {
       name: '대본',
       icon: ScrollText,
       aliases: ['글', '말', '대사', 'script'],
+      // The editor opens with this tab, so its tour is the first.
+      tour: [
+        { target: 'p:has(> [data-token])', text: EDITOR_TIP_COPY.script },
+        { target: 'label:has(> [aria-label="말로 고치기"])', text: EDITOR_TIP_COPY.say },
+        { target: `header [aria-label="${BAR_TEXTS.clips}"]`, text: EDITOR_TIP_COPY.another },
+      ],
       view: async () => (await import('./script-panel.tsx')).ScriptPanel,
+    },
+  ],
+  controls: [
+    {
+      // The page holds only the lines that are seen, so the engine's own search would miss most of them.
+      id: 'findInScript',
+      order: 335,
+      name: SCRIPT_TEXTS.find,
+      group: 'edit',
+      aliases: ['검색', 'find', 'search'],
+      keys: ['⌘F'],
+      inFields: true,
+      tellsWhy: true,
+      why: ({ project, clip }) =>
+        project.transcript || clip?.segments.some(({ captions }) => captions.length > 0)
+          ? null
+          : SCRIPT_TEXTS.unheard,
+      run() {
+        editor.openTab('script');
+        findWish.set({ isWished: true });
+      },
     },
   ],
 };

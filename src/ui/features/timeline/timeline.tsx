@@ -15,7 +15,7 @@ import { HoverLine } from './hover-line.tsx';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
 import { LaneGrips, Lanes } from './lanes.tsx';
 import { BookmarkFlags } from './marks/bookmark-flags.tsx';
-import { followMarks } from './marks/bookmarks.ts';
+import { loadBookmarks } from './marks/bookmarks.ts';
 import { PlayheadLine, playheadOn } from './playhead-line.tsx';
 import { Ruler } from './ruler.tsx';
 import styles from './timeline.module.css';
@@ -61,7 +61,7 @@ export function Timeline() {
   );
 
   useEffect(() => timelineMedia.follow(), []);
-  useEffect(followMarks, []);
+  useEffect(loadBookmarks, []);
   useEffect(
     () =>
       actions.provide({

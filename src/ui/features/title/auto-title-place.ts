@@ -3,6 +3,7 @@ import type { TextPositionPreset } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects.ts';
 import { TITLE_SPOTS } from '#ui/features/looks/title-looks.ts';
+import { textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
 
 export interface TitlePlaceOption {
   preset: TextPositionPreset;
@@ -17,26 +18,6 @@ export interface TitlePlaceOption {
 const USUAL_FACE: TextRect = { x: 0.3, y: 0.33, w: 0.4, h: 0.24 };
 /** A hidden caption costs more than a hidden part of the picture. */
 const CAPTION_WEIGHT = 3;
-
-/** The title's box and one box around all captions, as fractions of the frame. */
-function textRectSummary({ playRes, title, captions }: StageTextRects) {
-  const around = (rects: readonly TextRect[]): TextRect | null => {
-    if (rects.length === 0) return null;
-    const [left, top] = [Math.min(...rects.map(({ x }) => x)), Math.min(...rects.map(({ y }) => y))];
-    const right = Math.max(...rects.map(({ x, w }) => x + w));
-    const bottom = Math.max(...rects.map(({ y, h }) => y + h));
-    return {
-      x: left / playRes.x,
-      y: top / playRes.y,
-      w: (right - left) / playRes.x,
-      h: (bottom - top) / playRes.y,
-    };
-  };
-  return {
-    title: around(title ? [title] : []),
-    captions: around(captions.filter(({ w, h }) => w > 0 && h > 0)),
-  };
-}
 
 /** Null when a place shows no title. Those that leave the captions where the user put them come first. */
 export async function measureTitlePlaceOptions(
@@ -53,7 +34,7 @@ export async function measureTitlePlaceOptions(
         textPositionPreset: preset,
         title: { ...base.title, positionPreset: preset, offsetY: 0 },
       });
-      const { title, captions = null } = rects ? textRectSummary(rects) : {};
+      const { title, caption: captions = null } = textRectSummary(rects) ?? {};
       if (!title) return null;
       options.push({ preset, captionOffsetY, title, captions });
     }

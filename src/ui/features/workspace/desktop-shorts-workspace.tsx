@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { rememberPanel } from '#ui/editor/editor-prefs.ts';
+import { rememberEditorContext } from '#ui/editor/editor-context.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { BAR_TEXTS, OPEN_TEXTS, SAVE_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
@@ -10,11 +10,13 @@ import { Stage } from '#ui/features/stage/stage.tsx';
 import { Timeline } from '#ui/features/timeline/timeline.tsx';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
+import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import { FailureBoundary } from '#ui/places/failure-boundary.tsx';
 import { goHome, type Place } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { CommandPalette } from './command-palette.tsx';
 import styles from './desktop-shorts-workspace.module.css';
+import { dropFilesOnEditor } from './dropped-files.ts';
 import { MissingSource } from './missing-source.tsx';
 import { NoticeLine } from './notice-line.tsx';
 import { SidePanel } from './side-panel.tsx';
@@ -22,10 +24,13 @@ import { TabRail } from './tab-rail.tsx';
 import { TopBar } from './top-bar.tsx';
 import { useEditorKeys } from './use-editor-keys.ts';
 
-/** The editor: one open project and one open clip of it. A place without a clip opens the one that was open last. */
+/** The editor: one open project and one open clip of it. A place without a clip opens the one that was open last; its `id` names a tab. */
 export function DesktopShortsWorkspace({ place }: { place: Place }) {
   const opening = useOpenProject(place.projectId!, place.clipId);
   const hasClip = useEditor((state) => state.clip !== null);
+  useEffect(() => {
+    if (opening && place.id) editor.openTab(place.id);
+  }, [opening, place]);
   const home = { label: BAR_TEXTS.home, onClick: goHome };
   if (opening && 'saver' in opening && hasClip) return <Workspace {...opening} />;
   return (
@@ -68,18 +73,8 @@ function Workspace({ saver, missingPath }: WorkspaceProps) {
       }),
     [saver],
   );
-  useEffect(() => {
-    let shown = '';
-    const remember = () => {
-      const { tab, clip, project } = editor.get();
-      const now = `${clip?.id} ${tab}`;
-      if (now === shown || !clip) return;
-      shown = now;
-      rememberPanel(localStorage, project.id, { tab, clipId: clip.id }, Date.now());
-    };
-    remember();
-    return editor.subscribe(remember);
-  }, []);
+  useEffect(rememberEditorContext, []);
+  useFileDrop(dropFilesOnEditor);
 
   return (
     <div className={styles.workspace}>

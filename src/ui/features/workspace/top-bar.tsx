@@ -1,12 +1,10 @@
-import { ChevronDown, House, Redo2, Undo2 } from 'lucide-react';
-import { type ReactNode, useRef, useState } from 'react';
-import { clockText } from '#shared/project/chapters.ts';
+import { ChevronDown, Redo2, Search, Undo2 } from 'lucide-react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { newId } from '#shared/project/project-types.ts';
-import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { BAR_TEXTS } from '#ui/editor/ko-editor.ts';
-import { lengthOf } from '#ui/editor/playhead.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
-import { useControl } from '#ui/editor/workspace-actions.ts';
+import { makeJobs, useControl } from '#ui/editor/workspace-actions.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import { MenuItem, Popover } from '#ui/kit/popup.tsx';
@@ -14,7 +12,11 @@ import { useStore } from '#ui/kit/store.ts';
 import { goHome } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
+import { ClipList, OtherScenes } from './clip-list.tsx';
+import { createExportWatch } from './clip-order.ts';
 import { ExportLine } from './export-line.tsx';
+import { HistoryButton } from './history-panel.tsx';
+import { HomeButton } from './home-button.tsx';
 import styles from './top-bar.module.css';
 
 export function TopBar({ saver }: { saver: ProjectSaver }) {
@@ -22,9 +24,10 @@ export function TopBar({ saver }: { saver: ProjectSaver }) {
   const undone = useEditor((state) => editor.steps.get(state.project)?.label);
   const redone = useEditor(({ history }) => editor.steps.get(history.future[0]!)?.label);
   const exportOne = useControl('exportOne');
+  const palette = useControl('palette');
   return (
     <header className={styles.bar}>
-      <IconButton icon={<House size={17} />} label={BAR_TEXTS.home} onClick={goHome} />
+      <WayHome />
       <strong className={styles.name} title={name}>
         {name}
       </strong>
@@ -33,8 +36,15 @@ export function TopBar({ saver }: { saver: ProjectSaver }) {
       <ExportLine />
       <SaveLine saver={saver} />
       <Slot name="top-bar" props={{}} />
+      <IconButton
+        icon={<Search size={17} />}
+        label={palette.name}
+        title={palette.title}
+        onClick={palette.run}
+      />
       <HistoryTool control="undo" icon={<Undo2 size={17} />} step={undone} />
       <HistoryTool control="redo" icon={<Redo2 size={17} />} step={redone} />
+      <HistoryButton />
       <span className={styles.divider} />
       <Button kind="main" off={exportOne.why} title={exportOne.title} onClick={exportOne.run}>
         {exportOne.name}
@@ -42,6 +52,18 @@ export function TopBar({ saver }: { saver: ProjectSaver }) {
       <ExportMenu />
     </header>
   );
+}
+
+/** A film that is being made goes on without its project; one that still waits needs it open. */
+function WayHome() {
+  const mode = useStore(makeJobs, ({ waiting, running }) =>
+    waiting ? 'ask' : running ? 'background' : 'go',
+  );
+  const leave = () => {
+    makeJobs.cancelWaiting();
+    goHome();
+  };
+  return <HomeButton onHome={leave} leave={mode === 'ask' ? { mode, count: 1 } : { mode }} />;
 }
 
 /** `step`: what it would take back or do again. */
@@ -123,6 +145,12 @@ function ClipPicker() {
   const place = useEditor(({ project, clip }) => project.clips.indexOf(clip!) + 1);
   const isOnly = useEditor((state) => state.project.clips.length === 1);
   const [renaming, setRenaming] = useState(false);
+  const [changedIds] = useState(createExportWatch);
+  useEffect(() => {
+    const watch = () => changedIds(editor.get().project.clips);
+    watch();
+    return editor.subscribe(watch);
+  }, [changedIds]);
   if (renaming) return <ClipName clipId={clipId} title={title} onDone={() => setRenaming(false)} />;
   const copy = () => {
     const newClipId = newId();
@@ -145,30 +173,16 @@ function ClipPicker() {
         </span>
       }
     >
-      <ClipList />
+      <ClipList changedIds={changedIds} />
       <hr className={styles.line} />
       <MenuItem onClick={() => setRenaming(true)}>{BAR_TEXTS.rename}</MenuItem>
       <MenuItem onClick={copy}>{BAR_TEXTS.copy}</MenuItem>
       <MenuItem off={isOnly && BAR_TEXTS.lastClip} onClick={remove}>
         {BAR_TEXTS.remove}
       </MenuItem>
+      <OtherScenes />
     </MenuButton>
   );
-}
-
-function ClipList() {
-  const clips = useEditor((state) => state.project.clips);
-  const clip = useClip();
-  return clips.map((each) => (
-    <MenuItem
-      key={each.id}
-      chosen={each === clip}
-      aside={<span className="figures">{clockText(lengthOf(each))}</span>}
-      onClick={() => editor.openClip(each.id)}
-    >
-      {each.title}
-    </MenuItem>
-  ));
 }
 
 function ClipName({ clipId, title, onDone }: { clipId: string; title: string; onDone: () => void }) {

@@ -1,11 +1,10 @@
-// Moments of the source that the user has marked, and where the playhead stood last. A project has no field for them:
-// they are kept with what the editor remembers of it.
+// Moments of the source that the user has marked. A project has no field for them: they are kept with
+// what the editor remembers of it.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 import { panelMemory, rememberPanel } from '#ui/editor/editor-prefs.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import type { PaletteFacts } from '#ui/editor/palette.ts';
-import { momentAt, playhead, secondsOf } from '#ui/editor/playhead.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { MARK_TEXTS } from './ko-marks.ts';
 
@@ -33,30 +32,7 @@ export function bookmarkWhy({ canPlay, playhead: at }: PaletteFacts): string | n
   return times.length >= MAX_BOOKMARKS ? MARK_TEXTS.full(MAX_BOOKMARKS) : null;
 }
 
-/** Brings back the open project's bookmarks and playhead, and remembers the playhead when the project is left. */
-export function followMarks(): () => void {
-  const { project, clip } = editor.get();
-  const memory = panelMemory(localStorage, project.id);
-  bookmarks.set({ times: memory?.bookmarks ?? [] });
-  const last = memory?.playhead;
-  if (last && clip?.id === last.clipId) playhead.seek(secondsOf(clip, last));
-
-  // By the time the timeline leaves, the editor may have closed the project.
-  let shown = { clip, seconds: playhead.get().seconds };
-  const unfollow = playhead.subscribe(() => {
-    const now = editor.get();
-    if (now.clip && now.project.id === project.id)
-      shown = { clip: now.clip, seconds: playhead.get().seconds };
-  });
-  const remember = () => {
-    if (!shown.clip) return;
-    const moment = { clipId: shown.clip.id, ...momentAt(shown.clip, shown.seconds) };
-    rememberPanel(localStorage, project.id, { playhead: moment }, Date.now());
-  };
-  window.addEventListener('pagehide', remember);
-  return () => {
-    window.removeEventListener('pagehide', remember);
-    unfollow();
-    remember();
-  };
+/** Brings back those of the open project. */
+export function loadBookmarks(): void {
+  bookmarks.set({ times: panelMemory(localStorage, editor.get().project.id)?.bookmarks ?? [] });
 }

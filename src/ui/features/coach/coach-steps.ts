@@ -1,0 +1,40 @@
+// How a tour goes from balloon to balloon, and when it counts as seen.
+import type { TourStep } from '#ui/places/feature.ts';
+
+export interface CoachState {
+  index: number;
+  /** A balloon of the tour has stood on the screen. */
+  shown: boolean;
+}
+
+export interface PanelCoach extends CoachState {
+  /** The name under which the core remembers the tour. */
+  panel: string;
+  steps: readonly TourStep[];
+}
+
+/** `missing`: what the balloon points at isn't there. `moved`: the user went elsewhere. */
+export type CoachEvent = 'shown' | 'ok' | 'missing' | 'close' | 'moved';
+
+interface Transition<State> {
+  /** Null ends the tour. */
+  next: State | null;
+  record: boolean;
+}
+
+function coachStep<State extends CoachState>(
+  state: State,
+  event: CoachEvent,
+  count: number,
+): Transition<State> {
+  const { index, shown } = state;
+  if (event === 'shown') return { next: shown ? state : { ...state, shown: true }, record: false };
+  const goesOn = (event === 'ok' || event === 'missing') && index + 1 < count;
+  if (goesOn) return { next: { ...state, index: index + 1, shown: shown || event === 'ok' }, record: false };
+  return { next: null, record: shown || event === 'ok' || event === 'close' };
+}
+
+/** `never`: the user wants no tours at all, which the core is told apart from those that were seen. */
+export function panelCoachStep(state: PanelCoach, event: CoachEvent | 'never'): Transition<PanelCoach> {
+  return event === 'never' ? { next: null, record: false } : coachStep(state, event, state.steps.length);
+}

@@ -1,0 +1,35 @@
+// Whether there is news to tell; it is decided once for each start.
+import { createStore } from '#ui/kit/store.ts';
+import { NEWS } from './ko-news.ts';
+import { type NewsItem, whatsNewToShow } from './whats-new.ts';
+
+const SEEN_KEY = 'news-seen-version';
+
+export const news = createStore<{ items: readonly NewsItem[]; appVersion: string }>({
+  items: [],
+  appVersion: '',
+});
+
+export function markNewsSeen(): void {
+  news.set({ items: [] });
+  try {
+    localStorage.setItem(SEEN_KEY, news.get().appVersion);
+  } catch {
+    // Then it is told once more.
+  }
+}
+
+export async function readNews(): Promise<void> {
+  const shorts = globalThis.qxDesktop?.shorts;
+  if (!shorts) return;
+  const [runtime, tour] = await Promise.all([shorts.getRuntimeInfo(), shorts.onboarding.get()]);
+  // A build from the sources has all that its release will have.
+  const appVersion = runtime.appVersion.replace(/-dev$/, '');
+  const seenTour = tour.ok && tour.seenTour;
+  const { show, markSeen } = whatsNewToShow(
+    { appVersion, seenVersion: localStorage.getItem(SEEN_KEY), seenTour },
+    NEWS,
+  );
+  news.set({ items: show, appVersion });
+  if (markSeen) markNewsSeen();
+}

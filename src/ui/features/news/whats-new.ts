@@ -1,0 +1,40 @@
+import { compareVersions, isVersion } from '#server/version-text.ts';
+
+const MAX_SHOWN = 5;
+
+export interface NewsItem {
+  id: string;
+  /** The version that brought it. */
+  version: string;
+  name: string;
+  line: string;
+  /** The editor's tab where it is seen. */
+  tab: string;
+}
+
+interface NewsFacts {
+  appVersion: string;
+  seenVersion: string | null;
+  seenTour: boolean;
+}
+
+/** What is shown is marked as seen only when its window closes. */
+export function whatsNewToShow(
+  { appVersion, seenVersion, seenTour }: NewsFacts,
+  news: readonly NewsItem[],
+): { show: readonly NewsItem[]; markSeen: boolean } {
+  if (!isVersion(appVersion)) return { show: [], markSeen: false };
+  const seen = isVersion(seenVersion) ? seenVersion : null;
+  if (seen) {
+    const order = compareVersions(seen, appVersion);
+    if (order >= 0) return { show: [], markSeen: order > 0 };
+  } else if (!seenTour) {
+    // To a newcomer everything is new.
+    return { show: [], markSeen: true };
+  }
+  const show = news
+    .filter(({ version }) => compareVersions(version, appVersion) <= 0)
+    .filter(({ version }) => !seen || compareVersions(version, seen) > 0)
+    .slice(0, MAX_SHOWN);
+  return { show, markSeen: show.length === 0 };
+}

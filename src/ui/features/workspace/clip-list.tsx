@@ -1,0 +1,97 @@
+import { Check, Plus } from 'lucide-react';
+import { useMemo } from 'react';
+import { clockText } from '#shared/project/chapters.ts';
+import type { Clip } from '#shared/project/project-types.ts';
+import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { CLIP_LIST_TEXTS, OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { lengthOf } from '#ui/editor/playhead.ts';
+import { openCandidate } from '#ui/features/pick/open-candidate.ts';
+import { clipOfCandidate, proposalsOf } from '#ui/features/pick/pick.ts';
+import { Segmented } from '#ui/kit/fields.tsx';
+import { MenuItem } from '#ui/kit/popup.tsx';
+import { createStore, useStore } from '#ui/kit/store.ts';
+import { reportFailure } from '#ui/places/report-failure.ts';
+import { type ClipFilter, type ClipSort, isExported, sortClipList } from './clip-order.ts';
+import styles from './top-bar.module.css';
+
+/** Fewer clips are seen at a glance. */
+const MANY_CLIPS = 3;
+const USUAL_VIEW: { sort: ClipSort; filter: ClipFilter } = { sort: 'made', filter: 'all' };
+const view = createStore(USUAL_VIEW);
+
+export function ClipList({ changedIds }: { changedIds: (clips: readonly Clip[]) => ReadonlySet<string> }) {
+  const clips = useEditor((state) => state.project.clips);
+  const open = useClip();
+  const areMany = clips.length >= MANY_CLIPS;
+  const { sort, filter } = useStore(view, (chosen) => (areMany ? chosen : USUAL_VIEW));
+  const changed = changedIds(clips);
+  return (
+    <>
+      {areMany && (
+        // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: any other press closes the menu
+        <div className={styles.views} onClick={(event) => event.stopPropagation()}>
+          <Segmented
+            label={CLIP_LIST_TEXTS.sort}
+            value={sort}
+            choices={CLIP_LIST_TEXTS.sorts}
+            onChange={(next) => view.set({ sort: next })}
+          />
+          <Segmented
+            label={CLIP_LIST_TEXTS.filter}
+            value={filter}
+            choices={CLIP_LIST_TEXTS.filters}
+            onChange={(next) => view.set({ filter: next })}
+          />
+        </div>
+      )}
+      {sortClipList(clips, sort, filter, open.id, changed).map((clip) => (
+        <MenuItem
+          key={clip.id}
+          chosen={clip === open}
+          aside={
+            <span className={`${styles.facts} figures`}>
+              {isExported(clip, changed) && <Check size={13} aria-label={CLIP_LIST_TEXTS.exported} />}
+              {clockText(lengthOf(clip))}
+            </span>
+          }
+          onClick={() => editor.openClip(clip.id)}
+        >
+          {clip.title}
+        </MenuItem>
+      ))}
+    </>
+  );
+}
+
+/** The proposed scenes that are no clips yet. */
+export function OtherScenes() {
+  const project = useEditor((state) => state.project);
+  const others = useMemo(() => {
+    const session = proposalsOf(project);
+    return session?.candidates.filter(({ id }) => !clipOfCandidate(project, session, id)) ?? [];
+  }, [project]);
+  const open = (id: string) =>
+    openCandidate(editor, id).catch((error: unknown) => {
+      reportFailure('new clip', error);
+      editor.say(OFF_TEXTS.failed, { tone: 'fail' });
+    });
+  if (others.length === 0) return null;
+  return (
+    <>
+      <hr className={styles.line} />
+      <p className={styles.note}>{CLIP_LIST_TEXTS.others}</p>
+      {others.map(({ id, title, startSeconds }) => (
+        <MenuItem
+          key={id}
+          icon={<Plus size={14} />}
+          aside={
+            <span className={`${styles.facts} figures`}>{CLIP_LIST_TEXTS.from(clockText(startSeconds))}</span>
+          }
+          onClick={() => open(id)}
+        >
+          {title}
+        </MenuItem>
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,64 @@
+import { History } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { type HistoryStep, historySteps } from '#ui/editor/edit-history.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { HISTORY_PANEL } from '#ui/editor/ko-history.ts';
+import { dateText } from '#ui/features/home/home-lines.ts';
+import { IconButton } from '#ui/kit/button.tsx';
+import { Chip } from '#ui/kit/panel.tsx';
+import { MenuItem, Popover } from '#ui/kit/popup.tsx';
+import { useNow } from '#ui/kit/use-now.ts';
+import styles from './top-bar.module.css';
+
+const TICK_MS = 15_000;
+
+export function HistoryButton() {
+  const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  return (
+    <>
+      <IconButton
+        ref={button}
+        icon={<History size={17} />}
+        label={HISTORY_PANEL.name}
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      />
+      {isOpen && (
+        <Popover anchor={button} label={HISTORY_PANEL.name} onClose={() => setOpen(false)}>
+          <HistoryPanel />
+        </Popover>
+      )}
+    </>
+  );
+}
+
+/** Stays open after a jump: one looks for the right step by trying. */
+function HistoryPanel() {
+  const history = useEditor((state) => state.history);
+  const now = new Date(useNow(TICK_MS));
+  const age = ({ at }: HistoryStep) => at !== null && dateText(new Date(at).toISOString(), now);
+  return (
+    <div className={styles.history}>
+      <p className={styles.note}>{HISTORY_PANEL.tip}</p>
+      {historySteps(history, editor.steps)
+        .toReversed()
+        .map((step) => (
+          <div
+            key={step.depth}
+            data-state={step.state}
+            title={step.state === 'future' ? HISTORY_PANEL.future : undefined}
+          >
+            <MenuItem
+              chosen={step.state === 'now'}
+              aside={age(step)}
+              onClick={() => editor.jumpTo(step.depth)}
+            >
+              {step.label} {step.state !== 'past' && <Chip>{HISTORY_PANEL[step.state]}</Chip>}
+            </MenuItem>
+          </div>
+        ))}
+      {history.dropped > 0 && <p className={styles.note}>{HISTORY_PANEL.dropped(history.dropped)}</p>}
+    </div>
+  );
+}

@@ -1,0 +1,138 @@
+// Tours, news, the list of steps, the clip menu and what the editor remembers. `QX_PICTURES=folder` keeps pictures.
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { handsOn, sizeWindow } from './hands.ts';
+import { type App, newFolder, startApp } from './harness.ts';
+
+async function editSample({ page }: App): Promise<void> {
+  await page.locator('button:has(img[src*="samples/"])').click();
+  await page.locator('[data-candidate] [aria-pressed]').setTimeout(60_000).click();
+  await page.locator('::-p-aria(고른 1개 편집하기)').click();
+  await page.waitForSelector('[data-token]');
+}
+
+/** The texts that lie under the balloon, by their own lines and not by the rule that placed it. */
+function textsUnderBalloon({ page }: App): Promise<string[]> {
+  return page.$eval('[data-balloon]', (balloon) => {
+    const { top, left, right, bottom } = balloon.getBoundingClientRect();
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const covered: string[] = [];
+    for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+      const range = new Range();
+      range.selectNode(text);
+      const isUnder = (line: DOMRect) =>
+        line.left < right && line.right > left && line.top < bottom && line.bottom > top;
+      if (!balloon.contains(text) && [...range.getClientRects()].some(isUnder))
+        covered.push(text.textContent!);
+    }
+    return covered;
+  });
+}
+
+test('a newcomer is shown around once, and finds his steps, scenes, look and place again', async () => {
+  const app = await startApp({ tours: true });
+  const { page } = app;
+  await sizeWindow(app);
+  const { keyboard, sees, press, picture, goTo } = handsOn(app);
+  const openTab = () => page.$eval('[role="tabpanel"]', (panel) => panel.ariaLabel);
+  const clock = () => page.$eval('main', (main) => /\d+:\d\d\.\d/.exec(main.textContent)?.[0]);
+  const balloonSays = async (text: string) => {
+    await page.waitForSelector(`[data-balloon]:not([hidden]) ::-p-text(${text})`);
+    await expect.poll(() => textsUnderBalloon(app), { timeout: 20_000 }).toEqual([]);
+    await picture(`tour ${text}`);
+  };
+  await editSample(app);
+  for (const tip of ['대본에서 낱말을', '말로 시키면', '다른 장면으로']) {
+    await balloonSays(tip);
+    await keyboard.press('Enter');
+  }
+  await press('자막', 'tab');
+  await balloonSays('모든 자막이');
+  await keyboard.press('Escape');
+  await page.waitForSelector('[data-balloon]', { hidden: true });
+
+  await press('밑줄');
+  await press('굵게');
+  await press('편집 기록');
+  await page.locator('[data-state="past"] button').click();
+  await picture('history');
+  await keyboard.press('Escape');
+  const marks = () =>
+    page.$$eval('[aria-label="굵게"], [aria-label="밑줄"]', (all) =>
+      all.map(({ ariaPressed }) => ariaPressed),
+    );
+  expect(await marks()).toEqual(['false', 'true']);
+
+  await press('꾸미기', 'tab');
+  await press('늘 이 모양으로 시작하기');
+  await page.waitForSelector('[aria-pressed="true"]::-p-text(늘 이 모양으로)');
+  await picture('kept look');
+  await press('클립');
+  await page.locator('::-p-text(부터)').click();
+  await page.waitForSelector('header ::-p-text(2 · )');
+  await press('자막', 'tab');
+  await expect.poll(marks).toEqual(['false', 'true']);
+  await press('클립');
+  await press('복제하기', 'menuitem');
+  await press('클립');
+  await press('긴 순', 'radio');
+  await picture('clips');
+  await keyboard.press('Escape');
+
+  await keyboard.down('Control');
+  await keyboard.press('KeyF');
+  await keyboard.up('Control');
+  await page.waitForSelector('input[aria-label="대본에서 찾기"]:focus');
+  await press('할 일 찾기');
+  await keyboard.type('잡음');
+  await keyboard.press('Enter');
+  await sees('잡음을 줄일게요');
+  await press('속도', 'tab');
+  await goTo(3);
+  await press('홈으로');
+  await page.locator('::-p-text(클립 3)').click();
+  await expect.poll(() => Promise.all([openTab(), clock()]), { timeout: 20_000 }).toEqual(['속도', '0:03.0']);
+  await press('홈으로');
+
+  // As after an update: somebody who has seen the tour, and an older version last.
+  await page.evaluate(() => localStorage.setItem('news-seen-version', '0.0.1'));
+  await page.reload();
+  await page.waitForSelector('dialog');
+  await picture('news');
+  await press('보러 가기');
+  await balloonSays('이 작은 그림');
+  expect(await openTab()).toBe('마무리');
+  expect(await page.evaluate(() => localStorage.getItem('news-seen-version'))).not.toBe('0.0.1');
+  expect(await page.evaluate(() => qxDesktop!.shorts.onboarding.coach())).toMatchObject({
+    seen: ['script', 'caption'],
+  });
+  await press('홈으로');
+  await press('새로워진 점');
+  await picture('news list');
+  await app.quit();
+});
+
+test('without local storage and with an unreadable record of tours, the editor works and only forgets', async () => {
+  const userDataDir = newFolder('forgetful');
+  mkdirSync(join(userDataDir, 'onboarding.json'));
+  const app = await startApp({ userDataDir, tours: true });
+  const { page } = app;
+  await page.evaluateOnNewDocument(() =>
+    Object.defineProperty(window, 'localStorage', {
+      configurable: true,
+      get() {
+        throw new DOMException('denied', 'SecurityError');
+      },
+    }),
+  );
+  await page.reload();
+  const { press, sees } = handsOn(app);
+  await editSample(app);
+  await press('마무리', 'tab');
+  await press('끝 화면', 'switch');
+  await page.waitForSelector('[data-still="ending"] img', { timeout: 60_000 });
+  await sees('저장됐어요');
+  expect(await page.$('[data-balloon], dialog')).toBeNull();
+  await app.quit();
+});

@@ -1,0 +1,141 @@
+// What the tabs promise of a film is held against the film. `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680`.
+import { execFileSync } from 'node:child_process';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { distanceToFilm } from './film-frame.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import { newFolder, startApp } from './harness.ts';
+import { makeVideo, openEditor } from './sea-editor.ts';
+import { streamsOf } from './short.ts';
+
+const FPS = 30;
+
+/** How many percent of two pictures' pixels are plainly others; the first is a frame of a film. */
+function othersBetween(film: string, frame: number, picture: string): number {
+  const pixels = (path: string, at: number) =>
+    execFileSync('ffmpeg', [
+      ...['-v', 'error', '-i', path, '-vf', `select=eq(n\\,${at}),scale=180:320:flags=area,format=rgb24`],
+      ...['-frames:v', '1', '-f', 'rawvideo', '-'],
+    ]);
+  const [one, other] = [pixels(film, frame), pixels(picture, 0)];
+  expect(one).toHaveLength(180 * 320 * 3);
+  return (100 * one.filter((value, at) => Math.abs(value - other[at]!) > 32).length) / one.length;
+}
+
+test('silence chips tell the film’s length; cover, ending, thumbnail and turn look as in the film', async () => {
+  const folder = newFolder('finish');
+  const saved = join(folder, 'saved');
+  const app = await startApp({ args: [`--qx-smoke-output-dir=${saved}`] });
+  const { page } = app;
+  const { sees, press, picture, goTo, drop } = handsOn(app);
+  const pauses = "volume=0:enable='lt(t,1)+gt(t,3)'";
+  await openEditor(
+    app,
+    makeVideo(join(folder, 'sea.mp4'), '-af', pauses, '-c:v', 'libx264', '-preset', 'ultrafast'),
+    { type: 'add-clip', clipId: 'c', title: '마무리', segments: [{ id: 's', sourceStart: 0, sourceEnd: 4 }] },
+    { type: 'set-title', clipId: 'c', title: { line1: '옛 제목', line2: '파도 소리' } },
+    { type: 'toggle-emphasis', clipId: 'c', keywordId: 'k', text: '바다', color: 'yellow' },
+  );
+  await sizeWindow(app);
+  const field = (name: string) => page.locator(`::-p-aria(${name}[role="textbox"])`);
+  const made = new Set<string>();
+  const newFile = async (notice: string) => {
+    await sees(notice);
+    const findNew = () => readdirSync(saved).find((name) => !made.has(name) && /\.(mp4|png)$/.test(name));
+    await expect.poll(findNew, { timeout: 60_000 }).toBeDefined();
+    const name = findNew()!;
+    made.add(name);
+    return join(saved, name);
+  };
+  const makeFilm = async () => {
+    await press('영상 만들기');
+    await page.waitForSelector('header [role="progressbar"]');
+    return newFile('영상을 다 만들었어요');
+  };
+  const still = async (kind: string) => {
+    const image = await page.waitForSelector(`[data-still="${kind}"][aria-busy="false"] img`, {
+      timeout: 60_000,
+    });
+    const bytes = await image!.evaluate(async ({ src }) => [
+      ...new Uint8Array(await (await fetch(src)).arrayBuffer()),
+    ]);
+    const path = join(folder, `${kind}.png`);
+    writeFileSync(path, Buffer.from(bytes));
+    return path;
+  };
+
+  await press('마무리', 'tab');
+  await press('720p', 'radio');
+  await press('오른쪽으로');
+  await press('좌우 뒤집기', 'switch');
+  await field('채널 이름').fill('바다 채널');
+  await press('아래 가운데');
+  await picture('brand');
+  await goTo(1);
+  await press('속도', 'tab');
+  await page.locator('[data-trim="normal"]').click();
+  const chip = await page.waitForSelector('[aria-busy="false"] > [data-trim="normal"] strong', {
+    timeout: 60_000,
+  });
+  const promised = Number.parseFloat(await chip!.evaluate(({ textContent }) => textContent));
+  await picture('silence');
+  const body = await makeFilm();
+  expect(promised).toBeLessThan(3.9);
+  expect(Math.abs(Number(streamsOf(body)[0]!.duration) - promised)).toBeLessThanOrEqual(1 / FPS);
+
+  await page.locator('[data-trim="off"]').click();
+  await press('제목', 'tab');
+  await press('가리지 않는 자리 찾기');
+  await sees('제목을 위에 놓았어요');
+  await picture('title place');
+  await press('시작 화면에만', 'radio');
+  const before = readFileSync(await still('cover'));
+  await field('첫째 줄').fill('새로 적은 제목');
+  expect(readFileSync(await still('cover')).equals(before)).toBe(false);
+  await picture('title card');
+  await press('마무리', 'tab');
+  await press('끝 화면', 'switch');
+  await field('연락처나 주소').fill('@sea');
+  const [cover, ending] = [await still('cover'), await still('ending')];
+  const thumbnail = await still('thumbnail');
+  await picture('cards');
+  await press('썸네일 저장');
+  expect(readFileSync(await newFile('그림을 저장했어요')).equals(readFileSync(thumbnail))).toBe(true);
+  await press('표지 그림 저장');
+  expect(streamsOf(await newFile('그림을 저장했어요'))[0]).toMatchObject({ width: 1080, height: 1920 });
+
+  const film = await makeFilm();
+  const frames = Number(streamsOf(film)[0]!.nb_read_packets);
+  const coverFrames = COVER_SECONDS * FPS;
+  console.log(
+    frames,
+    promised,
+    streamsOf(body)[0]!.duration,
+    othersBetween(film, 15, cover),
+    othersBetween(film, 15, thumbnail),
+    othersBetween(film, frames - 20, ending),
+    othersBetween(film, 15, ending),
+  );
+  expect(othersBetween(film, coverFrames / 2, cover)).toBeLessThan(0.2);
+  expect(othersBetween(film, coverFrames / 2, thumbnail)).toBeLessThan(0.2);
+  expect(othersBetween(film, frames - 20, ending)).toBeLessThan(0.2);
+  expect(othersBetween(film, coverFrames / 2, ending)).toBeGreaterThan(0.5);
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await goTo(2);
+  const stageOthers = async () =>
+    (await distanceToFilm(page, createMediaProtocolUrl(film), coverFrames + 2 * FPS)).others;
+  await expect.poll(stageOthers, { timeout: 30_000 }).toBeLessThan(2);
+  console.log(await stageOthers());
+
+  await drop(cover);
+  await sees('파일을 넣지 못했어요');
+  await press('자막', 'tab');
+  await press('밑줄');
+  await page.select('select[aria-label="효과"]', 'hearts');
+  await page.locator('summary::-p-text(자세히)').click();
+  await press('말 사이에도 자막 남기기', 'switch');
+  await picture('captions');
+  await app.quit();
+});
