@@ -91,7 +91,8 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   await press('속도', 'tab');
   await goTo(3);
   await press('홈으로');
-  await page.locator('::-p-text(클립 3)').click();
+  await picture('home');
+  await page.locator('::-p-text(텀블러 3주 후기)').click();
   await expect.poll(() => Promise.all([openTab(), clock()]), { timeout: 20_000 }).toEqual(['속도', '0:03.0']);
   await press('홈으로');
 

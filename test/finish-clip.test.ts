@@ -1,9 +1,10 @@
 // What the tabs promise of a film is held against the film. `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680`.
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { TITLE_CARD_DURATION_SECONDS } from '#timing/playback-speed.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
@@ -40,20 +41,14 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   );
   await sizeWindow(app);
   const field = (name: string) => page.locator(`::-p-aria(${name}[role="textbox"])`);
-  const made = new Set<string>();
-  const newFile = async (notice: string) => {
-    await sees(notice);
-    const findNew = () => readdirSync(saved).find((name) => !made.has(name) && /\.(mp4|png)$/.test(name));
-    await expect.poll(findNew, { timeout: 60_000 }).toBeDefined();
-    const name = findNew()!;
-    made.add(name);
-    return join(saved, name);
+  const save = async (button: string, name: string) => {
+    const path = join(saved, name);
+    rmSync(path, { force: true });
+    await press(button);
+    await expect.poll(() => existsSync(path), { timeout: 60_000 }).toBe(true);
+    return path;
   };
-  const makeFilm = async () => {
-    await press('영상 만들기');
-    await page.waitForSelector('header [role="progressbar"]');
-    return newFile('영상을 다 만들었어요');
-  };
+  const makeFilm = () => save('영상 만들기', '마무리.mp4');
   const still = async (kind: string) => {
     const image = await page.waitForSelector(`[data-still="${kind}"][aria-busy="false"] img`, {
       timeout: 60_000,
@@ -101,23 +96,18 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   const [cover, ending] = [await still('cover'), await still('ending')];
   const thumbnail = await still('thumbnail');
   await picture('cards');
-  await press('썸네일 저장');
-  expect(readFileSync(await newFile('그림을 저장했어요')).equals(readFileSync(thumbnail))).toBe(true);
-  await press('표지 그림 저장');
-  expect(streamsOf(await newFile('그림을 저장했어요'))[0]).toMatchObject({ width: 1080, height: 1920 });
+  expect(readFileSync(await save('썸네일 저장', '새로 적은 제목.png')).equals(readFileSync(thumbnail))).toBe(
+    true,
+  );
+  await sees('그림을 저장했어요');
+  expect(streamsOf(await save('표지 그림 저장', '새로 적은 제목.png'))[0]).toMatchObject({
+    width: 1080,
+    height: 1920,
+  });
 
   const film = await makeFilm();
   const frames = Number(streamsOf(film)[0]!.nb_read_packets);
-  const coverFrames = COVER_SECONDS * FPS;
-  console.log(
-    frames,
-    promised,
-    streamsOf(body)[0]!.duration,
-    othersBetween(film, 15, cover),
-    othersBetween(film, 15, thumbnail),
-    othersBetween(film, frames - 20, ending),
-    othersBetween(film, 15, ending),
-  );
+  const coverFrames = Math.round(TITLE_CARD_DURATION_SECONDS * FPS);
   expect(othersBetween(film, coverFrames / 2, cover)).toBeLessThan(0.2);
   expect(othersBetween(film, coverFrames / 2, thumbnail)).toBeLessThan(0.2);
   expect(othersBetween(film, frames - 20, ending)).toBeLessThan(0.2);

@@ -11,12 +11,10 @@ test('the core is asked after each rest, one question at a time, and only the an
   editor.open(sampleProject);
   const type = (line1: string) =>
     editor.dispatch({ type: 'set-title', clipId: editor.get().clip!.id, title: { mode: 'intro', line1 } });
-  const asked: { line?: string; answer: PromiseWithResolvers<string> }[] = [];
+  const asked: { line?: string; resolve(answer: string): void; reject(error: Error): void }[] = [];
   let told: ClipAnswer<string> | undefined;
-  const ask = (line?: string) => {
-    asked.push({ line, answer: Promise.withResolvers() });
-    return asked.at(-1)!.answer.promise;
-  };
+  const ask = (line?: string) =>
+    new Promise<string>((resolve, reject) => asked.push({ line, resolve, reject }));
   const end = followClipAnswer(
     editor,
     ({ title }) => ask(title?.line1),
@@ -32,17 +30,17 @@ test('the core is asked after each rest, one question at a time, and only the an
   type('가나다');
   await rest();
   expect(asked.map(({ line }) => line)).toEqual(['가나']);
-  asked[0]!.answer.resolve('old');
+  asked[0]!.resolve('old');
   await rest();
   expect(told).toEqual({ value: null, state: 'asking' });
-  asked[1]!.answer.resolve('new');
+  asked[1]!.resolve('new');
   await rest();
   expect([asked[1]!.line, told]).toEqual(['가나다', { value: 'new', state: 'ready' }]);
 
   type('라');
   await rest();
   expect(told).toEqual({ value: 'new', state: 'asking' });
-  asked[2]!.answer.reject(new Error());
+  asked[2]!.reject(new Error());
   await rest();
   expect(told).toEqual({ value: null, state: 'failed' });
 

@@ -48,6 +48,16 @@ export function TitlePanel() {
         onToggle={(on) => setTitle({ mode: on ? 'fixed' : 'none' })}
       >
         <TitleLines title={title} />
+        {isOn && (
+          <LookRow label={TITLE_TEXTS.when}>
+            <Segmented
+              label={TITLE_TEXTS.when}
+              value={title.mode === 'intro' ? 'intro' : 'fixed'}
+              choices={MOMENTS}
+              onChange={(mode) => setTitle({ mode })}
+            />
+          </LookRow>
+        )}
         {title.mode === 'intro' && (
           <FrameStill kind="cover" lacks={!isTitleShown(title) && STILL_TEXTS.noTitle}>
             <p>{TITLE_TEXTS.openingHint}</p>
@@ -139,14 +149,6 @@ function TitlePlace({ title }: { title: TitleBlock }) {
         </div>
       </LookRow>
       {title.mode !== 'intro' && <AutoPlaceButton title={title} />}
-      <LookRow label={TITLE_TEXTS.when}>
-        <Segmented
-          label={TITLE_TEXTS.when}
-          value={title.mode === 'intro' ? 'intro' : 'fixed'}
-          choices={MOMENTS}
-          onChange={(mode) => setTitle({ mode })}
-        />
-      </LookRow>
     </PanelSection>
   );
 }
