@@ -6,7 +6,9 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 
 async function editSample({ page }: App): Promise<void> {
-  await page.locator('button:has(img[src*="samples/"])').click();
+  // Not by the pointer: the cards move when the list of projects above them has come.
+  const sample = await page.waitForSelector('button:has(img[src*="samples/"])');
+  await sample!.evaluate((card) => card.click());
   await page.locator('[data-candidate] [aria-pressed]').setTimeout(60_000).click();
   await page.locator('::-p-aria(고른 1개 편집하기)').click();
   await page.waitForSelector('[data-token]');

@@ -116,8 +116,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await goTo(2);
   const stageOthers = async () =>
     (await distanceToFilm(page, createMediaProtocolUrl(film), coverFrames + 2 * FPS)).others;
-  await expect.poll(stageOthers, { timeout: 30_000 }).toBeLessThan(2);
-  console.log(await stageOthers());
+  await expect.poll(stageOthers, { timeout: 30_000 }).toBeLessThan(1);
 
   await drop(cover);
   await sees('파일을 넣지 못했어요');

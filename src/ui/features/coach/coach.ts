@@ -41,8 +41,9 @@ export function createCoach(
       if (!tour || !record) return;
       const { next, record: isSeen } = panelCoachStep(tour, event);
       const off = event === 'never';
-      if (!isSeen && !off) return store.set({ tour: next });
-      store.set({ tour: next, record: { seen: off ? record.seen : [...record.seen, tour.panel], off } });
+      store.set({ tour: next });
+      if (!isSeen && !off) return;
+      store.set({ record: { seen: off ? record.seen : [...record.seen, tour.panel], off } });
       onboarding()
         ?.coach(off ? { off } : { panel: tour.panel })
         .catch(ignore);
