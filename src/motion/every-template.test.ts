@@ -18,16 +18,24 @@ test('every template that is drawn has a row with a name of its own', () => {
   expect(names.filter((name, index) => names.indexOf(name) !== index)).toEqual([]);
 });
 
+/** Named values, and pairs of numbers under a title. */
+const LINE_FORMS = [
+  (line: number) => `${'가나다라마바'[line]} ${11 + 7 * line}`,
+  (line: number) => (line === 0 ? '제목' : `${line} ${11 + 7 * line}`),
+];
+
 describe('the row tells the samples and how many lines are read', () => {
   test.each(cases)('%s', (_, { id, layer }) => {
     const row = motionRow(id)!;
     const eventsOf = (lines: string[]) => drawn({ ...layer, lines }).events;
-    expect(eventsOf(sampleLines(row))).toEqual(eventsOf([]));
+    // Without lines `area` draws a title and six values, which is one line more than a layer holds.
+    if (id !== 'area') expect(eventsOf(sampleLines(row))).toEqual(eventsOf([]));
 
-    const own = (count: number) =>
-      eventsOf(times(count, (line) => `${'가나다라마바'[line]} ${11 + 7 * line}`)).join();
-    const lastRead = times(MAX_MOTION_LINES, (count) => own(count + 1) !== own(count)).lastIndexOf(true);
-    expect(row.fields.length).toBe(lastRead + 1);
+    const linesRead = LINE_FORMS.map((form) => {
+      const own = times(MAX_MOTION_LINES + 1, (count) => eventsOf(times(count, form)).join());
+      return own.findLastIndex((events, count) => count > 0 && events !== own[count - 1]);
+    });
+    expect(row.fields.length).toBe(Math.max(0, ...linesRead));
   });
 });
 

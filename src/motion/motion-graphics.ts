@@ -3,6 +3,7 @@
 import { styleLine } from '#ass/ass-lines.ts';
 import { clamp } from '#shared/numbers.ts';
 import { CENTERED_TEMPLATES, MOTION_TEMPLATES, WHOLE } from './catalogue.ts';
+import * as data from './data/motion-data.ts';
 import * as fun from './fun/motion-fun.ts';
 import * as info from './info/motion-info.ts';
 import {
@@ -21,7 +22,7 @@ interface Drawer {
 }
 
 /** These size a drawing by the room around its anchor, so near an edge the anchor is moved for them. */
-const PUSH_IN_DRAWERS: readonly Drawer[] = [fun, info];
+const PUSH_IN_DRAWERS: readonly Drawer[] = [fun, info, data];
 const MORE_DRAWERS: readonly Drawer[] = [...PUSH_IN_DRAWERS];
 
 /** Units that a pushed drawing keeps from the frame's sides. */

@@ -1,6 +1,7 @@
 /** The picker's table. It leads to no drawer, so the page can load it alone. */
 
 import { MOTION_TEMPLATES } from './catalogue.ts';
+import { DATA_ROWS } from './data/ko-rows.ts';
 import { FUN_ROWS } from './fun/ko-rows.ts';
 import { INFO_ROWS } from './info/ko-rows.ts';
 import type { MotionRow } from './row.ts';
@@ -8,6 +9,7 @@ import type { MotionRow } from './row.ts';
 export const ROWS_BY_DRAWER: Readonly<Record<string, readonly MotionRow[]>> = {
   fun: FUN_ROWS,
   info: INFO_ROWS,
+  data: DATA_ROWS,
 };
 
 const rowsById = new Map(Object.values(ROWS_BY_DRAWER).flatMap((rows) => rows.map((row) => [row.id, row])));

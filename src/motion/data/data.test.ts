@@ -1,0 +1,125 @@
+import { describe, expect, test } from 'vitest';
+import type { MotionSpec } from '../kit/motion-kit.ts';
+import { readEvent } from '../kit/read-events.ts';
+import { motionBoxOf } from '../motion-box.ts';
+import { drawn, FRAMES } from '../testing/cases.ts';
+import { DATA_ROWS } from './ko-rows.ts';
+
+const motionOf = (template: string, lines: string[] = [], more: MotionSpec = {}) =>
+  drawn({ template, lines, from: 0, to: 8, x: 0.5, y: 0.4, ...more });
+
+/** The texts that stay to the end, in drawing order. */
+const shown = (...layer: Parameters<typeof motionOf>) =>
+  motionOf(...layer)
+    .events.filter((line) => line.includes(',0:00:08.00,'))
+    .flatMap((line) => readEvent(line)?.text.trim() || [])
+    .join('|');
+
+test('a still is taken when the last part has entered', () => {
+  const ends = {
+    'dual-line': 2200,
+    dots: 1555,
+    bars: 1600,
+    'h-bars': 1500,
+    'bar-race': 1610,
+    'stacked-bars': 1810,
+    'before-after': 1920,
+    funnel: 1580,
+    pie: 1820,
+    donut: 1740,
+    'half-donut': 1740,
+    gauge: 1740,
+    rings: 2080,
+    radar: 1650,
+    waffle: 1540,
+    people: 1300,
+    'kpi-row': 1560,
+    'big-stat': 1740,
+    'score-card': 1740,
+    counter: 1840,
+    'step-progress': 1680,
+    flow: 1260,
+    scope: 2020,
+    equalizer: 860,
+    thermo: 1840,
+    venn: 1330,
+    timeline: 1480,
+    vs: 720,
+    'stat-pop': 1600,
+    'price-tag': 1520,
+    verdict: 420,
+    'rank-badge': 1170,
+    wait: 470,
+    circle: 640,
+    underline: 720,
+    arrow: 720,
+    'box-mark': 740,
+    magnifier: 500,
+    'stamp-o': 420,
+    'stamp-x': 460,
+  };
+  const settled = Object.keys(ends).map((id) => [id, Math.round(motionOf(id).settle * 1000)]);
+  expect(Object.fromEntries(settled)).toEqual(ends);
+});
+
+describe('lines are read as', () => {
+  test.each([
+    [
+      'h-bars',
+      ['날씨', '기온 -5', '구매 80 명', '매출 3만', '2024'],
+      '날씨|기온|-5|구매|80명|매출 3만|0|4|2024',
+    ],
+    ['h-bars', ['월별', '매출'], '월별|0|매출|0'],
+    ['bar-race', ['가 1', '나 5', '다 5'], '1|나|5|2|다|5|3|가|1'],
+    ['stacked-bars', ['제목', '광고 협찬', '1분기 0.1 0.2', '5 1,000'], '제목|광고|협찬|0.3|1분기|6|2'],
+    ['dual-line', ['새 값 20% 1e308 -1e308'], '새 값 20%|작년|-100,000,000,000,000|50'],
+    ['dots', ['제목', '글', '5 -3 9'], '제목|1|-3|5'],
+    ['before-after', [], '40|시작 전|85|석 달 뒤|+113%'],
+    ['before-after', ['전 0', '뒤 50'], '0|전|50|뒤|+50'],
+    ['before-after', ['전 40'], '40|전|0|후|-100%'],
+    ['funnel', ['가 0', '나 200', '다 50'], '가|0|나|200|다|50|25%'],
+    ['pie', ['가 0', '나 0'], '가|0%|나|0%|0%|가'],
+    ['donut', ['숫자 없음'], '73%|10명 중 7명 꼴'],
+    ['half-donut', ['150%'], '100%|0|100'],
+    ['rings', ['목표', '운동 150점'], '목표|운동|150%'],
+    ['kpi-row', ['12만'], '1|12만'],
+    ['score-card', ['8.5/10점'], '8.5|/ 10'],
+    ['counter', ['1234'], '1,234'],
+    ['timeline', ['첫 영상 2020', '3월 첫 협찬'], '첫 영상 2020|3월|첫 협찬'],
+    ['price-tag', ['29,000원', '39,000원'], '39,000원|29,000원|-26%'],
+    ['price-tag', ['무료', '39,000원'], '39,000원|무료'],
+  ])('%s %j', (template, lines, texts) => {
+    expect(shown(template, lines)).toBe(texts);
+  });
+});
+
+test('a still price neither counts nor gets a discount', () => {
+  const { events } = motionOf('price-tag', ['29,000원', '39,000원'], { still: true });
+  expect(events.flatMap((line) => readEvent(line)?.text || [])).toEqual(['39,000원', '29,000원', '29,000원']);
+});
+
+test.each([
+  ['불합격', 'ink', '303BFF'],
+  ['통과', 'white', '64B316'],
+  ['불합격', 'blue', 'FF863A'],
+])('the verdict %s under %s has its ink', (word, theme, ink) => {
+  expect(motionOf('verdict', [word], { theme }).events.at(-1)).toContain(`\\1c&H${ink}&`);
+});
+
+test('a step of a flow keeps its number when there is no time for a check', () => {
+  const replaced = (to: number) =>
+    motionOf('flow', [], { to }).events.filter((line) => line.includes('\\fad(0,0)'));
+  expect([1, 1.5].map((to) => replaced(to).length)).toEqual([0, 2]);
+});
+
+test('a drawing that would cross the bottom edge shrinks into the frame', () => {
+  const frame = FRAMES['16:9'];
+  const cut = DATA_ROWS.filter(({ id }) => {
+    const { y, h } = motionBoxOf(
+      drawn({ template: id, from: 0, to: 4, x: 0.5, y: 0.8 }, frame).events,
+      frame,
+    )!;
+    return y + h >= 1;
+  });
+  expect(cut).toEqual([]);
+});

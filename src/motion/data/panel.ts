@@ -1,0 +1,211 @@
+/** The card of a chart, and the means to draw on it: whatever they write glides in and out with the card. */
+
+import type { MotionKit, ShapeOptions } from '../kit/motion-kit.ts';
+import {
+  appear,
+  type CountOptions,
+  card,
+  countUp,
+  cutToWidth,
+  DATA,
+  dataLook,
+  glideAt,
+  gradBar,
+  INFO,
+  type InfoTextOptions,
+  infoFit,
+  infoText,
+  infoWidth,
+  type Pair,
+  roomOf,
+  whole,
+} from '../style/index.ts';
+import { grow, popIn } from './pieces.ts';
+import { numberWidth, TRACKED } from './sizes.ts';
+
+/** A card's width, its margin, and what is left between the margins. */
+export function panelWidth(k: MotionKit, centred = true) {
+  const room = centred ? roomOf(k) : k.W - k.X - 40 * k.U;
+  const w = Math.max(160 * k.U, Math.min(room, DATA.share * k.W));
+  const pad = DATA.pad * k.U;
+  return { w, pad, inner: w - 2 * pad, centred };
+}
+export type PanelWidth = ReturnType<typeof panelWidth>;
+
+export function panel(k: MotionKit, { w, centred }: Pick<PanelWidth, 'w' | 'centred'>, h: number) {
+  const [left, top] = centred ? [k.X - w / 2, k.Y - h / 2] : [k.X, k.Y];
+  const [cx, cy, pad, look] = [left + w / 2, top + h / 2, DATA.pad * k.U, dataLook(k)];
+  /** The card's movement, for an event that starts so many ms into the layer. */
+  const move = (offset = 0) => glideAt(k, { dy: 40 * k.U, dur: 480, at: [cx, cy] }, offset);
+  const { path } = card(k, left, top, w, h, { look, tags: move() });
+  const [right, bottom, accent] = [left + w, top + h, look.series[0]!];
+  // x0 and x1 are the margins' inner edges.
+  return {
+    left,
+    top,
+    right,
+    bottom,
+    w,
+    h,
+    cx,
+    cy,
+    pad,
+    x0: left + pad,
+    x1: right - pad,
+    look,
+    accent,
+    path,
+    move,
+  };
+}
+export type Panel = ReturnType<typeof panel>;
+
+export function put(k: MotionKit, p: Panel, x: number, y: number, path: string, look: ShapeOptions): void {
+  k.shape(x, y, path, { ...look, tags: (look.tags ?? '') + p.move() });
+}
+
+/** The options of a shape that fades in to its alpha. */
+export const fading = (k: MotionKit, color: string, alpha: string, delay = 200, dur = 200) => ({
+  color,
+  alpha,
+  tags: appear(k, delay, dur, { fill: alpha }),
+});
+
+/** A disc that pops in around a point. */
+export function dot(
+  k: MotionKit,
+  p: Panel,
+  [x, y]: Pair,
+  d: number,
+  color: string,
+  delay: number,
+  pop?: Parameters<typeof popIn>[2],
+): void {
+  put(k, p, x, y, k.disc(d), { an: 5, color, tags: popIn(k, delay, pop) });
+}
+
+/** Sizes stop shrinking at some point; a text that is then still wider than its `room` is cut. */
+interface Room {
+  room?: number;
+}
+
+export const cutText = (text: string, px: number, room: number, track = 0) =>
+  cutToWidth(text, room, (part) => infoWidth(part, px, track));
+
+/** The options of a text in the style of a title. */
+export const TITLE = { font: 'title', track: INFO.titleTrack } as const;
+
+export function say(
+  k: MotionKit,
+  p: Panel,
+  x: number,
+  y: number,
+  text: string,
+  px: number,
+  options: InfoTextOptions & Room,
+): void {
+  const { color = p.look.text, room = Infinity, tags = '' } = options;
+  const shown = cutText(text, px, room, options.track);
+  infoText(k, x, y, shown, px, { ...options, color, fade: 180, tags: tags + p.move() });
+}
+
+export function count(
+  k: MotionKit,
+  p: Panel,
+  x: number,
+  y: number,
+  text: string,
+  px: number,
+  options: CountOptions & Room,
+) {
+  const { color = p.look.text, room = Infinity, unitScale } = options;
+  const shown = cutToWidth(text, room, (part) => numberWidth(part, px, unitScale));
+  return countUp(k, x, y, shown, px, { ...options, color, move: p.move });
+}
+
+/** A card with its title, and `below` pixels under that; `y0` is where they begin. */
+export function titledPanel(k: MotionKit, size: PanelWidth, title: string, below: number) {
+  const px = infoFit(k, title, DATA.title, size.inner, TRACKED);
+  const head = 0.86 * size.pad + (title ? 1.3 * px + 22 * k.U : 0);
+  const p = panel(k, size, head + below);
+  if (title) say(k, p, p.x0, p.top + 0.86 * p.pad, title, px, { ...TITLE, delay: 140, room: size.inner });
+  return { ...p, y0: p.top + head };
+}
+
+/** A thin line that grows from its left end. */
+export function gridLine(
+  k: MotionKit,
+  p: Panel,
+  x: number,
+  y: number,
+  w: number,
+  delay: number,
+  strong = false,
+) {
+  const t = Math.max(1, (strong ? 3 : 2) * k.U);
+  put(k, p, x, y - t / 2, k.rrect(w, t, 0), {
+    color: p.look.grid,
+    alpha: strong ? 'B0' : p.look.gridA,
+    tags: whole`\\org(${x},${y})${grow('x', delay, delay + 520, 0.45)}`,
+  });
+  k.entered(delay + 520);
+}
+
+/** A horizontal bar on a faint track as wide as the card's inside, filled to `share`. */
+export function track(
+  k: MotionKit,
+  p: Panel,
+  y: number,
+  h: number,
+  share: number,
+  { color, delay, dur }: { color: string; delay: number; dur: number },
+): void {
+  const { grid, light, lift } = p.look;
+  const w = p.x1 - p.x0;
+  put(k, p, p.x0, y, k.rrect(w, h, h / 2), fading(k, grid, light ? 'E8' : 'E0', delay - 100));
+  const bar = { dir: 'right', radius: h / 2, delay, dur, lift, tags: p.move() } as const;
+  gradBar(k, p.x0, y, Math.max(h, w * share), h, color, bar);
+}
+
+/** A colour mixed towards the card's. */
+export const dim = (k: MotionKit, p: Panel, color: string, amount: number) =>
+  k.mixColor(color, p.look.panel, amount);
+
+/** Lengths are units. */
+interface LegendLook {
+  swatch: readonly [w: number, h: number, radius: number];
+  /** From a swatch's left to its name, and from a name's end to the next swatch. */
+  indent: number;
+  gap: number;
+  size: number;
+  /** The tracking that the names are measured with. */
+  track?: number;
+  delayOf: (index: number) => number;
+  text: InfoTextOptions;
+}
+
+/** One row of swatches in the series' colours with their names; an empty name is left out. */
+export function legend(k: MotionKit, p: Panel, y: number, names: readonly string[], look: LegendLook): void {
+  const { U } = k;
+  const {
+    swatch: [w, h, radius],
+    indent,
+    gap,
+    size,
+    track,
+    delayOf,
+  } = look;
+  const named = names.filter(Boolean);
+  const room = p.x1 - p.x0 - (named.length * (indent + gap) - gap) * U;
+  const px = infoFit(k, named.join(''), size, room);
+  const shortening = Math.min(1, room / infoWidth(named.join(''), px));
+  let x = p.x0;
+  for (const [index, name] of names.entries()) {
+    if (!name) continue;
+    const [shown, delay] = [cutText(name, px, infoWidth(name, px) * shortening), delayOf(index)];
+    const swatch = fading(k, p.look.series[index]!, '00', delay, 160);
+    put(k, p, x, y - (h * U) / 2, k.rrect(w * U, h * U, radius * U), swatch);
+    say(k, p, x + indent * U, y, shown, px, { ...look.text, an: 4, delay });
+    x += (indent + gap) * U + infoWidth(shown, px, track);
+  }
+}

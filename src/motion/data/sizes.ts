@@ -1,0 +1,49 @@
+/** Sizing numbers and labels to their slots. */
+
+import type { MotionKit } from '../kit/motion-kit.ts';
+import { DATA, INFO, infoFit, infoWidth, numberParts, roomOf, splitNumber } from '../style/index.ts';
+
+/** The options of a text that is measured with the tracking of titles. */
+export const TRACKED = { track: INFO.titleTrack };
+
+/** The width of a text as `countUp` writes it. */
+export function numberWidth(text: string, px: number, unitScale = DATA.unit): number {
+  const number = splitNumber(text);
+  return number ? numberParts(number, number.value, px, unitScale).width : infoWidth(text, px);
+}
+
+type Measure = (text: string, px: number) => number;
+
+export const widest = (texts: readonly string[], px: number, widthOf: Measure = numberWidth) =>
+  Math.max(...texts.map((text) => widthOf(text, px)));
+
+/** One size for all the numbers: `base` units, or less until they fit. */
+export function numberFit(
+  k: MotionKit,
+  texts: readonly string[],
+  base: number,
+  maxW: number,
+  widthOf: Measure = numberWidth,
+): number {
+  let px = base * k.U;
+  while (px > 10 * k.U && widest(texts, px, widthOf) > maxW) px *= 0.95;
+  return px;
+}
+
+/** One size for all the labels. */
+export function fitAll(
+  k: MotionKit,
+  texts: readonly string[],
+  base: number,
+  maxW: number,
+  { track = 0 } = {},
+) {
+  return Math.min(...texts.map((text) => infoFit(k, text, base, maxW, { track })));
+}
+
+/** The size of a line that may be missing; it then takes no room. */
+export const optionalFit = (k: MotionKit, text: string, base: number, maxW: number) =>
+  text ? infoFit(k, text, base, maxW) : 0;
+
+/** The width that a centred drawing without a chart's card may take. */
+export const usableWidth = (k: MotionKit) => Math.min(roomOf(k), INFO.maxShare * k.W);
