@@ -15,6 +15,8 @@ const MEANT: Record<string, InkFault['kind'][]> = {
   quote: ['plate'],
   // A sign lies across the two halves of its tile.
   flap: ['plate'],
+  // A name lies across the bands of its bar's gradient.
+  'bar-race': ['plate'],
   // Two rows shake out of step, and their ends touch for a moment.
   shout: ['overlap'],
   punch: ['overlap'],

@@ -14,13 +14,15 @@ import { infoEm } from './style/text.ts';
 const MAX_SHARP_BLUR = 3;
 
 /** Whether an event is sharp, and still there when all its animations have run. */
-function stays({ head, outline }: ReadEvent): boolean {
+function stays({ head, outline, text }: ReadEvent): boolean {
   const { tags } = resolveOverrides(head, Infinity, 0);
   const last = (tag: RegExp) => [...tags.matchAll(tag)].at(-1)?.[1];
-  const hasFill = last(/\\(?:1a|alpha)&H(\w\w)/g) !== 'FF';
+  const fill = last(/\\(?:1a|alpha)&H(\w\w)/g) ?? '00';
   const hasOutline = outline > 0 && last(/\\(?:3a|alpha)&H(\w\w)/g) !== 'FF';
-  const isSharp = Number(last(/\\blur([\d.]+)/g) ?? 0) <= MAX_SHARP_BLUR;
-  return (hasFill || hasOutline) && isSharp && last(/\\fscx([\d.]+)/g) !== '0';
+  // With an outline only that is blurred, so solid letters in a halo are sharp.
+  const isHaloed = text !== '' && hasOutline && fill === '00';
+  const isSharp = isHaloed || Number(last(/\\blur([\d.]+)/g) ?? 0) <= MAX_SHARP_BLUR;
+  return (fill !== 'FF' || hasOutline) && isSharp && last(/\\fscx([\d.]+)/g) !== '0';
 }
 
 /**

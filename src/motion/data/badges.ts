@@ -50,6 +50,9 @@ function signEm(sign: string): number {
 /** The width in Black Han Sans at size 1. */
 const infoEm2 = (text: string) => sumOf([...text].map(signEm));
 
+/** The yellow theme's accent is ink, which can't be read on a scrim. */
+const accentOnScrim = (k: MotionKit) => (themeId(k) === 'yellow' ? k.theme.bg : dataLook(k).series[0]!);
+
 /** A soft dark backing around the layer's point. */
 function scrim(k: MotionKit, w: number, h: number): void {
   const tags = blur(0.22 * Math.min(w, h) + 10 * k.U) + appear(k, 0, 260, { fill: '70' });
@@ -59,7 +62,7 @@ function scrim(k: MotionKit, w: number, h: number): void {
 export function statPop(k: MotionKit): void {
   const { U, X, Y } = k;
   const [text, label] = [k.line(0, SAMPLES.statPop), k.line(1)];
-  const [room, color] = [usableWidth(k), dataLook(k).series[0]!];
+  const [room, color] = [usableWidth(k), accentOnScrim(k)];
   const [np, lp] = [numberFit(k, [text], 210, 0.86 * room), optionalFit(k, label, 50, 0.8 * room)];
   const [nw, lw] = [numberWidth(text, np), infoWidth(label, lp)];
   scrim(k, Math.max(nw, lw) + 160 * U, 1.6 * np + 2.2 * lp);
@@ -78,9 +81,10 @@ export function statPop(k: MotionKit): void {
     color: BLACK,
     delay: 380,
     extra: `${blur(0.06 * np)}\\1a&H70&`,
+    alphas: { fill: '70' },
   });
   const glow = `${stroke(k, color, 0.06 * np)}${blur(0.12 * np)}\\3a&H90&`;
-  countUp(k, X, y, text, np, { color, delay: 380, extra: glow });
+  countUp(k, X, y, text, np, { color, delay: 380, extra: glow, alphas: { line: '90' } });
 }
 
 function struckPrice(k: MotionKit, y: number, text: string, px: number): void {
@@ -109,8 +113,9 @@ export function priceTag(k: MotionKit): void {
     : { from: before, delay: old ? 640 : 300 };
   countUp(k, X, y, price, np, {
     ...counting,
-    color: dataLook(k).series[0],
+    color: accentOnScrim(k),
     extra: halo(k, np),
+    alphas: { line: '78' },
     unitScale: 0.56,
   });
   if (still || now === undefined || before <= Math.max(0, now)) return;

@@ -98,7 +98,7 @@ export function comboChart(k: MotionKit): void {
     top: p.top,
   });
   const delay = Math.round(Math.max(passes.at(-1)!, 1500));
-  bubble(k, p, points.at(-1)!, items.at(-1)!.text, delay, p.y0 - 0.26 * p.pad);
+  bubble(k, p, points.at(-1)!, items.at(-1)!.text, delay);
   k.entered(Math.max(passes[hot] ?? 0, 1500) + 900);
 }
 

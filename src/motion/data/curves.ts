@@ -16,7 +16,7 @@ import {
   times,
   whole,
 } from '../style/index.ts';
-import { count, dot, fading, type Panel, put } from './panel.ts';
+import { count, dot, fading, type Panel, put, type TitledPanel } from './panel.ts';
 import { hiddenUntil, inkOn, popIn, riseTo } from './pieces.ts';
 import { numberFit, numberWidth } from './sizes.ts';
 
@@ -27,7 +27,7 @@ export function polar(cx: number, cy: number, r: number, degrees: number): Pair 
 }
 
 /** A ring's centre in the frame, its outer radius and its thickness. */
-export interface Ring {
+interface Ring {
   cx: number;
   cy: number;
   R: number;
@@ -150,21 +150,15 @@ export function drawLine(k: MotionKit, p: Panel, points: readonly Pair[], option
   return passes;
 }
 
-/** Stands above its point, or below when it would reach higher than `minTop`. */
-export function bubble(
-  k: MotionKit,
-  p: Panel,
-  [x, y]: Pair,
-  text: string,
-  delay: number,
-  minTop = p.top,
-): void {
+/** Stands above its point, or below when it would reach above the card or into the title. */
+export function bubble(k: MotionKit, p: TitledPanel, [x, y]: Pair, text: string, delay: number): void {
   const { U } = k;
   const px = numberFit(k, [text], 60, 300 * U);
   const [w, h, tail] = [numberWidth(text, px) + 44 * U, 1.24 * px, 16 * U];
+  const cx = Math.max(p.x0 + w / 2, Math.min(p.x1 - w / 2, x));
+  const minTop = cx - w / 2 < p.titleEnd ? p.y0 - 0.26 * p.pad : p.top;
   const isAbove = y - 26 * U - tail - h >= minTop;
   const side = isAbove ? -1 : 1;
-  const cx = Math.max(p.x0 + w / 2, Math.min(p.x1 - w / 2, x));
   const tipX = clamp(x - cx + w / 2, 24 * U, w - 24 * U);
   const tipY = y + side * 26 * U;
   const pointer = isAbove

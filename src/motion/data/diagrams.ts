@@ -278,8 +278,9 @@ export function timeline(k: MotionKit): void {
 export function vs(k: MotionKit): void {
   const { W, U, Y } = k;
   const [w, cx, look] = [0.4 * W, W / 2, dataLook(k)];
+  // The badge reaches over the cards' inner margins, and must cover no letter.
   const wrap = (units: number) =>
-    SAMPLES.vs.map((sample, index) => infoWrap(k, k.line(index, sample), units, w - 70 * U, 2, TRACKED));
+    SAMPLES.vs.map((sample, index) => infoWrap(k, k.line(index, sample), units, w - 130 * U, 2, TRACKED));
   const px = Math.min(...wrap(72).map((side) => side.px));
   const sides = wrap(px / U).map(({ rows }) => rows);
   const h = Math.max(...sides.map((rows) => rows.length)) * 1.2 * px + 90 * U;

@@ -57,9 +57,13 @@ export function scope(k: MotionKit): void {
   });
   say(k, p, p.x0 + 40 * U, y, label, lp, { an: 4, font: 'title', delay: 220 });
 
+  // The deepest dip ends at the screen's edge.
   const points = times(
     121,
-    (i): Pair => [p.x0 + 16 * U + ((w - 32 * U) * i) / 120, top + h * (0.5 - heartbeat(i / 120))],
+    (i): Pair => [
+      p.x0 + 16 * U + ((w - 32 * U) * i) / 120,
+      top + h * Math.min(0.98, 0.5 - heartbeat(i / 120)),
+    ],
   );
   drawLine(k, p, points, {
     color: p.accent,

@@ -82,7 +82,7 @@ function drawLineChart(k: MotionKit, { centred, samples, area, mark }: LineChart
   }
   const marked = mark === 'last' ? items.length - 1 : indexOfLargest(values);
   const delay = Math.round(Math.max(passes[marked]!, 1000)) + 40;
-  bubble(k, p, points[marked]!, items[marked]!.text, delay, p.y0 - 0.26 * p.pad);
+  bubble(k, p, points[marked]!, items[marked]!.text, delay);
 }
 
 export const lineChart = (k: MotionKit) =>

@@ -30,7 +30,7 @@ export function panelWidth(k: MotionKit, centred = true) {
   const pad = DATA.pad * k.U;
   return { w, pad, inner: w - 2 * pad, centred };
 }
-export type PanelWidth = ReturnType<typeof panelWidth>;
+type PanelWidth = ReturnType<typeof panelWidth>;
 
 export function panel(k: MotionKit, { w, centred }: Pick<PanelWidth, 'w' | 'centred'>, h: number) {
   const [left, top] = centred ? [k.X - w / 2, k.Y - h / 2] : [k.X, k.Y];
@@ -129,8 +129,10 @@ export function titledPanel(k: MotionKit, size: PanelWidth, title: string, below
   const head = 0.86 * size.pad + (title ? 1.3 * px + 22 * k.U : 0);
   const p = panel(k, size, head + below);
   if (title) say(k, p, p.x0, p.top + 0.86 * p.pad, title, px, { ...TITLE, delay: 140, room: size.inner });
-  return { ...p, y0: p.top + head };
+  return { ...p, y0: p.top + head, titleEnd: p.x0 + infoWidth(title, px, TITLE.track) };
 }
+
+export type TitledPanel = ReturnType<typeof titledPanel>;
 
 /** A thin line that grows from its left end. */
 export function gridLine(

@@ -133,7 +133,9 @@ export function halfDonut(k: MotionKit): void {
   // The caption stands between the two end marks.
   const room = 2 * R - t - infoWidth('100', 40 * U) - 24 * U;
   const lp = optionalFit(k, caption, DATA.label, room);
-  const p = panel(k, size, R + 30 * U + 1.6 * lp + 1.8 * size.pad);
+  // The marks hang below the ring's round ends.
+  const marksAt = Math.max(18 * U, t / 2 + 2 * U);
+  const p = panel(k, size, R + Math.max(30 * U + 1.6 * lp, marksAt + 36 * U) + 1.8 * size.pad);
   const ring = { cx: p.cx, cy: p.top + 1.2 * p.pad + R, R, t };
   const { cx, cy } = ring;
   const faint = fading(k, p.look.grid, 'E0');
@@ -144,8 +146,8 @@ export function halfDonut(k: MotionKit): void {
   const np = numberFit(k, [text], 132, 1.5 * (R - t));
   count(k, p, cx, cy - 0.04 * np, text, np, { ...FILLING, an: 2 });
   const mark = { an: 8, font: 'title', color: p.look.sub, delay: 300 } as const;
-  say(k, p, cx - R + t / 2, cy + 18 * U, '0', 40 * U, mark);
-  say(k, p, cx + R - t / 2, cy + 18 * U, '100', 40 * U, mark);
+  say(k, p, cx - R + t / 2, cy + marksAt, '0', 40 * U, mark);
+  say(k, p, cx + R - t / 2, cy + marksAt, '100', 40 * U, mark);
   if (caption) say(k, p, cx, cy + 30 * U, caption, lp, { ...TITLE, an: 8, delay: 500, room });
 }
 

@@ -5,7 +5,7 @@ import type { MotionKit } from '../kit/motion-kit.ts';
 
 const MAX_VALUE = 1e14;
 
-export interface Item {
+interface Item {
   label: string;
   /** What sizes a bar or an arc; never negative. */
   value: number;

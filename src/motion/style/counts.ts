@@ -132,6 +132,8 @@ export interface CountOptions {
   /** The movement of a step that starts so many ms into the motion: `glideAt` with the card's glide. */
   move?: (offset: number) => string;
   fade?: number;
+  /** The alphas that it fades in to, where `extra` sets any. */
+  alphas?: Parameters<typeof appear>[3];
   /** Commas from 1000 up. */
   group?: boolean;
   /** The y of the step shown at a time (0 for the first, infinity for the last), to ride on a growing bar. */
@@ -157,6 +159,7 @@ export function countUp(
     extra = '',
     move,
     fade = 140,
+    alphas,
     group,
     yAt,
   } = options;
@@ -169,7 +172,7 @@ export function countUp(
   const base = `${FONTS.heavy}\\bord0\\shad0${extra}`;
   const number = splitNumber(raw);
   if (!number) {
-    emit(k, x, y, raw, px, { an, color, tags: base + appear(k, delay, fade) + (move?.(0) ?? '') });
+    emit(k, x, y, raw, px, { an, color, tags: base + appear(k, delay, fade, alphas) + (move?.(0) ?? '') });
     return { width: infoWidth(raw, px), end: delay + fade };
   }
   if (group && Math.abs(number.value) >= 1000) number.grouped = true;
@@ -185,7 +188,7 @@ export function countUp(
     return width;
   }
   const startOf = (index: number) => delay + (dur * (index - 1)) / steps;
-  step(from, NO_FADE + base + appear(k, Math.max(0, delay - 260), fade), 0, 0, delay);
+  step(from, NO_FADE + base + appear(k, Math.max(0, delay - 260), fade, alphas), 0, 0, delay);
   for (let index = 1; index < steps; index += 1) {
     const value = from + (number.value - from) * easeOut(index / steps);
     step(value, NO_FADE + base, startOf(index + 0.5), startOf(index), dur / steps);
