@@ -44,6 +44,7 @@ const roomV = ({ H, Y, U }: MotionKit) => Math.max(120 * U, 2 * Math.min(Y, H - 
 function signEm(sign: string): number {
   if (/[가-힣]/.test(sign)) return 0.84;
   if (/\d/.test(sign)) return 0.6;
+  if (/[A-Z]/.test(sign)) return 'MW'.includes(sign) ? 0.95 : 0.7;
   return sign === ' ' ? 0.28 : 0.55;
 }
 
@@ -147,7 +148,10 @@ export function verdict(k: MotionKit): void {
     tags: `${FONTS.big}\\bord0\\shad0${tracking(px, 0.06)}${tilted}${stampIn(k)}`,
   });
   if (!caption) return;
-  infoText(k, X, Y + h / 2 + 46 * U, caption, infoFit(k, caption, 50, room), {
+  const cp = infoFit(k, caption, 50, room);
+  // The tilt lowers the stamp's right end, which a long caption has to clear.
+  const gap = Math.max(46 * U, 12 * U + 0.07 * Math.min(w, infoWidth(caption, cp)));
+  infoText(k, X, Y + h / 2 + gap, caption, cp, {
     an: 8,
     font: 'title',
     shade: true,

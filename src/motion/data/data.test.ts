@@ -106,6 +106,10 @@ test.each([
   expect(motionOf('verdict', [word], { theme }).events.at(-1)).toContain(`\\1c&H${ink}&`);
 });
 
+test.each(['stat-pop', 'price-tag'])('%s under yellow is no ink on its dark scrim', (template) => {
+  expect(motionOf(template, [], { theme: 'yellow' }).events.at(-1)).toContain('\\1c&H3FD2FF&');
+});
+
 test('a step of a flow keeps its number when there is no time for a check', () => {
   const replaced = (to: number) =>
     motionOf('flow', [], { to }).events.filter((line) => line.includes('\\fad(0,0)'));
