@@ -2,6 +2,7 @@
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { capture } from '#ui/kit/capture.ts';
 import { registered } from '#ui/places/register.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
 import type { Editor } from './editor-store.ts';
@@ -54,6 +55,7 @@ export async function applyFlowCommands(
     }
     if (editor.get().project.id !== project.id) return false;
     editor.dispatchAll([...commands, ...(flow.after ?? [])]);
+    if (clipIds.length > 0) capture('clip_made', { count: clipIds.length, from: 'make' });
     if (flow.note) editor.say(flow.note);
     for (const step of steps) step.start?.({ project: editor.get().project, clipIds }, flow);
     return true;

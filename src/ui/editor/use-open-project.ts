@@ -3,6 +3,7 @@ import { seedEmptyClip } from '#editing/cuts/seed-clip.ts';
 import { createRevisionSender, type Version } from '#shared/changes.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { activity } from './activity.ts';
 import { openWhereLeft } from './editor-context.ts';
 import { editor } from './editor-store.ts';
 import { SOURCE_TEXTS } from './ko-editor.ts';
@@ -57,6 +58,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       );
       const write = createProjectWriter(projectId, { name: answer.versionName, value: answer.project });
       saver = createProjectSaver({ editor, write, isDragging: () => isPressed });
+      saver.subscribe(() => activity.set({ isSaving: !saver!.get().saved }));
       if (answer.sourceStatus === 'changed') void acceptChangedSource(project);
       const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
       setOpening({ saver, missingPath });
@@ -70,7 +72,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       isShown = false;
       window.removeEventListener('pagehide', flush);
       for (const name of PRESSES) window.removeEventListener(name, notePress, true);
-      if (saver) lastWrite = saver.end();
+      if (saver) lastWrite = saver.end().finally(() => activity.set({ isSaving: false }));
       unfollow();
       playhead.pause();
       editor.close();

@@ -5,6 +5,7 @@ import { useStore } from '#ui/kit/store.ts';
 import type { Control } from '#ui/places/feature.ts';
 import { registered, useRegistered } from '#ui/places/register.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
+import { activity } from './activity.ts';
 import { createCaptionEdits } from './caption-edits.ts';
 import { editor } from './editor-store.ts';
 import { keyLabel } from './keys.ts';
@@ -15,6 +16,7 @@ import { createPauses, type PauseState } from './pauses.ts';
 import { momentAt, playhead } from './playhead.ts';
 
 export const makeJobs = createMakeJobs({ editor, bridge: () => globalThis.qxDesktop });
+makeJobs.subscribe(() => activity.set({ isExporting: makeJobs.get().running !== null }));
 export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
 
 /** Keeps what was typed into caption lines, on the stage and in the script. */

@@ -152,6 +152,7 @@ export interface Choice<Value extends string> {
   label: string;
   icon?: ReactNode;
   disabled?: boolean;
+  title?: string;
 }
 
 export interface ChoiceProps<Value extends string> {
@@ -180,6 +181,7 @@ export function Segmented<Value extends string>({
           role="radio"
           aria-checked={choice.value === value}
           disabled={disabled || choice.disabled}
+          title={choice.title}
           onClick={() => onChange(choice.value)}
         >
           {choice.icon}

@@ -7,28 +7,34 @@ export type PopupKind = 'popover' | 'dialog' | 'notice' | 'update' | 'invite' | 
 /** Which open kinds take the keyboard away from a kind. */
 const COVERED_BY: Record<PopupKind, readonly PopupKind[]> = {
   popover: ['dialog', 'notice', 'update', 'invite', 'consent'],
-  dialog: ['notice', 'update', 'consent'],
+  dialog: ['notice', 'update', 'invite', 'consent'],
   invite: ['notice', 'update', 'consent'],
   notice: ['update', 'consent'],
   update: ['consent'],
   consent: [],
 };
 
-const open = new Map<PopupKind, number>();
-const anyPopup = createStore({ isOpen: false });
+/** How many of each kind are open. */
+export const openPopups = createStore<Record<PopupKind, number>>({
+  popover: 0,
+  dialog: 0,
+  notice: 0,
+  update: 0,
+  invite: 0,
+  consent: 0,
+});
 
-export const useIsPopupOpen = () => useStore(anyPopup, (state) => state.isOpen);
+export const isPopupOpen = () => Object.values(openPopups.get()).some((count) => count > 0);
+export const useIsPopupOpen = () => useStore(openPopups, isPopupOpen);
 
 function mark(kind: PopupKind, by: 1 | -1): void {
-  open.set(kind, (open.get(kind) ?? 0) + by);
-  const isOpen = [...open.values()].some((count) => count > 0);
+  openPopups.set({ [kind]: openPopups.get()[kind] + by });
   // Shortcuts of the page behind look at this and stay quiet.
-  document.documentElement.toggleAttribute('data-popup', isOpen);
-  anyPopup.set({ isOpen });
+  document.documentElement.toggleAttribute('data-popup', isPopupOpen());
 }
 
 export function isCovered(kind: PopupKind): boolean {
-  return COVERED_BY[kind].some((other) => (open.get(other) ?? 0) > 0);
+  return COVERED_BY[kind].some((other) => openPopups.get()[other] > 0);
 }
 
 export interface KeyFacts {
@@ -91,7 +97,9 @@ export function popupKeyHandler({ getBox, kind, onEscape, doc, covers = isCovere
       if (isDown) onEscape?.();
       return;
     }
-    const buttons = [...box.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')];
+    // The fields of a dialog are stops on the way round it, too.
+    const stops = kind === 'popover' ? 'button' : 'button, input, textarea, select, [tabindex="0"]';
+    const buttons = [...box.querySelectorAll<HTMLButtonElement>(`:is(${stops}):not(:disabled)`)];
     const answer = popupKeyRule({
       key: event.key,
       shift: event.shiftKey,

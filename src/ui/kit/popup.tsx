@@ -1,5 +1,13 @@
 import { X } from 'lucide-react';
-import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import {
+  type AriaAttributes,
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 import { Button, IconButton } from './button.tsx';
 import { classes } from './classes.ts';
 import { KIT } from './ko-kit.ts';
@@ -11,7 +19,8 @@ import {
   type Size,
 } from './place-popover.ts';
 import styles from './popup.module.css';
-import { usePopupKeys } from './popup-keys.ts';
+import { isCovered, openPopups, type PopupKind, usePopupKeys } from './popup-keys.ts';
+import { useStore } from './store.ts';
 
 type Placement = PopoverPlacement & { maxHeight?: number };
 
@@ -96,34 +105,68 @@ export function MenuItem({ children, icon, aside, off, chosen, onClick }: MenuIt
   );
 }
 
-export interface DialogProps {
+export interface DialogProps extends AriaAttributes {
   title: string;
-  onClose: () => void;
+  /** Without it only the dialog's own actions lead out. */
+  onClose?: () => void;
+  /** A press beside it closes it, too. */
+  closesOutside?: boolean;
+  kind?: Exclude<PopupKind, 'popover'>;
+  role?: 'alertdialog';
+  wide?: boolean;
+  /** Stands over the title. */
+  above?: ReactNode;
   children?: ReactNode;
-  /** The first one gets the keyboard: what can't be taken back stands last. */
+  /** The first one gets the keyboard, unless a control is marked `data-start`: what can't be taken back stands last. */
   actions?: ReactNode;
 }
 
-export function Dialog({ title, onClose, children, actions }: DialogProps) {
+export function Dialog({
+  title,
+  onClose,
+  closesOutside,
+  kind = 'dialog',
+  wide,
+  above,
+  children,
+  actions,
+  ...rest
+}: DialogProps) {
   const box = useRef<HTMLDialogElement>(null);
-  usePopupKeys(box, 'dialog', onClose);
-  useEffect(() => box.current?.showModal(), []);
+  usePopupKeys(box, kind, onClose);
+  // It steps back for a more urgent one, so that the one on top is the one that has the keyboard.
+  const isBehind = useStore(openPopups, () => isCovered(kind));
+  useEffect(() => {
+    if (isBehind) return box.current?.close();
+    box.current?.showModal();
+    box.current?.querySelector<HTMLElement>('[data-start]')?.focus();
+  }, [isBehind]);
+  const closeOutside = ({ target, currentTarget, clientX, clientY }: MouseEvent) => {
+    const { left, right, top, bottom } = currentTarget.getBoundingClientRect();
+    const isInside = clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+    if (target === currentTarget && !isInside) onClose?.();
+  };
   return (
     <dialog
+      {...rest}
       ref={box}
-      className={styles.dialog}
+      className={classes(styles.dialog, wide && styles.wide)}
+      onPointerDown={closesOutside ? closeOutside : undefined}
       aria-label={title}
       onCancel={(event) => {
         event.preventDefault();
-        onClose();
+        onClose?.();
       }}
     >
+      {above && <div className={styles.above}>{above}</div>}
       <h2>{title}</h2>
       {children}
       {actions && <div className={styles.actions}>{actions}</div>}
-      <span className={styles.close}>
-        <IconButton icon={<X size={16} />} label={KIT.close} onClick={onClose} />
-      </span>
+      {onClose && (
+        <span className={styles.close}>
+          <IconButton icon={<X size={16} />} label={KIT.close} onClick={onClose} />
+        </span>
+      )}
     </dialog>
   );
 }
@@ -132,10 +175,12 @@ export interface ToastProps {
   text: string;
   tone?: 'fail';
   action?: { label: string; onClick: () => void };
+  /** For one that stays until the user has seen it. */
+  onClose?: () => void;
 }
 
 /** The one line that tells how an action went. Who shows it takes it away again. */
-export function Toast({ text, tone, action }: ToastProps) {
+export function Toast({ text, tone, action, onClose }: ToastProps) {
   return (
     <div className={classes(styles.toast, tone && styles[tone])} role={tone === 'fail' ? 'alert' : 'status'}>
       <span>{text}</span>
@@ -144,6 +189,7 @@ export function Toast({ text, tone, action }: ToastProps) {
           {action.label}
         </Button>
       )}
+      {onClose && <IconButton icon={<X size={16} />} label={KIT.close} onClick={onClose} />}
     </div>
   );
 }

@@ -29,6 +29,14 @@ export function createStore<State extends object>(initial: State): Store<State> 
   };
 }
 
+/** A part of a store as a store of its own, as the `when` of an entry needs it. */
+export function selected<State, Part>(
+  store: Readable<State>,
+  select: (state: State) => Part,
+): Readable<Part> {
+  return { get: () => select(store.get()), subscribe: store.subscribe };
+}
+
 /** `select` gives a part of the state, never something newly made: whatever is made from it belongs in useMemo. */
 export function useStore<State, Part>(store: Readable<State>, select: (state: State) => Part): Part {
   return useSyncExternalStore(store.subscribe, () => select(store.get()));

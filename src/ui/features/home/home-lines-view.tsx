@@ -38,7 +38,8 @@ interface LineProps {
   children?: ReactNode;
 }
 
-function Line({ text, detail, children }: LineProps) {
+/** A line at the foot of the home navigation. */
+export function HomeLine({ text, detail, children }: LineProps) {
   return (
     <div className={styles.line} role="status">
       <strong>{text}</strong>
@@ -56,13 +57,13 @@ export function UpdateNotice() {
   if (!line || !updates) return null;
   const { download, install, check: retry } = updates;
   return (
-    <Line text={line.text}>
+    <HomeLine text={line.text}>
       {line.action && (
         <Button onClick={() => void { download, install, retry }[line.action!]().catch(() => {})}>
           {UPDATE.actions[line.action]}
         </Button>
       )}
-    </Line>
+    </HomeLine>
   );
 }
 
@@ -80,11 +81,11 @@ export function WatchLine() {
     watch.seen({ videoId }).catch(() => {});
   };
   return (
-    <Line text={WATCH.label} detail={[title, channelTitle].filter(Boolean).join(' · ')}>
+    <HomeLine text={WATCH.label} detail={[title, channelTitle].filter(Boolean).join(' · ')}>
       <Button busy={busy} onClick={make}>
         {WATCH.make}
       </Button>
-    </Line>
+    </HomeLine>
   );
 }
 
@@ -98,8 +99,8 @@ export function AutoDraftLine() {
     drafts.viewed({}).catch(() => {});
   };
   return (
-    <Line text={line.text}>
+    <HomeLine text={line.text}>
       <Button onClick={answer}>{line.open ? AUTO_DRAFT.view : AUTO_DRAFT.okay}</Button>
-    </Line>
+    </HomeLine>
   );
 }

@@ -11,6 +11,7 @@ import type { FailCode } from '#shared/fail-codes.ts';
 import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
+import { capture } from '#ui/kit/capture.ts';
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createPace } from '#ui/kit/pace.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -126,7 +127,13 @@ export function createIntake(options: IntakeOptions) {
     }
   };
 
-  const finish = async ({ project }: IntakeBridge, file: IntakeFile) => {
+  const showFailure = (from: LinkFrom, code: FailCode) => {
+    store.set({ failure: { from, code } });
+    capture('error_shown', { where: from, code });
+  };
+
+  const finish = async ({ project }: IntakeBridge, file: IntakeFile, source: LinkFrom | 'file' = 'file') => {
+    capture('video_imported', { source });
     const answer = await project.fingerprint({ path: file.path }).catch(() => null);
     const fingerprint = answer && 'fingerprint' in answer ? answer.fingerprint : '';
     onProject(projectFromSource(file, fingerprint, newId(), createdAt()));
@@ -157,9 +164,9 @@ export function createIntake(options: IntakeOptions) {
       const isCancelled = isStopped || (answer && 'reason' in answer && answer.reason === 'cancelled');
       const failed = !answer || !('file' in answer);
       remembered = failed && !isCancelled && section ? { url, section } : null;
-      if (!failed) await finish(own, answer.file);
+      if (!failed) await finish(own, answer.file, from);
       else if (isCancelled) store.set({ stopped: true });
-      else store.set({ failure: { from, code: answer?.code ?? 'failed' } });
+      else showFailure(from, answer?.code ?? 'failed');
     });
 
   const startYouTubeDownload = (url: string, section: TranscribeSection | null = null) => {
@@ -273,7 +280,7 @@ export function createIntake(options: IntakeOptions) {
         const peek = await shorts.peekYouTube({ url }).catch(() => null);
         if (peek?.ok && !peek.cached && peek.title) showCard(url, peek);
         else if (peek && !peek.ok && peek.code && HOPELESS.includes(peek.code))
-          store.set({ failure: { from: 'youtube', code: peek.code } });
+          showFailure('youtube', peek.code);
         else goesOn = true;
       });
       if (goesOn) await startYouTubeDownload(url);

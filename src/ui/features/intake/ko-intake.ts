@@ -60,9 +60,10 @@ export const SECTION = {
 } as const;
 
 export const SIGN_IN = {
-  title: '로그인 없이 시작할까요?',
-  text: '장면을 골라 주는 AI는 로그인한 뒤에 쓸 수 있어요. 지금은 장면을 직접 고르면 돼요.',
-  without: '로그인 없이 계속',
+  title: '로그인하고 시작할까요?',
+  text: '장면을 골라 주는 AI는 로그인한 뒤에 쓸 수 있어요. 로그인하지 않으면 장면을 직접 고르면 돼요.',
+  noServer: '로그인했지만 이 앱에는 AI 서버가 없어요. 장면을 직접 고르면 돼요.',
+  without: 'AI 없이 계속',
 } as const;
 
 /** The way from a video to the editor. */

@@ -1,24 +1,32 @@
+import { SignInForm } from '#ui/features/sign-in/sign-in-form.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { Dialog } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import styles from './intake.module.css';
 import { SIGN_IN } from './ko-intake.ts';
 import type { SignInGate } from './sign-in-gate.ts';
 
-/** Asks once, before the first video, whether to go on without an account. */
+/** Asks once, before the first video, whether to sign in or to go on without an account. */
 export function SignInPrompt({ gate }: { gate: SignInGate }) {
-  const isOpen = useStore(gate, (state) => state.prompt !== null);
-  if (!isOpen) return null;
+  const prompt = useStore(gate, (state) => state.prompt);
+  if (!prompt) return null;
   return (
     <Dialog
+      wide
       title={SIGN_IN.title}
       onClose={gate.cancel}
       actions={
-        <Button kind="main" onClick={gate.withoutAi}>
+        <Button kind="quiet" onClick={gate.withoutAi}>
           {SIGN_IN.without}
         </Button>
       }
     >
-      <p>{SIGN_IN.text}</p>
+      <p>{prompt.signedIn ? SIGN_IN.noServer : SIGN_IN.text}</p>
+      {!prompt.signedIn && (
+        <div className={styles.signIn}>
+          <SignInForm onSignedIn={gate.complete} />
+        </div>
+      )}
     </Dialog>
   );
 }

@@ -5,6 +5,9 @@ import { type DictionaryPair, dictionaryPrompt } from '#editing/script/dictionar
 import type { FailCode } from '#shared/fail-codes.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
 import type { TranscribeJob, TranscribeLanguage, TranscribeState } from '#transcribe/types.ts';
+import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { capture } from '#ui/kit/capture.ts';
 import { type Amount, createPace } from '#ui/kit/pace.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { type ChunkTexts, collectChunkTexts } from './prepare.ts';
@@ -67,6 +70,7 @@ export function createPreparation(
 
   const fail = (of: 'model' | 'speech', code: FailCode = 'failed'): false => {
     store.set({ step: 'failed', model: null, failure: { of, code } });
+    capture('error_shown', { where: of === 'model' ? of : 'transcribe', code });
     return false;
   };
 
@@ -118,7 +122,8 @@ export function createPreparation(
     }
   };
 
-  const run = async ({ entries = [], language, local = false }: StartChoice, mine: () => boolean) => {
+  const run = async (choice: StartChoice, mine: () => boolean): Promise<void> => {
+    const { entries = [], language, local = false } = choice;
     if (source?.silent) return void fail('speech', 'file');
     const state = await transcribe.getState();
     if (!mine()) return;
@@ -140,6 +145,16 @@ export function createPreparation(
       ...(local && { provider: 'whisper' }),
     });
     if (!mine()) return;
+    if (hasServer) void refreshAuth();
+    if (!answer.ok && answer.reason === 'terms') {
+      const { next } = await answerRefusal(answer.reason, { canLocal: true });
+      if (!mine()) return;
+      return next === 'stop' ? store.set(STOPPED) : run({ ...choice, local: next === 'local' }, mine);
+    }
+    // The user has kept the speech from the server, and this computer has no model yet.
+    if (!answer.ok && answer.reason === 'model-not-ready' && hasServer && !local) {
+      return run({ ...choice, local: true }, mine);
+    }
     if (answer.ok) store.set({ step: 'done', transcript: answer.transcript, entries });
     else if (answer.reason === 'cancelled') store.set(STOPPED);
     else fail('speech', answer.code);

@@ -1,0 +1,41 @@
+// The sentences of the account screen that depend on an answer of the core.
+import type { Answer } from '#bridge/contract.ts';
+import type { UsageRow } from '#server/requests.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { sizeText } from '#ui/kit/size-text.ts';
+import { DELETION, SOURCES, USAGE } from './ko-account.ts';
+
+export function sourceTrashLine(result: Answer<'qx:shorts:sources:clean'>): Outcome | null {
+  if (!result.ok) {
+    const notTrashed = result.recoveryPath ? SOURCES.recovery(result.recoveryPath) : SOURCES.notTrashed;
+    return { text: result.reason === 'trash-failed' ? notTrashed : SOURCES.notNow, failed: true };
+  }
+  const { removed, kept, freedBytes, unsure, reason } = result;
+  if (removed.length > 0) return { text: SOURCES.removed(removed.length, sizeText(freedBytes)) };
+  // A problem of the scan names its file behind a colon; the other doubts are single words.
+  if (unsure) return { text: reason?.includes(':') ? SOURCES.unreadable : SOURCES.notNow, failed: true };
+  return kept.length > 0 ? { text: SOURCES.kept(kept.length) } : null;
+}
+
+export function usageLine(rows: readonly UsageRow[]): string {
+  const sums = new Map<string, UsageRow>();
+  for (const row of rows) {
+    const key = `${row.kind} ${row.unit}`;
+    sums.set(key, { ...row, amount: row.amount + (sums.get(key)?.amount ?? 0) });
+  }
+  const parts = [...sums.values()].map(
+    ({ kind, amount, unit }) =>
+      `${USAGE.kinds[kind]} ${Math.round(amount).toLocaleString('ko')}${USAGE.units[unit]}`,
+  );
+  return parts.join(' · ') || USAGE.none;
+}
+
+export function deletionLine(answer: Answer<'qx:shorts:account:delete'>): Outcome {
+  if (!answer.ok) {
+    const doubt = (['partial', 'unsure', 'off'] as const).find((flag) => answer[flag]);
+    return { text: DELETION[doubt ?? 'refused'], failed: true };
+  }
+  const revoked = ('revoked' in answer && answer.revoked) || [];
+  const left = revoked.filter(({ result }) => result !== 'revoked').map(({ platform }) => platform);
+  return { text: left.length > 0 ? DELETION.revoked(left) : DELETION.done };
+}

@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import { refreshAuth, takeAuth } from '#ui/features/sign-in/auth-store.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { type Outcome, SettingRow, useAnswer } from '#ui/kit/form.tsx';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { deletionLine } from './account-lines.ts';
+import { DELETION } from './ko-account.ts';
+
+const probe = () => qxDesktop!.shorts.account.deleteAccount({ probe: true });
+
+/** Only where the server deletes accounts. `onEnd` hears how it went, since a success takes this row away. */
+export function DeletionRow({ onEnd }: { onEnd: (outcome: Outcome) => void }) {
+  const [probed] = useAnswer(probe);
+  const [step, setStep] = useState<'asking' | 'deleting' | null>(null);
+  if (!probed || !('supported' in probed) || !probed.supported) return null;
+
+  const remove = async () => {
+    setStep('deleting');
+    const answer = await qxDesktop!.shorts.account
+      .deleteAccount({ confirm: 'delete' })
+      .catch(() => ({ ok: false, unsure: true }) as const);
+    setStep(null);
+    onEnd(deletionLine(answer));
+    if ('state' in answer) takeAuth(answer.state);
+    else void refreshAuth();
+  };
+  const cancel = () => setStep(null);
+  return (
+    <SettingRow name={DELETION.name} note={DELETION.note}>
+      <Button busy={step === 'deleting'} onClick={() => setStep('asking')}>
+        {DELETION.name}
+      </Button>
+      {step === 'asking' && (
+        <Dialog
+          title={DELETION.title}
+          onClose={cancel}
+          actions={
+            <>
+              <Button onClick={cancel}>{DELETION.keep}</Button>
+              <Button kind="danger" onClick={remove}>
+                {DELETION.confirm}
+              </Button>
+            </>
+          }
+        >
+          <p>{DELETION.text}</p>
+        </Dialog>
+      )}
+    </SettingRow>
+  );
+}

@@ -1,0 +1,153 @@
+// The settings of this computer.
+import { useEffect, useState } from 'react';
+import { isAutoRecommendOn, setAutoRecommend } from '#ui/editor/auto-recommend.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Segmented, Switch } from '#ui/kit/fields.tsx';
+import { type Outcome, OutcomeLine, SettingRow, useAnswer } from '#ui/kit/form.tsx';
+import { sizeText } from '#ui/kit/size-text.ts';
+import styles from './account.module.css';
+import { sourceTrashLine } from './account-lines.ts';
+import { ACCOUNT, AUTO_RECOMMEND, FONT_STEP, SOURCES, TELEMETRY } from './ko-account.ts';
+
+const STEPS = ['normal', 'large', 'xlarge'] as const;
+
+const shorts = () => qxDesktop!.shorts;
+const readFontStep = () => shorts().fontStep.get();
+const readTelemetry = () => qxDesktop!.telemetry.getSetting();
+const readSources = () => shorts().sources.summary();
+const readLicenses = () => shorts().getLicenses();
+const ignore = () => {};
+
+export function FontStepRow() {
+  const [state, setState] = useAnswer(readFontStep);
+  // Which steps fit follows the display that the window is on.
+  useEffect(() => {
+    const read = () => readFontStep().then(setState, ignore);
+    window.addEventListener('resize', read);
+    return () => window.removeEventListener('resize', read);
+  }, [setState]);
+  if (!state || !('step' in state)) return null;
+  const why = FONT_STEP.allowed(state.allowed.map((step) => FONT_STEP.steps[step]));
+  const choices = STEPS.map((value) => {
+    const disabled = !state.allowed.includes(value);
+    return { value, label: FONT_STEP.steps[value], disabled, title: disabled ? why : undefined };
+  });
+  return (
+    <SettingRow name={FONT_STEP.name}>
+      <Segmented
+        label={FONT_STEP.name}
+        value={state.step}
+        choices={choices}
+        onChange={(step) => step !== state.step && shorts().fontStep.set({ step }).then(setState, ignore)}
+      />
+    </SettingRow>
+  );
+}
+
+export function AutoRecommendRow() {
+  const [on, setOn] = useState(isAutoRecommendOn);
+  const toggle = (next: boolean) => {
+    setOn(next);
+    setAutoRecommend(next);
+  };
+  return (
+    <SettingRow name={AUTO_RECOMMEND.name} note={AUTO_RECOMMEND.note}>
+      <Switch label={AUTO_RECOMMEND.name} on={on} onToggle={toggle} />
+    </SettingRow>
+  );
+}
+
+export function TelemetryRow() {
+  const [status, setStatus] = useAnswer(readTelemetry);
+  const [step, setStep] = useState<'busy' | 'failed' | null>(null);
+  if (!status?.available) return null;
+  const toggle = async (on: boolean) => {
+    setStep('busy');
+    const answer = await qxDesktop!.telemetry.setOff(!on).catch(() => null);
+    if (answer) setStatus({ ...status, off: answer.off });
+    setStep(answer?.ok ? null : 'failed');
+  };
+  const note = !status.off && !status.sending ? TELEMETRY.notSending : TELEMETRY.note;
+  return (
+    <SettingRow
+      name={TELEMETRY.name}
+      note={step === 'failed' ? <OutcomeLine outcome={{ text: TELEMETRY.failed, failed: true }} /> : note}
+    >
+      <Switch label={TELEMETRY.name} on={!status.off} disabled={step === 'busy'} onToggle={toggle} />
+    </SettingRow>
+  );
+}
+
+/** Sends the copies that no project uses to the system's trash. */
+async function cleanUnused(): Promise<Outcome | null> {
+  const list = await shorts().sources.list({});
+  if (!list.ok) return sourceTrashLine(list);
+  const files = list.items.filter(({ users }) => users === 0).map(({ file }) => file);
+  const { unsure, reason } = list;
+  const nothing = { ok: true as const, removed: [], kept: [], freedBytes: 0, unsure, reason };
+  return sourceTrashLine(unsure || files.length === 0 ? nothing : await shorts().sources.clean({ files }));
+}
+
+export function SourcesRow() {
+  const [summary, setSummary] = useAnswer(readSources);
+  const [isBusy, setBusy] = useState(false);
+  const [outcome, setOutcome] = useState<Outcome | null>(null);
+  if (!summary?.ok) return null;
+  const open = async () => {
+    const answer = await shorts().sources.openFolder().catch(ignore);
+    setOutcome(answer?.ok ? null : { text: SOURCES.notOpened, failed: true });
+  };
+  const clean = async () => {
+    setBusy(true);
+    const line = await cleanUnused().catch(() => sourceTrashLine({ ok: false }));
+    await readSources().then(setSummary, ignore);
+    setOutcome(line ?? { text: SOURCES.nothing });
+    setBusy(false);
+  };
+  return (
+    <SettingRow
+      name={SOURCES.name}
+      note={
+        <>
+          {SOURCES.size(summary.count, sizeText(summary.totalBytes))}
+          <OutcomeLine outcome={outcome} />
+        </>
+      }
+    >
+      <Button onClick={open}>{SOURCES.open}</Button>
+      <Button off={summary.count === 0 && SOURCES.nothing} busy={isBusy} onClick={clean}>
+        {SOURCES.clean}
+      </Button>
+    </SettingRow>
+  );
+}
+
+export function LicenseList() {
+  const [licenses] = useAnswer(readLicenses);
+  const [isShown, setShown] = useState(false);
+  if (!licenses?.length) return null;
+  return (
+    <>
+      <SettingRow name={ACCOUNT.licenses} note={ACCOUNT.licenseCount(licenses.length)}>
+        <Button aria-expanded={isShown} onClick={() => setShown(!isShown)}>
+          {isShown ? ACCOUNT.hide : ACCOUNT.show}
+        </Button>
+      </SettingRow>
+      {isShown && (
+        <ul className={styles.licenses}>
+          {licenses.map(({ name, license, source }) => (
+            <li key={name}>
+              <span>{name}</span>
+              {Boolean(source) && (
+                <Button kind="quiet" onClick={() => shorts().openGplSource().catch(ignore)}>
+                  {ACCOUNT.source}
+                </Button>
+              )}
+              {license}
+            </li>
+          ))}
+        </ul>
+      )}
+    </>
+  );
+}

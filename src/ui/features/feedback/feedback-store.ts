@@ -1,0 +1,87 @@
+// What the feedback screens share for the life of the page.
+import type { GuideVote } from '#diagnostics/feedback/formats.ts';
+import type { ContactFacts } from '#diagnostics/requests.ts';
+import { createCoalescer } from '#kit/coalescer.ts';
+import { markRead, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';
+import { auth } from '#ui/features/sign-in/auth-store.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { type InquiryItem, inquiryItemOf } from './inquiries.ts';
+import { DIAG_COPY, FEEDBACK_REASONS } from './ko-feedback.ts';
+
+/** After so long the user is at work, and a reply only shows in the inbox. */
+const TOAST_DEADLINE_MS = 2 * 60_000;
+const ANNOUNCED_KEY = 'inquiries-announced';
+const MAX_ANNOUNCED = 100;
+
+/** A guide's votes that may go along with the message. */
+export interface FormOptions {
+  votes?: GuideVote[];
+  onVotesSent?(votes: GuideVote[]): void;
+}
+
+export const feedback = createStore({
+  /** Null until a load has succeeded. */
+  items: null as InquiryItem[] | null,
+  /** False while the server says that it keeps no inquiries. */
+  available: true,
+  failed: false,
+  toast: null as InquiryItem | null,
+  form: null as FormOptions | null,
+  threadId: null as string | null,
+});
+
+export const openFeedback = (form: FormOptions = {}) => feedback.set({ form, threadId: null });
+export const openInquiry = (threadId: string) => feedback.set({ threadId, form: null });
+
+export const readContact = (): Promise<ContactFacts> => qxDesktop!.shorts.feedback.contact();
+export const failureText = (reason: string | undefined) =>
+  FEEDBACK_REASONS[reason ?? ''] ?? FEEDBACK_REASONS.failed!;
+
+export async function copyDiagnostics(): Promise<Outcome> {
+  const answer = await qxDesktop!.shorts.diag.copy().catch(() => null);
+  return answer?.ok ? { text: DIAG_COPY.copied(answer.lines) } : { text: DIAG_COPY.failed, failed: true };
+}
+
+let isToastOffered = false;
+
+function pickToast(unread: readonly InquiryItem[]): InquiryItem | null {
+  if (isToastOffered || performance.now() > TOAST_DEADLINE_MS) return null;
+  const kept = readKept(ANNOUNCED_KEY);
+  const announced = Array.isArray(kept) ? kept : [];
+  const item = unread.find(({ id }) => !announced.includes(id));
+  if (!item) return null;
+  isToastOffered = true;
+  writeKept(ANNOUNCED_KEY, [...announced, item.id].slice(-MAX_ANNOUNCED));
+  return item;
+}
+
+const noticeIdOf = ({ id }: InquiryItem) => `inquiry-reply:${id}`;
+
+async function load(): Promise<void> {
+  const email = auth.get().state?.email;
+  const answer = await qxDesktop!.shorts.feedback.mine().catch(() => null);
+  // These are another user's by now.
+  if (email !== auth.get().state?.email) return load();
+  if (!answer?.ok) {
+    feedback.set(
+      answer?.reason === 'not-ready' ? { available: false, items: null, toast: null } : { failed: true },
+    );
+    return;
+  }
+  const items = answer.items.flatMap((item) => inquiryItemOf(item) ?? []);
+  const unread = items.filter((item) => item.unread);
+  const [at, owner] = [new Date().toISOString(), ownerOf(email)];
+  // The server knows what has been read: a second reply raises its inquiry's row again.
+  pushNotices(
+    unread.map((item) => ({ id: noticeIdOf(item), kind: 'inquiry-reply', at, text: item.title, owner })),
+    { renew: true },
+  );
+  for (const item of items) if (!item.unread) markRead(noticeIdOf(item));
+  const toast = pickToast(unread) ?? unread.find(({ id }) => id === feedback.get().toast?.id) ?? null;
+  feedback.set({ items, available: true, failed: false, toast });
+}
+
+/** Never fails. Callers that overlap share one load. */
+export const loadFeedbackInbox = createCoalescer(load);

@@ -1,0 +1,71 @@
+import { jobs } from '#ui/features/jobs/job-store.ts';
+import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
+import { selected } from '#ui/kit/store.ts';
+import type { Feature } from '#ui/places/feature.ts';
+import { feedback, loadFeedbackInbox, openFeedback, openInquiry } from './feedback-store.ts';
+import { FEEDBACK } from './ko-feedback.ts';
+import { noteExports, rating } from './rating.ts';
+import { readStartNotes, startNotes } from './start-notes.ts';
+
+/** A return to the window looks for replies at most this often. */
+const RELOAD_MS = 5 * 60_000;
+
+/** Only a run that reports loads the client. */
+async function startPageErrorReports(): Promise<void> {
+  if ((await globalThis.qxDesktop?.telemetry.enabled()) !== true) return;
+  (await import('./page-error-client.ts')).startPageErrorClient();
+}
+
+function followInquiries(): void {
+  let loadedAt = 0;
+  const load = () => {
+    loadedAt = Date.now();
+    if (auth.get().state?.recommendConfigured) void loadFeedbackInbox();
+  };
+  onUserChange(() => {
+    feedback.set({ items: null, failed: false, toast: null, threadId: null });
+    load();
+  });
+  window.addEventListener('focus', () => Date.now() - loadedAt >= RELOAD_MS && load());
+}
+
+export const feature: Feature = {
+  startUp: [
+    { id: 'error-reports', order: 10, run: startPageErrorReports },
+    { id: 'start-notes', order: 230, idle: true, run: readStartNotes },
+    { id: 'inquiries', order: 240, idle: true, run: followInquiries },
+    { id: 'rating', order: 250, run: () => jobs.subscribe(() => void noteExports(jobs.get().rows)) },
+  ],
+  homeLines: [
+    {
+      id: 'start-notes',
+      order: 50,
+      when: selected(startNotes, ({ crash, note }) => Boolean(crash ?? note)),
+      view: async () => (await import('./start-note-lines.tsx')).StartNoteLines,
+    },
+  ],
+  dialogs: [
+    {
+      id: 'feedback',
+      order: 700,
+      when: selected(feedback, ({ form, threadId, toast }) => Boolean(form ?? threadId ?? toast)),
+      view: async () => (await import('./feedback-host.tsx')).FeedbackHost,
+    },
+    {
+      id: 'rating',
+      order: 710,
+      when: selected(rating, ({ made }) => made !== null),
+      view: async () => (await import('./rating-prompt.tsx')).RatingPrompt,
+    },
+  ],
+  noticeTargets: [{ id: 'inquiry-reply', order: 110, open: ({ id }) => id && openInquiry(id) }],
+  parts: [
+    {
+      id: 'feedback',
+      slot: 'top-bar',
+      order: 900,
+      view: async () => (await import('./feedback-button.tsx')).FeedbackButton,
+    },
+  ],
+  controls: [{ id: 'feedback', order: 9000, group: 'view', name: FEEDBACK.open, run: () => openFeedback() }],
+};

@@ -1,0 +1,32 @@
+import { selected } from '#ui/kit/store.ts';
+import type { Feature } from '#ui/places/feature.ts';
+import { followHello, hello } from './hello-store.ts';
+import { startUpdateWatch, update, updateView } from './update-store.ts';
+
+export const feature: Feature = {
+  startUp: [
+    { id: 'hello', order: 210, run: () => globalThis.qxDesktop && followHello(globalThis.qxDesktop.shorts) },
+    {
+      id: 'update',
+      order: 220,
+      run: () => globalThis.qxDesktop && startUpdateWatch(globalThis.qxDesktop.shorts),
+    },
+  ],
+  dialogs: [
+    {
+      id: 'hello',
+      order: 800,
+      when: selected(hello, ({ view }) => Boolean(view?.hello)),
+      view: async () => (await import('./gates.tsx')).HelloGates,
+    },
+    {
+      id: 'update',
+      order: 810,
+      when: selected(update, ({ state }) => updateView(state) !== null),
+      view: async () => (await import('./update-window.tsx')).UpdateOffer,
+    },
+  ],
+  noticeTargets: [
+    { id: 'notice', order: 100, open: async ({ id }) => (await import('./notices.ts')).noticeHost.open(id) },
+  ],
+};

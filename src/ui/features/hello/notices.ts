@@ -1,0 +1,70 @@
+// One notice pops up in a run, unless it is critical. The others go to the inbox.
+import type { HelloView, Notice } from '#server/requests.ts';
+import { markGoneNotices, markRead, pushNotices } from '#ui/features/inbox/inbox-store.ts';
+import { createStore } from '#ui/kit/store.ts';
+
+const LEVEL_RANKS = { critical: 0, warn: 1, info: 2 };
+
+const inboxIdOf = ({ id }: Notice) => `notice:${id}`;
+const isCritical = ({ level }: Notice) => level === 'critical';
+
+function pickNotices(notices: readonly Notice[], seen: readonly string[], onlyCritical: boolean) {
+  const unseen = notices
+    .filter(({ id }) => !seen.includes(id))
+    .sort((one, other) => LEVEL_RANKS[one.level] - LEVEL_RANKS[other.level]);
+  const [first, ...others] = unseen;
+  if (!first || (onlyCritical && !isCritical(first))) return { show: null, inbox: unseen, queue: [] };
+  return { show: first, inbox: others, queue: others.filter(isCritical) };
+}
+
+export function createNoticeHost(markSeen: (id: string) => void) {
+  const store = createStore({ shown: null as Notice | null });
+  const shownThisRun: string[] = [];
+  const closed: string[] = [];
+  let queue: Notice[] = [];
+  let live: readonly Notice[] = [];
+  let isBlocked = false;
+
+  function noticesToShow({ fresh, seen }: HelloView): Notice[] {
+    if (!fresh || isBlocked) return [];
+    const picked = pickNotices(live, [...seen, ...closed, ...shownThisRun], shownThisRun.length > 0);
+    const at = new Date().toISOString();
+    pushNotices(
+      picked.inbox.map((notice) => ({ id: inboxIdOf(notice), kind: 'notice', at, text: notice.title })),
+    );
+    const toShow = picked.show ? [picked.show, ...picked.queue] : [];
+    shownThisRun.push(...toShow.map(({ id }) => id));
+    return toShow;
+  }
+
+  function showNext(): void {
+    queue = queue.filter(({ id }) => !closed.includes(id) && live.some((notice) => notice.id === id));
+    store.set({ shown: (!isBlocked && queue.shift()) || null });
+  }
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+
+    /** `blocked`: a gate stands in front. */
+    take(view: HelloView, blocked: boolean): void {
+      live = view.hello?.notices ?? [];
+      isBlocked = blocked;
+      if (view.fresh && view.hello && !view.hello.stale) markGoneNotices(live.map(inboxIdOf));
+      queue.push(...noticesToShow(view));
+      if (!store.get().shown) showNext();
+    },
+
+    /** For a row of the inbox. */
+    open: (id: string | undefined) => store.set({ shown: live.find((notice) => notice.id === id) ?? null }),
+
+    close(notice: Notice): void {
+      closed.push(notice.id);
+      showNext();
+      markRead(inboxIdOf(notice));
+      markSeen(notice.id);
+    },
+  };
+}
+
+export const noticeHost = createNoticeHost((id) => void qxDesktop!.shorts.appHello.seen(id).catch(() => {}));

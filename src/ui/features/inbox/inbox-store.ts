@@ -1,0 +1,111 @@
+// Short notices of what happened while the user looked elsewhere: one for each id, newest first, kept on this computer.
+import { isOneOf } from '#diagnostics/feedback/formats.ts';
+import { asRecord } from '#shared/record.ts';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { createStore } from '#ui/kit/store.ts';
+
+const INBOX_KINDS = [
+  'notice',
+  'inquiry-reply',
+  'render-done',
+  'render-fail',
+  'upload-done',
+  'upload-fail',
+  'upload-scheduled',
+  'connection-lost',
+  'connection-expiring',
+  'connection-revoke-left',
+  'draft-made',
+  'draft-failed',
+] as const;
+const PLATFORMS = ['youtube', 'instagram', 'tiktok', 'facebook', 'threads', 'bluesky'] as const;
+const SCREENS = ['project', 'schedule', 'connections', 'account'] as const;
+const OWNER = /^u[0-9a-f]{8}$/;
+const MAX_NOTICES = 100;
+const KEY = 'inbox';
+
+export interface InboxNotice {
+  /** Its kind, a colon and the event's own keys, so that the same event gives the same id. */
+  id: string;
+  kind: (typeof INBOX_KINDS)[number];
+  at: string;
+  text: string;
+  read?: true;
+  /** From `ownerOf`: it is shown only while that user is signed in. */
+  owner?: string;
+  platform?: (typeof PLATFORMS)[number];
+  target?: { screen: (typeof SCREENS)[number]; id?: string };
+}
+
+const isText = (value: unknown, max: number): value is string =>
+  typeof value === 'string' && value !== '' && value.length <= max;
+
+/** Null for what is no target. */
+function targetOf(value: unknown): InboxNotice['target'] | null {
+  const { screen, id } = asRecord(value) ?? {};
+  if (!isOneOf(SCREENS, screen)) return null;
+  if (isText(id, 200)) return { screen, id };
+  return screen === 'project' ? null : { screen };
+}
+
+export function cleanInboxNotice(value: unknown): InboxNotice | null {
+  const { id, kind, at, text, read, owner, platform, target: told } = asRecord(value) ?? {};
+  if (!isText(id, 200) || !isOneOf(INBOX_KINDS, kind) || !isText(text, 300)) return null;
+  if (!isText(at, 40) || Number.isNaN(Date.parse(at)) || (read !== undefined && read !== true)) return null;
+  if (owner !== undefined && !(typeof owner === 'string' && OWNER.test(owner))) return null;
+  if (platform !== undefined && !isOneOf(PLATFORMS, platform)) return null;
+  const target = told === undefined ? undefined : targetOf(told);
+  return target === null ? null : { id, kind, at, text, read, owner, platform, target };
+}
+
+/** Tells users apart without storing their address. */
+export function ownerOf(email: string | null | undefined): string | undefined {
+  if (!email) return undefined;
+  const hash = Array.from(email).reduce((sum, letter) => (sum * 31 + letter.codePointAt(0)!) >>> 0, 0);
+  return `u${hash.toString(16).padStart(8, '0')}`;
+}
+
+const cleaned = (values: unknown) =>
+  (Array.isArray(values) ? values : []).flatMap((each) => cleanInboxNotice(each) ?? []);
+
+function load() {
+  const { notices, gone } = asRecord(readKept(KEY)) ?? {};
+  return {
+    notices: cleaned(notices),
+    /** Ids of notices that were withdrawn. They keep their read mark, in case they come back. */
+    gone: Array.isArray(gone) ? gone.map(String) : [],
+  };
+}
+
+export const inbox = createStore(load());
+
+function change(next: Partial<ReturnType<typeof load>>): void {
+  inbox.set(next);
+  writeKept(KEY, inbox.get());
+}
+
+/** A notice that is there already stays as it is; with `renew`, one that was read comes anew. */
+export function pushNotices(pushed: readonly InboxNotice[], { renew = false } = {}): void {
+  const byId = new Map(inbox.get().notices.map((notice) => [notice.id, notice]));
+  for (const notice of cleaned(pushed)) {
+    const known = byId.get(notice.id);
+    if (!known || (renew && known.read)) byId.set(notice.id, notice);
+  }
+  const newestFirst = [...byId.values()].sort((one, other) => Date.parse(other.at) - Date.parse(one.at));
+  change({ notices: newestFirst.slice(0, MAX_NOTICES) });
+}
+
+export function markRead(id: string): void {
+  change({
+    notices: inbox.get().notices.map((notice) => (notice.id === id ? { ...notice, read: true } : notice)),
+  });
+}
+
+/** Of the server's notices only these are live now: the copies of all others are gone. */
+export function markGoneNotices(liveIds: readonly string[]): void {
+  const copies = inbox.get().notices.filter(({ kind }) => kind === 'notice');
+  change({ gone: copies.map(({ id }) => id).filter((id) => !liveIds.includes(id)) });
+}
+
+export const shownNotices = ({ notices, gone }: ReturnType<typeof load>, owner: string | undefined) =>
+  notices.filter((notice) => !gone.includes(notice.id) && (notice.owner ?? owner) === owner);

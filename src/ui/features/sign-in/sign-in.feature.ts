@@ -1,0 +1,41 @@
+import { selected } from '#ui/kit/store.ts';
+import type { Feature } from '#ui/places/feature.ts';
+import { auth, onUserChange, refreshAuth } from './auth-store.ts';
+import { endSheets, openSheet, settleTerms, sheets } from './sheets.ts';
+
+function followSignIn(): void {
+  const consent = globalThis.qxDesktop?.shorts.consent;
+  if (!consent) return;
+  consent.onAsk(async ({ id, kind }) => {
+    const yes = (await openSheet(kind)) === 'yes';
+    consent.answer({ id, yes }).catch(() => {});
+  });
+  onUserChange(({ signedIn }) => {
+    // A guest is asked for nothing.
+    if (!signedIn) for (const kind of ['terms', 'unreadable'] as const) endSheets(kind, 'yes');
+    else {
+      endSheets('sign-in', 'yes');
+      void settleTerms();
+    }
+  });
+  window.addEventListener('focus', refreshAuth);
+  void refreshAuth();
+}
+
+export const feature: Feature = {
+  startUp: [{ id: 'sign-in', order: 200, run: followSignIn }],
+  dialogs: [
+    {
+      id: 'sheets',
+      order: 900,
+      when: selected(sheets, ({ waiting }) => waiting.length > 0),
+      view: async () => (await import('./sheet-views.tsx')).Sheets,
+    },
+    {
+      id: 'lost-sign-in',
+      order: 910,
+      when: selected(auth, ({ isLost }) => isLost),
+      view: async () => (await import('./sheet-views.tsx')).LostSignInToast,
+    },
+  ],
+};

@@ -1,0 +1,87 @@
+// What forms and lists of settings are made of.
+import { type ReactNode, type TextareaHTMLAttributes, useEffect, useState } from 'react';
+import styles from './form.module.css';
+
+interface CheckProps {
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+  children: ReactNode;
+}
+
+export function Check({ checked, onChange, children }: CheckProps) {
+  return (
+    <label className={styles.check}>
+      <input type="checkbox" checked={checked} onChange={(event) => onChange(event.target.checked)} />
+      <span>{children}</span>
+    </label>
+  );
+}
+
+interface TextAreaProps extends Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, 'onChange'> {
+  label: string;
+  onChange: (text: string) => void;
+}
+
+export function TextArea({ label, onChange, ...rest }: TextAreaProps) {
+  return (
+    <textarea
+      {...rest}
+      className={styles.area}
+      aria-label={label}
+      spellCheck={false}
+      onChange={(event) => onChange(event.target.value)}
+    />
+  );
+}
+
+export interface Outcome {
+  text: string;
+  failed?: boolean;
+}
+
+/** How the last press went. */
+export function OutcomeLine({ outcome }: { outcome: Outcome | null }) {
+  if (!outcome) return null;
+  return (
+    <div className={outcome.failed ? styles.failed : styles.done} role={outcome.failed ? 'alert' : 'status'}>
+      {outcome.text}
+    </div>
+  );
+}
+
+/** A setting's name and note, with its controls at the end. */
+export function SettingRow({
+  name,
+  note,
+  children,
+}: {
+  name: string;
+  note?: ReactNode;
+  children?: ReactNode;
+}) {
+  return (
+    <div className={styles.setting}>
+      <div>
+        <strong>{name}</strong>
+        {note && <div className={styles.note}>{note}</div>}
+      </div>
+      {children}
+    </div>
+  );
+}
+
+/** What the core answers while a view is shown; null until then, and after a failure. `read` must be a stable function. */
+export function useAnswer<Answer>(read: () => Promise<Answer>) {
+  const [answer, setAnswer] = useState<Answer | null>(null);
+  useEffect(() => {
+    let isShown = true;
+    read().then(
+      (first) => isShown && setAnswer(first),
+      () => {},
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [read]);
+  return [answer, setAnswer] as const;
+}
