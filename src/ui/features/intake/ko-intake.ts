@@ -61,7 +61,7 @@ export const SECTION = {
 
 export const SIGN_IN = {
   title: '로그인하고 시작할까요?',
-  text: '장면을 골라 주는 AI는 로그인한 뒤에 쓸 수 있어요. 로그인하지 않으면 장면을 직접 고르면 돼요.',
+  text: '로그인하면 AI가 장면을 골라 줘요. 로그인 없이 직접 골라도 돼요.',
   noServer: '로그인했지만 이 앱에는 AI 서버가 없어요. 장면을 직접 고르면 돼요.',
   without: 'AI 없이 계속',
 } as const;

@@ -5,7 +5,7 @@ import { type DictionaryPair, dictionaryPrompt } from '#editing/script/dictionar
 import type { FailCode } from '#shared/fail-codes.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
 import type { TranscribeJob, TranscribeLanguage, TranscribeState } from '#transcribe/types.ts';
-import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
+import { auth, refreshAuth } from '#ui/features/sign-in/auth-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { capture } from '#ui/kit/capture.ts';
 import { type Amount, createPace } from '#ui/kit/pace.ts';
@@ -129,7 +129,9 @@ export function createPreparation(
     if (!mine()) return;
     const hasServer = Boolean(state?.cloud);
     store.set({ hasServer });
-    if ((local || !hasServer) && !(await bringModel(mine))) return;
+    // The state names no server before the user has consented, and it is the start that asks for the consent.
+    const triesServer = !local && (hasServer || auth.get().state?.signedIn === true);
+    if (!triesServer && !(await bringModel(mine))) return;
     pace = createPace(now);
     store.set({ step: 'speech', model: null, endsAt: null });
     const answer = await transcribe.start({
@@ -145,14 +147,14 @@ export function createPreparation(
       ...(local && { provider: 'whisper' }),
     });
     if (!mine()) return;
-    if (hasServer) void refreshAuth();
+    if (triesServer) void refreshAuth();
     if (!answer.ok && answer.reason === 'terms') {
       const { next } = await answerRefusal(answer.reason, { canLocal: true });
       if (!mine()) return;
       return next === 'stop' ? store.set(STOPPED) : run({ ...choice, local: next === 'local' }, mine);
     }
-    // The user has kept the speech from the server, and this computer has no model yet.
-    if (!answer.ok && answer.reason === 'model-not-ready' && hasServer && !local) {
+    // The speech stays here after all, and this computer has no model yet.
+    if (!answer.ok && answer.reason === 'model-not-ready' && triesServer) {
       return run({ ...choice, local: true }, mine);
     }
     if (answer.ok) store.set({ step: 'done', transcript: answer.transcript, entries });
