@@ -103,6 +103,7 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
   await keyboard.type('찾았어요. 고마워요');
   await user.press('보내기');
   await expect.poll(() => inquiry.messages.at(-1)?.body, WAIT).toBe('찾았어요. 고마워요');
+  await page.waitForSelector('[data-author=staff] + [data-author=user]');
   await user.picture('thread');
   await keyboard.press('Escape');
   await page.waitForSelector('::-p-aria(알림[role="button"])');

@@ -16,7 +16,7 @@ const drafts = new Map<string, string>();
 function Messages({ inquiry }: { inquiry: FeedbackInquiry }) {
   const list = useRef<HTMLOListElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the newest message is in view after every load
-  useEffect(() => list.current?.lastElementChild?.scrollIntoView({ block: 'start' }), [inquiry]);
+  useEffect(() => void list.current?.lastElementChild?.scrollIntoView({ block: 'start' }), [inquiry]);
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
     <ol ref={list} className={styles.thread} tabIndex={0}>
