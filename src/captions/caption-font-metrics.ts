@@ -4,8 +4,9 @@ import { join } from 'node:path';
 import type { MeasuredFonts } from '#ass/word-advance.ts';
 import { type FontRun, fontRuns, graphemesOf } from '#media/font-coverage.ts';
 import { fontTable, glyphOf } from '#media/font-file.ts';
+import { estimateCharEm } from '#shared/char-width.ts';
 import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.ts';
-import { CAPTION_FONT_METRICS_BASIS, estimateCharEm, getCaptionFontMetrics } from './caption-font-table.ts';
+import { CAPTION_FONT_METRICS_BASIS, getCaptionFontMetrics } from './caption-font-table.ts';
 
 /** Width in pixels of the document's grid, at a horizontal scale of 100 %. */
 export type TextWidth = (text: string, fontSize: number) => number;

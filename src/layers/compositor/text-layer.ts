@@ -76,7 +76,7 @@ function typedText(layer: TextLayer): string {
   }).join('');
 }
 
-function textLayerSettle({ anim, text }: TextLayer): number {
+export function textLayerSettle({ anim, text }: TextLayer): number {
   if (!anim) return 0;
   return (anim === 'typing' ? Array.from(text).length * TEXT_TYPING_STEP_MS : TEXT_ANIM_IN_MS) / 1000;
 }

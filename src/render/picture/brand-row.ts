@@ -4,9 +4,10 @@
  */
 
 import { normalizeCaptionTextColor } from '#ass/ass-colour.ts';
-import { estimateCharEm } from '#captions/caption-font-table.ts';
 import type { TextColumn } from '#geometry/render-geometry.ts';
 import { sanitizeFontFamily } from '#media/shorts-font-presets.ts';
+import { estimateCharEm } from '#shared/char-width.ts';
+import { BRAND_ROW } from '#shared/project/brand-rows.ts';
 import { BRAND_MARK_PX, BRAND_NAME_PX, BRAND_PLACEMENTS, isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
@@ -17,17 +18,10 @@ export const MARK_OPACITY = 0.85;
 
 const MAX_TEXT = 40;
 
-/** On frames that are higher than wide, at 1080×1920. */
-export const BRAND_ROW_PX = { mark: 68, name: 44, smallMark: 56, smallName: 36 };
-/** On the others, at a height of 1080. */
-const WIDE = { mark: 64, name: 36, smallMark: 53, smallName: 30 };
-const EDGE = 40;
-const WIDE_EDGE_SHARE = 0.05;
-const GAP = 12;
+export const BRAND_ROW_PX = BRAND_ROW.high;
+const { wide: WIDE, edge: EDGE, wideEdgeShare: WIDE_EDGE_SHARE, gap: GAP } = BRAND_ROW;
 const CTA_GAP = 8;
 const CTA_SHARE = 0.8;
-/** A name that takes more of the frame's width is written small. */
-const LONG_ROW_SHARE = 0.6;
 /** Between the row and a title under it. */
 const TITLE_GAP = 8;
 /** So far a text may stand from the name and still count as lined up. */
@@ -129,7 +123,7 @@ function getBrandOverlayLayout(options: RowOptions): BrandRowLayout {
     return { markSize, fontSize, rowWidth: (hasMark ? markSize : 0) + (hasMark && hasName ? gap : 0) + name };
   };
   const wanted = measure(options.size === 'small');
-  const isLong = !markPx && !namePx && wanted.rowWidth > LONG_ROW_SHARE * width;
+  const isLong = !markPx && !namePx && wanted.rowWidth > BRAND_ROW.longShare * width;
   const { markSize, fontSize, rowWidth } = isLong ? measure(true) : wanted;
 
   const rowHeight = hasMark ? markSize : fontSize;

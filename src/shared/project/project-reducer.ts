@@ -8,6 +8,7 @@ import { cutReducers } from '../reducer/cuts.ts';
 import { designReducers } from '../reducer/designs.ts';
 import { projectReducers } from '../reducer/project.ts';
 import type { Reducer, Reducers } from '../reducer/steps.ts';
+import { layoutBrandRows } from './brand-rows.ts';
 import { withUniqueIds } from './caption-builder.ts';
 import type { CommandType, EditCommand } from './edit-commands.ts';
 import { same } from './fields.ts';
@@ -40,7 +41,7 @@ function withClipsSettled(before: Project, after: Project): Project {
 
 function settled(clip: Clip): Clip {
   const segments = withUniqueIds(clip.segments);
-  return stretchPinnedLayers(segments === clip.segments ? clip : { ...clip, segments });
+  return layoutBrandRows(stretchPinnedLayers(segments === clip.segments ? clip : { ...clip, segments }));
 }
 
 export const applyCommand = projectReducer;

@@ -3,6 +3,7 @@
 // That file is read at the start, so it stays light: views and longer work are loaded when they are first needed.
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
+import type { Layer, LayerKind } from '#shared/project/project-types.ts';
 import type { SayIntent } from '#shared/say-types.ts';
 import type { EditorState } from '#ui/editor/editor-store.ts';
 import type { PaletteFacts } from '#ui/editor/palette.ts';
@@ -136,6 +137,21 @@ export interface Lane extends Part<LaneProps> {
   lock?: 'cutsLocked' | 'layersLocked';
 }
 
+/** A card of the tab 요소. It opens its picker, or adds something at once; both end in `insertLayer`. */
+export interface ElementKind extends Entry {
+  name: string;
+  icon: LucideIcon;
+  help?: string;
+  picker?: View;
+  /** The card is busy until it has answered. */
+  add?(): unknown;
+}
+
+/** Shown in the tab 요소 for the picked layer of this kind, above its time. A kind may have several. */
+export type LayerSettings = {
+  [Kind in LayerKind]: Part<{ layer: Extract<Layer, { kind: Kind }> }> & { kind: Kind };
+}[LayerKind];
+
 export interface Loaded<Thing> extends Entry {
   load: Load<Thing>;
 }
@@ -162,6 +178,9 @@ export interface Feature {
   sections?: readonly Section[];
   controls?: readonly Control[];
   lanes?: readonly Lane[];
+  /** The cards `motion`, `sticker`, `image` and `video` are shown as off until a feature brings them. */
+  elements?: readonly ElementKind[];
+  layerSettings?: readonly LayerSettings[];
   /** Ordered by `PAINT_ORDER`. */
   painters?: readonly Loaded<(host: StageHost) => Painter>[];
   /** Over the picture and its texts, inside the film's frame; ordered by `OVERLAY_ORDER`. */

@@ -212,7 +212,6 @@ export const EMPHASIS_TEXTS = {
   remove: '빼기',
   bold: '더 굵게 쓰기',
   effect: '효과',
-  noEffect: '없음',
   effectColor: '효과 색',
   unsaid: '이 클립에 없는 말이에요',
   full: '열 개까지 넣을 수 있어요',

@@ -8,6 +8,7 @@ import { Button, IconButton } from '#ui/kit/button.tsx';
 import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { lacksPicture, lacksSound, useUnplayed } from '#ui/kit/playable.ts';
+import { Slot } from '#ui/places/placed.tsx';
 import { CandidateCard } from './candidate-card.tsx';
 import { PICK } from './ko-pick.ts';
 import styles from './pick.module.css';
@@ -19,6 +20,13 @@ const PREPARED_AHEAD = 3;
 
 /** How the cards share the room: each a whole row of text beside its picture, at their own size, or as many as fit. */
 const roomOf = (count: number) => (count <= 3 ? 'wide' : count === 4 ? undefined : 'full');
+
+declare module '#ui/places/feature.ts' {
+  interface Slots {
+    /** Other ways to make clips, before the screen's own buttons. */
+    'pick-foot': Pick<PickScreenProps, 'project' | 'onClips'>;
+  }
+}
 
 export interface PickScreenProps {
   project: Project;
@@ -131,6 +139,7 @@ export function PickScreen({ project, session, onClips, onHome, onResume }: Pick
       </main>
       <footer className={styles.foot}>
         <span>{session && PICK.picked(picked.size)}</span>
+        <Slot name="pick-foot" props={{ project, onClips }} />
         {onResume && (
           <Button kind="quiet" size="large" onClick={onResume}>
             {PICK.resume}

@@ -140,7 +140,7 @@ export function stageDesignFor<Design extends StageDesign>(
 const isQuarterTurn = (turn: Rotation) => turn === 90 || turn === 270;
 
 /** A rectangle of the stored source after the turn; `width` and `height` are those of the stored source. */
-function turnedRect({ x, y, w, h }: Box, turn: Rotation, { width, height }: Size): Box {
+export function turnedRect({ x, y, w, h }: Box, turn: Rotation, { width, height }: Size): Box {
   if (turn === 90) return { x: height - y - h, y: x, w: h, h: w };
   if (turn === 180) return { x: width - x - w, y: height - y - h, w, h };
   return turn === 270 ? { x: y, y: width - x - w, w: h, h: w } : { x, y, w, h };

@@ -36,7 +36,7 @@ function payloadWithoutLines({ project, clip }: Edited): RenderPayload | null {
 }
 
 /** The cuts of a payload before pauses are trimmed. */
-function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
+export function mapOf({ candidate, speed }: RenderPayload): StageTimeMap {
   const renderedSegments = candidate?.segments?.map((cut) => ({
     id: cut.id,
     startSeconds: cut.sourceStartSeconds,

@@ -1,4 +1,5 @@
 import type { LayerEffect } from '#shared/project/effect-catalogue.ts';
+import type { EffectGroup } from './effect-groups.ts';
 
 export const EFFECT_NAMES: Record<LayerEffect, string> = {
   'focus-lines': '집중선',
@@ -64,3 +65,17 @@ export const EFFECT_NAMES: Record<LayerEffect, string> = {
   'shake-frame': '흔들림',
   'old-paper': '낡은 종이',
 };
+
+export const EFFECT_GROUP_NAMES: Record<EffectGroup, string> = {
+  lines: '선',
+  particles: '날리기',
+  comic: '만화',
+  screen: '화면',
+};
+
+export const EFFECT_TEXTS = {
+  title: '효과',
+  groups: '효과 종류',
+  change: '바꾸기',
+  done: '다 골랐어요',
+} as const;

@@ -1,0 +1,204 @@
+// Comment cards in a clip: when each comes up, where they stand, and the commands that put them there.
+import type { Box } from '#geometry/crop-framing.ts';
+import { motionDefaultPlace } from '#motion/default-place.ts';
+import { motionSize } from '#motion/motion-size.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import { joinedLength } from '#shared/project/cut-times.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import {
+  type Clip,
+  clipSpeed,
+  MAX_LAYERS,
+  type MotionLayer,
+  roundSeconds,
+} from '#shared/project/project-types.ts';
+import type { Point } from '#shared/render/caption-types.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import type { StageTextRects } from '#subtitles/stage/stage-text-rects.ts';
+import { clipCaptionRows } from '../script/clip-caption-rows.ts';
+import { tidy } from '../script/speech.ts';
+import { commentCardsOf } from './comment-cards.ts';
+import { type CommentItem, commentKeywords, isGeneratedComment, mixedCommentLines } from './comment-lines.ts';
+
+export const MAX_COMMENTS = 10;
+const SECONDS = { usual: 3, least: 1.6, gap: 0.3, shortest: 0.5 };
+/** Shares of the frame that a platform's own buttons and texts may cover. */
+const MARGINS = { top: 0.1, bottom: 0.2 };
+const PLACE_STEP = 0.002;
+const UPRIGHT: Size = { width: 1080, height: 1920 };
+/** Captions that lie farther apart are avoided one by one. */
+const MAX_CAPTION_BAND = 0.4;
+
+interface CommentTime {
+  from: number;
+  to: number;
+  /** It comes up when a caption with its keyword has been said. */
+  timed: boolean;
+}
+
+export function commentTimes(clip: Clip, items: readonly CommentItem[]): (CommentTime | null)[] {
+  const length = joinedLength(clip);
+  if (length <= 0) return items.map(() => null);
+  let count = items.length;
+  const share = () => Math.min(SECONDS.usual, length / count - SECONDS.gap);
+  while (count > 1 && share() < SECONDS.least) count -= 1;
+  const seconds = Math.max(share(), SECONDS.shortest);
+
+  const keywords = commentKeywords(clip).map((word) => word.toLowerCase());
+  const within = (text: string, words: string[]) => words.filter((word) => text.toLowerCase().includes(word));
+  const free = clipCaptionRows(clip).filter(({ hidden }) => !hidden);
+  const cards = items.slice(0, count).map(({ text }, index) => {
+    const own = within(text, keywords);
+    const hits = free.map((row) => within(row.text, own).length);
+    const most = hits.reduce((best, hit) => Math.max(best, hit), 0);
+    const [row] = most > 0 ? free.splice(hits.indexOf(most), 1) : [];
+    const start = row ? row.outEnd * clipSpeed(clip) : ((index + 0.5) * length) / count - seconds / 2;
+    return { start, timed: row !== undefined };
+  });
+
+  const inTurn = cards.toSorted((one, other) => one.start - other.start);
+  const step = seconds + SECONDS.gap;
+  let earliest = 0;
+  for (const card of inTurn) {
+    card.start = Math.max(earliest, Math.min(card.start, length - seconds));
+    earliest = card.start + step;
+  }
+  let latest = length - seconds;
+  for (const card of inTurn.toReversed()) {
+    card.start = Math.max(0, Math.min(card.start, latest));
+    latest = card.start - step;
+  }
+  return items.map((_, index) => {
+    if (index >= count) return null;
+    const { start, timed } = cards[index]!;
+    return { from: roundSeconds(start), to: roundSeconds(Math.min(length, start + seconds)), timed };
+  });
+}
+
+/** The title and the captions, as shares of the frame. None while the answer is about another shape of frame. */
+export function stageAvoidBoxes(rects: StageTextRects | null | undefined, canvas: Size): Box[] {
+  if (!rects || Math.abs(rects.playRes.x / rects.playRes.y - canvas.width / canvas.height) > 0.01) return [];
+  const { x: width, y: height } = rects.playRes;
+  const shares = ({ x, y, w, h }: Box) => ({ x: x / width, y: y / height, w: w / width, h: h / height });
+  const captions = rects.captions.filter(({ w, h }) => w > 0 && h > 0).map(shares);
+  const top = captions.reduce((least, { y }) => Math.min(least, y), 1);
+  const bottom = captions.reduce((most, { y, h }) => Math.max(most, y + h), 0);
+  const isBand = captions.length > 0 && bottom - top <= MAX_CAPTION_BAND;
+  return [
+    ...(rects.title ? [shares(rects.title)] : []),
+    ...(isBand ? [{ x: 0, y: top, w: 1, h: bottom - top }] : captions),
+  ];
+}
+
+const shared = (from: number, size: number, otherFrom: number, otherSize: number) =>
+  clamp(Math.min(from + size, otherFrom + otherSize) - Math.max(from, otherFrom), 0, 1);
+
+/** The one place of a set of cards: as near to the usual one as title and captions allow. */
+export function commentPlace(
+  cardLines: readonly string[][],
+  avoid: readonly Box[],
+  canvas: Size,
+  look?: MotionLayer['look'],
+): Point {
+  const usual = motionDefaultPlace('comment');
+  if (avoid.length === 0) return usual;
+  const sizes = cardLines.map((lines) => motionSize({ template: 'comment', lines, look }, canvas));
+  const width = Math.max(0, ...sizes.map((size) => size.width));
+  const height = Math.max(0, ...sizes.map((size) => size.height));
+  const lowest = 1 - MARGINS.bottom - height;
+  const [top, bottom] = lowest >= MARGINS.top ? [MARGINS.top, lowest] : [0, Math.max(0, 1 - height)];
+  const covered = (y: number) =>
+    roundTo(
+      avoid.reduce(
+        (sum, box) => sum + shared(usual.x, width, box.x, box.w) * shared(y, height, box.y, box.h),
+        0,
+      ),
+      9,
+    );
+  if (usual.y >= top && usual.y <= bottom && covered(usual.y) === 0) return usual;
+  const [y] = Array.from(
+    { length: Math.floor((bottom - top) / PLACE_STEP) + 1 },
+    (_, step) => top + step * PLACE_STEP,
+  ).sort(
+    (one, other) => covered(one) - covered(other) || Math.abs(one - usual.y) - Math.abs(other - usual.y),
+  );
+  return { x: usual.x, y: roundTo(y!, 3) };
+}
+
+interface Surroundings {
+  newId: () => string;
+  avoid?: readonly Box[];
+  canvas?: Size;
+}
+
+interface CardOptions extends Surroundings, Pick<MotionLayer, 'theme' | 'look' | 'hide'> {
+  masked?: boolean;
+  at?: Point;
+}
+
+const linesOf = ({ nick, text, likes }: CommentItem) => [nick, text, likes].filter(Boolean);
+
+function commentCards(clip: Clip, wanted: readonly CommentItem[], options: CardOptions) {
+  const { theme, newId, avoid = [], canvas = UPRIGHT, look, masked = true, hide, at } = options;
+  const items = wanted.slice(0, MAX_COMMENTS);
+  const { x, y } = at ?? commentPlace(items.map(linesOf), avoid, canvas, look);
+  return commentTimes(clip, items)
+    .flatMap((time, index) => {
+      if (!time) return [];
+      const { from, to, timed } = time;
+      const lines = linesOf(items[index]!);
+      const layer: MotionLayer = {
+        id: newId(),
+        kind: 'motion',
+        template: 'comment',
+        theme,
+        from,
+        to,
+        x,
+        y,
+        lines,
+      };
+      if (masked) layer.masked = true;
+      if (hide?.length) layer.hide = hide;
+      if (look) layer.look = look;
+      return { layer, timed };
+    })
+    .slice(0, Math.max(0, MAX_LAYERS - (clip.design.layers?.length ?? 0)));
+}
+
+const adding = (clip: Clip, cards: { layer: MotionLayer }[]) =>
+  cards.map(({ layer }) => ({ type: 'add-layer', clipId: clip.id, layer }) as const);
+
+export function commentLayerCommands(clip: Clip, items: readonly CommentItem[], options: CardOptions) {
+  const cards = commentCards(clip, items, options);
+  return {
+    commands: adding(clip, cards),
+    timed: cards.filter(({ timed }) => timed).length,
+    dropped: Math.min(items.length, MAX_COMMENTS) - cards.length,
+  };
+}
+
+/** A new set of cards that look like this one. `kept`: its comment is the user's own, and leads them. */
+export function regenerateComments(
+  clip: Clip,
+  layerId: string,
+  { newId, avoid = [], canvas = UPRIGHT }: Surroundings,
+): { commands: EditCommand[]; count: number; kept: boolean } {
+  const card = commentCardsOf(clip).find(({ id }) => id === layerId);
+  if (!card) return { commands: [], count: 0, kept: false };
+  const { theme, look, hide, masked = false, lines, x, y } = card;
+  const [nick = '', comment = '', likes = ''] = lines;
+  const text = tidy(comment);
+  const kept = text !== '' && !isGeneratedComment(clip, text);
+  const items = [...(kept ? [{ nick, text, likes }] : []), ...mixedCommentLines(clip, MAX_COMMENTS)];
+  const own = commentPlace([lines], avoid, canvas, look);
+  const at = Math.max(Math.abs(own.x - x), Math.abs(own.y - y)) > 0.001 ? { x, y } : undefined;
+  const rest = {
+    ...clip,
+    design: { ...clip.design, layers: clip.design.layers?.filter((layer) => layer !== card) },
+  };
+  const cards = commentCards(rest, items, { newId, avoid, canvas, theme, look, hide, masked, at });
+  if (kept && cards[0]) cards[0].layer.lines = lines;
+  const removal = { type: 'remove-layer', clipId: clip.id, layerId } as const;
+  return { commands: [removal, ...adding(clip, cards)], count: cards.length, kept };
+}

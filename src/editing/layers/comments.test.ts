@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest';
+import type { Clip, Layer, MotionLayer } from '#shared/project/project-types.ts';
+import { commentCardTextUpdates } from './comment-cards.ts';
+import { commentLayerCommands, commentPlace, commentTimes, regenerateComments } from './comment-layers.ts';
+import { clipKeywords, mixedCommentLines, toneCommentLines } from './comment-lines.ts';
+
+/** A caption every four seconds. */
+function clipOf(seconds: number, title: string, said: string[] = [], layers: Layer[] = []): Clip {
+  const captions = said.map((text, at) => ({
+    captionId: `c${at}`,
+    text,
+    fromSeconds: at * 4,
+    toSeconds: at * 4 + 2,
+  }));
+  const segments = [{ id: 'cut', sourceStart: 0, sourceEnd: seconds, captions }];
+  return { id: 'clip', title, hook: '', design: { layers }, segments } as unknown as Clip;
+}
+const itemsOf = (...texts: string[]) => texts.map((text) => ({ nick: '@나', text, likes: '' }));
+const newId = () => crypto.randomUUID();
+const UPRIGHT = { width: 1080, height: 1920 };
+
+test('keywords are the nouns of the title and those that are said twice', () => {
+  const clip = clipOf(20, '[광고] 면접 잘 보는 법', [
+    '고양이가 정말 좋아요',
+    '우리 고양이 사료를 샀습니다',
+    '그래서 바다에서 놀았는데',
+  ]);
+  expect(clipKeywords(clip, true)).toEqual(['면접', '고양이']);
+  expect(clipKeywords(clipOf(20, '클립 2', ['사료를 샀어요']), false)).toEqual(['사료']);
+});
+
+test('comments take the particle that fits their keyword, never repeat, and do without keywords', () => {
+  const texts = (title: string) => toneCommentLines(clipOf(20, title), 'empathy', 10).map(({ text }) => text);
+  expect(texts('면접')).toContain('역시 면접이 중요하네요');
+  expect(texts('커피')).toContain('역시 커피가 중요하네요');
+  for (const title of ['', '면접', '면접 커피']) {
+    const mixed = mixedCommentLines(clipOf(20, title), 10).map(({ text }) => text);
+    expect(new Set(mixed).size).toBe(10);
+    expect(mixed.join()).not.toMatch(/[{}]|undefined|면접[^,]*,[^,]*면접/);
+  }
+});
+
+test('a card comes up after the caption with its keyword, and cards never meet', () => {
+  const times = commentTimes(
+    clipOf(20, '면접', ['안녕', '면접을 봤어요']),
+    itemsOf('면접 최고', '면접 짱', '와'),
+  );
+  expect(times.map((time) => [time?.from, time?.timed])).toEqual([
+    [6, true],
+    [9.3, false],
+    [15.167, false],
+  ]);
+});
+
+test('cards that have no time or no room are dropped', () => {
+  const items = mixedCommentLines(clipOf(6, ''), 10);
+  const others = Array.from({ length: 19 }, () => ({ kind: 'blur' }) as Layer);
+  expect(commentLayerCommands(clipOf(6, ''), items, { newId }).dropped).toBe(7);
+  expect(commentLayerCommands(clipOf(60, '', [], others), items.slice(0, 5), { newId }).dropped).toBe(4);
+});
+
+test('cards move just clear of the title', () => {
+  const place = (y: number, h: number) => commentPlace([['@나', '댓글']], [{ x: 0, y, w: 1, h }], UPRIGHT);
+  expect(place(0.6, 0.1)).toEqual({ x: 0.1, y: 0.2 });
+  expect(place(0.1, 0.2)).toEqual({ x: 0.1, y: 0.3 });
+});
+
+test("made again, cards keep the user's own comment and the place he chose", () => {
+  const card: MotionLayer = {
+    id: 'card',
+    kind: 'motion',
+    template: 'comment',
+    from: 0,
+    to: 3,
+    x: 0.3,
+    y: 0.5,
+    look: 'tiktok',
+    lines: ['@나', '내가 쓴 말', '3', '어제'],
+  };
+  const again = (own: Partial<MotionLayer>) =>
+    regenerateComments(clipOf(40, '면접', [], [{ ...card, ...own }]), 'card', { newId });
+  const { commands, count, kept } = again({});
+  expect([count, kept, commands[0]?.type]).toEqual([10, true, 'remove-layer']);
+  expect(commands.slice(1, 3)).toMatchObject([
+    { layer: { lines: card.lines } },
+    { layer: { x: 0.3, y: 0.5, look: 'tiktok' } },
+  ]);
+  expect(again({ lines: ['@나', '역시 면접이 중요하네요'] }).kept).toBe(false);
+  const updates = (comment: string) =>
+    commentCardTextUpdates(clipOf(40, '', [], [card]), [{ cardId: 'card', comment }]);
+  expect([updates('내가 쓴 말'), updates('새 말')]).toMatchObject([
+    [],
+    [{ patch: { lines: ['@나', '새 말', '3', '어제'] } }],
+  ]);
+});

@@ -1,0 +1,36 @@
+// A rank board's items as lines of text, and where the board has room.
+import { geometryFor } from '#geometry/render-geometry.ts';
+import { rankBoardHeight } from '#layers/compositor/rank-board.ts';
+import { decimalText } from '#shared/numbers.ts';
+import type { Aspect, RankLayer } from '#shared/project/project-types.ts';
+
+type Items = RankLayer['items'];
+
+/** "사과: 1,200". A colon between digits belongs to a time or a score. */
+const WITH_VALUE = /^(.*\S)\s*(?:(?<!\d):|:\s)\s*(-?\d[\d,]*(?:\.\d+)?)$/;
+
+export function parseRankItems(text: string): Items {
+  return text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter(Boolean)
+    .map((line) => {
+      const [, label, value] = WITH_VALUE.exec(line) ?? [];
+      return label && value ? { label, value: Number(value.replaceAll(',', '')) } : { label: line };
+    });
+}
+
+export const rankItemsText = (items: Items) =>
+  items
+    .map(({ label, value }) => (value === undefined ? label : `${label}: ${decimalText(value)}`))
+    .join('\n');
+
+/** The share of the frame's height that a board leaves free; below 0 it doesn't fit. */
+export function rankRoom(count: number, aspect: Aspect): number {
+  const { width, height } = geometryFor(aspect).renderSize;
+  return 1 - (rankBoardHeight(count) * width) / height;
+}
+
+/** Moves a board up until it fits. */
+export const fittedRankY = (y: number, count: number, aspect: Aspect) =>
+  Math.max(0, Math.min(y, Math.floor(rankRoom(count, aspect) * 1000) / 1000));

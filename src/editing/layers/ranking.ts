@@ -1,0 +1,191 @@
+// A ranking video: scenes of the source on a board of ranks, and the clip that counts them down.
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import {
+  MAX_RANK_ITEMS,
+  type Project,
+  type RecommendCandidate,
+  roundSeconds,
+} from '#shared/project/project-types.ts';
+import { candidateRanges } from '#shared/project/recommendation.ts';
+import { snapRangeToSpeech } from '../proposals/candidate-cuts.ts';
+import { tidy } from '../script/speech.ts';
+import { RANKING_TEXTS } from './ko-ranking.ts';
+import { textLookPreset } from './text-styles.ts';
+
+interface Span {
+  start: SourceSeconds;
+  end: SourceSeconds;
+}
+
+export interface RankScene {
+  key: string;
+  kind: 'here' | 'proposed' | 'spoken';
+  label: string;
+  ranges: Span[];
+  score?: number;
+}
+
+export interface RankSlotBoard {
+  count: number;
+  /** The first is rank 1. Slots past `count` wait for it to grow again. */
+  slots: readonly { scene?: RankScene }[];
+}
+
+export interface BoardProblem {
+  kind: keyof typeof RANKING_TEXTS.problems;
+  ranks: number[];
+  text: string;
+}
+
+type Source = Pick<Project, 'source' | 'transcript'>;
+
+export const RANK_COUNTS = { min: 3, max: MAX_RANK_ITEMS } as const;
+/** Sentences are joined up to `group` seconds. A longer scene than `longest` becomes a `window` that begins `leadIn` early. */
+const SCENE = { group: 9, pause: 1.2, longest: 14, window: 8, leadIn: 2 };
+/** Neighbours may share this much of the air between their sentences. */
+const SHARED_AIR = 0.4;
+
+const ranksOf = ({ count }: RankSlotBoard) =>
+  Array.from({ length: clamp(Math.round(count), RANK_COUNTS.min, RANK_COUNTS.max) }, (_, place) => place + 1);
+
+export const sceneLength = ({ ranges }: RankScene) =>
+  ranges.reduce((sum, { start, end }) => sum + Math.max(0, end - start), 0);
+
+const overlap = (one: RankScene, other: RankScene) =>
+  one.ranges.some((a) =>
+    other.ranges.some((b) => Math.min(a.end, b.end) - Math.max(a.start, b.start) > SHARED_AIR),
+  );
+
+function sentenceGroups({ transcript }: Source): (Span & { text: string })[] {
+  const groups: (Span & { text: string })[] = [];
+  for (const { start, end, text } of transcript?.sentences ?? []) {
+    if (!(end > start)) continue;
+    const last = groups.at(-1);
+    if (last && start - last.end < SCENE.pause && end - last.start <= SCENE.group) last.end = end;
+    else groups.push({ start, end, text: tidy(text) });
+  }
+  return groups;
+}
+
+function spanAround(project: Source, wanted: SourceSeconds, groups: readonly Span[]): Span {
+  const duration = project.source?.durationSeconds ?? 0;
+  const time = clamp(wanted, 0, duration);
+  const group = groups.find(({ start, end }) => start <= time && time <= end);
+  if (group && group.end - group.start <= SCENE.longest) return { start: group.start, end: group.end };
+  const room = group ?? { start: 0, end: duration };
+  const start = Math.max(room.start, time - SCENE.leadIn);
+  const window = { start: roundSeconds(start), end: roundSeconds(Math.min(room.end, start + SCENE.window)) };
+  // By its words: snapped to sentences, the window would grow back to the long one that it was cut from.
+  return group ? snapRangeToSpeech(window, project.transcript?.words ?? [], duration) : window;
+}
+
+const sceneOf = (kind: RankScene['kind'], label: string, { start, end }: Span): RankScene => ({
+  key: `${kind}:${start}-${end}`,
+  kind,
+  label,
+  ranges: [{ start, end }],
+});
+
+export function hereScene(project: Source, time: SourceSeconds): RankScene {
+  return sceneOf('here', RANKING_TEXTS.here, spanAround(project, time, sentenceGroups(project)));
+}
+
+/** What fills a board: the openings of the proposed scenes, then all else that is said, the longest first. */
+export function rankingScenes(project: Source, proposed: readonly RecommendCandidate[]): RankScene[] {
+  const groups = sentenceGroups(project);
+  const openings = proposed.flatMap((candidate) => {
+    const [range] = candidateRanges(candidate);
+    const group = range && groups.find(({ end }) => end > range.start + SHARED_AIR);
+    if (!group) return [];
+    return {
+      ...sceneOf('proposed', candidate.title, spanAround(project, group.start, [group])),
+      score: candidate.score ?? 0,
+    };
+  });
+  const spoken = groups.map((group) =>
+    sceneOf('spoken', group.text, spanAround(project, group.start, [group])),
+  );
+  return [...openings, ...spoken.sort((one, other) => sceneLength(other) - sceneLength(one))];
+}
+
+/** Fills the empty slots, and those whose ranks `refill` lists, with the best scenes that aren't on the board. */
+export function fillRankingSlots(
+  board: RankSlotBoard,
+  scenes: readonly RankScene[],
+  refill: readonly number[] = [],
+): RankSlotBoard {
+  const best = scenes
+    .filter((scene) => sceneLength(scene) > 0)
+    .sort((one, other) => (other.score ?? -1) - (one.score ?? -1));
+  const ranks = ranksOf(board);
+  const kept = ranks.map((rank) => (refill.includes(rank) ? undefined : board.slots[rank - 1]?.scene));
+  const inUse = kept.filter((scene) => scene !== undefined);
+  const slots = ranks.map((rank) => {
+    const slot = board.slots[rank - 1] ?? {};
+    if (kept[rank - 1]) return slot;
+    const scene = best.find((next) => inUse.every((used) => used.key !== next.key && !overlap(used, next)));
+    if (scene) inUse.push(scene);
+    return scene ? { scene } : slot;
+  });
+  return { ...board, slots: [...slots, ...board.slots.slice(slots.length)] };
+}
+
+export function rankingBoardProblem(board: RankSlotBoard, skip: readonly number[] = []): BoardProblem | null {
+  const all = ranksOf(board);
+  const sceneAt = (rank: number) => (skip.includes(rank) ? undefined : board.slots[rank - 1]?.scene);
+  const problem = (kind: BoardProblem['kind'], ranks: number[]) =>
+    ranks.length > 0
+      ? { kind, ranks, text: RANKING_TEXTS.problems[kind](ranks.map(RANKING_TEXTS.rank).join(', ')) }
+      : null;
+  const like = (rank: number, test: (one: RankScene, other: RankScene) => boolean) =>
+    all.filter((other) => other === rank || test(sceneAt(rank)!, sceneAt(other)!));
+  return (
+    problem(
+      'missing',
+      all.filter((rank) => !sceneAt(rank)),
+    ) ??
+    problem(
+      'empty',
+      all.filter((rank) => sceneLength(sceneAt(rank)!) <= 0),
+    ) ??
+    problem(
+      'same',
+      all.map((rank) => like(rank, (one, other) => one.key === other.key)).find(({ length }) => length > 1) ??
+        [],
+    ) ??
+    problem(
+      'overlap',
+      all.filter((rank) => like(rank, overlap).length > 1),
+    )
+  );
+}
+
+/** One clip of a board without a problem: the last rank first, each with its number on the picture. */
+export function rankingCommands(
+  project: Source,
+  board: RankSlotBoard,
+  clipId: string,
+  newId: () => string,
+): EditCommand[] {
+  const duration = project.source?.durationSeconds ?? 0;
+  const ranks = ranksOf(board).reverse();
+  let at = 0;
+  const parts = ranks.map((rank) => {
+    const spans = board.slots[rank - 1]!.scene!.ranges.map((range) =>
+      snapRangeToSpeech(range, project.transcript?.words ?? [], duration),
+    );
+    const from = at;
+    for (const { start, end } of spans) at += end - start;
+    const number = { ...textLookPreset('variety'), size: 110, y: 0.2, align: 'center' } as const;
+    return {
+      cuts: spans.map(({ start, end }) => ({ id: newId(), sourceStart: start, sourceEnd: end })),
+      layer: { ...number, id: newId(), kind: 'text', text: RANKING_TEXTS.rank(rank), from, to: at } as const,
+    };
+  });
+  return [
+    { type: 'add-clip', clipId, title: RANKING_TEXTS.clip, segments: parts.flatMap(({ cuts }) => cuts) },
+    ...parts.map(({ layer }) => ({ type: 'add-layer', clipId, layer }) as const),
+  ];
+}

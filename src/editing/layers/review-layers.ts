@@ -1,0 +1,81 @@
+// The texts that a review lays on a clip for its points and chapters, and how they follow when its cuts change.
+import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import { cutSpans, joinedLength, outputTimeAt } from '#shared/project/cut-times.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { MIN_LAYER_SECONDS, NEW_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
+import { type Clip, roundSeconds, type TextLayer } from '#shared/project/project-types.ts';
+import { newTextDefaults, type TextLook, withTextLook } from './text-styles.ts';
+
+const PLACEMENTS = {
+  point: { x: 0.5, y: 0.16, size: 64, anim: 'slide-up', color: 'yellow' },
+  chapter: { x: 0.5, y: 0.06, size: 52, anim: 'fade', color: 'white' },
+} as const satisfies Record<string, Partial<TextLayer>>;
+
+type ReviewKind = keyof typeof PLACEMENTS;
+
+export interface ReviewText {
+  kind: ReviewKind;
+  at: SourceSeconds;
+  text: string;
+  /** Seconds on the screen. */
+  show?: number;
+}
+
+const SKIP_KEY = /^(point|chapter):(\d+\.\d\d)-\d+\.\d\d$/;
+/** Keys hold hundredths of a second. */
+const SAME_MOMENT = 0.02;
+
+/** Null when no cut shows the moment. */
+function shownAt(clip: Clip, time: SourceSeconds): JoinedSeconds | null {
+  const isShown = clip.segments.some(({ sourceStart, sourceEnd }) => sourceStart <= time && time < sourceEnd);
+  return isShown ? outputTimeAt(time, cutSpans(clip)) : null;
+}
+
+function spanFrom(clip: Clip, time: SourceSeconds, seconds: number) {
+  const from = shownAt(clip, time);
+  if (from === null) return null;
+  const to = roundSeconds(Math.min(joinedLength(clip), from + seconds));
+  return roundSeconds(to - from) < MIN_LAYER_SECONDS ? null : { from, to };
+}
+
+/** `style`: the look that the user keeps for texts of this kind. */
+export function reviewPointLayer(
+  item: ReviewText,
+  clip: Clip,
+  newId: () => string,
+  style?: TextLook,
+): EditCommand | null {
+  const span = spanFrom(clip, item.at, item.show ?? NEW_LAYER_SECONDS);
+  if (!span) return null;
+  const plain: TextLayer = { id: newId(), kind: 'text', text: item.text, ...span, ...PLACEMENTS[item.kind] };
+  return {
+    type: 'add-layer',
+    clipId: clip.id,
+    layer: withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style),
+  };
+}
+
+/** A chapter whose first second is cut away begins with the next cut. */
+function chapterMoment({ segments }: Clip, time: SourceSeconds): SourceSeconds {
+  const starts = segments.filter(({ sourceEnd }) => sourceEnd > time).map(({ sourceStart }) => sourceStart);
+  return Math.max(time, Math.min(...starts));
+}
+
+export function reviewLayerShifts(before: Clip, after: Clip): EditCommand[] {
+  const items = (before.reviewSkip ?? []).flatMap((key) => {
+    const [, kind, first] = SKIP_KEY.exec(key) ?? [];
+    if (!kind) return [];
+    const moment = kind === 'chapter' ? chapterMoment(before, Number(first)) : Number(first);
+    return { anim: PLACEMENTS[kind as ReviewKind].anim, moment, from: shownAt(before, moment) };
+  });
+  return (before.design.layers ?? []).flatMap((layer) => {
+    if (layer.kind !== 'text') return [];
+    // A style may change a text's colour and size, and a hand its place; its entrance tells its kind.
+    const item = items.find(
+      ({ anim, from }) => anim === layer.anim && from !== null && Math.abs(from - layer.from) <= SAME_MOMENT,
+    );
+    const span = item && spanFrom(after, item.moment, layer.to - layer.from);
+    if (!span || Math.abs(span.from - layer.from) <= 0.001) return [];
+    return { type: 'update-layer', clipId: after.id, layerId: layer.id, patch: span };
+  });
+}

@@ -1,0 +1,127 @@
+import { useMemo, useState } from 'react';
+import { commentCardsOf, commentCardTextUpdates, isCommentCard } from '#editing/layers/comment-cards.ts';
+import {
+  commentLayerCommands,
+  MAX_COMMENTS,
+  regenerateComments,
+  stageAvoidBoxes,
+} from '#editing/layers/comment-layers.ts';
+import { mixedCommentLines, toneCommentLines } from '#editing/layers/comment-lines.ts';
+import { tidy } from '#editing/script/speech.ts';
+import { geometryFor } from '#geometry/render-geometry.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { MAX_MOTION_LONG_LINE } from '#shared/project/motion-lines.ts';
+import { type Clip, type MotionLayer, newId } from '#shared/project/project-types.ts';
+import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { useEditSteps } from '#ui/features/looks/edit-look.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { Segmented, Slider } from '#ui/kit/fields.tsx';
+import styles from '../elements.module.css';
+import { showEntered, whyNoLayer } from '../insert-layers.ts';
+import { panelView } from '../panel-view.ts';
+import { LinesField } from '../settings/layer-fields.tsx';
+import { stageDocument } from '../stage-facts.ts';
+import { COMMENT_TEXTS, TONE_NAMES } from './ko-comments.ts';
+
+type Tone = keyof typeof TONE_NAMES;
+
+function surroundingsOf(clip: Clip) {
+  const canvas = geometryFor(clip.design.aspect).renderSize;
+  return { newId, canvas, avoid: stageAvoidBoxes(stageDocument()?.captions?.textRects, canvas) };
+}
+
+/** Shows the first of the cards that the commands have made, and the list of all. */
+function apply(commands: readonly EditCommand[], text: string): void {
+  editor.say(text, { undo: editor.dispatchAll(commands) });
+  panelView.set({ picker: null });
+  const [first] = commentCardsOf(editor.get().clip!).toSorted((one, other) => one.from - other.from);
+  if (first) showEntered(first);
+}
+
+/** All cards stand in one place, so a new set replaces the cards that are there. */
+function withoutCards(clip: Clip, keptId?: string): { rest: Clip; removals: EditCommand[] } {
+  const gone = new Set(commentCardsOf(clip).flatMap(({ id }) => (id === keptId ? [] : id)));
+  const layers = clip.design.layers?.filter(({ id }) => !gone.has(id));
+  return {
+    rest: { ...clip, design: { ...clip.design, layers } },
+    removals: [...gone].map((layerId) => ({ type: 'remove-layer', clipId: clip.id, layerId })),
+  };
+}
+
+export function CommentPicker() {
+  const clip = useClip();
+  const [tone, setTone] = useState<Tone>('mix');
+  const [count, setCount] = useState(4);
+  const items = useMemo(
+    () => (tone === 'mix' ? mixedCommentLines(clip, count) : toneCommentLines(clip, tone, count)),
+    [clip, tone, count],
+  );
+  const { rest, removals } = withoutCards(clip);
+  const why = useEditor((state) => whyNoLayer({ ...state, clip: rest }));
+  const add = () => {
+    const { commands, dropped } = commentLayerCommands(rest, items, {
+      ...surroundingsOf(clip),
+      theme: 'white',
+    });
+    apply([...removals, ...commands], COMMENT_TEXTS.added(commands.length, dropped));
+  };
+  return (
+    <div className={styles.block}>
+      <Segmented
+        label={COMMENT_TEXTS.tone}
+        value={tone}
+        choices={Object.entries(TONE_NAMES).map(([value, label]) => ({ value: value as Tone, label }))}
+        onChange={setTone}
+      />
+      <LookRow label={COMMENT_TEXTS.count}>
+        <div className={styles.form}>
+          <Slider label={COMMENT_TEXTS.count} value={count} min={1} max={MAX_COMMENTS} onChange={setCount} />
+          {COMMENT_TEXTS.some(count)}
+        </div>
+      </LookRow>
+      <Button off={why} onClick={add}>
+        {(removals.length > 0 ? COMMENT_TEXTS.replace : COMMENT_TEXTS.put)(items.length)}
+      </Button>
+      <p className={styles.hint}>{COMMENT_TEXTS.hint}</p>
+      <ul className={styles.comments}>
+        {items.map(({ nick, text }) => (
+          <li key={text}>
+            <span className={styles.hint}>{nick}</span>
+            {text}
+          </li>
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+export function CommentSettings({ layer }: { layer: MotionLayer }) {
+  const steps = useEditSteps();
+  if (!isCommentCard(layer)) return null;
+  const again = () => {
+    const { rest, removals } = withoutCards(editor.get().clip!, layer.id);
+    const { commands, count, kept } = regenerateComments(rest, layer.id, surroundingsOf(rest));
+    apply([...removals, ...commands], COMMENT_TEXTS.remade(count, kept));
+  };
+  const write = (typed: string) => {
+    const [command] = commentCardTextUpdates(editor.get().clip!, [
+      { cardId: layer.id, comment: fitted(typed) },
+    ]);
+    if (command) steps.send(command, `layer:${layer.id}:comment`);
+  };
+  return (
+    <div className={styles.block}>
+      <LinesField
+        label={COMMENT_TEXTS.comment}
+        value={layer.lines[1] ?? ''}
+        stored={fitted}
+        onChange={write}
+      />
+      <Button onClick={again}>{COMMENT_TEXTS.again}</Button>
+      <p className={styles.hint}>{COMMENT_TEXTS.againHint}</p>
+    </div>
+  );
+}
+
+const fitted = (typed: string) => [...tidy(typed)].slice(0, MAX_MOTION_LONG_LINE).join('');

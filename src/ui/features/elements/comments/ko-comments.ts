@@ -1,0 +1,26 @@
+import type { CommentTone } from '#editing/layers/ko-comments.ts';
+
+export const TONE_NAMES: Record<CommentTone | 'mix', string> = {
+  mix: '골고루',
+  empathy: '공감',
+  fun: '웃음',
+  surprise: '놀람',
+  question: '질문',
+  thanks: '응원',
+};
+
+export const COMMENT_TEXTS = {
+  hint: '클립에 나온 말로 지어낸 댓글이에요. 넣은 뒤에 고칠 수 있어요.',
+  tone: '분위기',
+  count: '개수',
+  some: (count: number) => `${count}개`,
+  put: (count: number) => `댓글 ${count}개 넣기`,
+  replace: (count: number) => `댓글 ${count}개로 바꾸기`,
+  added: (count: number, dropped: number) =>
+    `댓글 ${count}개를 넣었어요${dropped > 0 ? ` · ${dropped}개는 자리가 없어 뺐어요` : ''}`,
+  comment: '댓글 내용',
+  again: '이 카드처럼 모두 다시 만들기',
+  againHint: '다른 댓글 카드는 이 카드의 모양과 자리로 새로 만들어요.',
+  remade: (count: number, kept: boolean) =>
+    `댓글 ${count}개를 다시 만들었어요${kept ? ' · 고친 댓글은 그대로예요' : ''}`,
+} as const;

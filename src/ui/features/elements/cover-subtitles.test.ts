@@ -1,0 +1,51 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { coverBurnedSubtitles } from './cover-subtitles.ts';
+import { ELEMENT_TEXTS } from './ko-elements.ts';
+
+const clipId = 'clip';
+afterEach(() => vi.unstubAllGlobals());
+
+/** Three cuts of two seconds, the last one mirrored. Answers the layers that the cover has added. */
+async function cover(findSubtitles: () => Promise<unknown>, taken = 0) {
+  vi.stubGlobal('qxDesktop', { shorts: { text: { findSubtitles } } });
+  const segments = [0, 3, 6].map((at) => ({ id: `cut${at}`, sourceStart: at, sourceEnd: at + 2 }));
+  const others = Array.from(
+    { length: taken },
+    (_, at): EditCommand => ({
+      type: 'add-layer',
+      clipId,
+      layer: { id: `t${at}`, kind: 'text', text: '가', from: 0, to: 1, x: 0, y: 0 },
+    }),
+  );
+  editor.open(
+    edited(
+      { ...sampleProject, clips: [] },
+      { type: 'add-clip', clipId, title: '', segments },
+      { type: 'set-design', clipId, design: { aspect: '16:9', layout: 'original-fit' } },
+      { type: 'set-mirror', clipId, segmentId: 'cut6', mirror: true },
+      ...others,
+    ),
+  );
+  await coverBurnedSubtitles();
+  return editor.get().clip!.design.layers!.slice(taken);
+}
+const found = async () => ({ ok: true, band: { x: 0.1, y: 0.8, w: 0.5, h: 0.1 } });
+
+test('the cover lies on the band in every cut, and is one undo step', async () => {
+  expect(await cover(found)).toMatchObject([
+    { from: 0, to: 4, x: 0.1, y: 0.8, w: 0.5, h: 0.1, strength: 3 },
+    { from: 4, to: 6, x: 0.4 },
+  ]);
+  editor.undo();
+  expect(editor.get().clip!.design.layers ?? []).toEqual([]);
+});
+
+test('without room for all pieces only the first goes in; without a band the usual place is covered', async () => {
+  expect(await cover(found, 19)).toMatchObject([{ to: 4 }]);
+  expect(editor.get().notice?.text).toBe(ELEMENT_TEXTS.coverPartly);
+  expect(await cover(() => Promise.reject(new Error('off')))).toMatchObject([{ from: 0, to: 6, y: 0.74 }]);
+  expect(editor.get().notice?.text).toBe(ELEMENT_TEXTS.noBand);
+});

@@ -1,0 +1,73 @@
+import { Clapperboard, Film, Image, Sticker } from 'lucide-react';
+import { useState } from 'react';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { Spinner } from '#ui/kit/progress.tsx';
+import type { ElementKind } from '#ui/places/feature.ts';
+import { useRegistered } from '#ui/places/register.ts';
+import { reportFailure } from '#ui/places/report-failure.ts';
+import styles from './elements.module.css';
+import { whyNoLayer } from './insert-layers.ts';
+import { ELEMENT_TEXTS } from './ko-elements.ts';
+import { panelView } from './panel-view.ts';
+
+type Card = ElementKind & { absent?: string };
+
+/** Cards that other features bring. Until then they say why they are off. */
+const AWAITED: readonly Card[] = [
+  { id: 'motion', order: 700, name: '모션', icon: Clapperboard, absent: ELEMENT_TEXTS.noMotions },
+  { id: 'sticker', order: 800, name: '스티커', icon: Sticker, absent: ELEMENT_TEXTS.noLibrary },
+  { id: 'image', order: 900, name: '그림', icon: Image, absent: ELEMENT_TEXTS.noLibrary },
+  { id: 'video', order: 1000, name: '영상', icon: Film, absent: ELEMENT_TEXTS.noLibrary },
+];
+
+async function pickElementKind({ id, picker, add }: ElementKind): Promise<void> {
+  try {
+    if (picker) panelView.set({ picker: id });
+    else await add?.();
+  } catch (error) {
+    reportFailure(`element ${id}`, error);
+    editor.say(OFF_TEXTS.failed, { tone: 'fail' });
+  }
+}
+
+function ElementCard({ card, off }: { card: Card; off: string | null }) {
+  const [isBusy, setBusy] = useState(false);
+  const press = async () => {
+    if (off) return editor.say(off);
+    if (isBusy) return;
+    setBusy(true);
+    await pickElementKind(card);
+    setBusy(false);
+  };
+  return (
+    <button
+      type="button"
+      className={styles.card}
+      title={off ?? card.help}
+      aria-disabled={off ? true : undefined}
+      aria-busy={isBusy || undefined}
+      onClick={press}
+    >
+      <span>{isBusy ? <Spinner /> : <card.icon size={20} />}</span>
+      {card.name}
+    </button>
+  );
+}
+
+export function ElementCards() {
+  const brought = useRegistered('elements');
+  const why = useEditor(whyNoLayer);
+  const cards: Card[] = [...brought, ...AWAITED.filter(({ id }) => !brought.some((card) => card.id === id))];
+  return (
+    <PanelSection title={ELEMENT_TEXTS.add}>
+      <div className={styles.cards}>
+        {cards.map((card) => (
+          <ElementCard key={card.id} card={card} off={card.absent ?? why} />
+        ))}
+      </div>
+      {why && <p className={styles.warning}>{why}</p>}
+    </PanelSection>
+  );
+}

@@ -1,0 +1,83 @@
+import { ChevronLeft, Trash2 } from 'lucide-react';
+import { type ReactNode, useEffect } from 'react';
+import type { Layer } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { LAYER_BLOCK_TEXTS } from '#ui/editor/ko-layers.ts';
+import { useDesign } from '#ui/features/looks/edit-look.ts';
+import { IconButton } from '#ui/kit/button.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import type { Part } from '#ui/places/feature.ts';
+import { Parts, Placed } from '#ui/places/placed.tsx';
+import { useRegistered } from '#ui/places/register.ts';
+import { ElementCards } from './element-cards.tsx';
+import styles from './elements.module.css';
+import { ELEMENT_TEXTS } from './ko-elements.ts';
+import { LayerList, layerKindName } from './layer-list.tsx';
+import { panelView } from './panel-view.ts';
+import { LayerTime } from './settings/layer-time.tsx';
+
+const closePicker = () => panelView.set({ picker: null });
+
+/** The picked layer's settings, else an open picker, else all that can be added and all that is there. */
+export function ElementsPanel() {
+  const { layers = [] } = useDesign();
+  const layerId = useEditor((state) => state.layerId);
+  const pickerId = useStore(panelView, ({ picker }) => picker);
+  const card = useRegistered('elements').find(({ id }) => id === pickerId);
+  const layer = layers.find(({ id }) => id === layerId);
+  useEffect(() => (layerId ? closePicker() : closePicker), [layerId]);
+
+  if (layer) return <PickedLayer key={layer.id} layer={layer} />;
+  if (card?.picker) {
+    return (
+      <>
+        <Head title={card.name} onBack={closePicker} />
+        <Placed id={`element ${card.id}`} view={card.picker} props={{}} failure="line" />
+      </>
+    );
+  }
+  return (
+    <>
+      <ElementCards />
+      <LayerList layers={layers} />
+    </>
+  );
+}
+
+const scrollToTop = (head: HTMLElement | null) => head?.parentElement?.scrollTo({ top: 0 });
+
+function Head({ title, onBack, children }: { title: string; onBack: () => void; children?: ReactNode }) {
+  return (
+    <header ref={scrollToTop} className={styles.head}>
+      <IconButton icon={<ChevronLeft size={16} />} label={ELEMENT_TEXTS.back} onClick={onBack} />
+      <h3>{title}</h3>
+      {children}
+    </header>
+  );
+}
+
+function PickedLayer({ layer }: { layer: Layer }) {
+  const isLocked = useEditor(({ layersLocked }) => layersLocked);
+  const parts = useRegistered('layerSettings').filter(({ kind }) => kind === layer.kind);
+  const remove = () => {
+    editor.dispatch({ type: 'remove-layer', clipId: editor.get().clip!.id, layerId: layer.id });
+    editor.say(ELEMENT_TEXTS.removed, { undo: true });
+  };
+  return (
+    <>
+      <Head title={layerKindName(layer)} onBack={() => editor.pick({ layerId: null })}>
+        {isLocked && <span className={styles.warning}>{LAYER_BLOCK_TEXTS.locked}</span>}
+        <IconButton
+          icon={<Trash2 size={16} />}
+          label={ELEMENT_TEXTS.remove}
+          off={isLocked && LAYER_BLOCK_TEXTS.locked}
+          onClick={remove}
+        />
+      </Head>
+      <div className={styles.settings} inert={isLocked}>
+        <Parts parts={parts as Part<{ layer: Layer }>[]} props={{ layer }} failure="line" />
+        <LayerTime layer={layer} />
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,91 @@
+import {
+  CaptionsOff,
+  ChartBarDecreasing,
+  Grid3x3,
+  MessageCircle,
+  Shapes,
+  Sparkles,
+  Type,
+} from 'lucide-react';
+import type { Feature } from '#ui/places/feature.ts';
+
+const inserts = () => import('./insert-layers.ts');
+const effects = () => import('./settings/effect-views.tsx');
+const comments = () => import('./comments/comment-views.tsx');
+const settings = () => import('./settings/kind-settings.tsx');
+
+export const feature: Feature = {
+  tabs: [
+    {
+      id: 'layer',
+      order: 550,
+      name: '요소',
+      icon: Shapes,
+      aliases: ['글자 넣기', '텍스트', '효과', '모자이크', '스티커', '순위', '댓글', '레이어', 'layer'],
+      alsoFor: ['text', 'effect'],
+      view: async () => (await import('./elements-panel.tsx')).ElementsPanel,
+    },
+  ],
+  overlays: [
+    { id: 'stage-facts', order: 0, view: async () => (await import('./stage-facts.ts')).StageFacts },
+  ],
+  elements: [
+    {
+      id: 'text',
+      order: 100,
+      name: '글자',
+      icon: Type,
+      picker: async () => (await import('./text/text-picker.tsx')).TextPicker,
+    },
+    {
+      id: 'effect',
+      order: 200,
+      name: '효과',
+      icon: Sparkles,
+      picker: async () => (await effects()).NewEffectPicker,
+    },
+    {
+      id: 'rank',
+      order: 300,
+      name: '순위',
+      icon: ChartBarDecreasing,
+      add: async () => (await inserts()).insertRankBoard(),
+    },
+    {
+      id: 'comment',
+      order: 400,
+      name: '댓글',
+      icon: MessageCircle,
+      picker: async () => (await comments()).CommentPicker,
+    },
+    {
+      id: 'mosaic',
+      order: 500,
+      name: '모자이크',
+      icon: Grid3x3,
+      add: async () => (await inserts()).insertMosaic(),
+    },
+    {
+      id: 'cover',
+      order: 600,
+      name: '자막 가림',
+      help: '원본 영상에 박힌 자막을 흐리게 가려요',
+      icon: CaptionsOff,
+      add: async () => (await import('./cover-subtitles.ts')).coverBurnedSubtitles(),
+    },
+  ],
+  layerSettings: [
+    {
+      id: 'text',
+      order: 100,
+      kind: 'text',
+      view: async () => (await import('./text/text-settings.tsx')).TextSettings,
+    },
+    { id: 'effect', order: 100, kind: 'effect', view: async () => (await effects()).EffectSettings },
+    { id: 'image', order: 100, kind: 'image', view: async () => (await settings()).ImageSettings },
+    { id: 'video', order: 100, kind: 'video', view: async () => (await settings()).VideoSettings },
+    { id: 'mosaic', order: 100, kind: 'blur', view: async () => (await settings()).MosaicSettings },
+    { id: 'rank', order: 100, kind: 'rank', view: async () => (await settings()).RankSettings },
+    { id: 'comment', order: 200, kind: 'motion', view: async () => (await comments()).CommentSettings },
+  ],
+};

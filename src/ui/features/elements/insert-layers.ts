@@ -1,0 +1,138 @@
+// How the tab puts layers into the open clip and changes them.
+import { fittedRankY } from '#editing/layers/rank-items.ts';
+import {
+  newTextDefaults,
+  type TextLook,
+  type TextPreset,
+  withTextLook,
+} from '#editing/layers/text-styles.ts';
+import { textLayerSettle } from '#layers/compositor/text-layer.ts';
+import { DEFAULT_TEXT_SIZE } from '#layers/model/layer-values.ts';
+import { isLayerOn } from '#layers/model/layers-at-moment.ts';
+import { playedFromJoined } from '#shared/clocks.ts';
+import { joinedLength } from '#shared/project/cut-times.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import {
+  type Clip,
+  clipSpeed,
+  type EffectLayer,
+  type Layer,
+  MAX_LAYERS,
+  newId,
+  type TextLayer,
+} from '#shared/project/project-types.ts';
+import { type EditorState, editor } from '#ui/editor/editor-store.ts';
+import { LAYER_BLOCK_TEXTS } from '#ui/editor/ko-layers.ts';
+import { aspectOf, layerHomeBox, layersOf, spanAt } from '#ui/editor/layer-actions.ts';
+import { nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { playheadOutput } from '#ui/editor/spread-layer.ts';
+import { ELEMENT_TEXTS, RANK_TEXTS, TEXT_TEXTS } from './ko-elements.ts';
+import { panelView } from './panel-view.ts';
+
+/** Bars have grown and particles have come by then. */
+const ENTRANCE_SECONDS = { rank: 1, effect: 0.6, motion: 0.8, image: 0.4, video: 0, blur: 0 };
+/** So far inside its time, the frame that is shown surely has the layer. */
+const EDGE_SECONDS = 0.05;
+
+export const layerCommand = ({ id }: Layer, patch: Patch<Layer>): EditCommand => ({
+  type: 'update-layer',
+  clipId: editor.get().clip!.id,
+  layerId: id,
+  patch,
+});
+
+export const updateLayer = (layer: Layer, patch: Patch<Layer>) => editor.dispatch(layerCommand(layer, patch));
+
+/** Why the open clip takes no further layer; null when it does. */
+export function whyNoLayer({ clip, layersLocked }: EditorState): string | null {
+  if (layersLocked) return LAYER_BLOCK_TEXTS.locked;
+  if (!clip || joinedLength(clip) <= 0) return LAYER_BLOCK_TEXTS['empty-clip'];
+  return layersOf(clip).length >= MAX_LAYERS ? ELEMENT_TEXTS.full : null;
+}
+
+/** Moves the playhead to where a layer has come in. */
+export function showEntered(layer: Layer): void {
+  const entrance = layer.kind === 'text' ? textLayerSettle(layer) : ENTRANCE_SECONDS[layer.kind];
+  const at = Math.min(layer.to - EDGE_SECONDS, layer.from + entrance + EDGE_SECONDS);
+  playhead.seek(playedFromJoined(at, clipSpeed(editor.get().clip!)));
+}
+
+export function openLayer(layerId: string): void {
+  editor.pick({ layerId, cutId: null, captionId: null, stagePick: null });
+  panelView.set({ picker: null });
+  editor.openTab('layer');
+}
+
+/**
+ * Adds a layer to the open clip and opens its settings, or says why not. `make` gets a new id and a time that begins at
+ * the playhead. `ratio`: a picture's height over its width.
+ */
+export function insertLayer(
+  make: (base: Pick<Layer, 'id' | 'from' | 'to'>, clip: Clip) => Layer,
+  { seconds, ratio }: { seconds?: number; ratio?: number } = {},
+): Layer | null {
+  const why = whyNoLayer(editor.get());
+  if (why) {
+    editor.say(why);
+    return null;
+  }
+  const clip = editor.get().clip!;
+  const made = make({ id: newId(), ...spanAt(clip, playheadOutput(clip), seconds) }, clip);
+  const layer = nudgeNewLayer(made, layersOf(clip), aspectOf(clip), ratio);
+  if (!editor.dispatch({ type: 'add-layer', clipId: clip.id, layer })) return null;
+  openLayer(layer.id);
+  showEntered(layer);
+  return layer;
+}
+
+const atHome = <New extends Layer>(layer: New, clip: Clip): New => ({
+  ...layer,
+  ...layerHomeBox(layer, aspectOf(clip)),
+});
+
+/** Without typed text the layer holds a sample, which waits to be typed over. */
+export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer>): void {
+  const text = typed.trim() || TEXT_TEXTS.sample;
+  insertLayer((base, { design }) => {
+    if (!typed.trim()) panelView.set({ typeInto: base.id });
+    const plain: TextLayer = {
+      ...base,
+      kind: 'text',
+      text,
+      x: 0.5,
+      y: 0.2,
+      size: DEFAULT_TEXT_SIZE,
+      color: 'white',
+    };
+    return withTextLook({ ...plain, ...newTextDefaults(design) }, style);
+  });
+}
+
+export const insertTextPreset = (preset: TextPreset, typed = '') => addTextLayer(typed, preset);
+
+/** The reducer gives it its time, place and size. */
+export function insertBrandName(typed: string): void {
+  const name = typed.trim() || (editor.get().clip?.design.brand?.name ?? '');
+  const row = { pinned: true, brandRow: { part: 'name', spot: 'top-left' }, align: undefined } as const;
+  addTextLayer(name, { ...row, bold: true, shadow: { color: 'ink', depth: 2 } });
+}
+
+export const insertEffect = (choice: Pick<EffectLayer, 'effect' | 'color'>) =>
+  insertLayer((base, clip) => atHome({ ...base, ...choice, kind: 'effect', x: 0, y: 0 }, clip));
+
+export const insertMosaic = () =>
+  insertLayer((base, clip) => atHome({ ...base, kind: 'blur', x: 0, y: 0, w: 0, h: 0, strength: 1 }, clip));
+
+export const insertRankBoard = () =>
+  insertLayer((base, clip) => {
+    const items = RANK_TEXTS.samples.map((label) => ({ label }));
+    const board = atHome<Layer>({ ...base, kind: 'rank', x: 0, y: 0, items, color: 'yellow' }, clip);
+    return { ...board, y: fittedRankY(board.y, items.length, aspectOf(clip)) };
+  });
+
+/** Opens a layer's settings. The playhead goes to it when it isn't on the stage. */
+export function showLayer(layer: Layer): void {
+  openLayer(layer.id);
+  if (!isLayerOn(layer, playheadOutput(editor.get().clip!))) showEntered(layer);
+}

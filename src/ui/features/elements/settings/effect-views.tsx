@@ -1,0 +1,66 @@
+// The effect picker for a new layer, and the settings of one that is there.
+import { useMemo } from 'react';
+import { EFFECT_COLORS } from '#layers/effects/effect-colours.ts';
+import { effectRunsOutAt } from '#layers/effects/effect-events.ts';
+import { EFFECT_LAPS, TUNE_RATE_MAX, TUNE_RATE_MIN } from '#layers/effects/effect-tune.ts';
+import { blendModeOf } from '#layers/model/blend-modes.ts';
+import { playedFromJoined } from '#shared/clocks.ts';
+import type { LayerEffect } from '#shared/project/effect-catalogue.ts';
+import { clipSpeed, type EffectLayer } from '#shared/project/project-types.ts';
+import { useEditor } from '#ui/editor/editor-store.ts';
+import { EffectField, EffectPicker } from '#ui/features/looks/effects/effect-picker.tsx';
+import styles from '../elements.module.css';
+import { insertEffect, layerCommand, updateLayer } from '../insert-layers.ts';
+import { BLEND_NAMES, EFFECT_TEXTS } from '../ko-elements.ts';
+import { ColorRow, FlagRow, LayerSlider, OpacitySlider, SelectRow } from './layer-fields.tsx';
+
+export function NewEffectPicker() {
+  return (
+    <div className={styles.block}>
+      <EffectPicker value={null} onPick={insertEffect} />
+    </div>
+  );
+}
+
+export function EffectSettings({ layer }: { layer: EffectLayer }) {
+  const effect = layer.effect as LayerEffect;
+  const { rate = 1 } = layer;
+  const speed = useEditor(({ clip }) => clipSpeed(clip!));
+  const end = useMemo(() => effectRunsOutAt(layer), [layer]);
+  return (
+    <div className={styles.block}>
+      <EffectField value={effect} onPick={(choice) => updateLayer(layer, choice)} />
+      {end !== null && (
+        <p className={styles.warning} role="status">
+          {EFFECT_TEXTS.runsOut(Math.round(playedFromJoined(end - layer.from, speed)))}
+        </p>
+      )}
+      {effect in EFFECT_COLORS && (
+        <ColorRow
+          label={EFFECT_TEXTS.color}
+          value={layer.color ?? 'white'}
+          commandFor={(color) => layerCommand(layer, { color })}
+        />
+      )}
+      <SelectRow
+        label={EFFECT_TEXTS.blend}
+        names={BLEND_NAMES}
+        value={blendModeOf(layer.blend)}
+        onPick={(blend) => updateLayer(layer, { blend })}
+      />
+      <OpacitySlider layer={layer} />
+      <LayerSlider
+        layer={layer}
+        label={EFFECT_TEXTS.rate}
+        value={rate}
+        min={TUNE_RATE_MIN}
+        max={TUNE_RATE_MAX}
+        step={0.1}
+        patchFor={(next) => ({ rate: next === 1 ? null : next })}
+      >
+        {rate.toFixed(1)}×
+      </LayerSlider>
+      {effect in EFFECT_LAPS && <FlagRow layer={layer} field="loop" label={EFFECT_TEXTS.loop} />}
+    </div>
+  );
+}

@@ -1,0 +1,160 @@
+// The settings of pictures, videos, mosaics and rank boards.
+import { useState } from 'react';
+import { fittedRankY, parseRankItems, rankItemsText, rankRoom } from '#editing/layers/rank-items.ts';
+import { MAX_BLUR_STRENGTH, MIN_BLUR_STRENGTH } from '#layers/model/layer-values.ts';
+import {
+  type BlurLayer,
+  type ImageLayer,
+  MAX_RANK_ITEMS,
+  type RankLayer,
+  type VideoLayer,
+} from '#shared/project/project-types.ts';
+import { LAYER_ACTION_NAMES } from '#ui/editor/ko-layers.ts';
+import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { FieldRow, NumberInput } from '#ui/kit/fields.tsx';
+import { useRegistered } from '#ui/places/register.ts';
+import styles from '../elements.module.css';
+import { layerCommand, updateLayer } from '../insert-layers.ts';
+import { ELEMENT_TEXTS, IMAGE_MOTION_NAMES, RANK_TEXTS } from '../ko-elements.ts';
+import { cropImageToStrip } from './crop-strip.ts';
+import { ColorRow, FlagRow, LayerSlider, LinesField, OpacitySlider, SelectRow } from './layer-fields.tsx';
+
+interface SideProps {
+  layer: ImageLayer | VideoLayer | BlurLayer;
+  label: string;
+  field?: 'w' | 'h';
+  value: number;
+  max: number;
+}
+
+/** A side as a share of the frame. */
+function SideSlider({ layer, label, field = 'w', value, max }: SideProps) {
+  return (
+    <LayerSlider
+      layer={layer}
+      label={label}
+      value={value}
+      min={0.03}
+      max={max}
+      step={0.005}
+      patchFor={(share) => ({ [field]: share, brandRow: null })}
+    >
+      {Math.round(value * 100)}
+    </LayerSlider>
+  );
+}
+
+export function ImageSettings({ layer }: { layer: ImageLayer }) {
+  const [isCropping, setCropping] = useState(false);
+  // The library does the cropping.
+  const hasLibrary = useRegistered('elements').some(({ id }) => id === 'image');
+  const crop = async () => {
+    setCropping(true);
+    await cropImageToStrip(layer.id);
+    setCropping(false);
+  };
+  return (
+    <div className={styles.block}>
+      {!layer.fill && <SideSlider layer={layer} label={ELEMENT_TEXTS.size} value={layer.w} max={0.6} />}
+      <OpacitySlider layer={layer} />
+      <SelectRow
+        label={ELEMENT_TEXTS.motion}
+        names={IMAGE_MOTION_NAMES}
+        value={layer.anim}
+        onPick={(anim) => updateLayer(layer, { anim })}
+      />
+      <FlagRow layer={layer} field="flip" label={LAYER_ACTION_NAMES.flip} />
+      <FlagRow layer={layer} field="round" label={ELEMENT_TEXTS.round} />
+      <FlagRow layer={layer} field="fill" label={LAYER_ACTION_NAMES.fill} />
+      <Button busy={isCropping} off={!hasLibrary && ELEMENT_TEXTS.noLibrary} onClick={crop}>
+        {ELEMENT_TEXTS.strip}
+      </Button>
+      <p className={styles.hint}>{ELEMENT_TEXTS.dragHint}</p>
+    </div>
+  );
+}
+
+export function VideoSettings({ layer }: { layer: VideoLayer }) {
+  const steps = useEditSteps();
+  return (
+    <div className={styles.block}>
+      {!layer.fill && <SideSlider layer={layer} label={ELEMENT_TEXTS.size} value={layer.w} max={1} />}
+      <OpacitySlider layer={layer} />
+      <FieldRow label={ELEMENT_TEXTS.start}>
+        <NumberInput
+          label={ELEMENT_TEXTS.start}
+          unit={ELEMENT_TEXTS.seconds}
+          value={layer.start ?? 0}
+          onSend={(start) => steps.send(layerCommand(layer, { start }), `layer:${layer.id}:start`)}
+        />
+      </FieldRow>
+      <FlagRow layer={layer} field="fill" label={LAYER_ACTION_NAMES.fill} />
+      <p className={styles.hint}>{ELEMENT_TEXTS.silent}</p>
+    </div>
+  );
+}
+
+export function MosaicSettings({ layer }: { layer: BlurLayer }) {
+  const { strength = MIN_BLUR_STRENGTH } = layer;
+  return (
+    <div className={styles.block}>
+      <LayerSlider
+        layer={layer}
+        label={ELEMENT_TEXTS.strength}
+        value={strength}
+        min={MIN_BLUR_STRENGTH}
+        max={MAX_BLUR_STRENGTH}
+        step={0.1}
+        patchFor={(next) => ({ strength: next })}
+      >
+        {strength.toFixed(1)}
+      </LayerSlider>
+      <SideSlider layer={layer} label={ELEMENT_TEXTS.width} value={layer.w} max={1} />
+      <SideSlider layer={layer} label={ELEMENT_TEXTS.height} field="h" value={layer.h} max={1} />
+      <p className={styles.hint}>{ELEMENT_TEXTS.dragHint}</p>
+    </div>
+  );
+}
+
+export function RankSettings({ layer }: { layer: RankLayer }) {
+  return (
+    <div className={styles.block}>
+      <RankItemsField layer={layer} />
+      <ColorRow
+        label={RANK_TEXTS.color}
+        value={layer.color ?? 'yellow'}
+        commandFor={(color) => layerCommand(layer, { color })}
+      />
+    </div>
+  );
+}
+
+const keptItems = (typed: string) => parseRankItems(typed).slice(0, MAX_RANK_ITEMS);
+
+function RankItemsField({ layer }: { layer: RankLayer }) {
+  const { aspect = '9:16' } = useDesign();
+  const steps = useEditSteps();
+  const [isOver, setOver] = useState(false);
+  const fitting = layer.items.filter((_, place) => rankRoom(place + 1, aspect) >= 0).length;
+  const warning = fitting < layer.items.length ? RANK_TEXTS.tooHigh(fitting) : isOver && RANK_TEXTS.tooMany;
+  return (
+    <>
+      <LinesField
+        label={RANK_TEXTS.items}
+        placeholder={RANK_TEXTS.placeholder}
+        value={rankItemsText(layer.items)}
+        stored={(typed) => rankItemsText(keptItems(typed))}
+        onChange={(typed) => {
+          const items = keptItems(typed);
+          setOver(parseRankItems(typed).length > items.length);
+          const y = fittedRankY(layer.y, items.length, aspect);
+          steps.send(layerCommand(layer, { items, y }), `layer:${layer.id}:items`);
+        }}
+      />
+      <p className={warning ? styles.warning : styles.hint} role="status">
+        {warning || RANK_TEXTS.hint}
+      </p>
+    </>
+  );
+}

@@ -1,0 +1,18 @@
+export const RANKING = {
+  title: '순위 영상',
+  hint: '마지막 순위부터 1위까지 차례로 보여 주는 클립을 만들어요.',
+  count: '몇 위까지',
+  upTo: (count: number) => `${count}위까지`,
+  place: '원본에서 볼 곳',
+  here: '여기 장면',
+  putHere: (rank: string) => `${rank}에 여기 장면 넣기`,
+  another: (rank: string) => `${rank} 다른 장면으로`,
+  clear: (rank: string) => `${rank} 비우기`,
+  empty: '비어 있어요',
+  scene: (clock: string, seconds: number) => `${clock}부터 ${seconds}초`,
+  fill: '빈 자리 채우기',
+  isFull: '빈 자리가 없어요',
+  noMore: '더 넣을 장면을 찾지 못했어요. 왼쪽에서 직접 골라 주세요.',
+  ready: (seconds: number) => `모두 ${seconds}초예요.`,
+  make: '클립 만들기',
+} as const;

@@ -1,0 +1,40 @@
+// The two ways to the dialog: from the proposed scenes, and from the editor's palette.
+import { ListOrdered } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { actions } from '#ui/editor/workspace-actions.ts';
+import type { PickedClips } from '#ui/features/pick/pick.ts';
+import { Button } from '#ui/kit/button.tsx';
+import type { Slots } from '#ui/places/feature.ts';
+import { RANKING } from './ko-ranking.ts';
+import { RankingDialog } from './ranking-dialog.tsx';
+import { rankingDialog } from './ranking-state.ts';
+
+export function RankingButton({ project, onClips }: Slots['pick-foot']) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <Button kind="quiet" size="large" icon={<ListOrdered size={16} />} onClick={() => setOpen(true)}>
+        {RANKING.title}
+      </Button>
+      {isOpen && (
+        <RankingDialog project={project} startAt={0} onClips={onClips} onClose={() => setOpen(false)} />
+      )}
+    </>
+  );
+}
+
+const close = () => rankingDialog.set({ isOpen: false });
+
+async function make({ commands, clipIds }: PickedClips): Promise<void> {
+  if (await applyFlowCommands(editor, commands)) editor.openClip(clipIds[0]!);
+}
+
+export function EditorRanking() {
+  const project = useEditor((state) => state.project);
+  useEffect(() => close, []);
+  return (
+    <RankingDialog project={project} startAt={actions.facts().playhead} onClips={make} onClose={close} />
+  );
+}
