@@ -122,7 +122,10 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await sees('파일을 넣지 못했어요');
   await press('자막', 'tab');
   await press('밑줄');
-  await page.select('select[aria-label="효과"]', 'hearts');
+  await press('효과', 'switch');
+  await press('바꾸기');
+  await press('날리기', 'radio');
+  await press('하트');
   await page.locator('summary::-p-text(자세히)').click();
   await press('말 사이에도 자막 남기기', 'switch');
   await picture('captions');
