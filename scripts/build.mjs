@@ -19,7 +19,7 @@ const CORE_ENTRIES = {
 };
 
 /** Loaded from their own folders, since they hold programs for the system. */
-const UNBUNDLED = ['@napi-rs/keyring', 'trash'];
+const UNBUNDLED = ['@napi-rs/keyring', 'sharp', 'trash'];
 
 /** Apart from the variables that move a running application, so that a trial against another server is never baked. */
 const SETTINGS = Object.fromEntries(

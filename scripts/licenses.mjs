@@ -5,7 +5,9 @@ import { dirname, join, resolve } from 'node:path';
 /** Licences that were read, and whose terms the application keeps. Any other fails the build. */
 const KNOWN =
   `0BSD Apache-2.0 BlueOak-1.0.0 BSD-2-Clause BSD-3-Clause BSL-1.0 CC-BY-4.0 CC0-1.0 FTL GPL-2.0-or-later ISC
-  LGPL-2.1-or-later MIT MIT-0 MIT-Modern-Variant MPL-2.0 NTP OFL-1.1 Unlicense Zlib`.split(/\s+/);
+  LGPL-2.1-or-later LGPL-3.0-or-later MIT MIT-0 MIT-Modern-Variant MPL-2.0 NTP OFL-1.1 Unlicense Zlib`.split(
+    /\s+/,
+  );
 /** With these the component's source has to be offered. */
 const WITH_SOURCE = /GPL|MPL/;
 

@@ -1,3 +1,4 @@
+import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createWriteWatch } from '#kit/write-watch.ts';
 
 export type LibraryWrites = ReturnType<typeof createLibraryWrites>;
@@ -11,6 +12,9 @@ export function createLibraryWrites() {
   const activity = createWriteWatch();
 
   return {
+    /** Every add, copy, unhiding and removal of every kind takes its turn here. Dialogs and long work stay outside. */
+    inAssetsQueue: createSerialQueue(),
+
     /** Runs a write that may name library files: of a project, a template or the kept look. */
     usageWrite: <Result>(write: () => Promise<Result> | Result): Promise<Result> =>
       activity.during(() => writes.during(write)),

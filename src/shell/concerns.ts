@@ -17,6 +17,7 @@ import { buildAccount } from './concerns/account.ts';
 import { buildExports } from './concerns/exports.ts';
 import { buildFeedback } from './concerns/feedback.ts';
 import { buildHello } from './concerns/hello.ts';
+import { buildLibrary } from './concerns/library.ts';
 import { buildProjects } from './concerns/projects.ts';
 import { buildRender } from './concerns/render.ts';
 import { buildShell } from './concerns/shell.ts';
@@ -47,6 +48,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   account: buildAccount,
   feedback: buildFeedback,
   projects: buildProjects,
+  library: buildLibrary,
   sourceMedia: buildSourceMedia,
   transcribe: buildTranscribe,
   vision: buildVision,

@@ -7,6 +7,7 @@ import type { SourceLibrary } from '#projects/sources/source-library.ts';
 import type { AppHello } from '#server/hello/app-hello.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
+import type { Library } from './concerns/library.ts';
 import type { Renderer } from './concerns/render.ts';
 import type { HeldStore } from './stores/held-results.ts';
 import type { DraftBuilder } from './stores/job-board.ts';
@@ -30,6 +31,7 @@ export const createCoreSlots = () => ({
   keepStore: null as KeepStore | null,
   /** The way in for every video, and what is known of those that are in. */
   sourceLibrary: null as SourceLibrary | null,
+  library: null as Library | null,
   transcribeJobs: null as TranscribeJobs | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,

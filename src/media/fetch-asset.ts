@@ -1,0 +1,105 @@
+/** The one download of emoji, fonts and music: small enough for the memory, capped, and checked before it is used. */
+import { createHash } from 'node:crypto';
+import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
+
+export interface AssetDownload {
+  /** Tried in order until one serves the file. A failure tells of the last. */
+  urls: readonly string[];
+  maxBytes: number;
+  /** For each address, its redirects and its body together. */
+  timeoutMs: number;
+  /** In lower-case hexadecimal digits. Other bytes answer "changed". */
+  digest?: { algorithm: 'sha1' | 'sha256'; hex: string };
+  /** Asked before the digest. Bytes that it refuses answer "bad-content". */
+  accepts?(bytes: Buffer): boolean;
+  /** Where a redirect may lead; without it, to any https address. */
+  allowsRedirect?(url: URL): boolean;
+  /** `total` is 0 when the server doesn't tell. */
+  onProgress?(received: number, total: number): void;
+}
+
+export type FetchFailure =
+  `http-${number}` | 'offline' | 'timeout' | 'blocked' | 'too-large' | 'bad-content' | 'changed';
+export type FetchedAsset = { ok: true; bytes: Buffer } | { ok: false; reason: FetchFailure };
+/** Never throws. */
+export type FetchAsset = (download: AssetDownload) => Promise<FetchedAsset>;
+
+const MAX_REDIRECTS = 5;
+
+const refused = (reason: FetchFailure): FetchedAsset => ({ ok: false, reason });
+const discard = (response: Response) => response.body?.cancel().catch(() => {});
+
+/** Null as soon as the body is longer than allowed, whatever its header says. */
+async function readLimited(
+  response: Response,
+  { maxBytes, onProgress }: AssetDownload,
+): Promise<Buffer | null> {
+  const total = Number(response.headers.get('content-length')) || 0;
+  if (total > maxBytes) {
+    await discard(response);
+    return null;
+  }
+  const chunks: Uint8Array[] = [];
+  let received = 0;
+  for await (const chunk of response.body ?? []) {
+    received += chunk.length;
+    if (received > maxBytes) return null;
+    chunks.push(chunk);
+    onProgress?.(received, total);
+  }
+  return Buffer.concat(chunks);
+}
+
+/** `devHost` takes the place of every origin, so that a development run can meet a stand-in. */
+export function createFetchAsset({
+  devHost = '',
+  fetchImpl = fetch,
+}: {
+  devHost?: string;
+  fetchImpl?: typeof fetch;
+} = {}): FetchAsset {
+  const devOrigin = URL.canParse(devHost) ? new URL(devHost).origin : null;
+  const routed = (url: URL) => (devOrigin ? new URL(devOrigin + url.pathname + url.search) : url);
+
+  /** Null for a redirect that may not be followed. */
+  async function follow(first: string, download: AssetDownload, signal: AbortSignal) {
+    const { allowsRedirect = (url: URL) => url.protocol === 'https:' } = download;
+    let url = new URL(first);
+    for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects += 1) {
+      const response = await fetchImpl(routed(url).href, { redirect: 'manual', signal });
+      if (response.status < 300 || response.status > 399) return response;
+      await discard(response);
+      const location = response.headers.get('location');
+      if (!location || !URL.canParse(location, url.href)) return null;
+      url = new URL(location, url);
+      if (!allowsRedirect(url)) return null;
+    }
+    return null;
+  }
+
+  async function attempt(url: string, download: AssetDownload, signal: AbortSignal): Promise<FetchedAsset> {
+    const response = await follow(url, download, signal);
+    if (!response) return refused('blocked');
+    if (!response.ok) {
+      await discard(response);
+      return refused(`http-${response.status}`);
+    }
+    const bytes = await readLimited(response, download);
+    if (!bytes) return refused('too-large');
+    const { accepts, digest } = download;
+    if (accepts && !accepts(bytes)) return refused('bad-content');
+    const isSame = !digest || createHash(digest.algorithm).update(bytes).digest('hex') === digest.hex;
+    return isSame ? { ok: true, bytes } : refused('changed');
+  }
+
+  return async (download) => {
+    let answer = refused('offline');
+    for (const url of download.urls) {
+      answer = await withTimeLimit(download.timeoutMs, new AbortController().signal, (signal) =>
+        attempt(url, download, signal),
+      ).catch((error) => refused(error instanceof TimeLimitError ? 'timeout' : 'offline'));
+      if (answer.ok) break;
+    }
+    return answer;
+  };
+}
