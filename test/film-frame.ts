@@ -1,5 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import { mediaSrc } from '#shared/media-src.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { Project } from '#shared/project/project-types.ts';
 
 /** How far the stage is from a frame of a film: on average, and how many percent of the pixels are plainly others. */
 export function distanceToFilm(page: Page, filmUrl: string, frame: number) {
@@ -33,4 +35,18 @@ export function distanceToFilm(page: Page, filmUrl: string, frame: number) {
     mediaSrc(filmUrl),
     (frame + 0.5) / 30,
   );
+}
+
+/** Stops the stage at a frame of a clip, and makes the clip's film. */
+export async function filmAndStopAt(page: Page, project: Project, name: string, frame: number) {
+  await page.locator('::-p-aria(클립)').click();
+  await page.locator(`[role="menuitemradio"]::-p-text(${name})`).click();
+  await page.keyboard.press('Home');
+  for (let step = 0; step < frame; step += 1) await page.keyboard.press('ArrowRight');
+  const film = await page.evaluate(async (payload) => {
+    const place = await qxDesktop!.shorts.pickSavePath({ title: payload.candidate?.title });
+    return qxDesktop!.shorts.renderShort(payload, { saveTicket: place.canceled ? '' : place.ticket });
+  }, buildPayload(project, name)!);
+  if (film.canceled) throw new Error('no film was made');
+  return film;
 }

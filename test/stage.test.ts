@@ -1,10 +1,9 @@
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
-import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Design } from '#shared/project/project-types.ts';
-import { distanceToFilm } from './film-frame.ts';
+import { distanceToFilm, filmAndStopAt } from './film-frame.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 
@@ -124,16 +123,7 @@ async function compare(cases: Record<string, StageCase>) {
   );
 
   for (const [name, { frame }] of clips) {
-    await page.locator('::-p-aria(클립)').click();
-    await page.locator(`[role="menuitemradio"]::-p-text(${name})`).click();
-    await page.keyboard.press('Home');
-    for (let step = 0; step < frame; step += 1) await page.keyboard.press('ArrowRight');
-    const film = await page.evaluate(async (payload) => {
-      const place = await qxDesktop!.shorts.pickSavePath({ title: payload.candidate?.title });
-      const saveTicket = place.canceled ? '' : place.ticket;
-      return qxDesktop!.shorts.renderShort(payload, { saveTicket });
-    }, buildPayload(project, name)!);
-    const url = film.canceled ? '' : film.outputUrl;
+    const { outputUrl: url } = await filmAndStopAt(page, project, name, frame);
     await expect
       .poll(() => distanceToFilm(page, url, frame), { timeout: 15_000, message: name })
       .toEqual({

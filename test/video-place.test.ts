@@ -4,12 +4,11 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { fingerprintFile } from '#projects/fingerprint.ts';
 import { projectDir } from '#projects/project-id.ts';
-import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Design, Project } from '#shared/project/project-types.ts';
 import { MASK_DIR } from '#vision/masks/person-mask.ts';
 import { writeDiscMask } from '#vision/testing/disc-mask.ts';
-import { distanceToFilm } from './film-frame.ts';
+import { distanceToFilm, filmAndStopAt } from './film-frame.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
@@ -79,8 +78,12 @@ test('cards, person looks and the mark stand on the stage as in the film', async
     { type: 'set-segment-faces', clipId: faced, faces: { [`${faced} 1`]: face } },
     { type: 'set-brand', clipId: faced, brand: { markPath, markPx: 200 } },
   );
-  const { sees, picture } = handsOn(app);
-  await sees('인물을 찾아 두지 않은 컷');
+  const { sees, press, picture } = handsOn(app);
+  const warning = '인물을 찾아 두지 않은 컷';
+  await sees(warning);
+  await press('영상 만들기');
+  await page.locator(`header [role="status"] ::-p-text(${warning})`).wait();
+  await picture('without a mask');
   const fingerprint = await fingerprintFile(project.source!.path);
   writeDiscMask(
     join(projectDir(join(userDataDir, 'projects'), project.id), MASK_DIR),
@@ -90,19 +93,11 @@ test('cards, person looks and the mark stand on the stage as in the film', async
 
   const frame = 6;
   for (const name of Object.keys(LOOKS).reverse()) {
-    await page.locator('::-p-aria(클립)').click();
-    await page.locator(`[role="menuitemradio"]::-p-text(${name})`).click();
-    await page.keyboard.press('Home');
-    for (let step = 0; step < frame; step += 1) await page.keyboard.press('ArrowRight');
-    const film = await page.evaluate(async (payload) => {
-      const place = await qxDesktop!.shorts.pickSavePath({ title: payload.candidate?.title });
-      return qxDesktop!.shorts.renderShort(payload, { saveTicket: place.canceled ? '' : place.ticket });
-    }, buildPayload(project, name)!);
+    const film = await filmAndStopAt(page, project, name, frame);
     expect(film).not.toHaveProperty('warnings');
-    const url = film.canceled ? '' : film.outputUrl;
     await picture(name);
     await expect
-      .poll(() => distanceToFilm(page, url, frame), { timeout: 15_000, message: name })
+      .poll(() => distanceToFilm(page, film.outputUrl, frame), { timeout: 15_000, message: name })
       .toEqual({
         mean: expect.toSatisfy((levels) => levels < 4),
         others: expect.toSatisfy((percent) => percent < 0.8),

@@ -44,7 +44,7 @@ export interface MakeState {
   /** An export whose clip is not ready yet. */
   waiting: ExportRequest | null;
   failure: (OfClip & { kind: RenderKind; detail: string }) | null;
-  finished: (OfClip & { filePath: string; url: string }) | null;
+  finished: (OfClip & { filePath: string; url: string; warnings?: readonly string[] }) | null;
   preview: (OfClip & { url: string }) | null;
 }
 
@@ -216,7 +216,9 @@ export function createMakeJobs({
       return shorts.renderShort(payload, { saveTicket: ticket, projectId, library });
     });
     if (!answer || answer.canceled) return;
-    store.set({ finished: { ...of, filePath: answer.outputPath, url: answer.outputUrl } });
+    store.set({
+      finished: { ...of, filePath: answer.outputPath, url: answer.outputUrl, warnings: answer.warnings },
+    });
     await noteExported(of).catch(() => {});
   };
 

@@ -36,7 +36,6 @@ const INTO_CUT_SECONDS = 0.5;
 export function VideoPlacePanel() {
   const src = useEditor(({ project }) => project.source?.playbackUrl ?? '');
   const cut = useShownCut();
-  // Taking a picture is too much work to do at every cut while the clip plays.
   const start = useEditor(({ clip }) => clip?.segments[0]?.sourceStart ?? 0);
   const { frames, taker } = useSourceFrames(src, [[start + INTO_CUT_SECONDS]]);
   const [picture] = frames.values();

@@ -6,8 +6,10 @@ import {
   type Segment,
 } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { usePlayhead } from '#ui/editor/playhead.ts';
 import { FRAME_TEXTS, LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+import { useSourceFrames } from '#ui/features/looks/source-frames.tsx';
 import { drawShown } from '#ui/features/stage/draw-plan.ts';
 import { type StageScene, shownSize, storedRect } from '#ui/features/stage/live-stage.ts';
 import { dragFraming } from '#ui/features/stage/video/drag-framing.ts';
@@ -29,6 +31,7 @@ const LEAST_ROOM = 0.015;
 
 interface FramingProps {
   cut: Segment;
+  /** Any picture of the source. */
   picture: HTMLCanvasElement | undefined;
 }
 
@@ -95,23 +98,30 @@ export function Framing({ cut, picture }: FramingProps) {
         </LookSlider>
       ))}
       {(window.w < 1 - LEAST_ROOM || window.h < 1 - LEAST_ROOM) && (
-        <SourceView picture={picture} scene={scene} framing={framing} />
+        <SourceView cut={cut} scene={scene} framing={framing} />
       )}
     </PanelSection>
   );
 }
 
-interface SourceViewProps extends Pick<FramingProps, 'picture'> {
+interface SourceViewProps extends Pick<FramingProps, 'cut'> {
   scene: StageScene;
   framing: FramingEditor;
 }
 
 /** The whole source, with the window on it that the film shows. */
-function SourceView({ picture, scene, framing }: SourceViewProps) {
+function SourceView({ cut, scene, framing }: SourceViewProps) {
+  const src = useEditor(({ project }) => project.source?.playbackUrl ?? '');
+  // Taking a picture is too much work for every move of a cut's edge, and for every cut while the clip plays.
+  const middle = Math.round(cut.sourceStart + cut.sourceEnd) / 2;
+  const second = useRef(middle);
+  if (!usePlayhead(({ playing }) => playing)) second.current = middle;
+  const { frames, taker } = useSourceFrames(src, [[second.current]]);
+  const [picture] = frames.values();
   const canvas = useRef<HTMLCanvasElement>(null);
   const { whole, parts } = scene.plan;
   useLayoutEffect(() => {
-    if (!picture) return;
+    if (picture?.width !== scene.natural.width) return;
     const { turn, mirrored, natural } = scene;
     const stored = storedRect(whole, shownSize(natural, turn), turn, mirrored);
     drawShown(canvas.current!.getContext('2d')!, picture, stored, { ...whole, x: 0, y: 0 }, scene);
@@ -126,6 +136,7 @@ function SourceView({ picture, scene, framing }: SourceViewProps) {
   );
   return (
     <div className={styles.source} role="presentation" title={FRAMING_TEXTS.window} onPointerDown={drag}>
+      {taker}
       <canvas ref={canvas} width={whole.w} height={whole.h} />
       <span style={{ left, top, width, height }} />
     </div>

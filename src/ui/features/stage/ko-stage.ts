@@ -18,13 +18,14 @@ export const STAGE_TEXTS = {
   cells: { top: '위 화면', bottom: '아래 화면' },
   split: '끌어서 위아래 비율 바꾸기',
   guestFailed: '미리 보기에 빠진 것이 있어요. 만든 영상에서 확인해 주세요',
+  snapped: { face: '얼굴에 맞췄어요', center: '가운데에 맞췄어요' },
   zoomFirst: '먼저 영상을 키우면 옮길 수 있어요',
   corner: '끌어서 크기 바꾸기',
   opening: '영상을 여는 중',
   gone: '원본 영상을 읽을 수 없어요. 파일이 그 자리에 있는지 봐 주세요.',
 } as const;
 
-/** What the film will lack, by the warning of the subtitle document. */
+/** What the film will lack, by the render's warning. */
 export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'captions-cut': '자막이 너무 많아 뒤쪽 자막은 빠져요. 자막을 합치거나 영상을 나눠 주세요.',
   'person-mask-missing': '인물을 찾아 두지 않은 컷은 배경이 그대로 나와요.',

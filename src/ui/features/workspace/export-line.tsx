@@ -7,6 +7,7 @@ import { secondsLeft } from '#ui/editor/make-jobs.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { renderProgressText } from '#ui/features/jobs/job-lines.ts';
 import { PROGRESS_LABELS } from '#ui/features/jobs/ko-jobs.ts';
+import { WARNING_TEXTS } from '#ui/features/stage/ko-stage.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Dialog } from '#ui/kit/popup.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
@@ -67,11 +68,17 @@ export function ExportLine() {
       );
     }
     if (finished?.projectId !== projectId) return null;
-    const { filePath } = finished;
+    const { filePath, warnings = [] } = finished;
+    const lacks = warnings.flatMap((code) => WARNING_TEXTS[code] ?? []).join(' ');
     return (
       <>
         <Check size={16} className={styles.done} />
         <span title={filePath}>{named(finished, MAKE_TEXTS.done)}</span>
+        {lacks && (
+          <span className={styles.lacks} title={lacks}>
+            {lacks}
+          </span>
+        )}
         <Button kind="quiet" onClick={() => setPlays(true)}>
           {MAKE_TEXTS.play}
         </Button>

@@ -3,7 +3,7 @@ import type { Point } from '#shared/render/caption-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { startDrag } from '#ui/kit/drag.ts';
 import { STAGE_TEXTS } from '../ko-stage.ts';
-import { draggedFrame, type SourceWindow, snapFrameAlign } from '../stage-keys.ts';
+import { draggedFrame, type SnappedAlign, type SourceWindow, snapFrameAlign } from '../stage-keys.ts';
 import { beginDragStep, type FramingEditor } from './framing-editor.ts';
 
 /**
@@ -19,17 +19,22 @@ export function dragFraming(
   const { clientX, clientY } = event;
   const isWhole = window.w > 0.999 && window.h > 0.999;
   const step = beginDragStep(keyBase);
+  let heldAt: SnappedAlign['snapped'] = null;
   startDrag(event, event.currentTarget, {
     onMove(to) {
       if (isWhole) return;
       const [dx, dy] = [(to.clientX - clientX) * perPx.x, (to.clientY - clientY) * perPx.y];
       const dragged = draggedFrame(frame, window, dx, dy);
       const free = { alignX: Math.round(dragged.alignX!), alignY: Math.round(dragged.alignY!) };
-      const { alignX, alignY } = to.shiftKey ? free : snapFrameAlign(free, window, face);
+      const { alignX, alignY, snapped } = to.shiftKey
+        ? { ...free, snapped: null }
+        : snapFrameAlign(free, window, face);
+      heldAt = snapped;
       step.send(commandFor({ zoom: frame.zoom ?? 1, alignX, alignY }));
     },
     onEnd(end) {
       if (isWhole && end.moved) editor.say(STAGE_TEXTS.zoomFirst);
+      if (heldAt && !end.canceled) editor.say(STAGE_TEXTS.snapped[heldAt]);
       step.end(end);
     },
   });
