@@ -44,7 +44,7 @@ export interface PaintedMoment extends StageClip {
 
 /** Lives as long as the stage. It is called only when the picture or the clip has changed, or after `invalidate`. */
 export interface Painter {
-  /** Changes the source's picture before it is framed. The answer has that picture's size. */
+  /** Changes the source's picture before it is framed. The answer may be a smaller canvas of the same shape. */
   picture?(picture: CanvasImageSource, moment: PaintedMoment): CanvasImageSource;
   /** The canvas is the film's frame, at the size in which it is shown. */
   paint?(target: CanvasRenderingContext2D, moment: PaintedMoment): void;

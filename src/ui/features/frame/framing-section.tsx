@@ -121,7 +121,7 @@ function SourceView({ cut, scene, framing }: SourceViewProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const { whole, parts } = scene.plan;
   useLayoutEffect(() => {
-    if (picture?.width !== scene.natural.width) return;
+    if (!picture) return;
     const { turn, mirrored, natural } = scene;
     const stored = storedRect(whole, shownSize(natural, turn), turn, mirrored);
     drawShown(canvas.current!.getContext('2d')!, picture, stored, { ...whole, x: 0, y: 0 }, scene);

@@ -40,14 +40,17 @@ function darken(target: Surface, drop: number): void {
   target.globalCompositeOperation = 'source-over';
 }
 
-/** Draws a rectangle of the stored picture, turned and mirrored as it is shown. */
+/** Draws a rectangle of the stored picture, turned and mirrored as it is shown. A canvas may be a smaller copy. */
 export function drawShown(
   target: Surface,
   image: CanvasImageSource,
-  { x, y, w, h }: Box,
+  source: Box,
   dest: Box,
-  { turn, mirrored }: Pick<StageScene, 'turn' | 'mirrored'>,
+  { turn, mirrored, natural }: Pick<StageScene, 'turn' | 'mirrored' | 'natural'>,
 ): void {
+  const copy = image instanceof HTMLCanvasElement ? image : natural;
+  const [across, down] = [copy.width / natural.width, copy.height / natural.height];
+  const [x, y, w, h] = [source.x * across, source.y * down, source.w * across, source.h * down];
   if (turn === 0 && !mirrored) {
     target.drawImage(image, x, y, w, h, dest.x, dest.y, dest.w, dest.h);
     return;

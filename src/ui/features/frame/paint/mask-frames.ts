@@ -19,6 +19,13 @@ interface LoadedMask {
   source: string;
   meta: PersonMaskMeta;
   pngs: Uint8Array[];
+}
+
+/** Where one cut stands in its mask. In a transition two cuts read the same mask at different places. */
+interface Reader {
+  mask: LoadedMask;
+  cutId: string | undefined;
+  wanted: number;
   /** By frame; null while it is decoded. */
   decoded: Map<number, OffscreenCanvas | null>;
   shown: OffscreenCanvas | null;
@@ -53,7 +60,8 @@ export interface MaskFrames {
 export function createMaskFrames(onReady: () => void): MaskFrames {
   let masks: LoadedMask[] = [];
   const asked = new Map<string, { missingSince: number | null; isPending: boolean }>();
-  let wanted = -1;
+  /** Of the cut that was drawn last, and of the one before. */
+  let readers: Reader[] = [];
 
   async function load(projectId: string, videoPath: string, start: SourceSeconds, end: SourceSeconds) {
     const answer = await globalThis.qxDesktop?.shorts.personMask
@@ -63,16 +71,17 @@ export function createMaskFrames(onReady: () => void): MaskFrames {
     const { meta, bytes } = answer;
     const pngs = pngFrameOffsets(bytes)?.map(([at, length]) => bytes.subarray(at, at + length));
     if (!pngs) return false;
-    masks = [{ source: videoPath, meta, pngs, decoded: new Map(), shown: null }, ...masks].slice(
-      0,
-      KEPT_MASKS,
-    );
+    masks = [{ source: videoPath, meta, pngs }, ...masks].slice(0, KEPT_MASKS);
     return true;
   }
 
-  function frameOf(mask: LoadedMask, index: number): OffscreenCanvas | null {
-    const { decoded, pngs } = mask;
-    wanted = index;
+  function frameOf(mask: LoadedMask, cutId: string | undefined, index: number): OffscreenCanvas | null {
+    const known = readers.find((each) => each.mask === mask && each.cutId === cutId);
+    const reader: Reader = known ?? { mask, cutId, wanted: index, decoded: new Map(), shown: null };
+    readers = [reader, ...readers.filter((each) => each !== reader)].slice(0, 2);
+    reader.wanted = index;
+    const { decoded } = reader;
+    const { pngs } = mask;
     for (const kept of decoded.keys()) if (Math.abs(kept - index) > AHEAD) decoded.delete(kept);
     for (let next = index; next <= index + AHEAD && next < pngs.length; next += 1) {
       if (decoded.has(next)) continue;
@@ -80,14 +89,16 @@ export function createMaskFrames(onReady: () => void): MaskFrames {
       decodeWeight(pngs[next]!).then(
         (weight) => {
           if (decoded.has(next)) decoded.set(next, weight);
-          if (next === wanted) onReady();
+          if (next === reader.wanted) onReady();
         },
         // A damaged picture leaves the one before it standing.
         () => {},
       );
     }
-    mask.shown = decoded.get(index) ?? mask.shown;
-    return mask.shown;
+    // On a slow machine the newest picture that is ready stands in.
+    for (let before = index - AHEAD; before <= index; before += 1)
+      reader.shown = decoded.get(before) ?? reader.shown;
+    return reader.shown;
   }
 
   return {
@@ -96,7 +107,7 @@ export function createMaskFrames(onReady: () => void): MaskFrames {
       const mask = masks.find(({ source, meta }) => source === videoPath && maskCovers(meta, start, end));
       if (mask) {
         const index = personMaskFrameAt(mask.meta, seconds);
-        return index === null ? null : frameOf(mask, index);
+        return index === null ? null : frameOf(mask, cut.id, index);
       }
       const key = [videoPath, start, end].join('|');
       const { missingSince = null, isPending = false } = asked.get(key) ?? {};

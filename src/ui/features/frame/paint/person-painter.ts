@@ -1,4 +1,5 @@
 // Person blur on the stage: the changed background is laid over the untouched picture, as in the film.
+
 import {
   blurPlane,
   blurSigma,
@@ -8,6 +9,7 @@ import {
 } from '#layers/person-blur/person-look.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { createSurface, fitSurface, type Surface } from '#ui/features/stage/draw-plan.ts';
+import type { StageScene } from '#ui/features/stage/live-stage.ts';
 import { stageMask } from '#ui/features/stage/video/mask-state.ts';
 import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
 import { createMaskFrames } from './mask-frames.ts';
@@ -49,6 +51,12 @@ function keepWhere(surface: Surface, weight: OffscreenCanvas): HTMLCanvasElement
   return canvas;
 }
 
+/** No more pixels than the stage shows of the source. */
+function workSize({ natural, plan }: StageScene): Size {
+  const scale = Math.min(1, Math.max(...plan.parts.map(({ source, dest }) => dest.w / source.w)));
+  return { width: Math.ceil(natural.width * scale), height: Math.ceil(natural.height * scale) };
+}
+
 export function createPersonPainter({ invalidate }: StageHost): Painter {
   const masks = createMaskFrames(invalidate);
   const [small, blur, background, out] = [createSurface(), createSurface(), createSurface(), createSurface()];
@@ -68,16 +76,16 @@ export function createPersonPainter({ invalidate }: StageHost): Painter {
       stageMask.set({ maskMissing: weight === 'missing' });
       if (!look || !weight || weight === 'missing') return picture;
 
-      const { natural } = scene;
-      const { canvas } = replace(out, picture, natural);
+      const size = workSize(scene);
+      const { canvas } = replace(out, picture, size);
       const { mode, amount } = look;
       let layer: CanvasImageSource = weight;
       if (mode === 'blur') layer = blurred(canvas, weight, amount);
       if (mode === 'mono')
-        layer = keepWhere(replace(background, canvas, natural, `grayscale(${monoStrength(amount)})`), weight);
+        layer = keepWhere(replace(background, canvas, size, `grayscale(${monoStrength(amount)})`), weight);
       // The weight itself is black.
       out.globalAlpha = mode === 'dim' ? 1 - dimKeep(amount) : 1;
-      out.drawImage(layer, 0, 0, natural.width, natural.height);
+      out.drawImage(layer, 0, 0, size.width, size.height);
       out.globalAlpha = 1;
       return canvas;
     },
