@@ -84,19 +84,17 @@ test('closing and quitting ask while an edit can’t be saved, and the bar doesn
   const { videoPath } = makeShort(newFolder('source'));
   await openEditor(app, { path: videoPath, playbackUrl: createMediaProtocolUrl(videoPath) });
   const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
-  const chooseAspect = async (name: string) => {
-    await press('화면 비율');
-    await page.locator(`::-p-text(${name})`).click();
-  };
+  const chooseAspect = (aspect: string) =>
+    page.locator(`[aria-label="화면 비율"] ::-p-text("${aspect}")`).click();
   const file = join(app.userDataDir, 'projects', `${sampleProject.id}.tessaline`, 'project.json');
-  await chooseAspect('가로 영상');
+  await chooseAspect('16:9');
   await sees(app, '저장됐어요');
   expect(readFileSync(file, 'utf8')).toContain('"16:9"');
 
   // No file can take the place of a folder.
   rmSync(file);
   mkdirSync(file);
-  await chooseAspect('정사각형');
+  await chooseAspect('1:1');
   app.child.kill('SIGTERM');
   await sees(app, '저장하지 못한 편집이 있어요');
   await press('계속 편집하기');

@@ -36,10 +36,11 @@ function copyOf(
   y: number,
   width: number,
   height: number,
+  scale = 1,
 ): CanvasRenderingContext2D {
   const copy = document.createElement('canvas');
-  copy.width = Math.max(1, Math.round(width));
-  copy.height = Math.max(1, Math.round(height));
+  copy.width = Math.max(1, Math.round(width * scale));
+  copy.height = Math.max(1, Math.round(height * scale));
   const target = copy.getContext('2d')!;
   target.drawImage(canvas, x, y, width, height, 0, 0, copy.width, copy.height);
   return target;
@@ -61,6 +62,33 @@ export function captionSurfaceSnapshot(
     const piece = copyOf(canvas, ...area);
     still.clearRect(...area);
     return { pick, still: still.canvas.toDataURL(), piece: piece.canvas.toDataURL(), box };
+  } catch {
+    return null;
+  }
+}
+
+/** A kept style holds its picture as a text of no more letters. */
+const MAX_THUMB_LETTERS = 60_000;
+
+/** A small picture of one text as it is drawn, for the list of the user's styles. Null when there is none to take. */
+export function captionThumb(
+  canvas: HTMLCanvasElement | null,
+  { x, y, w, h }: TextRect,
+  playRes: PlayRes,
+  maxWidth = 300,
+  maxHeight = 120,
+): string | null {
+  if (!canvas) return null;
+  const [padX, padY] = [Math.round(0.012 * playRes.x), Math.round(0.004 * playRes.y)];
+  const [across, down] = [canvas.width / playRes.x, canvas.height / playRes.y];
+  const [left, top] = [Math.max(0, x - padX) * across, Math.max(0, y - padY) * down];
+  const width = Math.min(playRes.x, x + w + padX) * across - left;
+  const height = Math.min(playRes.y, y + h + padY) * down - top;
+  if (!(width >= 2 && height >= 2)) return null;
+  try {
+    const scale = Math.min(1, maxWidth / width, maxHeight / height);
+    const picture = copyOf(canvas, left, top, width, height, scale).canvas.toDataURL();
+    return picture.length > MAX_THUMB_LETTERS ? null : picture;
   } catch {
     return null;
   }
