@@ -84,17 +84,16 @@ test('closing and quitting ask while an edit can’t be saved, and the bar doesn
   const { videoPath } = makeShort(newFolder('source'));
   await openEditor(app, { path: videoPath, playbackUrl: createMediaProtocolUrl(videoPath) });
   const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
-  const chooseAspect = (aspect: string) =>
-    page.locator(`[aria-label="화면 비율"] ::-p-text("${aspect}")`).click();
+  await page.setViewport({ width: 1440, height: 900 });
   const file = join(app.userDataDir, 'projects', `${sampleProject.id}.tessaline`, 'project.json');
-  await chooseAspect('16:9');
+  await press('16:9');
   await sees(app, '저장됐어요');
   expect(readFileSync(file, 'utf8')).toContain('"16:9"');
 
   // No file can take the place of a folder.
   rmSync(file);
   mkdirSync(file);
-  await chooseAspect('1:1');
+  await press('1:1');
   app.child.kill('SIGTERM');
   await sees(app, '저장하지 못한 편집이 있어요');
   await press('계속 편집하기');
