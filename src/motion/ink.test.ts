@@ -13,6 +13,8 @@ const MEANT: Record<string, InkFault['kind'][]> = {
   chat: ['frame'],
   // The quotation mark stands out above the card.
   quote: ['plate'],
+  // The highlighter lies under the lower half of its text.
+  marker: ['plate'],
   // A sign lies across the two halves of its tile.
   flap: ['plate'],
   // A name lies across the bands of its bar's gradient.

@@ -15,6 +15,7 @@ import {
   TEXT_STYLE,
 } from './kit/motion-kit.ts';
 import { spanOfEvents } from './kit/read-events.ts';
+import * as scene from './scene/motion-scene.ts';
 
 interface Drawer {
   draws(template: string): boolean;
@@ -22,7 +23,7 @@ interface Drawer {
 }
 
 /** These size a drawing by the room around its anchor, so near an edge the anchor is moved for them. */
-const PUSH_IN_DRAWERS: readonly Drawer[] = [fun, info, data];
+const PUSH_IN_DRAWERS: readonly Drawer[] = [fun, info, data, scene];
 const MORE_DRAWERS: readonly Drawer[] = [...PUSH_IN_DRAWERS];
 
 /** Units that a pushed drawing keeps from the frame's sides. */

@@ -5,10 +5,12 @@ import { DATA_ROWS } from './data/ko-rows.ts';
 import { FUN_ROWS } from './fun/ko-rows.ts';
 import { INFO_ROWS } from './info/ko-rows.ts';
 import type { MotionRow } from './row.ts';
+import { SCENE_ROWS } from './scene/ko-rows.ts';
 
 export const ROWS_BY_DRAWER: Readonly<Record<string, readonly MotionRow[]>> = {
   fun: FUN_ROWS,
   info: INFO_ROWS,
+  scene: SCENE_ROWS,
   data: DATA_ROWS,
 };
 

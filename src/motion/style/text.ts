@@ -82,9 +82,15 @@ export const infoWidth = (text: string, px: number, track = 0) =>
 const SMALLEST = 10;
 
 /** The size of one line: `base` units, or less until it fits. */
-export function infoFit(k: MotionKit, text: string, base: number, maxW: number, { track = 0 } = {}): number {
+export function infoFit(
+  k: MotionKit,
+  text: string,
+  base: number,
+  maxW: number,
+  { track = 0, measure = infoWidth } = {},
+): number {
   let px = base * k.U;
-  while (px > SMALLEST * k.U && infoWidth(text, px, track) > maxW) px *= 0.95;
+  while (px > SMALLEST * k.U && measure(text, px, track) > maxW) px *= 0.95;
   return px;
 }
 
@@ -95,10 +101,10 @@ export function infoWrap(
   base: number,
   maxW: number,
   maxRows = 2,
-  { track = 0 } = {},
+  { track = 0, measure = infoWidth } = {},
 ): { px: number; rows: string[] } {
   for (let px = base * k.U; ; px *= 0.94) {
-    const widthOf = (row: string) => infoWidth(row, px, track);
+    const widthOf = (row: string) => measure(row, px, track);
     const rows = k.wrapRows(text, maxW, widthOf);
     const fits = rows.length <= maxRows && rows.every((row) => widthOf(row) <= maxW);
     if (fits || !(px > SMALLEST * k.U)) return { px, rows };
@@ -107,6 +113,8 @@ export function infoWrap(
 
 export interface InfoTextOptions extends EmitOptions {
   font?: keyof typeof INFO_FONTS;
+  /** Takes the place of `font`, for one that is not among them. */
+  fontTag?: string;
   track?: number;
   /** With the halo, for text on the video. */
   shade?: boolean;
@@ -128,5 +136,9 @@ export function infoText(
     ? halo(k, px) + appear(k, delay, fade, { line: '78', shadow: '90' })
     : `\\bord0\\shad0${appear(k, delay, fade)}`;
   const spacing = track === 0 ? '' : tracking(px, track);
-  emit(k, x, y, body, px, { ...options, an, tags: INFO_FONTS[font] + spacing + shown + tags });
+  emit(k, x, y, body, px, {
+    ...options,
+    an,
+    tags: (options.fontTag ?? INFO_FONTS[font]) + spacing + shown + tags,
+  });
 }
