@@ -6,8 +6,8 @@ import { env, execPath } from 'node:process';
 import puppeteer from 'puppeteer-core';
 
 /** The built application on a data folder of its own, for scripts that measure it. */
-export async function runApplication(dataFolder) {
-  const core = spawn(execPath, ['build/core/main.mjs', `--qx-user-data-dir=${dataFolder}`], {
+export async function runApplication(dataFolder, ...args) {
+  const core = spawn(execPath, ['build/core/main.mjs', `--qx-user-data-dir=${dataFolder}`, ...args], {
     env: { ...env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1' },
     stdio: ['ignore', 'inherit', 'pipe'],
   });

@@ -3,37 +3,55 @@ import { mediaSrc } from '#shared/media-src.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
 
-/** How far the stage is from a frame of a film: on average, and how many percent of the pixels are plainly others. */
-export function distanceToFilm(page: Page, filmUrl: string, frame: number) {
+/**
+ * How far the stage is from a frame of a film, or from a still when there is no frame: on average, and how many percent
+ * of the pixels are plainly others. `reach` is how many pixels beside the stage's edges the other picture has them.
+ */
+export function distanceToFilm(page: Page, filmUrl: string, frame: number | null) {
   return page.evaluate(
     async (src, second) => {
-      const film = document.createElement('video');
+      const film = document.createElement(second === null ? 'img' : 'video');
       film.src = src;
-      film.currentTime = second;
-      await new Promise((seeked) => film.addEventListener('seeked', seeked, { once: true }));
-      const surfaces = [...document.querySelectorAll<HTMLCanvasElement>('main canvas')];
+      if ('currentTime' in film) film.currentTime = second!;
+      await new Promise((come) =>
+        film.addEventListener(second === null ? 'load' : 'seeked', come, { once: true }),
+      );
+      const surfaces = [...document.querySelectorAll<HTMLCanvasElement>('[data-stage-frame] canvas')].filter(
+        (canvas) => canvas.checkVisibility({ visibilityProperty: true }),
+      );
       const { width, height } = surfaces[0]!;
-      const pixelsOf = (...layers: CanvasImageSource[]) => {
+      const pixelsOf = (...layers: (CanvasImageSource & HTMLElement)[]) => {
         const target = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
         target.imageSmoothingQuality = 'high';
-        for (const layer of layers) target.drawImage(layer, 0, 0, width, height);
+        for (const layer of layers) {
+          const mode = layer.style.mixBlendMode.replace('plus-', '') || 'source-over';
+          target.globalCompositeOperation = mode as GlobalCompositeOperation;
+          target.drawImage(layer, 0, 0, width, height);
+        }
         return target.getImageData(0, 0, width, height).data;
       };
       const [stage, shown] = [pixelsOf(...surfaces), pixelsOf(film)];
       let sum = 0;
       let others = 0;
+      let reach = 0;
+      // An edge that lies elsewhere leaves a band of other pixels: the largest square in them is as wide as it is.
+      const squares = new Uint16Array(stage.length / 4);
       for (let at = 0; at < stage.length; at += 4) {
         const apart = Math.max(
           ...[0, 1, 2].map((channel) => Math.abs(stage[at + channel]! - shown[at + channel]!)),
         );
         sum += apart;
-        if (apart > 48) others += 1;
+        if (apart <= 48) continue;
+        others += 1;
+        const pixel = at / 4;
+        squares[pixel] = 1 + Math.min(...[1, width, width + 1].map((back) => squares[pixel - back] ?? 0));
+        reach = Math.max(reach, squares[pixel]);
       }
       const count = stage.length / 4;
-      return { mean: sum / count, others: (100 * others) / count };
+      return { mean: sum / count, others: (100 * others) / count, reach };
     },
     mediaSrc(filmUrl),
-    (frame + 0.5) / 30,
+    frame === null ? null : (frame + 0.5) / 30,
   );
 }
 

@@ -5,7 +5,11 @@ import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import type { App } from './harness.ts';
 
 /** Opens a project with a video of ten seconds, in the application's editor. */
-export async function openEditor(app: App, videoPath: string, ...commands: EditCommand[]): Promise<Project> {
+export async function openEditor(
+  app: Pick<App, 'page'>,
+  videoPath: string,
+  ...commands: EditCommand[]
+): Promise<Project> {
   const { page } = app;
   await page.setViewport({ width: 1440, height: 1000 });
   const file = await page.evaluate((path) => qxDesktop!.shorts.inspectVideo({ videoPath: path }), videoPath);

@@ -126,7 +126,7 @@ async function compare(cases: Record<string, StageCase>) {
     const { outputUrl: url } = await filmAndStopAt(page, project, name, frame);
     await expect
       .poll(() => distanceToFilm(page, url, frame), { timeout: 15_000, message: name })
-      .toEqual({
+      .toMatchObject({
         mean: expect.toSatisfy((levels) => levels < 4),
         // A missing caption makes up more.
         others: expect.toSatisfy((percent) => percent < 0.6),

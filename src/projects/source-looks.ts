@@ -18,7 +18,7 @@ const STILL_MS = 30_000;
 const END_SECONDS = 0.1;
 
 export interface SourceLookServices {
-  /** The real path of a file in the source library or of one that the page was granted; else null. */
+  /** The real path of a file in the source or media library or of one that the page was granted; else null. */
   resolveSource(path: string): Promise<string | null>;
   probe: Pick<
     MediaProbe,

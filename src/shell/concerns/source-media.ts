@@ -1,4 +1,6 @@
 import { existsSync } from 'node:fs';
+import { realpath } from 'node:fs/promises';
+import { createLibraryPaths } from '#media/library-paths.ts';
 import { openSample } from '#projects/sample.ts';
 import { registerSourceLooks } from '#projects/source-looks.ts';
 import { createAngleAdder } from '#projects/sources/angles.ts';
@@ -12,6 +14,7 @@ export function buildSourceMedia(core: Core): Concern {
   const { projectStore: projects, sourceLibrary: library } = slots;
   if (!projects || !library) throw new Error('there is no source library');
   const projectsDir = folders.getProjectsRootDir();
+  const { isLibraryFile } = createLibraryPaths(folders);
   const sampleDir = folders.getSampleAssetsDir();
 
   return {
@@ -34,7 +37,7 @@ export function buildSourceMedia(core: Core): Concern {
         resolveSource: async (path) =>
           (await library.resolveLibrarySource(path)) ??
           (await slots.madeFiles?.resolvePlayable(path)) ??
-          null,
+          (isLibraryFile(path) ? await realpath(path) : null),
         createShortsTempDir: core.tempFolders.createShortsTempDir,
         dropRenderTempDir: core.tempFolders.dropRenderTempDir,
       });

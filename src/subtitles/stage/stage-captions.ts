@@ -9,9 +9,11 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { squareRoomTextColumn } from '#geometry/render-geometry.ts';
 import { blendAssOrder, blendModeOfAss } from '#layers/compositor/blend-files.ts';
+import { buildLayerEvents } from '#layers/compositor/layer-events.ts';
 import { type TextLayerRect, textLayerRect } from '#layers/compositor/text-layer.ts';
 import type { BlendMode } from '#layers/model/blend-modes.ts';
 import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
+import { motionBoxOf } from '#motion/motion-box.ts';
 import type { FileRenderServices } from '#render/encode/render-file.ts';
 import type { BrandMarkDrawing } from '#render/picture/filter-overlays.ts';
 import type { CreateShortsRenderPlan } from '#render/render-plan.ts';
@@ -55,6 +57,7 @@ export interface StageCaptions {
   layers?: Layer[];
   /** Pictures that the page lists nowhere, by path. */
   layerUrls?: Record<string, string>;
+  /** Of texts and motion graphics, by id. */
   layerRects: Record<string, TextLayerRect>;
   textRects: StageTextRects | null;
   warnings: string[];
@@ -121,10 +124,22 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
 
   function stageLayerRects({ layers, playRes }: RenderPlan, payload: RenderPayload, widthOf: MeasureText) {
     const rects: Record<string, TextLayerRect> = {};
+    const resolveFontFamily = (preset?: string) =>
+      getShortsFontConfig(preset ?? payload.captionFontPreset ?? payload.fontPreset).family;
     for (const layer of layers ?? []) {
-      if (layer.kind !== 'text' || !layer.id) continue;
-      const preset = layer.fontPreset ?? payload.captionFontPreset ?? payload.fontPreset;
-      const family = layer.fontFamily ?? getShortsFontConfig(preset).family;
+      if (!layer.id) continue;
+      if (layer.kind === 'motion') {
+        const { assEvents } = buildLayerEvents({
+          layers: [layer],
+          playRes,
+          resolveFontFamily,
+          measureText: (family) => (text, size) => widthOf(family, text, size) ?? text.length * size,
+        });
+        const { x, y, w, h } = motionBoxOf(assEvents, playRes) ?? { x: 0, y: 0, w: 1, h: 1 };
+        rects[layer.id] = { offsetX: x - layer.x, offsetY: y - layer.y, w, h };
+      }
+      if (layer.kind !== 'text') continue;
+      const family = layer.fontFamily ?? resolveFontFamily(layer.fontPreset);
       rects[layer.id] = textLayerRect(layer, {
         playRes,
         widthOf: (text, size) => widthOf(family, text, size),

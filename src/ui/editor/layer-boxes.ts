@@ -2,6 +2,7 @@
 // resized. Places are shares of the frame, so that they keep their meaning when its shape changes.
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
+import { RANK_WIDTH, rankBoardHeight } from '#layers/compositor/rank-board.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
 import type { Aspect, ImageLayer, Layer, MotionLayer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -23,7 +24,6 @@ const USUAL_RATIOS: Record<PictureKind, number> = { image: 1, video: 9 / 16 };
 const PICTURE = { height: 0.3, least: 0.1, most: 0.34, step: 0.02, top: 0.08, right: 0.06 };
 const WIDEST_VIDEO = 0.7;
 
-const RANK = { width: 0.84, itemHeight: 0.09 };
 /** The side of an effect, and of a text that isn't measured yet. */
 const EFFECT_SIDE = 0.2;
 
@@ -85,7 +85,7 @@ export function layerPixelRect(
     case 'blur':
       return { x, y, w: layer.w, h: layer.h };
     case 'rank':
-      return { x, y, w: RANK.width, h: RANK.itemHeight * layer.items.length * shape };
+      return { x, y, w: RANK_WIDTH, h: rankBoardHeight(layer.items.length) * shape };
     case 'effect':
       return {
         x: x - EFFECT_SIDE / 2,
@@ -154,7 +154,7 @@ export interface SnappedRect {
 }
 
 /** The nearest line that an edge can snap to. */
-function nearestLine(edge: number, lines: readonly number[], reach: number): number | null {
+export function nearestLine(edge: number, lines: readonly number[], reach: number): number | null {
   const near = lines.filter((line) => Math.abs(line - edge) <= reach);
   return near.length > 0
     ? near.reduce((best, line) => (Math.abs(line - edge) < Math.abs(best - edge) ? line : best))

@@ -18,7 +18,8 @@ import type { Scale } from '#ui/features/timeline/use-scale.ts';
  */
 export const PAINT_ORDER = { picture: 100, filledLayers: 200, layers: 300, marks: 400 } as const;
 
-export const OVERLAY_ORDER = { video: 100, texts: 200, layers: 300, guides: 500 } as const;
+/** Layers lie below the texts, or one that fills the frame would take every press. */
+export const OVERLAY_ORDER = { video: 100, layers: 150, texts: 200, guides: 500 } as const;
 
 export interface StageHost {
   /** Something has come that the stage was drawn without, such as a picture that was being loaded. */

@@ -6,7 +6,6 @@ import type { TextRect } from '#subtitles/stage/stage-text-rects.ts';
 export type TextPick = 'title' | 'caption';
 
 export interface SurfaceSnapshot {
-  pick: TextPick;
   /** All texts but the picked one, as the address of a picture. */
   still: string;
   /** The picked one alone. */
@@ -49,7 +48,6 @@ function copyOf(
 /** Null when there is nothing to take a picture of. */
 export function captionSurfaceSnapshot(
   canvas: HTMLCanvasElement | null,
-  pick: TextPick,
   rect: TextRect,
   playRes: PlayRes,
 ): SurfaceSnapshot | null {
@@ -61,7 +59,7 @@ export function captionSurfaceSnapshot(
     const still = copyOf(canvas, 0, 0, canvas.width, canvas.height);
     const piece = copyOf(canvas, ...area);
     still.clearRect(...area);
-    return { pick, still: still.canvas.toDataURL(), piece: piece.canvas.toDataURL(), box };
+    return { still: still.canvas.toDataURL(), piece: piece.canvas.toDataURL(), box };
   } catch {
     return null;
   }

@@ -72,6 +72,20 @@ type ImageBase = Extract<StageBase, { kind: 'image' }>;
 /** A film holds its colours at half the size, so that the same blur spreads them twice as far as the light. */
 const COLOUR_SPREAD = 2;
 
+/** How much a picture needs around it to be blurred. */
+export const blurReach = (blurPx: number) => Math.max(1, Math.ceil(blurPx * COLOUR_SPREAD * 3));
+
+/** Blurs a picture into `target`, without the `pad` pixels around it. */
+export function blurAsFilm(target: Surface, padded: HTMLCanvasElement, pad: number, blurPx: number): void {
+  target.filter = `blur(${blurPx * COLOUR_SPREAD}px)`;
+  target.drawImage(padded, -pad, -pad);
+  target.globalCompositeOperation = 'luminosity';
+  target.filter = `blur(${blurPx}px)`;
+  target.drawImage(padded, -pad, -pad);
+  target.globalCompositeOperation = 'source-over';
+  target.filter = 'none';
+}
+
 /**
  * Blurs a picture into `target`. Around it its edges are repeated, or the blur would mix them with nothing.
  * `copy` draws the picture where it is told.
@@ -83,7 +97,7 @@ function drawEdgeBlur(
   copy: (surface: Surface, dest: Box) => void,
 ): void {
   const { width, height } = size;
-  const pad = Math.max(1, Math.ceil(blurPx * COLOUR_SPREAD * 3));
+  const pad = blurReach(blurPx);
   const { canvas } = scratch;
   fitSurface(scratch, width + 2 * pad, height + 2 * pad);
   copy(scratch, { x: pad, y: pad, w: width, h: height });
@@ -93,13 +107,7 @@ function drawEdgeBlur(
   scratch.drawImage(canvas, pad + width - 1, 0, 1, canvas.height, pad + width, 0, pad, canvas.height);
 
   fitSurface(target, width, height);
-  target.filter = `blur(${blurPx * COLOUR_SPREAD}px)`;
-  target.drawImage(canvas, -pad, -pad);
-  target.globalCompositeOperation = 'luminosity';
-  target.filter = `blur(${blurPx}px)`;
-  target.drawImage(canvas, -pad, -pad);
-  target.globalCompositeOperation = 'source-over';
-  target.filter = 'none';
+  blurAsFilm(target, canvas, pad, blurPx);
 }
 
 const holds = (outer: Box, inner: Box) =>

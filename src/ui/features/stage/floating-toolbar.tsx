@@ -1,3 +1,4 @@
+import { Lock, LockOpen } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
 import { IconButton } from '#ui/kit/button.tsx';
 import styles from './floating-toolbar.module.css';
@@ -6,7 +7,7 @@ import { placeToolbarIn } from './stage-keys.ts';
 import { stageZoom } from './view/stage-zoom.ts';
 
 /** The part of the frame that the stage shows: a zoomed one reaches under the stage's head and the timeline. */
-function stageBounds(frame: Element): DOMRect {
+export function stageBounds(frame: Element): DOMRect {
   const own = frame.getBoundingClientRect();
   const pane = frame.closest('[data-stage-pane]')?.getBoundingClientRect() ?? own;
   const [left, top] = [Math.max(own.left, pane.left), Math.max(own.top, pane.top)];
@@ -89,22 +90,39 @@ export interface ToolView {
   icon: ReactNode;
   /** Why it can't be used now. */
   block?: string | null;
+  /** Of a tool that stays in: whether it is. */
+  on?: boolean;
 }
 
 export function ElementToolbar({
   views,
   onTool,
+  locked,
+  onLock,
 }: {
   views: readonly ToolView[];
   onTool: (id: string) => void;
+  locked?: boolean;
+  /** Without it the toolbar has no lock. */
+  onLock?: () => void;
 }) {
   return (
     <div role="toolbar" aria-label={STAGE_TEXTS.tools} className={styles.tools}>
-      {views.map(({ id, group, name, icon, block }, place) => (
+      {views.map(({ id, group, name, icon, block, on }, place) => (
         <span key={id} data-apart={(place > 0 && views[place - 1]!.group !== group) || undefined}>
-          <IconButton label={name} icon={icon} off={block} onClick={() => onTool(id)} />
+          <IconButton label={name} icon={icon} off={block} pressed={on} onClick={() => onTool(id)} />
         </span>
       ))}
+      {onLock && (
+        <span data-apart>
+          <IconButton
+            label={STAGE_TEXTS.lock}
+            icon={locked ? <Lock size={15} /> : <LockOpen size={15} />}
+            pressed={locked}
+            onClick={onLock}
+          />
+        </span>
+      )}
     </div>
   );
 }

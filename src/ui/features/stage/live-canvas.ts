@@ -10,7 +10,6 @@ import { clamp } from '#shared/numbers.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
-import { type StageSpan, spanAtSource } from '#subtitles/stage/stage-time-map.ts';
 import { isFreezeTransition, isMoveTransition } from '#timing/segment-transitions.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
 import { lengthPlan } from '#ui/editor/length-plan.ts';
@@ -20,6 +19,7 @@ import { createStore, type Readable } from '#ui/kit/store.ts';
 import type { PaintedMoment } from '#ui/places/stage-parts.ts';
 import type { AssSurface } from './ass-surface.ts';
 import { createOtherPictures, type PlayerMoment } from './beside/other-pictures.ts';
+import { createBlendSurfaces } from './blend-surfaces.ts';
 import { createPlanPainter, createSurface, fitSurface, type Surface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
 import { STAGE_TEXTS } from './ko-stage.ts';
@@ -36,7 +36,7 @@ import {
   veilAt,
 } from './live-stage.ts';
 import { startStageDiagnostics } from './stage-diagnostics.ts';
-import { createStageDocuments, type StageDocument } from './stage-document.ts';
+import { createStageDocuments, documentSecond, type StageDocument } from './stage-document.ts';
 import { createStageGuests } from './stage-guests.ts';
 import { createStagePlayer, type PlayedClip } from './stage-player.ts';
 import { stageTexts } from './text-surface.ts';
@@ -57,6 +57,8 @@ export interface StageView {
   picture: 'opening' | 'live' | 'still' | 'gone';
   /** The caption on the stage while it stands still. */
   caption: CaptionRect | null;
+  /** The second of the document while it stands still. */
+  second: JoinedSeconds | null;
   /** How the cut on the stage is drawn; null before its picture is there. */
   scene: StageScene | null;
 }
@@ -74,6 +76,8 @@ export interface LiveStageOptions {
   head: Playhead;
   stage: () => QxDesktop['shorts']['stage'] | undefined;
   canvas: HTMLCanvasElement;
+  /** Where blended effects are drawn. */
+  blendPlace: HTMLElement;
   /** Where the texts are drawn. */
   textPlace: HTMLElement;
   /** Covers all of it where the film fades. */
@@ -98,6 +102,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     document: documents.get(),
     picture: 'opening',
     caption: null,
+    second: null,
     scene: null,
   });
 
@@ -122,6 +127,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   };
   const painter = createPlanPainter(invalidate);
   const others = createOtherPictures(invalidate);
+  const blends = createBlendSurfaces(options.blendPlace, stage, invalidate);
   const guests = createStageGuests({
     invalidate,
     onSound() {
@@ -268,16 +274,12 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     if (moment.scene !== view.get().scene) view.set({ scene: moment.scene });
   };
 
-  const isIn = ({ sourceStart, sourceEnd }: StageSpan, time: SourceSeconds) =>
-    sourceStart <= time && time < sourceEnd;
-
   const drawTexts = (index: number) => {
     const { captions, map } = documents.get();
     const time = player.time();
-    // A document that is older than the last edit is read by the cuts that it was written for.
-    const own = captions?.timeMap.spans[index];
-    const span = own && isIn(own, time) ? own : spanAtSource(captions?.timeMap, time);
-    const second = span ? filmSecond(span, time) : null;
+    const second = documentSecond(captions, index, time);
+    blends.drawAt(captions, second, film);
+    view.set({ second: head.get().playing ? null : second });
     texts?.drawAt(second);
     const caption = head.get().playing ? null : captionAt(captions?.textRects?.captions, second);
     if (caption !== view.get().caption) view.set({ caption });
@@ -393,6 +395,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       unfollowHead();
       guests.end();
       others.end();
+      blends.end();
       lengthPlan.set({ plan: null });
       stills.stop();
       documents.end();

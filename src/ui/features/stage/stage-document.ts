@@ -2,14 +2,16 @@
 // a moment after an edit, one question at a time, so that typing and dragging are followed without a queue behind them.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { createRevisionSender } from '#shared/changes.ts';
+import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
-import { buildStageTimeMap, type StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
+import { buildStageTimeMap, type StageTimeMap, spanAtSource } from '#subtitles/stage/stage-time-map.ts';
 import { requestedOf } from '#timing/plan-length.ts';
 import type { EditorState } from '#ui/editor/editor-store.ts';
 import { isLongClip, REST_MS } from '#ui/editor/long-clip.ts';
 import type { Readable } from '#ui/kit/store.ts';
+import { filmSecond } from './live-stage.ts';
 
 const ASK_AFTER_MS = 120;
 const SAME_SECONDS = 1e-6;
@@ -25,6 +27,18 @@ export interface StageDocument {
 
 export interface StageDocuments extends Readable<StageDocument> {
   end(): void;
+}
+
+/** The second of an answer's documents and layers. One that is older than the last edit is read by its own cuts. */
+export function documentSecond(
+  captions: StageCaptions | null,
+  spanIndex: number,
+  time: SourceSeconds,
+): JoinedSeconds | null {
+  const own = captions?.timeMap.spans[spanIndex];
+  const span =
+    own && own.sourceStart <= time && time < own.sourceEnd ? own : spanAtSource(captions?.timeMap, time);
+  return span ? filmSecond(span, time) : null;
 }
 
 type Edited = Pick<EditorState, 'project' | 'clip'>;

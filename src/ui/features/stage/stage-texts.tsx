@@ -96,14 +96,13 @@ export function StageTexts({ live }: { live: LiveStage }) {
   const { playRes, textRects } = captions;
   const title = textRects?.title ?? null;
   const rects = { title, caption: line };
-  const snapshot = (kind: TextPick, rect: TextRect) =>
-    captionSurfaceSnapshot(live.texts(), kind, rect, playRes);
+  const snapshot = (rect: TextRect) => captionSurfaceSnapshot(live.texts(), rect, playRes);
 
   const type = () => {
     const shown = shownLine();
     if (!shown || !line) return;
     setOutdated(undefined);
-    setCover({ kind: 'typing', ...shown, rect: line, still: snapshot('caption', line)?.still });
+    setCover({ kind: 'typing', ...shown, rect: line, still: snapshot(line)?.still });
   };
   const typed = () => {
     if (cover?.kind !== 'typing') return;
@@ -156,7 +155,7 @@ export function StageTexts({ live }: { live: LiveStage }) {
     let command: EditCommand | null = null;
     startDrag(event, currentTarget, {
       onMove(to) {
-        ghost ??= snapshot(kind, rect);
+        ghost ??= snapshot(rect);
         if (!ghost) return;
         const [dx, dy] = [(to.clientX - clientX) * scale, (to.clientY - clientY) * scale];
         const { id: clipId, design } = clip;

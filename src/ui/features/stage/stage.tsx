@@ -36,6 +36,7 @@ export function Stage() {
   const aspect = useEditor(({ clip }) => clip?.design.aspect ?? '9:16');
   const overlays = useRegistered('overlays');
   const canvas = useRef<HTMLCanvasElement>(null);
+  const blendPlace = useRef<HTMLDivElement>(null);
   const textPlace = useRef<HTMLDivElement>(null);
   const veil = useRef<HTMLDivElement>(null);
   const [live, setLive] = useState<LiveStage | null>(null);
@@ -45,6 +46,7 @@ export function Stage() {
       head: playhead,
       stage: () => globalThis.qxDesktop?.shorts.stage,
       canvas: canvas.current!,
+      blendPlace: blendPlace.current!,
       textPlace: textPlace.current!,
       veil: veil.current!,
       report: (message) => globalThis.qxDesktop?.shorts.diag.report({ message }).catch(() => {}),
@@ -81,6 +83,7 @@ export function Stage() {
       >
         <div ref={frame} className={styles.frame} data-stage-frame>
           <canvas ref={canvas} className={styles.picture} />
+          <div ref={blendPlace} className={styles.texts} />
           <div ref={textPlace} className={styles.texts} />
           <div ref={veil} className={styles.veil} />
           {live && <Opening live={live} />}

@@ -22,11 +22,13 @@ export function LayerGhost({
   playRes,
 }: {
   ghost: SurfaceSnapshot;
-  shift: { dx: number; dy: number };
+  /** `scale`: about its top left corner. */
+  shift: { dx: number; dy: number; scale?: number };
   playRes: PlayRes;
 }) {
   const { box, still, piece } = ghost;
-  const moved = { ...box, x: box.x + shift.dx, y: box.y + shift.dy };
+  const { dx, dy, scale = 1 } = shift;
+  const moved = { x: box.x + dx, y: box.y + dy, w: box.w * scale, h: box.h * scale };
   return (
     <>
       <img className={styles.still} src={still} alt="" draggable={false} />

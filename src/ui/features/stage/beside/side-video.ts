@@ -9,6 +9,10 @@ export interface SideVideo {
   /** Keeps it at a second of its file. Answers the element while it has the picture of that second. */
   follow(src: string, seconds: number, pace?: number): HTMLVideoElement | null;
   pause(): void;
+  /** Of its file; endless until that is known. */
+  duration(): number;
+  /** The page can't show this file's pictures. */
+  isUnplayable(): boolean;
   /** Lets go of the file. */
   release(): void;
 }
@@ -34,7 +38,8 @@ export function createSideVideo(onPicture: () => void): SideVideo {
       preload: 'auto',
       src,
     });
-    for (const name of ['loadedmetadata', 'loadeddata', 'seeked']) made.addEventListener(name, onPicture);
+    for (const name of ['loadedmetadata', 'loadeddata', 'seeked', 'error'])
+      made.addEventListener(name, onPicture);
     openSrc = src;
     return made;
   };
@@ -60,6 +65,10 @@ export function createSideVideo(onPicture: () => void): SideVideo {
         : null;
     },
     pause: () => video?.pause(),
+    duration: () => video?.duration || Number.POSITIVE_INFINITY,
+    isUnplayable: () =>
+      video !== null &&
+      (video.error !== null || (video.readyState >= video.HAVE_METADATA && video.videoWidth === 0)),
     release,
   };
 }

@@ -1,0 +1,96 @@
+// node scripts/compare-layers.mjs [WORD]: how far the paused stage is from the film for every kind of layer, animation
+// and blend mode, and from the still for those without letters. WORD picks the clips whose name holds it.
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { argv, chdir } from 'node:process';
+import { setTimeout as pause } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { loadAppModules } from './app-modules.mjs';
+import { buildApplication } from './build.mjs';
+import { runApplication } from './running-app.mjs';
+
+/** Levels of 255, and pixels of the film. */
+const GOAL = { mean: 3, reach: 2 };
+/** Pictures come a moment after the playhead. */
+const TRIES = 6;
+
+const CLIPS = {
+  upright: [{ aspect: '9:16' }],
+  wide: [{ aspect: '16:9' }],
+  'cut and fast': [{ aspect: '9:16', speed: 1.25 }, true],
+};
+
+chdir(fileURLToPath(new URL('..', import.meta.url)));
+await buildApplication();
+const app = await loadAppModules(`
+  export * from './test/layer-frames.ts';
+  export * from './test/film-frame.ts';
+  export * from './test/sea-editor.ts';
+  export { buildPayload } from './src/shared/project/build-payload.ts';
+`);
+const folder = mkdtempSync(join(tmpdir(), 'compare-layers-'));
+const { page, quit } = await runApplication(
+  join(folder, 'data'),
+  `--qx-smoke-output-dir=${join(folder, 'saved')}`,
+);
+
+const isNear = ({ mean, reach }) => mean <= GOAL.mean && reach <= GOAL.reach;
+const told = (far) =>
+  `${far.mean.toFixed(2).padStart(6)} ${String(far.reach).padStart(3)} px${isNear(far) ? '  ' : ' !'}`;
+
+async function settledDistance(url, frame) {
+  for (let tries = 1; ; tries += 1) {
+    await pause(400);
+    const far = await app.distanceToFilm(page, url, frame);
+    if (isNear(far) || tries === TRIES) return far;
+  }
+}
+
+async function stillOf(payload, frame) {
+  const second = (frame * (payload.speed ?? 1)) / 30;
+  const still = await page.evaluate(
+    async (payload, second) => {
+      const { stage } = qxDesktop.shorts;
+      const span = (await stage.captions(payload)).timeMap.spans.findLast(
+        ({ outputStart }) => outputStart <= second,
+      );
+      return stage.backdrop({
+        payload,
+        sourceSecond: span.sourceStart + second - span.outputStart,
+        large: true,
+      });
+    },
+    payload,
+    second,
+  );
+  return still.frameUrl;
+}
+
+try {
+  const clips = Object.entries(app.layerCases(join(folder, 'data')))
+    .flatMap(([group, cases]) =>
+      Object.entries(CLIPS).map(([name, look]) => [`${group}, ${name}`, cases, ...look]),
+    )
+    .filter(([name]) => name.includes(argv[2] ?? ''));
+  const video = app.makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12');
+  const project = await app.openEditor({ page }, video, ...clips.flatMap((clip) => app.clipOfCases(...clip)));
+  // So fine that the stage has the film's own pixels.
+  await page.setViewport({ width: 1440, height: 1000, deviceScaleFactor: 2.5 });
+  for (const [name] of clips) {
+    console.log(`\n${name.padEnd(36)}film            still`);
+    const film = await app.filmOf(page, project, name);
+    for await (const { layer, frame } of app.eachLayer(page, project, name)) {
+      const far = await settledDistance(film, frame);
+      const hasStill = ['image', 'video', 'blur'].includes(layer.kind);
+      const still = hasStill && (await stillOf(app.buildPayload(project, name), frame));
+      console.log(
+        `  ${layer.id.padEnd(32)}${told(far)} ${still ? told(await app.distanceToFilm(page, still, null)) : ''}`,
+      );
+    }
+  }
+} finally {
+  await quit();
+  rmSync(folder, { recursive: true, force: true });
+}
+process.exit();

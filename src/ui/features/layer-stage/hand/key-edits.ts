@@ -1,0 +1,63 @@
+// What the keys do with the chosen layer.
+
+import { newId } from '#shared/project/project-types.ts';
+import type { Point } from '#shared/render/caption-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { spansWholeClip } from '#ui/editor/layer-actions.ts';
+import { pickedLayer, pickLayer } from '#ui/editor/pick-layer.ts';
+import { playheadOutput } from '#ui/editor/spread-layer.ts';
+import { stageBounds } from '#ui/features/stage/floating-toolbar.tsx';
+import { HAND_TEXTS, PASTE_TEXTS } from '../ko-layer-stage.ts';
+import { layerClipboard, NUDGES } from '../layer-controls.ts';
+import { pickedOnStage } from '../shown-layers.ts';
+import { pasteLayer } from './paste-layer.ts';
+import { movedLayer } from './place-drag.ts';
+
+function nudge(by: Point): void {
+  const { clip } = editor.get();
+  const layer = pickedLayer(editor.get());
+  const { box } = pickedOnStage.get();
+  if (!clip || !layer || !box) return;
+  const { patch } = movedLayer(layer, box, by);
+  const command = { type: 'update-layer', clipId: clip.id, layerId: layer.id, patch } as const;
+  editor.dispatchCoalesced(command, `layer-keys:${clip.id}:${layer.id}`);
+}
+
+function copy(): void {
+  const { project, clip } = editor.get();
+  const layer = pickedLayer(editor.get());
+  if (!clip || !layer) return;
+  layerClipboard.set({ copied: { layer, projectId: project.id, spannedClip: spansWholeClip(layer, clip) } });
+  editor.say(HAND_TEXTS.copied);
+}
+
+function paste(frame: Element): void {
+  const { project, clip } = editor.get();
+  const { copied } = layerClipboard.get();
+  if (!clip || !copied) return;
+  const { left, top, width, height } = frame.getBoundingClientRect();
+  const seen = stageBounds(frame);
+  const view = {
+    x: (seen.x - left) / width,
+    y: (seen.y - top) / height,
+    w: seen.width / width,
+    h: seen.height / height,
+  };
+  const pasted = pasteLayer(copied, {
+    projectId: project.id,
+    clip,
+    at: playheadOutput(clip),
+    id: newId(),
+    view,
+  });
+  if ('why' in pasted) editor.say(PASTE_TEXTS[pasted.why]);
+  else if (editor.dispatch({ type: 'add-layer', clipId: clip.id, layer: pasted.layer }))
+    pickLayer(pasted.layer.id);
+}
+
+/** By the id of their control. */
+export const keyEdits = (frame: Element) => ({
+  ...Object.fromEntries(NUDGES.map(({ id, by }) => [id, () => nudge(by)])),
+  copyLayer: copy,
+  pasteLayer: () => paste(frame),
+});

@@ -1,0 +1,210 @@
+import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { layersActUnder } from '#editing/script/caption-inline.ts';
+import type { Box } from '#geometry/crop-framing.ts';
+import { isLayerOn } from '#layers/model/layers-at-moment.ts';
+import { roundTo } from '#shared/numbers.ts';
+import type { Layer } from '#shared/project/project-types.ts';
+import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import type { BoxFacts } from '#ui/editor/layer-actions.ts';
+import { layerPixelRect } from '#ui/editor/layer-boxes.ts';
+import { pickLayer } from '#ui/editor/pick-layer.ts';
+import { actions } from '#ui/editor/workspace-actions.ts';
+import { captionSurfaceSnapshot, type SurfaceSnapshot } from '#ui/features/stage/caption-surface.ts';
+import { FloatingToolbar } from '#ui/features/stage/floating-toolbar.tsx';
+import { LayerGhost, placeOf } from '#ui/features/stage/text-still.tsx';
+import { stageBoxTip } from '#ui/features/stage/view/ko-view.ts';
+import { startDrag } from '#ui/kit/drag.ts';
+import { useStore } from '#ui/kit/store.ts';
+import type { OverlayProps } from '#ui/places/stage-parts.ts';
+import { HAND_TEXTS, layerName } from '../ko-layer-stage.ts';
+import { LAYER_TAB, layerGesture } from '../layer-gesture.ts';
+import { filmLayers, pickedOnStage, pictureRatios } from '../shown-layers.ts';
+import styles from './hand.module.css';
+import { keyEdits } from './key-edits.ts';
+import { LayerToolbar } from './layer-toolbar.tsx';
+import { type Dragged, isSizable, movedLayer, resizedLayer, snapLinesOf } from './place-drag.ts';
+
+const SNAP_PX = 6;
+const WHOLE = { x: 1, y: 1 };
+/** A new document is drawn a little after it has come. */
+const DRAWN_AFTER_MS = 90;
+/** A drag that changed nothing brings no new document. */
+const LONGEST_MS = 1500;
+
+/** The subtitle document is too slow to follow the pointer. For these a picture of them stands in; effects reach too far. */
+const isWritten = ({ kind }: Layer) => kind === 'text' || kind === 'rank' || kind === 'motion';
+const isFilled = (layer: Layer) => 'fill' in layer;
+
+interface Drag extends Dragged {
+  id: string;
+  start: Box;
+  ghost: SurfaceSnapshot | null;
+  /** The document that was there when the user let go; it doesn't hold the edit yet. */
+  outdated?: StageCaptions;
+}
+
+function factsOf(
+  layer: Layer,
+  { playRes, layerRects }: StageCaptions,
+  ratios: Record<string, number>,
+): BoxFacts {
+  const ratio = 'path' in layer ? ratios[layer.path] : undefined;
+  const boxOf = (one: Layer) =>
+    layerPixelRect(one, { width: playRes.x, height: playRes.y }, { ratio, text: layerRects[layer.id] });
+  const { w, h } = boxOf({ ...layer, fill: undefined } as Layer);
+  return { box: boxOf(layer), hPerW: h / w, unmeasured: 'path' in layer && !ratio };
+}
+
+/** The layers on a stage that stands still: chosen by a click, dragged, and pulled at their corner. */
+export function LayerOverlay({ live }: OverlayProps) {
+  const captions = useStore(live, (view) => view.document.captions);
+  const own = useEditor(({ clip, tab }) => (layersActUnder(tab) ? clip?.design.layers : undefined));
+  const second = useStore(live, (view) => (own ? view.second : null));
+  const pickedId = useEditor((state) => state.layerId);
+  const locked = useEditor((state) => state.layersLocked);
+  const ratios = useStore(pictureRatios, (known) => known);
+  const [drag, setDrag] = useState<Drag | null>(null);
+  const frame = useRef<HTMLDivElement>(null);
+
+  const on = second === null ? [] : filmLayers(own, captions).filter((layer) => isLayerOn(layer, second));
+  const boxed = on.map(({ id }) => {
+    const layer = own!.find((each) => each.id === id)!;
+    const facts = factsOf(layer, captions!, ratios);
+    const box = drag?.id === id ? drag.rect : facts.box;
+    return { layer, facts, box, area: roundTo(facts.box.w * facts.box.h, 6) };
+  });
+  // The smaller ones lie on top, or they couldn't be reached.
+  const shown = boxed.toSorted((one, other) => other.area - one.area);
+  const picked = shown.find(({ layer }) => layer.id === pickedId);
+
+  useEffect(() => actions.provide(keyEdits(frame.current!)), []);
+  const movable = picked && !locked && !isFilled(picked.layer) ? picked.facts.box : null;
+  useLayoutEffect(() => {
+    pickedOnStage.set({ box: movable });
+    return () => pickedOnStage.set({ box: null });
+  }, [movable]);
+
+  const hasGhost = Boolean(drag?.ghost);
+  useLayoutEffect(() => {
+    if (!hasGhost) return;
+    live.coverTexts(true);
+    return () => live.coverTexts(false);
+  }, [live, hasGhost]);
+  const outdated = drag?.outdated;
+  const isPlaying = second === null;
+  useEffect(() => {
+    if (!outdated) return;
+    const wait = isPlaying ? 0 : captions === outdated ? LONGEST_MS : DRAWN_AFTER_MS;
+    const timer = setTimeout(() => setDrag(null), wait);
+    return () => clearTimeout(timer);
+  }, [outdated, captions, isPlaying]);
+
+  const choose = (id: string) => {
+    pickLayer(id);
+    editor.openTab(LAYER_TAB);
+  };
+
+  const press = (layer: Layer, start: Box, rule: typeof movedLayer) => (event: PointerEvent<HTMLElement>) => {
+    const { clip } = editor.get();
+    if (!clip || !captions || event.button !== 0) return;
+    event.stopPropagation();
+    pickLayer(layer.id);
+    const { clientX, clientY, currentTarget } = event;
+    const { width, height } = frame.current!.getBoundingClientRect();
+    const { playRes } = captions;
+    const others = shown.filter((other) => other.layer.id !== layer.id).map(({ box }) => box);
+    const snap = { ...snapLinesOf(others), distance: { x: SNAP_PX / width, y: SNAP_PX / height } };
+    const gesture = layerGesture(clip.id, layer.id);
+    const piece = {
+      x: start.x * playRes.x,
+      y: start.y * playRes.y,
+      w: start.w * playRes.x,
+      h: start.h * playRes.y,
+    };
+    // Right after a drag the texts are still drawn where they were.
+    const takesGhost = isWritten(layer) && drag === null;
+    let last: Drag | null = null;
+    startDrag(event, currentTarget, {
+      onMove(to) {
+        if (locked || isFilled(layer)) return;
+        const by = { x: (to.clientX - clientX) / width, y: (to.clientY - clientY) / height };
+        const ghost =
+          last?.ghost ?? (takesGhost ? captionSurfaceSnapshot(live.texts(), piece, playRes) : null);
+        last = { ...rule(layer, start, by, to.shiftKey ? undefined : snap), id: layer.id, start, ghost };
+        setDrag(last);
+        if (!ghost) gesture.update(last.patch);
+      },
+      onEnd({ moved, canceled }) {
+        if (!moved) choose(layer.id);
+        else if (locked) editor.say(OFF_TEXTS.layersLocked);
+        if (canceled) gesture.cancel();
+        else if (last) gesture.update(last.patch);
+        const outdated = live.get().document.captions ?? captions;
+        setDrag(last?.ghost && !canceled ? { ...last, outdated } : null);
+      },
+    });
+  };
+
+  const isDragging = drag !== null && !outdated;
+  const { x: lineX = null, y: lineY = null } = isDragging ? drag.lines : {};
+  return (
+    <div ref={frame} className={styles.boxes}>
+      {drag?.ghost && captions && (
+        <LayerGhost
+          ghost={drag.ghost}
+          playRes={captions.playRes}
+          shift={{
+            dx: (drag.rect.x - drag.start.x) * captions.playRes.x,
+            dy: (drag.rect.y - drag.start.y) * captions.playRes.y,
+            scale: drag.rect.w / drag.start.w,
+          }}
+        />
+      )}
+      {shown.map(({ layer, box, area }) => (
+        <button
+          key={layer.id}
+          type="button"
+          className={styles.box}
+          data-stage-layer={layer.id}
+          data-over-texts={(area < 0.5 && (isWritten(layer) || layer.id === pickedId)) || undefined}
+          data-still={locked || isFilled(layer) || undefined}
+          aria-label={layerName(layer)}
+          aria-pressed={layer.id === pickedId}
+          title={stageBoxTip(locked)}
+          style={placeOf(box, WHOLE)}
+          onPointerDown={press(layer, box, movedLayer)}
+          // With the keyboard; presses of the pointer are told apart from drags above.
+          onClick={(event) => event.detail === 0 && choose(layer.id)}
+        />
+      ))}
+      {picked && !locked && isSizable(picked.layer) && (
+        <span
+          role="presentation"
+          className={styles.corner}
+          title={HAND_TEXTS.corner}
+          style={{
+            left: percentInside(picked.box.x + picked.box.w),
+            top: percentInside(picked.box.y + picked.box.h),
+          }}
+          onPointerDown={press(picked.layer, picked.box, resizedLayer)}
+        />
+      )}
+      {lineX !== null && <i className={styles.line} style={placeOf({ x: lineX, y: 0, w: 0, h: 1 }, WHOLE)} />}
+      {lineY !== null && <i className={styles.line} style={placeOf({ x: 0, y: lineY, w: 1, h: 0 }, WHOLE)} />}
+      {picked && !isDragging && (
+        <FloatingToolbar
+          find={() => frame.current?.querySelector('[data-stage-layer][aria-pressed="true"]') ?? null}
+          frame={() => frame.current}
+          placeKey={JSON.stringify([pickedId, picked.box])}
+        >
+          <LayerToolbar layer={picked.layer} facts={picked.facts} />
+        </FloatingToolbar>
+      )}
+    </div>
+  );
+}
+
+/** A handle stays where it can be pressed. */
+const percentInside = (share: number) => `min(${share * 100}%, 100% - 5px)`;

@@ -1,0 +1,102 @@
+// Where a layer goes when its box is moved or pulled. All places are shares of the frame.
+import type { Box } from '#geometry/crop-framing.ts';
+import { textSizeOf } from '#layers/model/layer-values.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import type { Patch } from '#shared/project/edit-commands.ts';
+import type { Layer } from '#shared/project/project-types.ts';
+import type { Point } from '#shared/render/caption-types.ts';
+import { nearestLine, type SnapLines, type SnappedRect, snapResizeRect } from '#ui/editor/layer-boxes.ts';
+
+const MIN_SIDE = 0.03;
+
+export const layerShare = (value: number) => roundTo(clamp(value, 0, 1), 4);
+
+export interface Snapping extends SnapLines {
+  distance: Point;
+}
+
+export interface Dragged extends SnappedRect {
+  patch: Patch<Layer>;
+}
+
+/** The brand's row would put its layer back, so one that is placed by hand leaves the row. */
+const BY_HAND = { brandRow: null } as const;
+const NO_LINES = { x: null, y: null };
+
+/** Edges and middles of the frame and of other boxes. */
+export function snapLinesOf(boxes: readonly Box[]): SnapLines {
+  const all = [{ x: 0, y: 0, w: 1, h: 1 }, ...boxes];
+  return {
+    xs: all.flatMap(({ x, w }) => [x + w / 2, x, x + w]),
+    ys: all.flatMap(({ y, h }) => [y + h / 2, y, y + h]),
+  };
+}
+
+/** Along one axis. A box stays inside the frame as far as it was. */
+function slide(
+  anchor: number,
+  start: number,
+  side: number,
+  by: number,
+  lines: readonly number[] = [],
+  reach = 0,
+) {
+  const room = 1 - side;
+  const held = (move: number) =>
+    clamp(
+      clamp(start + move, Math.min(0, room, start), Math.max(0, room, start)) - start,
+      -anchor,
+      1 - anchor,
+    );
+  const free = held(by);
+  const [caught] = [start + side / 2, start, start + side]
+    .flatMap((edge) => {
+      const line = nearestLine(edge + free, lines, reach);
+      return line !== null && Math.abs(held(line - edge) - (line - edge)) < 1e-9
+        ? { line, move: line - edge }
+        : [];
+    })
+    .sort((one, other) => Math.abs(one.move - free) - Math.abs(other.move - free));
+  return caught ?? { line: null, move: free };
+}
+
+export function movedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping): Dragged {
+  const across = slide(layer.x, box.x, box.w, by.x, snap?.xs, snap?.distance.x);
+  const down = slide(layer.y, box.y, box.h, by.y, snap?.ys, snap?.distance.y);
+  return {
+    patch: { ...BY_HAND, x: layerShare(layer.x + across.move), y: layerShare(layer.y + down.move) },
+    rect: { ...box, x: box.x + across.move, y: box.y + down.move },
+    lines: { x: across.line, y: down.line },
+  };
+}
+
+export const isSizable = (layer: Layer) => layer.kind === 'text' || ('w' in layer && !('fill' in layer));
+
+/** The lower right corner is pulled; the upper left one stays. */
+export function resizedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping): Dragged {
+  const { x, y } = box;
+  const snapped = (rect: Box, ratio?: number) =>
+    snap
+      ? snapResizeRect(rect, snap, snap.distance, { ratio, minSide: MIN_SIDE })
+      : { rect, lines: NO_LINES };
+  if (layer.kind === 'blur') {
+    const side = (own: number, room: number) => clamp(own, MIN_SIDE, Math.max(MIN_SIDE, room));
+    const { rect, lines } = snapped({ x, y, w: side(box.w + by.x, 1 - x), h: side(box.h + by.y, 1 - y) });
+    return { rect, lines, patch: { w: layerShare(rect.w), h: layerShare(rect.h) } };
+  }
+  // The pointer counts as far as it has gone along the box's diagonal.
+  const factor = 1 + (by.x * box.w + by.y * box.h) / (box.w ** 2 + box.h ** 2);
+  if (layer.kind === 'text') {
+    const size = textSizeOf(Math.round(textSizeOf(layer.size) * factor));
+    const grown = size / textSizeOf(layer.size);
+    return {
+      rect: { x, y, w: box.w * grown, h: box.h * grown },
+      lines: NO_LINES,
+      patch: { ...BY_HAND, size, x: layerShare(x + (layer.x - x) * grown) },
+    };
+  }
+  const ratio = box.h / box.w;
+  const w = clamp(box.w * factor, MIN_SIDE, Math.max(box.w, Math.min(1 - x, (1 - y) / ratio)));
+  const { rect, lines } = snapped({ x, y, w, h: w * ratio }, ratio);
+  return { rect, lines, patch: { ...BY_HAND, w: layerShare(rect.w) } };
+}

@@ -1,0 +1,141 @@
+import { Film, Grid3x3, ImageOff, ListOrdered, type LucideIcon, Shapes, Sparkles, Type } from 'lucide-react';
+import { type PointerEvent, useState } from 'react';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import type { Edge } from '#editing/cuts/trim-drag.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import { cutSpans, joinedLength } from '#shared/project/cut-times.ts';
+import { LAYER_SNAP_PX } from '#shared/project/editor-limits.ts';
+import { clipSpeed, type Layer, type LayerKind } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { layerEdgeDrag } from '#ui/editor/layer-drag.ts';
+import { pickLayer, showPickedLayer } from '#ui/editor/pick-layer.ts';
+import { playheadOutput } from '#ui/editor/spread-layer.ts';
+import { startDrag } from '#ui/kit/drag.ts';
+import type { LaneProps } from '#ui/places/stage-parts.ts';
+import { HAND_TEXTS, layerName } from '../ko-layer-stage.ts';
+import { LAYER_TAB, layerGesture } from '../layer-gesture.ts';
+import styles from './lane.module.css';
+import { cutBorders, layerSecondAt, movedSpan, partsOn } from './lane-times.ts';
+import { layerRows } from './layer-rows.ts';
+
+/** In a lower row no letter can be read. */
+const READABLE_PX = 14;
+
+const ICONS: Record<LayerKind, LucideIcon> = {
+  image: ImageOff,
+  text: Type,
+  video: Film,
+  blur: Grid3x3,
+  effect: Sparkles,
+  rank: ListOrdered,
+  motion: Shapes,
+};
+
+function Sign({ layer }: { layer: Layer }) {
+  const [unreadPath, setUnreadPath] = useState('');
+  const Icon = ICONS[layer.kind];
+  if (layer.kind !== 'image' || layer.path === unreadPath) return <Icon size={12} />;
+  const src = mediaSrc(createMediaProtocolUrl(layer.path));
+  return (
+    <img src={src} alt="" draggable={false} decoding="async" onError={() => setUnreadPath(layer.path)} />
+  );
+}
+
+/** When each layer is on. A block is dragged as a whole or by its ends. */
+export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
+  const layers = useEditor((state) => state.clip?.design.layers) ?? [];
+  const pickedId = useEditor((state) => state.layerId);
+  const locked = useEditor((state) => state.layersLocked);
+  /** While one is dragged, all keep their rows. `line`: the place on the ruler that has caught it. */
+  const [drag, setDrag] = useState<{ rows: number[]; line: number | null } | null>(null);
+  const now = layerRows(layers);
+  const rows = drag && Math.max(...drag.rows) <= Math.max(...now.rows) ? drag.rows : now.rows;
+  const px = (seconds: number) => seconds * scale.pxPerSecond;
+
+  const choose = (id: string) => {
+    pickLayer(id);
+    showPickedLayer();
+    editor.openTab(LAYER_TAB);
+  };
+
+  const press = (layer: Layer, edge?: Edge) => (event: PointerEvent<HTMLElement>) => {
+    event.stopPropagation();
+    if (event.button !== 0) return;
+    pickLayer(layer.id);
+    const { scroller, track, pxPerSecond, snap } = facts.current;
+    const pressed = (event.clientX - track.getBoundingClientRect().left) / pxPerSecond;
+    const zoom = { pxPerSecond: pxPerSecond / (axis.kind === 'output' ? clipSpeed(clip) : 1) };
+    const others = layers.filter(({ id }) => id !== layer.id).flatMap(({ from, to }) => [from, to]);
+    const near = [...cutBorders(clip), playheadOutput(clip), ...others];
+    const gesture = layerGesture(clip.id, layer.id);
+    startDrag(event, scroller, {
+      onMove({ deltaPx, shiftKey }) {
+        if (locked) return;
+        const by =
+          layerSecondAt(axis, clip, pressed + deltaPx / pxPerSecond) - layerSecondAt(axis, clip, pressed);
+        const candidates = snap === shiftKey ? [] : near;
+        const pointerOutput = by + (edge === 'start' ? layer.from : Math.min(layer.to, joinedLength(clip)));
+        const { patch, snapped } = edge
+          ? layerEdgeDrag({ layer, edge, pointerOutput, segments: cutSpans(clip), candidates, zoom })
+          : movedSpan(layer, by, joinedLength(clip), candidates, LAYER_SNAP_PX / zoom.pxPerSecond);
+        const span = { from: layer.from, to: layer.to, ...patch };
+        // A pinned layer would be stretched again at once.
+        if (!layer.pinned || span.from !== layer.from || span.to !== layer.to)
+          gesture.update({ ...span, pinned: null });
+        const [part] = snapped === null ? [] : partsOn(axis, clip, { from: snapped, to: snapped + 1 });
+        setDrag({ rows, line: part?.from ?? null });
+      },
+      onEnd({ moved, canceled }) {
+        setDrag(null);
+        if (canceled) gesture.cancel();
+        else if (!moved) choose(layer.id);
+        else if (locked) editor.say(OFF_TEXTS.layersLocked);
+      },
+    });
+  };
+
+  return (
+    <div className={styles.lane} data-locked={locked || undefined}>
+      {layers.flatMap((layer, place) =>
+        partsOn(axis, clip, layer).map(({ from, to }, part, parts) => (
+          <div
+            // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place
+            key={`${layer.id} ${part}`}
+            className={styles.block}
+            data-lane-layer={layer.id}
+            data-kind={layer.kind}
+            style={{
+              translate: `${px(from)}px ${rows[place]! * now.rowPx}px`,
+              width: px(to - from),
+              height: now.rowPx,
+            }}
+          >
+            <button
+              type="button"
+              aria-label={layerName(layer)}
+              aria-pressed={layer.id === pickedId}
+              title={layerName(layer)}
+              onPointerDown={press(layer)}
+              onClick={(event) => event.detail === 0 && choose(layer.id)}
+            >
+              {now.rowPx >= READABLE_PX && (
+                <>
+                  <Sign layer={layer} />
+                  {layerName(layer)}
+                </>
+              )}
+            </button>
+            {part === 0 && (
+              <span data-edge="start" title={HAND_TEXTS.edge} onPointerDown={press(layer, 'start')} />
+            )}
+            {part === parts.length - 1 && (
+              <span data-edge="end" title={HAND_TEXTS.edge} onPointerDown={press(layer, 'end')} />
+            )}
+          </div>
+        )),
+      )}
+      {drag?.line != null && <i className={styles.line} style={{ left: px(drag.line) }} />}
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+// The keys of layers. The stage does their work while it is shown.
+import { editor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { createStore } from '#ui/kit/store.ts';
+import type { Control } from '#ui/places/feature.ts';
+import type { LayerClipboard } from './hand/paste-layer.ts';
+import { pickedOnStage } from './shown-layers.ts';
+
+/** It lasts as long as the page, so that a layer can go to another clip or project. */
+export const layerClipboard = createStore<{ copied: LayerClipboard | null }>({ copied: null });
+
+const ARROWS = [
+  ['←', -1, 0],
+  ['→', 1, 0],
+  ['↑', 0, -1],
+  ['↓', 0, 1],
+] as const;
+/** Shares of the frame. */
+const STEPS = [
+  ['', 0.004],
+  ['⇧', 0.04],
+] as const;
+
+export const NUDGES = ARROWS.flatMap(([arrow, x, y]) =>
+  STEPS.map(([shift, step]) => ({
+    id: `nudgeLayer${shift}${arrow}`,
+    key: `${shift}${arrow}`,
+    by: { x: x * step, y: y * step },
+  })),
+);
+
+const whyLocked = () => (editor.get().layersLocked ? OFF_TEXTS.layersLocked : null);
+
+export const LAYER_CONTROLS: readonly Control[] = [
+  ...NUDGES.map(
+    ({ id, key }): Control => ({
+      id,
+      // Before the playhead's, which have the same keys.
+      order: 90,
+      name: '요소 옮기기',
+      keys: [key],
+      repeats: true,
+      claimsKey: () => pickedOnStage.get().box !== null,
+    }),
+  ),
+  {
+    id: 'copyLayer',
+    order: 340,
+    name: '요소 복사',
+    group: 'edit',
+    aliases: ['copy'],
+    keys: ['⌘C'],
+    claimsKey: () => editor.get().layerId !== null && !getSelection()?.toString(),
+    why: () => (editor.get().layerId ? null : '복사할 요소를 먼저 골라 주세요'),
+  },
+  {
+    id: 'pasteLayer',
+    order: 341,
+    name: '요소 붙이기',
+    group: 'edit',
+    aliases: ['붙여넣기', 'paste'],
+    keys: ['⌘V'],
+    tellsWhy: true,
+    claimsKey: () => layerClipboard.get().copied !== null,
+    why: () => (layerClipboard.get().copied ? whyLocked() : '복사한 요소가 없어요'),
+    reads: [layerClipboard],
+  },
+];

@@ -1,0 +1,21 @@
+import type { Patch } from '#shared/project/edit-commands.ts';
+import { type Layer, newId } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+
+/** The tab with the chosen layer's settings. */
+export const LAYER_TAB = 'layer';
+
+/** The changes of one drag, as one undo step however long the pointer rests. */
+export function layerGesture(clipId: string, layerId: string) {
+  const key = `layer-drag:${newId()}`;
+  let changed = false;
+  return {
+    update(patch: Patch<Layer>): void {
+      const command = { type: 'update-layer', clipId, layerId, patch } as const;
+      changed = editor.dispatchCoalesced(command, key, { goesOn: changed }) || changed;
+    },
+    cancel(): void {
+      if (changed) editor.undo();
+    },
+  };
+}

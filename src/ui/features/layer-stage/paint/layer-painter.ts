@@ -1,0 +1,130 @@
+// Pictures, videos and mosaics on the stage, in the film's order and at its pixels.
+import type { Box } from '#geometry/crop-framing.ts';
+import { blurSigma, getBlurGeometry } from '#layers/model/blur-geometry.ts';
+import { imageMotionAt } from '#layers/model/image-motion.ts';
+import { isLayerOn } from '#layers/model/layers-at-moment.ts';
+import type { ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import { createSurface, fitSurface, type Surface } from '#ui/features/stage/draw-plan.ts';
+import { filmSize } from '#ui/features/stage/live-stage.ts';
+import { documentSecond } from '#ui/features/stage/stage-document.ts';
+import type { Painter, StageHost } from '#ui/places/stage-parts.ts';
+import { filmLayers, pictureRatios } from '../shown-layers.ts';
+import { createMosaicPainter } from './draw-mosaic.ts';
+import { createLayerPictures, hasFile, type LayerPicture } from './layer-pictures.ts';
+
+/** So long before a layer comes on its file is opened, and so long after it is kept. */
+const NEAR_SECONDS = 2;
+
+const fills = (layer: Layer) => hasFile(layer) && layer.fill === true;
+
+/** The film lays things on even pixels, for its colours have half its size. */
+const even = (value: number) => 2 * Math.floor(value / 2);
+
+/** Where a picture rests, in pixels of the film. */
+function restingBox(layer: ImageLayer | VideoLayer, picture: Size, { width, height }: Size): Box {
+  if (layer.fill) return { x: 0, y: 0, w: width, h: height };
+  const w = Math.max(2, Math.round(layer.w * width));
+  const h = 'round' in layer ? w : Math.max(2, Math.round((w * picture.height) / picture.width));
+  return { x: even(Math.round(layer.x * width)), y: even(Math.round(layer.y * height)), w, h };
+}
+
+/** Draws the middle of a picture so that it covers a box. */
+function drawCovering(target: Surface, { image, width, height }: LayerPicture, { x, y, w, h }: Box): void {
+  const scale = Math.min(width / w, height / h);
+  target.drawImage(
+    image,
+    (width - w * scale) / 2,
+    (height - h * scale) / 2,
+    w * scale,
+    h * scale,
+    x,
+    y,
+    w,
+    h,
+  );
+}
+
+export function createLayerPainter({ invalidate }: StageHost): Painter {
+  const pictures = createLayerPictures(invalidate);
+  const drawBlurLayer = createMosaicPainter();
+  /** Scaling a photo down takes long, so it is kept at the size at which it is shown. */
+  const shrunk = new WeakMap<CanvasImageSource, { surface: Surface; width: number }>();
+
+  const atWidth = (picture: LayerPicture, wanted: number): LayerPicture => {
+    const { image } = picture;
+    const width = Math.ceil(wanted);
+    if (!(image instanceof HTMLImageElement) || width >= picture.width) return picture;
+    const height = Math.max(1, Math.round((width * picture.height) / picture.width));
+    const kept = shrunk.get(image) ?? { surface: createSurface(), width: 0 };
+    const { surface } = kept;
+    if (kept.width !== width) {
+      fitSurface(surface, width, height);
+      surface.imageSmoothingQuality = 'high';
+      surface.drawImage(image, 0, 0, width, height);
+      shrunk.set(image, { surface, width });
+    }
+    return { image: surface.canvas, width, height };
+  };
+
+  const drawPicture = (
+    target: Surface,
+    layer: ImageLayer | VideoLayer,
+    whole: LayerPicture,
+    since: number,
+    film: Size,
+  ) => {
+    const { anim, flip, round }: Partial<ImageLayer> = layer.kind === 'image' ? layer : {};
+    const { x, y, w, h } = restingBox(layer, whole, film);
+    const { dx, dy, scale, angle } = imageMotionAt(anim, since);
+    const [across, down] = [target.canvas.width / film.width, target.canvas.height / film.height];
+    const picture = atWidth(whole, Math.max(w, (h * whole.width) / whole.height) * across);
+    target.save();
+    target.scale(across, down);
+    target.translate(x + w / 2 + dx * w, y + h / 2 + dy * w);
+    target.rotate(angle);
+    target.scale(flip ? -scale : scale, scale);
+    if (round && !layer.fill) {
+      target.beginPath();
+      target.arc(0, 0, w / 2, 0, 2 * Math.PI);
+      target.clip();
+    }
+    target.globalAlpha = layer.opacity ?? 1;
+    target.imageSmoothingQuality = 'medium';
+    const box = { x: -w / 2, y: -h / 2, w, h };
+    if (round || layer.fill) drawCovering(target, picture, box);
+    else target.drawImage(picture.image, box.x, box.y, w, h);
+    target.restore();
+  };
+
+  return {
+    paint(target, { payload, captions, map, spanIndex, sourceSeconds, playing }) {
+      const layers = filmLayers(payload.layers, captions);
+      const second = documentSecond(captions, spanIndex, sourceSeconds);
+      if (second === null) return;
+      const near = layers.filter(
+        ({ from, to }) => from - NEAR_SECONDS <= second && second <= to + NEAR_SECONDS,
+      );
+      pictures.keepOnly(near.filter(hasFile));
+      const film = filmSize(payload);
+
+      for (const layer of [...near.filter(fills), ...near.filter((each) => !fills(each))]) {
+        const isOn = isLayerOn(layer, second);
+        if (layer.kind === 'blur' && isOn) {
+          const { cropX, cropY, cropW, cropH, radius } = getBlurGeometry(layer, film.width, film.height);
+          const scale = target.canvas.width / film.width;
+          const box = { x: even(cropX) * scale, y: even(cropY) * scale, w: cropW * scale, h: cropH * scale };
+          drawBlurLayer(target, box, blurSigma(radius) * scale);
+        }
+        if (!hasFile(layer)) continue;
+        // One that is off waits at its start.
+        const since = isOn ? Math.max(0, second - layer.from) : 0;
+        const picture = pictures.at(layer, since, isOn && playing ? map.playbackSpeed : undefined);
+        if (!picture) continue;
+        pictureRatios.set({ [layer.path]: picture.height / picture.width });
+        if (isOn) drawPicture(target, layer, picture, since, film);
+      }
+    },
+    end: () => pictures.keepOnly([]),
+  };
+}

@@ -1,0 +1,75 @@
+// Blended effects. libass can only lay pictures over one another, so each mode has a canvas of its own between picture
+// and texts, which the browser blends. A surface is costly: only modes that are on, or soon will be, hold one.
+import type { QxDesktop } from '#bridge/contract.ts';
+import { BLEND_CHAINS, type BlendMode, blendedLayers } from '#layers/model/blend-modes.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import type { StageBlendTrack, StageCaptions } from '#subtitles/stage/stage-captions.ts';
+import type { AssSurface } from './ass-surface.ts';
+import { makeTextSurface } from './text-surface.ts';
+
+/** A new surface takes about so long to start. */
+const AHEAD_SECONDS = 2;
+
+/** They outlive the editor, as the one for the texts does. */
+const spare: AssSurface[] = [];
+
+function tracksAround(captions: StageCaptions | null, second: JoinedSeconds | null): StageBlendTrack[] {
+  if (!captions?.blendTracks || second === null) return [];
+  const byMode = blendedLayers(captions.layers ?? []);
+  return captions.blendTracks.filter(({ mode }) =>
+    byMode.get(mode)?.some(({ from, to }) => from - AHEAD_SECONDS <= second && second <= to),
+  );
+}
+
+export function createBlendSurfaces(
+  place: HTMLElement,
+  stage: () => QxDesktop['shorts']['stage'] | undefined,
+  onReady: () => void,
+) {
+  const held = new Map<BlendMode, AssSurface>();
+  let isMaking = false;
+
+  const makeOne = async () => {
+    isMaking = true;
+    const made = await makeTextSurface(stage());
+    // Without fonts it is not tried again at every frame.
+    if (!made) return;
+    spare.push(made);
+    isMaking = false;
+    onReady();
+  };
+
+  const drawAt = (captions: StageCaptions | null, second: JoinedSeconds | null, film?: Size) => {
+    const tracks = tracksAround(captions, second);
+    for (const [mode, surface] of held) {
+      if (tracks.some((track) => track.mode === mode)) continue;
+      held.delete(mode);
+      surface.show(null);
+      surface.canvas.style.visibility = 'hidden';
+      spare.push(surface);
+    }
+    let below: HTMLElement | null = null;
+    for (const { mode, assText } of tracks) {
+      const surface = held.get(mode) ?? spare.pop();
+      if (!surface) {
+        if (!isMaking) void makeOne();
+        continue;
+      }
+      const { canvas } = surface;
+      if (!held.has(mode))
+        Object.assign(canvas.style, { visibility: '', mixBlendMode: BLEND_CHAINS[mode].css });
+      held.set(mode, surface);
+      if (canvas.parentElement !== place || canvas.previousElementSibling !== below) {
+        if (below) below.after(canvas);
+        else place.prepend(canvas);
+      }
+      below = canvas;
+      if (film) surface.film = film;
+      surface.show(assText);
+      surface.drawAt(second);
+    }
+  };
+
+  return { drawAt, end: () => drawAt(null, null) };
+}

@@ -1,0 +1,132 @@
+// Clips that show one layer after the other, and how far the stage is from their film for each.
+import { execFileSync } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { BLEND_CHAINS } from '#layers/model/blend-modes.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { type Design, IMAGE_LAYER_ANIMS, type Layer, type Project } from '#shared/project/project-types.ts';
+
+/** Of each layer. At both speeds its moment, 10 frames in, is a frame of the film. */
+const FRAMES = 15;
+const INTO = 10;
+
+type Untimed<Kind> = Kind extends Layer ? Omit<Kind, 'id' | 'from' | 'to'> : never;
+export type LayerCases = Record<string, Untimed<Layer>>;
+
+/** Makes their files in the library of a data folder. */
+export function layerCases(userDataDir: string): { kinds: LayerCases; moves: LayerCases; modes: LayerCases } {
+  mkdirSync(join(userDataDir, 'assets'), { recursive: true });
+  const file = (name: string, source: string, ...args: string[]) => {
+    const path = join(userDataDir, 'assets', name);
+    execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', source, ...args, path]);
+    return path;
+  };
+  const moving = (rate: number, seconds: number) =>
+    `color=white:s=320x180:r=${rate}:d=${seconds}[white];color=0x303030:s=60x60[dot];[white][dot]overlay=x=20+t*160:y=30:shortest=1,gblur=sigma=2`;
+  const marked = 'color=white:s=300x200,drawbox=x=20:y=20:w=110:h=70:c=0x806040:t=fill,gblur=sigma=2';
+  const place = { x: 0.3, y: 0.3, w: 0.3 };
+  const image = { ...place, kind: 'image', path: file('marked.png', marked, '-frames:v', '1') } as const;
+  const fast = ['-pix_fmt', 'yuv420p', '-preset', 'ultrafast'];
+  const video = {
+    ...place,
+    kind: 'video',
+    path: file('dot.mp4', moving(24, 2), ...fast),
+    start: 0.5,
+  } as const;
+  const at = { x: 0.5, y: 0.4 };
+  return {
+    kinds: {
+      picture: image,
+      'round, flipped, half clear': { ...image, round: true, flip: true, opacity: 0.6 },
+      'filled picture': { ...image, fill: true },
+      sticker: {
+        ...image,
+        path: file('dot.png', moving(25, 0.24), '-f', 'apng'),
+        animated: { frames: 6, fps: 25, seconds: 0.24 },
+      },
+      video,
+      'filled video': { ...video, fill: true },
+      'video that has ended': { ...video, start: 1.9 },
+      'video that the page cannot play': {
+        ...video,
+        path: file('old.mp4', moving(30, 2), '-c:v', 'mpeg4', '-q:v', '2'),
+      },
+      mosaic: { ...place, kind: 'blur', h: 0.25 },
+      'strong mosaic': { kind: 'blur', x: 0.02, y: 0.45, w: 0.96, h: 0.16, strength: 3 },
+      text: { ...at, kind: 'text', text: '바다에서', size: 90, box: 'ink', align: 'center' },
+      rank: { kind: 'rank', x: 0.08, y: 0.2, items: [{ label: '바다', value: 9 }, { label: '산' }] },
+      effect: { ...at, kind: 'effect', effect: 'burst', color: 'white' },
+      motion: { ...at, kind: 'motion', template: 'shout', lines: ['우와'] },
+    },
+    moves: Object.fromEntries(IMAGE_LAYER_ANIMS.map((anim) => [anim, { ...image, anim }])),
+    modes: Object.fromEntries(
+      Object.keys(BLEND_CHAINS).map((blend) => [
+        blend,
+        { ...at, kind: 'effect', effect: 'burst', color: '#c09050', blend },
+      ]),
+    ),
+  };
+}
+
+/** `gaps`: a pause is cut out behind the first layer, and a transition leads over it. */
+export function clipOfCases(clipId: string, cases: LayerCases, design: Design, gaps = false): EditCommand[] {
+  const seconds = FRAMES / 30;
+  const layers = Object.entries(cases).map(
+    ([id, layer], place) =>
+      ({ ...layer, id, from: place * seconds, to: (place + 1) * seconds - 0.04 }) as Layer,
+  );
+  // The film fades at its end.
+  const length = layers.length * seconds + 1;
+  const segments = gaps
+    ? [
+        { id: `${clipId} 1`, sourceStart: 0, sourceEnd: 2 / 3 },
+        { id: `${clipId} 2`, sourceStart: 1, sourceEnd: length + 1 / 3 },
+      ]
+    : [{ id: `${clipId} 1`, sourceStart: 0, sourceEnd: length }];
+  const look: Design = {
+    renderQuality: 'hd',
+    layout: 'top-gradient',
+    captionStyle: 'none',
+    ...design,
+    layers,
+  };
+  return [
+    { type: 'add-clip', clipId, title: clipId, segments },
+    { type: 'set-design', clipId, design: look },
+    ...(gaps
+      ? [
+          {
+            type: 'set-segment-transition',
+            clipId,
+            segmentId: `${clipId} 2`,
+            transition: 'slide-left',
+          } as const,
+        ]
+      : []),
+  ];
+}
+
+export async function filmOf(page: Page, project: Project, clipId: string): Promise<string> {
+  const film = await page.evaluate(async (payload) => {
+    const place = await qxDesktop!.shorts.pickSavePath({ title: payload.candidate?.title });
+    return qxDesktop!.shorts.renderShort(payload, { saveTicket: place.canceled ? '' : place.ticket });
+  }, buildPayload(project, clipId)!);
+  return film.canceled ? '' : film.outputUrl;
+}
+
+/** Opens a clip and stops at each of its layers. */
+export async function* eachLayer(page: Page, project: Project, clipId: string) {
+  const { layers = [], speed = 1 } = project.clips.find(({ id }) => id === clipId)!.design;
+  if (project.clips.length > 1) {
+    await page.locator('::-p-aria(클립)').click();
+    await page.locator(`[role="menuitemradio"]::-p-text(${clipId})`).click();
+  }
+  await page.keyboard.press('Home');
+  let frame = 0;
+  for (const [place, layer] of layers.entries()) {
+    for (; frame < (place * FRAMES + INTO) / speed; frame += 1) await page.keyboard.press('ArrowRight');
+    yield { layer, frame };
+  }
+}
