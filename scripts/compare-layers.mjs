@@ -81,7 +81,7 @@ try {
     console.log(`\n${name.padEnd(36)}film            still`);
     const film = await app.filmOf(page, project, name);
     for await (const { layer, frame } of app.eachLayer(page, project, name)) {
-      const far = await settledDistance(film, frame);
+      const far = await settledDistance(film.outputUrl, frame);
       const hasStill = ['image', 'video', 'blur'].includes(layer.kind);
       const still = hasStill && (await stillOf(app.buildPayload(project, name), frame));
       console.log(

@@ -61,6 +61,10 @@ export async function filmAndStopAt(page: Page, project: Project, name: string, 
   await page.locator(`[role="menuitemradio"]::-p-text(${name})`).click();
   await page.keyboard.press('Home');
   for (let step = 0; step < frame; step += 1) await page.keyboard.press('ArrowRight');
+  return filmOf(page, project, name);
+}
+
+export async function filmOf(page: Page, project: Project, name: string) {
   const film = await page.evaluate(async (payload) => {
     const place = await qxDesktop!.shorts.pickSavePath({ title: payload.candidate?.title });
     return qxDesktop!.shorts.renderShort(payload, { saveTicket: place.canceled ? '' : place.ticket });

@@ -4,7 +4,6 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { BLEND_CHAINS } from '#layers/model/blend-modes.ts';
-import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Design, IMAGE_LAYER_ANIMS, type Layer, type Project } from '#shared/project/project-types.ts';
 
@@ -106,14 +105,6 @@ export function clipOfCases(clipId: string, cases: LayerCases, design: Design, g
         ]
       : []),
   ];
-}
-
-export async function filmOf(page: Page, project: Project, clipId: string): Promise<string> {
-  const film = await page.evaluate(async (payload) => {
-    const place = await qxDesktop!.shorts.pickSavePath({ title: payload.candidate?.title });
-    return qxDesktop!.shorts.renderShort(payload, { saveTicket: place.canceled ? '' : place.ticket });
-  }, buildPayload(project, clipId)!);
-  return film.canceled ? '' : film.outputUrl;
 }
 
 /** Opens a clip and stops at each of its layers. */

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { Layer, Project } from '#shared/project/project-types.ts';
-import { distanceToFilm } from './film-frame.ts';
+import { distanceToFilm, filmOf } from './film-frame.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
-import { clipOfCases, eachLayer, filmOf, layerCases } from './layer-frames.ts';
+import { clipOfCases, eachLayer, layerCases } from './layer-frames.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 
 const folder = newFolder('layer-stage');
@@ -30,7 +30,7 @@ test('layers stand on the stage as they do in the film', async () => {
   const film = await filmOf(app.page, project, 'clip');
   for await (const { layer, frame } of eachLayer(app.page, project, 'clip')) {
     await expect
-      .poll(() => distanceToFilm(app.page, film, frame), { ...soon, message: layer.id })
+      .poll(() => distanceToFilm(app.page, film.outputUrl, frame), { ...soon, message: layer.id })
       .toMatchObject({
         mean: expect.toSatisfy((levels) => levels < 4),
         reach: expect.toSatisfy((pixels) => pixels <= 2),

@@ -12,7 +12,8 @@ import { useRegistered } from '#ui/places/register.ts';
 import { ElementCards } from './element-cards.tsx';
 import styles from './elements.module.css';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
-import { LayerList, layerKindName } from './layer-list.tsx';
+import { LayerList } from './layer-list.tsx';
+import { layerKindName } from './layer-name.ts';
 import { panelView } from './panel-view.ts';
 import { LayerTime } from './settings/layer-time.tsx';
 

@@ -1,6 +1,5 @@
 // Texts of layers on the stage and the timeline.
-import { motionRow } from '#motion/rows.ts';
-import { type Layer, type LayerKind, MAX_LAYERS } from '#shared/project/project-types.ts';
+import { MAX_LAYERS } from '#shared/project/project-types.ts';
 import type { PasteRefusal } from './hand/paste-layer.ts';
 
 export const HAND_TEXTS = {
@@ -15,18 +14,3 @@ export const PASTE_TEXTS: Record<PasteRefusal, string> = {
   hasCredit: '이 클립에는 이미 출처 표시가 있어요',
   full: `요소는 한 클립에 ${MAX_LAYERS}개까지 넣을 수 있어요`,
 };
-
-const KIND_NAMES: Record<LayerKind, string> = {
-  text: '글자',
-  image: '그림',
-  video: '영상',
-  blur: '모자이크',
-  effect: '효과',
-  rank: '순위',
-  motion: '모션',
-};
-
-export function layerName(layer: Layer): string {
-  if (layer.kind === 'text') return layer.text.trim().split('\n')[0]!;
-  return (layer.kind === 'motion' && motionRow(layer.template)?.name) || KIND_NAMES[layer.kind];
-}

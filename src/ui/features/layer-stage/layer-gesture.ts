@@ -2,8 +2,9 @@ import type { Patch } from '#shared/project/edit-commands.ts';
 import { type Layer, newId } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 
-/** The tab with the chosen layer's settings. */
-export const LAYER_TAB = 'layer';
+/** Chooses a layer and leaves the panel as it is: the press may become a drag. */
+export const pickLayer = (layerId: string): void =>
+  editor.pick({ layerId, cutId: null, captionId: null, stagePick: null });
 
 /** The changes of one drag, as one undo step however long the pointer rests. */
 export function layerGesture(clipId: string, layerId: string) {

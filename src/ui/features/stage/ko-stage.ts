@@ -1,4 +1,5 @@
 // Texts of the stage.
+import { MAX_LAYERS } from '#shared/project/project-types.ts';
 import type { CaptionAddBlock } from './caption-spot.ts';
 
 export const STAGE_TEXTS = {
@@ -8,6 +9,7 @@ export const STAGE_TEXTS = {
   captionLook: '자막 모양 바꾸기',
   removeTitle: '제목 지우기',
   tools: '요소 도구',
+  lock: '요소 잠그기',
   addCaption: '자막 넣기',
   newCaption: '새 자막',
   typeCaption: '자막을 적고 Enter',
@@ -28,6 +30,8 @@ export const STAGE_TEXTS = {
 /** What the film will lack, by the render's warning. */
 export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'captions-cut': '자막이 너무 많아 뒤쪽 자막은 빠져요. 자막을 합치거나 영상을 나눠 주세요.',
+  'layer-unavailable': '파일을 읽을 수 없는 그림이나 영상 요소는 빠져요.',
+  'layer-limit': `요소는 ${MAX_LAYERS}개까지만 들어가고 나머지는 빠져요.`,
   'person-mask-missing': '인물을 찾아 두지 않은 컷은 배경이 그대로 나와요.',
   'letters-missing': '글꼴에 없는 글자가 있어요. 영상에서 네모나 다른 모양으로 나올 수 있어요.',
 };

@@ -4,18 +4,24 @@ import { newId } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { spansWholeClip } from '#ui/editor/layer-actions.ts';
-import { pickedLayer, pickLayer } from '#ui/editor/pick-layer.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
+import { showEntered } from '#ui/features/elements/insert-layers.ts';
 import { stageBounds } from '#ui/features/stage/floating-toolbar.tsx';
 import { HAND_TEXTS, PASTE_TEXTS } from '../ko-layer-stage.ts';
 import { layerClipboard, NUDGES } from '../layer-controls.ts';
+import { pickLayer } from '../layer-gesture.ts';
 import { pickedOnStage } from '../shown-layers.ts';
 import { pasteLayer } from './paste-layer.ts';
 import { movedLayer } from './place-drag.ts';
 
+function pickedLayer() {
+  const { clip, layerId } = editor.get();
+  return clip?.design.layers?.find(({ id }) => id === layerId);
+}
+
 function nudge(by: Point): void {
   const { clip } = editor.get();
-  const layer = pickedLayer(editor.get());
+  const layer = pickedLayer();
   const { box } = pickedOnStage.get();
   if (!clip || !layer || !box) return;
   const { patch } = movedLayer(layer, box, by);
@@ -25,7 +31,7 @@ function nudge(by: Point): void {
 
 function copy(): void {
   const { project, clip } = editor.get();
-  const layer = pickedLayer(editor.get());
+  const layer = pickedLayer();
   if (!clip || !layer) return;
   layerClipboard.set({ copied: { layer, projectId: project.id, spannedClip: spansWholeClip(layer, clip) } });
   editor.say(HAND_TEXTS.copied);
@@ -51,8 +57,10 @@ function paste(frame: Element): void {
     view,
   });
   if ('why' in pasted) editor.say(PASTE_TEXTS[pasted.why]);
-  else if (editor.dispatch({ type: 'add-layer', clipId: clip.id, layer: pasted.layer }))
+  else if (editor.dispatch({ type: 'add-layer', clipId: clip.id, layer: pasted.layer })) {
     pickLayer(pasted.layer.id);
+    showEntered(pasted.layer);
+  }
 }
 
 /** By the id of their control. */

@@ -9,8 +9,9 @@ import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { BoxFacts } from '#ui/editor/layer-actions.ts';
 import { layerPixelRect } from '#ui/editor/layer-boxes.ts';
-import { pickLayer } from '#ui/editor/pick-layer.ts';
 import { actions } from '#ui/editor/workspace-actions.ts';
+import { openLayer } from '#ui/features/elements/insert-layers.ts';
+import { layerName } from '#ui/features/elements/layer-name.ts';
 import { captionSurfaceSnapshot, type SurfaceSnapshot } from '#ui/features/stage/caption-surface.ts';
 import { FloatingToolbar } from '#ui/features/stage/floating-toolbar.tsx';
 import { LayerGhost, placeOf } from '#ui/features/stage/text-still.tsx';
@@ -18,8 +19,8 @@ import { stageBoxTip } from '#ui/features/stage/view/ko-view.ts';
 import { startDrag } from '#ui/kit/drag.ts';
 import { useStore } from '#ui/kit/store.ts';
 import type { OverlayProps } from '#ui/places/stage-parts.ts';
-import { HAND_TEXTS, layerName } from '../ko-layer-stage.ts';
-import { LAYER_TAB, layerGesture } from '../layer-gesture.ts';
+import { HAND_TEXTS } from '../ko-layer-stage.ts';
+import { layerGesture, pickLayer } from '../layer-gesture.ts';
 import { filmLayers, pickedOnStage, pictureRatios } from '../shown-layers.ts';
 import styles from './hand.module.css';
 import { keyEdits } from './key-edits.ts';
@@ -101,11 +102,6 @@ export function LayerOverlay({ live }: OverlayProps) {
     return () => clearTimeout(timer);
   }, [outdated, captions, isPlaying]);
 
-  const choose = (id: string) => {
-    pickLayer(id);
-    editor.openTab(LAYER_TAB);
-  };
-
   const press = (layer: Layer, start: Box, rule: typeof movedLayer) => (event: PointerEvent<HTMLElement>) => {
     const { clip } = editor.get();
     if (!clip || !captions || event.button !== 0) return;
@@ -137,7 +133,7 @@ export function LayerOverlay({ live }: OverlayProps) {
         if (!ghost) gesture.update(last.patch);
       },
       onEnd({ moved, canceled }) {
-        if (!moved) choose(layer.id);
+        if (!moved) openLayer(layer.id);
         else if (locked) editor.say(OFF_TEXTS.layersLocked);
         if (canceled) gesture.cancel();
         else if (last) gesture.update(last.patch);
@@ -176,7 +172,7 @@ export function LayerOverlay({ live }: OverlayProps) {
           style={placeOf(box, WHOLE)}
           onPointerDown={press(layer, box, movedLayer)}
           // With the keyboard; presses of the pointer are told apart from drags above.
-          onClick={(event) => event.detail === 0 && choose(layer.id)}
+          onClick={(event) => event.detail === 0 && openLayer(layer.id)}
         />
       ))}
       {picked && !locked && isSizable(picked.layer) && (

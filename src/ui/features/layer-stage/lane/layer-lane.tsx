@@ -9,12 +9,13 @@ import { clipSpeed, type Layer, type LayerKind } from '#shared/project/project-t
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import { layerEdgeDrag } from '#ui/editor/layer-drag.ts';
-import { pickLayer, showPickedLayer } from '#ui/editor/pick-layer.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
+import { showLayer } from '#ui/features/elements/insert-layers.ts';
+import { layerName } from '#ui/features/elements/layer-name.ts';
 import { startDrag } from '#ui/kit/drag.ts';
 import type { LaneProps } from '#ui/places/stage-parts.ts';
-import { HAND_TEXTS, layerName } from '../ko-layer-stage.ts';
-import { LAYER_TAB, layerGesture } from '../layer-gesture.ts';
+import { HAND_TEXTS } from '../ko-layer-stage.ts';
+import { layerGesture, pickLayer } from '../layer-gesture.ts';
 import styles from './lane.module.css';
 import { cutBorders, layerSecondAt, movedSpan, partsOn } from './lane-times.ts';
 import { layerRows } from './layer-rows.ts';
@@ -53,12 +54,6 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
   const rows = drag && Math.max(...drag.rows) <= Math.max(...now.rows) ? drag.rows : now.rows;
   const px = (seconds: number) => seconds * scale.pxPerSecond;
 
-  const choose = (id: string) => {
-    pickLayer(id);
-    showPickedLayer();
-    editor.openTab(LAYER_TAB);
-  };
-
   const press = (layer: Layer, edge?: Edge) => (event: PointerEvent<HTMLElement>) => {
     event.stopPropagation();
     if (event.button !== 0) return;
@@ -89,7 +84,7 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
       onEnd({ moved, canceled }) {
         setDrag(null);
         if (canceled) gesture.cancel();
-        else if (!moved) choose(layer.id);
+        else if (!moved) showLayer(layer);
         else if (locked) editor.say(OFF_TEXTS.layersLocked);
       },
     });
@@ -117,7 +112,7 @@ export function LayerLane({ clip, axis, scale, facts }: LaneProps) {
               aria-pressed={layer.id === pickedId}
               title={layerName(layer)}
               onPointerDown={press(layer)}
-              onClick={(event) => event.detail === 0 && choose(layer.id)}
+              onClick={(event) => event.detail === 0 && showLayer(layer)}
             >
               {now.rowPx >= READABLE_PX && (
                 <>

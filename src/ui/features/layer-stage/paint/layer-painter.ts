@@ -1,7 +1,7 @@
 // Pictures, videos and mosaics on the stage, in the film's order and at its pixels.
 import type { Box } from '#geometry/crop-framing.ts';
 import { blurSigma, getBlurGeometry } from '#layers/model/blur-geometry.ts';
-import { imageMotionAt } from '#layers/model/image-motion.ts';
+import { type ImageMotion, imageMotionAt } from '#layers/model/image-motion.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import type { ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -26,7 +26,23 @@ function restingBox(layer: ImageLayer | VideoLayer, picture: Size, { width, heig
   if (layer.fill) return { x: 0, y: 0, w: width, h: height };
   const w = Math.max(2, Math.round(layer.w * width));
   const h = 'round' in layer ? w : Math.max(2, Math.round((w * picture.height) / picture.width));
-  return { x: even(Math.round(layer.x * width)), y: even(Math.round(layer.y * height)), w, h };
+  return { x: Math.round(layer.x * width), y: Math.round(layer.y * height), w, h };
+}
+
+/** The same in its animation, before it is turned, and rounded as the film's filters round it. */
+function movedBox({ x, y, w, h }: Box, { dx, dy, scale, angle }: ImageMotion): Box {
+  const width = scale === 1 ? w : Math.max(2, even(w * scale));
+  const height = scale === 1 ? h : Math.max(2, 2 * Math.round((width * h) / w / 2));
+  // What turns is laid on as the square around it.
+  const side = Math.round(Math.hypot(w, h));
+  const [outerW, outerH] = angle === 0 ? [width, height] : [side, side];
+  const restH = angle === 0 ? (height * w) / width : Math.sqrt(side ** 2 - w ** 2);
+  return {
+    x: even(x + dx * w + (w - outerW) / 2) + (outerW - width) / 2,
+    y: even(y + dy * w + (restH - outerH) / 2) + (outerH - height) / 2,
+    w: width,
+    h: height,
+  };
 }
 
 /** Draws the middle of a picture so that it covers a box. */
@@ -75,15 +91,16 @@ export function createLayerPainter({ invalidate }: StageHost): Painter {
     film: Size,
   ) => {
     const { anim, flip, round }: Partial<ImageLayer> = layer.kind === 'image' ? layer : {};
-    const { x, y, w, h } = restingBox(layer, whole, film);
-    const { dx, dy, scale, angle } = imageMotionAt(anim, since);
+    const rest = restingBox(layer, whole, film);
+    const motion = imageMotionAt(anim, since);
+    const { x, y, w, h } = movedBox(rest, motion);
     const [across, down] = [target.canvas.width / film.width, target.canvas.height / film.height];
-    const picture = atWidth(whole, Math.max(w, (h * whole.width) / whole.height) * across);
+    const picture = atWidth(whole, Math.max(rest.w, (rest.h * whole.width) / whole.height) * across);
     target.save();
     target.scale(across, down);
-    target.translate(x + w / 2 + dx * w, y + h / 2 + dy * w);
-    target.rotate(angle);
-    target.scale(flip ? -scale : scale, scale);
+    target.translate(x + w / 2, y + h / 2);
+    target.rotate(motion.angle);
+    if (flip) target.scale(-1, 1);
     if (round && !layer.fill) {
       target.beginPath();
       target.arc(0, 0, w / 2, 0, 2 * Math.PI);

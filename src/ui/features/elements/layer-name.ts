@@ -1,0 +1,26 @@
+import { isCommentCard } from '#editing/layers/comment-cards.ts';
+import { motionRow } from '#motion/rows.ts';
+import type { LayerEffect } from '#shared/project/effect-catalogue.ts';
+import type { Layer } from '#shared/project/project-types.ts';
+import { LAYER_KIND_NAMES } from '#ui/editor/ko-layers.ts';
+import { EFFECT_NAMES } from '#ui/features/looks/effects/ko-effects.ts';
+
+export const layerKindName = (layer: Layer) =>
+  (layer.kind === 'motion' && motionRow(layer.template)?.name) || LAYER_KIND_NAMES[layer.kind];
+
+function ownName(layer: Layer): string | undefined {
+  switch (layer.kind) {
+    case 'text':
+      return layer.text;
+    case 'effect':
+      return EFFECT_NAMES[layer.effect as LayerEffect];
+    case 'rank':
+      return layer.items.map(({ label }) => label).join(' · ');
+    case 'motion':
+      return layer.lines[isCommentCard(layer) ? 1 : 0];
+    default:
+      return undefined;
+  }
+}
+
+export const layerName = (layer: Layer): string => ownName(layer) ?? layerKindName(layer);
