@@ -9,11 +9,11 @@ import { CASES, drawn, FRAMES } from './testing/cases.ts';
 
 const cases = CASES.map((each) => [each.name, each] as const);
 
-test('every template that is drawn has a row with a name of its own', () => {
-  const drawnIds = MOTION_TEMPLATES.filter(
-    (template) => drawn({ template, from: 0, to: 3 }).events.length > 0,
-  );
-  expect(MOTION_ROWS.map(({ id }) => id)).toEqual(drawnIds);
+test('every template is drawn, and has a row with a name of its own', () => {
+  expect(
+    MOTION_TEMPLATES.filter((template) => drawn({ template, from: 0, to: 3 }).events.length === 0),
+  ).toEqual([]);
+  expect(MOTION_ROWS.map(({ id }) => id)).toEqual(MOTION_TEMPLATES);
   const names = MOTION_ROWS.map(({ name }) => name);
   expect(names.filter((name, index) => names.indexOf(name) !== index)).toEqual([]);
 });

@@ -5,7 +5,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { CENTERED_TEMPLATES, WHOLE } from './catalogue.ts';
-import { alignedExtent, extentOfEvents, type ReadEvent } from './kit/read-events.ts';
+import { alignedExtent, extentOfEvents, type ReadEvent, readEvent } from './kit/read-events.ts';
 import { trackingWidth } from './kit/texts.ts';
 import { FONTS } from './style/looks.ts';
 import { infoEm } from './style/text.ts';
@@ -32,12 +32,16 @@ function stays({ head, outline, text }: ReadEvent): boolean {
 export function motionBoxOf(events: readonly string[], frame: PlayRes): Box | null {
   const endOf = (line: string) => line.split(',', 3)[2]!.padStart(12, '0');
   const end = events.map(endOf).sort().at(-1);
+  const isDimmer = (drawing?: ReadEvent['drawing']) =>
+    !!drawing && drawing.w >= 0.9 * frame.x && drawing.h >= 0.9 * frame.y;
+  const dims = events.some((line) => isDimmer(readEvent(line)?.drawing));
   const box = extentOfEvents(
     events.filter((line) => endOf(line) === end),
     (event) => {
       const { drawing, text, size, spacing, outline, head } = event;
-      const isDimmer = drawing !== null && drawing.w >= 0.9 * frame.x && drawing.h >= 0.9 * frame.y;
-      if (isDimmer || !stays(event)) return null;
+      // Bars across a dimmed frame belong to the dimmer.
+      const isLetterbox = dims && drawing !== null && drawing.w >= frame.x - 1;
+      if (isDimmer(drawing) || isLetterbox || !stays(event)) return null;
       const width =
         infoEm(text) * size * (head.includes(FONTS.big) ? 1.1 : 1) + trackingWidth(text, spacing, 1);
       return alignedExtent(event, drawing?.w ?? width, drawing?.h ?? size, outline);

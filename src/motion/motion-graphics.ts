@@ -16,6 +16,7 @@ import {
 } from './kit/motion-kit.ts';
 import { spanOfEvents } from './kit/read-events.ts';
 import * as scene from './scene/motion-scene.ts';
+import * as sets from './sets/motion-themes.ts';
 
 interface Drawer {
   draws(template: string): boolean;
@@ -24,7 +25,7 @@ interface Drawer {
 
 /** These size a drawing by the room around its anchor, so near an edge the anchor is moved for them. */
 const PUSH_IN_DRAWERS: readonly Drawer[] = [fun, info, data, scene];
-const MORE_DRAWERS: readonly Drawer[] = [...PUSH_IN_DRAWERS];
+const MORE_DRAWERS: readonly Drawer[] = [...PUSH_IN_DRAWERS, sets];
 
 /** Units that a pushed drawing keeps from the frame's sides. */
 const PUSH_EDGE = 40;

@@ -6,12 +6,14 @@ import { FUN_ROWS } from './fun/ko-rows.ts';
 import { INFO_ROWS } from './info/ko-rows.ts';
 import type { MotionRow } from './row.ts';
 import { SCENE_ROWS } from './scene/ko-rows.ts';
+import { SET_ROWS } from './sets/ko-rows.ts';
 
 export const ROWS_BY_DRAWER: Readonly<Record<string, readonly MotionRow[]>> = {
   fun: FUN_ROWS,
   info: INFO_ROWS,
   scene: SCENE_ROWS,
   data: DATA_ROWS,
+  sets: SET_ROWS,
 };
 
 const rowsById = new Map(Object.values(ROWS_BY_DRAWER).flatMap((rows) => rows.map((row) => [row.id, row])));

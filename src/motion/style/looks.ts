@@ -340,7 +340,7 @@ const SCENE_LOOKS: ByTheme<SceneColours> = {
 export const sceneLook = (k: MotionKit): SceneLook => ({ ...infoLook(k), ...SCENE_LOOKS[themeId(k)] });
 
 /** Neon has two tubes, and so two key colours. */
-type SetKey<Theme extends SetTheme> = Theme extends 'neon'
+export type SetKey<Theme extends SetTheme> = Theme extends 'neon'
   ? readonly [primary: string, secondary: string]
   : string;
 

@@ -15,6 +15,8 @@ export const INK_SCALE = 0.5;
 const SLACK = 2;
 /** Fainter ink is a shadow, a ghost or a gloss. */
 const MAX_TRANSPARENCY = 0xa0;
+/** A stroke this faint and no higher than its text marks the text and doesn't carry it. */
+const HIGHLIGHTER_TRANSPARENCY = 0x70;
 
 export interface InkFault {
   kind: 'frame' | 'plate' | 'overlap';
@@ -75,6 +77,8 @@ function plateOf(text: Ink, below: readonly Ink[]): Ink | undefined {
   return below.findLast((shape) => {
     const [sw, sh] = [shape.x1 - shape.x0, shape.y1 - shape.y0];
     if (!shape.event.drawing || sw < letter || sh < h || !covers(shape, x, y)) return false;
+    const isHighlighter = sh < 1.3 * h && (shape.bitmaps[0]!.color & 0xff) >= HIGHLIGHTER_TRANSPARENCY;
+    if (isHighlighter) return false;
     const step = Math.ceil(Math.min(sw, sh) / 16);
     return countIn(shape, step, (px, py) => covers(shape, px, py)) > 0.6 * countIn(shape, step, () => true);
   });

@@ -1,0 +1,82 @@
+/** Measuring and fitting the texts of a set. Widths are estimates, so that stage and film lay a panel out alike. */
+
+import { roundTo } from '#shared/numbers.ts';
+import { cutToWidth, roughTextWidth, wrapRows } from '../kit/texts.ts';
+import { FIT } from './looks.ts';
+
+export interface Lettering {
+  text: string;
+  px: number;
+  font: string;
+  /** A share of the size. */
+  track: number;
+}
+
+type WidthAt = (text: string, px: number) => number;
+
+const spacingOf = (text: string, px: number, track: number) => roundTo(px * track, 1) * [...text].length;
+
+export const textW = (text: string, px: number, track = 0) =>
+  roughTextWidth(text, px) + spacingOf(text, px, track);
+
+/** The width that a row really covers: for what hugs its text. */
+export const seen = ({ w, font }: { w: number; font: string }) => w * (FIT[font] ?? 1);
+
+export const cutTo = (text: string, px: number, track: number, room: number) =>
+  cutToWidth(text, room, (part) => textW(part, px, track));
+
+/** `base`, multiplied by `step` while the size is too large and above the share `least` of it. */
+export function shrunk(base: number, step: number, least: number, tooLarge: (px: number) => boolean): number {
+  let px = base;
+  while (px > least * base && tooLarge(px)) px *= step;
+  return px;
+}
+
+function fitBy(text: string, base: number, room: number, widthAt: WidthAt) {
+  const px = shrunk(base, 0.94, 0.5, (size) => widthAt(text, size) > room);
+  return { px, text: cutToWidth(text, room, (part) => widthAt(part, px)) };
+}
+
+/** One line, shrunk to half its size and then cut. */
+export const fitOne = (text: string, base: number, room: number, track = 0) =>
+  fitBy(text, base, room, (part, px) => textW(part, px, track));
+
+/** The most that a text really covers: Hangul without blanks is a little wider than `seen` says. */
+export const widest = ({ text, px, font, track }: Lettering) =>
+  1.06 * seen({ w: textW(text, px), font }) + spacingOf(text, px, track);
+
+/** For a row that a painter moves to a narrower place. What fits there stays as it is. */
+export function refit<Row extends Lettering>(row: Row, room: number): Row {
+  return { ...row, ...fitBy(row.text, row.px, room, (text, px) => widest({ ...row, text, px })) };
+}
+
+/** The two rows of these words whose wider one is narrowest; null when that one doesn't fit. */
+function evenTwo(words: readonly string[], room: number, widthOf: (text: string) => number): string[] | null {
+  let best: { rows: string[]; wider: number } | undefined;
+  for (let split = 1; split < words.length; split += 1) {
+    const rows = [words.slice(0, split).join(' '), words.slice(split).join(' ')];
+    const wider = Math.max(...rows.map(widthOf));
+    if (wider <= room && (!best || wider < best.wider)) best = { rows, wider };
+  }
+  return best?.rows ?? null;
+}
+
+/** One or two rows of one size. With `one`, a single row is tried first, down to that share of the size. */
+export function wrapTitle(text: string, base: number, room: number, track: number, one = 0) {
+  const words = text.split(' ').filter(Boolean);
+  if (one > 0) {
+    if (words.length < 2) {
+      const fitted = fitOne(text, base, room, track);
+      return { px: fitted.px, rows: [fitted.text] };
+    }
+    const tooWide = (size: number) => textW(text, size, track) > room;
+    const px = shrunk(base, 0.97, one, tooWide);
+    if (!tooWide(px)) return { px, rows: [text] };
+  }
+  const wrapAt = (size: number) => wrapRows(text, room, (row) => textW(row, size, track));
+  const px = shrunk(base, 0.92, 0.55, (size) => wrapAt(size).length > 2);
+  let rows = wrapAt(px);
+  if (rows.length > 2) rows = [rows[0]!, rows.slice(1).join(' ')];
+  if (one > 0 && rows.length === 2) rows = evenTwo(words, room, (row) => textW(row, px, track)) ?? rows;
+  return { px, rows: rows.map((row) => cutTo(row, px, track, room)) };
+}

@@ -1,0 +1,188 @@
+/** Lays a set's panel and its rows out. All lengths that come out are frame pixels. */
+
+import { clamp } from '#shared/numbers.ts';
+import type { SetKind } from '../catalogue.ts';
+import type { MotionKit } from '../kit/motion-kit.ts';
+import type { Extent } from '../kit/paths.ts';
+import { cutTo, fitOne, type Lettering, seen, shrunk, textW, widest, wrapTitle } from './fitting.ts';
+import type { SetLook, SetRole } from './looks.ts';
+
+interface SetTexts {
+  /** A chapter's number. */
+  head?: string;
+  title: string;
+  /** An intro's subtitle, or an outro's call to action. */
+  sub: string;
+  items: readonly string[];
+}
+
+/** A row before the panel has a place. */
+interface StackedRow extends Lettering {
+  role: SetRole;
+  /** Of its line box, from the panel's top. */
+  top: number;
+  lh: number;
+  /** Estimated, and generous. */
+  w: number;
+  /** These four are 0 for all but items. */
+  index: number;
+  col: number;
+  colW: number;
+  indent: number;
+}
+
+export interface SetRow extends StackedRow {
+  left: boolean;
+  /** The text's left edge when `left`, else its middle. */
+  x: number;
+  /** The top and the middle of the line box. */
+  y: number;
+  cy: number;
+  /** The middle of the letters, for bullets. */
+  mid: number;
+}
+
+export interface SetBox extends Extent {
+  w: number;
+  h: number;
+  cx: number;
+  cy: number;
+  rows: SetRow[];
+  /** Below 1 when the panel had to shrink. */
+  s: number;
+  /** Pixels of a unit that shrinks with the panel: `U` × `s`. */
+  u: number;
+  /** The inner margins, and the width between them. */
+  pl: number;
+  pt: number;
+  pr: number;
+  pb: number;
+  inner: number;
+}
+
+export function setParts(kind: SetKind, lines: readonly string[]): SetTexts {
+  const [first, second] = lines;
+  switch (kind) {
+    case 'intro':
+      return { title: first || '오늘의 이야기', sub: second ?? '', items: [] };
+    case 'outro':
+      return { title: first || '끝까지 봐 줘서 고마워요', sub: second || '구독 · 좋아요', items: [] };
+    case 'chapter':
+      return { head: first || '01', title: second || '첫 번째 이야기', sub: '', items: [] };
+    case 'board':
+      return {
+        title: first || '한눈에 정리',
+        sub: '',
+        items: second ? lines.slice(1, 6) : ['하나', '둘', '셋'],
+      };
+  }
+}
+
+const HANGUL = /[\u1100-\u11ff\u3130-\u318f\uac00-\ud7a3]/;
+
+/** The user's kicker is in capitals where the look's is, and Hangul is never spaced as widely as Latin capitals. */
+function kickerOf(k: MotionKit, look: SetLook, kind: SetKind): { text: string; track: number } {
+  const base = look.kicker[kind];
+  const track = look.font.kicker[2];
+  if (!k.kicker) return { text: base, track };
+  const text = /[A-Z]/.test(base) && base === base.toUpperCase() ? k.kicker.toUpperCase() : k.kicker;
+  return { text, track: HANGUL.test(text) ? Math.min(track, 0.2) : track };
+}
+
+/** Units between two columns of items. */
+const COLUMN_GAP = 40;
+/** Units between two rows: the one above decides, else the one below. */
+const GAP_AFTER: Partial<Record<SetRole, number>> = { kicker: 22, head: 4 };
+const GAP_BEFORE: Partial<Record<SetRole, number>> = { sub: 20, item: 40, cta: 42 };
+/** What a call's chip adds to its text's width, as a share of the size. */
+const CHIP_PAD = 1.8;
+
+/** The items as if they began at the panel's top. */
+function itemRows(items: readonly string[], look: SetLook, inner: number, u: number): StackedRow[] {
+  const [font, size, track] = look.font.item;
+  const [base, indent, half] = [size * u, look.indent * u, (inner - COLUMN_GAP * u) / 2];
+  const allFit = (px: number, width: number) =>
+    items.every((item) => textW(item, px, track) <= width - indent);
+  const inTwo = look.cols === 2 && items.length >= 3 && allFit(0.85 * base, half);
+  const [colW, perColumn] = inTwo ? [half, Math.ceil(items.length / 2)] : [inner, items.length];
+  const px = shrunk(base, 0.94, 0.6, (each) => !allFit(each, colW));
+  const lh = px * look.itemLH;
+  return items.map((item, index) => {
+    const text = cutTo(item, px, track, colW - indent);
+    const [col, top, w] = [Math.floor(index / perColumn), (index % perColumn) * lh, textW(text, px, track)];
+    return { role: 'item', text, px, font, track, top, lh, w, index, col, colW, indent };
+  });
+}
+
+/** The rows and the height of a panel `w` wide, with its texts, gaps and margins at the scale `s`. */
+function stack(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook, w: number, s: number) {
+  const u = k.U * s;
+  const [pl, pt, pr, pb] = [look.pad[0] * u, look.pad[1] * u, look.pad[2] * u, look.pad[3] * u];
+  const inner = w - pl - pr;
+  const sizeOf = (role: SetRole) => look.font[role][1] * u;
+  const rows: StackedRow[] = [];
+  let y = pt;
+
+  /** Adds rows whose tops count from the first one's. */
+  function add(block: readonly StackedRow[]): void {
+    const above = rows.at(-1);
+    const top = y + (above ? (GAP_AFTER[above.role] ?? GAP_BEFORE[block[0]!.role] ?? 0) * u : 0);
+    rows.push(...block.map((row) => ({ ...row, top: top + row.top })));
+    y = top + Math.max(...block.map((row) => row.top + row.lh));
+  }
+  function addLine(role: SetRole, text: string, px: number, height: number, track = look.font[role][2]) {
+    const [font, lh, width] = [look.font[role][0], height * px, textW(text, px, track)];
+    add([{ role, text, px, font, track, top: 0, lh, w: width, index: 0, col: 0, colW: 0, indent: 0 }]);
+  }
+  function addFitted(role: SetRole, text: string, height: number, room = inner, track = look.font[role][2]) {
+    const fitted = fitOne(text, sizeOf(role), room, track);
+    addLine(role, fitted.text, fitted.px, height, track);
+  }
+
+  const kicker = kickerOf(k, look, kind);
+  addFitted('kicker', kicker.text, 1.2, inner, kicker.track);
+  if (texts.head) addFitted('head', texts.head, 1.06);
+  const one = kind === 'outro' ? look.outroOne : 0;
+  const title = wrapTitle(texts.title, sizeOf('title'), inner, look.font.title[2], one);
+  for (const text of title.rows) addLine('title', text, title.px, 1.2);
+  if (kind === 'outro') addFitted('cta', texts.sub, 2, inner - CHIP_PAD * sizeOf('cta'));
+  else if (texts.sub) addFitted('sub', texts.sub, 1.3);
+  if (texts.items.length > 0) add(itemRows(texts.items, look, inner, u));
+  return { rows, h: y + pb, s, u, pl, pt, pr, pb, inner };
+}
+
+/** A centre that keeps `reach` from both ends of `length`; the middle when there is no such place. */
+const keptInside = (centre: number, reach: number, length: number) =>
+  2 * reach > length ? length / 2 : clamp(centre, reach, length - reach);
+
+export function layout(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook): SetBox {
+  const { W, H, U } = k;
+  const [ox, oy] = look.out;
+  const w = Math.min(W * look.share, look.cap * U, W - 2 * (ox + 28) * U);
+  let panel = stack(k, kind, texts, look, w, 1);
+  while (panel.h > H - 2 * (oy + 24) * U && panel.s > 0.3)
+    panel = stack(k, kind, texts, look, w, panel.s * 0.9);
+
+  const { h, u, pl, inner } = panel;
+  // The taller a panel is, the more it is drawn to the frame's middle.
+  const tall = clamp((h / H - 0.35) / 0.25, 0, 1);
+  const cx = look.full ? W / 2 : keptInside(k.X, w / 2 + (ox + 20) * U, W);
+  const cy = keptInside(k.Y + (H / 2 - k.Y) * tall, h / 2 + (oy + 20) * U, H);
+  const [x0, y0] = [cx - w / 2, cy - h / 2];
+  const rows = panel.rows.map((row): SetRow => {
+    const left = (row.role === 'item' ? look.itemAlign : look.align) === 'left';
+    const x = x0 + pl + (left ? row.indent + row.col * (row.colW + COLUMN_GAP * u) : inner / 2);
+    const y = y0 + row.top;
+    return { ...row, left, x, y, cy: y + row.lh / 2, mid: y + 0.6 * row.px };
+  });
+  return { ...panel, rows, w, cx, cy, x0, y0, x1: x0 + w, y1: y0 + h };
+}
+
+export const rowsOf = (box: SetBox, role: SetRole) => box.rows.filter((row) => row.role === role);
+
+/** The chip that carries a call to action. */
+export function chipAt(row: SetRow) {
+  const [w, h] = [Math.max(seen(row) + CHIP_PAD * row.px, widest(row) + row.px), 1.9 * row.px];
+  const x = row.left ? row.x : row.x - w / 2;
+  return { x, y: row.cy - h / 2, w, h, cx: x + w / 2, cy: row.cy };
+}

@@ -1,0 +1,123 @@
+/** A broadcast band: a slanted tag, the text on white, and a strip with a ticker and a clock. */
+
+import type { SetKind } from '../../catalogue.ts';
+import type { MotionKit } from '../../kit/motion-kit.ts';
+import {
+  appear,
+  BLACK,
+  blur,
+  clipRect,
+  INK,
+  moveTag,
+  onColor,
+  pulse,
+  scalePath,
+  WHITE,
+  whole,
+} from '../../style/index.ts';
+import { fitOne, seen, textW, widest } from '../fitting.ts';
+import { chipAt, rowsOf, type SetBox } from '../layout.ts';
+import { F } from '../looks.ts';
+import {
+  arriving,
+  bar,
+  inscribe,
+  type Painter,
+  put,
+  putCentred,
+  slideIn,
+  spring,
+  writeRows,
+} from '../pieces.ts';
+
+const TICKER = '쇼츠 뉴스  ·  지금 이 시각  ·  오늘의 소식  ·  구독하고 소식 받기';
+const TAG_WORDS = { intro: 'LIVE', board: 'NEWS', outro: 'END' };
+/** In units that shrink with the panel. */
+const [STRIP, TAG, SLANT, CLOCK] = [76, 180, 30, 140];
+
+function tag(k: MotionKit, kind: SetKind, box: SetBox, key: string): void {
+  const { U } = k;
+  const { x0, y0, u } = box;
+  const [w, h, slant] = [TAG * u, box.h - STRIP * u, SLANT * u];
+  const upper = (share: number) => whole`m 0 0 l ${w} 0 l ${w - share * slant} ${share * h} l 0 ${share * h}`;
+  const slide = arriving(k, -70, 0, 300);
+  slide(x0, y0, upper(1), key, appear(k, 0, 120));
+  slide(x0, y0, upper(0.3), WHITE, blur(6 * U) + appear(k, 0, 120, { fill: 'E4' }));
+
+  const [cx, font, ink] = [x0 + (w - slant) / 2 + 4 * U, F.gothic, onColor(key)];
+  if (kind === 'chapter') {
+    inscribe(k, cx, y0 + 0.3 * h, { text: 'NO.', px: 36 * u, font, spacing: 3 }, ink, appear(k, 200, 160));
+    const { text, px } = fitOne(rowsOf(box, 'head')[0]!.text, 84 * u, w - slant - 30 * U);
+    inscribe(k, cx, y0 + 0.62 * h, { text, px, font }, ink, spring(k, 220));
+    return;
+  }
+  const [text, px, y] = [TAG_WORDS[kind], 46 * u, y0 + h / 2];
+  if (kind === 'intro') {
+    const tags = appear(k, 200, 120) + pulse(k, 600, 1000, 140);
+    k.shape(cx - 0.36 * textW(text, px) - 3.6 * u, y, k.disc(18 * u), { an: 5, color: WHITE, tags });
+  }
+  inscribe(
+    k,
+    kind === 'intro' ? cx + 12 * u : cx,
+    y,
+    { text, px, font, spacing: 2 },
+    ink,
+    appear(k, 220, 160),
+  );
+}
+
+function strip(k: MotionKit, { x0, x1, y1, w, u }: SetBox, key: string): void {
+  const { U } = k;
+  const [h, cw, px] = [STRIP * u, CLOCK * u, 38 * u];
+  const [top, y] = [y1 - h, y1 - h / 2];
+  k.shape(x0, top, bar(w, h), { color: INK, tags: k.growX(240, 380) });
+  k.shape(x1 - cw, top, bar(cw, h), { color: key, tags: appear(k, 420, 160) });
+  inscribe(k, x1 - cw / 2, y, { text: '21:00', px, font: F.gothic }, onColor(key), appear(k, 440, 160));
+
+  // 40 units a second, but only until its end is inside the frame or its start at the frame's edge.
+  const from = x0 + 30 * U;
+  const run = Math.max(
+    0,
+    Math.min(from - 6 * U, ((k.ms - 1200) / 1000) * 40 * U, from + textW(TICKER, px) - k.W),
+  );
+  const scroll = moveTag([from, y, from - run, y, 1200, Math.max(1300, k.ms)]);
+  const tags = scroll + clipRect(x0 + 20 * U, top, x1 - cw - 10 * U, y1) + appear(k, 460, 200);
+  inscribe(k, from, y, { text: TICKER, px, font: F.bold }, '#e5e7eb', tags, 4);
+}
+
+export const news: Painter = (k, kind, box, key) => {
+  const { U } = k;
+  const { x0, y0, w, h, u } = box;
+  const [inset, bandH] = [(TAG - SLANT) * u, h - STRIP * u];
+  k.shape(x0, y0 + 16 * U, bar(w, h), {
+    color: BLACK,
+    tags: blur(24 * U) + appear(k, 0, 260, { fill: '70' }),
+  });
+  k.shape(x0 + inset, y0, bar(w - inset, bandH), { color: WHITE, tags: k.growX(140, 360) });
+  k.shape(x0 + inset, y0 + bandH - 6 * U, bar(w - inset, 6 * U), { color: key, tags: k.growX(220, 360) });
+  tag(k, kind, box, key);
+  writeRows(box, 260, 100, {
+    kicker(row, d) {
+      const top = row.y + 4 * U;
+      const width = Math.max(seen(row) + 28 * U, widest(row) + 18 * U);
+      k.shape(row.x, top, k.rrect(width, row.lh - 4 * U, 4 * U), {
+        color: INK,
+        tags: k.growX(d, 240),
+      });
+      put(k, row, WHITE, appear(k, d + 120, 160), { x: row.x + 14 * U, y: top + 0.06 * row.px });
+    },
+    title: slideIn(k, '#111318', -50),
+    sub: slideIn(k, '#4b5160', -50),
+    item(row, d) {
+      const bullet = scalePath('m 0 0 l 1 0.5 l 0 1', 18 * u);
+      k.shape(row.x - row.indent, row.mid - 9 * u, bullet, { color: key, tags: appear(k, d, 160) });
+      slideIn(k, '#1f2329', -50)(row, d);
+    },
+    cta(row, d) {
+      const c = chipAt(row);
+      k.shape(c.x, c.y, k.rrect(c.w, c.h, 4 * U), { color: key, tags: k.growX(d, 260) });
+      putCentred(k, row, c.cx, c.cy, onColor(key), appear(k, d + 160, 160));
+    },
+  });
+  strip(k, box, key);
+};
