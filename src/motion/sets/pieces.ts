@@ -6,6 +6,7 @@ import {
   appear,
   emit,
   every,
+  INK,
   type Pair,
   type Parts,
   rectPath,
@@ -16,6 +17,7 @@ import {
   switchAt,
   times,
   tracking,
+  WHITE,
   whole,
 } from '../style/index.ts';
 import type { Lettering } from './fitting.ts';
@@ -103,6 +105,9 @@ export function arriving(k: MotionKit, dx: number, dy: number, ms: number) {
     k.shape(x, y, path, { color, tags, move });
   };
 }
+
+/** The key colour for a mark on a black chip, where a black key would vanish. */
+export const onBlack = (key: string) => (key === INK ? WHITE : key);
 
 /** The left edge of a row's text, were it `width` wide. */
 export const leftOf = (row: SetRow, width = row.w) => (row.left ? row.x : row.x - width / 2);

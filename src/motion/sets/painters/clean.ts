@@ -7,6 +7,7 @@ import {
   arriving,
   bar,
   hair,
+  onBlack,
   type Painter,
   putCentred,
   rise,
@@ -51,7 +52,7 @@ export const clean: Painter = (k, _kind, box, key) => {
       k.shape(c.cx, c.cy, k.rrect(pillW, c.h, c.h / 2), { an: 5, color: '#111318', tags: spring(k, 420) });
       k.shape(c.cx - pillW / 2 + 0.5 * c.h, c.cy, k.disc(0.22 * c.h), {
         an: 5,
-        color: key,
+        color: onBlack(key),
         tags: spring(k, 520),
       });
       putCentred(k, row, c.cx + 0.22 * c.h, c.cy, WHITE, appear(k, 480, 160));

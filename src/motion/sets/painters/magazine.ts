@@ -20,6 +20,7 @@ import {
   bar,
   hair,
   inscribe,
+  onBlack,
   type Painter,
   put,
   slideIn,
@@ -124,7 +125,7 @@ export const magazine: Painter = (k, kind, box, key) => {
         c.x + c.w + 0.1 * c.h,
         c.cy,
         { text: '→', px: row.px, font: F.bold },
-        key,
+        onBlack(key),
         appear(k, d + 220, 200),
       );
     },
