@@ -1,19 +1,13 @@
 import { describe, expect, test } from 'vitest';
 import { idList } from '../catalogue.ts';
 import type { MotionSpec } from '../kit/motion-kit.ts';
-import { readEvent } from '../kit/read-events.ts';
 import { infoWidth } from '../style/index.ts';
 import { drawn, FRAMES } from '../testing/cases.ts';
+import { timedEvents } from '../testing/events.ts';
 import { INFO_ROWS } from './ko-rows.ts';
 
 function eventsOf(template: string, lines: string[] = [], more: MotionSpec = {}) {
-  return drawn({ template, lines, from: 0, to: 6, x: 0.08, y: 0.3, ...more }).events.map((line) => {
-    const [start, end] = line
-      .split(',', 3)
-      .slice(1)
-      .map((time) => Number(time.slice(-5)));
-    return { ...readEvent(line)!, start: start!, end: end!, fades: /\\fad\(0,(\d+)/.exec(line)![1] !== '0' };
-  });
+  return timedEvents({ template, lines, from: 0, to: 6, x: 0.08, y: 0.3, ...more });
 }
 const textsOf = (...args: Parameters<typeof eventsOf>) => eventsOf(...args).filter(({ text }) => text);
 const wordsOf = (...args: Parameters<typeof eventsOf>) => textsOf(...args).map(({ text }) => text);

@@ -30,6 +30,7 @@ import {
   grow,
   HAND,
   type Lettering,
+  onPanel,
   origin,
   panel,
   panelTop,
@@ -216,7 +217,7 @@ export function testimony(k: MotionKit): void {
   const quoteMark = `${comma} ${k.shiftPath(comma, 0.54 * 0.6 * qm, 0)}`;
 
   for (const [i, { name, body }] of voices.entries()) {
-    const [t, color] = [160 * i, look.chips[1 - i]!];
+    const [t, color] = [160 * i, onPanel(k, look.chips[1 - i]!)];
     const side = panel(k, X - total / 2 + i * (cw + 22 * U), top, cw, h, { dx: i ? 80 : -80, delay: t });
     const [x, ay, qy] = [side.left + pad, top + pad + av / 2, top + pad + av + 30 * U];
     const popAt = (at: number, peak = 114) => grow(k, at, peak) + appear(k, at) + side.glide;

@@ -98,8 +98,9 @@ export function popBurst(k: MotionKit): void {
 export function surprise(k: MotionKit): void {
   const { U, X, Y } = k;
   const { face, line, deep, dark } = palette(k);
-  const fit = big(k, k.line(0, '헉!'), { cap: 210, share: 0.5 });
   const limit = Math.max(0, Math.min(roomOf(k), roomTall(k, 60)));
+  // In a wide frame the height limits the badge, and the text has to stay on it.
+  const fit = big(k, k.line(0, '헉!'), { cap: 210, share: Math.min(0.5, (0.7 * limit) / k.W) });
   const D = Math.min(limit, Math.max(1.7 * fit.width, 2 * fit.height, 380 * U));
   centred(
     k,

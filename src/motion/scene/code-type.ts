@@ -40,7 +40,7 @@ const TOKEN_RULES: readonly [color: string, rule: RegExp][] = [
   ['#aab3c2', /^\s*\S/u],
 ];
 
-export function codeTokens(row: string): { text: string; color: string }[] {
+function codeTokens(row: string): { text: string; color: string }[] {
   if (!row) return [];
   const [color, rule] = TOKEN_RULES.find(([, rule]) => rule.test(row)) ?? [PLAIN];
   const text = rule?.exec(row)?.[0] ?? row;

@@ -36,12 +36,14 @@ export function handwrite(k: MotionKit): void {
   const write = 140 + Math.min(900, 90 * [...rows.join('')].length);
   for (const [i, row] of rows.entries()) {
     const [w, y, span] = [widthIn(k, row, px, HAND), rowY(i), write / rows.length];
+    // The ends of a long row lie well above and below its middle.
+    const reach = Math.max(px, 0.6 * px + (w / 2) * Math.sin(radians(-SLANT)));
     const reveal = unveil(
       k,
       X - w / 2 - 0.3 * px,
-      y - px,
+      y - reach,
       w + 0.6 * px,
-      2 * px,
+      2 * reach,
       Math.round(i * span),
       Math.round(span),
     );

@@ -235,6 +235,7 @@ export function iconBadge(
   centred(k, cx, cy, mark, onColor(color), appear(k, delay + 60) + motion);
 }
 
+/** The dark ground of both countdowns. */
 export const DIAL = '#0d0f14';
 
 /** A ring that fills clockwise during one beat of a count. */
@@ -282,6 +283,12 @@ export function panel(
   return { left, top, w, h, right: left + w, cx, cy, move, glide, look, path };
 }
 export type Panel = ReturnType<typeof panel>;
+
+/** The colour, unless the panel has it too, as in the yellow theme. */
+export function onPanel(k: MotionKit, color: string): string {
+  const look = sceneLook(k);
+  return color === look.panel ? look.text : color;
+}
 
 export const centredPanel = (k: MotionKit, w: number, h: number, options?: PanelOptions) =>
   panel(k, k.X - w / 2, k.Y - h / 2, w, h, options);

@@ -35,6 +35,7 @@ import {
   hairline,
   type Lettering,
   OPAQUE,
+  onPanel,
   origin,
   panel,
   penColor,
@@ -195,7 +196,14 @@ export function meanwhile(k: MotionKit): void {
       6,
       (at) => switchAt(at, fillAlpha('C0')) + switchAt(at + 400, OPAQUE),
     );
-    centred(k, x + 10 * U, cy, k.disc(20 * U), look.chips[1 - i]!, appear(k, t + 200) + blinks + glide);
+    centred(
+      k,
+      x + 10 * U,
+      cy,
+      k.disc(20 * U),
+      onPanel(k, look.chips[1 - i]!),
+      appear(k, t + 200) + blinks + glide,
+    );
     say(k, x + 36 * U, cy, place, np, {
       an: 4,
       font: 'title',

@@ -36,6 +36,7 @@ import {
   iconBadge,
   type Lettering,
   OPAQUE,
+  onPanel,
   panel,
   ring,
   rise,
@@ -117,7 +118,8 @@ export function chapter(k: MotionKit): void {
 
 export function board(k: MotionKit): void {
   const { U, X, Y } = k;
-  const { hot, text: color } = sceneLook(k);
+  const look = sceneLook(k);
+  const [hot, color] = [onPanel(k, look.hot), look.text];
   const title = k.line(0, '오늘의 정리');
   const items = k.lines.length > 1 ? k.lines.slice(1) : ['하나', '둘', '셋'];
   const w = cardW(k, { centered: false });

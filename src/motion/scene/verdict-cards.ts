@@ -26,6 +26,7 @@ import {
   hairline,
   iconBadge,
   type Lettering,
+  onPanel,
   type Panel,
   panel,
   panelTop,
@@ -229,7 +230,7 @@ export function factCheck(k: MotionKit): void {
   const { glide } = sheet;
   const [x, hy] = [sheet.left + pad, sheet.top + 0.5 * pad + 52 * U];
 
-  const lens = { color: look.hot, tags: appear(k, 160, 120) + glide };
+  const lens = { color: onPanel(k, look.hot), tags: appear(k, 160, 120) + glide };
   k.shape(x, hy - 27 * U, ring(k, 23 * U, 8 * U), lens);
   k.shape(x + 39.56 * U, hy + 16.56 * U, scalePath('m 0 0 l 8 -8 l 26 10 l 18 18', U), lens);
   const head = '팩트 체크';

@@ -13,6 +13,7 @@ import {
   INK,
   isLight,
   leave,
+  onColor,
   paper,
   roomOf,
   scale,
@@ -33,6 +34,7 @@ import {
   HEADING,
   HIDDEN,
   hairline,
+  onPanel,
   rise,
   roomTall,
   rowCentre,
@@ -110,7 +112,9 @@ export function calloutWords(k: MotionKit): void {
 
 export function numberList(k: MotionKit): void {
   const { U } = k;
-  const { hot, onHot, text } = sceneLook(k);
+  const { text } = sceneLook(k);
+  const hot = onPanel(k, sceneLook(k).hot);
+  const onHot = onColor(hot);
   const items = k.lines.length > 0 ? k.lines : ['기획하기', '찍기', '자르기', '올리기'];
   const [w, pad, d] = [cardW(k), 36 * U, 86 * U];
   const px = fitAll(k, items, 58, w - 2 * pad - 112 * U);
