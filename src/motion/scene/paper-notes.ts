@@ -128,7 +128,7 @@ export function postit(k: MotionKit): void {
     paper(k, x, y, s, s, { color, radius: 3, delay: t, fade: 100, seed: 4 + i, tags, drop: fall });
     tape(k, cx, y + 2 * U, 0.36 * s, 40 * U, { delay: t + 80, tags, drop: fall });
     // The next note covers this one's right edge.
-    const room = Math.min(s - 56 * U, i < notes.length - 1 ? 0.68 * s : s);
+    const room = Math.min(s - 56 * U, i < notes.length - 1 ? 0.64 * s : s);
     const { px, rows } = wrapPx(k, note, 60, room, 3, HAND);
     for (const [r, row] of rows.entries()) {
       const ty = rowCentre(cy, r, rows.length, 1.24 * px);
