@@ -13,7 +13,7 @@ import {
 } from './secret-fields.ts';
 
 /** In UTF-16 units. The rules run on the core's event loop, and slow down on longer lines. */
-export const TEXT_MAX = 4096;
+const TEXT_MAX = 4096;
 /** With its message and votes a diagnostic stays under the server's 64 KiB. */
 const DIAG_MAX_BYTES = 40_960;
 const HALF_WORD_MAX = 64;

@@ -67,7 +67,7 @@ function pathOfFileUrl(value: string): string {
 /** A frame's file below the application's root; any other file is the user's business. */
 function appPathOf(value: string, appRoot = ''): string {
   const [, onPage] = PAGE_ADDRESS.exec(value) ?? [];
-  if (onPage !== undefined) return onPage.startsWith('media/') ? '<path>' : `app:///ui/${onPage}`;
+  if (onPage !== undefined) return onPage.startsWith('media/') ? '<path>' : `app:///${onPage}`;
   const path = pathOfFileUrl(value);
   if (!path.startsWith('/') && !WINDOWS_PATH.test(path)) return value;
 

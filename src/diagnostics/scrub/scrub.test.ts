@@ -72,7 +72,7 @@ test.each([
   ['/opt/app', '/opt/apples/설교.js', '<path>'],
   [raw`C:\Program Files\App`, 'file:///c:/program%20files/app/Core/main.mjs', 'app:///Core/main.mjs'],
   ['/opt/app', 'node:internal/timers', 'node:internal/timers'],
-  ['/opt/app', 'http://127.0.0.1:21001/assets/home.js?x=1', 'app:///ui/assets/home.js'],
+  ['/opt/app', 'http://127.0.0.1:21001/ui/assets/home.js?x=1', 'app:///ui/assets/home.js'],
   ['/opt/app', 'http://127.0.0.1:21001/media/설교.mp4', '<path>'],
 ])('a frame under %s: %s', (appRoot, filename, kept) => {
   const frames = [{ filename, module: 'name', vars: { title: '설교' } }];

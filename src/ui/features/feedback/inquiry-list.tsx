@@ -69,7 +69,7 @@ export function InquiryList({ onLogin }: { onLogin?: () => void }) {
       )}
       {items?.length === 0 && (
         <div className={styles.listLine} data-inquiry-empty>
-          {INQUIRY.empty}
+          <span>{INQUIRY.empty}</span>
         </div>
       )}
       {items?.map((item) => (
