@@ -21,6 +21,7 @@ const PROGRAMS = [
   { name: 'cmake', debian: 'cmake' },
   { name: 'c++', debian: 'g++' },
   { name: 'espeak-ng', debian: 'espeak-ng', tests: true },
+  { name: 'Xvfb', debian: 'xvfb', tests: true },
 ];
 
 const onPath = (name) =>
