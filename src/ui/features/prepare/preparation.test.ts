@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Project } from '#shared/project/project-types.ts';
 import type { TranscribeModelState, TranscribeState } from '#transcribe/types.ts';
+import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { createPreparation, preparationOf } from './preparation.ts';
 
 const project = { id: 'one', name: '강의', source: { path: '/a.mp4', durationSeconds: 60 } } as Project;
@@ -59,6 +60,21 @@ test('the speech model comes first, with its size and the time left, then the sp
   );
   expect(preparation.get()).toMatchObject({ step: 'done', transcript });
   expect(listeners.size).toBe(0);
+});
+
+test('a signed-in user gets the model only after keeping the speech from the server', async () => {
+  const { transcribe, bridge } = setUp();
+  auth.set({ state: { signedIn: true } as never });
+  onTestFinished(() => auth.set({ state: null }));
+  const preparation = createPreparation(bridge, project);
+  await preparation.start();
+  expect(transcribe.downloadModel).not.toHaveBeenCalled();
+
+  transcribe.start.mockResolvedValueOnce({ ok: false, reason: 'model-not-ready', code: 'failed' });
+  await preparation.start();
+  expect(transcribe.downloadModel).toHaveBeenCalledOnce();
+  expect(transcribe.start).toHaveBeenLastCalledWith(expect.objectContaining({ provider: 'whisper' }));
+  expect(preparation.get().step).toBe('done');
 });
 
 test('failures tell what failed, and a machine without enough memory downloads nothing', async () => {
