@@ -1,6 +1,7 @@
-// node scripts/bench-stage.mjs [VIDEO]: what the stage costs in the running application, while a clip of many short
-// cuts plays, a title is dragged over it and a caption is typed. Our own work in each frame stands apart from what the
+// node scripts/bench-stage.mjs [--layers] [VIDEO]: what the stage costs in the running application, while a clip of many
+// short cuts plays, a title is dragged over it and a caption is typed. Our own work in each frame stands apart from what the
 // browser needs to copy pictures, which a graphics card does in no time.
+// With --layers ten of them are on the screen all the time, and two are dragged.
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -8,6 +9,7 @@ import { join, resolve } from 'node:path';
 import { argv, chdir } from 'node:process';
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { loadAppModules } from './app-modules.mjs';
 import { buildApplication } from './build.mjs';
 import { runApplication } from './running-app.mjs';
 
@@ -15,7 +17,8 @@ const CUTS = 20;
 const CUT_SECONDS = 1.2;
 const SECONDS = 5;
 
-const ownVideo = argv[2] && resolve(argv[2]);
+const hasLayers = argv.includes('--layers');
+const [ownVideo] = argv.slice(2).flatMap((word) => (word === '--layers' ? [] : resolve(word)));
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 await buildApplication();
 const folder = mkdtempSync(join(tmpdir(), 'bench-stage-'));
@@ -28,8 +31,47 @@ function makeVideo() {
   return path;
 }
 
+async function tenLayers() {
+  const { layerCases } = await loadAppModules("export * from './test/layer-frames.ts';");
+  const { kinds, moves, modes } = layerCases(join(folder, 'data'));
+  const { picture, sticker, mosaic, text, rank, motion, effect } = kinds;
+  const video = { ...kinds.video, path: join(folder, 'data', 'assets', 'long.mp4') };
+  spawnSync('ffmpeg', [
+    '-v',
+    'error',
+    '-stream_loop',
+    '15',
+    '-i',
+    kinds.video.path,
+    '-c',
+    'copy',
+    video.path,
+  ]);
+  const all = {
+    video,
+    sticker,
+    spin: moves.spin,
+    mosaic,
+    rank,
+    motion,
+    effect,
+    blend: modes.screen,
+    picture,
+    text,
+  };
+  return Object.entries(all).map(([id, layer], place) => ({
+    ...layer,
+    ...(layer.kind === 'effect' && { loop: true }),
+    id,
+    from: 0,
+    to: CUTS * CUT_SECONDS,
+    // The two that are dragged stand clear of the others.
+    ...({ picture: { x: 0.02, y: 0.55 }, text: { x: 0.75, y: 0.58 } }[id] ?? { y: 0.12 + place * 0.03 }),
+  }));
+}
+
 /** Short cuts with a gap behind each, as a talk without its pauses has them. */
-function projectOf(file) {
+function projectOf(file, layers) {
   const segments = Array.from({ length: CUTS }, (_, place) => {
     const sourceStart = place * 2;
     const hand = { from: sourceStart, to: sourceStart + CUT_SECONDS };
@@ -43,7 +85,7 @@ function projectOf(file) {
       captions: [{ ...line, fromSeconds: 0, toSeconds: CUT_SECONDS }],
     };
   });
-  const design = { captionAnimation: 'karaoke', title: { mode: 'fixed', line1: '무대 재기' } };
+  const design = { layers, captionAnimation: 'karaoke', title: { mode: 'fixed', line1: '무대 재기' } };
   const now = new Date().toISOString();
   return {
     id: 'bench',
@@ -95,7 +137,7 @@ const { page, quit } = await runApplication(join(folder, 'data'));
 try {
   const path = ownVideo ?? makeVideo();
   const file = await page.evaluate((videoPath) => qxDesktop.shorts.inspectVideo({ videoPath }), path);
-  const project = projectOf(file);
+  const project = projectOf(file, hasLayers ? await tenLayers() : undefined);
   await page.evaluate((made) => qxDesktop.project.create({ ...made, project: made }), project);
   await page.evaluateOnNewDocument(watch);
   await page.reload();
@@ -127,17 +169,23 @@ try {
     await page.keyboard.press('Space');
   });
   await page.keyboard.press('Home');
-  const title = await page.locator('[data-stage-text="title"]').waitHandle();
-  const { x, y, width, height } = await title.boundingBox();
-  await measure('dragging', async () => {
-    await page.mouse.move(x + width / 2, y + height / 2);
-    await page.mouse.down();
-    for (let step = 0; step < 120; step += 1) {
-      await page.mouse.move(x + width / 2 + 40 * Math.sin(step / 9), y + height / 2 + step / 2);
-      await pause(10);
-    }
-    await page.mouse.up();
-  });
+  const drag = async (name, selector) => {
+    const { x, y, width, height } = await (await page.locator(selector).waitHandle()).boundingBox();
+    await measure(name, async () => {
+      await page.mouse.move(x + width / 2, y + height / 2);
+      await page.mouse.down();
+      for (let step = 0; step < 120; step += 1) {
+        await page.mouse.move(x + width / 2 + 40 * Math.sin(step / 9), y + height / 2 + step / 2);
+        await pause(10);
+      }
+      await page.mouse.up();
+    });
+    await page.keyboard.press('Escape');
+  };
+  if (hasLayers) {
+    await drag('picture', '[data-stage-layer="picture"]');
+    await drag('text', '[data-stage-layer="text"]');
+  } else await drag('dragging', '[data-stage-text="title"]');
   await page.locator('[data-stage-text="caption"]').click();
   await measure('typing', () =>
     page.keyboard.type('말하는 대로 적히는 자막을 길게 적어 봐요', { delay: 60 }),

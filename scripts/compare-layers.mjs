@@ -73,16 +73,20 @@ try {
       Object.entries(CLIPS).map(([name, look]) => [`${group}, ${name}`, cases, ...look]),
     )
     .filter(([name]) => name.includes(argv[2] ?? ''));
-  const video = app.makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12');
+  // Without a graphics card the browser shows a video's full blue 12 levels too weak, and a still's as it is.
+  const lessBlue = ['-vf', 'lutyuv=u=128+(val-128)/8'];
+  const video = app.makeVideo(join(folder, 'sea.mp4'), ...lessBlue, '-preset', 'ultrafast', '-crf', '12');
   const project = await app.openEditor({ page }, video, ...clips.flatMap((clip) => app.clipOfCases(...clip)));
   // So fine that the stage has the film's own pixels.
   await page.setViewport({ width: 1440, height: 1000, deviceScaleFactor: 2.5 });
-  for (const [name] of clips) {
+  for (const [name, , , hasGaps] of clips) {
     console.log(`\n${name.padEnd(36)}film            still`);
     const film = await app.filmOf(page, project, name);
     for await (const { layer, frame } of app.eachLayer(page, project, name)) {
       const far = await settledDistance(film.outputUrl, frame);
-      const hasStill = ['image', 'video', 'blur'].includes(layer.kind);
+      // A still shows no transition.
+      const isPassing = hasGaps && layer.from === 0.5;
+      const hasStill = !isPassing && ['image', 'video', 'blur'].includes(layer.kind);
       const still = hasStill && (await stillOf(app.buildPayload(project, name), frame));
       console.log(
         `  ${layer.id.padEnd(32)}${told(far)} ${still ? told(await app.distanceToFilm(page, still, null)) : ''}`,

@@ -16,7 +16,7 @@ import type { Scale } from '#ui/features/timeline/use-scale.ts';
  * The film's own order. The stage draws the background, the video and the transition; painters paint over those, and all
  * texts lie above them, so that a mosaic never blurs a caption.
  */
-export const PAINT_ORDER = { picture: 100, filledLayers: 200, layers: 300, marks: 400 } as const;
+export const PAINT_ORDER = { picture: 100, layers: 300, marks: 400 } as const;
 
 /** Layers lie below the texts, or one that fills the frame would take every press. */
 export const OVERLAY_ORDER = { video: 100, layers: 150, texts: 200, guides: 500 } as const;
