@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { env } from 'node:process';
+import type { KeyInput } from 'puppeteer-core';
 import type { App } from './harness.ts';
 
 /** What a user does. */
@@ -18,6 +19,19 @@ export function handsOn({ page }: App) {
     sees: (text: string) =>
       page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 60_000 }, text),
     press: (name: string, role = 'button') => page.locator(`::-p-aria(${name}[role="${role}"])`).click(),
+    async chord(key: KeyInput) {
+      await keyboard.down('Control');
+      await keyboard.press(key);
+      await keyboard.up('Control');
+    },
+    /** From the middle of an element, by so many pixels. */
+    async drag(selector: string, dx: number, dy: number) {
+      const { x, y, width, height } = (await (await page.locator(selector).waitHandle()).boundingBox())!;
+      await page.mouse.move(x + width / 2, y + height / 2);
+      await page.mouse.down();
+      await page.mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 5 });
+      await page.mouse.up();
+    },
     /** The playhead, in seconds. */
     async goTo(seconds: number) {
       await keyboard.press('Home');

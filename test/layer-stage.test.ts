@@ -42,7 +42,7 @@ test('layers stand on the stage as they do in the film', async () => {
 test('layers are moved, sized, trimmed, copied and locked by hand, and a lost file is told of', async () => {
   const app = await start();
   const { page } = app;
-  const { keyboard, press, sees, picture, goTo } = handsOn(app);
+  const { keyboard, press, sees, picture, goTo, chord, drag } = handsOn(app);
   const { kinds, modes } = layerCases(app.userDataDir);
   const layers = Object.entries({
     picture: { ...kinds.picture, x: 0.1, y: 0.1 },
@@ -70,11 +70,6 @@ test('layers are moved, sized, trimmed, copied and locked by hand, and a lost fi
   );
   await page.setViewport({ width: 1440, height: 900 });
 
-  const chord = async (key: 'z' | 'c' | 'v' | 's' | 'e') => {
-    await keyboard.down('Control');
-    await keyboard.press(key);
-    await keyboard.up('Control');
-  };
   const saved = (clip = 0) =>
     expect.poll(async () => {
       await chord('s');
@@ -84,14 +79,6 @@ test('layers are moved, sized, trimmed, copied and locked by hand, and a lost fi
     }, soon);
   const boxOf = async (selector: string) =>
     (await (await page.locator(selector).waitHandle()).boundingBox())!;
-  const drag = async (selector: string, dx: number, dy: number) => {
-    const { x, y, width, height } = await boxOf(selector);
-    await page.mouse.move(x + width / 2, y + height / 2);
-    await page.mouse.down();
-    await page.mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 5 });
-    await picture('dragging');
-    await page.mouse.up();
-  };
   const near = (value: number) => expect.closeTo(value, 2);
   const onStage = (name: string) => `[data-stage-layer="${name}"]`;
   const CORNER = '[data-stage-frame] [title="끌어서 크기 바꾸기"]';

@@ -1,0 +1,170 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { expect, test } from 'vitest';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import type { Layer, Project } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { distanceToFilm } from './film-frame.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import { type App, newFolder, startApp } from './harness.ts';
+import { layerCases } from './layer-frames.ts';
+import { makeVideo, openEditor } from './sea-editor.ts';
+
+const soon = { timeout: 30_000 };
+
+/** The clips as they are on the disk. */
+async function savedClips({ page }: App) {
+  const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
+  return (answer as { project: Project }).project.clips;
+}
+
+test('layers of every kind are added, set, moved and trimmed; the project opens with them, and the film shows them', async () => {
+  const folder = newFolder('elements');
+  const app = await startApp({ args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
+  const { page } = app;
+  const { keyboard, press, sees, picture, goTo, drag, chord } = handsOn(app);
+  // Pictures and videos are picked in the library; here the clip has them from the start.
+  const { kinds } = layerCases(app.userDataDir);
+  const layers = [
+    { ...kinds.picture, id: 'picture', from: 0, to: 4, x: 0.05, y: 0.7 },
+    { ...kinds.video, id: 'video', from: 1, to: 4, x: 0.6, y: 0.7 },
+  ] as Layer[];
+  await openEditor(
+    app,
+    makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12'),
+    {
+      type: 'add-clip',
+      clipId: 'clip',
+      title: '바다',
+      segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 4 }],
+    },
+    { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd', layers } },
+  );
+  await sizeWindow(app);
+  const byKind = async () => {
+    const [clip] = await savedClips(app);
+    return Object.fromEntries(clip!.design.layers!.map((layer) => [layer.kind, layer]));
+  };
+  const saved = () => expect.poll(byKind, soon);
+  const field = (name: string) => page.locator(`[role="tabpanel"] [aria-label="${name}"]`);
+  const choose = async (name: string, value: string) => (await field(name).waitHandle()).select(value);
+  const PICKED = '[data-stage-layer][aria-pressed="true"]';
+  const CORNER = '[data-stage-frame] [title="끌어서 크기 바꾸기"]';
+  const done = async (step: string) => {
+    await picture(step);
+    await press('요소 목록으로');
+  };
+  const open = (name: string) => page.locator(`[aria-label="이 클립의 요소"] ::-p-text(${name})`).click();
+
+  await press('요소', 'tab');
+  await open('그림');
+  await press('동그랗게', 'switch');
+  await drag(PICKED, 12, -14);
+  await done('picture');
+  await open('영상');
+  await drag(CORNER, 14, 8);
+  await field('시작 위치').fill('0.2');
+  await done('video');
+
+  // The sample of a new text is typed over.
+  await press('글자');
+  await press('시선 끌기');
+  await page.locator('textarea:focus').wait();
+  await keyboard.type('바다 보러 가요');
+  await drag(PICKED, 0, -40);
+  await press('저장');
+  await sees('글자 스타일을 저장했어요');
+  await done('text');
+
+  await press('모자이크');
+  await drag(CORNER, 20, -20);
+  await done('mosaic');
+
+  await press('효과');
+  await press('화면', 'radio');
+  await picture('effects');
+  await press('프리즘');
+  await choose('섞기', 'screen');
+  await done('effect');
+
+  await press('순위');
+  await field('순위 항목').fill('바다: 9\n\n산: 4');
+  await drag(PICKED, 0, 30);
+  await saved().toMatchObject({
+    image: { round: true, x: expect.toSatisfy((x) => x > 0.06) },
+    video: { start: 0.2, w: expect.toSatisfy((w) => w > 0.31) },
+    text: { text: '바다 보러 가요', box: '#e53935', align: 'center', y: expect.toSatisfy((y) => y < 0.22) },
+    blur: { w: expect.toSatisfy((w) => w > 0.32), h: expect.toSatisfy((h) => h < 0.19) },
+    effect: { effect: 'prism', blend: 'screen' },
+    rank: { items: [{ value: 9 }, { label: '산', value: 4 }], y: expect.toSatisfy((y) => y > 0.22), to: 4 },
+  });
+  await drag('[data-kind="rank"] [data-edge="end"]', -200, 0);
+  await saved().toMatchObject({ rank: { to: expect.toSatisfy((to) => to < 3.8) } });
+  await picture('trimmed');
+  await chord('z');
+  await saved().toMatchObject({ rank: { to: 4, y: expect.toSatisfy((y) => y > 0.22) } });
+
+  await page.reload();
+  await page.locator('::-p-text(바다)').click();
+  await press('요소', 'tab');
+  await sees('6/20');
+  await goTo(2);
+  await picture('opened again');
+  await chord('e');
+  await sees('영상을 다 만들었어요');
+  const film = createMediaProtocolUrl(join(folder, 'saved', readdirSync(join(folder, 'saved'))[0]!));
+  await expect.poll(async () => (await distanceToFilm(page, film, 60)).others, soon).toBeLessThan(0.5);
+  await press('글자');
+  await page.locator('::-p-aria(바다 보러 가요 스타일 지우기)').wait();
+  await app.quit();
+});
+
+test('a ranking video is made from the proposed scenes, and gets comments on what it says', async () => {
+  const sample = resolve('assets', 'sample', 'ko-info');
+  const app = await startApp();
+  const { page } = app;
+  const { press, sees, picture } = handsOn(app);
+  await sizeWindow(app);
+  const file = await page.evaluate(
+    (videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }),
+    `${sample}.mp4`,
+  );
+  const project = edited(
+    { ...sampleProject, clips: [], source: { ...sampleProject.source!, ...file, durationSeconds: 52 } },
+    { type: 'set-transcript', transcript: JSON.parse(readFileSync(`${sample}-transcript.json`, 'utf8')) },
+  );
+  await page.evaluate(
+    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
+    project,
+  );
+  await page.reload();
+  await page.locator('::-p-text(바다)').click();
+
+  await press('순위 영상');
+  await press('3위까지', 'radio');
+  await press('1위에 여기 장면 넣기');
+  await press('3위에 여기 장면 넣기');
+  await press('빈 자리 채우기');
+  await sees('1위, 3위가 같은 장면이에요');
+  await picture('ranking');
+  await press('3위 다른 장면으로');
+  await press('클립 만들기');
+
+  await press('요소', 'tab');
+  await press('댓글');
+  await press('댓글 4개 넣기');
+  await page.locator('[aria-label="이 클립의 요소"] li:nth-child(2) button').click();
+  await page.locator('[aria-label="댓글 내용"]').fill('직접 쓴 댓글');
+  await picture('comment');
+  await press('이 카드처럼 모두 다시 만들기');
+  await sees('고친 댓글은 그대로예요');
+  const texts = async () =>
+    (await savedClips(app))[0]?.design.layers?.map((layer) =>
+      'lines' in layer ? layer.lines[1] : 'text' in layer && layer.text,
+    );
+  await expect
+    .poll(async () => (await texts())?.slice(0, 4), soon)
+    .toEqual(['3위', '2위', '1위', '직접 쓴 댓글']);
+  expect((await savedClips(app))[0]!.segments.at(-1)!.sourceStart).toBeLessThan(1);
+  await app.quit();
+});
