@@ -157,7 +157,7 @@ test('the free box and two frames are set on the stage, each drag as one step', 
 
   await press('위아래 두 화면', 'switch');
   await press('정사각형');
-  for (const option of ['테두리', '유리 틀', '부드러운 가장자리', '둥근 모서리']) await press(option);
+  for (const option of ['부드럽게', '유리 틀', '둥근 모서리']) await press(option);
   await saved().toHaveProperty('videoCard', { round: true, soft: true });
   await picture('card');
   await page.locator('::-p-aria(확대[role="slider"])').hover();

@@ -2,6 +2,8 @@
 import type { TimedLine } from '../script/caption-lines.ts';
 import { splitParticle } from '../script/particles.ts';
 
+type NumberPhrase = Pick<TimedLine, 'text' | 'start' | 'end'>;
+
 const NUMBER = /^([$€£₩]?)(\d[\d,.]*)(.*)$/;
 const MAGNITUDE = /^(?:k|m|bn?|[십백천]?[만억조]|[백천])$/i;
 const MAGNITUDE_WORD = /^(?:thousand|million|billion|trillion|[십백천]?[만억조]|[백천])$/i;
@@ -31,9 +33,9 @@ function readRest(rest: string): { magnitude: string; unit?: string } | null {
   return unit ? { magnitude, unit } : null;
 }
 
-export function numberPhrases(given: readonly TimedLine[]): TimedLine[] {
+export function numberPhrases(given: readonly TimedLine[]): NumberPhrase[] {
   const words = given.filter(({ start, end }) => Number.isFinite(start) && Number.isFinite(end));
-  const phrases: TimedLine[] = [];
+  const phrases: NumberPhrase[] = [];
   for (let at = 0; at < words.length; at += 1) {
     const first = words[at]!;
     const [, currency, digits, rest] = NUMBER.exec(cleaned(first.text)) ?? [];

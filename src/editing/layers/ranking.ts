@@ -178,7 +178,7 @@ export function rankingCommands(
     );
     const from = at;
     for (const { start, end } of spans) at += end - start;
-    const number = { ...textLookPreset('variety'), size: 110, y: 0.2, align: 'center' } as const;
+    const number = { ...textLookPreset('variety'), size: 110, y: 0.11, align: 'center' } as const;
     return {
       cuts: spans.map(({ start, end }) => ({ id: newId(), sourceStart: start, sourceEnd: end })),
       layer: { ...number, id: newId(), kind: 'text', text: RANKING_TEXTS.rank(rank), from, to: at } as const,

@@ -122,7 +122,13 @@ export function softAlphaExpr({ radius, feather }: VideoCardGeometry): string {
 }
 
 /** What `softAlphaExpr` gives for one pixel of a card. */
-export function softAlphaAt(x: number, y: number, { width, height }: Size, radius: number, feather: number) {
+export function softEdgeAlpha(
+  x: number,
+  y: number,
+  { width, height }: Size,
+  radius: number,
+  feather: number,
+) {
   const qx = Math.abs(x + 0.5 - width / 2) - (width / 2 - radius);
   const qy = Math.abs(y + 0.5 - height / 2) - (height / 2 - radius);
   const distance = Math.min(Math.max(qx, qy), 0) + Math.hypot(Math.max(qx, 0), Math.max(qy, 0)) - radius;

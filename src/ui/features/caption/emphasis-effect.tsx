@@ -4,6 +4,7 @@ import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-loo
 import { EffectField } from '#ui/features/looks/effects/effect-picker.tsx';
 import { EMPHASIS_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { FieldRow, Switch } from '#ui/kit/fields.tsx';
+import styles from './caption.module.css';
 
 /** What else happens while a word with a colour of its own is on the screen. */
 export function EmphasisEffect() {
@@ -18,21 +19,23 @@ export function EmphasisEffect() {
         />
       </FieldRow>
       <FieldRow label={EMPHASIS_TEXTS.effect}>
-        {chosen && EFFECT_COLORS[chosen.effect] && (
-          <ColorButton
-            label={EMPHASIS_TEXTS.effectColor}
-            value={chosen.color}
-            name="emphasis-effect"
-            commandFor={(color) => designCommand({ emphasisEffect: { effect: chosen.effect, color } })}
+        <div className={styles.line}>
+          {chosen && EFFECT_COLORS[chosen.effect] && (
+            <ColorButton
+              label={EMPHASIS_TEXTS.effectColor}
+              value={chosen.color}
+              name="emphasis-effect"
+              commandFor={(color) => designCommand({ emphasisEffect: { effect: chosen.effect, color } })}
+            />
+          )}
+          <Switch
+            label={EMPHASIS_TEXTS.effect}
+            on={chosen !== undefined}
+            onToggle={(on) =>
+              setDesign({ emphasisEffect: on ? { effect: 'focus-lines', color: 'white' } : null })
+            }
           />
-        )}
-        <Switch
-          label={EMPHASIS_TEXTS.effect}
-          on={chosen !== undefined}
-          onToggle={(on) =>
-            setDesign({ emphasisEffect: on ? { effect: 'focus-lines', color: 'white' } : null })
-          }
-        />
+        </div>
       </FieldRow>
       {chosen && (
         <EffectField value={chosen.effect} onPick={(emphasisEffect) => setDesign({ emphasisEffect })} />

@@ -54,8 +54,10 @@ export function whyNoLayer({ clip, layersLocked }: EditorState): string | null {
 /** Moves the playhead to where a layer has come in. */
 export function showEntered(layer: Layer): void {
   const entrance = layer.kind === 'text' ? textLayerSettle(layer) : ENTRANCE_SECONDS[layer.kind];
+  const clip = editor.get().clip!;
+  if (entrance === 0 && isLayerOn(layer, playheadOutput(clip))) return;
   const at = Math.min(layer.to - EDGE_SECONDS, layer.from + entrance + EDGE_SECONDS);
-  playhead.seek(playedFromJoined(at, clipSpeed(editor.get().clip!)));
+  playhead.seek(playedFromJoined(at, clipSpeed(clip)));
 }
 
 export function openLayer(layerId: string): void {

@@ -36,13 +36,18 @@ export const CARD_TEXTS = {
   title: '영상 카드',
   round: '둥근 모서리',
   border: '테두리',
-  soft: '부드러운 가장자리',
+  soft: '부드럽게',
   glass: '유리 틀',
   phone: '휴대폰 틀',
   borderColor: '테두리 색',
   auto: '자동',
   filled: '영상이 화면을 꽉 채워서 카드가 보이지 않아요',
 } as const;
+
+export const frameConflictText = (option: string) =>
+  option === 'soft'
+    ? '테두리·유리·휴대폰과는 같이 쓸 수 없어요 · 그걸 먼저 꺼 주세요'
+    : '부드럽게와는 같이 쓸 수 없어요 · 부드럽게를 먼저 꺼 주세요';
 
 export const BACKGROUND_TEXTS = {
   pick: '배경 그림 고르기',

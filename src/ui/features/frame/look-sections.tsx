@@ -2,7 +2,7 @@
 import { videoCardApplies } from '#layers/card/video-card.ts';
 import { DEFAULT_PERSON_BLUR, personBlurFor } from '#layers/person-blur/person-look.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { PersonBlur, Segment, VideoCard } from '#shared/project/project-types.ts';
+import type { PersonBlur, Segment } from '#shared/project/project-types.ts';
 import { editor, useClip } from '#ui/editor/editor-store.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
@@ -11,29 +11,11 @@ import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { FRAME_OPTIONS, frameOptionBlocked, hasFrameOption, toggleVideoCardOption } from './card-options.ts';
 import { choicesOf, Hint, Scope } from './controls.tsx';
 import styles from './frame.module.css';
-import { CARD_TEXTS, PERSON_TEXTS, WAVE_TEXTS } from './ko-frame.ts';
+import { CARD_TEXTS, frameConflictText, PERSON_TEXTS, WAVE_TEXTS } from './ko-frame.ts';
 import { useOffered } from './use-place.ts';
-
-/** Each option's field, and the fields that it can't stand beside. */
-const CARD_OPTIONS = [
-  { name: 'round', field: 'round', value: true, ends: [] },
-  { name: 'border', field: 'border', value: 'auto', ends: ['soft'] },
-  { name: 'soft', field: 'soft', value: true, ends: ['border', 'frame'] },
-  { name: 'glass', field: 'frame', value: 'glass', ends: ['soft'] },
-  { name: 'phone', field: 'frame', value: 'phone', ends: ['soft'] },
-] as const;
-type CardOption = (typeof CARD_OPTIONS)[number];
-
-const hasOption = (card: VideoCard, { field, value }: CardOption) =>
-  field === 'border' ? card.border !== undefined : card[field] === value;
-
-function toggled(card: VideoCard, option: CardOption): VideoCard | null {
-  const next = { ...card, [option.field]: option.value };
-  for (const field of hasOption(card, option) ? [option.field] : option.ends) delete next[field];
-  return Object.keys(next).length > 0 ? next : null;
-}
 
 export function VideoCardOptions({ cut }: { cut: Segment }) {
   const design = useDesign();
@@ -41,17 +23,24 @@ export function VideoCardOptions({ cut }: { cut: Segment }) {
   return (
     <PanelSection title={CARD_TEXTS.title}>
       <div className={styles.cards}>
-        {CARD_OPTIONS.map((option) => (
-          <button
-            key={option.name}
-            type="button"
-            aria-pressed={hasOption(card, option)}
-            onClick={() => setDesign({ videoCard: toggled(card, option) })}
-          >
-            <span data-look={option.name} />
-            {CARD_TEXTS[option.name]}
-          </button>
-        ))}
+        {FRAME_OPTIONS.map((option) => {
+          const off = frameOptionBlocked(card, option) && frameConflictText(option);
+          return (
+            <button
+              key={option}
+              type="button"
+              title={off || undefined}
+              aria-pressed={hasFrameOption(card, option)}
+              aria-disabled={off ? true : undefined}
+              onClick={() =>
+                off ? editor.say(off) : setDesign({ videoCard: toggleVideoCardOption(card, option) })
+              }
+            >
+              <span data-look={option} />
+              {CARD_TEXTS[option]}
+            </button>
+          );
+        })}
       </div>
       {card.border && (
         <LookRow label={CARD_TEXTS.borderColor}>

@@ -1,5 +1,5 @@
 import { RefreshCw, X } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { RANKING_TEXTS } from '#editing/layers/ko-ranking.ts';
 import {
   fillRankingSlots,
@@ -44,9 +44,6 @@ export function RankingDialog({ project, startAt, onClips, onClose }: RankingDia
   const [refused, setRefused] = useState<readonly string[]>([]);
   /** The board to which no scene was found. */
   const [stuck, setStuck] = useState<RankSlotBoard | null>(null);
-  // A still is drawn at the size of its box, which has none until the dialog has opened.
-  const [isShown, setShown] = useState(false);
-  useEffect(() => setShown(true), []);
   const scenes = useMemo(() => rankingScenes(project, proposalsOf(project)?.candidates ?? []), [project]);
   const { playbackUrl: src = '', durationSeconds = 0 } = project.source ?? {};
   const slots = board.slots.slice(0, board.count);
@@ -106,7 +103,9 @@ export function RankingDialog({ project, startAt, onClips, onClose }: RankingDia
       <p>{RANKING.hint}</p>
       <div className={styles.body}>
         <div className={styles.source}>
-          <div className={styles.picture}>{isShown && <VideoStill src={src} at={at} />}</div>
+          <div className={styles.picture}>
+            <VideoStill src={src} at={at} />
+          </div>
           <div className={styles.scrub}>
             <Slider
               label={RANKING.place}

@@ -3,6 +3,7 @@ import { ListOrdered } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { playhead } from '#ui/editor/playhead.ts';
 import { actions } from '#ui/editor/workspace-actions.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { Button } from '#ui/kit/button.tsx';
@@ -33,7 +34,10 @@ async function make({ commands, clipIds }: PickedClips): Promise<void> {
 
 export function EditorRanking() {
   const project = useEditor((state) => state.project);
-  useEffect(() => close, []);
+  useEffect(() => {
+    playhead.pause();
+    return close;
+  }, []);
   return (
     <RankingDialog project={project} startAt={actions.facts().playhead} onClips={make} onClose={close} />
   );

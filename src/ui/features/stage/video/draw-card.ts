@@ -1,6 +1,6 @@
 // The video card on a canvas, by the measures of the film's.
 import type { Box } from '#geometry/crop-framing.ts';
-import { GLASS, PHONE, type Rgb, softAlphaAt, type VideoCardGeometry } from '#layers/card/video-card.ts';
+import { GLASS, PHONE, type Rgb, softEdgeAlpha, type VideoCardGeometry } from '#layers/card/video-card.ts';
 import type { Surface } from '../draw-plan.ts';
 
 export interface StageCard {
@@ -30,7 +30,7 @@ function edgeMask({ w, h }: Box, { geometry, scale }: StageCard): OffscreenCanva
   }
   const pixels = surface.createImageData(w, h);
   for (let at = 0; at < w * h; at += 1) {
-    const alpha = softAlphaAt(at % w, Math.floor(at / w), pixels, radius, geometry.feather * scale);
+    const alpha = softEdgeAlpha(at % w, Math.floor(at / w), pixels, radius, geometry.feather * scale);
     pixels.data[4 * at + 3] = 255 * alpha;
   }
   surface.putImageData(pixels, 0, 0);
