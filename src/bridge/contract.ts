@@ -22,6 +22,7 @@ import type { AudioRequests } from '#audio/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
 import type { SayRequests } from '#editing/say/requests.ts';
 import type { ExportRequests } from '#exports/requests.ts';
+import type { LibraryPushes, LibraryRequests } from '#media/library/requests.ts';
 import type { Win } from '#platform/types.ts';
 import type { DownloadRequests } from '#projects/download-requests.ts';
 import type { SourceMediaPushes, SourceMediaRequests } from '#projects/media-requests.ts';
@@ -41,6 +42,7 @@ export type TypedRequests = ShellRequests &
   AudioRequests &
   ProjectRequests &
   KeepRequests &
+  LibraryRequests &
   SourceRequests &
   DownloadRequests &
   SourceMediaRequests &
@@ -52,6 +54,7 @@ export type TypedRequests = ShellRequests &
 export type TypedPushes = ShellPushes &
   ServerPushes &
   SourcePushes &
+  LibraryPushes &
   SourceMediaPushes &
   TranscribePushes &
   VisionPushes &

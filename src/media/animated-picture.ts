@@ -5,8 +5,9 @@ import { asRecord } from '#shared/record.ts';
 
 export type AnimatedMeta = NonNullable<ImageLayer['animated']>;
 
-const ANIM_FPS = 25;
-const ANIM_MAX_FRAMES = 250;
+export const ANIM_FPS = 25;
+export const ANIM_MAX_FRAMES = 250;
+export const ANIM_MAX_SIDE = 720;
 /** Room for the noise of multiplying seconds. */
 const EPSILON = 1e-6;
 

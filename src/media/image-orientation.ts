@@ -1,27 +1,19 @@
 /** How a photo was held. ffmpeg turns pictures that it is given as inputs, but not those that a filter graph reads. */
-import { closeSync, openSync, readSync } from 'node:fs';
+import { readParts } from '#kit/read-parts.ts';
 
 const ORIENTATION_TAG = 0x0112;
+const HEAD_BYTES = 2 ** 16;
 /** Thumbnails and colour profiles may stand before what the camera noted. */
-const MAX_HEAD_BYTES = 2 ** 20;
+const EXIF_SEARCH_BYTES = 2 ** 20;
 
 /** The EXIF orientation of a JPEG, 1 to 8; 1 for all other files, and whenever it can't be told. */
 export function readImageOrientation(path: string): number {
-  try {
-    return orientationIn(readHead(path));
-  } catch {
-    return 1;
-  }
-}
-
-function readHead(path: string): DataView {
-  const file = openSync(path, 'r');
-  try {
-    const bytes = new Uint8Array(MAX_HEAD_BYTES);
-    return new DataView(bytes.buffer, 0, readSync(file, bytes, 0, bytes.length, 0));
-  } finally {
-    closeSync(file);
-  }
+  const within = (bytes: number) =>
+    readParts(path, (read) => {
+      const head = read(0, bytes);
+      return orientationIn(new DataView(head.buffer, head.byteOffset, head.length));
+    });
+  return within(HEAD_BYTES) ?? within(EXIF_SEARCH_BYTES) ?? 1;
 }
 
 /** Whatever the file breaks off in throws, and counts as unknown. */

@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
-import { PROJECT_DIR_SUFFIX, PROJECT_FILE } from './project-id.ts';
+import { basename } from 'node:path';
+import { PROJECT_DIR_SUFFIX, projectFile } from './project-id.ts';
 
 export interface UsagePlaces {
   /** Null when there is none. */
@@ -16,6 +16,17 @@ export type UsageFile = {
   from: 'project' | 'ref' | 'projects';
 } & ({ problem: null; data: unknown; raw: string } | { problem: 'unreadable' | 'corrupt' });
 
+/** Null when the folder can't be read. A project behind a link uses its files, too. */
+export async function listProjectIds(projectsDir: string): Promise<string[] | null> {
+  const entries = await readdir(projectsDir, { withFileTypes: true }).catch(() => null);
+  if (!entries) return null;
+  return entries
+    .filter(
+      (entry) => entry.name.endsWith(PROJECT_DIR_SUFFIX) && (entry.isDirectory() || entry.isSymbolicLink()),
+    )
+    .map(({ name }) => name.slice(0, -PROJECT_DIR_SUFFIX.length));
+}
+
 /**
  * Shows every project document and reference file to `visit`, one after another, until it answers false. A file with a
  * problem must count as using everything.
@@ -24,16 +35,10 @@ export async function eachUsageFile(
   { projectsDir, refFiles }: UsagePlaces,
   visit: (file: UsageFile) => unknown,
 ): Promise<void> {
-  const entries = projectsDir && (await readdir(projectsDir, { withFileTypes: true }).catch(() => null));
-  if (projectsDir && !entries) {
-    if (visit({ label: 'projects', from: 'projects', problem: 'unreadable' }) === false) return;
-  }
-  for (const entry of entries || []) {
-    // A project behind a link uses its files, too.
-    if (!entry.name.endsWith(PROJECT_DIR_SUFFIX) || !(entry.isDirectory() || entry.isSymbolicLink()))
-      continue;
-    const label = entry.name.slice(0, -PROJECT_DIR_SUFFIX.length);
-    const file = await readUsageFile(join(projectsDir!, entry.name, PROJECT_FILE), label, 'project');
+  const ids = projectsDir ? await listProjectIds(projectsDir) : [];
+  if (!ids && visit({ label: 'projects', from: 'projects', problem: 'unreadable' }) === false) return;
+  for (const id of ids ?? []) {
+    const file = await readUsageFile(projectFile(projectsDir!, id), id, 'project');
     if (file && visit(file) === false) return;
   }
   for (const path of refFiles) {

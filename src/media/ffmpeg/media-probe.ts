@@ -87,7 +87,15 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     probeMediaPath: async (path: string, options?: RunOptions): Promise<MediaInfo> =>
       (await probe(path, options)).info,
 
-    /** The same for a source that is asked about again and again: read once until the file changes. */
+    /** The length of a video and its size as players show it; null when it has none. Fails when ffprobe does. */
+    async probeShownVideo(path: string, options?: RunOptions): Promise<Required<VideoAssetMeta> | null> {
+      const { info, decoded, shownAspect } = await probe(path, options);
+      if (!decoded || !info.durationSeconds) return null;
+      const width = shownAspect ? Math.round(decoded.height * shownAspect) : decoded.width;
+      return { durationSeconds: info.durationSeconds, width, height: decoded.height };
+    },
+
+    /** What `probeMediaPath` tells, for a source that is asked about again and again: read once until the file changes. */
     sourceMediaInfo: async (path: unknown): Promise<MediaInfo | null> =>
       (await factsOrNull(path))?.info ?? null,
 

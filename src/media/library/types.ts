@@ -1,7 +1,7 @@
 /** What the user's library is made of, as page and core both know it. Nothing here leads to Node. */
 import type { AnimatedMeta } from '../animated-picture.ts';
 
-export const IMAGE_KINDS = ['backgrounds', 'layers', 'brand-mark', 'thumbnails'] as const;
+const IMAGE_KINDS = ['backgrounds', 'layers', 'brand-mark', 'thumbnails'] as const;
 /** The kinds that have a folder under the library's root. */
 export const ASSET_KINDS = [...IMAGE_KINDS, 'videos'] as const;
 /** Music and fonts lie in folders of their own, under the names that their writers gave them. */
@@ -12,6 +12,12 @@ export type AssetKind = (typeof ASSET_KINDS)[number];
 export type LibraryKind = (typeof LIBRARY_KINDS)[number];
 /** Where a picked or dropped file enters. Pictures reach their other kinds by a copy. */
 export type EntryKind = 'layers' | 'videos' | 'music' | 'fonts';
+
+export const isImageKind = (kind: LibraryKind): kind is ImageKind =>
+  IMAGE_KINDS.some((each) => each === kind);
+
+/** Of one drop; later ones are left out. */
+export const MAX_DROP_FILES = 20;
 
 /** What is known of a picture or a video. */
 export interface AssetFacts {
@@ -66,3 +72,26 @@ export type AddLibraryFiles = (
   paths: readonly string[],
   onProgress?: (progress: AddProgress) => void,
 ) => Promise<LibraryAddResult>;
+
+export interface Refusal {
+  ok: false;
+  reason: string;
+}
+
+export type AddAnswer = ({ ok: true } & AddedFile) | Refusal;
+
+/** `copied` is false when the same sound was there already. */
+export type MusicCopy = { ok: true; file: string; path: string; copied: boolean } | Refusal;
+
+/** Who may use a file; "unknown" stands for every doubt. */
+export const USAGE_KINDS = ['projects', 'keep', 'templates', 'unknown'] as const;
+export type UsageKind = (typeof USAGE_KINDS)[number];
+
+export type AssetRemoveAnswer =
+  { ok: true; removed: true } | { ok: true; hidden: true; usedBy: number; usedIn: UsageKind[] } | Refusal;
+
+/** `from` holds the names of the projects that use it. */
+export interface OtherProjectMaterials {
+  items: (AssetItem & { from: string[] })[];
+  voices: (Pick<AssetItem, 'path' | 'file' | 'sizeBytes' | 'modifiedMs'> & { from: string[] })[];
+}

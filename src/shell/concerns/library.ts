@@ -1,33 +1,105 @@
+import { join } from 'node:path';
+import { createNarrationGate } from '#audio/narration-gate.ts';
 import { createFetchAsset, type FetchAsset } from '#media/fetch-asset.ts';
-import type { LibraryAddResult } from '#media/library/types.ts';
-import type { Woff2Decoder } from '#media/user-fonts.ts';
+import { migrateLegacyBrandMarkDir } from '#media/library/brand-marks.ts';
+import { registerLibraryChannels } from '#media/library/library-channels.ts';
+import { createLibraryService, type LibraryPlugs } from '#media/library/library-service.ts';
+import type { AddLibraryFiles } from '#media/library/types.ts';
+import { createUserAssets, type UserAssets } from '#media/library/user-assets.ts';
+import { createLibraryPaths } from '#media/library-paths.ts';
+import { createFrameDecoder } from '#media/pictures/anim-decode.ts';
+import {
+  type ConvertOptions,
+  type PreparedImage,
+  prepareImageFile,
+  runToClose,
+  sweepConvertLeftovers,
+} from '#media/pictures/image-convert.ts';
+import { createOtherProjectsScan } from '#projects/other-projects.ts';
+import { eachUsageFile, type UsageFile } from '#projects/usage-scan.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** What the library needs of emoji, fonts and music. Their concerns are built after it, and each sets its own. */
-export interface LibraryPlugs {
-  decodeWoff2?: Woff2Decoder;
-  /** Takes its own turn in the assets queue. */
-  copyBgmFiles?(
-    paths: readonly string[],
-  ): Promise<{ added: { file: string; path: string }[]; failed: LibraryAddResult['failed'] }>;
-  /** What a file of the user's music is called. */
-  musicLabel?(file: string): string;
-  /** Runs at the start, after the sweep of hidden files. `busy` is true once anything has moved. */
-  trimEmojiCache?(busy: () => boolean): Promise<unknown>;
-}
-
-/** What the concerns of emoji, fonts and music build on. */
+/** What other concerns build on: emoji, fonts, music, and whoever fetches files for the user. */
 export interface Library {
   fetchAsset: FetchAsset;
   plugs: LibraryPlugs;
+  assets: UserAssets;
+  addLibraryFiles: AddLibraryFiles;
+  /** Makes a PNG, a JPEG or a steady APNG of any picture. */
+  prepareImage(sourcePath: string): Promise<PreparedImage>;
+  /** Every project, the kept look and the templates. */
+  eachUsageFile(visit: (file: UsageFile) => unknown): Promise<void>;
 }
 
 /** The user's own pictures, videos, music and fonts. */
-export function buildLibrary({ shell, env, slots }: Core): Concern {
+export function buildLibrary(core: Core): Concern {
+  const { shell, env, slots, folders, inUserData, libraryWrites: writes } = core;
+  const projectsDir = folders.getProjectsRootDir();
+  const refFiles = [inUserData('keep.json'), inUserData('templates.json')];
+  const eachUsage: Library['eachUsageFile'] = (visit) => eachUsageFile({ projectsDir, refFiles }, visit);
+  const assets = createUserAssets({
+    rootDir: folders.getAssetsRootDir(),
+    extraDirs: { music: folders.getUserBgmDir(), fonts: folders.getUserFontsDir() },
+    userDataDir: inUserData(),
+    projectsDir,
+    eachUsageFile: eachUsage,
+    warn: (line) => console.warn('[assets]', line),
+  });
+
+  const imageConvertTmpDir = () => core.appTempDir('qx-image-convert');
+  const decodeFrames = createFrameDecoder(shell, join(shell.appDir, 'ui', 'blank.html'));
+  const imageConvertOptions = (): ConvertOptions => ({
+    ffmpegPath: core.resolveMediaBinary('ffmpeg'),
+    run: runToClose,
+    tmpDir: imageConvertTmpDir(),
+    platform: process.platform,
+    decodeFrames,
+  });
+  const prepareImage = (sourcePath: string) => prepareImageFile(sourcePath, imageConvertOptions());
+
+  const plugs: LibraryPlugs = {};
+  const { probeShownVideo } = core.mediaProbe;
+  const library = createLibraryService({ assets, writes, plugs, prepareImage, probeShownVideo });
   slots.library = {
     fetchAsset: createFetchAsset({ devHost: shell.isPackaged ? '' : env.QX_DEV_ASSET_HOST }),
-    plugs: {},
+    plugs,
+    assets,
+    addLibraryFiles: library.addLibraryFiles,
+    prepareImage,
+    eachUsageFile: eachUsage,
   };
-  return {};
+
+  /** Gives way to any activity, and tries again at the next start. */
+  async function sweep(): Promise<void> {
+    const busy = writes.watchActivity();
+    assets.sweepVideoTmp();
+    await sweepConvertLeftovers(imageConvertTmpDir());
+    // A folder without its project would make the sweep doubt.
+    const orphans = (await slots.projectStore?.dropTimelineOrphans()) ?? [];
+    if (orphans.length > 0) {
+      console.log(`[projects] 지운 작업의 타임라인만 남은 폴더를 치웠습니다: ${orphans.join(', ')}`);
+    }
+    await assets.sweepHidden(busy);
+    await plugs.trimEmojiCache?.(busy);
+  }
+
+  return {
+    register(frame) {
+      migrateLegacyBrandMarkDir(inUserData('brand-mark'), assets.dirOf('brand-mark'));
+      registerLibraryChannels(frame, {
+        assets,
+        library,
+        writes,
+        plugs,
+        openDialog: core.os.openDialog,
+        imageConvertOptions,
+        scanOtherProjects: createOtherProjectsScan(projectsDir),
+        isAllowedLayerPath: createLibraryPaths(folders).isAllowedLayerPath,
+        isNarrationPathAllowed: createNarrationGate(folders).isNarrationPathAllowed,
+      });
+    },
+    start: () => void sweep().catch((error) => console.warn('[assets]', error)),
+    end: () => void assets.sweepVideoTmp({ pid: process.pid }),
+  };
 }

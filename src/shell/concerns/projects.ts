@@ -73,10 +73,6 @@ export function buildProjects(core: Core): Concern {
       void sweepSideCopies(sourceMediaDir).then((removed) => {
         if (removed > 0) core.log('source-sweep', `removed ${removed}`);
       });
-      void projects.dropTimelineOrphans().then((ids) => {
-        if (ids.length === 0) return;
-        console.log(`[projects] 지운 작업의 타임라인만 남은 폴더를 치웠습니다: ${ids.join(', ')}`);
-      });
     },
     stop: library.stop,
     idle: projects.idle,

@@ -1,0 +1,167 @@
+/** Nothing is deleted while anything names it, and every doubt turns a deletion into hiding, or into nothing. */
+import { existsSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { UsageFile } from '#projects/usage-scan.ts';
+import { failed } from '#shared/answer.ts';
+import { folderInsideUserData } from '../inside-user-data.ts';
+import { isListedName } from './file-kinds.ts';
+import type { HiddenList } from './hidden-list.ts';
+import { slotOf } from './on-disk.ts';
+import { needlesOf, pathFinder } from './path-finder.ts';
+import {
+  type AssetRemoveAnswer,
+  LIBRARY_KINDS,
+  type LibraryKind,
+  USAGE_KINDS,
+  type UsageKind,
+} from './types.ts';
+
+export interface UsagePlaces {
+  userDataDir: string;
+  projectsDir: string;
+  /** Shows every file that may name library files, until `visit` answers false. */
+  eachUsageFile(visit: (file: UsageFile) => unknown): Promise<void>;
+}
+
+export interface HiddenSweepResult {
+  /** Keys whose files were deleted. */
+  removed: string[];
+  /** Keys whose files were gone already. */
+  dropped: string[];
+  kept: string[];
+  /** The first doubt; with one, nothing has changed. */
+  reason: string | null;
+}
+
+interface Store extends UsagePlaces {
+  dirOf(kind: LibraryKind): string;
+  hidden: HiddenList;
+  warn(line: string): void;
+}
+
+const REF_USAGE: Readonly<Record<string, UsageKind>> = { 'keep.json': 'keep', 'templates.json': 'templates' };
+const OUTSIDE = '보관함 폴더가 userData 밖(링크)이거나 확인할 수 없어';
+
+function deleteFile(kind: LibraryKind, path: string): boolean {
+  try {
+    rmSync(path, { force: true });
+    if (kind === 'videos') rmSync(`${path}.json`, { force: true });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function createAssetRemoval({ dirOf, hidden, warn, userDataDir, projectsDir, eachUsageFile }: Store) {
+  const isInside = (path: string) => folderInsideUserData(userDataDir, path);
+
+  /** By project id or file name. What can't be read may use anything. */
+  async function scanAssetUsers(kind: LibraryKind, file: string, path: string) {
+    const users = new Map<string, UsageKind>();
+    const findIn = pathFinder(needlesOf({ kind, file, path }));
+    // Such a name stands unescaped in any JSON that names it, so most files need no walk.
+    const quickName = /^[\w.-]+$/.test(file) ? file : '';
+    await eachUsageFile((each) => {
+      if (each.problem) users.set(each.label, 'unknown');
+      else if (each.raw.includes(quickName) && findIn(each.data).size > 0) {
+        users.set(each.label, each.from === 'project' ? 'projects' : (REF_USAGE[each.label] ?? 'unknown'));
+      }
+    });
+    return users;
+  }
+
+  /** `inUseBy` is the open project, when it uses the file unsaved. `busy` tells of writes during the scan. */
+  async function remove(
+    kind: LibraryKind,
+    file: unknown,
+    { inUseBy, busy }: { inUseBy?: string; busy(): boolean },
+  ): Promise<AssetRemoveAnswer> {
+    if (kind === 'fonts') return failed('unsupported');
+    if (!isListedName(kind, file)) return failed('not-found');
+    const path = join(dirOf(kind), file);
+    const slot = slotOf(path);
+    if (slot === 'other') return failed('not-found');
+
+    if (slot === 'file') {
+      const users = await scanAssetUsers(kind, file, path);
+      // Nothing is awaited from here on: `busy` is the last look at the rest of the application.
+      if (inUseBy) users.set(inUseBy, 'projects');
+      if (users.size === 0 && busy()) {
+        warn(`쓰는 곳을 훑는 사이 보관함·작업이 움직여 지우지 않고 숨깁니다: ${path}`);
+        users.set('busy', 'unknown');
+      }
+      if (users.size === 0 && !isInside(path)) {
+        warn(`${OUTSIDE} 지우지 않고 숨깁니다: ${path}`);
+        users.set('outside-user-data', 'unknown');
+      }
+      if (users.size > 0) {
+        if (!hidden.setHidden(kind, file, true)) return failed('unwritable');
+        const usedIn = USAGE_KINDS.filter((usage) => [...users.values()].includes(usage));
+        return { ok: true, hidden: true, usedBy: users.size, usedIn };
+      }
+    }
+    if (!isInside(path)) warn(`${OUTSIDE} 곁 파일은 안 지우고 목록에서만 뺍니다: ${path}`);
+    else if (!deleteFile(kind, path)) return failed('not-found');
+    hidden.setHidden(kind, file, false);
+    return { ok: true, removed: true };
+  }
+
+  function hiddenTarget(key: string) {
+    const kind = LIBRARY_KINDS.find((each) => each !== 'fonts' && key.startsWith(`${each}/`));
+    const file = key.slice(key.indexOf('/') + 1);
+    if (!kind || !isListedName(kind, file)) return [];
+    const path = join(dirOf(kind), file);
+    return [{ key, kind, path, slot: slotOf(path), needles: needlesOf({ kind, file, path }) }];
+  }
+
+  /** The needles that something names, or the doubt that keeps this from being known. */
+  async function findUsed(needles: string[][], busy: () => boolean): Promise<Set<string> | string> {
+    if (!existsSync(projectsDir)) return 'projects-missing';
+    const used = new Set<string>();
+    if (needles.length === 0) return used;
+    const findIn = pathFinder(needles.flat());
+    let doubt: string | null = null;
+    await eachUsageFile((each) => {
+      if (each.problem || busy()) {
+        doubt = each.problem ? `${each.problem}:${each.label}` : 'busy';
+        return false;
+      }
+      for (const needle of findIn(each.data)) used.add(needle);
+      return !needles.every((ofFile) => ofFile.some((needle) => used.has(needle)));
+    });
+    return doubt ?? used;
+  }
+
+  /** Deletes the hidden files that nothing names any more. Runs once, at the start. */
+  async function sweepHidden(busy: () => boolean): Promise<HiddenSweepResult> {
+    const keys = [...hidden.read()];
+    const unchanged = (reason: string | null) => ({ removed: [], dropped: [], kept: keys, reason });
+    if (keys.length === 0) return unchanged(null);
+    if (!isInside(dirOf('layers'))) return unchanged('outside-user-data');
+
+    const targets = keys.flatMap(hiddenTarget);
+    const present = targets.filter(({ slot }) => slot === 'file');
+    const used = await findUsed(
+      present.map(({ needles }) => needles),
+      busy,
+    );
+    if (typeof used === 'string') return unchanged(used);
+    // Nothing is awaited from here on.
+    if (busy()) return unchanged('busy');
+
+    const list = hidden.read();
+    const [removed, dropped]: [string[], string[]] = [[], []];
+    for (const { key, kind, path, slot, needles } of targets) {
+      if (!list.has(key) || slot === 'other' || slotOf(path) !== slot) continue;
+      if (slot === 'missing') dropped.push(key);
+      else if (needles.some((needle) => used.has(needle))) continue;
+      else if (!isInside(path)) warn(`${OUTSIDE} 숨긴 파일을 안 지웁니다: ${path}`);
+      else if (deleteFile(kind, path)) removed.push(key);
+    }
+    const gone = new Set([...removed, ...dropped]);
+    if (gone.size > 0) hidden.write(new Set([...list].filter((key) => !gone.has(key))));
+    return { removed, dropped, kept: keys.filter((key) => !gone.has(key)), reason: null };
+  }
+
+  return { remove, sweepHidden };
+}

@@ -1,0 +1,61 @@
+import { randomBytes } from 'node:crypto';
+import { copyFile, mkdir, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceThrough } from '#kit/atomic-file.ts';
+import { fileSize } from '#kit/file-facts.ts';
+import { hashFileWith } from '#kit/hash-file.ts';
+import { failed } from '#shared/answer.ts';
+import { sourceFileStats } from '../source-path.ts';
+import { extensionOf, isListedName, MUSIC_EXTENSIONS } from './file-kinds.ts';
+import type { MusicCopy } from './types.ts';
+
+const MAX_NAME_LETTERS = 40;
+const MAX_NAMESAKES = 99;
+
+function safeBaseName(text: string): string {
+  const plain = text
+    .replace(/[\p{Cc}/\\:*?"<>|\s]+/gu, ' ')
+    .replace(/^[. ]+/, '')
+    .trim();
+  return [...plain].slice(0, MAX_NAME_LETTERS).join('').trim() || 'sound';
+}
+
+/** Some volumes take names that differ in case or Unicode form for one. */
+const folded = (name: string) => name.normalize('NFC').toLowerCase();
+
+/** Copies a sound into the user's music under a free name. The same sound is there once, whatever it is called. */
+export async function copyIntoMusic({
+  sourcePath,
+  targetDir,
+  baseName,
+}: Record<'sourcePath' | 'targetDir' | 'baseName', string>): Promise<MusicCopy> {
+  const extension = extensionOf(sourcePath);
+  if (!MUSIC_EXTENSIONS.includes(extension)) return failed('unsupported');
+  const source = await sourceFileStats(sourcePath);
+  if (!source) return failed('unreadable');
+  try {
+    await mkdir(targetDir, { recursive: true });
+    const names = await readdir(targetDir);
+    let sourceHash: string | undefined;
+    for (const file of names.filter((name) => isListedName('music', name))) {
+      const path = join(targetDir, file);
+      if ((await fileSize(path)) !== source.size) continue;
+      sourceHash ??= await hashFileWith('sha1', sourcePath);
+      const hash = await hashFileWith('sha1', path).catch(() => null);
+      if (hash === sourceHash) return { ok: true, file, path, copied: false };
+    }
+
+    const taken = new Set(names.map(folded));
+    const base = safeBaseName(baseName);
+    const file = Array.from({ length: MAX_NAMESAKES }, (_, index) =>
+      index === 0 ? base + extension : `${base} (${index + 1})${extension}`,
+    ).find((name) => !taken.has(folded(name)));
+    if (!file) return failed('unwritable');
+    const path = join(targetDir, file);
+    const temporary = `${path}.${process.pid}.${randomBytes(6).toString('hex')}.tmp`;
+    await replaceThrough(path, temporary, () => copyFile(sourcePath, temporary));
+    return { ok: true, file, path, copied: true };
+  } catch {
+    return failed('unwritable');
+  }
+}

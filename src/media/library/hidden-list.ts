@@ -1,0 +1,49 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { replacePrivateFileSync } from '#kit/atomic-file.ts';
+import type { LibraryKind } from './types.ts';
+
+export type HiddenList = ReturnType<typeof createHiddenList>;
+
+/**
+ * The files that the user removed while something still used them. Read and written at once, so that nothing can come
+ * between a removal's last look round and its deed.
+ */
+export function createHiddenList(rootDir: string) {
+  const path = join(rootDir, 'hidden.json');
+
+  /** Empty when it can't be read. */
+  function read(): Set<string> {
+    try {
+      const { hidden } = JSON.parse(readFileSync(path, 'utf8'));
+      return new Set(Array.isArray(hidden) ? hidden.filter((key) => typeof key === 'string') : []);
+    } catch {
+      return new Set();
+    }
+  }
+
+  function write(keys: ReadonlySet<string>): boolean {
+    try {
+      const text = JSON.stringify({ version: 1, hidden: [...keys].sort() }, null, 2);
+      replacePrivateFileSync(path, `${text}\n`, `${path}.tmp`);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  /** False when the list can't be written. */
+  function setHidden(kind: LibraryKind, file: string, on: boolean): boolean {
+    const keys = read();
+    const key = `${kind}/${file}`;
+    if (keys.has(key) === on) return true;
+    if (on) keys.add(key);
+    else keys.delete(key);
+    return write(keys);
+  }
+
+  const filesOf = (kind: LibraryKind): Set<string> =>
+    new Set([...read()].filter((key) => key.startsWith(`${kind}/`)).map((key) => key.slice(kind.length + 1)));
+
+  return { read, write, setHidden, filesOf };
+}

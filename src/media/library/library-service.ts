@@ -1,0 +1,200 @@
+/** The ways into the library and out of it. Long work runs first; only the step that takes a name waits for its turn. */
+import { rm } from 'node:fs/promises';
+import { basename, join, parse } from 'node:path';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { fileSize } from '#kit/file-facts.ts';
+import { failed } from '#shared/answer.ts';
+import { roundTo } from '#shared/numbers.ts';
+import { type MediaProbe, readVideoAssetMeta } from '../ffmpeg/media-probe.ts';
+import type { LibraryWrites } from '../library-writes.ts';
+import type { PreparedImage } from '../pictures/image-convert.ts';
+import { addUserFont, listUserFonts, removeUserFont, type Woff2Decoder } from '../user-fonts.ts';
+import { assetKindOf, ENTRIES } from './file-kinds.ts';
+import {
+  type AddAnswer,
+  type AddLibraryFiles,
+  type AssetItem,
+  type AssetKind,
+  type AssetRemoveAnswer,
+  type EntryKind,
+  type ImageKind,
+  isImageKind,
+  LIBRARY_KINDS,
+  type LibraryAddResult,
+  type LibraryKind,
+} from './types.ts';
+import type { UserAssets } from './user-assets.ts';
+import type { OnVideoProgress, PlacedVideo } from './video-import.ts';
+
+/** What the library needs of other concerns. They are built after it, and each sets its own. */
+export interface LibraryPlugs {
+  decodeWoff2?: Woff2Decoder;
+  /** Takes its own turn in the assets queue. */
+  copyBgmFiles?(
+    paths: readonly string[],
+  ): Promise<{ added: { file: string; path: string }[]; failed: LibraryAddResult['failed'] }>;
+  /** What a file of the user's music is called. */
+  musicLabel?(file: string): string;
+  /** Runs at the start, after the sweep of hidden files. `busy` is true once anything has moved. */
+  trimEmojiCache?(busy: () => boolean): Promise<unknown>;
+  /** Carries the note that an AI made a file over to its copy. */
+  markAiCopy?(sourcePath: string, copyPath: string): Promise<unknown>;
+  /** Notes that a file of the user's music is a synthetic voice. */
+  markVoiceCopy?(copyPath: string): Promise<unknown>;
+}
+
+export interface LibraryServices {
+  assets: UserAssets;
+  writes: Pick<LibraryWrites, 'inAssetsQueue' | 'watchWrites'>;
+  plugs: LibraryPlugs;
+  prepareImage(sourcePath: string): Promise<PreparedImage>;
+  probeShownVideo: MediaProbe['probeShownVideo'];
+}
+
+export type LibraryService = ReturnType<typeof createLibraryService>;
+
+const PROBE_TIMEOUT_MS = 60_000;
+
+export function createLibraryService({
+  assets,
+  writes,
+  plugs,
+  prepareImage,
+  probeShownVideo,
+}: LibraryServices) {
+  const { inAssetsQueue } = writes;
+
+  async function addImageAsset(kind: ImageKind, sourcePath: string): Promise<AddAnswer> {
+    const prepared = await prepareImage(sourcePath);
+    if (!prepared.ok) return prepared;
+    const { path, temp, firstFrame, trimmed } = prepared;
+    const added = await inAssetsQueue(() => assets.add(kind, path)).catch(() => failed('unwritable'));
+    if (temp) await rm(path).catch(() => {});
+    return added.ok ? { ...added, ...(firstFrame && { firstFrame }), ...(trimmed && { trimmed }) } : added;
+  }
+
+  /** Writes the facts beside the video, so that no listing has to start a program. */
+  async function finishVideoAsset({ file, path, created }: PlacedVideo): Promise<AddAnswer> {
+    const giveUp = async (reason: string) => {
+      // An equal video that was there before may be in use.
+      if (created) await rm(path).catch(() => {});
+      return failed(reason);
+    };
+    const video = await probeShownVideo(path, { timeoutMs: PROBE_TIMEOUT_MS }).catch(() => null);
+    if (!video) return giveUp('unreadable');
+    const facts = { ...video, durationSeconds: roundTo(video.durationSeconds, 3) };
+    return replaceFile(`${path}.json`, JSON.stringify(facts)).then(
+      () => ({ ok: true, file, path, ...facts }),
+      () => giveUp('unwritable'),
+    );
+  }
+
+  async function addVideoAsset(sourcePath: string, onProgress?: OnVideoProgress): Promise<AddAnswer> {
+    const prepared = await assets.prepareVideoFile(sourcePath, onProgress);
+    if (!prepared.ok) return prepared;
+    return inAssetsQueue(async () => {
+      const placed = await assets.placeVideoFile(prepared);
+      return placed.ok ? finishVideoAsset(placed) : placed;
+    });
+  }
+
+  const ADDS: Record<EntryKind, (path: string, onProgress: OnVideoProgress) => Promise<AddAnswer>> = {
+    layers: (path) => addImageAsset('layers', path),
+    videos: addVideoAsset,
+    async music(path) {
+      if (!plugs.copyBgmFiles) return failed('unavailable');
+      const copies = await plugs.copyBgmFiles([path]);
+      const [copy] = copies.added;
+      return copy
+        ? { ok: true, file: copy.file, path: copy.path }
+        : failed(copies.failed[0]?.reason ?? 'unwritable');
+    },
+    async fonts(sourcePath) {
+      const dir = assets.dirOf('fonts');
+      const font = await inAssetsQueue(() => addUserFont({ dir, sourcePath }, plugs.decodeWoff2));
+      if (!font.ok) return failed(font.reason);
+      return { ok: true, file: font.file, path: join(dir, font.file), family: font.family };
+    },
+  };
+
+  const addLibraryFiles: AddLibraryFiles = async (paths, onProgress) => {
+    const result: LibraryAddResult = { added: [], failed: [] };
+    for (const path of paths) {
+      const name = basename(path);
+      const kind = assetKindOf(name);
+      if (!kind || (await fileSize(path)) > ENTRIES[kind].maxBytes) {
+        result.failed.push({ name, reason: kind ? 'too-large' : 'unsupported' });
+        continue;
+      }
+      const answer = await ADDS[kind](path, (progress) => onProgress?.({ name, ...progress })).catch(() =>
+        failed('unwritable'),
+      );
+      if (answer.ok) {
+        const { ok: _, ...added } = answer;
+        result.added.push({ kind, ...added });
+      } else result.failed.push({ name, reason: answer.reason });
+    }
+    return result;
+  };
+
+  /** Pictures go among the picture kinds, videos only to videos. */
+  async function copyAsset(kind: AssetKind, file: unknown, to: AssetKind): Promise<AddAnswer> {
+    if (isImageKind(kind) !== isImageKind(to)) return failed('unsupported');
+    const source = assets.resolve(kind, file);
+    if (!source) return failed('unreadable');
+    const copy = isImageKind(to)
+      ? await inAssetsQueue(() => assets.add(to, source)).catch(() => failed('unwritable'))
+      : await addVideoAsset(source);
+    if (copy.ok) await plugs.markAiCopy?.(source, copy.path).catch(() => {});
+    return copy;
+  }
+
+  /** The rows of a kind with what the page needs to show them. */
+  async function listAssets(kind: LibraryKind): Promise<AssetItem[]> {
+    const items = await assets.list(kind);
+    if (kind === 'music') {
+      return items.map((item) => ({
+        ...item,
+        label: plugs.musicLabel?.(item.file) ?? parse(item.file).name,
+      }));
+    }
+    if (kind === 'fonts') {
+      const fonts = items.length > 0 ? listUserFonts({ dir: assets.dirOf('fonts') }) : [];
+      return items.map((item) => {
+        const font = fonts.find(({ file }) => file === item.file);
+        return { ...item, family: font?.family ?? null, hangul: font?.hangul ?? null };
+      });
+    }
+    for (const item of items) {
+      if (kind === 'videos') Object.assign(item, await readVideoAssetMeta(item.path));
+      item.url = createMediaProtocolUrl(item.path);
+    }
+    return items;
+  }
+
+  const libraryListAll = async () => (await Promise.all(LIBRARY_KINDS.map(listAssets))).flat();
+
+  /** Projects name fonts by family, so a font's uses can't be found by its path: it is always deleted. */
+  function removeLibraryAsset(
+    kind: LibraryKind,
+    file: unknown,
+    inUseBy?: string,
+  ): Promise<AssetRemoveAnswer> {
+    return inAssetsQueue<AssetRemoveAnswer>(() => {
+      if (kind !== 'fonts') return assets.remove(kind, file, { inUseBy, busy: writes.watchWrites() });
+      const { ok } = removeUserFont({ dir: assets.dirOf('fonts'), file });
+      return ok ? { ok, removed: true } : failed('not-found');
+    });
+  }
+
+  return {
+    addImageAsset,
+    addVideoAsset,
+    addLibraryFiles,
+    copyAsset,
+    listAssets,
+    libraryListAll,
+    removeLibraryAsset,
+  };
+}

@@ -1,0 +1,104 @@
+/** ffmpeg can't read a moving WebP. A hidden page can, and lives for one picture. */
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import type { Shell } from '#platform/types.ts';
+import { finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { ANIM_MAX_SIDE } from '../animated-picture.ts';
+import { ANIM_MAX_SECONDS, MAX_SOURCE_FRAMES } from './apng-pack.ts';
+
+export interface DecodedFrames {
+  /** Whole pictures as PNG, in the order in which they show. */
+  frames: Buffer[];
+  durationsMs: number[];
+  /** The frames would have been too large together, so these are only the first. */
+  truncated: boolean;
+}
+
+/** Null for whatever goes wrong. */
+export type DecodeFrames = (webp: Buffer) => Promise<DecodedFrames | null>;
+
+const ANIM_DECODE_TIMEOUT_MS = 15_000;
+const LIMITS = {
+  maxSide: ANIM_MAX_SIDE,
+  maxSeconds: ANIM_MAX_SECONDS,
+  maxFrames: MAX_SOURCE_FRAMES,
+  maxBytes: 150 * 1024 * 1024,
+};
+/** All frames in one answer would hold up the core while it reads them. */
+const FRAMES_AT_ONCE = 8;
+
+/** Its own text runs in the page, so it may use nothing from outside itself. */
+async function decodeInPage(base64: string, { maxSide, maxSeconds, maxFrames, maxBytes }: typeof LIMITS) {
+  const data = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+  const decoder = new ImageDecoder({ type: 'image/webp', data });
+  const decoded = { frames: [] as string[], durationsMs: [] as number[], truncated: false };
+  try {
+    await Promise.all([decoder.tracks.ready, decoder.completed]);
+    const count = Math.min(decoder.tracks.selectedTrack?.frameCount ?? 1, maxFrames);
+    let canvas: HTMLCanvasElement | undefined;
+    let [timeMs, bytes] = [0, 0];
+    for (let frameIndex = 0; frameIndex < count && timeMs < maxSeconds * 1000; frameIndex += 1) {
+      const { image } = await decoder.decode({ frameIndex });
+      const scale = Math.min(1, maxSide / Math.max(image.displayWidth, image.displayHeight));
+      canvas ??= Object.assign(document.createElement('canvas'), {
+        width: Math.max(1, Math.round(image.displayWidth * scale)),
+        height: Math.max(1, Math.round(image.displayHeight * scale)),
+      });
+      const pen = canvas.getContext('2d', { willReadFrequently: true })!;
+      pen.imageSmoothingQuality = 'high';
+      pen.clearRect(0, 0, canvas.width, canvas.height);
+      pen.drawImage(image, 0, 0, canvas.width, canvas.height);
+      const durationMs = (image.duration ?? 0) / 1000;
+      image.close();
+      // A blob would be encoded in the page's idle time, which a busy machine is slow to give.
+      const png = canvas.toDataURL('image/png').split(',')[1]!;
+      bytes += (png.length * 3) / 4;
+      decoded.truncated = bytes > maxBytes;
+      if (decoded.truncated) break;
+      decoded.frames.push(png);
+      decoded.durationsMs.push(durationMs);
+      timeMs += durationMs > 10 ? durationMs : 100;
+    }
+    return decoded;
+  } finally {
+    decoder.close();
+  }
+}
+
+/** One picture at a time. The page gets its bytes, never a path. */
+export function createFrameDecoder(shell: Pick<Shell, 'createWindow'>, blankPage: string): DecodeFrames {
+  const inTurn = createSerialQueue();
+
+  async function decodeAnimatedOnce(webp: Buffer): Promise<DecodedFrames | null> {
+    const win = shell.createWindow({ width: 64, height: 64, title: '', show: false });
+    let timer: NodeJS.Timeout | undefined;
+    try {
+      win.page.setThrottling(false);
+      await win.page.loadFile(blankPage);
+      const decoding = win.page.run(
+        `(${decodeInPage})("${webp.toString('base64')}", ${JSON.stringify(LIMITS)})
+          .then(({ frames, ...rest }) => { globalThis.decodedFrames = frames; return rest; })`,
+      );
+      const late = new Promise((resolve) => {
+        timer = setTimeout(resolve, ANIM_DECODE_TIMEOUT_MS);
+      });
+      const { durationsMs, truncated } = asRecord(await Promise.race([decoding, late])) ?? {};
+      if (!Array.isArray(durationsMs) || durationsMs.length === 0) return null;
+      const frames: Buffer[] = [];
+      for (let from = 0; from < durationsMs.length; from += FRAMES_AT_ONCE) {
+        const texts = await win.page.run(`decodedFrames.slice(${from}, ${from + FRAMES_AT_ONCE})`);
+        frames.push(...(texts as string[]).map((text) => Buffer.from(text, 'base64')));
+      }
+      return {
+        frames,
+        durationsMs: durationsMs.map((duration) => finiteNumber(duration) ?? 0),
+        truncated: truncated === true,
+      };
+    } finally {
+      clearTimeout(timer);
+      win.destroy();
+    }
+  }
+
+  return (webp) => inTurn(() => decodeAnimatedOnce(webp)).catch(() => null);
+}

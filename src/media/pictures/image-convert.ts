@@ -1,0 +1,226 @@
+/**
+ * The library keeps only PNG and JPEG. Other pictures become one of them first, and whatever moves becomes a steady
+ * APNG. The user's file is only read.
+ */
+import { lstat, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { fileSize } from '#kit/file-facts.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import { withTimeLimit } from '#kit/time-limit.ts';
+import { failed } from '#shared/answer.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import type { AnimatedMeta } from '../animated-picture.ts';
+import {
+  ASSET_EXTENSIONS,
+  extensionOf,
+  FORMAT_OF_EXTENSION,
+  MAX_ASSET_BYTES,
+} from '../library/file-kinds.ts';
+import type { DecodeFrames } from './anim-decode.ts';
+import { apngInfo, apngMeta } from './apng-facts.ts';
+import {
+  type PackAnswer,
+  type PackOptions,
+  packAnimatedFile,
+  packFrames,
+  type RunProgram,
+  randomStem,
+  shrinkFilter,
+} from './apng-pack.ts';
+import { gifDelaysMs, imageDimensions, isOpaqueWebp, rasterDimensions, sniffImage } from './picture-heads.ts';
+
+export interface ConvertOptions {
+  ffmpegPath: string;
+  run: RunProgram;
+  tmpDir: string;
+  /** As Node names it. */
+  platform: string;
+  maxBytes?: number;
+  packTimeoutMs?: number;
+  decodeFrames?: DecodeFrames;
+}
+
+export type PreparedImage =
+  | {
+      ok: true;
+      path: string;
+      /** The file is a temporary one, which the caller removes. */
+      temp: boolean;
+      /** A moving picture could only be kept as a still. */
+      firstFrame: boolean;
+      animated?: AnimatedMeta;
+      /** Only its beginning could be decoded. */
+      trimmed?: true;
+    }
+  | { ok: false; reason: string };
+
+type Settings = ConvertOptions & { maxBytes: number };
+
+const MAX_IMAGE_SIDE = 4096;
+const MAX_IMAGE_PIXELS = 50_000_000;
+const RUN_TIMEOUT_MS = 60_000;
+const PACK_TIMEOUT_MS = 90_000;
+const SIPS = '/usr/bin/sips';
+const FFMPEG_DEMUXER = { webp: 'webp_pipe', gif: 'gif' };
+const LEFTOVER_NAME = /^[0-9a-f]{12}\.(png|jpg)$/;
+const LEFTOVER_DIR = /^[0-9a-f]{12}-frames$/;
+const LEFTOVER_AGE_MS = 10 * 60_000;
+
+export const runToClose: RunProgram = (command, args, options) =>
+  runProcess(command, args, { timeoutMs: RUN_TIMEOUT_MS, signal: options?.signal, killSignal: 'SIGINT' });
+
+/** A full disk is not the picture's fault. */
+export const failureOf = (error: unknown) =>
+  /No space left/i.test(String(error)) ? 'unwritable' : 'unreadable';
+
+const tooManyPixels = (size: Size | null) => size !== null && size.width * size.height > MAX_IMAGE_PIXELS;
+
+/** Null when the pack fails or takes too long: the picture then becomes a still. */
+async function packWithDeadline(
+  settings: Settings,
+  make: (options: PackOptions) => Promise<PackAnswer>,
+): Promise<PreparedImage | null> {
+  const { packTimeoutMs = PACK_TIMEOUT_MS } = settings;
+  const pack = await withTimeLimit(packTimeoutMs, new AbortController().signal, (signal) =>
+    make({ ...settings, signal }),
+  ).catch(() => null);
+  if (!pack) return null;
+  if ('tooLarge' in pack) return failed('too-large-converted');
+  return { ok: true, path: pack.path, temp: true, firstFrame: false, animated: pack.animated };
+}
+
+/** The whole file, or why not. */
+async function readPicture(path: string, maxBytes: number): Promise<Buffer | 'unreadable' | 'too-large'> {
+  const stats = await stat(path).catch(() => null);
+  if (!stats?.isFile()) return 'unreadable';
+  return stats.size > maxBytes ? 'too-large' : readFile(path).catch(() => 'unreadable' as const);
+}
+
+/** Null for a PNG that goes in as it is, as a still. */
+async function prepareApng(source: string, settings: Settings): Promise<PreparedImage | null> {
+  const png = await readPicture(source, settings.maxBytes);
+  if (typeof png === 'string') return null;
+  const info = apngInfo(png);
+  if (!info?.animated) return null;
+  const animated = apngMeta(png);
+  if (animated) return { ok: true, path: source, temp: false, firstFrame: false, animated };
+  return packWithDeadline(settings, (options) =>
+    packAnimatedFile({ ...options, source, demuxer: 'apng', delaysMs: info.delaysMs }),
+  );
+}
+
+async function packWebp(webp: Buffer, settings: Settings): Promise<PreparedImage | null> {
+  const decoded = await settings.decodeFrames?.(webp).catch(() => null);
+  if (!decoded) return null;
+  const packed = await packWithDeadline(settings, (options) => packFrames({ ...options, ...decoded }));
+  return packed?.ok && decoded.truncated ? { ...packed, trimmed: true } : packed;
+}
+
+async function sipsSize(source: string, run: RunProgram): Promise<Size | null> {
+  const { stdout } = await run(SIPS, ['-g', 'pixelWidth', '-g', 'pixelHeight', source]);
+  const [width, height] = [/pixelWidth:\s*(\d+)/, /pixelHeight:\s*(\d+)/].map((line) =>
+    Number(line.exec(stdout)?.[1]),
+  );
+  return width && height ? { width, height } : null;
+}
+
+interface Still {
+  source: string;
+  /** Without one, macOS's own converter reads the picture. */
+  demuxer: string | null;
+  asJpeg: boolean;
+  firstFrame: boolean;
+}
+
+async function convertStill(
+  { source, demuxer, asJpeg, firstFrame }: Still,
+  { ffmpegPath, run, tmpDir, maxBytes }: Settings,
+): Promise<PreparedImage> {
+  const path = join(tmpDir, randomStem() + (asJpeg ? '.jpg' : '.png'));
+  let reason = 'unreadable';
+  try {
+    await mkdir(tmpDir, { recursive: true });
+    if (demuxer) {
+      await run(ffmpegPath, [
+        ...['-v', 'error', '-y', '-f', demuxer, '-i', source, '-frames:v', '1'],
+        ...['-vf', shrinkFilter(MAX_IMAGE_SIDE), ...(asJpeg ? ['-q:v', '2'] : []), '-update', '1', path],
+      ]);
+    } else {
+      const size = await sipsSize(source, run);
+      if (tooManyPixels(size)) return failed('too-many-pixels');
+      const isLarge = size !== null && Math.max(size.width, size.height) > MAX_IMAGE_SIDE;
+      await run(SIPS, [
+        ...(asJpeg ? ['-s', 'format', 'jpeg', '-s', 'formatOptions', '90'] : ['-s', 'format', 'png']),
+        ...(isLarge ? ['-Z', `${MAX_IMAGE_SIDE}`] : []),
+        ...[source, '--out', path],
+      ]);
+    }
+    const bytes = await fileSize(path);
+    if (bytes > maxBytes) reason = 'too-large-converted';
+    else if (bytes > 0) return { ok: true, path, temp: true, firstFrame };
+  } catch (error) {
+    reason = failureOf(error);
+  }
+  await rm(path, { force: true }).catch(() => {});
+  return failed(reason);
+}
+
+/** Never throws. A file of an unknown kind passes: the library refuses it. */
+export async function prepareImageFile(sourcePath: string, options: ConvertOptions): Promise<PreparedImage> {
+  const settings = { maxBytes: MAX_ASSET_BYTES, ...options };
+  // A relative name might read as an option.
+  const source = resolve(sourcePath);
+  const extension = extensionOf(source);
+  const format = FORMAT_OF_EXTENSION.get(extension);
+  if (!format) {
+    const size = ASSET_EXTENSIONS.includes(extension) ? rasterDimensions(source) : null;
+    if (tooManyPixels(size)) return failed('too-many-pixels');
+    const moving = extension === '.png' ? await prepareApng(source, settings) : null;
+    return moving ?? { ok: true, path: source, temp: false, firstFrame: false };
+  }
+
+  const bytes = await readPicture(source, settings.maxBytes);
+  if (typeof bytes === 'string') return failed(bytes);
+  const { format: found, animated } = sniffImage(bytes);
+  if (found !== format) return failed('unsupported');
+  if (tooManyPixels(imageDimensions(bytes))) return failed('too-many-pixels');
+  const isMac = settings.platform === 'darwin';
+
+  if (format === 'heic') {
+    const still = { source, demuxer: null, asJpeg: true, firstFrame: false };
+    return isMac ? convertStill(still, settings) : failed('needs-mac');
+  }
+  const still = { source, demuxer: FFMPEG_DEMUXER[format], asJpeg: false, firstFrame: animated };
+  if (format === 'gif') {
+    const delaysMs = gifDelaysMs(bytes);
+    if (delaysMs.length === 0) return failed('unreadable');
+    const pack = (each: PackOptions) => packAnimatedFile({ ...each, source, demuxer: 'gif', delaysMs });
+    return (animated ? await packWithDeadline(settings, pack) : null) ?? convertStill(still, settings);
+  }
+  const asJpeg = isOpaqueWebp(bytes);
+  if (!animated) return convertStill({ ...still, asJpeg }, settings);
+  if (!settings.decodeFrames) return failed('needs-decode');
+  const packed = await packWebp(bytes, settings);
+  return (
+    packed ?? (isMac ? convertStill({ ...still, demuxer: null, asJpeg }, settings) : failed('unreadable'))
+  );
+}
+
+/** Removes what a crash has left in the conversion folder, and answers the names. Never fails. */
+export async function sweepConvertLeftovers(dir: string, now = Date.now()): Promise<string[]> {
+  const removed: string[] = [];
+  for (const name of await readdir(dir).catch(() => [])) {
+    try {
+      const stats = await lstat(join(dir, name));
+      const isOurs = stats.isFile()
+        ? LEFTOVER_NAME.test(name)
+        : stats.isDirectory() && LEFTOVER_DIR.test(name);
+      if (!isOurs || now - stats.mtimeMs <= LEFTOVER_AGE_MS) continue;
+      await rm(join(dir, name), { recursive: true });
+      removed.push(name);
+    } catch {
+      // The next start tries again.
+    }
+  }
+  return removed;
+}
