@@ -85,7 +85,7 @@ try {
     for await (const { layer, frame } of app.eachLayer(page, project, name)) {
       const far = await settledDistance(film.outputUrl, frame);
       // A still shows no transition.
-      const isPassing = hasGaps && layer.from === 0.5;
+      const isPassing = hasGaps && Math.round(layer.from * 2) === 1;
       const hasStill = !isPassing && ['image', 'video', 'blur'].includes(layer.kind);
       const still = hasStill && (await stillOf(app.buildPayload(project, name), frame));
       console.log(

@@ -10,6 +10,8 @@ import { type Design, IMAGE_LAYER_ANIMS, type Layer, type Project } from '#share
 /** Of each layer. At both speeds its moment, 10 frames in, is a frame of the film. */
 const FRAMES = 15;
 const INTO = 10;
+/** Or `shake` would be just passing its resting place then. */
+const LATE_SECONDS = 0.02;
 
 type Untimed<Kind> = Kind extends Layer ? Omit<Kind, 'id' | 'from' | 'to'> : never;
 export type LayerCases = Record<string, Untimed<Layer>>;
@@ -74,7 +76,7 @@ export function clipOfCases(clipId: string, cases: LayerCases, design: Design, g
   const seconds = FRAMES / 30;
   const layers = Object.entries(cases).map(
     ([id, layer], place) =>
-      ({ ...layer, id, from: place * seconds, to: (place + 1) * seconds - 0.04 }) as Layer,
+      ({ ...layer, id, from: place * seconds + LATE_SECONDS, to: (place + 1) * seconds - 0.04 }) as Layer,
   );
   // The film fades at its end.
   const length = layers.length * seconds + 1;
