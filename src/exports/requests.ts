@@ -1,4 +1,5 @@
 import type { ClipReference } from '#media/export-name.ts';
+import type { ExportMeta } from '#shared/export-meta.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderResult } from '#shared/render/render-types.ts';
 import type { QuickPlace } from './quick-save.ts';
@@ -23,7 +24,7 @@ export interface RenderShortOptions {
   saveTicket?: string;
   projectId?: string;
   /** What the list of finished exports keeps of the clip. */
-  library?: Partial<ClipReference> & Record<string, unknown>;
+  library?: Partial<ExportMeta>;
 }
 
 export type RenderShortAnswer =

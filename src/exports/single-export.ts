@@ -10,7 +10,7 @@ import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderResult } from '#shared/render/render-types.ts';
 import type { JobBoard } from '#shell/stores/job-board.ts';
-import type { MadeFiles } from './made-files.ts';
+import type { FinishFilm } from './finish-film.ts';
 import type { FinishedFilms } from './notices.ts';
 import type { RenderShortAnswer, RenderShortOptions } from './requests.ts';
 import type { SavePlaces } from './save-places.ts';
@@ -19,13 +19,12 @@ export interface SingleExportServices {
   savePlaces: Pick<SavePlaces, 'askShortSavePath' | 'takeTicket'>;
   renderShortPayloadToFile: RenderShortPayloadToFile;
   jobBoard: Pick<JobBoard, 'track' | 'progress'>;
-  madeFiles: Pick<MadeFiles, 'remember'>;
+  finishFilm: FinishFilm;
   showShortsRenderNotification(films: FinishedFilms): void;
-  onExported?(film: RenderResult): void;
 }
 
 export function createSingleExport(services: SingleExportServices) {
-  const { savePlaces, renderShortPayloadToFile, jobBoard, madeFiles } = services;
+  const { savePlaces, renderShortPayloadToFile, jobBoard, finishFilm } = services;
 
   return async function renderShort(
     event: AskerEvent,
@@ -55,9 +54,8 @@ export function createSingleExport(services: SingleExportServices) {
         }),
       () => ({ ok: true }),
     );
-    services.onExported?.(result);
-    await madeFiles.remember(outputPath);
+    const label = await finishFilm({ outputPath, payload, meta: library, result });
     services.showShortsRenderNotification({ outputPath });
-    return { canceled: false, ...result, outputUrl: createMediaProtocolUrl(outputPath) };
+    return { canceled: false, ...result, outputUrl: createMediaProtocolUrl(outputPath), ...label };
   };
 }

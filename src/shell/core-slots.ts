@@ -1,5 +1,6 @@
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { ProductEvents } from '#diagnostics/telemetry/product-events.ts';
+import type { FinishFilm, LabelAiExport } from '#exports/finish-film.ts';
 import type { MadeFiles } from '#exports/made-files.ts';
 import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
@@ -38,6 +39,9 @@ export const createCoreSlots = () => ({
   /** What a film will show, told before it is rendered. */
   stage: null as StageChannelServices | null,
   madeFiles: null as MadeFiles | null,
+  /** Labels, registers and records a film that was just rendered. */
+  finishFilm: null as FinishFilm | null,
+  labelAiExport: null as LabelAiExport | null,
   autoDrafts: null as (DraftBuilder & WindowDrafts & { pushAutoDraftState(): void }) | null,
 });
 

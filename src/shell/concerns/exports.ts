@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { registerExportChannels } from '#exports/export-channels.ts';
+import { createFinishFilm } from '#exports/finish-film.ts';
 import { createMadeFiles } from '#exports/made-files.ts';
 import { createRenderNotice } from '#exports/notices.ts';
 import { createQuickSave } from '#exports/quick-save.ts';
@@ -18,6 +19,13 @@ export function buildExports(core: Core): Concern {
   const { productName } = brand;
   const madeFiles = createMadeFiles();
   slots.madeFiles = madeFiles;
+  const finishFilm = createFinishFilm({
+    labelAiExport: async (path, payload, meta) => (await slots.labelAiExport?.(path, payload, meta)) ?? null,
+    madeFiles,
+    recordExport: async (_path, { durationSeconds }) =>
+      core.capture('export_done', { seconds: durationSeconds }),
+  });
+  slots.finishFilm = finishFilm;
 
   const videosDir = () =>
     args.videosDir ?? isolatedSubdir(args.userDataDir, 'Videos') ?? shell.getPath('videos');
@@ -43,7 +51,7 @@ export function buildExports(core: Core): Concern {
         productName,
         smokeOutputDir,
         renderShortPayloadToFile: renderer.renderShortPayloadToFile,
-        onExported: ({ durationSeconds }) => core.capture('export_done', { seconds: durationSeconds }),
+        finishFilm,
         showShortsRenderNotification: createRenderNotice({
           os,
           productName,

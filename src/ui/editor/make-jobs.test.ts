@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
+import { failureDetail } from '#shared/failure-detail.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from './editor-store.ts';
-import { createMakeJobs, failureDetail, type MakeJobsOptions, secondsLeft } from './make-jobs.ts';
+import { createMakeJobs, type MakeJobsOptions, secondsLeft } from './make-jobs.ts';
 
 type Bridge = NonNullable<ReturnType<MakeJobsOptions['bridge']>>;
 

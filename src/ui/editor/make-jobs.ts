@@ -2,6 +2,7 @@
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import { applyPauseRules } from '#editing/cuts/pause-batch.ts';
+import { failureDetail } from '#shared/failure-detail.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -13,7 +14,6 @@ import { runRenderSteps } from './clip-steps.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
 
-const MAX_DETAIL_CHARS = 300;
 /** Levels of a long source take a while to measure the first time. */
 const LEVELS_MS = { least: 20_000, perSourceSecond: 50 } as const;
 /** So much has to be done before its pace tells anything. */
@@ -82,17 +82,6 @@ export function secondsLeft({ progress, first }: RunningMake, now: number): numb
   if (!progress || !first) return null;
   const done = progress.percent - first.percent;
   return done < KNOWN_PERCENT ? null : (((now - first.at) / done) * (100 - progress.percent)) / 1000;
-}
-
-/** The end of a long message says most; half a line says nothing. */
-export function failureDetail(error: unknown): string {
-  const text = (error instanceof Error ? error.message : String(error ?? '')).trim();
-  const letters = Array.from(text);
-  if (letters.length <= MAX_DETAIL_CHARS) return text;
-  const cut = letters.length - MAX_DETAIL_CHARS;
-  const end = letters.slice(cut).join('');
-  const isWholeLine = letters[cut - 1] === '\n';
-  return isWholeLine || !end.includes('\n') ? end : end.slice(end.indexOf('\n') + 1);
 }
 
 export function createMakeJobs({

@@ -1,0 +1,64 @@
+// The words for what an AI makes: what can be asked for, who makes it, and how a finished film declares it.
+
+/** In the one order in which they are always listed. */
+export const AI_PROVIDERS = ['google', 'elevenlabs', 'fal', 'openai'] as const;
+export type AiProvider = (typeof AI_PROVIDERS)[number];
+
+export const AI_OPTIONS = {
+  image: ['basic', 'pro', 'ultra', 'cheap', 'thumb', 'thumb-one', 'thumb-fix', 'sticker'],
+  video: ['4s', '8s', 'pro8s', '5s', '10s'],
+  music: ['30s', '60s', 'fit'],
+  sfx: ['5s', '10s', 'custom'],
+  'voice-clone': ['create'],
+  'voice-tts': ['flash'],
+  'voice-change': ['sts'],
+  dub: ['basic', 'mine', 'premium', 'hd', 'own'],
+  comments: ['five'],
+  scratch: ['plan', 'voice', 'image', 'image-cheap', 'voice-all', 'voice-part', 'check', 'ask', 'feels'],
+} as const;
+export type AiKind = keyof typeof AI_OPTIONS;
+export const AI_KINDS = Object.keys(AI_OPTIONS) as AiKind[];
+
+/** What the file of a kind holds. Kinds without a row yield no file. */
+export const MEDIA_OF: Partial<Record<AiKind, 'image' | 'video' | 'audio'>> = {
+  image: 'image',
+  video: 'video',
+  music: 'audio',
+  sfx: 'audio',
+  'voice-tts': 'audio',
+  'voice-change': 'audio',
+  dub: 'audio',
+};
+
+/** Who made it when the server names nobody. Two makers serve videos, so none is guessed for them. */
+const PROVIDER_OF: Partial<Record<AiKind, AiProvider>> = {
+  image: 'google',
+  music: 'elevenlabs',
+  sfx: 'elevenlabs',
+  'voice-clone': 'elevenlabs',
+  'voice-tts': 'elevenlabs',
+  'voice-change': 'elevenlabs',
+  dub: 'google',
+  comments: 'google',
+};
+
+/** As they are written into a finished file, and in that order. */
+export const AI_LABEL_KIND_NAMES = {
+  image: 'AI 그림',
+  sticker: 'AI 스티커',
+  video: 'AI 영상',
+  voice: 'AI 목소리',
+  dub: '더빙',
+  music: 'AI 배경음',
+  sfx: 'AI 효과음',
+  scratch: '영상 없이 만들기 AI 장면',
+} as const;
+export type AiLabelKind = keyof typeof AI_LABEL_KIND_NAMES;
+export const AI_LABEL_KINDS = Object.keys(AI_LABEL_KIND_NAMES) as AiLabelKind[];
+
+export const providerOf = (value: unknown): AiProvider | undefined =>
+  AI_PROVIDERS.find((provider) => provider === value);
+
+/** `said`: the provider that the server named. */
+export const madeProvider = (kind: AiKind, said?: unknown): AiProvider | undefined =>
+  providerOf(said) ?? PROVIDER_OF[kind];
