@@ -1,5 +1,7 @@
 /** What the picker and the panel know of a template. Each drawer's room has its rows in `ko-rows.ts`. */
 
+import { normalizeMotionLines } from './catalogue.ts';
+
 export interface MotionField {
   label: string;
   /** What the template draws for this line when it has no lines at all; empty when it then draws nothing. */
@@ -39,6 +41,18 @@ export function items(
 
 export function row(id: string, name: string, keywords: string, ...fields: MotionField[]): MotionRow {
   return { id, name, keywords, fields };
+}
+
+/**
+ * What is stored of a row's fields as they are typed. The engine moves lines up past an empty one, so a field before a
+ * filled one falls back to its sample; only the items of a list may move up.
+ */
+export function storedLines({ id, fields }: MotionRow, typed: readonly string[]): string[] {
+  const last = typed.findLastIndex((text) => text.trim() !== '');
+  const lines = fields.map(
+    ({ sample, item }, index) => typed[index]?.trim() || (index < last && !item ? sample : ''),
+  );
+  return normalizeMotionLines(lines, id);
 }
 
 /** The lines of a new layer. */

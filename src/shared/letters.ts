@@ -12,3 +12,6 @@ export const lettersOf = (text: string): string =>
 export function drawableText(text: string): string {
   return text.replace(/(?!\s)\p{Cc}/gu, '').normalize('NFC');
 }
+
+/** What a search compares: neither case nor spaces count. */
+export const searchKey = (text: string) => text.normalize('NFC').toLowerCase().replace(/\s+/g, '');

@@ -1,4 +1,5 @@
 // The looks of text layers: those that ship, those that the user keeps, and one font for all of them.
+import { searchKey } from '#shared/letters.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Design, TextLayer } from '#shared/project/project-types.ts';
 import { initialsOf, isInitials } from '../script/hangul.ts';
@@ -80,8 +81,6 @@ export function unifyTextFonts(clip: Clip, layerId: string): EditCommand[] {
       patch: { fontFamily: model.fontFamily, fontPreset: (model.fontFamily ? other : model).fontPreset },
     }));
 }
-
-const searchKey = (text: string) => text.normalize('NFC').toLowerCase().replace(/\s+/g, '');
 
 /** The ids of the styles whose names match, the best first. */
 export function searchTextStyles(styles: readonly { id: string; name: string }[], query: string): string[] {

@@ -54,7 +54,7 @@ export const FUN_ROWS: readonly MotionRow[] = [
     '댓글 카드',
     '댓글 반응 시청자 후기 리뷰 유튜브 인스타그램 틱톡',
     field('닉네임', '@닉네임'),
-    field('댓글', '댓글을 적어요'),
+    field('댓글 내용', '댓글을 적어요'),
     field('좋아요 수', '1.2천'),
     field('날짜', '3일 전'),
   ),

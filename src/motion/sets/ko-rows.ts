@@ -1,7 +1,7 @@
 import { SET_KINDS, SET_THEMES, type SetKind, type SetTheme } from '../catalogue.ts';
 import { field, items, type MotionField, type MotionRow, row } from '../row.ts';
 
-const THEMES: Record<SetTheme, [name: string, keywords: string]> = {
+export const THEMES: Record<SetTheme, [name: string, keywords: string]> = {
   clean: ['깔끔한 카드', '클린 심플 미니멀 흰색 기본'],
   noir: ['누아르', '느와르 사건 추리 미스터리 범죄 어두운'],
   neon: ['네온 간판', '네온사인 밤 파티 클럽 불빛'],
@@ -25,7 +25,10 @@ const ITEM_HINTS: Partial<Record<SetTheme, string>> = {
   credits: '역할과 이름: 연출 김하늘',
 };
 
-const KINDS: Record<SetKind, [name: string, keywords: string, fields: (theme: SetTheme) => MotionField[]]> = {
+export const KINDS: Record<
+  SetKind,
+  [name: string, keywords: string, fields: (theme: SetTheme) => MotionField[]]
+> = {
   intro: ['인트로', '시작 오프닝 제목', () => [field('제목', '오늘의 이야기'), field('부제')]],
   outro: [
     '아웃트로',

@@ -3,6 +3,7 @@
 import type { Box } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { RANK_WIDTH, rankBoardHeight } from '#layers/compositor/rank-board.ts';
+import { WHOLE } from '#motion/catalogue.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
 import type { Aspect, ImageLayer, Layer, MotionLayer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -67,18 +68,17 @@ function inTheMiddle(tall: number, aspect: Aspect): LayerPlace {
 export interface LayerMeasures {
   /** Height over width of the layer's picture. */
   ratio?: number;
-  /** A text's measured box, from the layer's own place. */
+  /** The measured box of a text or a motion, from the layer's own place. */
   text?: { offsetX: number; offsetY: number; w: number; h: number } | null;
-  /** The box of a drawn template; without one it counts like a text that isn't measured. */
-  motionBox?: (layer: MotionLayer, frame: Size) => Box;
+}
+
+/** A motion that covers the frame has it as its box. Any other is where its events are, which the core measures. */
+function motionBox({ template }: MotionLayer): Box | null {
+  return WHOLE.includes(template) && template !== 'place-band' ? { x: 0, y: 0, w: 1, h: 1 } : null;
 }
 
 /** The box that a layer covers on a frame of any size. */
-export function layerPixelRect(
-  layer: Layer,
-  frame: Size,
-  { ratio, text, motionBox }: LayerMeasures = {},
-): Box {
+export function layerPixelRect(layer: Layer, frame: Size, { ratio, text }: LayerMeasures = {}): Box {
   const { x, y } = layer;
   const shape = frame.height > 0 ? frame.width / frame.height : 1;
   switch (layer.kind) {
@@ -99,8 +99,10 @@ export function layerPixelRect(
       const tall = layer.kind === 'image' && layer.round ? 1 : positiveOr(ratio, USUAL_RATIOS[layer.kind]);
       return { x, y, w: layer.w, h: layer.w * tall * shape };
     }
-    case 'motion':
-      if (motionBox) return motionBox(layer, frame);
+    case 'motion': {
+      const whole = motionBox(layer);
+      if (whole) return whole;
+    }
   }
   if (text) return { x: x + text.offsetX, y: y + text.offsetY, w: text.w, h: text.h };
   return { x, y, w: EFFECT_SIDE, h: EFFECT_SIDE * shape };

@@ -2,6 +2,7 @@
 
 import { initialsOf, isInitials, jamo, jamoOfKeys } from '#editing/script/hangul.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
+import { searchKey } from '#shared/letters.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { Control, ControlGroup } from '#ui/places/feature.ts';
 import { registered } from '#ui/places/register.ts';
@@ -89,7 +90,7 @@ export function searchPalette(
   query: string,
   recent: readonly string[],
 ): PaletteHit[] {
-  const wanted = fold(query);
+  const wanted = searchKey(query);
   if (!wanted) {
     const first = [...new Set(recent)].flatMap((id) => rows.find((row) => row.id === id) ?? []);
     const others = rows.filter((row) => !first.includes(row));
@@ -111,8 +112,6 @@ export function searchPalette(
     .map(({ row, matched }) => ({ row, matched, section: null }));
 }
 
-const fold = (text: string) => text.normalize('NFC').toLowerCase().replace(/\s+/g, '');
-
 /** How well a row fits: the lower the better. */
 function tierOf(
   { name, aliases }: PaletteRow,
@@ -121,7 +120,7 @@ function tierOf(
   needles: readonly string[],
   byInitials: boolean,
 ): { tier: number; matched: string | null } | null {
-  const own = jamo(fold(name));
+  const own = jamo(searchKey(name));
   const begins = (text: string) => needles.some((needle) => text.startsWith(needle));
   const holds = (text: string) => needles.some((needle) => text.includes(needle));
   if (begins(own)) return { tier: 0, matched: null };
@@ -132,12 +131,12 @@ function tierOf(
     [4, (alias) => holds(jamo(alias))],
   ];
   for (const [tier, test] of tests) {
-    const matched = aliases.find((alias) => test(fold(alias)));
+    const matched = aliases.find((alias) => test(searchKey(alias)));
     if (matched !== undefined) return { tier, matched };
   }
   if (!byInitials) return null;
-  if (initialsOf(fold(name)).includes(wanted)) return { tier: 5, matched: null };
-  const matched = aliases.find((alias) => initialsOf(fold(alias)).includes(wanted));
+  if (initialsOf(searchKey(name)).includes(wanted)) return { tier: 5, matched: null };
+  const matched = aliases.find((alias) => initialsOf(searchKey(alias)).includes(wanted));
   return matched === undefined ? null : { tier: 6, matched };
 }
 

@@ -133,6 +133,8 @@ export interface SwatchesProps {
   /** How a palette name looks; values that begin with "#" show themselves. */
   faceOf?: (color: string) => string;
   fallback?: string;
+  /** No other colour can be mixed. */
+  onlyListed?: boolean;
   onPick: (color: string) => void;
   disabled?: boolean;
 }
@@ -142,6 +144,7 @@ export function Swatches({
   colors,
   faceOf = (color) => color,
   fallback,
+  onlyListed,
   onPick,
   disabled,
 }: SwatchesProps) {
@@ -164,7 +167,7 @@ export function Swatches({
           />
         );
       })}
-      <ColorPickButton value={custom ? value : null} initial={fallback} onPick={onPick} />
+      {!onlyListed && <ColorPickButton value={custom ? value : null} initial={fallback} onPick={onPick} />}
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { Clapperboard, Film, Image, Sticker } from 'lucide-react';
+import { Film, Image, Sticker } from 'lucide-react';
 import { useState } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
@@ -16,7 +16,6 @@ type Card = ElementKind & { absent?: string };
 
 /** Cards that other features bring. Until then they say why they are off. */
 const AWAITED: readonly Card[] = [
-  { id: 'motion', order: 700, name: '모션', icon: Clapperboard, absent: ELEMENT_TEXTS.noMotions },
   { id: 'sticker', order: 800, name: '스티커', icon: Sticker, absent: ELEMENT_TEXTS.noLibrary },
   { id: 'image', order: 900, name: '그림', icon: Image, absent: ELEMENT_TEXTS.noLibrary },
   { id: 'video', order: 1000, name: '영상', icon: Film, absent: ELEMENT_TEXTS.noLibrary },

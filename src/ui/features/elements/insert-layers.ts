@@ -31,7 +31,7 @@ import { ELEMENT_TEXTS, RANK_TEXTS, TEXT_TEXTS } from './ko-elements.ts';
 import { panelView } from './panel-view.ts';
 
 /** Bars have grown and particles have come by then. */
-const ENTRANCE_SECONDS = { rank: 1, effect: 0.6, motion: 0.8, image: 0.4, video: 0, blur: 0 };
+const ENTRANCE_SECONDS = { rank: 1, effect: 0.6, image: 0.4, video: 0, blur: 0 };
 /** So far inside its time, the frame that is shown surely has the layer. */
 const EDGE_SECONDS = 0.05;
 
@@ -53,8 +53,20 @@ export function whyNoLayer({ clip, layersLocked }: EditorState): string | null {
 
 /** Moves the playhead to where a layer has come in. */
 export function showEntered(layer: Layer): void {
-  const entrance = layer.kind === 'text' ? textLayerSettle(layer) : ENTRANCE_SECONDS[layer.kind];
-  const clip = editor.get().clip!;
+  if (layer.kind !== 'motion') {
+    seekInto(layer, layer.kind === 'text' ? textLayerSettle(layer) : ENTRANCE_SECONDS[layer.kind]);
+    return;
+  }
+  // It leads to all drawers, which a clip without motions never needs.
+  import('#motion/entrance.ts').then(
+    ({ entranceOf }) => seekInto(layer, entranceOf(layer, layer.to - layer.from)),
+    () => seekInto(layer, 0),
+  );
+}
+
+function seekInto(layer: Layer, entrance: number): void {
+  const { clip } = editor.get();
+  if (!clip || !layersOf(clip).some(({ id }) => id === layer.id)) return;
   if (entrance === 0 && isLayerOn(layer, playheadOutput(clip))) return;
   const at = Math.min(layer.to - EDGE_SECONDS, layer.from + entrance + EDGE_SECONDS);
   playhead.seek(playedFromJoined(at, clipSpeed(clip)));

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { commentCardsOf, commentCardTextUpdates, isCommentCard } from '#editing/layers/comment-cards.ts';
+import { commentCardsOf, isCommentCard } from '#editing/layers/comment-cards.ts';
 import {
   commentLayerCommands,
   MAX_COMMENTS,
@@ -7,20 +7,16 @@ import {
   stageAvoidBoxes,
 } from '#editing/layers/comment-layers.ts';
 import { mixedCommentLines, toneCommentLines } from '#editing/layers/comment-lines.ts';
-import { tidy } from '#editing/script/speech.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { MAX_MOTION_LONG_LINE } from '#shared/project/motion-lines.ts';
 import { type Clip, type MotionLayer, newId } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
-import { useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { Segmented, Slider } from '#ui/kit/fields.tsx';
 import styles from '../elements.module.css';
 import { showEntered, whyNoLayer } from '../insert-layers.ts';
 import { panelView } from '../panel-view.ts';
-import { LinesField } from '../settings/layer-fields.tsx';
 import { stageDocument } from '../stage-facts.ts';
 import { COMMENT_TEXTS, TONE_NAMES } from './ko-comments.ts';
 
@@ -97,31 +93,16 @@ export function CommentPicker() {
 }
 
 export function CommentSettings({ layer }: { layer: MotionLayer }) {
-  const steps = useEditSteps();
   if (!isCommentCard(layer)) return null;
   const again = () => {
     const { rest, removals } = withoutCards(editor.get().clip!, layer.id);
     const { commands, count, kept } = regenerateComments(rest, layer.id, surroundingsOf(rest));
     apply([...removals, ...commands], COMMENT_TEXTS.remade(count, kept));
   };
-  const write = (typed: string) => {
-    const [command] = commentCardTextUpdates(editor.get().clip!, [
-      { cardId: layer.id, comment: fitted(typed) },
-    ]);
-    if (command) steps.send(command, `layer:${layer.id}:comment`);
-  };
   return (
     <div className={styles.block}>
-      <LinesField
-        label={COMMENT_TEXTS.comment}
-        value={layer.lines[1] ?? ''}
-        stored={fitted}
-        onChange={write}
-      />
       <Button onClick={again}>{COMMENT_TEXTS.again}</Button>
       <p className={styles.hint}>{COMMENT_TEXTS.againHint}</p>
     </div>
   );
 }
-
-const fitted = (typed: string) => [...tidy(typed)].slice(0, MAX_MOTION_LONG_LINE).join('');

@@ -18,7 +18,6 @@ export const COMMENT_TEXTS = {
   replace: (count: number) => `댓글 ${count}개로 바꾸기`,
   added: (count: number, dropped: number) =>
     `댓글 ${count}개를 넣었어요${dropped > 0 ? ` · ${dropped}개는 자리가 없어 뺐어요` : ''}`,
-  comment: '댓글 내용',
   again: '이 카드처럼 모두 다시 만들기',
   againHint: '다른 댓글 카드는 이 카드의 모양과 자리로 새로 만들어요.',
   remade: (count: number, kept: boolean) =>

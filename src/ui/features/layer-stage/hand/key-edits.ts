@@ -11,6 +11,7 @@ import { HAND_TEXTS, PASTE_TEXTS } from '../ko-layer-stage.ts';
 import { layerClipboard, NUDGES } from '../layer-controls.ts';
 import { pickLayer } from '../layer-gesture.ts';
 import { pickedOnStage } from '../shown-layers.ts';
+import { anchorRangeOf } from './motion-range.ts';
 import { pasteLayer } from './paste-layer.ts';
 import { movedLayer } from './place-drag.ts';
 
@@ -24,7 +25,7 @@ function nudge(by: Point): void {
   const layer = pickedLayer();
   const { box } = pickedOnStage.get();
   if (!clip || !layer || !box) return;
-  const { patch } = movedLayer(layer, box, by);
+  const { patch } = movedLayer(layer, box, by, undefined, anchorRangeOf(layer, clip));
   const command = { type: 'update-layer', clipId: clip.id, layerId: layer.id, patch } as const;
   editor.dispatchCoalesced(command, `layer-keys:${clip.id}:${layer.id}`);
 }

@@ -25,6 +25,7 @@ import { filmLayers, pickedOnStage, pictureRatios } from '../shown-layers.ts';
 import styles from './hand.module.css';
 import { keyEdits } from './key-edits.ts';
 import { LayerToolbar } from './layer-toolbar.tsx';
+import { anchorRangeOf, prepareMotionRanges } from './motion-range.ts';
 import { type Dragged, isSizable, movedLayer, resizedLayer, snapLinesOf } from './place-drag.ts';
 
 const SNAP_PX = 6;
@@ -81,6 +82,10 @@ export function LayerOverlay({ live }: OverlayProps) {
   const picked = shown.find(({ layer }) => layer.id === pickedId);
 
   useEffect(() => actions.provide(keyEdits(frame.current!)), []);
+  const hasMotion = on.some(({ kind }) => kind === 'motion');
+  useEffect(() => {
+    if (hasMotion) prepareMotionRanges();
+  }, [hasMotion]);
   const movable = picked && !locked && !isFilled(picked.layer) ? picked.facts.box : null;
   useLayoutEffect(() => {
     pickedOnStage.set({ box: movable });
@@ -128,7 +133,8 @@ export function LayerOverlay({ live }: OverlayProps) {
         const by = { x: (to.clientX - clientX) / width, y: (to.clientY - clientY) / height };
         const ghost =
           last?.ghost ?? (takesGhost ? captionSurfaceSnapshot(live.texts(), piece, playRes) : null);
-        last = { ...rule(layer, start, by, to.shiftKey ? undefined : snap), id: layer.id, start, ghost };
+        const dragged = rule(layer, start, by, to.shiftKey ? undefined : snap, anchorRangeOf(layer, clip));
+        last = { ...dragged, id: layer.id, start, ghost };
         setDrag(last);
         if (!ghost) gesture.update(last.patch);
       },

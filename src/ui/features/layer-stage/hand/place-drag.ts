@@ -1,6 +1,7 @@
 // Where a layer goes when its box is moved or pulled. All places are shares of the frame.
 import type { Box } from '#geometry/crop-framing.ts';
 import { textSizeOf } from '#layers/model/layer-values.ts';
+import type { AnchorRange } from '#motion/motion-size.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import type { Layer } from '#shared/project/project-types.ts';
@@ -21,6 +22,7 @@ export interface Dragged extends SnappedRect {
 
 /** The brand's row would put its layer back, so one that is placed by hand leaves the row. */
 const BY_HAND = { brandRow: null } as const;
+const ANYWHERE: AnchorRange = { x: [0, 1], y: [0, 1] };
 const NO_LINES = { x: null, y: null };
 
 /** Edges and middles of the frame and of other boxes. */
@@ -32,9 +34,9 @@ export function snapLinesOf(boxes: readonly Box[]): SnapLines {
   };
 }
 
-/** Along one axis. A box stays inside the frame as far as it was. */
+/** Along one axis. A box stays inside the frame as far as it was, and moves `back` and `forth` at most. */
 function slide(
-  anchor: number,
+  [back, forth]: readonly [number, number],
   start: number,
   side: number,
   by: number,
@@ -43,11 +45,7 @@ function slide(
 ) {
   const room = 1 - side;
   const held = (move: number) =>
-    clamp(
-      clamp(start + move, Math.min(0, room, start), Math.max(0, room, start)) - start,
-      -anchor,
-      1 - anchor,
-    );
+    clamp(clamp(start + move, Math.min(0, room, start), Math.max(0, room, start)) - start, back, forth);
   const free = held(by);
   const [caught] = [start + side / 2, start, start + side]
     .flatMap((edge) => {
@@ -60,11 +58,13 @@ function slide(
   return caught ?? { line: null, move: free };
 }
 
-export function movedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping): Dragged {
-  const across = slide(layer.x, box.x, box.w, by.x, snap?.xs, snap?.distance.x);
-  const down = slide(layer.y, box.y, box.h, by.y, snap?.ys, snap?.distance.y);
+/** `range`: where the layer's point may lie. One that lies outside it is drawn as at its end, and moves on from there. */
+export function movedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping, range = ANYWHERE): Dragged {
+  const [x, y] = [clamp(layer.x, ...range.x), clamp(layer.y, ...range.y)];
+  const across = slide([range.x[0] - x, range.x[1] - x], box.x, box.w, by.x, snap?.xs, snap?.distance.x);
+  const down = slide([range.y[0] - y, range.y[1] - y], box.y, box.h, by.y, snap?.ys, snap?.distance.y);
   return {
-    patch: { ...BY_HAND, x: layerShare(layer.x + across.move), y: layerShare(layer.y + down.move) },
+    patch: { ...BY_HAND, x: layerShare(x + across.move), y: layerShare(y + down.move) },
     rect: { ...box, x: box.x + across.move, y: box.y + down.move },
     lines: { x: across.line, y: down.line },
   };

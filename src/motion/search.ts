@@ -1,0 +1,44 @@
+/** Finding motions by a word, typed or spoken. */
+
+import { searchKey } from '#shared/letters.ts';
+import type { MotionRow } from './row.ts';
+
+type Searched = Pick<MotionRow, 'name' | 'keywords'>;
+
+/** The best first; rows of one rank keep their order. */
+export function searchMotionRows<Row extends Searched>(
+  rows: readonly Row[],
+  query: string,
+  limit = 120,
+): Row[] {
+  const wanted = searchKey(query);
+  if (!wanted) return [];
+  const rankOf = ({ name, keywords }: Searched) =>
+    [
+      searchKey(name) === wanted,
+      searchKey(name).startsWith(wanted),
+      keywords.toLowerCase().split(' ').includes(wanted),
+      searchKey(name).includes(wanted),
+      searchKey(keywords).includes(wanted),
+    ].indexOf(true);
+  return rows
+    .map((row) => ({ row, rank: rankOf(row) }))
+    .filter(({ rank }) => rank >= 0)
+    .sort((one, other) => one.rank - other.rank)
+    .slice(0, limit)
+    .map(({ row }) => row);
+}
+
+/** Korean particles and endings are seldom longer. */
+const LONGEST_ENDING = 3;
+
+/** The first word of a sentence that is a search word, without its ending; empty when there is none. */
+export function spokenQuery(rows: readonly Searched[], sentence: string): string {
+  const known = new Set(rows.flatMap(({ keywords }) => keywords.toLowerCase().split(' ')));
+  for (const word of sentence.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []) {
+    for (let end = word.length; end >= Math.max(2, word.length - LONGEST_ENDING); end -= 1) {
+      if (known.has(word.slice(0, end))) return word.slice(0, end);
+    }
+  }
+  return '';
+}

@@ -1,0 +1,15 @@
+import { editor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { reportFailure } from '#ui/places/report-failure.ts';
+
+/** It brings all drawers with it, which a picker doesn't need to open. */
+const loadInsert = () => import('./insert-motion.ts');
+
+export function addMotion(template: string): void {
+  loadInsert()
+    .then(({ insertMotion }) => insertMotion(template))
+    .catch((error) => {
+      reportFailure(`motion ${template}`, error);
+      editor.say(OFF_TEXTS.failed, { tone: 'fail' });
+    });
+}

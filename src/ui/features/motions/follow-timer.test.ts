@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { createFollowTimer, type FollowState } from './follow-timer.ts';
+
+test.each<[string, Partial<FollowState>[], string[]]>([
+  ['only the last word counts', [{ here: '비교' }, { here: '구독' }], ['구독']],
+  ['the word of the start is not new', [{}], []],
+  ['the query is that word already', [{ here: '구독', q: '구독' }], []],
+  ['it waits while the clip plays', [{ here: '구독' }, { here: '구독', playing: true }], []],
+  ['and follows when it stops', [{ here: '구독', playing: true }, { here: '구독' }], ['구독']],
+  ['typing drops the word for good', [{ here: '구독' }, { here: '구독', typed: true }, { here: '구독' }], []],
+])('%s', (_, updates, followed) => {
+  const heard: string[] = [];
+  const waiting = new Map<number | undefined, () => void>();
+  let count = 0;
+  const set = (run: () => void) => waiting.set(++count, run) && count;
+  const timer = createFollowTimer(
+    (query) => heard.push(query),
+    { set, clear: (id) => waiting.delete(id) },
+    '처음',
+  );
+  for (const update of updates)
+    timer.update({ here: '처음', typed: false, playing: false, q: '', ...update });
+  for (const run of waiting.values()) run();
+  expect(heard).toEqual(followed);
+});

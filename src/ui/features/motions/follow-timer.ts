@@ -1,0 +1,42 @@
+// Lets the picker's search follow what is said at the playhead, once the playhead rests.
+
+const FOLLOW_DELAY_MS = 400;
+
+export interface FollowState {
+  /** The query that the moment suggests. */
+  here: string;
+  typed: boolean;
+  playing: boolean;
+  /** The query that the picker has now. */
+  q: string;
+}
+
+interface Timers {
+  set(run: () => void, ms: number): number;
+  clear(timer?: number): void;
+}
+
+export function createFollowTimer(
+  onFollow: (query: string) => void,
+  timers: Timers,
+  initialHere: string | null = null,
+) {
+  let seen = initialHere;
+  let pending: string | null = null;
+  let timer: number | undefined;
+  const dispose = () => timers.clear(timer);
+  return {
+    dispose,
+    update({ here, typed, playing, q }: FollowState): void {
+      if (here !== seen) [seen, pending] = [here, here];
+      dispose();
+      if (typed) pending = null;
+      if (pending === null || playing) return;
+      timer = timers.set(() => {
+        const query = pending!;
+        pending = null;
+        if (query !== q) onFollow(query);
+      }, FOLLOW_DELAY_MS);
+    },
+  };
+}

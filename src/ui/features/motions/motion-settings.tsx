@@ -1,0 +1,160 @@
+// The words, the colour and the few switches of the picked motion.
+import { type KeyboardEvent, useId, useState } from 'react';
+import { MAX_SET_KICKER, motionLineLimit, normalizeSetKicker, parseSetTemplate } from '#motion/catalogue.ts';
+import { type MotionRow, storedLines } from '#motion/row.ts';
+import { motionRow } from '#motion/rows.ts';
+import { LOOKS } from '#motion/sets/looks.ts';
+import { same } from '#shared/project/fields.ts';
+import type { MotionLayer } from '#shared/project/project-types.ts';
+import shared from '#ui/features/elements/elements.module.css';
+import { layerCommand, updateLayer } from '#ui/features/elements/insert-layers.ts';
+import { FlagRow, SelectRow } from '#ui/features/elements/settings/layer-fields.tsx';
+import { useEditSteps } from '#ui/features/looks/edit-look.ts';
+import { classes } from '#ui/kit/classes.ts';
+import { FieldRow, Switch } from '#ui/kit/fields.tsx';
+import { COMMENT_LOOK_NAMES, SETTINGS_TEXTS, TAIL_NAMES } from './ko-motions.ts';
+import styles from './motions.module.css';
+import { ThemeRow } from './theme-row.tsx';
+
+interface LineFieldProps {
+  label: string;
+  value: string;
+  limit: number;
+  placeholder: string;
+  hint?: string;
+  onChange: (text: string) => void;
+}
+
+/** One line, which wraps in its field so that all of it can be read. */
+function LineField({ label, value, limit, placeholder, hint, onChange }: LineFieldProps) {
+  const id = useId();
+  const toNextField = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    event.currentTarget.parentElement?.nextElementSibling?.querySelector('textarea')?.select();
+  };
+  return (
+    <div className={styles.field}>
+      <label htmlFor={id}>{label}</label>
+      <textarea
+        id={id}
+        className={classes(shared.lines, styles.words)}
+        aria-label={label}
+        placeholder={placeholder}
+        spellCheck={false}
+        rows={1}
+        value={value}
+        onChange={({ target }) => onChange([...target.value.replaceAll('\n', ' ')].slice(0, limit).join(''))}
+        onKeyDown={toNextField}
+      />
+      <output>{`${[...value].length}/${limit}`}</output>
+      {hint && <p className={shared.hint}>{hint}</p>}
+    </div>
+  );
+}
+
+/** The fields show what is typed, also gaps and spaces that are never stored, until the focus leaves them all. */
+function MotionWords({ layer, row }: { layer: MotionLayer; row: MotionRow }) {
+  const steps = useEditSteps();
+  const own = { lines: layer.lines, kicker: layer.kicker ?? '' };
+  const storedOf = ({ lines, kicker }: typeof own) => ({
+    lines: storedLines(row, lines),
+    kicker: normalizeSetKicker(kicker),
+  });
+  const [draft, setDraft] = useState<typeof own | null>(null);
+  const shown = draft && same(storedOf(draft), own) ? draft : own;
+  const write = (typed: typeof own, name: string | number) => {
+    const { lines, kicker } = storedOf(typed);
+    setDraft(typed);
+    steps.send(layerCommand(layer, { lines, kicker: kicker || null }), `layer:${layer.id}:words:${name}`);
+  };
+  const lines = row.fields.map((_, index) => shown.lines[index] ?? '');
+  const set = parseSetTemplate(layer.template);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears the focus leave its fields
+    <div
+      className={styles.fields}
+      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || setDraft(null)}
+    >
+      {set && (
+        <LineField
+          label={SETTINGS_TEXTS.kicker}
+          value={shown.kicker}
+          limit={MAX_SET_KICKER}
+          placeholder={LOOKS[set.themeId].kicker[set.kind]}
+          onChange={(kicker) => write({ lines, kicker }, 'kicker')}
+        />
+      )}
+      {row.fields.map(({ label, sample, hint, item }, index) => (
+        <LineField
+          key={label}
+          label={label}
+          value={lines[index]!}
+          limit={motionLineLimit(row.id)}
+          placeholder={item ? '' : sample}
+          hint={hint === row.fields[index - 1]?.hint ? undefined : hint}
+          onChange={(text) => write({ lines: lines.with(index, text), kicker: shown.kicker }, index)}
+        />
+      ))}
+    </div>
+  );
+}
+
+function CommentSwitches({ layer }: { layer: MotionLayer }) {
+  const { hide = [] } = layer;
+  const show = (part: (typeof hide)[number], on: boolean) => {
+    const hidden = on ? hide.filter((other) => other !== part) : [...hide, part];
+    updateLayer(layer, { hide: hidden.length > 0 ? hidden : null });
+  };
+  return (
+    <>
+      <SelectRow
+        label={SETTINGS_TEXTS.look}
+        names={COMMENT_LOOK_NAMES}
+        value={layer.look}
+        onPick={(look) => updateLayer(layer, { look })}
+      />
+      <FlagRow layer={layer} field="masked" label={SETTINGS_TEXTS.masked} />
+      {(['likes', 'date'] as const).map((part) => (
+        <FieldRow key={part} label={SETTINGS_TEXTS.shown[part]}>
+          <Switch
+            label={SETTINGS_TEXTS.shown[part]}
+            on={!hide.includes(part)}
+            onToggle={(on) => show(part, on)}
+          />
+        </FieldRow>
+      ))}
+    </>
+  );
+}
+
+export function MotionSettings({ layer }: { layer: MotionLayer }) {
+  const { template } = layer;
+  const row = motionRow(template);
+  if (!row) return null;
+  return (
+    <div className={shared.block}>
+      {row.fields.length > 0 ? (
+        <MotionWords layer={layer} row={row} />
+      ) : (
+        <p className={shared.hint}>{SETTINGS_TEXTS.noWords}</p>
+      )}
+      <ThemeRow value={layer.theme} onPick={(theme) => updateLayer(layer, { theme })} />
+      {template === 'comment' && <CommentSwitches layer={layer} />}
+      {template === 'nt-tail' && (
+        <SelectRow
+          label={SETTINGS_TEXTS.tail}
+          names={TAIL_NAMES}
+          value={layer.tail}
+          onPick={(tail) => updateLayer(layer, { tail })}
+        />
+      )}
+      {template === 'price-tag' && (
+        <>
+          <FlagRow layer={layer} field="still" label={SETTINGS_TEXTS.still} />
+          <p className={shared.hint}>{SETTINGS_TEXTS.stillHint}</p>
+        </>
+      )}
+    </div>
+  );
+}

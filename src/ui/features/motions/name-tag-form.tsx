@@ -1,0 +1,155 @@
+// The clip's people, a name and a role for each, and one button that gives all of them their tags.
+import { ChevronLeft, Plus, UserRound } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { stageAvoidBoxes } from '#editing/layers/comment-layers.ts';
+import {
+  anchorCutIndex,
+  faceInOutput,
+  type NameCard,
+  nameTagLayers,
+  type PersonCandidate,
+  peopleCandidates,
+  waitsForTag,
+} from '#editing/layers/name-tags.ts';
+import { geometryFor } from '#geometry/render-geometry.ts';
+import { MAX_MOTION_LINE, MOTION_GROUPS, normalizeMotionTheme } from '#motion/catalogue.ts';
+import { joinedLength } from '#shared/project/cut-times.ts';
+import { type Clip, MAX_LAYERS, newId } from '#shared/project/project-types.ts';
+import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { layersOf } from '#ui/editor/layer-actions.ts';
+import { playheadOutput } from '#ui/editor/spread-layer.ts';
+import shared from '#ui/features/elements/elements.module.css';
+import { showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
+import { panelView } from '#ui/features/elements/panel-view.ts';
+import { stageDocument } from '#ui/features/elements/stage-facts.ts';
+import { sceneOf } from '#ui/features/frame/layout-cards.tsx';
+import { shownSize, turnedRect } from '#ui/features/stage/live-stage.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import type { PersonSpot } from '#vision/requests.ts';
+import { TAG_TEXTS } from './ko-motions.ts';
+import { CardArea, MotionGrid, motionCard } from './motion-cards.tsx';
+import styles from './motions.module.css';
+import { ThemeRow } from './theme-row.tsx';
+
+/** Those who are seen together in the anchor cut, with their pictures; none where faces can't be found. */
+function usePeople(clip: Clip): PersonSpot[] {
+  const projectId = useEditor(({ project }) => project.id);
+  const videoPath = useEditor(({ project }) => project.source?.path);
+  const { sourceStart: start, sourceEnd: end } = clip.segments[anchorCutIndex(clip)] ?? {};
+  const { rotate } = clip.design;
+  const [people, setPeople] = useState<PersonSpot[]>([]);
+  useEffect(() => {
+    if (!videoPath || start === undefined || end === undefined) return;
+    let isWanted = true;
+    qxDesktop?.shorts.faces.people({ projectId, videoPath, start, end, rotate }).then(
+      (answer) => isWanted && setPeople(answer.ok ? answer.people : []),
+      () => {},
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [projectId, videoPath, start, end, rotate]);
+  return people;
+}
+
+/** Where the film shows a person's face in their cut. Faces are stored as the source is, before turn and mirror. */
+function shownFace(clip: Clip, { face, segmentIndex }: PersonCandidate) {
+  const { source } = editor.get().project;
+  const scene = source && sceneOf(clip.design, source, 1080, clip.segments[segmentIndex]);
+  if (!scene) return null;
+  const { plan, natural, turn, mirrored } = scene;
+  const shown = shownSize(natural, turn);
+  const { x, y } = turnedRect({ x: face.cx, y: face.cy, w: 0, h: 0 }, turn, { width: 1, height: 1 });
+  const turned = { cx: mirrored ? 1 - x : x, cy: y, h: (face.h * natural.height) / shown.height };
+  return faceInOutput(turned, plan, shown, plan.frame);
+}
+
+type Row = NameCard & { person?: PersonCandidate<Partial<PersonSpot> & PersonCandidate['face']> };
+
+function addTags(rows: readonly Row[], look: string, theme: string): void {
+  const clip = editor.get().clip!;
+  const canvas = geometryFor(clip.design.aspect).renderSize;
+  const { layers, cut } = nameTagLayers({
+    cards: rows.map((row) => ({ ...row, face: row.person && shownFace(clip, row.person) })),
+    look,
+    theme,
+    canvas,
+    end: joinedLength(clip),
+    avoid: stageAvoidBoxes(stageDocument()?.captions?.textRects, canvas),
+    playheadOutput: playheadOutput(clip),
+    room: MAX_LAYERS - layersOf(clip).length,
+    newId,
+  });
+  const undo = editor.dispatchAll(layers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer })));
+  if (!undo) return;
+  editor.say(TAG_TEXTS.added(layers.length, cut), { undo });
+  panelView.set({ picker: null });
+  showEntered(layers[0]!);
+}
+
+const scrollToTop = (form: HTMLElement | null) => form?.closest('[role="tabpanel"]')?.scrollTo({ top: 0 });
+
+function ClipTags({ clip, onBack }: { clip: Clip; onBack: () => void }) {
+  const people = peopleCandidates(clip, usePeople(clip));
+  const [byHand, setByHand] = useState(people.length > 0 ? 0 : 1);
+  const [typed, setTyped] = useState<Record<string, Partial<NameCard>>>({});
+  const [look, setLook] = useState(MOTION_GROUPS.names[0]!);
+  const [theme, setTheme] = useState<string>(normalizeMotionTheme(null));
+  const why = useEditor(whyNoLayer);
+  const rows: Row[] = [
+    ...people.map((person) => ({ key: person.key, person })),
+    ...Array.from({ length: byHand }, (_, index) => ({ key: `hand${index}` })),
+  ].map((row) => ({ ...row, name: typed[row.key]?.name ?? '', role: typed[row.key]?.role ?? '' }));
+  const count = rows.filter(waitsForTag).length;
+  return (
+    <div ref={scrollToTop} className={shared.block}>
+      <div className={styles.back}>
+        <IconButton icon={<ChevronLeft size={16} />} label={TAG_TEXTS.back} onClick={onBack} />
+        <h4>{TAG_TEXTS.title}</h4>
+      </div>
+      <p className={shared.hint}>{people.length > 0 ? TAG_TEXTS.atFaces : TAG_TEXTS.noFaces}</p>
+      {rows.map((row, index) => (
+        <div key={row.key} className={styles.person}>
+          <span>
+            {row.person?.face.thumb ? <img src={row.person.face.thumb} alt="" /> : <UserRound size={16} />}
+          </span>
+          {(['name', 'role'] as const).map((field) => (
+            <TextField
+              key={field}
+              label={TAG_TEXTS.of(index + 1, TAG_TEXTS[field])}
+              placeholder={TAG_TEXTS[field]}
+              maxLength={MAX_MOTION_LINE}
+              value={row[field]}
+              onChange={(text) => setTyped({ ...typed, [row.key]: { ...typed[row.key], [field]: text } })}
+            />
+          ))}
+        </div>
+      ))}
+      <div className={styles.actions}>
+        <Button kind="quiet" icon={<Plus size={14} />} onClick={() => setByHand(byHand + 1)}>
+          {TAG_TEXTS.more}
+        </Button>
+        <Button off={why ?? (count === 0 && TAG_TEXTS.noName)} onClick={() => addTags(rows, look, theme)}>
+          {TAG_TEXTS.put(count)}
+        </Button>
+      </div>
+      <ThemeRow value={theme} onPick={setTheme} />
+      <CardArea>
+        <MotionGrid
+          label={TAG_TEXTS.look}
+          cards={MOTION_GROUPS.names.map(motionCard)}
+          activeId={look}
+          minWidth={104}
+          onPick={setLook}
+        />
+      </CardArea>
+    </div>
+  );
+}
+
+/** Names that were typed for one clip's people don't pass to another's. */
+export function NameTagForm({ onBack }: { onBack: () => void }) {
+  const clip = useClip();
+  return <ClipTags key={clip.id} clip={clip} onBack={onBack} />;
+}
