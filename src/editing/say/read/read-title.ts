@@ -6,6 +6,8 @@ import { type Reading, reading, unknown } from './reading.ts';
 import { has, knowsAll, LOOK, words } from './words.ts';
 
 const TITLE = '(?:제목|타이틀)';
+/** Where in the title the old words stand. 「제목 중국」 begins with such a word itself. */
+const WITHIN = String.raw`(?:에서|의|에\s*(?:있는|들어간|적힌|쓴)(?=\s)|에(?=\s)|\s(?:중|속|안)(?:에서?)?(?=\s))`;
 const CHANGE = String.raw`\s*(?:좀\s*|다시\s*)?(?:바꿔|바꾸|바꿀|바꿨으면|변경|수정|교체|고쳐|고치|설정|지어|정해|적어|써|쓰고|달아|넣어|넣고|입력|부탁|해|하[고자]|할[게래]|했으면|가자)`;
 const AS = '(?:으로|로|이라고|라고)';
 const REMOVE = String.raw`\s*(?:좀\s*)?(?:빼|지워|지우|삭제|없애|제거)`;
@@ -20,10 +22,10 @@ const pattern = (source: string) => new RegExp(`^(?<before>.*?)${source}(?<after
 const FORMS = [
   pattern(String.raw`${TITLE}[을를]?\s*(?<from>${QUOTED})\s*에서\s*(?<to>${QUOTED})\s*${AS}(?:${CHANGE})?`),
   pattern(
-    String.raw`${TITLE}(?:에서|의|을|를|은|는)?\s*(?<from>.+?)(?:을|를)?\s*(?:대신에?|말고)\s*(?<to>.+?)(?:으로|로)(?![가-힣])(?:${CHANGE})?`,
+    String.raw`${TITLE}(?:${WITHIN}|을|를|은|는)?\s*(?<from>.+?)(?:을|를)?\s*(?:대신에?|말고)\s*(?<to>.+?)(?:으로|로)(?![가-힣])(?:${CHANGE})?`,
   ),
   pattern(
-    String.raw`${TITLE}(?:에서|의|에 있는|에|\s중에?)?\s+(?!(?:문구|내용|텍스트)[을를])(?<from>\S+?)(?:이?라는\s*(?:단어|말|글자)|\s*부분)?(?:을|를)\s+(?<to>.+?)${AS}${CHANGE}`,
+    String.raw`${TITLE}${WITHIN}?\s+(?!(?:문구|내용|텍스트)[을를])(?<from>\S+?)(?:이?라는\s*(?:단어|말|글자)|\s*부분)?(?:을|를)\s+(?<to>.+?)${AS}${CHANGE}`,
   ),
   pattern(String.raw`${TITLE}(?:에서|의)\s+(?<from>\S+?)[을를]\s+(?<to>.+?)${AS}$`),
   pattern(String.raw`${TITLE}(?:에서|의)\s+(?<from>\S+)\s+(?<to>.+?)${AS}${CHANGE}`),
