@@ -6,6 +6,8 @@ export const ROTATE_TEXTS = {
   choices: { cw: '오른쪽으로', flip: '위아래 돌리기', ccw: '왼쪽으로', mirror: '좌우 뒤집기' },
 };
 
+export const TITLE_QUESTION = '제목에 이 글자를 그대로 쓸까요?';
+
 const edgeName = (edge: 'start' | 'end') => (edge === 'start' ? '앞' : '뒤');
 const lengthText = (seconds: number) =>
   seconds >= 60

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { parseSayText } from './parse-say-text.ts';
 
-/** A request, and its steps with their arguments. `?` is a clause that isn't read; trims begin with their edge. */
+/** A request, and its steps with their arguments. `?` is a clause that isn't read; trims begin with their edge. In brackets: what a card asks first. */
 const REQUESTS = `
 앞 3초 자르고 자막 크게 해줘 => start 3, caption-size up
 앞3초자르고자막크게해줘 => start 3, caption-size up
@@ -45,12 +45,19 @@ const REQUESTS = `
 자막 한 줄로 줄여줘 => ?
 자막에서 "음" 지워줘 => ?
 제목 "자막 빼지 마"로 해줘 => title-set 자막 빼지 마
-제목을 돈 버는 방법으로 바꿔줘 => title-set 돈 버는 방법
-제목을 먹고 자고 놀기로 바꾸고 자막 크게 => title-set 먹고 자고 놀기, caption-size up
+제목을 돈 버는 방법으로 바꿔줘 => title-set 돈 버는 방법 (돈 버는 방법?)
+제목을 먹고 자고 놀기로 바꾸고 자막 크게 => title-set 먹고 자고 놀기 (먹고 자고 놀기?), caption-size up
 제목: 서울 맛집 TOP 3 => title-set 서울 맛집 TOP 3
 '더 좋은 걸'로 제목 바꿔줘 => title-set 더 좋은 걸
 제목에서 사과를 바나나로 바꿔줘 => title-replace 사과 바나나
 제목에서 사과 대신 배로 => title-replace 사과 배
+제목에 강아지 대신 고양이로 => title-replace 강아지 고양이
+제목에 있는 여름 말고 겨울로 => title-replace 여름 겨울
+제목 좀 월급 관리법으로 바꿔줄래 => title-set 월급 관리법 (월급 관리법?)
+제목이요 우리 캠핑 첫날로 바꿔주세요 => title-set 우리 캠핑 첫날 (우리 캠핑 첫날?)
+제목을 연한 라벤더로 바꿔줘 => title-set 연한 라벤더 (연한 라벤더?)
+제목 다시 초보 운전으로 바꿔 => title-set 다시 초보 운전 (초보 운전? 다시 초보 운전?)
+제목을 "사투리"로 바꿔줘 => title-set 사투리
 제목에서 '진짜' 빼줘 => title-replace 진짜
 제목을 더 재밌는 걸로 바꿔줘 => ?
 제목 빨간색으로 바꿔줘 => ?
@@ -102,8 +109,8 @@ BGM 두 배로 키워 => bgm-volume up 2
 오른쪽으로 270도 회전 => source-rotate ccw
 반시계 방향으로 회전 => source-rotate ccw
 180도 돌려줘 => source-rotate flip
-90도 돌려줘 => source-rotate side
-화면이 거꾸로 나와요 => source-rotate upside
+90도 돌려줘 => source-rotate side (cw? flip? ccw?)
+화면이 거꾸로 나와요 => source-rotate upside (flip? mirror?)
 45도 돌려줘 => ?
 거꾸로 재생해줘 => ?
 고양이 사진이랑 강아지 사진 넣어줘 => image-add 고양이, ? more
@@ -113,7 +120,7 @@ BGM 두 배로 키워 => bgm-volume up 2
 Cut the first three seconds and make the subtitles smaller => start 3, caption-size down
 trim 5 sec off the end => end 5
 turn the music down and the voice up => bgm-volume down, source-volume up
-change the title to Best Day Ever => title-set Best Day Ever
+change the title to Best Day Ever => title-set Best Day Ever (Best Day Ever?)
 change the title to something catchier => ?
 make the sound effects twice as loud => sfx-volume up 2
 don't remove the captions => ? not
@@ -133,8 +140,9 @@ const NAMES: Record<string, string> = { unknown: '?', 'trim-edge': '' };
 // The long hum would hang a pattern that tries every way to divide it.
 test.each(REQUESTS.trim().split('\n'))('%s', (row) => {
   const [request = '', steps] = row.split(/ => ?/);
-  const read = parseSayText(request).map(({ intent, args }) =>
-    [NAMES[intent] ?? intent, ...Object.values(args)].join(' ').trim(),
-  );
+  const read = parseSayText(request).map(({ intent, args, ask }) => {
+    const asked = ask ? ` (${ask.choices.map(({ value }) => `${value}?`).join(' ')})` : '';
+    return [NAMES[intent] ?? intent, ...Object.values(args)].join(' ').trim() + asked;
+  });
   expect(read.join(', ')).toBe(steps);
 });

@@ -26,7 +26,7 @@ const BOTH_ENDS = words(
   'both (?:ends|sides)|each (?:end|side)|(?:start|beginning|first) and (?:the )?(?:end|last)',
 );
 const START = words(
-  '앞|처음|첨|시작(?:하고|하는|할 때)?|초반부?|도입부?|인트로|오프닝|첫|초입',
+  '앞|처음|첨|시작(?:하자마자|하고|하는|할 때)?|초반부?|도입부?|인트로|오프닝|첫|초입',
   'first|start|beginning|intro|opening|front',
 );
 const END = words(

@@ -1,11 +1,12 @@
 // A new text for the title. It is read from the clause as it was typed, since every letter of it counts.
+import { TITLE_QUESTION } from '../ko-say.ts';
 import { withPlainAmounts } from './amounts.ts';
 import { type Held, QUOTED } from './held.ts';
 import { isSizeWish } from './read-texts.ts';
 import { type Reading, reading, unknown } from './reading.ts';
 import { has, knowsAll, LOOK, words } from './words.ts';
 
-const TITLE = '(?:제목|타이틀)';
+const TITLE = '(?:제목|타이틀)(?:이?요(?=[\\s,]))?,?';
 /** Where in the title the old words stand. 「제목 중국」 begins with such a word itself. */
 const WITHIN = String.raw`(?:에서|의|에\s*(?:있는|들어간|적힌|쓴)(?=\s)|에(?=\s)|\s(?:중|속|안)(?:에서?)?(?=\s))`;
 const CHANGE = String.raw`\s*(?:좀\s*|다시\s*)?(?:바꿔|바꾸|바꿀|바꿨으면|변경|수정|교체|고쳐|고치|설정|지어|정해|적어|써|쓰고|달아|넣어|넣고|입력|부탁|해|하[고자]|할[게래]|했으면|가자)`;
@@ -33,7 +34,7 @@ const FORMS = [
     String.raw`${TITLE}에서\s+(?<from>\S+?)(?:이?라는\s*(?:단어|말|글자)|\s+(?:단어|글자))?[을를은는만]?${REMOVE}`,
   ),
   pattern(
-    String.raw`${TITLE}(?:\s*(?:문구|내용|텍스트))?(?:을|를|은|는|에(?=\s))?\s*(?<to>.+?)\s*${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
+    String.raw`${TITLE}(?:\s*(?:문구|내용|텍스트))?(?:을|를|은|는|에(?=\s))?(?:\s*좀(?=\s))?\s*(?<to>.+?)\s*${AS}(?:${CHANGE}|(?=[.!~\s]*$))`,
   ),
   pattern(
     String.raw`${TITLE}(?:을|를|은|는|에)?(?:${CHANGE}\S*)?\s*[:：]?\s*(?<to>${QUOTED})(?:\s*(?:이걸로|이렇게))?(?:${CHANGE})?`,
@@ -64,6 +65,21 @@ const VAGUE_ENGLISH = words(
 );
 const FRAME = words('', 'rename|update|edit|switch');
 
+/** Part of the request in 「제목 다시 봄날로」, and of the title in 「다시 만난 세계」. */
+const MAY_LEAD =
+  /^(?:그냥|걍|다시|일단|우선|이제|이번엔|이번에는|그럼|그러면|차라리|아예|새로|혹시|꼭|빨리|얼른)\s+/;
+const CHOICE_LETTERS = { value: 40, label: 20 };
+
+/** No list tells a title from its description: 「연한 라벤더」 and 「요즘 유행하는 밈」 can be either. So the user is asked. */
+function unquotedTitle(text: string): Reading {
+  if (text.length > CHOICE_LETTERS.value) return unknown();
+  const choices = [...new Set([text.replace(MAY_LEAD, ''), text])].map((value) => ({
+    value,
+    label: value.length > CHOICE_LETTERS.label ? `${value.slice(0, CHOICE_LETTERS.label - 1)}…` : value,
+  }));
+  return { ...reading('title-set', { text }), ask: { question: TITLE_QUESTION, choices } };
+}
+
 /** `clause`: with its quotes held aside. Null when it gives no text for the title. */
 export function readTitleText(clause: string, held: Held): Reading | null {
   for (const form of FORMS) {
@@ -80,9 +96,11 @@ export function readTitleText(clause: string, held: Held): Reading | null {
     if (isVague || isMixed || !knowsAll(`${before.toLowerCase()} §${after.toLowerCase()}`, FRAME))
       return unknown();
     const text = held.bare(to).trim();
-    return from === undefined
+    if (from !== undefined) return reading('title-replace', { from: held.bare(from).trim(), to: text });
+    // Quotes and a colon say that it is the text.
+    return unquoted(to) === '' || /[:：→]|->/.test(clause)
       ? reading('title-set', { text })
-      : reading('title-replace', { from: held.bare(from).trim(), to: text });
+      : unquotedTitle(text);
   }
   return null;
 }

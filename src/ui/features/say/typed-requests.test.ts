@@ -33,7 +33,7 @@ test.each<[string, Design, object]>([
   ['제목 크게 하고 자막은 제일 작게', {}, { title: { size: 'large' }, captionScale: 0.75 }],
   ['제목 작게', { title: { mode: 'fixed', line1: '바다', fit: true } }, { title: { fit: false } }],
   [
-    '제목을 바다에서 보낸 여름 하루로 바꿔줘',
+    '제목을 "바다에서 보낸 여름 하루"로 바꿔줘',
     { title: { mode: 'none' } },
     { title: { mode: 'fixed', line1: '바다에서 보낸', line2: '여름 하루' } },
   ],
