@@ -66,6 +66,12 @@ const ELSEWHERE: Record<string, StageCase> = {
     transition: 'move-dissolve',
     frame: 64,
   },
+  'a second camera slides out': {
+    design: { layout: 'original-fit' },
+    camera: 1,
+    transition: 'slide-left',
+    frame: 64,
+  },
   'a second camera, at its own time': { design: { layout: 'top-gradient' }, camera: 2, frame: 70 },
   'a hook': { design: { layout: 'blur-background' }, hook: true, frame: 12 },
 };

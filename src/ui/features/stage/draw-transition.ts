@@ -19,14 +19,14 @@ const fade: Blend = (target, old, amount) => {
   target.globalAlpha = 1;
 };
 
-/** The old picture goes out to one side and the new one follows it. */
+/** The old picture goes out to one side and the new one follows it. Not by whole pixels: the film's are finer. */
 const slide =
   (across: number, down: number): Blend =>
   (target, old, amount) => {
     const { canvas } = target;
     const [dx, dy] = [across * canvas.width, down * canvas.height];
-    target.drawImage(canvas, Math.round(-dx * amount), Math.round(-dy * amount));
-    target.drawImage(old, Math.round(dx * (1 - amount)), Math.round(dy * (1 - amount)));
+    target.drawImage(canvas, -dx * amount, -dy * amount);
+    target.drawImage(old, dx * (1 - amount), dy * (1 - amount));
   };
 
 /** The old picture stays where it is and shrinks towards one side. */

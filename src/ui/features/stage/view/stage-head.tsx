@@ -6,7 +6,7 @@ import { useControl } from '#ui/editor/workspace-actions.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Select } from '#ui/kit/fields.tsx';
 import { useStore } from '#ui/kit/store.ts';
-import { stageZoomTip, VIEW_TEXTS } from './ko-view.ts';
+import { aspectTip, stageZoomTip, VIEW_TEXTS } from './ko-view.ts';
 import { stageZoom } from './stage-zoom.ts';
 import styles from './view.module.css';
 
@@ -45,7 +45,7 @@ export function StageHead({ aspect, onAspect, children }: StageHeadProps) {
               <Button
                 key={each}
                 kind="quiet"
-                title={ASPECT_NAMES[each]}
+                title={aspectTip(each)}
                 pressed={each === aspect}
                 onClick={() => onAspect(each)}
               >
