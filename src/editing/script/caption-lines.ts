@@ -146,18 +146,27 @@ export function transcriptLines({ words, sentences }: Transcript): TimedLine[] {
 
 // ── Lines of a clip ─────────────────────────────────────────────────────────────────────────────────────
 
-/** The chapters of a long clip for its description. What opens the clip ahead of time belongs to none. */
+/**
+ * The chapters of a long clip, each from the first moment that a cut shows of it; `key` names it in the review. What opens
+ * the clip ahead of time belongs to none.
+ */
+export function shownChapters({ plan, segments }: Clip) {
+  const body = segments
+    .filter((cut) => !cut.coldOpen)
+    .sort((one, other) => one.sourceStart - other.sourceStart);
+  return (plan?.chapters ?? []).flatMap(({ title, start, end }) => {
+    const cut = body.find(({ sourceStart, sourceEnd }) => sourceStart < end && sourceEnd > start);
+    const key = `chapter:${start.toFixed(2)}-${end.toFixed(2)}`;
+    return cut ? { title, start: Math.max(start, cut.sourceStart), cutId: cut.id, key } : [];
+  });
+}
+
+/** The chapters of a long clip for its description. */
 export function clipChapterLines(clip: Clip): string[] {
   const lead = { ...clip, segments: clip.segments.filter((cut) => cut.coldOpen) };
   const body = cutSpans({ ...clip, segments: clip.segments.filter((cut) => !cut.coldOpen) });
-  const chapters = (clip.plan?.chapters ?? []).flatMap(({ title, start, end }) => {
-    const shown = body
-      .filter((cut) => cut.sourceStart < end && cut.sourceEnd > start)
-      .map((cut) => Math.max(start, cut.sourceStart));
-    return shown.length > 0 ? [{ title, start: Math.min(...shown) }] : [];
-  });
   const playedAt = (time: SourceSeconds) => (joinedLength(lead) + outputTimeAt(time, body)) / clipSpeed(clip);
-  return chapterLines(chapters, playedAt, playedLength(clip));
+  return chapterLines(shownChapters(clip), playedAt, playedLength(clip));
 }
 
 export type CueLine = Pick<Caption, 'text' | 'fromSeconds' | 'toSeconds'>;

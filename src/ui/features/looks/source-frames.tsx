@@ -27,8 +27,9 @@ function standIn(index: number): HTMLCanvasElement {
 }
 
 /**
- * Takes pictures out of the source at some moments. `frames` is empty until all of them are there; `taker` has to stand
- * on the page meanwhile. Each list of moments is a scene, which counts when the video itself can't be shown.
+ * Takes pictures out of the source at some moments. Each list of moments is a scene. Seeking is slow, so the first picture
+ * of each scene is taken first and stands for the others until all are there; before that `frames` is empty. `taker` has
+ * to stand on the page meanwhile.
  */
 export function useSourceFrames(
   src: string,
@@ -38,7 +39,8 @@ export function useSourceFrames(
   const [taken, setTaken] = useState({ key: '', frames: NO_FRAMES });
   const painted = useRef({ key: '', frames: new Map<number, HTMLCanvasElement>() });
   if (painted.current.key !== key) painted.current = { key, frames: new Map() };
-  const times = [...new Set(scenes.flat())];
+  const firsts = scenes.flatMap((scene) => scene.slice(0, 1));
+  const times = [...new Set([...firsts, ...scenes.flat()])];
   const latest = useRef(scenes);
   latest.current = scenes;
 
@@ -58,7 +60,12 @@ export function useSourceFrames(
   const onPainted = (time: number, canvas: HTMLCanvasElement) => {
     const { frames } = painted.current;
     frames.set(time, canvas);
-    if (frames.size === times.length) setTaken({ key, frames: new Map(frames) });
+    const isDue = frames.size === times.length || firsts.includes(time);
+    if (!isDue || !firsts.every((first) => frames.has(first))) return;
+    const pictures = scenes.flatMap((scene) =>
+      scene.map((at) => [at, frames.get(at) ?? frames.get(scene[0]!)!] as const),
+    );
+    setTaken({ key, frames: new Map(pictures) });
   };
   const taker = (
     <div className={styles.taker} aria-hidden="true">

@@ -54,6 +54,7 @@ export const CutBlock = memo(function CutBlock(props: CutBlockProps) {
         <Film {...props} />
         <span className={styles.marks}>
           {speed !== undefined && <span className="figures">{CUT_TEXTS.speed(speed)}</span>}
+          {cut.focus && <span>{CUT_TEXTS.focus[cut.focus]}</span>}
           {cut.coldOpen && <span>{CUT_TEXTS.coldOpen}</span>}
           {isShownAgain && <span>{CUT_TEXTS.repeat}</span>}
         </span>

@@ -35,6 +35,7 @@ export const CUT_TEXTS = {
   speed: (speed: number) => `${speed}×`,
   repeat: '다시 나와요',
   coldOpen: '첫마디',
+  focus: { top: '위 화면만', bottom: '아래 화면만' },
 } as const;
 
 /** Beside the pointer while an edge is dragged. */

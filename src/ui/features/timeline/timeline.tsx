@@ -14,8 +14,10 @@ import { EndHookChip } from './hook/end-hook-chip.tsx';
 import { HoverLine } from './hover-line.tsx';
 import { TIMELINE_TEXTS } from './ko-timeline.ts';
 import { LaneGrips, Lanes } from './lanes.tsx';
+import { BakeProgress } from './marks/bake-progress.tsx';
 import { BookmarkFlags } from './marks/bookmark-flags.tsx';
 import { loadBookmarks } from './marks/bookmarks.ts';
+import { ChapterMarks } from './marks/chapter-marks.tsx';
 import { PlayheadLine, playheadOn } from './playhead-line.tsx';
 import { Ruler } from './ruler.tsx';
 import styles from './timeline.module.css';
@@ -114,6 +116,8 @@ export function Timeline() {
             <Lanes clip={clip} axis={axis} scale={scale} facts={facts} />
             <EndHookChip clip={clip} x={clipEnd * pxPerSecond} />
             <BookmarkFlags axis={axis} pxPerSecond={pxPerSecond} />
+            <ChapterMarks axis={axis} pxPerSecond={pxPerSecond} />
+            {view === 'output' && <BakeProgress clipId={clip.id} />}
             <DropLine />
             <HoverLine scroller={scroller} pxPerSecond={pxPerSecond} end={end} />
             <PlayheadLine axis={axis} pxPerSecond={pxPerSecond} scroller={scroller} />

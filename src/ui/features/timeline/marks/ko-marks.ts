@@ -7,6 +7,7 @@ export const MARK_TEXTS = {
   remove: '책갈피 빼기',
   marked: '여기에는 이미 책갈피가 있어요',
   full: (most: number) => `책갈피는 ${most}개까지 꽂을 수 있어요`,
+  chapter: (title: string, isDone: boolean) => `챕터 ${title}${isDone ? ' · 확인했어요' : ''}`,
   nothingToMark: '책갈피를 꽂을 컷이 없어요',
 } as const;
 
