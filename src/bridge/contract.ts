@@ -21,6 +21,8 @@
 import type { AudioRequests } from '#audio/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
 import type { SayRequests } from '#editing/say/requests.ts';
+import type { BatchPushes, BatchRequests } from '#exports/batch/requests.ts';
+import type { ExportLibraryRequests } from '#exports/library/requests.ts';
 import type { ExportRequests } from '#exports/requests.ts';
 import type { LibraryPushes, LibraryRequests } from '#media/library/requests.ts';
 import type { Win } from '#platform/types.ts';
@@ -50,6 +52,8 @@ export type TypedRequests = ShellRequests &
   StageRequests &
   VisionRequests &
   SayRequests &
+  BatchRequests &
+  ExportLibraryRequests &
   ExportRequests;
 export type TypedPushes = ShellPushes &
   ServerPushes &
@@ -58,6 +62,7 @@ export type TypedPushes = ShellPushes &
   SourceMediaPushes &
   TranscribePushes &
   VisionPushes &
+  BatchPushes &
   RenderPushes;
 
 type Known<Typed extends Channel, Channel> = Typed;

@@ -116,8 +116,8 @@ test('pushes reach the page that asked, the main window or all, never a closed o
   const push = createPush({ windows: () => [main, other, closed], mainWindow: () => main });
   push('qx:shorts:jobs:state', []);
   push('qx:shorts:update:state', {} as never);
-  pushToAsker({ sender: other.page }, 'qx:shorts:render-batch-item', {});
-  pushToAsker({ sender: closed.page }, 'qx:shorts:render-batch-item', {});
+  pushToAsker({ sender: other.page }, 'qx:shorts:render-batch-item', {} as never);
+  pushToAsker({ sender: closed.page }, 'qx:shorts:render-batch-item', {} as never);
   expect(seen).toEqual([
     'main qx:shorts:jobs:state',
     'other qx:shorts:jobs:state',

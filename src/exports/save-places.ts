@@ -30,8 +30,8 @@ export interface SavePlaceServices {
   videosDir(): string;
   /** In a check's run nothing is remembered. */
   smokeOutputDir: string | null;
-  /** The finished exports. Without them no name is owned, and none is replaced. */
-  readExports?: () => Promise<readonly ExportRecord[]>;
+  /** The finished exports. While they can't be read no name is owned, and none is replaced. */
+  readExports: () => Promise<readonly ExportRecord[]>;
 }
 
 export type SavePlaces = ReturnType<typeof createSavePlaces>;
@@ -40,7 +40,7 @@ export function createSavePlaces(services: SavePlaceServices) {
   const { askSavePath, quickSave, videosDir, smokeOutputDir } = services;
   const tickets = new Map<string, string>();
 
-  const readExports = async () => (await services.readExports?.().catch(() => null)) ?? [];
+  const readExports = async () => (await services.readExports().catch(() => null)) ?? [];
 
   const ticketFor = (path: string) => {
     const ticket = randomUUID();

@@ -17,7 +17,9 @@ export interface ClipReference {
 }
 
 /** What the list of finished exports tells of one of them. */
-export interface ExportRecord extends Partial<ClipReference> {
+export interface ExportRecord {
+  projectId?: string | null;
+  clipId?: string | null;
   /** The file's real path. */
   path: string;
   /** A later export stands in its place. */

@@ -66,5 +66,6 @@ export interface RenderRequests {
 
 export interface RenderPushes {
   /** `index` and `count` are those of a batch. */
-  'qx:shorts:render-progress': RenderProgress & { index: number; count: number };
+  /** Only a batch sends `runKey`: a single film may be made between two of its clips. */
+  'qx:shorts:render-progress': RenderProgress & { index: number; count: number; runKey?: number | null };
 }

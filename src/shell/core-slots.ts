@@ -1,6 +1,9 @@
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { ProductEvents } from '#diagnostics/telemetry/product-events.ts';
+import type { ExportFolderStore } from '#exports/batch/export-folder-store.ts';
 import type { FinishFilm, LabelAiExport } from '#exports/finish-film.ts';
+import type { ExportLibrary } from '#exports/library/export-library-store.ts';
+import type { ReadSeenMarks } from '#exports/library/library-channels.ts';
 import type { MadeFiles } from '#exports/made-files.ts';
 import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
@@ -42,6 +45,9 @@ export const createCoreSlots = () => ({
   /** Labels, registers and records a film that was just rendered. */
   finishFilm: null as FinishFilm | null,
   labelAiExport: null as LabelAiExport | null,
+  exportLibrary: null as ExportLibrary | null,
+  exportFolderStore: null as ExportFolderStore | null,
+  readSeenMarks: null as ReadSeenMarks | null,
   autoDrafts: null as (DraftBuilder & WindowDrafts & { pushAutoDraftState(): void }) | null,
 });
 

@@ -1,14 +1,25 @@
 import { join } from 'node:path';
+import { registerBatchChannels } from '#exports/batch/batch-channels.ts';
+import { createBatchStop } from '#exports/batch/batch-render.ts';
+import { createExportFolderStore } from '#exports/batch/export-folder-store.ts';
+import { registerFolderChannels } from '#exports/batch/folder-channels.ts';
 import { registerExportChannels } from '#exports/export-channels.ts';
 import { createFinishFilm } from '#exports/finish-film.ts';
+import { createExportLibraryStore } from '#exports/library/export-library-store.ts';
+import { registerExportLibraryChannels } from '#exports/library/library-channels.ts';
+import { createRecordExport } from '#exports/library/record-export.ts';
+import { createLibraryThumbs } from '#exports/library/thumbs.ts';
 import { createMadeFiles } from '#exports/made-files.ts';
 import { createRenderNotice } from '#exports/notices.ts';
 import { createQuickSave } from '#exports/quick-save.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
 import { createSavePlaces } from '#exports/save-places.ts';
+import { runProcess } from '#kit/process/run-process.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { isolatedSubdir } from '../start/isolated-run.ts';
+
+const THUMB_MS = 20_000;
 
 /** Finished films: where they go, and what is told of them. Needs what renders. */
 export function buildExports(core: Core): Concern {
@@ -19,11 +30,39 @@ export function buildExports(core: Core): Concern {
   const { productName } = brand;
   const madeFiles = createMadeFiles();
   slots.madeFiles = madeFiles;
+  const systemVideosDir = () => shell.getPath('videos');
+  const { probeMediaPath } = core.mediaProbe;
+  const log = (message: string) => core.log('export-library', message);
+  const excludeRoots = () => [core.folders.shortsTempRoot(), core.folders.getSourceMediaDir()];
+  const library = createExportLibraryStore({
+    filePath: core.inUserData('export-library.json'),
+    excludeRoots,
+  });
+  slots.exportLibrary = library;
+  const exportFolder = createExportFolderStore({
+    filePath: core.inUserData('export-folder.json'),
+    os,
+    videosDir: systemVideosDir,
+    smokeOutputDir,
+  });
+  slots.exportFolderStore = exportFolder;
+  const batchStop = createBatchStop();
+  const thumbs = createLibraryThumbs({
+    dir: core.inUserData('export-library-thumbs'),
+    ffmpeg: (ffmpegArgs) =>
+      runProcess(core.resolveMediaBinary('ffmpeg'), ffmpegArgs, { timeoutMs: THUMB_MS }),
+    isExporting: () => batchStop.running() || core.heavyMedia.shortRendersActive() > 0,
+    log,
+  });
   const finishFilm = createFinishFilm({
     labelAiExport: async (path, payload, meta) => (await slots.labelAiExport?.(path, payload, meta)) ?? null,
     madeFiles,
-    recordExport: async (_path, { durationSeconds }) =>
-      core.capture('export_done', { seconds: durationSeconds }),
+    recordExport: createRecordExport({
+      library,
+      probeMediaPath,
+      onExported: (seconds) => core.capture('export_done', { seconds }),
+      log,
+    }),
   });
   slots.finishFilm = finishFilm;
 
@@ -36,12 +75,21 @@ export function buildExports(core: Core): Concern {
   const savePlaces = createSavePlaces({
     askSavePath: createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir }),
     quickSave,
-    videosDir: () => shell.getPath('videos'),
+    videosDir: systemVideosDir,
     smokeOutputDir,
+    readExports: async () => (await library.snapshot()).entries,
+  });
+
+  const { renderShortPayloadToFile } = renderer;
+  const showShortsRenderNotification = createRenderNotice({
+    os,
+    productName,
+    smokeOutputDir,
+    isUserAway: () => !core.mainWindow.window()?.isFocused(),
   });
 
   return {
-    register: (frame) =>
+    register(frame) {
       registerExportChannels(frame, {
         savePlaces,
         quickSave,
@@ -50,15 +98,44 @@ export function buildExports(core: Core): Concern {
         os,
         productName,
         smokeOutputDir,
-        renderShortPayloadToFile: renderer.renderShortPayloadToFile,
+        renderShortPayloadToFile,
         finishFilm,
-        showShortsRenderNotification: createRenderNotice({
-          os,
-          productName,
-          smokeOutputDir,
-          isUserAway: () => !core.mainWindow.window()?.isFocused(),
-        }),
-      }),
-    idle: quickSave.idle,
+        showShortsRenderNotification,
+      });
+      registerBatchChannels(frame, {
+        batchStop,
+        exportFolder,
+        jobBoard,
+        renderShortPayloadToFile,
+        finishFilm,
+        showShortsRenderNotification,
+        notifyIfAway: core.notifyIfAway,
+        logFailure: (message, stack) => slots.diagLog?.write('render-batch', message, stack),
+      });
+      registerFolderChannels(frame, {
+        exportFolder,
+        batchStop,
+        madeFiles,
+        library,
+        quickSave,
+        os,
+        videosDir: systemVideosDir,
+        smokeOutputDir,
+      });
+      registerExportLibraryChannels(frame, {
+        library,
+        thumbs,
+        madeFiles,
+        exportFolder,
+        excludeRoots,
+        probeMediaPath,
+        readSeenMarks: async () => (await slots.readSeenMarks?.()) ?? null,
+        os,
+        videosDir: systemVideosDir,
+        smokeOutputDir,
+        log,
+      });
+    },
+    idle: () => Promise.all([quickSave.idle(), library.idle()]),
   };
 }

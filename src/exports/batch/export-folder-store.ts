@@ -1,0 +1,76 @@
+/** The folder that batches go to: asked once, then remembered. */
+import { access, constants, mkdir, readFile, stat } from 'node:fs/promises';
+import { dirname, isAbsolute } from 'node:path';
+import { replaceFile } from '#kit/atomic-file.ts';
+import type { Os, Win } from '#platform/types.ts';
+import { askOpenPath } from '../open-dialog.ts';
+
+export async function isUsableFolder(path: unknown): Promise<boolean> {
+  if (typeof path !== 'string' || !isAbsolute(path)) return false;
+  try {
+    await access(path, constants.W_OK);
+    return (await stat(path)).isDirectory();
+  } catch {
+    return false;
+  }
+}
+
+export interface ExportFolderOptions {
+  filePath: string;
+  os: Pick<Os, 'openDialog'>;
+  videosDir(): string;
+  smokeOutputDir: string | null;
+}
+
+export type ExportFolderStore = ReturnType<typeof createExportFolderStore>;
+
+export function createExportFolderStore({ filePath, os, videosDir, smokeOutputDir }: ExportFolderOptions) {
+  /** Null while it can't be used; it is back when its disk is. */
+  const get = async (): Promise<string | null> => {
+    try {
+      const { folder } = JSON.parse(await readFile(filePath, 'utf8'));
+      return (await isUsableFolder(folder)) ? folder : null;
+    } catch {
+      return null;
+    }
+  };
+
+  const set = async (folder: string): Promise<{ ok: boolean }> => {
+    if (!(await isUsableFolder(folder))) return { ok: false };
+    try {
+      await mkdir(dirname(filePath), { recursive: true });
+      await replaceFile(filePath, `${JSON.stringify({ version: 1, folder }, null, 2)}\n`);
+      return { ok: true };
+    } catch {
+      return { ok: false };
+    }
+  };
+
+  return {
+    get,
+    set,
+
+    /** Null when the dialog was closed. `kept`: the folder is the remembered one now. */
+    async resolveBatchFolder(
+      window: Win | undefined,
+      mode: 'remembered' | 'ask',
+      title = '영상 저장',
+    ): Promise<{ folder: string; kept: boolean } | null> {
+      if (smokeOutputDir) {
+        await mkdir(smokeOutputDir, { recursive: true });
+        return { folder: smokeOutputDir, kept: true };
+      }
+      const remembers = mode === 'remembered';
+      const known = remembers && (await get());
+      if (known) return { folder: known, kept: true };
+      const folder = await askOpenPath(os, window, {
+        title,
+        defaultPath: videosDir(),
+        folder: true,
+        createFolders: true,
+        ...(remembers && { message: '다음부터는 이 폴더에 바로 만들어요' }),
+      });
+      return folder ? { folder, kept: remembers && (await set(folder)).ok } : null;
+    },
+  };
+}

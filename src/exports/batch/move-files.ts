@@ -1,0 +1,77 @@
+/** Moves files that this run made. Nothing is ever overwritten, and a move that fails leaves its source as it was. */
+import * as files from 'node:fs/promises';
+import { basename, dirname, format, parse, resolve } from 'node:path';
+import { fileExists, fileSize } from '#kit/file-facts.ts';
+import { getUniqueOutputPath } from '#media/export-name.ts';
+import type { MoveFailure } from './requests.ts';
+
+const MAX_MOVE = 50;
+
+export interface MoveServices {
+  /** The real path of a file that may be moved; null for any other. */
+  isOurs(path: string): Promise<string | null>;
+  fs?: Pick<typeof files, 'rename' | 'copyFile' | 'rm'>;
+}
+
+const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code;
+
+/** Answers whether the file stands at its new place. */
+async function moveFile(fs: NonNullable<MoveServices['fs']>, from: string, to: string): Promise<boolean> {
+  try {
+    await fs.rename(from, to);
+    return true;
+  } catch (error) {
+    if (codeOf(error) !== 'EXDEV') return false;
+  }
+  try {
+    await fs.copyFile(from, to, files.constants.COPYFILE_EXCL);
+    const size = await fileSize(from);
+    if (size > 0 && size !== (await fileSize(to))) throw new Error('the copy was cut short');
+    await fs.rm(from, { force: true });
+    return true;
+  } catch (error) {
+    // A file that stood there before is somebody else's.
+    if (codeOf(error) !== 'EEXIST') await fs.rm(to, { force: true }).catch(() => {});
+    return false;
+  }
+}
+
+/** A file that lies in the folder already counts as moved to itself. */
+export async function moveMadeFiles(paths: unknown, folder: string, { isOurs, fs = files }: MoveServices) {
+  const moved: { from: string; fromReal: string; to: string }[] = [];
+  const failed: MoveFailure[] = [];
+  const wanted = [
+    ...new Set<string>(Array.isArray(paths) ? paths.filter((path) => path && typeof path === 'string') : []),
+  ];
+  const realFolder = await files.realpath(folder).catch(() => resolve(folder));
+  for (const from of wanted.slice(0, MAX_MOVE)) {
+    const fromReal = await isOurs(from);
+    if (!fromReal) {
+      failed.push({ from, reason: 'unknown' });
+      continue;
+    }
+    const isThere = dirname(fromReal) === realFolder;
+    const to = isThere
+      ? fromReal
+      : await getUniqueOutputPath(folder, basename(fromReal), { exists: fileExists });
+    if (isThere || (await moveFile(fs, fromReal, to))) moved.push({ from, fromReal, to });
+    else failed.push({ from, reason: 'failed' });
+  }
+  for (const from of wanted.slice(MAX_MOVE)) failed.push({ from, reason: 'limit' });
+  return { moved, failed };
+}
+
+const stillOf = (video: string) => format({ dir: dirname(video), name: parse(video).name, ext: '.png' });
+
+/** Takes the picture of the same name along with its film. */
+export async function moveSidecarThumbnail(
+  videoFrom: string,
+  videoTo: string,
+  { isOurs, fs = files }: MoveServices,
+): Promise<{ status: 'none' | 'failed' } | { status: 'moved'; fromReal: string; to: string }> {
+  const fromReal = await isOurs(stillOf(videoFrom));
+  if (!fromReal || (await fileSize(fromReal)) === 0) return { status: 'none' };
+  const to = stillOf(videoTo);
+  const isMoved = !(await fileExists(to)) && (await moveFile(fs, fromReal, to));
+  return isMoved ? { status: 'moved', fromReal, to } : { status: 'failed' };
+}

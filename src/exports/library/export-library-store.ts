@@ -1,0 +1,237 @@
+/** The lasting list of every finished film. It changes rows only, never a user's video. */
+import { randomBytes, randomUUID } from 'node:crypto';
+import { mkdir, readFile, rename } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import { formsOf, isInsideAny } from './files.ts';
+import {
+  cleanMeta,
+  type ExportLibraryEntry as Entry,
+  type FileFacts,
+  factsOf,
+  fingerprintOf,
+  groupOf,
+  isMp4,
+  isoTimeOf,
+  oldestFirst,
+  readRow,
+  shareOf,
+  titleOfFile,
+} from './rows.ts';
+
+export const LIBRARY_MAX = 1000;
+
+export interface FoundFilm extends Partial<FileFacts> {
+  path: string;
+  fingerprint?: string | null;
+}
+
+interface Change<Answer> {
+  answer: Answer;
+  /** Without them nothing is written. */
+  rows?: Entry[];
+  /** Stays however old it is. */
+  added?: Entry;
+}
+
+export interface ExportLibraryOptions {
+  filePath: string;
+  /** The application's own work folders: nothing in them is ever listed. */
+  excludeRoots?: () => readonly string[];
+  now?: () => number;
+  randomId?: () => string;
+}
+
+export type ExportLibrary = ReturnType<typeof createExportLibraryStore>;
+
+function unlessMissing(error: NodeJS.ErrnoException): null {
+  if (error.code === 'ENOENT') return null;
+  throw error;
+}
+
+function storedRows(text: string): unknown[] | null {
+  try {
+    const { version, entries } = asRecord(JSON.parse(text)) ?? {};
+    return version === 1 && Array.isArray(entries) ? entries : null;
+  } catch {
+    return null;
+  }
+}
+
+function capped(rows: Entry[], added?: Entry): Entry[] {
+  if (rows.length <= LIBRARY_MAX) return rows;
+  const others = rows.filter((row) => row !== added).sort(oldestFirst);
+  const dropped = new Set(others.slice(0, rows.length - LIBRARY_MAX));
+  return rows.filter((row) => !dropped.has(row));
+}
+
+const withHidden = (rows: Entry[], version: Entry, hidden: boolean) =>
+  rows.map((row) => (groupOf(row) === groupOf(version) ? { ...row, hidden } : row));
+const overwrittenAt = (path: string, row: Entry) => (row.path === path ? { ...row, overwritten: true } : row);
+
+export function createExportLibraryStore({
+  filePath,
+  excludeRoots = () => [],
+  now = Date.now,
+  randomId = () => randomUUID().replaceAll('-', '').slice(0, 24),
+}: ExportLibraryOptions) {
+  const inTurn = createSerialQueue();
+  const nowText = () => new Date(now()).toISOString();
+  /** Each row in view asks for its thumbnail: the same text is checked only once. */
+  let lastRead: { bytes: Buffer; entries: readonly Entry[]; corrupt: boolean } | null = null;
+
+  /** Fails when the file is there and can't be read: such a file isn't broken, and must not be replaced. */
+  const snapshot = async (): Promise<{ entries: Entry[]; corrupt: boolean }> => {
+    const bytes = await readFile(filePath).catch(unlessMissing);
+    if (bytes === null) return { entries: [], corrupt: false };
+    if (!lastRead?.bytes.equals(bytes)) {
+      const stored = storedRows(bytes.toString());
+      lastRead = { bytes, entries: (stored ?? []).flatMap((row) => readRow(row) ?? []), corrupt: !stored };
+    }
+    return { entries: [...lastRead.entries], corrupt: lastRead.corrupt };
+  };
+
+  const change = <Answer>(work: (rows: Entry[]) => Change<Answer>): Promise<Answer> =>
+    inTurn(async () => {
+      const { entries, corrupt } = await snapshot();
+      const { answer, rows, added } = work(entries);
+      if (!rows) return answer;
+      if (corrupt) {
+        const backup = `${filePath}.${nowText().replace(/[:.]/g, '-')}.${randomBytes(3).toString('hex')}.bak`;
+        await rename(filePath, backup).catch(unlessMissing);
+      }
+      await mkdir(dirname(filePath), { recursive: true });
+      await replaceFile(
+        filePath,
+        `${JSON.stringify({ version: 1, entries: capped(rows, added) }, null, 2)}\n`,
+      );
+      return answer;
+    });
+
+  const usablePath = async (given: string): Promise<string | null> => {
+    const path = given && resolve(given);
+    if (!isMp4(path)) return null;
+    const roots = (await Promise.all(excludeRoots().map(formsOf))).flat();
+    const folders = await formsOf(dirname(path));
+    return folders.some((folder) => isInsideAny(join(folder, basename(path)), roots)) ? null : path;
+  };
+
+  const newRow = (
+    film: FoundFilm,
+    path: string,
+    origin: Entry['origin'],
+    doneAt: string,
+    given: unknown,
+  ): Entry => {
+    const meta = cleanMeta(given);
+    return {
+      id: randomId(),
+      path,
+      ...factsOf(film),
+      doneAt,
+      fingerprint: fingerprintOf(film.fingerprint),
+      origin,
+      ...meta,
+      title: meta.title || titleOfFile(path),
+      hidden: false,
+      overwritten: false,
+      differs: false,
+    };
+  };
+
+  return {
+    snapshot,
+    byId: async (id: string) => (await snapshot()).entries.find((row) => row.id === id) ?? null,
+    /** Resolves when the changes that were asked for are written. */
+    idle: () => inTurn(() => {}),
+
+    async record(film: FoundFilm & { meta?: unknown }): Promise<OkAnswer<{ entry: Entry }>> {
+      const path = await usablePath(film.path);
+      if (!path) return failed('skipped');
+      return change((rows) => {
+        const entry = newRow(film, path, 'export', nowText(), film.meta);
+        const earlier = rows.map((row) => overwrittenAt(path, row));
+        return { answer: { ok: true as const, entry }, rows: [...earlier, entry], added: entry };
+      });
+    },
+
+    /** A file that is listed already shows again, with all versions of its clip. */
+    async importFile(
+      film: FoundFilm & { modifiedAt?: string },
+    ): Promise<OkAnswer<{ known: boolean; entry: Entry }>> {
+      const path = await usablePath(film.path);
+      if (!path) return failed('skipped');
+      return change((rows) => {
+        const found = rows.find((row) => row.path === path && !row.overwritten);
+        const entry = found ?? newRow(film, path, 'import', isoTimeOf(film.modifiedAt) ?? nowText(), null);
+        const answer = { ok: true as const, known: found !== undefined, entry };
+        return { answer, rows: found ? withHidden(rows, found, false) : [...rows, entry], added: entry };
+      });
+    },
+
+    hide: (id: string) =>
+      change<OkAnswer>((rows) => {
+        const found = rows.find((row) => row.id === id);
+        return found
+          ? { answer: { ok: true }, rows: withHidden(rows, found, true) }
+          : { answer: { ok: false } };
+      }),
+
+    async moved(oldPath: string, newPath: string): Promise<{ ok: true; count: number }> {
+      const [from, to] = [oldPath && resolve(oldPath), await usablePath(newPath)];
+      if (!from || !to) return { ok: true, count: 0 };
+      return change((rows) => {
+        const count = rows.filter((row) => row.path === from).length;
+        const next = rows.map((row) => (row.path === from ? { ...row, path: to } : overwrittenAt(to, row)));
+        return { answer: { ok: true as const, count }, rows: count > 0 ? next : undefined };
+      });
+    },
+
+    async relink(id: string, film: FoundFilm): Promise<OkAnswer<{ entry: Entry }>> {
+      const path = await usablePath(film.path);
+      if (!path) return failed('invalid');
+      return change<OkAnswer<{ entry: Entry }>>((rows) => {
+        const old = rows.find((row) => row.id === id);
+        if (!old) return { answer: failed('missing') };
+        if (rows.some((row) => row !== old && row.path === path && !row.overwritten)) {
+          return { answer: failed('taken') };
+        }
+        const facts = factsOf(film);
+        const fingerprint = fingerprintOf(film.fingerprint);
+        const entry = {
+          ...old,
+          path,
+          size: typeof film.size === 'number' ? facts.size : old.size,
+          durationSeconds: facts.durationSeconds ?? old.durationSeconds,
+          width: facts.width ?? old.width,
+          height: facts.height ?? old.height,
+          // The first one stays: publishings are found by it.
+          fingerprint: old.fingerprint ?? fingerprint,
+          overwritten: false,
+          differs: old.fingerprint !== null && fingerprint !== null && old.fingerprint !== fingerprint,
+        };
+        return { answer: { ok: true, entry }, rows: rows.map((row) => (row === old ? entry : row)) };
+      });
+    },
+
+    async setShare(id: string, info: unknown): Promise<OkAnswer> {
+      const share = shareOf(info);
+      if (!share) return { ok: false };
+      return change<OkAnswer>((rows) =>
+        rows.some((row) => row.id === id)
+          ? { answer: { ok: true }, rows: rows.map((row) => (row.id === id ? { ...row, share } : row)) }
+          : { answer: { ok: false } },
+      );
+    },
+
+    clearShare: (shareId: string) =>
+      change((rows) => {
+        const count = rows.filter(({ share }) => share?.id === shareId).length;
+        const next = rows.map((row) => (row.share?.id === shareId ? { ...row, share: undefined } : row));
+        return { answer: { ok: true as const, count }, rows: count > 0 ? next : undefined };
+      }),
+  };
+}

@@ -1,0 +1,58 @@
+/** What the library asks of the disk. Nothing here changes a file. */
+import { readdir, realpath, stat } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { fileExists } from '#kit/file-facts.ts';
+import { isPathInside } from '#kit/path-inside.ts';
+import type { FileState, ScanCandidate } from './requests.ts';
+import { isMp4 } from './rows.ts';
+
+export const CANDIDATE_MAX = 300;
+/** Where macOS puts an external disk. */
+const DISK_ROOT = /^\/Volumes\/[^/]+/;
+
+/** A path as it is written and as it really lies. */
+export async function formsOf(path: string): Promise<string[]> {
+  return [resolve(path), await realpath(path).catch(() => resolve(path))];
+}
+
+export const isInsideAny = (path: string, folders: readonly string[]) =>
+  folders.some((folder) => isPathInside(folder, path));
+
+export async function fileStateOf(path: string): Promise<FileState> {
+  const info = await stat(path).catch(() => null);
+  if (info) return info.isFile() ? 'ok' : 'gone';
+  const disk = DISK_ROOT.exec(resolve(path))?.[0];
+  return disk && !(await fileExists(disk)) ? 'unmounted' : 'gone';
+}
+
+interface Scan {
+  folder: string;
+  known: ReadonlySet<string>;
+  excludeRoots: readonly string[];
+}
+
+/** The films that lie directly in a folder. Fails when it can't be listed. */
+export async function scanFolder({ folder, known, excludeRoots }: Scan) {
+  const candidates: (Omit<ScanCandidate, 'token'> & { path: string })[] = [];
+  const roots = (await Promise.all(excludeRoots.map(formsOf))).flat();
+  if ((await formsOf(folder)).some((form) => roots.includes(form) || isInsideAny(form, roots))) {
+    return { candidates, more: false };
+  }
+  const names = (await readdir(folder, { withFileTypes: true }))
+    .filter((entry) => entry.isFile() && !entry.name.startsWith('.') && isMp4(entry.name))
+    .map(({ name }) => name)
+    .sort(new Intl.Collator('ko').compare);
+  for (const name of names.slice(0, CANDIDATE_MAX)) {
+    const path = join(resolve(folder), name);
+    const info = await stat(path).catch(() => null);
+    if (!info?.isFile() || info.size === 0) continue;
+    candidates.push({
+      path,
+      name,
+      size: info.size,
+      modifiedAt: info.mtime.toISOString(),
+      known: known.has(path),
+    });
+  }
+  return { candidates, more: names.length > CANDIDATE_MAX };
+}

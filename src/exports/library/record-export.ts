@@ -1,0 +1,56 @@
+import { realpath, stat } from 'node:fs/promises';
+import { quickFingerprint } from '#kit/quick-fingerprint.ts';
+import { asRecord } from '#shared/record.ts';
+import type { FinishServices } from '../finish-film.ts';
+import type { ExportLibrary } from './export-library-store.ts';
+import type { FileFacts } from './rows.ts';
+
+export type ProbeFilm = (path: string) => Promise<Omit<FileFacts, 'size'>>;
+
+/** What the library keeps of a file. Fails when there is none; a failed probe only leaves its facts out. */
+export async function examineFilm(given: string, probeMediaPath: ProbeFilm) {
+  const path = await realpath(given);
+  const info = await stat(path);
+  if (!info.isFile()) throw new Error('not a file');
+  const [probed, fingerprint] = await Promise.all([
+    probeMediaPath(path).catch(() => null),
+    quickFingerprint(path).catch(() => null),
+  ]);
+  const { durationSeconds = null, width = null, height = null } = probed ?? {};
+  return {
+    path,
+    size: info.size,
+    durationSeconds,
+    width,
+    height,
+    fingerprint,
+    modifiedAt: info.mtime.toISOString(),
+  };
+}
+
+export interface RecordServices {
+  library: Pick<ExportLibrary, 'record'>;
+  probeMediaPath: ProbeFilm;
+  onExported(seconds: number): void;
+  log(message: string): void;
+}
+
+/** An export never fails because of the library: only the log hears of it. */
+export function createRecordExport(services: RecordServices): FinishServices['recordExport'] {
+  const { library, probeMediaPath, onExported, log } = services;
+  return async (path, { durationSeconds }, meta) => {
+    onExported(durationSeconds);
+    try {
+      const film = await examineFilm(path, probeMediaPath);
+      const answer = await library.record({
+        ...film,
+        durationSeconds: durationSeconds || film.durationSeconds,
+        meta,
+      });
+      if (!answer.ok) log(`record ${answer.reason}`);
+    } catch (error) {
+      const code = asRecord(error)?.code;
+      log(`record ${typeof code === 'string' ? code : 'failed'}`);
+    }
+  };
+}
