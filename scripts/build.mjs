@@ -15,6 +15,7 @@ const SOURCES = ['src', 'assets', 'scripts', 'package-lock.json', 'vite.config.t
 const CORE_ENTRIES = {
   main: 'src/shell/main.ts',
   'word-worker': 'src/transcribe/words/word-worker.ts',
+  'woff2-worker': 'src/media/fonts/woff2/woff2-worker.ts',
   'rollback-user-data': 'src/shell/userdata/rollback.ts',
 };
 

@@ -20,6 +20,8 @@ const PROGRAMS = [
   { name: 'zenity', debian: 'zenity' },
   { name: 'cmake', debian: 'cmake' },
   { name: 'c++', debian: 'g++' },
+  { name: 'ots-sanitize', debian: 'opentype-sanitizer', tests: true },
+  { name: 'woff2_decompress', debian: 'woff2', tests: true },
   { name: 'espeak-ng', debian: 'espeak-ng', tests: true },
   { name: 'Xvfb', debian: 'xvfb', tests: true },
 ];

@@ -49,12 +49,23 @@ function holds(edges: readonly number[], codePoint: number): boolean {
   return low % 2 === 1;
 }
 
-/** A font that isn't built in, such as the user's own, is trusted with everything but emoji. */
+export type HasLetter = (codePoint: number) => boolean;
+
+let ownFonts: ReadonlyMap<string | null, HasLetter> = new Map();
+
+/** The core tells by family what the user's fonts hold, whenever they change. */
+export function setOwnFontCoverage(fonts: typeof ownFonts): void {
+  ownFonts = fonts;
+}
+
+/** Only built-in fonts draw emoji: others may have them in colour. A font nobody knows is trusted with all else. */
 export function fontCovers(family: string, text: string): boolean {
   const edges = coverageOf(family);
-  if (!edges) return !EMOJI.test(text);
+  if (!edges && EMOJI.test(text)) return false;
+  const has = edges ? (codePoint: number) => holds(edges, codePoint) : ownFonts.get(family);
+  if (!has) return true;
   for (const character of text) {
-    if (!holds(edges, character.codePointAt(0)!) && !NEEDS_NO_GLYPH.test(character)) return false;
+    if (!has(character.codePointAt(0)!) && !NEEDS_NO_GLYPH.test(character)) return false;
   }
   return true;
 }

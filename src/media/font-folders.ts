@@ -14,6 +14,8 @@ import {
   symlinkSync,
 } from 'node:fs';
 import { join, resolve } from 'node:path';
+import { setOwnFontCoverage } from './font-coverage.ts';
+import { ownFontCoverage } from './fonts/own-coverage.ts';
 import { listUserFonts, readFontFileNames } from './user-fonts.ts';
 
 const MERGED_FONTS_DIRS_KEPT = 3;
@@ -49,6 +51,7 @@ export function createFontFolders({ builtInDir, userDir, tempRoot }: FontFolderS
       const dir = getRenderFontsDir();
       if (dir !== known.dir) {
         known = { dir, families: listUserFonts({ dir }).flatMap(({ family }) => family ?? []) };
+        setOwnFontCoverage(ownFontCoverage(userDir()));
       }
       return known.families;
     },

@@ -60,15 +60,23 @@ export function readFontFileNames(dir: string | null): string[] {
   }
 }
 
+/** By name, size and time: a Korean font has megabytes, and the folder is listed at every change. */
+const readBefore = new Map<string, UserFont>();
+
 /** Files that can't be read are listed too, so that they can be removed. */
 export function listUserFonts({ dir }: { dir: string | null }): UserFont[] {
   return readFontFileNames(dir).map((file) => {
     const font: UserFont = { file, family: null, sizeBytes: 0, hangul: null };
     try {
       const path = join(dir!, file);
-      font.sizeBytes = statSync(path).size;
-      const bytes = readFileSync(path);
-      return { ...font, family: parseFontFamily(bytes), hangul: hasHangulGlyph(bytes) };
+      const { size, mtimeMs } = statSync(path);
+      font.sizeBytes = size;
+      const key = `${file}/${size}/${mtimeMs}`;
+      if (!readBefore.has(key)) {
+        const bytes = readFileSync(path);
+        readBefore.set(key, { ...font, family: parseFontFamily(bytes), hangul: hasHangulGlyph(bytes) });
+      }
+      return readBefore.get(key)!;
     } catch {
       return font;
     }
@@ -91,6 +99,11 @@ export function addUserFont(font: FontToAdd, decodeWoff2?: Woff2Decoder): Promis
   return inTurn(() => storeFont(font, decodeWoff2));
 }
 
+/** The same for a font that is in the memory. */
+export function addFontBytes(dir: string, font: DecodedFont): Promise<AddFontResult> {
+  return inTurn(() => writeFont(dir, font));
+}
+
 async function storeFont(
   { dir, sourcePath }: FontToAdd,
   decodeWoff2: Woff2Decoder | undefined,
@@ -109,9 +122,13 @@ async function storeFont(
     return { ok: false, reason: 'unreadable' };
   }
   const font = packed ? await decodeWoff2!(source) : { sfnt: source, ext: sourceExtension };
-  const sizeBytes = font?.sfnt.byteLength ?? 0;
+  return font ? writeFont(dir, font) : { ok: false, reason: 'unreadable' };
+}
+
+async function writeFont(dir: string, font: DecodedFont): Promise<AddFontResult> {
+  const sizeBytes = font.sfnt.byteLength;
   if (sizeBytes > MAX_ADD_FONT_BYTES) return { ok: false, reason: 'too-large', sizeBytes };
-  const family = font && parseFontFamily(font.sfnt);
+  const family = parseFontFamily(font.sfnt);
   if (!family) return { ok: false, reason: 'unreadable' };
 
   const file = storedName(family, font);

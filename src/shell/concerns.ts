@@ -16,6 +16,7 @@ import type { Registration } from '#bridge/register-channels.ts';
 import { buildAccount } from './concerns/account.ts';
 import { buildExports } from './concerns/exports.ts';
 import { buildFeedback } from './concerns/feedback.ts';
+import { buildFonts } from './concerns/fonts.ts';
 import { buildHello } from './concerns/hello.ts';
 import { buildLibrary } from './concerns/library.ts';
 import { buildProjects } from './concerns/projects.ts';
@@ -49,6 +50,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   feedback: buildFeedback,
   projects: buildProjects,
   library: buildLibrary,
+  fonts: buildFonts,
   sourceMedia: buildSourceMedia,
   transcribe: buildTranscribe,
   vision: buildVision,

@@ -13,7 +13,7 @@ export interface StageRequests {
   /** The same for the stage, which sends only what has changed in the payload since it last asked. */
   'qx:shorts:stage:captions-of-revision': (payload: Revision) => StageCaptions | FailedAnswer;
   /** Tens of megabytes: asked once for each page. */
-  'qx:shorts:stage:fonts': (onDemand?: string) => StageFonts;
+  'qx:shorts:stage:fonts': (wanted?: string | readonly string[]) => StageFonts;
   'qx:shorts:stage:backdrop': (
     input: { payload: RenderPayload; sourceSecond?: SourceSeconds; large?: boolean } | RenderPayload,
   ) => StageBackdrop;

@@ -29,9 +29,7 @@ export function registerStageChannels(
     shown = revised(shown, revision);
     return shown ? services.computeStageCaptions((shown.value ?? {}) as RenderPayload) : failed(UNKNOWN_BASE);
   });
-  handle('qx:shorts:stage:fonts', (_event, onDemand) =>
-    readStageFonts(services.getRenderFontsDir(), onDemand),
-  );
+  handle('qx:shorts:stage:fonts', (_event, wanted) => readStageFonts(services.getRenderFontsDir(), wanted));
   handle('qx:shorts:stage:backdrop', (_event, input) => {
     const { payload, sourceSecond, large } = asRecord(input) ?? {};
     return services.computeStageBackdrop({
