@@ -9,6 +9,7 @@ import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { loadAppModules } from './app-modules.mjs';
 import { buildApplication } from './build.mjs';
+import { readFromPackage } from './font-packages.mjs';
 import { CAPTION_TEXT, COLOUR_TEXT, FONT_TEXT, TEMPLATE_SCENES, TITLE_TEXT } from './look-samples.mjs';
 
 const run = promisify(execFile);
@@ -81,6 +82,14 @@ async function filmOf({ name, source, says, title, after }) {
     settled: words.at(-1).start - start + 0.25,
     seconds: end - start,
   };
+}
+
+/** Puts a font of the catalogue among the user's fonts of the film with that name. */
+async function giveFont(name, id) {
+  const { source } = app.FONT_CATALOG.find((row) => row.id === id);
+  const bytes = await readFromPackage(source);
+  await mkdir(join(work, name, 'fonts'), { recursive: true });
+  await writeFile(join(work, name, 'fonts', `${id}.ttf`), app.decodeWoff2(bytes)?.sfnt ?? bytes);
 }
 
 const BITEXACT = ['-map_metadata', '-1', '-fflags', '+bitexact', '-flags:v', '+bitexact'];
@@ -169,7 +178,8 @@ const KINDS = {
   },
   titles: {
     items: () => app.TITLE_LOOKS,
-    async draw({ id, patch }, file) {
+    async draw({ id, patch, font }, file) {
+      if (font) await giveFont(`title-${id}`, font.id);
       // A little larger than life, or nobody could tell them apart.
       const title = { ...patch, scale: 1.25 * (patch.scale ?? 100) };
       const after = [{ type: 'set-title', title }];
@@ -209,6 +219,8 @@ const app = await loadAppModules(`
   export { emptyProject } from './src/shared/project/project-types.ts';
   export { buildPayload } from './src/shared/project/build-payload.ts';
   export { FONT_PRESET_ORDER } from './src/media/shorts-font-presets.ts';
+  export { FONT_CATALOG } from './src/media/fonts/font-catalog.ts';
+  export { decodeWoff2 } from './src/media/fonts/woff2/decode.ts';
   export { CAPTION_COLOR_SAMPLES } from './src/ui/features/looks/look-colours.ts';
   export { CAPTION_PRESETS, captionPresetPatch } from './src/ui/features/looks/caption-presets.ts';
   export { TITLE_LOOKS } from './src/ui/features/looks/title-looks.ts';

@@ -10,11 +10,11 @@ export function handsOn({ page }: App) {
   let pictures = 0;
   return {
     keyboard,
-    async drop(path: string) {
+    async drop(path: string, at = { x: 600, y: 300 }) {
       const session = await page.createCDPSession();
       const data = { items: [], files: [path], dragOperationsMask: 1 };
       for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-        await session.send('Input.dispatchDragEvent', { type, x: 600, y: 300, data });
+        await session.send('Input.dispatchDragEvent', { type, ...at, data });
     },
     sees: (text: string) =>
       page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 60_000 }, text),

@@ -2,6 +2,10 @@ import { TriangleAlert } from 'lucide-react';
 import { useRef } from 'react';
 import { CAPTION_BACKGROUNDS, CAPTION_LINE_MODES, type Color } from '#shared/project/project-types.ts';
 import { useClip } from '#ui/editor/editor-store.ts';
+import { FontPick } from '#ui/features/fonts/font-pick.tsx';
+import { useFontShelf } from '#ui/features/fonts/font-shelf.ts';
+import { captionFontPatch, captionFontText, fontValueOf } from '#ui/features/fonts/font-use.ts';
+import { FONT_TEXTS } from '#ui/features/fonts/ko-fonts.ts';
 import {
   backgroundPatch,
   CAPTION_PRESETS,
@@ -13,7 +17,6 @@ import {
 } from '#ui/features/looks/caption-presets.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { designCommand, setDesign, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { FontPick } from '#ui/features/looks/font-pick.tsx';
 import {
   ALIGN_NAMES,
   BACKGROUND_NAMES,
@@ -25,6 +28,7 @@ import {
 import { CAPTION_COLOR_SAMPLES, type CaptionColorSample } from '#ui/features/looks/look-colours.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
 import { ColorPickButton } from '#ui/kit/colour.tsx';
 import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
 import { Fold, PanelSection } from '#ui/kit/panel.tsx';
@@ -62,6 +66,7 @@ export function CaptionPanel() {
       </PanelSection>
       {isOn && (
         <>
+          <MyStyles kind="caption" />
           <CaptionPlace />
           <CaptionColors />
           <EmphasisSection />
@@ -77,6 +82,9 @@ function CaptionPlace() {
   const design = useDesign();
   const { captionScale = 1, captionOffsetY = 0, captionFontPreset, captionFontFamily } = design;
   const size = Math.round(captionScale * 100);
+  const lacksHangul = useFontShelf().mine?.some(
+    ({ family, hangul }) => family === captionFontFamily && hangul === false,
+  );
   return (
     <PanelSection title={CAPTION_LOOK_TEXTS.place}>
       <LookSlider
@@ -102,19 +110,27 @@ function CaptionPlace() {
       </LookSlider>
       <FontPick
         label={CAPTION_LOOK_TEXTS.font}
-        preset={captionFontPreset}
-        family={captionFontFamily}
-        onPick={(preset) => setDesign({ captionFontPreset: preset, captionFontFamily: null })}
+        value={fontValueOf(captionFontPreset, captionFontFamily)}
+        onPick={(font) => setDesign(captionFontPatch(font))}
       />
+      {lacksHangul && <NoHangulLine />}
       <CaptionMarks />
-      {designHasFlaggedFont(design) && (
-        <p className={styles.warning}>
-          <TriangleAlert size={14} />
-          {CAPTION_LOOK_TEXTS.hardFont}
-        </p>
-      )}
+      {designHasFlaggedFont(design) && <Warning text={CAPTION_LOOK_TEXTS.hardFont} />}
     </PanelSection>
   );
+}
+
+function Warning({ text }: { text: string }) {
+  return (
+    <p className={styles.warning}>
+      <TriangleAlert size={14} />
+      {text}
+    </p>
+  );
+}
+
+function NoHangulLine() {
+  return /[가-힣]/.test(captionFontText(useClip())) && <Warning text={FONT_TEXTS.noHangul} />;
 }
 
 const SAMPLES = Object.entries(CAPTION_COLOR_SAMPLES) as [CaptionColorSample, { color: Color }][];

@@ -16,7 +16,6 @@ export const LOOK_TEXTS = {
   more: (count: number) => `${count}개 더 보기`,
   less: '접기',
   font: '글꼴',
-  ownFont: (family: string) => `내 글꼴 · ${family}`,
   brandColor: '채널 색',
   reset: '처음대로',
 } as const;
@@ -58,7 +57,13 @@ export const TITLE_TEXTS = {
   lineColor: (line: string) => `${line} 색`,
   pickHint: '드래그한 말만 색을 바꿀 수 있어요',
   wordColor: (word: string) => `‘${word}’ 색`,
+  wordSize: '고른 말 크기',
+  wordSizeHint: '고른 말만 크게 또는 작게 해요',
+  times: (scale: number) => `${scale.toFixed(1)}배`,
+  wordFont: '고른 말 글꼴',
+  sameFont: '같은 글꼴',
   looks: '모양',
+  fetchingFont: '글꼴 받는 중…',
   place: '크기와 자리',
   size: '크기',
   font: '글꼴',
@@ -88,6 +93,9 @@ export const TITLE_LOOK_NAMES: Record<TitleLookId, string> = {
   steps: '얇게, 굵게',
   serif: '명조',
   pen: '손글씨',
+  plump: '통통하게',
+  doodle: '낙서',
+  brush: '붓글씨',
 };
 
 export const TITLE_SPOT_NAMES: Record<TitleSpot, string> = { top: '위', middle: '가운데', bottom: '아래' };

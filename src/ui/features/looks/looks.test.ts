@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { buildCaptionDecorationTags } from '#ass/caption-decoration.ts';
+import { FONT_CATALOG } from '#media/fonts/font-catalog.ts';
 import { FONT_PRESET_ORDER } from '#media/shorts-font-presets.ts';
 import type { Clip, Design } from '#shared/project/project-types.ts';
 import { applyTemplate, BUILT_IN_TEMPLATES } from '#shared/project/templates.ts';
@@ -31,6 +32,12 @@ test('every look has the picture by which it is chosen', () => {
     ...FONT_PRESET_ORDER.map((id) => `fonts/${id}.webp`),
   ];
   expect(files.filter((file) => !existsSync(`src/ui/public/looks/${file}`))).toEqual([]);
+});
+
+test('a title look asks for its font as the catalogue knows it', () => {
+  for (const font of TITLE_LOOKS.flatMap((look) => look.font ?? [])) {
+    expect(FONT_CATALOG).toContainEqual(expect.objectContaining(font));
+  }
 });
 
 test('the film draws every ring and shadow that a look asks for', () => {

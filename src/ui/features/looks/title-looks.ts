@@ -101,18 +101,42 @@ const LOOKS = {
   },
   serif: { fontPreset: 'nanum-myeongjo', line1Color: 'white', line2Color: '#f2d9a6', letterSpacing: 2 },
   pen: { fontPreset: 'nanum-pen', line1Color: 'white', line2Color: '#ffe27a', scale: 160, lineSpacing: 24 },
+  plump: {
+    fontFamily: 'Bagel Fat One',
+    line1Color: 'white',
+    line2Color: '#ffc83d',
+    outline: { color: '#4a2410', width: 8 },
+    scale: 125,
+  },
+  doodle: { fontFamily: 'Gaegu', line1Color: 'white', line2Color: '#9be8c4', lineSpacing: 20 },
+  brush: {
+    fontFamily: 'Nanum Brush Script',
+    line1Color: 'white',
+    line2Color: '#ff8a70',
+    scale: 135,
+    lineSpacing: 12,
+  },
 } as const satisfies Record<string, LookTitle>;
+
+/** The catalogue's rows of the families that have to be downloaded. */
+const CATALOG_IDS: Record<string, string> = {
+  'Bagel Fat One': 'bagelfatone',
+  Gaegu: 'gaegu',
+  'Nanum Brush Script': 'nanumbrushscript',
+};
 
 export type TitleLookId = keyof typeof LOOKS;
 
 export interface TitleLook {
   id: TitleLookId;
   patch: Patch<TitleBlock>;
+  font?: { id: string; family: string };
 }
 
 export const TITLE_LOOKS: readonly TitleLook[] = Object.entries(LOOKS).map(([id, look]) => ({
   id: id as TitleLookId,
   patch: { ...Object.fromEntries([...LOOK_FIELDS, 'scale'].map((field) => [field, undefined])), ...look },
+  ...('fontFamily' in look && { font: { id: CATALOG_IDS[look.fontFamily]!, family: look.fontFamily } }),
 }));
 
 /** What a title is drawn with that says nothing of it. */

@@ -4,6 +4,7 @@ import JASSUB from 'jassub';
 import { ON_DEMAND_FONTS } from '#media/fallback-fonts.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
 import type { Size } from '#shared/render/render-types.ts';
+import type { StageFonts } from '#subtitles/stage/stage-fonts.ts';
 
 /** Takes the place of fonts that a document names and nobody has. */
 const FALLBACK_FONT = 'pretendard';
@@ -20,21 +21,28 @@ export interface AssSurface {
   show(assText: string | null): void;
   /** Null: a moment without subtitles. Cheap while the moment stays the same. */
   drawAt(seconds: JoinedSeconds | null): void;
+  /** Asks the core whether fonts have come or gone, and draws with those that are there now. */
+  renewFonts(): void;
 }
 
-/** Takes a second and some hundred megabytes, so one is made for a page and kept. */
-export function createAssSurface(
-  fonts: readonly Uint8Array[],
-  fetchFont: (file: string) => Promise<Uint8Array[]>,
-): AssSurface {
+function startLibass({ fonts, names = [] }: StageFonts) {
   const canvas = document.createElement('canvas');
-  const surface = new JASSUB({
+  const libass = new JASSUB({
     canvas,
     subContent: EMPTY_DOCUMENT,
     fonts: [...fonts],
     defaultFont: FALLBACK_FONT,
     queryFonts: false,
   });
+  return { canvas, libass, files: new Set(names) };
+}
+
+/** Takes a second and some hundred megabytes, so one is made for a page and kept. */
+export function createAssSurface(
+  first: StageFonts,
+  readFonts: (wanted?: string | string[]) => Promise<StageFonts>,
+): AssSurface {
+  let { canvas, libass, files } = startLibass(first);
   let isReady = false;
   let shown: string | null = null;
   /** One record for all moments: many are asked for in a second. */
@@ -44,38 +52,64 @@ export function createAssSurface(
     if (!isReady) return;
     moment.width = self.film.width;
     moment.height = self.film.height;
-    void surface.manualRender(moment, repaint);
+    void libass.manualRender(moment, repaint);
   };
-  /** By file. A font that couldn't be had is asked for again with the next document. */
-  const added = new Map<string, Promise<unknown>>();
-  const addFont = (file: string) => {
-    if (!added.has(file)) {
-      const adding = fetchFont(file).then((bytes) => surface.renderer.addFonts(bytes));
-      added.set(
-        file,
-        adding.catch(() => added.delete(file)),
-      );
+  const addFonts = async ({ fonts, names = [] }: StageFonts) => {
+    if (fonts.length > 0) await libass.renderer.addFonts(fonts);
+    for (const name of names) files.add(name);
+    return fonts.length > 0;
+  };
+  /** libass can't forget a font, so another one takes its place. */
+  const restart = async () => {
+    const next = startLibass(await readFonts());
+    await next.libass.ready;
+    const old = libass;
+    next.canvas.style.cssText = canvas.style.cssText;
+    canvas.replaceWith(next.canvas);
+    ({ canvas, libass, files } = next);
+    void old.destroy();
+  };
+  const setTrack = async () => {
+    for (const { family, file } of ON_DEMAND_FONTS) {
+      // A font that couldn't be had is asked for again with the next document.
+      if (shown?.includes(`\\fn${family}`) && !files.has(file))
+        await readFonts(file).then(addFonts, () => {});
     }
-    return added.get(file);
-  };
-  const load = async () => {
-    const needed = ON_DEMAND_FONTS.filter(({ family }) => shown?.includes(`\\fn${family}`));
-    await Promise.all(needed.map(({ file }) => addFont(file)));
-    await surface.renderer.setTrack(shown ?? EMPTY_DOCUMENT);
+    await libass.renderer.setTrack(shown ?? EMPTY_DOCUMENT);
     draw(true);
   };
-  void surface.ready.then(() => {
+  const renewFonts = async () => {
+    const missing = await readFonts([...files]);
+    if (missing.outdated) await restart();
+    if (missing.outdated || (await addFonts(missing))) await setTrack();
+  };
+
+  /** One thing after the other, so that no document is drawn before the font that was asked for ahead of it. */
+  let turn = libass.ready.then(() => {
     isReady = true;
-    void load();
   });
+  const waiting = new Set<() => Promise<void>>();
+  const inTurn = (work: () => Promise<void>) => {
+    if (waiting.has(work)) return;
+    waiting.add(work);
+    turn = turn
+      .then(() => {
+        waiting.delete(work);
+        return work();
+      })
+      .catch((error) => console.warn('the stage could not draw its texts', error));
+  };
 
   const self: AssSurface = {
-    canvas,
+    get canvas() {
+      return canvas;
+    },
+    renewFonts: () => inTurn(renewFonts),
     film: { width: 1080, height: 1920 },
     show(assText) {
       if (assText === shown) return;
       shown = assText;
-      if (isReady) void load();
+      inTurn(setTrack);
     },
     drawAt(seconds) {
       const mediaTime = seconds ?? NEVER;

@@ -22,6 +22,7 @@ import { createOtherPictures, type PlayerMoment } from './beside/other-pictures.
 import { createBlendSurfaces } from './blend-surfaces.ts';
 import { createPlanPainter, createSurface, fitSurface, type Surface } from './draw-plan.ts';
 import { drawTransition } from './draw-transition.ts';
+import { followFonts } from './follow-fonts.ts';
 import { STAGE_TEXTS } from './ko-stage.ts';
 import {
   filmSecond,
@@ -39,7 +40,7 @@ import { startStageDiagnostics } from './stage-diagnostics.ts';
 import { createStageDocuments, documentSecond, type StageDocument } from './stage-document.ts';
 import { createStageGuests } from './stage-guests.ts';
 import { createStagePlayer, type PlayedClip } from './stage-player.ts';
-import { stageTexts } from './text-surface.ts';
+import { renewStageFonts, stageTexts } from './text-surface.ts';
 
 const STILL_PIXELS = 1280;
 
@@ -360,6 +361,9 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   sizes.observe(canvas);
   canvas.addEventListener('contextrestored', invalidate);
 
+  // The surfaces are older than this stage, and may be older than a font.
+  renewStageFonts();
+  const unfollowFonts = followFonts(editor, renewStageFonts);
   void stageTexts(stage()).then((surface) => {
     if (isEnded || !surface) return;
     texts = surface;
@@ -393,6 +397,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       sizes.disconnect();
       unfollow();
       unfollowHead();
+      unfollowFonts();
       guests.end();
       others.end();
       blends.end();

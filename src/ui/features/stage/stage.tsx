@@ -20,6 +20,7 @@ import { GuidesMenu } from './chrome/guides-menu.tsx';
 import { STAGE_TEXTS, WARNING_TEXTS } from './ko-stage.ts';
 import { createLiveStage, type LiveStage } from './live-canvas.ts';
 import styles from './stage.module.css';
+import { setThumbStage } from './text-thumb.ts';
 import { Transport } from './transport.tsx';
 import { stageMask } from './video/mask-state.ts';
 import { layoutKey } from './view/layout-key.ts';
@@ -52,7 +53,11 @@ export function Stage() {
       report: (message) => globalThis.qxDesktop?.shorts.diag.report({ message }).catch(() => {}),
     });
     setLive(stage);
-    return () => stage.end();
+    setThumbStage(stage);
+    return () => {
+      setThumbStage(null);
+      stage.end();
+    };
   }, []);
   const [across, down] = aspect.split(':').map(Number) as [number, number];
   const pane = useRef<HTMLDivElement>(null);

@@ -3,21 +3,32 @@ import type { QxDesktop } from '#bridge/contract.ts';
 import { type AssSurface, createAssSurface } from './ass-surface.ts';
 
 let surface: Promise<AssSurface | null> | null = null;
+/** Those of the blend modes too. None ever ends. */
+const surfaces: AssSurface[] = [];
 
-type FontSource = Pick<QxDesktop['shorts']['stage'], 'fonts'> | undefined;
+type Stage = Pick<QxDesktop['shorts']['stage'], 'fonts'> | undefined;
 
 /** Null without the core's fonts: with others the texts would look unlike those of the film. */
-export function makeTextSurface(stage: FontSource): Promise<AssSurface | null> {
-  const fetchFont = async (file: string) => (await stage?.fonts(file))?.fonts ?? [];
-  return Promise.resolve(stage?.fonts())
-    .then((answer) => (answer?.fonts.length ? createAssSurface(answer.fonts, fetchFont) : null))
-    .catch(() => null);
+export async function makeTextSurface(stage: Stage): Promise<AssSurface | null> {
+  try {
+    const first = await stage?.fonts();
+    if (!stage || !first?.fonts.length) return null;
+    const made = createAssSurface(first, (wanted) => stage.fonts(wanted));
+    surfaces.push(made);
+    return made;
+  } catch {
+    return null;
+  }
 }
 
-export function stageTexts(stage: FontSource): Promise<AssSurface | null> {
+export function stageTexts(stage: Stage): Promise<AssSurface | null> {
   surface ??= makeTextSurface(stage).then((made) => {
     if (!made) surface = null;
     return made;
   });
   return surface;
+}
+
+export function renewStageFonts(): void {
+  for (const each of surfaces) each.renewFonts();
 }

@@ -1,9 +1,10 @@
 import { Plus } from 'lucide-react';
 import { type SyntheticEvent, useState } from 'react';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { MAX_TITLE_LINE_CHARS } from '#shared/project/editor-limits.ts';
 import {
   type Color,
+  type EmphasisKeyword,
   newId,
   TITLE_LINES,
   type TitleBlock,
@@ -13,12 +14,17 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { ColorChoices } from '#ui/features/looks/color-choices.tsx';
 import { titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { emphasisCommandsForText, selectedWordText } from '#ui/features/looks/emphasis-words.ts';
-import { TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import {
+  emphasisCommandsForText,
+  MAX_EMPHASIS_WORDS,
+  selectedWordText,
+} from '#ui/features/looks/emphasis-words.ts';
+import { EMPHASIS_TEXTS, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import { useLinePick } from '#ui/kit/use-line-pick.ts';
 import styles from './title.module.css';
+import { WordLookRow } from './word-look-row.tsx';
 
 /** As the film colours lines that have no colour of their own. */
 export function lineColorOf(title: TitleBlock, line: TitleLine): Color {
@@ -47,7 +53,11 @@ export function TitleLines({ title }: { title: TitleBlock }) {
         />
       ))}
       <div className={styles.words}>
-        {word ? <WordColor word={word} /> : <p className={styles.hint}>{TITLE_TEXTS.pickHint}</p>}
+        {word ? (
+          <WordLook word={word} lineColor={lineColorOf(title, lines[picked!.line]!)} />
+        ) : (
+          <p className={styles.hint}>{TITLE_TEXTS.pickHint}</p>
+        )}
         {!word && lines.length < TITLE_LINES.length && (
           <Button kind="quiet" icon={<Plus size={14} />} onClick={() => setThird(true)}>
             {TITLE_TEXTS.addLine}
@@ -91,24 +101,33 @@ function LineField({ line, title, autoFocus, onSelect }: LineFieldProps) {
   );
 }
 
-/** The colour of the word that is selected in a line. */
-function WordColor({ word }: { word: string }) {
+/** The colour, size and font of the word that is selected in a line. */
+function WordLook({ word, lineColor }: { word: string; lineColor: Color }) {
   const { emphasis = [], brand } = useDesign();
   const steps = useEditSteps();
   const known = emphasis.find(({ text }) => text === word);
-  const pick = (color: Color) => {
+  const change = (fields: Patch<Omit<EmphasisKeyword, 'id' | 'text'>>) => {
     const { clip } = editor.get();
     const keywords = clip?.design.emphasis ?? [];
     const commands: EditCommand[] = emphasisCommandsForText(
-      { text: word, keywords, clipId: clip!.id, newId, color },
-      { color },
+      { text: word, keywords, clipId: clip!.id, newId, color: fields.color ?? lineColor },
+      fields,
     );
     for (const command of commands) steps.send(command, `title-word-${word}`);
   };
   return (
-    <div className={styles.word} onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
-      <span>{TITLE_TEXTS.wordColor(word)}</span>
-      <ColorChoices value={known?.color} brand={brand?.color} onPick={pick} />
+    <div className={styles.wordBox} onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
+      <div className={styles.word}>
+        <span>{TITLE_TEXTS.wordColor(word)}</span>
+        <ColorChoices value={known?.color} brand={brand?.color} onPick={(color) => change({ color })} />
+      </div>
+      <WordLookRow
+        scale={known?.scale ?? 1}
+        fontPreset={known?.fontPreset}
+        why={!known && emphasis.length >= MAX_EMPHASIS_WORDS && EMPHASIS_TEXTS.full}
+        onScale={(scale) => change({ scale: scale === 1 ? null : scale })}
+        onFont={(fontPreset) => change({ fontPreset })}
+      />
     </div>
   );
 }

@@ -1,38 +1,30 @@
 import type { CSSProperties } from 'react';
 import { TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
+import { FontPick } from '#ui/features/fonts/font-pick.tsx';
+import { fontValueOf, titleFontPatch } from '#ui/features/fonts/font-use.ts';
 import { setTitle, titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { FontPick } from '#ui/features/looks/font-pick.tsx';
 import { FrameStill } from '#ui/features/looks/frame-still.tsx';
-import {
-  ALIGN_NAMES,
-  STILL_TEXTS,
-  TITLE_LOOK_NAMES,
-  TITLE_SPOT_NAMES,
-  TITLE_TEXTS,
-} from '#ui/features/looks/ko-looks.ts';
-import { LookGrid } from '#ui/features/looks/look-grid.tsx';
+import { ALIGN_NAMES, STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import {
   isTitleShown,
-  TITLE_LOOKS,
   TITLE_SCALE,
   TITLE_SPOTS,
   type TitleSpot,
-  titleLookOf,
   titleSizeOf,
   titleSpotOf,
 } from '#ui/features/looks/title-looks.ts';
+import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { AutoPlaceButton } from './auto-place-button.tsx';
 import styles from './title.module.css';
 import { TitleLines } from './title-lines.tsx';
+import { TitleLookGrid } from './title-look-grid.tsx';
 import { TitleSizeField } from './title-size-field.tsx';
 
 const NO_TITLE: TitleBlock = { mode: 'fixed' };
-const CARDS = TITLE_LOOKS.map(({ id }) => ({ id, name: TITLE_LOOK_NAMES[id] }));
-const SHOWN_LOOKS = 6;
 /** Nudges up and down, in the film's own steps. */
 const HEIGHT = { min: -50, max: 50 };
 
@@ -67,16 +59,9 @@ export function TitlePanel() {
       {isOn && (
         <>
           <PanelSection title={TITLE_TEXTS.looks}>
-            <LookGrid
-              label={TITLE_TEXTS.looks}
-              cards={CARDS}
-              activeId={titleLookOf(title)}
-              first={SHOWN_LOOKS}
-              aspect={16 / 9}
-              picture={(id) => <img src={`./looks/titles/${id}.webp`} alt="" draggable={false} />}
-              onPick={(id) => setTitle(TITLE_LOOKS.find((look) => look.id === id)!.patch)}
-            />
+            <TitleLookGrid title={title} />
           </PanelSection>
+          <MyStyles kind="title" />
           <TitlePlace title={title} />
         </>
       )}
@@ -95,17 +80,8 @@ function TitlePlace({ title }: { title: TitleBlock }) {
     <PanelSection title={TITLE_TEXTS.place}>
       <FontPick
         label={TITLE_TEXTS.font}
-        preset={title.fontPreset ?? captionFontPreset}
-        family={title.fontFamily}
-        onPick={(fontPreset) =>
-          setTitle({
-            fontPreset,
-            fontFamily: null,
-            line1FontPreset: null,
-            line2FontPreset: null,
-            line3FontPreset: null,
-          })
-        }
+        value={fontValueOf(title.fontPreset ?? captionFontPreset, title.fontFamily)}
+        onPick={(font) => setTitle(titleFontPatch(font))}
       />
       <LookSlider
         label={TITLE_TEXTS.size}

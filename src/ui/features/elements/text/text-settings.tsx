@@ -10,8 +10,9 @@ import {
 } from '#layers/model/layer-values.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
 import { editor, useClip } from '#ui/editor/editor-store.ts';
+import { FontPick } from '#ui/features/fonts/font-pick.tsx';
+import { fontValueOf, textFontPatch } from '#ui/features/fonts/font-use.ts';
 import { useEditSteps } from '#ui/features/looks/edit-look.ts';
-import { FontPick } from '#ui/features/looks/font-pick.tsx';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
@@ -101,9 +102,8 @@ function Font({ layer }: Props) {
     <>
       <FontPick
         label={TEXT_TEXTS.font}
-        preset={layer.fontPreset ?? clip.design.captionFontPreset}
-        family={layer.fontFamily}
-        onPick={(fontPreset) => updateLayer(layer, { fontPreset, fontFamily: null })}
+        value={fontValueOf(layer.fontPreset ?? clip.design.captionFontPreset, layer.fontFamily)}
+        onPick={(font) => updateLayer(layer, textFontPatch(font))}
       />
       {others.length > 0 && <Button onClick={unify}>{TEXT_TEXTS.unify}</Button>}
     </>

@@ -1,0 +1,43 @@
+import { familyOf } from './font-use.ts';
+import { FONT_TEXTS } from './ko-fonts.ts';
+
+/** Stands for several clips or lines whose fonts differ. */
+const MIXED_FONTS = 'mixed';
+
+export interface FontOption {
+  key: string;
+  value: string;
+  label: string;
+}
+
+export interface FontPickOptions {
+  /** The current font, where no group has it. */
+  extra: FontOption | null;
+  recent: FontOption[];
+  presets: FontOption[];
+  mine: FontOption[];
+}
+
+export function fontPickOptions(
+  current: string,
+  builtIn: readonly { value: string; label: string }[],
+  userFonts: readonly { file: string; family: string | null; label: string }[],
+  recentValues: readonly string[],
+  firstValue?: string,
+): FontPickOptions {
+  const presets = builtIn.map(({ value, label }) => ({ key: value, value: `preset:${value}`, label }));
+  const mine = userFonts.flatMap(({ file, family, label }) =>
+    family ? { key: file, value: `user:${family}`, label } : [],
+  );
+  const find = (value: string) => [...presets, ...mine].find((option) => option.value === value);
+  const recent = [...new Set(recentValues)].flatMap((value) => find(value) ?? []);
+  const label = current === MIXED_FONTS ? FONT_TEXTS.mixed : (familyOf(current) ?? presets[0]?.label ?? '');
+  const isListed = find(current) || current === firstValue;
+  return { extra: isListed ? null : { key: current, value: current, label }, recent, presets, mine };
+}
+
+/** Spaces and case don't count. */
+export function isFontFound(typed: string, ...names: (string | null)[]): boolean {
+  const plain = (text: string) => text.toLowerCase().replace(/\s/g, '');
+  return names.some((name) => name !== null && plain(name).includes(plain(typed)));
+}

@@ -1,0 +1,66 @@
+import { Check } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { FontOffer } from '#media/fonts/requests.ts';
+import type { UserFont } from '#media/user-fonts.ts';
+import { fontFamilyOf, useFontFaces } from './font-faces.ts';
+import styles from './fonts.module.css';
+import { FONT_TEXTS } from './ko-fonts.ts';
+
+export type NamedFont = UserFont & { label: string };
+
+/** A font that came from the catalogue goes by its name there. */
+export function namedFonts(mine: readonly UserFont[] | null, catalog: FontOffer | null): NamedFont[] {
+  return (mine ?? []).map((font) => {
+    const row = catalog?.fonts.find(({ family }) => family === font.family);
+    return { ...font, label: row?.label ?? font.family ?? font.file };
+  });
+}
+
+export const PresetSample = ({ preset }: { preset: string }) => (
+  <img className={styles.preset} src={`./looks/fonts/${preset}.webp`} alt="" draggable={false} />
+);
+
+/** The font's name, written in itself. */
+export const CatalogSample = ({ id }: { id: string }) => (
+  <img className={styles.picture} src={`./looks/catalog/${id}.png`} alt="" loading="lazy" draggable={false} />
+);
+
+export function OwnSample({ font: { file, hangul } }: { font: UserFont }) {
+  const isLoaded = useFontFaces(file).has(file);
+  return (
+    <span
+      className={styles.written}
+      style={{ fontFamily: isLoaded ? fontFamilyOf(file) : undefined }}
+      aria-hidden
+    >
+      {hangul === false ? FONT_TEXTS.latinSample : FONT_TEXTS.sample}
+    </span>
+  );
+}
+
+export interface FontRowProps {
+  label: string;
+  sample?: ReactNode;
+  /** Stands at the end; without it the label does. */
+  note?: ReactNode;
+  title?: string;
+  isChosen: boolean;
+  onClick: () => void;
+}
+
+export function FontRow({ label, sample, note, title, isChosen, onClick }: FontRowProps) {
+  return (
+    <button
+      type="button"
+      className={styles.row}
+      aria-label={label}
+      aria-pressed={isChosen}
+      title={title}
+      onClick={onClick}
+    >
+      {sample}
+      <span className={styles.note}>{note ?? label}</span>
+      {isChosen && <Check size={14} />}
+    </button>
+  );
+}

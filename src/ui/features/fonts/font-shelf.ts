@@ -1,0 +1,83 @@
+// What the page knows of fonts: the user's own, the catalogue, and the ones chosen last. Every picker shows the same.
+import { useEffect } from 'react';
+import type { FontOffer } from '#media/fonts/requests.ts';
+import type { UserFont } from '#media/user-fonts.ts';
+import { same } from '#shared/project/fields.ts';
+import { errorText } from '#ui/kit/ko-reasons.ts';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { createStore, useStore } from '#ui/kit/store.ts';
+import { FONT_TEXTS } from './ko-fonts.ts';
+
+const RECENT_KEY = 'qx.recent-fonts';
+const MAX_RECENT = 3;
+
+interface FontShelf {
+  /** Null until it is read. */
+  mine: readonly UserFont[] | null;
+  catalog: FontOffer | null;
+  recent: readonly string[];
+  /** The row of the catalogue that is on its way. */
+  installingId: string | null;
+}
+
+function readRecent(): string[] {
+  const kept = readKept(RECENT_KEY);
+  return Array.isArray(kept) ? kept.filter((value) => typeof value === 'string') : [];
+}
+
+export const fontShelf = createStore<FontShelf>({
+  mine: null,
+  catalog: null,
+  recent: readRecent(),
+  installingId: null,
+});
+
+const bridge = () => globalThis.qxDesktop?.shorts.fonts;
+
+/** To be called after fonts were added or removed: pickers and stage follow. A failure keeps the last list. */
+export async function reloadUserFonts(): Promise<void> {
+  const mine = await bridge()
+    ?.list()
+    .catch(() => null);
+  if (mine && !same(mine, fontShelf.get().mine)) fontShelf.set({ mine });
+}
+
+async function loadCatalog(): Promise<void> {
+  if (fontShelf.get().catalog) return;
+  fontShelf.set({
+    catalog:
+      (await bridge()
+        ?.catalog()
+        .catch(() => null)) ?? null,
+  });
+}
+
+export function useFontShelf(): FontShelf {
+  useEffect(() => void Promise.all([reloadUserFonts(), loadCatalog()]), []);
+  return useStore(fontShelf, (shelf) => shelf);
+}
+
+export function rememberFont(value: string): void {
+  const recent = [...new Set([value, ...fontShelf.get().recent])].slice(0, MAX_RECENT);
+  fontShelf.set({ recent });
+  writeKept(RECENT_KEY, recent);
+}
+
+export const isInstalled = (family: string) =>
+  fontShelf.get().mine?.some((font) => font.family === family) ?? false;
+
+/** Answers the font's family, or the sentence that tells why it didn't come. */
+export async function installFont(id: string): Promise<{ family: string } | { failure: string }> {
+  fontShelf.set({ installingId: id });
+  try {
+    const answer = await bridge()?.install({ id });
+    if (!answer?.ok)
+      return { failure: answer?.reason === 'bad-font' ? FONT_TEXTS.badFont : FONT_TEXTS.offline };
+    await reloadUserFonts();
+    return { family: answer.family };
+  } catch (error) {
+    return { failure: errorText(error) ?? FONT_TEXTS.failed };
+  } finally {
+    if (fontShelf.get().installingId === id) fontShelf.set({ installingId: null });
+  }
+}

@@ -1,0 +1,15 @@
+export const MY_STYLE_TEXTS = {
+  title: '내 꼴',
+  add: '지금 모양 담기',
+  addHint: '지금 모양을 담아 두면 어느 프로젝트에서나 쓸 수 있어요',
+  kept: '이미 담아 둔 모양이에요',
+  full: (count: number) => `${count}개까지 담겨요. 더 담으면 가장 오래된 것이 빠져요`,
+  name: (number: number) => `내 꼴 ${number}`,
+  remove: '빼기',
+  sure: '정말',
+  keep: '☆ 내 꼴로 담기',
+  isKept: '★ 내 꼴',
+  sample: '가나다',
+  addFailed: '모양을 담지 못했어요. 다시 해 주세요',
+  removeFailed: '빼지 못했어요. 다시 해 주세요',
+} as const;

@@ -1,0 +1,33 @@
+// What a kept style holds of a title or of the captions, and how it gets back there.
+import { type MyStyle, STYLE_KEYS, type StyleKind } from '#projects/keep-rules.ts';
+import { same } from '#shared/project/fields.ts';
+import type { Design } from '#shared/project/project-types.ts';
+import { MY_STYLE_TEXTS } from './ko-my-styles.ts';
+
+type Look = MyStyle['look'];
+
+/** The core keeps no empty look, so an untouched one is kept as what it is drawn with. */
+const UNTOUCHED: Record<StyleKind, Look> = {
+  title: { line1Color: 'white' },
+  caption: { captionStyle: 'outline' },
+};
+
+export function lookOf(kind: StyleKind, design: Design): Look {
+  const fields: Look = { ...(kind === 'title' ? design.title : design) };
+  const said = STYLE_KEYS[kind].filter((key) => fields[key] !== undefined);
+  return { ...UNTOUCHED[kind], ...Object.fromEntries(said.map((key) => [key, fields[key]])) };
+}
+
+/** What the style says nothing of is taken away. */
+export function stylePatch(kind: StyleKind, look: Look): Look {
+  return Object.fromEntries(STYLE_KEYS[kind].map((key) => [key, look[key] ?? null]));
+}
+
+export function activeStyleId(styles: readonly MyStyle[], look: Look): string | null {
+  return styles.find((style) => same(style.look, look))?.id ?? null;
+}
+
+export function nextStyleName(styles: readonly MyStyle[]): string {
+  const numbers = styles.map(({ name }) => Number(/\d+$/.exec(name)?.[0] ?? 0));
+  return MY_STYLE_TEXTS.name(Math.max(0, ...numbers) + 1);
+}

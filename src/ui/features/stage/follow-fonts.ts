@@ -1,0 +1,25 @@
+import type { EditorState } from '#ui/editor/editor-store.ts';
+import { fontShelf } from '#ui/features/fonts/font-shelf.ts';
+import { fontsUsedKey } from '#ui/features/fonts/font-use.ts';
+import type { Readable } from '#ui/kit/store.ts';
+
+/** Tells when the stage may lack a font: the project names other ones, or the user's have changed. Answers its end. */
+export function followFonts(
+  editor: Readable<Pick<EditorState, 'project'>>,
+  onChange: () => void,
+): () => void {
+  let { project } = editor.get();
+  let key = fontsUsedKey(project);
+  let { mine } = fontShelf.get();
+  const look = () => {
+    const [keyBefore, mineBefore] = [key, mine];
+    if (editor.get().project !== project) key = fontsUsedKey(editor.get().project);
+    ({ project } = editor.get());
+    ({ mine } = fontShelf.get());
+    if (key !== keyBefore || mine !== mineBefore) onChange();
+  };
+  const ends = [editor.subscribe(look), fontShelf.subscribe(look)];
+  return () => {
+    for (const end of ends) end();
+  };
+}

@@ -1,0 +1,17 @@
+// Small pictures of the stage's texts, for panels that stand beside it.
+import { captionThumb, type TextPick } from './caption-surface.ts';
+import type { LiveStage } from './live-canvas.ts';
+
+let shown: LiveStage | null = null;
+
+export function setThumbStage(stage: LiveStage | null): void {
+  shown = stage;
+}
+
+/** Null while the stage doesn't show that text. */
+export function stageThumb(kind: TextPick): string | null {
+  if (!shown) return null;
+  const { caption, document } = shown.get();
+  const rect = kind === 'caption' ? caption : document.captions?.textRects?.title;
+  return rect && document.captions ? captionThumb(shown.texts(), rect, document.captions.playRes) : null;
+}

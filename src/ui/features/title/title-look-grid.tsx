@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import type { TitleBlock } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { installFont, isInstalled, useFontShelf } from '#ui/features/fonts/font-shelf.ts';
+import { setTitle } from '#ui/features/looks/edit-look.ts';
+import { TITLE_LOOK_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { LookGrid } from '#ui/features/looks/look-grid.tsx';
+import { TITLE_LOOKS, type TitleLook, titleLookOf } from '#ui/features/looks/title-looks.ts';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+
+const SHOWN_LOOKS = 6;
+
+/** Some looks fetch their font when they are first picked. */
+export function TitleLookGrid({ title }: { title: TitleBlock }) {
+  const { installingId } = useFontShelf();
+  const [failure, setFailure] = useState<string | null>(null);
+
+  const pickTitleLook = async ({ patch, font }: TitleLook) => {
+    setFailure(null);
+    if (!font || isInstalled(font.family)) return setTitle({ ...patch, fontFamily: font?.family });
+    const clipId = editor.get().clip?.id;
+    const installed = await installFont(font.id);
+    if ('failure' in installed) setFailure(installed.failure);
+    // Meanwhile the user may have gone to another clip, or chosen another look.
+    const { clip } = editor.get();
+    if (clip?.id !== clipId || titleLookOf(clip?.design.title ?? title) !== titleLookOf(title)) return;
+    setTitle({ ...patch, fontFamily: 'family' in installed ? installed.family : null });
+  };
+  const cards = TITLE_LOOKS.map(({ id, font }) => ({
+    id,
+    name: font?.id === installingId ? TITLE_TEXTS.fetchingFont : TITLE_LOOK_NAMES[id],
+  }));
+  return (
+    <>
+      <LookGrid
+        label={TITLE_TEXTS.looks}
+        cards={cards}
+        activeId={titleLookOf(title)}
+        first={SHOWN_LOOKS}
+        aspect={16 / 9}
+        picture={(id) => <img src={`./looks/titles/${id}.webp`} alt="" draggable={false} />}
+        onPick={(id) => pickTitleLook(TITLE_LOOKS.find((look) => look.id === id)!)}
+      />
+      <OutcomeLine outcome={failure ? { text: failure, failed: true } : null} />
+    </>
+  );
+}
