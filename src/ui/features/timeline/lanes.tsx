@@ -1,6 +1,6 @@
 // The lanes that features have registered, and their grips beside them.
 import { Eye, EyeOff, Lock, LockOpen } from 'lucide-react';
-import { memo, type ReactNode } from 'react';
+import { createContext, memo, type ReactNode, use } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { IconButton } from '#ui/kit/button.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
@@ -29,16 +29,28 @@ function LaneRow({ lane, className, children }: { lane: Lane; className?: string
   );
 }
 
-function LaneBody({ lane, props }: { lane: Lane; props: LaneProps }) {
+/** They change with every step of a trim. The rows around the lanes' views needn't hear of it. */
+const ShownProps = createContext<LaneProps | null>(null);
+
+function LaneBody({ lane }: { lane: Lane }) {
+  const props = use(ShownProps)!;
   return !useIsOff(lane) && <Placed id={lane.id} view={lane.view} props={props} failure="line" />;
 }
 
-export function Lanes(props: LaneProps) {
+const LaneRows = memo(function LaneRows() {
   return useRegistered('lanes').map((lane) => (
     <LaneRow key={lane.id} lane={lane} className={styles.lane}>
-      <LaneBody lane={lane} props={props} />
+      <LaneBody lane={lane} />
     </LaneRow>
   ));
+});
+
+export function Lanes(props: LaneProps) {
+  return (
+    <ShownProps value={props}>
+      <LaneRows />
+    </ShownProps>
+  );
 }
 
 function LaneGrip({ lane }: { lane: Lane }) {

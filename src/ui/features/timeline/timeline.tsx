@@ -1,4 +1,4 @@
-import { type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { memo, type PointerEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { timelineAxis } from '#editing/cuts/clip-clocks.ts';
 import type { TimelineView } from '#editing/cuts/trim-drag.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -30,11 +30,11 @@ const ZOOM_FACTOR = 1.4;
 
 const addCutDialog = async () => (await import('./add-cut/add-cut-dialog.tsx')).AddCutDialog;
 
-function AddCut() {
+const AddCut = memo(function AddCut() {
   const at = useStore(addCut, (state) => state.at);
   useEffect(() => closeAddCut, []);
   return at !== null && <Placed id="add-cut" view={addCutDialog} props={{ at }} failure="line" />;
-}
+});
 
 /** The cuts of the open clip, with the tools that cut them. */
 export function Timeline() {

@@ -1,5 +1,5 @@
 import { Zap } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { Clip } from '#shared/project/project-types.ts';
 import { actions, useControl } from '#ui/editor/workspace-actions.ts';
@@ -13,8 +13,23 @@ const panel = async () => (await import('./hook-panel.tsx')).HookPanel;
 
 /** On the ruler, where the clip ends. `x`: from the start of the track. */
 export function EndHookChip({ clip, x }: { clip: Clip; x: number }) {
+  return (
+    // A press on the chip or in its panel doesn't move the playhead.
+    <span
+      className={styles.end}
+      style={{ width: x }}
+      data-flag
+      onPointerDown={(event) => event.stopPropagation()}
+    >
+      <HookChip isOn={clip.segments.some(({ coldOpen }) => coldOpen)} />
+    </span>
+  );
+}
+
+/** While a cut is trimmed it only moves. */
+const HookChip = memo(function HookChip({ isOn }: { isOn: boolean }) {
   const { why, run } = useControl('hookLines');
-  const state = why ? 'off' : clip.segments.some(({ coldOpen }) => coldOpen) ? 'on' : 'offered';
+  const state = why ? 'off' : isOn ? 'on' : 'offered';
   const [isOpen, setOpen] = useState(false);
   const chip = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(false);
@@ -30,13 +45,7 @@ export function EndHookChip({ clip, x }: { clip: Clip; x: number }) {
     [],
   );
   return (
-    // A press on the chip or in its panel doesn't move the playhead.
-    <span
-      className={styles.end}
-      style={{ width: x }}
-      data-flag
-      onPointerDown={(event) => event.stopPropagation()}
-    >
+    <>
       <button
         ref={chip}
         type="button"
@@ -57,6 +66,6 @@ export function EndHookChip({ clip, x }: { clip: Clip; x: number }) {
           </Popover>,
           document.body,
         )}
-    </span>
+    </>
   );
-}
+});

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, useEffect, useRef, useState } from 'react';
 import { lengthMeter } from '#editing/cuts/length-meter.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { lengthPlan } from '#ui/editor/length-plan.ts';
@@ -18,34 +18,47 @@ import styles from './marks.module.css';
 /** Less would read as nothing. */
 const TOLD_SECONDS = 0.05;
 
-/** How long the film will be. A press asks for a time to go to. */
+/** How long the film will be. */
 export function ClipLength() {
   const clip = useCuts();
   const plan = useStore(lengthPlan, (state) => state.plan);
   const { total, level, trimmed, longer } = lengthMeter(clip, 0, plan);
-  const jump = useControl('clockJump');
-  const [isOpen, setOpen] = useState(false);
-  const button = useRef<HTMLButtonElement>(null);
-  useEffect(() => actions.provide({ clockJump: () => setOpen((open) => !open) }), []);
   const verdict = level === 'ok' ? null : LENGTH_TEXTS[level];
   const tips = [
     verdict?.tip,
     trimmed >= TOLD_SECONDS && LENGTH_TEXTS.trimmed(trimmed.toFixed(1)),
     longer >= TOLD_SECONDS && LENGTH_TEXTS.longer(longer.toFixed(1)),
-    jump.title,
   ];
+  const text = TIMELINE_TEXTS.cuts(clip.segments.length, clockText(total));
+  return <JumpButton text={text} warning={verdict?.word} tip={tips.filter(Boolean).join('\n')} />;
+}
+
+/** A press asks for a time to go to. Most steps of a trim change none of its words. */
+const JumpButton = memo(function JumpButton({
+  text,
+  warning,
+  tip,
+}: {
+  text: string;
+  warning?: string;
+  tip: string;
+}) {
+  const jump = useControl('clockJump');
+  const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => actions.provide({ clockJump: () => setOpen((open) => !open) }), []);
   return (
     <>
       <Button
         ref={button}
         kind="quiet"
         className={styles.length}
-        title={tips.filter(Boolean).join('\n')}
+        title={`${tip}\n${jump.title}`.trim()}
         off={jump.why}
         onClick={jump.run}
       >
-        {TIMELINE_TEXTS.cuts(clip.segments.length, clockText(total))}
-        {verdict && <em>{verdict.word}</em>}
+        {text}
+        {warning && <em>{warning}</em>}
       </Button>
       {isOpen && (
         <Popover anchor={button} label={jump.name} place={placeAbove} onClose={() => setOpen(false)}>
@@ -54,7 +67,7 @@ export function ClipLength() {
       )}
     </>
   );
-}
+});
 
 function JumpField({ onDone }: { onDone: () => void }) {
   const [text, setText] = useState(() => tenthsText(playhead.get().seconds));
