@@ -11,7 +11,9 @@ export async function loadAppModules(contents) {
     const outfile = join(work, 'modules.mjs');
     const resolveDir = fileURLToPath(new URL('..', import.meta.url));
     const output = { bundle: true, platform: 'node', format: 'esm', outfile, logLevel: 'error' };
-    await build({ stdin: { contents, resolveDir }, ...output });
+    // What looks for files beside itself finds the packages from here too.
+    const define = { 'import.meta.url': JSON.stringify(import.meta.url) };
+    await build({ stdin: { contents, resolveDir }, define, ...output });
     return await import(pathToFileURL(outfile).href);
   } finally {
     await rm(work, { recursive: true });

@@ -1,6 +1,7 @@
 // How long films take, beside plain ffmpeg commands that make the same ones.
-// And a film with twenty layers beside the same one without; `--layers` measures only that.
-//   node scripts/bench-render.mjs [--layers] [ROUNDS [VIDEO]]     3 rounds; without a video of at least 66 s it makes one
+// And a film with twenty layers beside the same one without; `--layers` measures only that,
+// `--motions` only a film with five motions.
+//   node scripts/bench-render.mjs [--layers|--motions] [ROUNDS [VIDEO]]     3 rounds; without a video of at least 66 s it makes one
 // Both take turns, so that other work on the machine slows them down alike: what counts is the ratio.
 import { execFile } from 'node:child_process';
 import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
@@ -17,7 +18,8 @@ const ffmpeg = (...args) =>
   run('ffmpeg', ['-nostdin', '-v', 'error', '-y', '-filter_complex_threads', '1', ...args].flat(2));
 
 const onlyLayers = argv.includes('--layers');
-const [roundsText = '3', videoName] = argv.slice(2).filter((word) => word !== '--layers');
+const onlyMotions = argv.includes('--motions');
+const [roundsText = '3', videoName] = argv.slice(2).filter((word) => !word.startsWith('--'));
 const rounds = Number(roundsText);
 const ownVideo = videoName && resolve(videoName);
 chdir(fileURLToPath(new URL('..', import.meta.url)));
@@ -205,10 +207,21 @@ async function compareLayers() {
 
 // ---- Side by side -----------------------------------------------------------------------------------------
 
+const FIVE_MOTIONS = ['bars', 'intro-film', 'chat', 'nt-glass', 'shout'].map((template, index) => ({
+  id: template,
+  kind: 'motion',
+  template,
+  from: 4 * index,
+  to: 4 * index + 3,
+  x: 0.5,
+  y: 0.4,
+}));
+
 const CASES = [
   { name: 'six cuts, 30 s', cuts: [1, 9, 17, 25, 33, 41].map((at) => [at, at + 5]), plain: plainSeveral },
   { name: 'one cut, 20 s', cuts: [[10, 30]], plain: plainSingle },
-];
+  { name: 'five motions', cuts: [[10, 30]], plain: plainSingle, layers: FIVE_MOTIONS },
+].filter(({ layers }) => layers || !onlyMotions);
 
 async function seconds(job) {
   const start = performance.now();
@@ -224,15 +237,15 @@ const column = (value, unit) => `${value.toFixed(2)}${unit}`.padStart(8);
 await mkdir(join(work, 'out'));
 const render = createRenderer();
 if (!onlyLayers) console.log('                   ours      plain     ratio');
-for (const { name, cuts, plain } of onlyLayers ? [] : CASES) {
+for (const { name, cuts, plain, layers } of onlyLayers ? [] : CASES) {
   const times = [];
   for (let round = 0; round < rounds; round += 1) {
-    const ours = await seconds(() => render(cuts, join(work, 'out/ours.mp4')));
+    const ours = await seconds(() => render(cuts, join(work, 'out/ours.mp4'), layers));
     times.push({ ours, plain: await seconds(() => plain(cuts, join(work, 'out/plain.mp4'))) });
   }
   const row = [median(times.map((time) => time.ours)), median(times.map((time) => time.plain))];
   const ratio = median(times.map((time) => time.ours / time.plain));
   console.log(name.padEnd(15), column(row[0], ' s'), ' ', column(row[1], ' s'), ' ', column(ratio, ''));
 }
-await compareLayers();
+if (!onlyMotions) await compareLayers();
 await rm(work, { recursive: true });

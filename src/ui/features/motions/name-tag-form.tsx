@@ -1,5 +1,5 @@
 // The clip's people, a name and a role for each, and one button that gives all of them their tags.
-import { ChevronLeft, Plus, UserRound } from 'lucide-react';
+import { Plus, UserRound } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { stageAvoidBoxes } from '#editing/layers/comment-layers.ts';
 import {
@@ -24,7 +24,7 @@ import { panelView } from '#ui/features/elements/panel-view.ts';
 import { stageDocument } from '#ui/features/elements/stage-facts.ts';
 import { sceneOf } from '#ui/features/frame/layout-cards.tsx';
 import { shownSize, turnedRect } from '#ui/features/stage/live-stage.ts';
-import { Button, IconButton } from '#ui/kit/button.tsx';
+import { Button } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import type { PersonSpot } from '#vision/requests.ts';
 import { TAG_TEXTS } from './ko-motions.ts';
@@ -104,9 +104,11 @@ function ClipTags({ clip, onBack }: { clip: Clip; onBack: () => void }) {
   const count = rows.filter(waitsForTag).length;
   return (
     <div ref={scrollToTop} className={shared.block}>
-      <div className={styles.back}>
-        <IconButton icon={<ChevronLeft size={16} />} label={TAG_TEXTS.back} onClick={onBack} />
+      <div className={styles.tagsHead}>
         <h4>{TAG_TEXTS.title}</h4>
+        <Button kind="quiet" onClick={onBack}>
+          {TAG_TEXTS.back}
+        </Button>
       </div>
       <p className={shared.hint}>{people.length > 0 ? TAG_TEXTS.atFaces : TAG_TEXTS.noFaces}</p>
       {rows.map((row, index) => (
