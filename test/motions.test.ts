@@ -111,7 +111,10 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   await picture('name tags');
 
   await goTo(4);
-  await find('칠판 인트로');
+  await press('모션');
+  await sees('지금 나온 말 「다음」');
+  await picture('followed');
+  await retype('모션 찾기', '칠판 인트로');
   await keyboard.press('Enter');
   await retype('머리말', '첫 수업');
   await drag(PICKED, 0, 0.4 * frame.height);

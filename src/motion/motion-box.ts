@@ -26,8 +26,8 @@ function stays({ head, outline, text }: ReadEvent): boolean {
 }
 
 /**
- * The box of one layer's events in shares of the frame, without shadows, dimmers and passing decorations.
- * Null when nothing else is drawn.
+ * The box of one layer's events in shares of the frame, without shadows, dimmers and passing decorations,
+ * unless those are all there is. Null when only a dimmer is drawn.
  */
 export function motionBoxOf(events: readonly string[], frame: PlayRes): Box | null {
   const endOf = (line: string) => line.split(',', 3)[2]!.padStart(12, '0');
@@ -35,18 +35,19 @@ export function motionBoxOf(events: readonly string[], frame: PlayRes): Box | nu
   const isDimmer = (drawing?: ReadEvent['drawing']) =>
     !!drawing && drawing.w >= 0.9 * frame.x && drawing.h >= 0.9 * frame.y;
   const dims = events.some((line) => isDimmer(readEvent(line)?.drawing));
-  const box = extentOfEvents(
-    events.filter((line) => endOf(line) === end),
-    (event) => {
-      const { drawing, text, size, spacing, outline, head } = event;
-      // Bars across a dimmed frame belong to the dimmer.
-      const isLetterbox = dims && drawing !== null && drawing.w >= frame.x - 1;
-      if (isDimmer(drawing) || isLetterbox || !stays(event)) return null;
-      const width =
-        infoEm(text) * size * (head.includes(FONTS.big) ? 1.1 : 1) + trackingWidth(text, spacing, 1);
-      return alignedExtent(event, drawing?.w ?? width, drawing?.h ?? size, outline);
-    },
-  );
+  const extentOf = (event: ReadEvent) => {
+    const { drawing, text, size, spacing, outline, head } = event;
+    // Bars across a dimmed frame belong to the dimmer.
+    const isLetterbox = dims && drawing !== null && drawing.w >= frame.x - 1;
+    if (isDimmer(drawing) || isLetterbox) return null;
+    const width =
+      infoEm(text) * size * (head.includes(FONTS.big) ? 1.1 : 1) + trackingWidth(text, spacing, 1);
+    return alignedExtent(event, drawing?.w ?? width, drawing?.h ?? size, outline);
+  };
+  const lasting = events.filter((line) => endOf(line) === end);
+  const box =
+    extentOfEvents(lasting, (event) => (stays(event) ? extentOf(event) : null)) ??
+    extentOfEvents(events, extentOf);
   if (!box) return null;
   const [x, y] = [clamp(box.x0 / frame.x, 0, 1), clamp(box.y0 / frame.y, 0, 1)];
   return { x, y, w: clamp(box.x1 / frame.x, 0, 1) - x, h: clamp(box.y1 / frame.y, 0, 1) - y };

@@ -5,7 +5,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { PlayRes, Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import { WHOLE } from './catalogue.ts';
+import { parseSetTemplate, WHOLE } from './catalogue.ts';
 import { motionDefaultPlace } from './default-place.ts';
 import type { MotionSpec } from './kit/motion-kit.ts';
 import { motionBoxOf } from './motion-box.ts';
@@ -34,46 +34,77 @@ export function motionSize(spec: Spec, frame: Size): Size {
   return { width: box?.w ?? 0, height: box?.h ?? 0 };
 }
 
-export type AnchorRange = Record<keyof Point, readonly [least: number, most: number]>;
+/** Where a layer's point may lie on one axis. `gain`: how far the drawing moves for each step of the point. */
+export type AxisRange = Record<'least' | 'most' | 'gain', number>;
+export type AnchorRange = Record<keyof Point, AxisRange>;
 
 /** Shares of the frame by which rounding may move an edge. */
 const ROUNDING = 0.002;
 const HALVINGS = 6;
+/** The step to either side by which the gain is measured, and the error that this leaves in it. */
+const PROBE = { step: 0.02, error: 0.04 };
+/** A drawing that at full size would stay out of more than `share` of the frame may shrink to `kept` of it. */
+const CRAMPED = { share: 0.35, kept: 0.5 };
+
+const fixedAt = (at: number): AxisRange => ({ least: at, most: at, gain: 1 });
+
+/** `boxAt`: the start and the size of the drawing on this axis. Null when it doesn't follow the point. */
+function axisRange(
+  boxAt: (at: number) => [start: number, size: number],
+  middle: number,
+  mayLag: boolean,
+): AxisRange | null {
+  const [start, size] = boxAt(middle);
+  const centreAt = (at: number) => boxAt(at).reduce((from, length) => from + length / 2);
+  const measured = (centreAt(middle + PROBE.step) - centreAt(middle - PROBE.step)) / (2 * PROBE.step);
+  if (measured < 2 * PROBE.error) return null;
+  const gain = mayLag ? Math.min(1, measured) : 1;
+
+  function farthest(move: number, kept: number): number {
+    const follows = (at: number) => {
+      const [ownStart, ownSize] = boxAt(at);
+      const slack = ROUNDING + Math.abs(size - ownSize) + (mayLag ? PROBE.error * Math.abs(at - middle) : 0);
+      return ownSize >= kept * size - ROUNDING && Math.abs(ownStart - start - gain * (at - middle)) <= slack;
+    };
+    let [good, bad] = [middle, clamp(middle + move / gain, 0, 1)];
+    if (follows(bad)) return bad;
+    for (let count = 0; count < HALVINGS; count += 1) {
+      const between = (good + bad) / 2;
+      if (follows(between)) good = between;
+      else bad = between;
+    }
+    return good;
+  }
+  const ends = (kept: number) => ({
+    least: farthest(-start, kept),
+    most: farthest(1 - start - size, kept),
+    gain,
+  });
+  const whole = ends(1);
+  return 1 - size - gain * (whole.most - whole.least) > CRAMPED.share ? ends(CRAMPED.kept) : whole;
+}
 
 /**
  * Where a motion's point may lie so that the drawing follows it and keeps its size. Nearer to an edge the drawers push
  * it back or shrink it, each by its own rule, so the limits are found by drawing.
  */
 export function motionRange(spec: Spec & Point, frame: Size): AnchorRange {
-  const boxAt = (point: Point) => boxOn({ ...spec, x: point.x, y: point.y }, frame);
+  const boxAt = (point: Point) =>
+    boxOn({ ...spec, x: point.x, y: point.y }, frame) ?? { x: 0, y: 0, w: 1, h: 1 };
   const home = motionDefaultPlace(spec.template);
   const first = boxAt(home);
-  const middle = first && {
+  const middle = {
     x: clamp(home.x + 0.5 - first.x - first.w / 2, 0, 1),
     y: clamp(home.y + 0.5 - first.y - first.h / 2, 0, 1),
   };
-  const full = middle && boxAt(middle);
-  if (!middle || !full) return { x: [spec.x, spec.x], y: [spec.y, spec.y] };
-
-  const rangeOn = (axis: keyof Point, side: 'w' | 'h') => {
-    const follows = (at: number) => {
+  function rangeOn(axis: keyof Point, side: 'w' | 'h'): AxisRange {
+    const along = (at: number): [number, number] => {
       const box = boxAt({ ...middle, [axis]: at });
-      const apart = box && [box.w - full.w, box.h - full.h, box[axis] - full[axis] - (at - middle[axis])];
-      return apart?.every((share) => Math.abs(share) <= ROUNDING);
+      return [box[axis], box[side]];
     };
-    const farthest = (move: number) => {
-      let [good, bad] = [middle[axis], clamp(middle[axis] + move, 0, 1)];
-      if (follows(bad)) return bad;
-      for (let count = 0; count < HALVINGS; count += 1) {
-        const between = (good + bad) / 2;
-        if (follows(between)) good = between;
-        else bad = between;
-      }
-      return good;
-    };
-    const [least, most] = [farthest(-full[axis]), farthest(1 - full[axis] - full[side])];
-    // A drawing that spans the frame doesn't read this coordinate.
-    return most - least <= 2 * ROUNDING ? ([spec[axis], spec[axis]] as const) : ([least, most] as const);
-  };
+    // Tall sets are drawn nearer to the middle than their point lies.
+    const mayLag = axis === 'y' && parseSetTemplate(spec.template) !== null;
+    return axisRange(along, middle[axis], mayLag) ?? fixedAt(spec[axis]);
+  }
   return { x: rangeOn('x', 'w'), y: rangeOn('y', 'h') };
 }

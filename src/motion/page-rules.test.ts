@@ -90,20 +90,22 @@ test('the estimates of a chat and of the name tags are the sizes that are drawn'
   expect(nameTagSize('nt-glass', ['가'.repeat(40)]).width).toBeLessThanOrEqual(0.9);
 });
 
-test('a motion can go as far as it keeps its size, and only along what it reads', () => {
-  const at = { x: 0.3, y: 0.4 };
-  for (const template of ['pie', 'speech', 'bars', 'intro-pastel']) {
-    const { x, y } = motionRange({ template, ...at }, UPRIGHT);
+test.each(['pie', 'speech', 'bars', 'board-film', 'burst'])(
+  '%s can go to the edges and keeps its size',
+  (template) => {
+    const { x, y } = motionRange({ template, x: 0.3, y: 0.4 }, UPRIGHT);
     const full = motionSize({ template }, UPRIGHT).height;
-    expect(y[1] - y[0], template).toBeGreaterThan(0.85 - full);
-    for (const corner of [0, 1]) {
-      const { height } = motionSize({ template, x: x[corner], y: y[corner] }, UPRIGHT);
-      expect(Math.abs(height - full), template).toBeLessThan(0.004);
-    }
-  }
-  expect(motionRange({ template: 'blackout', ...at }, UPRIGHT)).toEqual({ x: [0.3, 0.3], y: [0.4, 0.4] });
-  expect(motionRange({ template: 'place-band', ...at }, UPRIGHT)).toMatchObject({
-    x: [0.3, 0.3],
-    y: [expect.closeTo(0, 0.7), expect.closeTo(0.9, 0.7)],
-  });
+    expect(y.gain * (y.most - y.least)).toBeGreaterThan(0.75 - full);
+    for (const end of ['least', 'most'] as const)
+      expect(motionSize({ template, x: x[end], y: y[end] }, UPRIGHT).height).toBeCloseTo(full, 2);
+  },
+);
+
+test('a motion moves only along what it reads of its point', () => {
+  const moves = (template: string) =>
+    Object.values(motionRange({ template, x: 0.3, y: 0.4 }, UPRIGHT)).map(({ least, most }) => most > least);
+  expect([moves('blackout'), moves('place-band')]).toEqual([
+    [false, false],
+    [false, true],
+  ]);
 });

@@ -1,8 +1,6 @@
 /** The layers that the subtitle document draws: texts, motion graphics and rank boards on top, effects below captions. */
 
 import type { AssEventOwner } from '#ass/ass-freeze.ts';
-import { escapeAssText, formatAssTime } from '#ass/ass-text.ts';
-import { motionEvents } from '#motion/motion-graphics.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { EFFECT_STYLE } from '../effects/effect-drawing.ts';
@@ -10,6 +8,7 @@ import { effectLayerEvents } from '../effects/effect-events.ts';
 import { type BlendMode, blendModeOf } from '../model/blend-modes.ts';
 import type { BlendTrack } from './blend-files.ts';
 import type { DrawnLayer } from './drawn-layer.ts';
+import { drawnMotion } from './motion-layer.ts';
 import { rankBoardEvents } from './rank-board.ts';
 import { type TextStyleNames, textLayerEvents } from './text-layer.ts';
 
@@ -45,15 +44,7 @@ function drawLayer(layer: Layer, options: LayerEventOptions, textStyles: TextSty
       return rankBoardEvents(layer, playRes, resolveFontFamily());
     case 'motion': {
       const family = resolveFontFamily();
-      const measure = options.measureText?.(family);
-      return motionEvents(layer, {
-        playResX: playRes.x,
-        playResY: playRes.y,
-        family,
-        measure,
-        escapeAssText,
-        formatTime: formatAssTime,
-      });
+      return drawnMotion(layer, playRes, family, options.measureText?.(family));
     }
     case 'effect': {
       const events = effectLayerEvents(layer, playRes);

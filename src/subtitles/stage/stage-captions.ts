@@ -9,11 +9,10 @@ import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { squareRoomTextColumn } from '#geometry/render-geometry.ts';
 import { blendAssOrder, blendModeOfAss } from '#layers/compositor/blend-files.ts';
-import { buildLayerEvents } from '#layers/compositor/layer-events.ts';
+import { drawnMotion } from '#layers/compositor/motion-layer.ts';
 import { type TextLayerRect, textLayerRect } from '#layers/compositor/text-layer.ts';
 import type { BlendMode } from '#layers/model/blend-modes.ts';
 import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
-import { motionBoxOf } from '#motion/motion-box.ts';
 import type { FileRenderServices } from '#render/encode/render-file.ts';
 import type { BrandMarkDrawing } from '#render/picture/filter-overlays.ts';
 import type { CreateShortsRenderPlan } from '#render/render-plan.ts';
@@ -129,13 +128,14 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
     for (const layer of layers ?? []) {
       if (!layer.id) continue;
       if (layer.kind === 'motion') {
-        const { assEvents } = buildLayerEvents({
-          layers: [layer],
-          playRes,
-          resolveFontFamily,
-          measureText: (family) => (text, size) => widthOf(family, text, size) ?? text.length * size,
-        });
-        const { x, y, w, h } = motionBoxOf(assEvents, playRes) ?? { x: 0, y: 0, w: 1, h: 1 };
+        const family = resolveFontFamily();
+        const measure = (text: string, size: number) => widthOf(family, text, size) ?? text.length * size;
+        const { x, y, w, h } = drawnMotion(layer, playRes, family, measure).box() ?? {
+          x: 0,
+          y: 0,
+          w: 1,
+          h: 1,
+        };
         rects[layer.id] = { offsetX: x - layer.x, offsetY: y - layer.y, w, h };
       }
       if (layer.kind !== 'text') continue;

@@ -28,8 +28,8 @@ const MOST_FOLLOWED = 6;
 
 const loadNameTags = async () => (await import('./name-tag-form.tsx')).NameTagForm;
 
-/** The query, which follows the caption at the playhead until the user types one. */
-function useQuery() {
+/** The query, which follows the caption at the playhead until the user types one or is about to. */
+function useQuery(isInField: boolean) {
   const [query, setQuery] = useState({ q: '', typed: false });
   const clip = useClip();
   const captions = useMemo(() => clipCaptionRows(clip).filter(({ hidden }) => !hidden), [clip]);
@@ -45,9 +45,9 @@ function useQuery() {
     }),
   );
   useEffect(() => {
-    timer.update({ ...query, here, playing });
+    timer.update({ q: query.q, typed: query.typed || isInField, here, playing });
     return timer.dispose;
-  }, [timer, query, here, playing]);
+  }, [timer, query, isInField, here, playing]);
   return { ...query, type: (q: string) => setQuery({ q, typed: q.trim() !== '' }) };
 }
 
@@ -98,7 +98,8 @@ function TagsEntry({ onOpen }: { onOpen: () => void }) {
 }
 
 export function MotionPicker() {
-  const { q, typed, type } = useQuery();
+  const [isInField, setInField] = useState(false);
+  const { q, typed, type } = useQuery(isInField);
   const [shown, setShown] = useState<Shown>('all');
   const [atTags, setAtTags] = useState(false);
   const whole = useRef<HTMLDivElement>(null);
@@ -130,7 +131,11 @@ export function MotionPicker() {
             type(text);
             toTop();
           }}
-          onFocus={({ target }) => typed || target.select()}
+          onFocus={({ target }) => {
+            setInField(true);
+            if (!typed) target.select();
+          }}
+          onBlur={() => setInField(false)}
           onKeyDown={leaveField}
         />
         <Select

@@ -1,8 +1,10 @@
 // The open clip as the film is made from it, and the subtitle document that the core writes for that. The core is asked
 // a moment after an edit, one question at a time, so that typing and dragging are followed without a queue behind them.
+
 import type { QxDesktop } from '#bridge/contract.ts';
 import { createRevisionSender } from '#shared/changes.ts';
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
@@ -13,6 +15,7 @@ import { isLongClip, REST_MS } from '#ui/editor/long-clip.ts';
 import type { Readable } from '#ui/kit/store.ts';
 import { filmSecond } from './live-stage.ts';
 
+/** The core rests so long after each answer; an edit that comes later is asked about at once. */
 const ASK_AFTER_MS = 120;
 const SAME_SECONDS = 1e-6;
 
@@ -89,6 +92,7 @@ export function createStageDocuments(
   let document: StageDocument = { payload: null, map: null, captions: null };
   let asked: RenderPayload | null = null;
   let isAsking = false;
+  let answeredAt = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const send = createRevisionSender(async (revision) => stage()?.captionsOfRevision(revision));
@@ -117,6 +121,7 @@ export function createStageDocuments(
     asked = payload;
     const captions = await send(buildPayload(project, clip.id)).catch(() => null);
     isAsking = false;
+    answeredAt = Date.now();
     const now = get();
     if (captions && 'requested' in captions && now.payload && isAnswerTo(now.payload, captions)) {
       document = { ...now, captions, ...(now.payload === payload && { map: captions.timeMap }) };
@@ -128,7 +133,7 @@ export function createStageDocuments(
     if (isLongClip(editor.get().clip)) {
       clearTimeout(timer);
       timer = setTimeout(ask, REST_MS);
-    } else timer ??= setTimeout(ask, ASK_AFTER_MS);
+    } else timer ??= setTimeout(ask, clamp(answeredAt + ASK_AFTER_MS - Date.now(), 0, ASK_AFTER_MS));
   };
 
   let heard = editor.get();

@@ -1,7 +1,7 @@
 // Where a layer goes when its box is moved or pulled. All places are shares of the frame.
 import type { Box } from '#geometry/crop-framing.ts';
 import { textSizeOf } from '#layers/model/layer-values.ts';
-import type { AnchorRange } from '#motion/motion-size.ts';
+import type { AnchorRange, AxisRange } from '#motion/motion-size.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Patch } from '#shared/project/edit-commands.ts';
 import type { Layer } from '#shared/project/project-types.ts';
@@ -22,7 +22,8 @@ export interface Dragged extends SnappedRect {
 
 /** The brand's row would put its layer back, so one that is placed by hand leaves the row. */
 const BY_HAND = { brandRow: null } as const;
-const ANYWHERE: AnchorRange = { x: [0, 1], y: [0, 1] };
+const WHOLE_AXIS: AxisRange = { least: 0, most: 1, gain: 1 };
+const ANYWHERE: AnchorRange = { x: WHOLE_AXIS, y: WHOLE_AXIS };
 const NO_LINES = { x: null, y: null };
 
 /** Edges and middles of the frame and of other boxes. */
@@ -34,9 +35,10 @@ export function snapLinesOf(boxes: readonly Box[]): SnapLines {
   };
 }
 
-/** Along one axis. A box stays inside the frame as far as it was, and moves `back` and `forth` at most. */
+/** Along one axis. A box stays inside the frame as far as it was; an anchor outside its range is drawn as at its end. */
 function slide(
-  [back, forth]: readonly [number, number],
+  anchor: number,
+  { least, most, gain }: AxisRange,
   start: number,
   side: number,
   by: number,
@@ -44,8 +46,13 @@ function slide(
   reach = 0,
 ) {
   const room = 1 - side;
+  const from = clamp(anchor, least, most);
   const held = (move: number) =>
-    clamp(clamp(start + move, Math.min(0, room, start), Math.max(0, room, start)) - start, back, forth);
+    clamp(
+      clamp(start + move, Math.min(0, room, start), Math.max(0, room, start)) - start,
+      gain * (least - from),
+      gain * (most - from),
+    );
   const free = held(by);
   const [caught] = [start + side / 2, start, start + side]
     .flatMap((edge) => {
@@ -55,16 +62,15 @@ function slide(
         : [];
     })
     .sort((one, other) => Math.abs(one.move - free) - Math.abs(other.move - free));
-  return caught ?? { line: null, move: free };
+  const { line, move } = caught ?? { line: null, move: free };
+  return { line, move, anchor: layerShare(from + move / gain) };
 }
 
-/** `range`: where the layer's point may lie. One that lies outside it is drawn as at its end, and moves on from there. */
 export function movedLayer(layer: Layer, box: Box, by: Point, snap?: Snapping, range = ANYWHERE): Dragged {
-  const [x, y] = [clamp(layer.x, ...range.x), clamp(layer.y, ...range.y)];
-  const across = slide([range.x[0] - x, range.x[1] - x], box.x, box.w, by.x, snap?.xs, snap?.distance.x);
-  const down = slide([range.y[0] - y, range.y[1] - y], box.y, box.h, by.y, snap?.ys, snap?.distance.y);
+  const across = slide(layer.x, range.x, box.x, box.w, by.x, snap?.xs, snap?.distance.x);
+  const down = slide(layer.y, range.y, box.y, box.h, by.y, snap?.ys, snap?.distance.y);
   return {
-    patch: { ...BY_HAND, x: layerShare(x + across.move), y: layerShare(y + down.move) },
+    patch: { ...BY_HAND, x: across.anchor, y: down.anchor },
     rect: { ...box, x: box.x + across.move, y: box.y + down.move },
     lines: { x: across.line, y: down.line },
   };
