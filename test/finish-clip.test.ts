@@ -30,7 +30,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   const saved = join(folder, 'saved');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${saved}`] });
   const { page } = app;
-  const { sees, press, picture, goTo, drop } = handsOn(app);
+  const { sees, press, picture, goTo } = handsOn(app);
   const pauses = "volume=0:enable='lt(t,1)+gt(t,3)'";
   await openEditor(
     app,
@@ -118,8 +118,6 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     (await distanceToFilm(page, createMediaProtocolUrl(film), coverFrames + 2 * FPS)).others;
   await expect.poll(stageOthers, { timeout: 30_000 }).toBeLessThan(1);
 
-  await drop(cover);
-  await sees('파일을 넣지 못했어요');
   await press('자막', 'tab');
   await press('밑줄');
   await press('효과', 'switch');

@@ -10,9 +10,9 @@ export function handsOn({ page }: App) {
   let pictures = 0;
   return {
     keyboard,
-    async drop(path: string, at = { x: 600, y: 300 }) {
+    async drop(paths: string | string[], at = { x: 600, y: 300 }) {
       const session = await page.createCDPSession();
-      const data = { items: [], files: [path], dragOperationsMask: 1 };
+      const data = { items: [], files: [paths].flat(), dragOperationsMask: 1 };
       for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
         await session.send('Input.dispatchDragEvent', { type, ...at, data });
     },

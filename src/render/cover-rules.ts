@@ -5,7 +5,7 @@ import type { MediaInfo } from '#shared/render/render-types.ts';
 import { normalizeTitlePayload } from './title-payload.ts';
 
 /** The longest time that an attached intro or ending video takes. */
-const OUTRO_VIDEO_MAX_SECONDS = 10;
+export const OUTRO_VIDEO_MAX_SECONDS = 10;
 
 /** The page knows this failure by its words. */
 export const NARRATION_GONE_MESSAGE = '나레이션 소리가 지워졌어요 · 오디오 칸에서 다시 만들어요';

@@ -15,6 +15,7 @@ import { migrateLegacyBrandMarkDir } from './brand-marks.ts';
 import { registerLibraryChannels } from './library-channels.ts';
 import { createLibraryService } from './library-service.ts';
 import type { LibraryRequests } from './requests.ts';
+import { heldUpright } from './testing/held-upright.ts';
 import { createUserAssets } from './user-assets.ts';
 
 const root = fs.mkdtempSync(join(tmpdir(), 'library-'));
@@ -30,22 +31,8 @@ const png = await sharp({ create: { width: 6, height: 4, channels: 3, background
   .toBuffer();
 const picture = put(join(root, 'Picture.PNG'), png);
 const video = join(root, 'phone.mp4');
-const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args]);
-ffmpeg('-f', 'lavfi', '-i', 'color=s=64x36:d=1', '-preset', 'ultrafast', join(root, 'lying.mp4'));
-fs.writeFileSync(video, turned(fs.readFileSync(join(root, 'lying.mp4'))));
-
-/** Sets the mark by which a phone says that it was held upright. */
-function turned(mp4: Buffer): Buffer {
-  const matrix = mp4.lastIndexOf('tkhd') + 44;
-  for (const [at, value] of [
-    [0, 0],
-    [4, 1],
-    [12, -1],
-    [16, 0],
-  ] as const)
-    mp4.writeInt32BE(value * 65536, matrix + at);
-  return mp4;
-}
+execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=s=64x36:d=1', video]);
+heldUpright(video);
 
 function openLibrary() {
   const dir = fs.mkdtempSync(join(root, 'user-'));

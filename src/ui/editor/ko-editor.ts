@@ -94,12 +94,6 @@ export const CLIP_LIST_TEXTS = {
   from: (clock: string) => `${clock}부터`,
 } as const;
 
-export const DROP_TEXTS = {
-  kept: (count: number, all: number) =>
-    `파일 ${count < all ? `${all}개 중 ` : ''}${count}개를 보관함에 넣었어요`,
-  failed: (why: string) => `파일을 넣지 못했어요 · ${why}`,
-} as const;
-
 export const OPEN_TEXTS = {
   loading: '프로젝트를 열고 있어요',
   failed: '프로젝트를 열 수 없어요',

@@ -82,7 +82,7 @@ function stepIndex(clip: Clip, layer: Layer, way: 'front' | 'back'): number | nu
 // ── Time ────────────────────────────────────────────────────────────────────────────────────────────────
 
 const SAME_SECONDS = 0.005;
-const NEW_VIDEO_SECONDS = 5;
+export const NEW_VIDEO_SECONDS = 5;
 
 export function spansWholeClip({ from, to }: LayerSpan, clip: Clip): boolean {
   const length = joinedLength(clip);

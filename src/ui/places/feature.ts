@@ -178,7 +178,7 @@ export interface Feature {
   sections?: readonly Section[];
   controls?: readonly Control[];
   lanes?: readonly Lane[];
-  /** The cards `sticker`, `image` and `video` are shown as off until a feature brings them. */
+  /** The card `sticker` is shown as off until a feature brings it. */
   elements?: readonly ElementKind[];
   layerSettings?: readonly LayerSettings[];
   /** Ordered by `PAINT_ORDER`. */

@@ -9,6 +9,7 @@ import {
   type BrandPlacement,
 } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { LogoRow } from '#ui/features/library/pickers.tsx';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { openClipId, useDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
@@ -39,6 +40,7 @@ export function BrandSection() {
         maxLength={MAX_BRAND_CHARS}
         commandFor={(text) => brandCommand({ name: text })}
       />
+      <LogoRow />
       {(name || markPath) && (
         <>
           <LookText

@@ -7,6 +7,7 @@ import { MAX_OUTRO_CHARS } from '#shared/project/editor-limits.ts';
 import type { Outro } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { ThumbnailButton } from '#ui/features/library/pickers.tsx';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { openClipId, setTitle, useDesign } from '#ui/features/looks/edit-look.ts';
 import { FrameStill } from '#ui/features/looks/frame-still.tsx';
@@ -134,6 +135,7 @@ export function ThumbnailSection() {
     >
       <FrameStill kind="thumbnail">
         <p>{CARD_TEXTS.thumbnailOf[usesPicture ? 'picture' : isTitleShown(title) ? 'title' : 'scene']}</p>
+        <ThumbnailButton />
         <SaveButton
           name={CARD_TEXTS.saveThumbnail}
           save={async (payload) => (await qxDesktop!.shorts.exportThumbnail(payload)).ok}

@@ -1,4 +1,4 @@
-import { Film, Image, Sticker } from 'lucide-react';
+import { Sticker } from 'lucide-react';
 import { useState } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
@@ -17,8 +17,6 @@ type Card = ElementKind & { absent?: string };
 /** Cards that other features bring. Until then they say why they are off. */
 const AWAITED: readonly Card[] = [
   { id: 'sticker', order: 800, name: '스티커', icon: Sticker, absent: ELEMENT_TEXTS.noLibrary },
-  { id: 'image', order: 900, name: '그림', icon: Image, absent: ELEMENT_TEXTS.noLibrary },
-  { id: 'video', order: 1000, name: '영상', icon: Film, absent: ELEMENT_TEXTS.noLibrary },
 ];
 
 async function pickElementKind({ id, picker, add }: ElementKind): Promise<void> {

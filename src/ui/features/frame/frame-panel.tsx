@@ -2,6 +2,7 @@ import type { CSSProperties } from 'react';
 import { getCanvasBackgroundColor } from '#ass/ass-colour.ts';
 import { geometryFor, isPadLayout } from '#geometry/render-geometry.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { PICTURE_DIM } from '#shared/project/editor-limits.ts';
 import {
   ASPECTS,
   type Background,
@@ -95,9 +96,6 @@ const backgroundCommand = (background: Background | null): EditCommand => ({
   clipId: editor.get().clip!.id,
   background,
 });
-
-/** Dark enough for white text on most photos. */
-const PICTURE_DIM = 0.3;
 
 async function pickBackgroundPicture(): Promise<void> {
   const clipId = editor.get().clip?.id;

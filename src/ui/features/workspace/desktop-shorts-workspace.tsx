@@ -10,13 +10,11 @@ import { Stage } from '#ui/features/stage/stage.tsx';
 import { Timeline } from '#ui/features/timeline/timeline.tsx';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
-import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import { FailureBoundary } from '#ui/places/failure-boundary.tsx';
 import { goHome, type Place } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { CommandPalette } from './command-palette.tsx';
 import styles from './desktop-shorts-workspace.module.css';
-import { dropFilesOnEditor } from './dropped-files.ts';
 import { MissingSource } from './missing-source.tsx';
 import { NoticeLine } from './notice-line.tsx';
 import { SidePanel } from './side-panel.tsx';
@@ -74,7 +72,6 @@ function Workspace({ saver, missingPath }: WorkspaceProps) {
     [saver],
   );
   useEffect(rememberEditorContext, []);
-  useFileDrop(dropFilesOnEditor);
 
   return (
     <div className={styles.workspace}>

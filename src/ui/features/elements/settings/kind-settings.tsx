@@ -13,7 +13,6 @@ import { LAYER_ACTION_NAMES } from '#ui/editor/ko-layers.ts';
 import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, NumberInput } from '#ui/kit/fields.tsx';
-import { useRegistered } from '#ui/places/register.ts';
 import styles from '../elements.module.css';
 import { layerCommand, updateLayer } from '../insert-layers.ts';
 import { ELEMENT_TEXTS, IMAGE_MOTION_NAMES, RANK_TEXTS } from '../ko-elements.ts';
@@ -47,8 +46,6 @@ function SideSlider({ layer, label, field = 'w', value, max }: SideProps) {
 
 export function ImageSettings({ layer }: { layer: ImageLayer }) {
   const [isCropping, setCropping] = useState(false);
-  // The library does the cropping.
-  const hasLibrary = useRegistered('elements').some(({ id }) => id === 'image');
   const crop = async () => {
     setCropping(true);
     await cropImageToStrip(layer.id);
@@ -67,7 +64,7 @@ export function ImageSettings({ layer }: { layer: ImageLayer }) {
       <FlagRow layer={layer} field="flip" label={LAYER_ACTION_NAMES.flip} />
       <FlagRow layer={layer} field="round" label={ELEMENT_TEXTS.round} />
       <FlagRow layer={layer} field="fill" label={LAYER_ACTION_NAMES.fill} />
-      <Button busy={isCropping} off={!hasLibrary && ELEMENT_TEXTS.noLibrary} onClick={crop}>
+      <Button busy={isCropping} onClick={crop}>
         {ELEMENT_TEXTS.strip}
       </Button>
       <p className={styles.hint}>{ELEMENT_TEXTS.dragHint}</p>

@@ -1,0 +1,116 @@
+// What the shelf and the pickers do with a file.
+import { geometryFor } from '#geometry/render-geometry.ts';
+import { needlesOf, pathFinder } from '#media/library/path-finder.ts';
+import type { AssetItem, AssetKind } from '#media/library/types.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
+import { type EditorState, editor } from '#ui/editor/editor-store.ts';
+import { aspectOf } from '#ui/editor/layer-actions.ts';
+import { playheadOutput } from '#ui/editor/spread-layer.ts';
+import { openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
+import { ELEMENT_TEXTS } from '#ui/features/elements/ko-elements.ts';
+import { type AssetUse, assetUseCommands, fontResetCommands, ratioOf, type Usable } from './asset-uses.ts';
+import { libraryAddNotice, notAddedText, SHELF_TEXTS, USE_DONE, USE_TEXTS } from './ko-library.ts';
+import { library, noteAdded, reloadLibrary } from './library-store.ts';
+
+/** So much taller than the frame's own shape, and at least so tall for its width, a picture is a thin strip. */
+const THIN = { overFrame: 1.5, ratio: 2.5 };
+
+const assets = () => qxDesktop!.shorts.assets;
+const fail = (text: string) => editor.say(text, { tone: 'fail' });
+const openClipId = () => editor.get().clip?.id;
+
+function isThinStrip(item: Usable, clip: Clip): boolean {
+  const { width, height } = geometryFor(aspectOf(clip)).renderSize;
+  const least = Math.max(THIN.ratio, (THIN.overFrame * height) / width);
+  return item.kind !== 'videos' && (ratioOf(item) ?? 0) > least;
+}
+
+/** The film takes a logo only from among the logos. */
+async function asLogo(item: Usable): Promise<Usable | null> {
+  if (item.kind === 'brand-mark') return item;
+  const copy = await assets()
+    .copy({ kind: item.kind, file: item.file, to: 'brand-mark' })
+    .catch(() => null);
+  void reloadLibrary();
+  return copy?.ok ? { ...copy, kind: 'brand-mark' } : null;
+}
+
+/** Puts a file into the open clip, and tells how that went. */
+export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
+  const why = use === 'layer' && whyNoLayer(editor.get());
+  if (why) return editor.say(why);
+  const clipId = openClipId();
+  const item = use === 'logo' ? await asLogo(picked) : picked;
+  if (!item) return fail(USE_TEXTS.logoFailed);
+  const { clip } = editor.get();
+  if (!clip || clip.id !== clipId) return;
+
+  const commands = assetUseCommands(use, item, { clip, at: playheadOutput(clip) });
+  if (commands.length === 0) return editor.say(USE_TEXTS.onlyLayer);
+  const undo = editor.dispatchAll(commands);
+  if (use !== 'layer') return editor.say(undo ? USE_DONE[use] : USE_TEXTS.already, { undo });
+  if (commands[0]?.type !== 'add-layer' || !undo) return;
+  openLayer(commands[0].layer.id);
+  showEntered(commands[0].layer);
+  if (isThinStrip(item, clip))
+    editor.say(item.animated ? USE_TEXTS.thin : USE_TEXTS.thinStill(ELEMENT_TEXTS.strip));
+}
+
+/** Asks for one file, stores it, and uses it in the clip that was open when the user was asked. */
+export async function pickAsset(kind: AssetKind, use: AssetUse): Promise<void> {
+  const clipId = openClipId();
+  const answer = await assets()
+    .add({ kind })
+    .catch(() => ({ canceled: false, ok: false, reason: 'failed' }) as const);
+  if (answer.canceled) return;
+  if (!answer.ok) return fail(notAddedText(answer.reason));
+  void reloadLibrary();
+  if (openClipId() === clipId) await applyAsset({ ...answer, kind }, use);
+}
+
+export const pickBrandLogo = () => pickAsset('brand-mark', 'logo');
+
+export async function addAnyFiles(): Promise<void> {
+  const answer = await assets()
+    .addAny()
+    .catch(() => null);
+  if (!answer) return fail(notAddedText('failed'));
+  if (answer.canceled) return;
+  await noteAdded(answer);
+  const notice = libraryAddNotice(answer);
+  if (notice) editor.say(notice, answer.failed.length > 0 ? { tone: 'fail' } : {});
+}
+
+/** The paths of the items that the projects name. Fonts go by their families. */
+export function findUsedKeys(projects: readonly Project[], items: readonly AssetItem[]): Set<string> {
+  const namesOf = (item: AssetItem) => (item.kind === 'fonts' ? [] : needlesOf(item));
+  const designs = projects.flatMap(({ clips }) => clips.map(({ design }) => design));
+  const found = pathFinder(items.flatMap(namesOf))(designs);
+  const isUsed = (item: AssetItem) =>
+    item.kind === 'fonts'
+      ? projects.some(({ clips }) => fontResetCommands(clips, item.family).length > 0)
+      : namesOf(item).some((name) => found.has(name));
+  return new Set(items.filter(isUsed).map(({ path }) => path));
+}
+
+/** Undo and redo may bring a use back that no file on the disk tells of. */
+const everyState = ({ history }: EditorState) => [...history.past, history.present, ...history.future];
+
+export async function removeAsset(item: AssetItem): Promise<void> {
+  const { kind, file, path } = item;
+  const { project } = editor.get();
+  const inUseBy = findUsedKeys(everyState(editor.get()), [item]).size > 0 ? project.id || 'open' : undefined;
+  const others = (paths: readonly string[]) => paths.filter((each) => each !== path);
+  library.set({ leaving: [...library.get().leaving, path], fresh: others(library.get().fresh) });
+  const answer = await assets()
+    .remove({ kind, file, inUseBy })
+    .catch(() => null);
+
+  const isStillOpen = editor.get().project.id === project.id;
+  const resets = answer?.ok && isStillOpen ? fontResetCommands(editor.get().project.clips, item.family) : [];
+  if (!answer?.ok) fail(SHELF_TEXTS.unremoved);
+  else if (editor.dispatchAll(resets, `asset-font-reset:${Date.now()}`)) editor.say(SHELF_TEXTS.fontReset);
+  else editor.say('hidden' in answer ? SHELF_TEXTS.hidden : SHELF_TEXTS.removed);
+  await reloadLibrary();
+  library.set({ leaving: others(library.get().leaving) });
+}

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest';
+import type { LibraryAddResult } from '#media/library/types.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { createEditor } from '#ui/editor/editor-store.ts';
+import { fontResetCommands } from './asset-uses.ts';
+import { dropSummary, planDrop } from './file-drop.ts';
+import { libraryAddNotice } from './ko-library.ts';
+
+const clipId = sampleProject.clips[0]!.id;
+const text = (id: string, fontFamily: string): Layer => ({
+  id,
+  kind: 'text',
+  text: '글',
+  from: 0,
+  to: 1,
+  x: 0,
+  y: 0,
+  fontFamily,
+});
+const file = (kind: 'layers' | 'music' | 'fonts', name: string) => ({
+  kind,
+  file: name,
+  path: `/library/${name}`,
+});
+
+test('a removed font is taken out of everything that names it, and other fonts stay', () => {
+  const design = {
+    captionFontFamily: 'Gone',
+    translationFontFamily: 'Gone',
+    layers: [text('a', 'Gone'), text('b', 'Kept')],
+  };
+  const project = edited(
+    sampleProject,
+    { type: 'set-design', clipId, design },
+    { type: 'set-title', clipId, title: { fontFamily: 'Gone' } },
+    { type: 'set-brand', clipId, brand: { name: '채널', nameFont: 'Gone' } },
+  );
+  expect(JSON.stringify(project).match(/Gone/g)).toHaveLength(5);
+  const reset = fontResetCommands(project.clips, 'Gone').reduce(applyCommand, project);
+  expect(JSON.stringify(reset).match(/Gone|Kept/g)).toEqual(['Kept']);
+});
+
+test.each([
+  ['beside the picture', null, 0, false, '넣었어요 · 글꼴 1개 · 보관함에 4개'],
+  ['on it', { x: 1, y: 0.5 }, 0, false, '넣었어요 · 화면에 2개 · 배경음 · 글꼴 1개 · 보관함에 1개'],
+  [
+    'on an almost full clip',
+    { x: 0, y: 0 },
+    MAX_LAYERS - 1,
+    false,
+    /화면에 1개 .* 보관함에 2개 · 요소는 한 클립에/,
+  ],
+  ['on locked layers', { x: 0, y: 0 }, 0, true, /^넣었어요 · 배경음 · 글꼴 1개 · 보관함에 3개 · .*잠/],
+])('files dropped %s', (_, point, layerCount, layersLocked, summary) => {
+  const editor = createEditor();
+  const layers = Array.from({ length: layerCount }, (_each, index) => text(`t${index}`, 'Kept'));
+  editor.open(edited(sampleProject, { type: 'set-design', clipId, design: { layers } }));
+  editor.lock({ layersLocked });
+  const added = [
+    file('layers', 'a.png'),
+    file('layers', 'b.png'),
+    file('music', 'a.mp3'),
+    file('music', 'b.mp3'),
+    file('fonts', 'a.ttf'),
+  ];
+  const plan = planDrop(added, editor.get(), { clipId, at: 0, point });
+  expect(dropSummary(plan, { added, failed: [] }, false)).toMatch(summary);
+  editor.dispatchAll(plan.commands);
+  const pictures = editor.get().clip!.design.layers?.filter((layer) => layer.kind === 'image') ?? [];
+  expect(pictures.filter(({ x, w }) => x >= 0 && x + w <= 1)).toHaveLength(plan.counts.placed);
+});
+
+const heic = { name: 'a.heic', reason: 'needs-mac' };
+test.each<[LibraryAddResult, string | null]>([
+  [{ added: [{ ...file('layers', 'a.png'), firstFrame: true }], failed: [] }, '1개 넣었어요 · 첫 장만'],
+  [
+    { added: [file('music', 'a.mp3')], failed: [heic] },
+    '1개 넣음 · 1개 못 넣음 — HEIC 사진은 JPEG로 저장해서 넣어 주세요',
+  ],
+  [{ added: [], failed: [heic] }, '넣지 못했어요 — HEIC 사진은 JPEG로 저장해서 넣어 주세요'],
+  [{ added: [], failed: [] }, null],
+])('the notice after an add', (result, notice) => {
+  expect(libraryAddNotice(result)).toBe(notice);
+});

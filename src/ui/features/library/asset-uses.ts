@@ -1,0 +1,147 @@
+// What a file of the library can be in a clip, and the commands that make it so.
+import { userTrackId } from '#media/library/path-finder.ts';
+import { type AddedFile, type AssetItem, isImageKind } from '#media/library/types.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { PICTURE_DIM } from '#shared/project/editor-limits.ts';
+import {
+  type Clip,
+  type ImageLayer,
+  type Layer,
+  MAX_LAYERS,
+  newId,
+  type VideoLayer,
+} from '#shared/project/project-types.ts';
+import type { Point } from '#shared/render/caption-types.ts';
+import { aspectOf, layersOf, NEW_VIDEO_SECONDS, spanAt } from '#ui/editor/layer-actions.ts';
+import { defaultLayerRect, layerFrameRect, nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
+
+export type AssetUse =
+  'layer' | 'background' | 'logo' | 'thumbnail' | 'intro' | 'outro' | 'bgm' | 'titleFont' | 'captionFont';
+
+/** A row of the shelf, or a file that has just been added. */
+export type Usable = Pick<AssetItem, 'kind' | 'family'> & Omit<AddedFile, 'family'>;
+
+export interface UseOptions {
+  clip: Clip;
+  /** Where a layer begins. */
+  at: JoinedSeconds;
+  /** Where a layer's middle is to be, in shares of the frame. */
+  point?: Point;
+}
+
+export function usesOf({ kind, animated, family }: Usable): readonly AssetUse[] {
+  if (isImageKind(kind)) return animated ? ['layer'] : ['layer', 'background', 'logo', 'thumbnail'];
+  if (kind === 'videos') return ['layer', 'intro', 'outro'];
+  if (kind === 'music') return ['bgm'];
+  return family ? ['titleFont', 'captionFont'] : [];
+}
+
+/** Height over width. */
+export const ratioOf = ({ width, height }: Usable) => (width && height ? height / width : undefined);
+
+function assetLayer(item: Usable, { clip, at, point }: UseOptions): Layer {
+  const { path, animated, durationSeconds = NEW_VIDEO_SECONDS } = item;
+  const [aspect, ratio] = [aspectOf(clip), ratioOf(item)];
+  const kind = item.kind === 'videos' ? 'video' : 'image';
+  const span = spanAt(clip, at, kind === 'video' ? Math.min(durationSeconds, NEW_VIDEO_SECONDS) : undefined);
+  const place = defaultLayerRect(kind, aspect, ratio);
+  const layer: ImageLayer | VideoLayer = {
+    id: newId(),
+    kind,
+    path,
+    ...span,
+    ...place,
+    ...(animated && { animated }),
+  };
+  // An upright phone video would reach far below the frame.
+  const tallest = kind === 'video' ? layerFrameRect(layer, aspect, { ratio }).h / (0.9 - layer.y) : 1;
+  if (tallest > 1) {
+    layer.w = roundTo(layer.w / tallest, 3);
+    layer.x = roundTo((1 - layer.w) / 2, 3);
+  }
+  if (point) {
+    const { w, h } = layerFrameRect(layer, aspect, { ratio });
+    layer.x = roundTo(clamp(point.x - w / 2, 0, Math.max(0, 1 - w)), 3);
+    layer.y = roundTo(clamp(point.y - h / 2, 0, Math.max(0, 1 - h)), 3);
+  }
+  return nudgeNewLayer(layer, layersOf(clip), aspect, ratio);
+}
+
+/** None for a use that the item doesn't offer. A logo must lie among the logos already. */
+export function assetUseCommands(use: AssetUse, item: Usable, options: UseOptions): EditCommand[] {
+  if (!usesOf(item).includes(use)) return [];
+  const { id: clipId, design } = options.clip;
+  const { path, family } = item;
+  switch (use) {
+    case 'layer':
+      if (layersOf(options.clip).length >= MAX_LAYERS) return [];
+      return [{ type: 'add-layer', clipId, layer: assetLayer(item, options) }];
+    case 'background': {
+      const dim = design.background?.kind === 'image' ? (design.background.dim ?? 0) : PICTURE_DIM;
+      return [{ type: 'set-background', clipId, background: { kind: 'image', path, dim } }];
+    }
+    case 'logo':
+      return [{ type: 'set-brand', clipId, brand: { markPath: path } }];
+    case 'thumbnail':
+      return [{ type: 'set-thumbnail', clipId, enabled: true, imagePath: path }];
+    case 'intro':
+      return [{ type: 'set-intro', clipId, videoPath: path }];
+    case 'outro':
+      return [{ type: 'set-outro', clipId, outro: { enabled: true, videoPath: path } }];
+    case 'bgm': {
+      const bgm = { volume: 0.18, fade: true, ducking: true, ...design.bgm, id: userTrackId(item.file) };
+      return [{ type: 'set-design', clipId, design: { bgm } }];
+    }
+    case 'titleFont': {
+      const lines = { line1FontPreset: null, line2FontPreset: null, line3FontPreset: null };
+      return [{ type: 'set-title', clipId, title: { ...lines, fontFamily: family } }];
+    }
+    case 'captionFont':
+      return [{ type: 'set-design', clipId, design: { captionFontFamily: family } }];
+  }
+}
+
+/** Whether the clip uses the item in this way now. A picture may be a layer many times over. */
+export function isUsedAs(use: AssetUse, { file, path, family }: Usable, { design }: Clip): boolean {
+  const { background, brand, thumbnail, intro, outro, bgm, title, captionFontFamily } = design;
+  return {
+    layer: false,
+    background: background?.kind === 'image' && background.path === path,
+    logo: brand?.markPath?.endsWith(file) ?? false,
+    thumbnail: thumbnail?.enabled === true && thumbnail.imagePath === path,
+    intro: intro?.videoPath === path,
+    outro: outro?.enabled === true && outro.videoPath === path,
+    bgm: bgm?.id === userTrackId(file),
+    titleFont: title?.fontFamily === family,
+    captionFont: captionFontFamily === family,
+  }[use];
+}
+
+/** Stops every clip from naming a font that is gone: the film would take one of the machine's, unseen. */
+export function fontResetCommands(clips: readonly Clip[], family: string | null | undefined): EditCommand[] {
+  if (!family) return [];
+  return clips.flatMap(({ id: clipId, design }) => {
+    const commands: EditCommand[] = [];
+    const fields = (['captionFontFamily', 'translationFontFamily'] as const).filter(
+      (key) => design[key] === family,
+    );
+    if (fields.length > 0) {
+      commands.push({
+        type: 'set-design',
+        clipId,
+        design: Object.fromEntries(fields.map((key) => [key, null])),
+      });
+    }
+    if (design.title?.fontFamily === family)
+      commands.push({ type: 'set-title', clipId, title: { fontFamily: null } });
+    if (design.brand?.nameFont === family)
+      commands.push({ type: 'set-brand', clipId, brand: { nameFont: null } });
+    for (const layer of design.layers ?? []) {
+      if (!('fontFamily' in layer) || layer.fontFamily !== family) continue;
+      commands.push({ type: 'update-layer', clipId, layerId: layer.id, patch: { fontFamily: null } });
+    }
+    return commands;
+  });
+}

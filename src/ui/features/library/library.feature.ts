@@ -1,0 +1,43 @@
+import { Film, FolderOpen, Image } from 'lucide-react';
+import type { Feature } from '#ui/places/feature.ts';
+
+const pickers = () => import('./pickers.tsx');
+
+export const feature: Feature = {
+  tabs: [
+    {
+      id: 'assets',
+      order: 1300,
+      name: '보관함',
+      icon: FolderOpen,
+      aliases: ['내 파일', '재료', '사진', '그림', '로고', '파일 넣기', 'library'],
+      view: async () => (await import('./assets-shelf.tsx')).AssetsShelf,
+    },
+  ],
+  parts: [
+    {
+      id: 'file-drop',
+      slot: 'editor',
+      order: 100,
+      view: async () => (await import('./drop-zone.tsx')).DropZone,
+    },
+  ],
+  sections: [
+    {
+      id: 'attached-videos',
+      tab: 'clip',
+      order: 250,
+      view: async () => (await pickers()).AttachedVideosSection,
+    },
+  ],
+  elements: [
+    {
+      id: 'image',
+      order: 900,
+      name: '그림',
+      icon: Image,
+      picker: async () => (await pickers()).PicturePicker,
+    },
+    { id: 'video', order: 1000, name: '영상', icon: Film, picker: async () => (await pickers()).VideoPicker },
+  ],
+};

@@ -1,0 +1,166 @@
+// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` tries another window.
+import { execFileSync } from 'node:child_process';
+import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { delimiter, join, resolve } from 'node:path';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { heldUpright } from '#media/library/testing/held-upright.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { distanceToFilm } from './film-frame.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import { newFolder, startApp } from './harness.ts';
+import { makeVideo, openEditor } from './sea-editor.ts';
+import { streamsOf } from './short.ts';
+
+const soon = { timeout: 30_000 };
+const BESIDE_THE_STAGE = { x: 40, y: 200 };
+
+/** One file of every kind, and one that is none. The moving ones change their colour five times a second. */
+async function makeFiles(folder: string) {
+  const at = (name: string) => join(folder, name);
+  const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', ...args]);
+  const drawn = (shapes: string) => sharp(Buffer.from(`<svg width="320" height="240">${shapes}</svg>`));
+  const halves = '<path d="M0 0h320v240H0z" fill="#246"/><path d="M0 0h120v240H0z" fill="#fc8"/>';
+  await drawn(halves).blur(4).withMetadata({ orientation: 6 }).toFile(at('turned.jpg'));
+  const discs = ['red', 'lime', 'blue', 'white', 'black', 'cyan', 'yellow'].map((colour) =>
+    drawn(`<circle cx="160" cy="120" r="110" fill="${colour}"/>`).png().toBuffer(),
+  );
+  const frames = await Promise.all(discs);
+  const moving = () => sharp(frames, { join: { animated: true } });
+  await moving()
+    .gif({ delay: frames.map(() => 200) })
+    .toFile(at('moving.gif'));
+  frames.reverse();
+  await moving()
+    .webp({ delay: frames.map(() => 200) })
+    .toFile(at('moving.webp'));
+  ffmpeg(
+    'smptehdbars=s=320x180:r=30:d=2',
+    '-vf',
+    'gblur=sigma=3',
+    '-colorspace',
+    'bt709',
+    '-pix_fmt',
+    'yuv420p',
+    at('phone.mp4'),
+  );
+  heldUpright(at('phone.mp4'));
+  ffmpeg('sine=f=880:d=3', at('봄 노래.mp3'));
+  writeFileSync(at('notes.txt'), 'text');
+  const font = resolve('node_modules/pretendard/dist/web/static/woff2-subset/Pretendard-Thin.subset.woff2');
+  return [
+    ...['turned.jpg', 'moving.gif', 'moving.webp', 'phone.mp4', '봄 노래.mp3', 'notes.txt'].map(at),
+    font,
+  ];
+}
+
+test('dropped files land on the shelf, each is used from there, and the film shows what the stage does', async () => {
+  const folder = newFolder('library');
+  const files = await makeFiles(folder);
+  // Whoever is asked for a file picks the photo.
+  writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho '${files[0]}'\n`, { mode: 0o755 });
+  const app = await startApp({
+    args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`],
+    env: { PATH: folder + delimiter + process.env.PATH },
+  });
+  const { page } = app;
+  const { press, sees, picture, goTo, drop, chord } = handsOn(app);
+  await openEditor(
+    app,
+    makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12'),
+    {
+      type: 'add-clip',
+      clipId: 'clip',
+      title: '바다',
+      segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 3 }],
+    },
+    { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd' } },
+  );
+  await sizeWindow(app);
+  const design = async () => {
+    const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
+    return (answer as { project: Project }).project.clips[0]!.design;
+  };
+  const inRow = (name: string, button: string) =>
+    page.locator(`li[aria-label="${name}"] ::-p-aria(${button}[role="button"])`).click();
+  const home = async () => {
+    await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+    await goTo(0);
+  };
+
+  await press('보관함', 'tab');
+  await sees('아직 넣은 파일이 없어요');
+  await picture('empty');
+  await press('대본', 'tab');
+  await drop(files, BESIDE_THE_STAGE);
+  await sees('글꼴 1개 · 보관함에 5개 · 1개 못 넣음 — 그림, 영상, 음악, 글꼴 파일만');
+  await sees('240×320');
+  await sees('0:02 · 180×320');
+  await picture('shelf');
+
+  await inRow('봄 노래', '들어 보기');
+  await inRow('봄 노래', '배경음으로');
+  await inRow('Pretendard Thin', '제목 글꼴로');
+  await inRow('Pretendard Thin', '자막 글꼴로');
+  await inRow('영상', '앞에 붙이기');
+  await inRow('영상', '뒤에 붙이기');
+  await inRow('그림', '배경');
+  await inRow('그림', '로고');
+  await sees('로고로 넣었어요');
+  await picture('in use');
+  for (const name of ['영상', '움직이는 그림']) {
+    await home();
+    await press('보관함', 'tab');
+    await inRow(name, '화면에 넣기');
+  }
+  await press('요소 목록으로');
+  await press('그림');
+  await picture('picker');
+  await home();
+  const frame = (await (await page.$('[data-stage-frame]'))!.boundingBox())!;
+  await drop(files[1]!, { x: frame.x + frame.width / 4, y: frame.y + frame.height * 0.8 });
+  await sees('넣었어요 · 화면에 1개');
+  await picture('dropped on the stage');
+  await expect.poll(design, soon).toMatchObject({
+    bgm: { id: 'user:봄 노래.mp3' },
+    title: { fontFamily: 'Pretendard Thin' },
+    captionFontFamily: 'Pretendard Thin',
+    brand: { markPath: expect.stringContaining('brand-mark') },
+    layers: [
+      { kind: 'video', to: 2 },
+      { animated: { frames: 35 } },
+      { animated: { frames: 35 }, x: expect.closeTo(0.08, 1) },
+    ],
+  });
+
+  await chord('e');
+  await sees('영상을 다 만들었어요');
+  const film = join(folder, 'saved', readdirSync(join(folder, 'saved'))[0]!);
+  expect(Number(streamsOf(film)[0]!.duration)).toBeCloseTo(2 + 3 + 2, 1);
+  await home();
+  await goTo(1);
+  const others = async () => (await distanceToFilm(page, createMediaProtocolUrl(film), 60 + 30)).others;
+  await expect.poll(others, soon).toBeLessThan(0.5);
+
+  await press('마무리', 'tab');
+  if (process.platform === 'linux') {
+    await press('그림 고르기');
+    await sees('썸네일로 골랐어요');
+  }
+  await picture('finish');
+
+  // What the clip uses stays on the disk; a font goes, and the clip lets go of it.
+  await press('보관함', 'tab');
+  for (const name of ['영상', 'Pretendard Thin']) {
+    await inRow(name, `${name} 빼기`);
+    await picture('armed');
+    await press('정말 빼기');
+  }
+  await sees('기본 글꼴로 바뀌었어요');
+  await expect.poll(design, soon).not.toHaveProperty('captionFontFamily');
+  expect(existsSync((await design()).intro!.videoPath)).toBe(true);
+  await press('보관함에 되돌리기');
+  await inRow('영상', '앞에 붙이기');
+  await app.quit();
+});
