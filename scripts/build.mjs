@@ -16,6 +16,7 @@ const CORE_ENTRIES = {
   main: 'src/shell/main.ts',
   'word-worker': 'src/transcribe/words/word-worker.ts',
   'woff2-worker': 'src/media/fonts/woff2/woff2-worker.ts',
+  'sticker-worker': 'src/media/sticker-key/sticker-worker.ts',
   'rollback-user-data': 'src/shell/userdata/rollback.ts',
 };
 

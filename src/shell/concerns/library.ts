@@ -15,6 +15,7 @@ import {
   runToClose,
   sweepConvertLeftovers,
 } from '#media/pictures/image-convert.ts';
+import { type StickerAnswer, type StickerFiles, stickerFromFile } from '#media/sticker-key/sticker-file.ts';
 import { createOtherProjectsScan } from '#projects/other-projects.ts';
 import { eachUsageFile, type UsageFile } from '#projects/usage-scan.ts';
 import type { Concern } from '../concerns.ts';
@@ -28,6 +29,8 @@ export interface Library {
   addLibraryFiles: AddLibraryFiles;
   /** Makes a PNG, a JPEG or a steady APNG of any picture. */
   prepareImage(sourcePath: string): Promise<PreparedImage>;
+  /** Takes the green or magenta ground from under a sticker that an AI has painted. */
+  stickerFromFile(files: StickerFiles): Promise<StickerAnswer>;
   /** Every project, the kept look and the templates. */
   eachUsageFile(visit: (file: UsageFile) => unknown): Promise<void>;
 }
@@ -67,6 +70,11 @@ export function buildLibrary(core: Core): Concern {
     assets,
     addLibraryFiles: library.addLibraryFiles,
     prepareImage,
+    stickerFromFile: (files) =>
+      stickerFromFile(files, {
+        ...imageConvertOptions(),
+        workerPath: join(shell.appDir, 'core', 'sticker-worker.mjs'),
+      }),
     eachUsageFile: eachUsage,
   };
 
