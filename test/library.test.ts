@@ -75,7 +75,7 @@ test('dropped files land on the shelf, each is used from there, and the film sho
       title: '바다',
       segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 3 }],
     },
-    { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd' } },
+    { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd', layout: 'original-fit' } },
   );
   await sizeWindow(app);
   const design = async () => {
@@ -134,6 +134,7 @@ test('dropped files land on the shelf, each is used from there, and the film sho
     ],
   });
 
+  await press('요소 목록으로');
   await chord('e');
   await sees('영상을 다 만들었어요');
   const film = join(folder, 'saved', readdirSync(join(folder, 'saved'))[0]!);

@@ -1,4 +1,5 @@
 // What the shelf and the pickers do with a file.
+import { isPadLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { needlesOf, pathFinder } from '#media/library/path-finder.ts';
 import type { AssetItem, AssetKind } from '#media/library/types.ts';
@@ -35,9 +36,17 @@ async function asLogo(item: Usable): Promise<Usable | null> {
   return copy?.ok ? { ...copy, kind: 'brand-mark' } : null;
 }
 
+/** Why the open clip can't take a use now; null when it can. */
+export function whyBlocked(use: AssetUse, state: EditorState): string | null {
+  if (use === 'layer') return whyNoLayer(state);
+  if (use !== 'background' || !state.clip) return null;
+  const { design, segments } = state.clip;
+  return [design, ...segments].some(({ layout }) => isPadLayout(layout)) ? null : USE_TEXTS.noRoom;
+}
+
 /** Puts a file into the open clip, and tells how that went. */
 export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
-  const why = use === 'layer' && whyNoLayer(editor.get());
+  const why = whyBlocked(use, editor.get());
   if (why) return editor.say(why);
   const clipId = openClipId();
   const item = use === 'logo' ? await asLogo(picked) : picked;

@@ -5,12 +5,11 @@ import type { AssetItem } from '#media/library/types.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { useEditor } from '#ui/editor/editor-store.ts';
-import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { sizeText } from '#ui/kit/size-text.ts';
 import { useArmed } from '#ui/kit/use-armed.ts';
 import { VideoStill } from '#ui/kit/video-still.tsx';
-import { applyAsset, removeAsset } from './asset-actions.ts';
+import { applyAsset, removeAsset, whyBlocked } from './asset-actions.ts';
 import { type AssetUse, isUsedAs, usesOf } from './asset-uses.ts';
 import { KIND_NAMES, SHELF_TEXTS, USE_NAMES } from './ko-library.ts';
 import styles from './library.module.css';
@@ -84,10 +83,16 @@ export function ShelfRow({ thumb, name, facts, marks, tools, children }: RowProp
 }
 
 function UseButton({ item, use }: { item: AssetItem; use: AssetUse }) {
-  const why = useEditor((state) => use === 'layer' && whyNoLayer(state));
+  // A blocked use stays pressable, and then says why.
+  const why = useEditor((state) => whyBlocked(use, state));
   const isOn = useEditor(({ clip }) => clip !== null && isUsedAs(use, item, clip));
   return (
-    <Button off={why} pressed={use === 'layer' ? undefined : isOn} onClick={() => applyAsset(item, use)}>
+    <Button
+      title={why ?? undefined}
+      data-blocked={why ? true : undefined}
+      pressed={use === 'layer' ? undefined : isOn}
+      onClick={() => applyAsset(item, use)}
+    >
       {USE_NAMES[use]}
     </Button>
   );

@@ -86,6 +86,7 @@ export const USE_DONE: Record<Exclude<AssetUse, 'layer'>, string> = {
 export const USE_TEXTS = {
   already: '이미 이렇게 쓰고 있어요',
   onlyLayer: '움직이는 그림은 화면에만 넣을 수 있어요. 멈춘 그림을 골라 주세요',
+  noRoom: '이 구도에서는 배경이 보이지 않아요. 화면 탭에서 여백이 있는 구도를 골라 주세요',
   logoFailed: '로고로 쓰지 못했어요. 다시 해 주세요',
   thin: '아주 긴 그림이라 화면을 벗어나요',
   thinStill: (button: string) => `아주 긴 그림이에요. 「${button}」를 누르면 가운데만 남겨요`,
