@@ -94,11 +94,13 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await picture('empty');
   await press('대본', 'tab');
   await drop(files, BESIDE_THE_STAGE);
-  await sees('못 넣음');
+  await sees('글꼴 1개 · 보관함에 4개');
   await sees('240×320');
   await sees('0:02 · 180×320');
   await picture('shelf');
 
+  await inRow('Pretendard Thin', '제목 글꼴로');
+  await inRow('Pretendard Thin', '자막 글꼴로');
   await inRow('영상', '앞에 붙이기');
   await inRow('영상', '뒤에 붙이기');
   await inRow('그림', '배경');
@@ -119,6 +121,8 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await sees('넣었어요 · 화면에 1개');
   await picture('dropped on the stage');
   await expect.poll(design, soon).toMatchObject({
+    title: { fontFamily: 'Pretendard Thin' },
+    captionFontFamily: 'Pretendard Thin',
     brand: { markPath: expect.stringContaining('brand-mark') },
     layers: [
       { kind: 'video', to: 2 },
@@ -146,11 +150,13 @@ test('dropped files land on the shelf, each is used from there, and the film sho
 
   // What the clip uses stays on the disk; a font goes, and the clip lets go of it.
   await press('보관함', 'tab');
-  for (const name of ['영상']) {
+  for (const name of ['영상', 'Pretendard Thin']) {
     await inRow(name, `${name} 빼기`);
     await picture('armed');
     await press('정말 빼기');
   }
+  await sees('기본 글꼴로 바뀌었어요');
+  await expect.poll(design, soon).not.toHaveProperty('captionFontFamily');
   expect(existsSync((await design()).intro!.videoPath)).toBe(true);
   await press('보관함에 되돌리기');
   await inRow('영상', '앞에 붙이기');

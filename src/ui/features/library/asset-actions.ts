@@ -9,9 +9,10 @@ import { aspectOf } from '#ui/editor/layer-actions.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
 import { openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { ELEMENT_TEXTS } from '#ui/features/elements/ko-elements.ts';
-import { type AssetUse, assetUseCommands, fontResetCommands, ratioOf, type Usable } from './asset-uses.ts';
+import { fontResetCommands } from '#ui/features/fonts/font-use.ts';
+import { type AssetUse, assetUseCommands, ratioOf, type Usable } from './asset-uses.ts';
 import { libraryAddNotice, notAddedText, SHELF_TEXTS, USE_DONE, USE_TEXTS } from './ko-library.ts';
-import { library, noteAdded, reloadLibrary } from './library-store.ts';
+import { library, noteAdded, noteChanged, reloadLibrary } from './library-store.ts';
 
 /** So much taller than the frame's own shape, and at least so tall for its width, a picture is a thin strip. */
 const THIN = { overFrame: 1.5, ratio: 2.5 };
@@ -120,6 +121,6 @@ export async function removeAsset(item: AssetItem): Promise<void> {
   if (!answer?.ok) fail(SHELF_TEXTS.unremoved);
   else if (editor.dispatchAll(resets, `asset-font-reset:${Date.now()}`)) editor.say(SHELF_TEXTS.fontReset);
   else editor.say('hidden' in answer ? SHELF_TEXTS.hidden : SHELF_TEXTS.removed);
-  await reloadLibrary();
+  await noteChanged([kind]);
   library.set({ leaving: others(library.get().leaving) });
 }

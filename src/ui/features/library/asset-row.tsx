@@ -5,6 +5,7 @@ import type { AssetItem } from '#media/library/types.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { useEditor } from '#ui/editor/editor-store.ts';
+import { fontFamilyOf, useFontFaces } from '#ui/features/fonts/font-faces.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { sizeText } from '#ui/kit/size-text.ts';
 import { useArmed } from '#ui/kit/use-armed.ts';
@@ -34,17 +35,20 @@ export function assetFacts({ width, height, durationSeconds, sizeBytes, hangul }
   return facts.filter(Boolean).join(' · ');
 }
 
-export function AssetThumb({ item }: { item: Pick<AssetItem, 'kind' | 'path' | 'family'> }) {
-  const { kind, path, family } = item;
+function FontThumb({ file }: { file: string }) {
+  const isLoaded = useFontFaces(file).has(file);
+  return (
+    <span className={styles.thumb} style={{ fontFamily: isLoaded ? fontFamilyOf(file) : undefined }}>
+      가
+    </span>
+  );
+}
+
+export function AssetThumb({ item }: { item: Pick<AssetItem, 'kind' | 'path'> & { file?: string } }) {
+  const { kind, path, file = '' } = item;
   const url = createMediaProtocolUrl(path);
   if (kind === 'music') return <span className={styles.thumb}>♪</span>;
-  if (kind === 'fonts') {
-    return (
-      <span className={styles.thumb} style={{ fontFamily: family ? JSON.stringify(family) : undefined }}>
-        가
-      </span>
-    );
-  }
+  if (kind === 'fonts') return <FontThumb file={file} />;
   return (
     <span className={styles.thumb} data-picture>
       {kind === 'videos' ? (

@@ -1,15 +1,13 @@
 import { expect, test } from 'vitest';
 import type { LibraryAddResult } from '#media/library/types.ts';
-import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from '#ui/editor/editor-store.ts';
-import { fontResetCommands } from './asset-uses.ts';
 import { dropSummary, planDrop } from './file-drop.ts';
 import { libraryAddNotice } from './ko-library.ts';
 
 const clipId = sampleProject.clips[0]!.id;
-const text = (id: string, fontFamily: string): Layer => ({
+const text = (id: string): Layer => ({
   id,
   kind: 'text',
   text: '글',
@@ -17,29 +15,11 @@ const text = (id: string, fontFamily: string): Layer => ({
   to: 1,
   x: 0,
   y: 0,
-  fontFamily,
 });
 const file = (kind: 'layers' | 'music' | 'fonts', name: string) => ({
   kind,
   file: name,
   path: `/library/${name}`,
-});
-
-test('a removed font is taken out of everything that names it, and other fonts stay', () => {
-  const design = {
-    captionFontFamily: 'Gone',
-    translationFontFamily: 'Gone',
-    layers: [text('a', 'Gone'), text('b', 'Kept')],
-  };
-  const project = edited(
-    sampleProject,
-    { type: 'set-design', clipId, design },
-    { type: 'set-title', clipId, title: { fontFamily: 'Gone' } },
-    { type: 'set-brand', clipId, brand: { name: '채널', nameFont: 'Gone' } },
-  );
-  expect(JSON.stringify(project).match(/Gone/g)).toHaveLength(5);
-  const reset = fontResetCommands(project.clips, 'Gone').reduce(applyCommand, project);
-  expect(JSON.stringify(reset).match(/Gone|Kept/g)).toEqual(['Kept']);
 });
 
 test.each([
@@ -55,7 +35,7 @@ test.each([
   ['on locked layers', { x: 0, y: 0 }, 0, true, /^넣었어요 · 배경음 · 글꼴 1개 · 보관함에 3개 · .*잠/],
 ])('files dropped %s', (_, point, layerCount, layersLocked, summary) => {
   const editor = createEditor();
-  const layers = Array.from({ length: layerCount }, (_each, index) => text(`t${index}`, 'Kept'));
+  const layers = Array.from({ length: layerCount }, (_each, index) => text(`t${index}`));
   editor.open(edited(sampleProject, { type: 'set-design', clipId, design: { layers } }));
   editor.lock({ layersLocked });
   const added = [

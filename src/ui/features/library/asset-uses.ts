@@ -16,6 +16,7 @@ import {
 import type { Point } from '#shared/render/caption-types.ts';
 import { aspectOf, layersOf, NEW_VIDEO_SECONDS, spanAt } from '#ui/editor/layer-actions.ts';
 import { defaultLayerRect, layerFrameRect, nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
+import { captionFontPatch, titleFontPatch } from '#ui/features/fonts/font-use.ts';
 
 export type AssetUse =
   'layer' | 'background' | 'logo' | 'thumbnail' | 'intro' | 'outro' | 'bgm' | 'titleFont' | 'captionFont';
@@ -94,12 +95,10 @@ export function assetUseCommands(use: AssetUse, item: Usable, options: UseOption
       const bgm = { volume: 0.18, fade: true, ducking: true, ...design.bgm, id: userTrackId(item.file) };
       return [{ type: 'set-design', clipId, design: { bgm } }];
     }
-    case 'titleFont': {
-      const lines = { line1FontPreset: null, line2FontPreset: null, line3FontPreset: null };
-      return [{ type: 'set-title', clipId, title: { ...lines, fontFamily: family } }];
-    }
+    case 'titleFont':
+      return [{ type: 'set-title', clipId, title: titleFontPatch(`user:${family}`) }];
     case 'captionFont':
-      return [{ type: 'set-design', clipId, design: { captionFontFamily: family } }];
+      return [{ type: 'set-design', clipId, design: captionFontPatch(`user:${family}`) }];
   }
 }
 
@@ -117,31 +116,4 @@ export function isUsedAs(use: AssetUse, { file, path, family }: Usable, { design
     titleFont: title?.fontFamily === family,
     captionFont: captionFontFamily === family,
   }[use];
-}
-
-/** Stops every clip from naming a font that is gone: the film would take one of the machine's, unseen. */
-export function fontResetCommands(clips: readonly Clip[], family: string | null | undefined): EditCommand[] {
-  if (!family) return [];
-  return clips.flatMap(({ id: clipId, design }) => {
-    const commands: EditCommand[] = [];
-    const fields = (['captionFontFamily', 'translationFontFamily'] as const).filter(
-      (key) => design[key] === family,
-    );
-    if (fields.length > 0) {
-      commands.push({
-        type: 'set-design',
-        clipId,
-        design: Object.fromEntries(fields.map((key) => [key, null])),
-      });
-    }
-    if (design.title?.fontFamily === family)
-      commands.push({ type: 'set-title', clipId, title: { fontFamily: null } });
-    if (design.brand?.nameFont === family)
-      commands.push({ type: 'set-brand', clipId, brand: { nameFont: null } });
-    for (const layer of design.layers ?? []) {
-      if (!('fontFamily' in layer) || layer.fontFamily !== family) continue;
-      commands.push({ type: 'update-layer', clipId, layerId: layer.id, patch: { fontFamily: null } });
-    }
-    return commands;
-  });
 }

@@ -1,6 +1,7 @@
 // The page's copy of the library's list, and what is on its way in.
 import { useEffect } from 'react';
-import type { AddProgress, AssetItem, LibraryAddResult } from '#media/library/types.ts';
+import type { AddProgress, AssetItem, LibraryAddResult, LibraryKind } from '#media/library/types.ts';
+import { reloadUserFonts } from '#ui/features/fonts/font-shelf.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 
 export const library = createStore<{
@@ -27,9 +28,15 @@ export async function reloadLibrary(): Promise<void> {
   library.set({ isUnread: !items });
 }
 
+/** After an add or a removal. Other tabs have lists of their own of some kinds. */
+export async function noteChanged(kinds: readonly LibraryKind[]): Promise<void> {
+  if (kinds.includes('fonts')) await reloadUserFonts();
+  await reloadLibrary();
+}
+
 export function noteAdded({ added }: LibraryAddResult): Promise<void> {
   library.set({ fresh: added.map(({ path }) => path) });
-  return reloadLibrary();
+  return noteChanged(added.map(({ kind }) => kind));
 }
 
 /** Reads the list anew whenever it comes into sight: other panels add to the library too. */
