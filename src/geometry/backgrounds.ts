@@ -55,7 +55,9 @@ export function buildBackgroundImageBase(
   escapePath: (path: string) => string,
 ): string {
   const darken = dim > 0 ? `,eq=brightness=-${fixedText(dim, 2)}` : '';
-  return `movie='${escapePath(path)}'${exifTurnSuffix(orientation)},${cover(renderSize)}${darken},format=yuv420p[bg]`;
+  // `overlay` hands on the clock of what lies beneath. A picture's ticks 25 times a second, and would cost the film frames.
+  const still = 'trim=end_frame=1,settb=AVTB';
+  return `movie='${escapePath(path)}',${still}${exifTurnSuffix(orientation)},${cover(renderSize)}${darken},format=yuv420p[bg]`;
 }
 
 /** Stronger on larger frames, so that the blur looks alike at every size. */
