@@ -19,6 +19,7 @@ export async function runApplication(dataFolder, ...args) {
   await page.evaluate(() => qxDesktop.shorts.onboarding.coach({ off: true }));
   return {
     page,
+    pid: core.pid,
     async quit() {
       core.kill();
       await once(core, 'exit');
