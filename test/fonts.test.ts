@@ -49,6 +49,11 @@ test('a downloaded and a dropped font are on the stage at once, as in the film, 
       .poll(async () => (await distanceToFilm(page, film.outputUrl, 30)).others, soon)
       .toBeLessThan(0.2);
   };
+  /** The panel may still be scrolling, so not by its place. */
+  const pressCard = async (name: string) =>
+    (await page.locator(`::-p-aria(${name}[role="button"])`).waitHandle()).evaluate((card) =>
+      (card as HTMLElement).click(),
+    );
   const dropOnList = async (path: string) => {
     const { x, y } = (await (await page.locator('[aria-label="글꼴 목록"]').waitHandle()).boundingBox())!;
     await drop(path, { x: x + 100, y: y + 200 });
@@ -85,18 +90,18 @@ test('a downloaded and a dropped font are on the stage at once, as in the film, 
   await press('☆ 내 꼴로 담기');
   await page.locator('li img[src^="data:image/png"]').wait();
   await press('9개 더 보기');
-  await press('낙서');
+  await pressCard('낙서');
   await sees('글꼴을 받지 못했어요');
   await savedDesign().toMatchObject({
     title: expect.not.objectContaining({ fontFamily: expect.anything() }),
   });
   await picture('looks');
-  await press('내 꼴 1');
+  await pressCard('내 꼴 1');
   await savedDesign().toMatchObject({ title: { fontFamily: 'Pretendard Variable', scale: 150 } });
   await picture('kept');
-  await press('내 꼴 1 빼기');
+  await pressCard('내 꼴 1 빼기');
   await sees('정말');
-  await press('내 꼴 1 빼기');
+  await pressCard('내 꼴 1 빼기');
   await sees('☆ 내 꼴로 담기');
   await app.quit();
   await standIn.close();

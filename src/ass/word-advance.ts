@@ -4,12 +4,14 @@
  */
 
 import { getShortsFontConfig, heavierFontFor } from '#media/shorts-font-presets.ts';
-import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.ts';
+import type { AdvanceMeasure, FontMetrics, TitleLineMeasure } from '#shared/render/caption-types.ts';
 
 /** What is known of the fonts that a document is drawn with; null for a family that can't be measured. */
 export interface MeasuredFonts {
   metricsOf: (family: string) => FontMetrics | null;
   advancesOf: (family: string) => AdvanceMeasure | null;
+  /** Of the user's own fonts only the widths are known. That is enough to keep a title inside the frame. */
+  ownWidthsOf?: (family: string) => Omit<TitleLineMeasure, 'text'> | null;
 }
 
 export type WordMeasure = (text: string) => number;

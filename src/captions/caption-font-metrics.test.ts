@@ -37,6 +37,14 @@ test('every built-in font tells its widths and what it lacks', () => {
   expect(heavier('가') / loadFontAdvances(fonts, 'Gothic A1')!('가')).toBeCloseTo(1.014, 3);
 });
 
+test('a font that nobody measured is taken to be as wide as libass draws it', () => {
+  for (const family of CAPTION_FONT_METRICS.keys()) {
+    const { measure, upem, emPx } = measuredFontsIn(fonts).ownWidthsOf!(family)!;
+    const drawn = textWidthMeasurer(fonts, family)!('제목', 103);
+    expect(((measure('제목') / upem) * emPx) / drawn, family).toBeCloseTo(1, 1);
+  }
+});
+
 test('the coverage table tells what the font files hold', () => {
   const sample = Array.from({ length: 750 }, (_, index) => String.fromCodePoint(33 + index * 87));
   const letters = [...sample, ...'·…°똠辛❤'].filter(

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { MeasuredFonts } from '#ass/word-advance.ts';
 import { type FontRun, fontRuns, graphemesOf } from '#media/font-coverage.ts';
 import { fontTable, glyphOf } from '#media/font-file.ts';
+import { listUserFonts } from '#media/user-fonts.ts';
 import { estimateCharEm } from '#shared/char-width.ts';
 import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.ts';
 import { CAPTION_FONT_METRICS_BASIS, getCaptionFontMetrics } from './caption-font-table.ts';
@@ -87,6 +88,15 @@ export function measuredFontsIn(fontsDir: string | null): MeasuredFonts {
   return {
     metricsOf: getCaptionFontMetrics,
     advancesOf: (family) => loadFontAdvances(fontsDir, family),
+    ownWidthsOf(family) {
+      const file = listUserFonts({ dir: fontsDir }).find((font) => font.family === family)?.file;
+      if (!fontsDir || !file) return null;
+      const lineUnits = widthsOf(join(fontsDir, file))?.lineUnits;
+      const measure = openAdvances(fontsDir, family, file);
+      // libass makes a line as high as the font size, so the line stands for the em.
+      const { fontSize, scaleX } = CAPTION_FONT_METRICS_BASIS;
+      return measure && lineUnits ? { measure, upem: lineUnits, emPx: (fontSize * scaleX) / 100 } : null;
+    },
   };
 }
 

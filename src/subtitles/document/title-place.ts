@@ -224,16 +224,18 @@ function measureLine(
   { emphasisKeywords }: TitleLike,
   { services: { fonts } }: DocumentContext,
 ): TitleLineMeasure | null {
-  const metrics = fonts.metricsOf(family);
-  const advance = metrics && fonts.advancesOf(family);
-  if (!text || !advance) return null;
+  if (!text) return null;
+  const own = fonts.metricsOf(family) ? null : fonts.ownWidthsOf?.(family);
+  const metrics = own ?? fonts.metricsOf(family);
+  const advance = own?.measure ?? fonts.advancesOf(family);
+  if (!metrics || !advance) return null;
   const heavier = emphasisTags ? heavierAdvanceFor(fonts, family) : null;
   const { upem, emPx } = metrics;
   if (!heavier && !titleWordLooks(emphasisKeywords)) return { text, measure: advance, upem, emPx };
   const measure = (part: string) =>
     splitEmphasisSpans(part, emphasisKeywords, 'title').reduce((sum, span) => {
-      const own = span.fontPreset === undefined ? null : wordFontAdvance(fonts, span.fontPreset, family);
-      const widthOf = own ?? (span.color ? heavier : null) ?? advance;
+      const ofWord = span.fontPreset === undefined ? null : wordFontAdvance(fonts, span.fontPreset, family);
+      const widthOf = ofWord ?? (span.color ? heavier : null) ?? advance;
       return sum + widthOf(span.text) * (span.scale ?? 1);
     }, 0);
   return { text, measure, upem, emPx };

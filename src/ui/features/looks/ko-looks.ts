@@ -55,7 +55,7 @@ export const TITLE_TEXTS = {
   lines: { line1: '첫째 줄', line2: '둘째 줄', line3: '셋째 줄' },
   addLine: '한 줄 더',
   lineColor: (line: string) => `${line} 색`,
-  pickHint: '드래그한 말만 색을 바꿀 수 있어요',
+  pickHint: '드래그한 말만 따로 꾸밀 수 있어요',
   wordColor: (word: string) => `‘${word}’ 색`,
   wordSize: '고른 말 크기',
   wordSizeHint: '고른 말만 크게 또는 작게 해요',
