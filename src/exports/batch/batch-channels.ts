@@ -56,8 +56,12 @@ export function registerBatchChannels(
     const count = items.length;
     const runKey = Number.isSafeInteger(request.runKey) ? (request.runKey as number) : null;
 
-    const makeOne = async (row: string, payload: RenderPayload, index: number): Promise<BatchResult> => {
+    const requireFolder = async () => {
       if (!(await isUsableFolder(folder))) throw new Error(NO_FOLDER_TEXT);
+    };
+
+    const makeOne = async (row: string, payload: RenderPayload, index: number): Promise<BatchResult> => {
+      await requireFolder();
       const { id: candidateId, title } = payload.candidate ?? {};
       const stem = sanitizeFileName(title || `short-${index + 1}`);
       const number = String(fileNumber(request.numbers, index)).padStart(2, '0');
@@ -71,6 +75,10 @@ export function registerBatchChannels(
           jobBoard.progress(row, { percent });
           pushToAsker(event, 'qx:shorts:render-progress', { ...progress, percent, index, count, runKey });
         },
+      }).catch(async (error: unknown) => {
+        // A disk that was pulled during the render is the better reason.
+        await requireFolder();
+        throw error;
       });
       const label = await finishFilm({
         outputPath,

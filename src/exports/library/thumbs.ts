@@ -19,8 +19,10 @@ function createThumbQueue(isBusy: () => boolean, waitMs: number) {
   let active = 0;
 
   const inLane = async (job: () => Promise<string | null>) => {
-    while (isBusy() || active >= THUMB_LIMIT) {
-      await (isBusy() ? sleep(waitMs) : new Promise<void>((wake) => waiting.push(wake)));
+    for (;;) {
+      if (isBusy()) await sleep(waitMs);
+      else if (active >= THUMB_LIMIT) await new Promise<void>((wake) => waiting.push(wake));
+      else break;
     }
     active += 1;
     try {

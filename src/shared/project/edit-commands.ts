@@ -93,7 +93,7 @@ interface Commands {
   'duplicate-clip': OfClip & { newClipId: string; title: string };
   'rename-clip': OfClip & { title: string };
   'remove-clip': OfClip;
-  'set-clip-exported': OfClip & { exportedAt: string };
+  'set-clip-exported': OfClip & { exportedAt: string; exportedDigest?: string };
   'set-clip-bgm-pick': OfClip & { pick: { by: string; id: string } | null };
   'set-review-skip': OfClip & { skip: string[] };
 

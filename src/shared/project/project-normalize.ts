@@ -380,6 +380,7 @@ const clip = recordOf<Clip>(
     pick: cleanPick,
     plan: cleanPlan,
     exportedAt: text(1),
+    exportedDigest: text(1),
     reviewSkip: cleanReviewSkip,
     bgmPick: cleanBgmPick,
   },

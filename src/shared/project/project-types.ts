@@ -327,6 +327,8 @@ export interface Clip {
   pick?: ClipPick;
   plan?: ClipPlan;
   exportedAt?: string;
+  /** `clipDigest` of the clip as that film shows it. */
+  exportedDigest?: string;
   /** Keys of review items that the user dismissed, newest last. */
   reviewSkip?: string[];
   /** Who chose the music. */

@@ -44,7 +44,7 @@ export const clipReducers: Reducers<ClipCommand> = {
   'duplicate-clip': (project, { clipId, newClipId, title }) => {
     const clip = project.clips.find((clip) => clip.id === clipId);
     if (!clip || !isFree(project, newClipId)) return project;
-    const { exportedAt, ...rest } = clip;
+    const { exportedAt, exportedDigest, ...rest } = clip;
     const segments = clip.segments.map((segment, place) => {
       const id = `${newClipId}-${place + 1}`;
       const captions = segment.captions.map((caption) => ({
@@ -71,8 +71,12 @@ export const clipReducers: Reducers<ClipCommand> = {
     return { ...project, clips, recommendations: { ...session, clipIds: Object.fromEntries(made) } };
   },
 
-  'set-clip-exported': (project, { clipId, exportedAt }) =>
-    changeClip(project, clipId, (clip) => (text(1)(exportedAt) === null ? null : { ...clip, exportedAt })),
+  'set-clip-exported': (project, { clipId, exportedAt, exportedDigest }) =>
+    changeClip(project, clipId, ({ exportedDigest: _, ...clip }) =>
+      text(1)(exportedAt) === null
+        ? null
+        : { ...clip, exportedAt, ...(exportedDigest && { exportedDigest }) },
+    ),
 
   'set-clip-bgm-pick': (project, { clipId, pick }) =>
     changeClip(project, clipId, (clip) => {

@@ -23,6 +23,9 @@ function open({ pending = (): boolean => false } = {}) {
           });
         }),
     ),
+    quickSavePlace: vi.fn(async (): Promise<unknown> => ({ ready: false, folder: '' })),
+    quickSaveHold: vi.fn(async () => ({ ok: true })),
+    moveOutput: vi.fn(async (): Promise<unknown> => ({ ok: false, reason: 'failed' })),
     onRenderProgress: () => () => {},
     getAudioLevels: async () => ({
       step: LEVEL_STEP_SECONDS,
@@ -57,6 +60,35 @@ test('the place is asked at the press; the film is made from the clip as it is t
   await jobs.exportOneClip({ replace: '/out/a.mp4' });
   const questions = shorts.pickSavePath.mock.calls.slice(1) as unknown[][];
   expect(questions).toMatchObject([[{ replace: '/out/a.mp4' }], [{ clipId: 'clip' }]]);
+});
+
+test('quick save asks nobody and offers to move the film; saving elsewhere leaves its folder alone', async () => {
+  const { jobs, shorts, renders } = open();
+  shorts.quickSavePlace.mockResolvedValue({ ready: false, folder: '영상', first: true });
+  await jobs.exportOneClip();
+  await vi.waitFor(() => expect(renders).toHaveLength(1));
+  expect(shorts.pickSavePath.mock.calls).toMatchObject([[{ quick: true, first: true }]]);
+  renders[0]!.done('/영상/a.mp4');
+  await vi.waitFor(() => expect(jobs.get().finished?.folder).toBe('영상'));
+
+  await jobs.moveLastOutput();
+  expect(jobs.get().finished).toMatchObject({
+    filePath: '/영상/a.mp4',
+    note: expect.stringContaining('옮기지 못'),
+  });
+  shorts.moveOutput.mockResolvedValue({ ok: true, filePath: '/새/a.mp4', url: 'new', folder: '새' });
+  shorts.quickSavePlace.mockResolvedValue({ ready: true, folder: '새' });
+  await jobs.moveLastOutput();
+  expect(jobs.get()).toMatchObject({
+    quickFolder: '새',
+    finished: { filePath: '/새/a.mp4', url: 'new', note: undefined },
+  });
+
+  await jobs.exportOneClip({ mode: 'dialog' });
+  expect(shorts.quickSaveHold).toHaveBeenCalledOnce();
+  expect(shorts.pickSavePath.mock.lastCall).toEqual([
+    { projectId: 'project', clipId: 'clip', title: expect.any(String) },
+  ]);
 });
 
 test('a film that ends after its project was left is noted there', async () => {

@@ -1,21 +1,18 @@
 // Making films from the editor: the place is asked at the press, then the film is made while editing goes on.
 
 import type { QxDesktop } from '#bridge/contract.ts';
-import { applyPauseRules } from '#editing/cuts/pause-batch.ts';
+import type { MovedOutput } from '#exports/batch/requests.ts';
+import type { PickSavePathPayload } from '#exports/requests.ts';
 import { failureDetail } from '#shared/failure-detail.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
-import { normalizeProject } from '#shared/project/project-normalize.ts';
-import { applyCommand } from '#shared/project/project-reducer.ts';
-import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
-import { runRenderSteps } from './clip-steps.ts';
+import { type BakeBridge, createBake, libraryRecord } from './bake.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
 
-/** Levels of a long source take a while to measure the first time. */
-const LEVELS_MS = { least: 20_000, perSourceSecond: 50 } as const;
 /** So much has to be done before its pace tells anything. */
 const KNOWN_PERCENT = 3;
 
@@ -37,6 +34,25 @@ export interface ExportRequest extends OfClip {
   key: number;
   /** Without one the core asks for the place when it renders. */
   ticket?: string;
+  /** The name of the folder, when nobody was asked for it. */
+  folder?: string;
+}
+
+interface FinishedMake extends OfClip {
+  filePath: string;
+  url: string;
+  warnings?: readonly string[];
+  /** The name of its folder, when it went there without a dialog or was moved there. */
+  folder?: string;
+  /** What came of the last try to move it. */
+  note?: string;
+}
+
+interface ExportOptions {
+  /** The clip's earlier film, to be overwritten without a question. */
+  replace?: string;
+  /** "dialog": the user wants to choose the place this time. */
+  mode?: 'auto' | 'dialog';
 }
 
 export interface MakeState {
@@ -44,26 +60,41 @@ export interface MakeState {
   /** An export whose clip is not ready yet. */
   waiting: ExportRequest | null;
   failure: (OfClip & { kind: RenderKind; detail: string }) | null;
-  finished: (OfClip & { filePath: string; url: string; warnings?: readonly string[] }) | null;
+  finished: FinishedMake | null;
+  isMoving: boolean;
+  /** The name of the folder into which the next film goes without a dialog. */
+  quickFolder: string | null;
   preview: (OfClip & { url: string }) | null;
 }
 
 type MakeBridge = Pick<
   QxDesktop['shorts'],
-  'pickSavePath' | 'renderShort' | 'renderPreview' | 'onRenderProgress' | 'getAudioLevels' | 'diag'
+  | 'pickSavePath'
+  | 'quickSavePlace'
+  | 'quickSaveHold'
+  | 'moveOutput'
+  | 'renderShort'
+  | 'renderPreview'
+  | 'onRenderProgress'
+  | 'diag'
 >;
 
 export interface MakeJobsOptions {
   editor: Editor;
-  bridge: () => { shorts: MakeBridge; project: Pick<QxDesktop['project'], 'load' | 'save'> } | undefined;
+  bridge: () => (BakeBridge & { shorts: MakeBridge }) | undefined;
   now?: () => number;
   /** Whether the times of a clip's words are still being measured. */
   pendingFor?: (clipId: string) => boolean;
 }
 
 export interface MakeJobs extends Readable<MakeState> {
-  /** `replace`: the clip's earlier film, to be overwritten without a question. */
-  exportOneClip(options?: { replace?: string }): Promise<void>;
+  exportOneClip(options?: ExportOptions): Promise<void>;
+  /** Asks for another folder for the last film; the next ones go there, too. */
+  moveLastOutput(): Promise<void>;
+  /** Hears that a film was moved by something else. */
+  followMove(move: { from: string; to: string; url: string }): void;
+  /** Brings `quickFolder` up to date. */
+  readPlace(): Promise<unknown>;
   renderFullPreview(): Promise<void>;
   /** Runs the waiting export as soon as its clip is ready. */
   poke(): void;
@@ -84,6 +115,11 @@ export function secondsLeft({ progress, first }: RunningMake, now: number): numb
   return done < KNOWN_PERCENT ? null : (((now - first.at) / done) * (100 - progress.percent)) / 1000;
 }
 
+function moveOutputOutcome({ filePath, url, folder, same, thumbnail }: MovedOutput): Partial<FinishedMake> {
+  const note = same ? MAKE_TEXTS.alreadyThere : thumbnail === 'failed' ? MAKE_TEXTS.stillNotMoved : undefined;
+  return { filePath, url, folder, note };
+}
+
 export function createMakeJobs({
   editor,
   bridge,
@@ -95,8 +131,11 @@ export function createMakeJobs({
     waiting: null,
     failure: null,
     finished: null,
+    isMoving: false,
+    quickFolder: null,
     preview: null,
   });
+  const bake = createBake(editor, bridge, now);
   /** From the press until the place is chosen. */
   let isAsking = false;
 
@@ -127,7 +166,8 @@ export function createMakeJobs({
     store.set({ running: { ...of, kind, progress: null, first: null }, failure: null, finished: null });
     const unsubscribe = shorts.onRenderProgress((progress) => {
       const { running } = store.get();
-      if (!running) return;
+      // A batch tells of its own progress meanwhile.
+      if (!running || progress.runKey !== undefined) return;
       const first = running.first ?? { at: now(), percent: progress.percent };
       store.set({ running: { ...running, progress, first } });
     });
@@ -143,72 +183,63 @@ export function createMakeJobs({
     }
   };
 
-  /**
-   * Cuts the pauses that the clip's rule finds, once for each rule. The cuts go into the open project, so that the next
-   * film has them, too.
-   */
-  const applyPauseAutoBeforeBake = async (clipId: string) => {
-    const { project, cutsLocked } = editor.get();
-    const isDue = (clip: Clip) => clip.id === clipId && clip.design.pauseAuto && !clip.design.pauseAuto.ran;
-    if (cutsLocked || !project.source || !project.clips.some(isDue)) return;
-    const { path, durationSeconds } = project.source;
-    const limit = LEVELS_MS.least + LEVELS_MS.perSourceSecond * durationSeconds;
-    const answer = await Promise.race([
-      bridge()!
-        .shorts.getAudioLevels({ videoPath: path })
-        .catch(() => null),
-      new Promise<null>((done) => setTimeout(done, limit, null)),
-    ]);
-    const latest = editor.get().project;
-    if (latest.id !== project.id) return;
-    if (!answer?.levels.length) return editor.say(MAKE_TEXTS.unmeasured);
-    const { order, count } = applyPauseRules(latest, latest.clips.filter(isDue), answer.levels, newId);
-    editor.dispatchAll(
-      order.map(({ command }) => command),
-      `pause-batch:${clipId}:${now()}`,
-    );
-    if (count > 0) editor.say(MAKE_TEXTS.pausesCut(count), { undo: true });
-  };
-
-  /** The payload of a clip as it is now; null when it is gone. */
-  const payloadOf = async ({ projectId, clipId }: OfClip) => {
+  /** The project with the clip ready for its film; null when the project was left before. */
+  const readyProject = async ({ projectId, clipId }: OfClip) => {
     if (editor.get().project.id !== projectId) return null;
-    const { commands, held } = await runRenderSteps(editor.get().project, [clipId]);
-    if (editor.get().project.id === projectId) editor.dispatchAll(commands);
+    const { project, held } = await bake.prepareClipsForBake(editor.get().project, [clipId]);
     if (clipId in held) throw new Error(held[clipId]);
-    await applyPauseAutoBeforeBake(clipId);
-    const { project } = editor.get();
-    return project.id === projectId ? buildPayload(project, clipId) : null;
+    return project;
   };
 
-  const noteExported = async ({ projectId, clipId }: OfClip) => {
-    const command = {
-      type: 'set-clip-exported',
-      clipId,
-      exportedAt: new Date(now()).toISOString(),
-    } as const;
-    if (editor.get().project.id === projectId) return editor.note(command);
-    // The user has gone on to another project.
-    const { project: files } = bridge()!;
-    const answer = await files.load({ id: projectId });
-    const project = answer.ok && normalizeProject(answer.project);
-    if (project && editor.get().project.id !== projectId)
-      await files.save({ id: projectId, project: applyCommand(project, command) });
-  };
-
-  const run = async ({ ticket, projectId, clipId, title }: ExportRequest) => {
+  const run = async ({ ticket, folder, projectId, clipId, title }: ExportRequest) => {
     const of = { projectId, clipId, title };
-    const answer = await render('one', of, async (shorts) => {
-      const payload = await payloadOf(of);
+    const made = await render('one', of, async (shorts) => {
+      const project = await readyProject(of);
+      const payload = project && buildPayload(project, clipId);
       if (!payload) return null;
-      const library = libraryRecord(editor.get().project, clipId);
-      return shorts.renderShort(payload, { saveTicket: ticket, projectId, library });
+      const library = libraryRecord(project, clipId);
+      const answer = await shorts.renderShort(payload, { saveTicket: ticket, projectId, library });
+      return answer.canceled ? null : { answer, library };
     });
-    if (!answer || answer.canceled) return;
-    store.set({
-      finished: { ...of, filePath: answer.outputPath, url: answer.outputUrl, warnings: answer.warnings },
-    });
-    await noteExported(of).catch(() => {});
+    // A folder that was chosen twice is the one of quick saves from now on.
+    void readPlace();
+    if (!made) return;
+    const { outputPath: filePath, outputUrl: url, warnings } = made.answer;
+    store.set({ finished: { ...of, filePath, url, warnings, folder } });
+    await bake.noteExported(made.library);
+  };
+
+  const readPlace = async () => {
+    const place = await bridge()
+      ?.shorts.quickSavePlace()
+      .catch(() => null);
+    store.set({ quickFolder: place?.ready || place?.first ? place.folder : null });
+    return place;
+  };
+
+  /** The first road that gives a ticket: the clip's earlier file, the folder of quick saves, the dialog. */
+  const placeFor = async (shorts: MakeBridge, of: OfClip, { replace, mode }: ExportOptions) => {
+    const ticketFor = async (question: PickSavePathPayload) => {
+      const answer = await shorts.pickSavePath(question);
+      return answer.canceled ? null : answer.ticket;
+    };
+    const place = await readPlace();
+    const isQuick = place?.ready || place?.first;
+    if (mode === 'dialog') {
+      if (isQuick) await shorts.quickSaveHold();
+    } else {
+      const again = replace && (await ticketFor({ ...of, replace }));
+      if (again) return { ticket: again };
+      const quick = isQuick && (await ticketFor({ title: of.title, quick: true, first: place.first }));
+      if (quick) return { ticket: quick, folder: place.folder };
+    }
+    const ticket = await ticketFor(of);
+    return ticket ? { ticket } : null;
+  };
+
+  const changeFinished = (filePath: string, change: Partial<FinishedMake>) => {
+    const { finished } = store.get();
+    if (finished?.filePath === filePath) store.set({ finished: { ...finished, ...change } });
   };
 
   const mustWait = ({ clipId }: OfClip) => store.get().running !== null || pendingFor(clipId);
@@ -232,15 +263,14 @@ export function createMakeJobs({
     get: store.get,
     subscribe: store.subscribe,
 
-    async exportOneClip({ replace } = {}) {
+    async exportOneClip(options = {}) {
       const of = openClip();
       const shorts = bridge()?.shorts;
       if (!of || !shorts || isAsking || store.get().running) return;
       isAsking = true;
       try {
-        const place =
-          (replace && (await ticketFor(shorts, { ...of, replace }))) || (await ticketFor(shorts, of));
-        if (place) void ask({ ...of, key: now(), ticket: place });
+        const place = await placeFor(shorts, of, options);
+        if (place) void ask({ ...of, key: now(), ...place });
       } catch (error) {
         reportRenderFailure('one', error, of);
       } finally {
@@ -248,11 +278,30 @@ export function createMakeJobs({
       }
     },
 
+    async moveLastOutput() {
+      const { finished, isMoving } = store.get();
+      const shorts = bridge()?.shorts;
+      if (!finished || !shorts || isMoving) return;
+      store.set({ isMoving: true });
+      const answer = await shorts.moveOutput({ filePath: finished.filePath }).catch(() => null);
+      store.set({ isMoving: false });
+      if (answer && 'canceled' in answer) return;
+      changeFinished(
+        finished.filePath,
+        answer?.ok ? moveOutputOutcome(answer) : { note: MAKE_TEXTS.notMoved },
+      );
+      await readPlace();
+    },
+
+    followMove: ({ from, to, url }) => changeFinished(from, { filePath: to, url }),
+    readPlace,
+
     async renderFullPreview() {
       const of = openClip();
       if (!of || !bridge() || store.get().running) return;
       const answer = await render('preview', of, async (shorts) => {
-        const payload = await payloadOf(of);
+        const project = await readyProject(of);
+        const payload = project && buildPayload(project, of.clipId);
         return payload && shorts.renderPreview({ ...payload, previewMode: 'full' });
       });
       if (answer) store.set({ preview: { ...of, url: answer.previewUrl } });
@@ -261,29 +310,5 @@ export function createMakeJobs({
     poke,
     cancelWaiting: () => store.set({ waiting: null }),
     dismiss: () => store.set({ failure: null, finished: null, preview: null }),
-  };
-}
-
-async function ticketFor(
-  shorts: MakeBridge,
-  question: OfClip & { replace?: string },
-): Promise<string | null> {
-  const answer = await shorts.pickSavePath(question);
-  return answer.canceled ? null : answer.ticket;
-}
-
-/** What the list of finished films keeps of a clip. */
-function libraryRecord(project: Project, clipId: string) {
-  const clip = project.clips.find(({ id }) => id === clipId)!;
-  const lines = clip.segments.flatMap(({ captions }) =>
-    captions.filter(({ hidden, excluded }) => !hidden && !excluded).map(({ text }) => text),
-  );
-  return {
-    projectId: project.id,
-    projectName: project.name,
-    clipId,
-    title: clip.title,
-    text: lines.join('\n'),
-    language: project.transcript?.language,
   };
 }

@@ -15,6 +15,8 @@ export const PICK = {
   own: '직접 자르기',
   resume: '하던 편집으로',
   go: (count: number) => (count > 0 ? `고른 ${count}개 편집하기` : '편집하기'),
+  exportNow: '바로 만들기',
+  exportNowTip: '고치지 않고 그대로 영상으로 만들어요',
   goOff: '먼저 마음에 드는 장면을 골라 주세요',
   ownClip: (place: number) => `쇼츠 ${place}`,
   unsaved: '저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',

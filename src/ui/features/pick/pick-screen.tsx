@@ -9,6 +9,7 @@ import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { lacksPicture, lacksSound, useUnplayed } from '#ui/kit/playable.ts';
 import { Slot } from '#ui/places/placed.tsx';
+import type { FlowApply } from '#ui/places/steps.ts';
 import { CandidateCard } from './candidate-card.tsx';
 import { PICK } from './ko-pick.ts';
 import styles from './pick.module.css';
@@ -33,7 +34,7 @@ export interface PickScreenProps {
   /** Null when nothing was said. */
   session: RecommendSession | null;
   /** Makes the clips and opens the first of them. */
-  onClips: (clips: PickedClips) => void;
+  onClips: (clips: PickedClips, flow?: FlowApply) => void;
   onHome: () => void;
   /** Back to the clips that the project has already. */
   onResume?: () => void;
@@ -74,6 +75,11 @@ export function PickScreen({ project, session, onClips, onHome, onResume }: Pick
       ?.querySelector(`[data-candidate="${CSS.escape(id)}"]`)
       ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   const edit = (ids: ReadonlySet<string>) => session && onClips(pickedCommands(project, session, ids));
+  const exportNow = () => {
+    const clips = pickedCommands(project, session!, picked);
+    const existingClipIds = clips.clipIds.filter((clipId) => project.clips.some(({ id }) => id === clipId));
+    onClips(clips, { exportNow: true, existingClipIds });
+  };
   const own = () => onClips(ownClipCommands(project));
   return (
     <div className={styles.screen}>
@@ -148,6 +154,16 @@ export function PickScreen({ project, session, onClips, onHome, onResume }: Pick
         <Button kind={session ? 'plain' : 'main'} size="large" onClick={own}>
           {PICK.own}
         </Button>
+        {session && (
+          <Button
+            size="large"
+            off={picked.size === 0 && PICK.goOff}
+            title={PICK.exportNowTip}
+            onClick={exportNow}
+          >
+            {PICK.exportNow}
+          </Button>
+        )}
         {session && (
           <Button kind="main" size="large" off={picked.size === 0 && PICK.goOff} onClick={() => edit(picked)}>
             {PICK.go(picked.size)}

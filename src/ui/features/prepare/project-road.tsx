@@ -14,6 +14,7 @@ import { PanelState } from '#ui/kit/panel.tsx';
 import { Toast } from '#ui/kit/popup.tsx';
 import { go, goHome, type Place } from '#ui/places/place.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
+import type { FlowApply } from '#ui/places/steps.ts';
 import { PREPARE } from './ko-prepare.ts';
 import { forgetPreparation } from './preparation.ts';
 import { PrepareScreen } from './prepare-screen.tsx';
@@ -46,9 +47,12 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
     setFault(isSaved ? null : PICK.unsaved);
     if (isSaved) go({ screen: 'editor', projectId: project.id, clipId });
   };
-  const edit = async ({ commands, clipIds: [first] }: PickedClips) => {
+  const edit = async ({ commands, clipIds: [first] }: PickedClips, flow?: FlowApply) => {
     try {
-      if ((await applyFlowCommands(editor, commands)) && first) await openEditor(first);
+      editor.hush();
+      // A step that refuses says why on the editor's notice line, which this screen doesn't have.
+      if (!(await applyFlowCommands(editor, commands, flow))) setFault(editor.get().notice?.text ?? null);
+      else if (first) await openEditor(first);
     } catch (error) {
       reportFailure('new clips', error);
       setFault(OFF_TEXTS.failed);

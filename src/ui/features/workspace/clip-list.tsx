@@ -1,7 +1,6 @@
 import { Check, Plus } from 'lucide-react';
 import { useMemo } from 'react';
 import { clockText } from '#shared/project/chapters.ts';
-import type { Clip } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
 import { CLIP_LIST_TEXTS, OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import { lengthOf } from '#ui/editor/playhead.ts';
@@ -11,7 +10,7 @@ import { Segmented } from '#ui/kit/fields.tsx';
 import { MenuItem } from '#ui/kit/popup.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
-import { type ClipFilter, type ClipSort, isExported, sortClipList } from './clip-order.ts';
+import { type ClipFilter, type ClipSort, changedClipIds, isExported, sortClipList } from './clip-order.ts';
 import styles from './top-bar.module.css';
 
 /** Fewer clips are seen at a glance. */
@@ -19,12 +18,13 @@ const MANY_CLIPS = 3;
 const USUAL_VIEW: { sort: ClipSort; filter: ClipFilter } = { sort: 'made', filter: 'all' };
 const view = createStore(USUAL_VIEW);
 
-export function ClipList({ changedIds }: { changedIds: (clips: readonly Clip[]) => ReadonlySet<string> }) {
-  const clips = useEditor((state) => state.project.clips);
+export function ClipList() {
+  const project = useEditor((state) => state.project);
+  const { clips } = project;
   const open = useClip();
   const areMany = clips.length >= MANY_CLIPS;
   const { sort, filter } = useStore(view, (chosen) => (areMany ? chosen : USUAL_VIEW));
-  const changed = changedIds(clips);
+  const changed = useMemo(() => changedClipIds(project), [project]);
   return (
     <>
       {areMany && (
@@ -51,6 +51,7 @@ export function ClipList({ changedIds }: { changedIds: (clips: readonly Clip[]) 
           aside={
             <span className={`${styles.facts} figures`}>
               {isExported(clip, changed) && <Check size={13} aria-label={CLIP_LIST_TEXTS.exported} />}
+              {changed.has(clip.id) && <span className={styles.changed}>{CLIP_LIST_TEXTS.changed}</span>}
               {clockText(lengthOf(clip))}
             </span>
           }

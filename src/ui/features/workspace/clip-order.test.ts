@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
-import type { Clip } from '#shared/project/project-types.ts';
-import { createExportWatch, sortClipList } from './clip-order.ts';
+import { clipDigest } from '#shared/project/clip-digest.ts';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
+import type { Clip, Design, Project } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { changedClipIds, sortClipList } from './clip-order.ts';
 
 const clip = (id: string, seconds: number, more: Partial<Clip>): Clip => ({
   id,
@@ -28,10 +31,28 @@ test.each([
   expect(listed.map(({ id }) => id).join('')).toBe(expected);
 });
 
-test('a clip counts as changed from an edit until it is undone or exported again', () => {
-  const changedIds = createExportWatch();
-  const exported = CLIPS[1]!;
-  const edited = { ...exported, design: { speed: 2 } };
-  const states = [exported, edited, exported, edited, { ...edited, exportedAt: 'tuesday' }];
-  expect(states.map((state) => changedIds([state]).size)).toEqual([0, 1, 0, 1, 0]);
+test('a clip counts as changed from an edit until it is undone or exported again, also in a later run', () => {
+  const exportOf = (project: Project) =>
+    edited(project, {
+      type: 'set-clip-exported',
+      clipId: 'clip',
+      exportedAt: 'monday',
+      exportedDigest: clipDigest(project, 'clip')!,
+    });
+  const set = (project: Project, design: Design) =>
+    edited(project, { type: 'set-design', clipId: 'clip', design });
+  const reopened = (project: Project) => normalizeProject(JSON.parse(JSON.stringify(project)))!;
+  const exported = exportOf(
+    edited(sampleProject, { type: 'set-title', clipId: 'clip', title: { line2: '둘', line1: '하나' } }),
+  );
+  const faster = set(exported, { speed: 2 });
+  const states = [
+    exported,
+    reopened(exported),
+    faster,
+    reopened(faster),
+    set(faster, { speed: 1 }),
+    exportOf(faster),
+  ];
+  expect(states.map((state) => changedClipIds(state).size)).toEqual([0, 0, 1, 1, 0, 0]);
 });

@@ -1,5 +1,6 @@
 // Which clips the clip menu lists, and in what order.
-import type { Clip } from '#shared/project/project-types.ts';
+import { clipDigest } from '#shared/project/clip-digest.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
 import { lengthOf } from '#ui/editor/playhead.ts';
 
 const SORT_KEYS = {
@@ -32,17 +33,9 @@ export function sortClipList(
     .sort((one, other) => key(one) - key(other));
 }
 
-/** Knows each exported clip as it was when it was first seen with its time of export. */
-export function createExportWatch() {
-  const exported = new Map<string, Clip>();
-  return function changedIds(clips: readonly Clip[]): Set<string> {
-    const changed = new Set<string>();
-    for (const clip of clips) {
-      if (clip.exportedAt === undefined) continue;
-      const known = exported.get(clip.id);
-      if (known?.exportedAt !== clip.exportedAt) exported.set(clip.id, clip);
-      else if (known.design !== clip.design || known.segments !== clip.segments) changed.add(clip.id);
-    }
-    return changed;
-  };
+/** The clips whose film would now differ from the one that was made. */
+export function changedClipIds(project: Project): Set<string> {
+  const isChanged = ({ id, exportedDigest }: Clip) =>
+    exportedDigest && exportedDigest !== clipDigest(project, id);
+  return new Set(project.clips.filter(isChanged).map(({ id }) => id));
 }

@@ -1,6 +1,5 @@
 import { Check, CircleAlert, X } from 'lucide-react';
 import { useState } from 'react';
-import { mediaSrc } from '#shared/media-src.ts';
 import { useEditor } from '#ui/editor/editor-store.ts';
 import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
 import { secondsLeft } from '#ui/editor/make-jobs.ts';
@@ -9,14 +8,14 @@ import { renderProgressText } from '#ui/features/jobs/job-lines.ts';
 import { PROGRESS_LABELS } from '#ui/features/jobs/ko-jobs.ts';
 import { WARNING_TEXTS } from '#ui/features/stage/ko-stage.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import styles from './export-line.module.css';
 
 /** How the film is getting on, and what to do with it. It stands in the top bar, so that editing goes on under it. */
 export function ExportLine() {
-  const { running, waiting, failure, finished, preview } = useStore(makeJobs, (state) => state);
+  const { running, waiting, failure, finished, isMoving, preview } = useStore(makeJobs, (state) => state);
   const [plays, setPlays] = useState(false);
   const projectId = useEditor((state) => state.project.id);
   const clipId = useEditor((state) => state.clip?.id);
@@ -68,12 +67,12 @@ export function ExportLine() {
       );
     }
     if (finished?.projectId !== projectId) return null;
-    const { filePath, warnings = [] } = finished;
-    const lacks = warnings.flatMap((code) => WARNING_TEXTS[code] ?? []).join(' ');
+    const { filePath, warnings = [], folder, note } = finished;
+    const lacks = note ?? warnings.flatMap((code) => WARNING_TEXTS[code] ?? []).join(' ');
     return (
       <>
         <Check size={16} className={styles.done} />
-        <span title={filePath}>{named(finished, MAKE_TEXTS.done)}</span>
+        <span title={filePath}>{named(finished, folder ? MAKE_TEXTS.doneIn(folder) : MAKE_TEXTS.done)}</span>
         {lacks && (
           <span className={styles.lacks} title={lacks}>
             {lacks}
@@ -85,6 +84,11 @@ export function ExportLine() {
         <Button kind="quiet" onClick={() => void qxDesktop?.shorts.showOutput(filePath)}>
           {MAKE_TEXTS.showFolder}
         </Button>
+        {folder && (
+          <Button kind="quiet" busy={isMoving} onClick={makeJobs.moveLastOutput}>
+            {MAKE_TEXTS.move}
+          </Button>
+        )}
         {isOpen(finished) && (
           <Button kind="quiet" onClick={() => void makeJobs.exportOneClip({ replace: filePath })}>
             {MAKE_TEXTS.again}
@@ -100,14 +104,5 @@ export function ExportLine() {
       {line()}
       {film && <FilmDialog {...film} onClose={() => (preview ? makeJobs.dismiss() : setPlays(false))} />}
     </div>
-  );
-}
-
-function FilmDialog({ title, url, onClose }: { title: string; url: string; onClose: () => void }) {
-  return (
-    <Dialog title={title} onClose={onClose}>
-      {/* biome-ignore lint/a11y/useMediaCaption: the captions are part of the picture */}
-      <video className={styles.film} src={mediaSrc(url)} controls autoPlay />
-    </Dialog>
   );
 }

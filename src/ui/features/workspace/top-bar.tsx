@@ -1,8 +1,8 @@
-import { ChevronDown, Redo2, Search, Undo2 } from 'lucide-react';
+import { ChevronDown, Folder, Redo2, Search, Undo2 } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { newId } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { BAR_TEXTS } from '#ui/editor/ko-editor.ts';
+import { BAR_TEXTS, MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
 import { makeJobs, useControl } from '#ui/editor/workspace-actions.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
@@ -13,7 +13,6 @@ import { goHome } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
 import { ClipList, OtherScenes } from './clip-list.tsx';
-import { createExportWatch } from './clip-order.ts';
 import { ExportLine } from './export-line.tsx';
 import { HistoryButton } from './history-panel.tsx';
 import { HomeButton } from './home-button.tsx';
@@ -23,7 +22,6 @@ export function TopBar({ saver }: { saver: ProjectSaver }) {
   const name = useEditor((state) => state.project.name);
   const undone = useEditor((state) => editor.steps.get(state.project)?.label);
   const redone = useEditor(({ history }) => editor.steps.get(history.future[0]!)?.label);
-  const exportOne = useControl('exportOne');
   const palette = useControl('palette');
   return (
     <header className={styles.bar}>
@@ -46,9 +44,7 @@ export function TopBar({ saver }: { saver: ProjectSaver }) {
       <HistoryTool control="redo" icon={<Redo2 size={17} />} step={redone} />
       <HistoryButton />
       <span className={styles.divider} />
-      <Button kind="main" off={exportOne.why} title={exportOne.title} onClick={exportOne.run}>
-        {exportOne.name}
-      </Button>
+      <ExportButton />
       <ExportMenu />
     </header>
   );
@@ -71,6 +67,29 @@ function HistoryTool({ control, icon, step }: { control: string; icon: ReactNode
   const { name, key, why, run } = useControl(control);
   const title = `${name}${step ? `: ${step}` : ''} (${key})`;
   return <IconButton icon={icon} label={name} title={title} off={why} onClick={run} />;
+}
+
+/** Says where the film goes when no dialog will ask. */
+function ExportButton() {
+  const { name, title, why, run } = useControl('exportOne');
+  const folder = useStore(makeJobs, (state) => state.quickFolder);
+  useEffect(() => void makeJobs.readPlace(), []);
+  return (
+    <Button
+      kind="main"
+      off={why}
+      title={folder ? `${title} · ${MAKE_TEXTS.goesTo(folder)}` : title}
+      onClick={run}
+    >
+      {name}
+      {folder && (
+        <span className={styles.folder} aria-hidden>
+          <Folder size={12} />
+          <span>{folder}</span>
+        </span>
+      )}
+    </Button>
+  );
 }
 
 function ExportMenu() {
@@ -145,12 +164,6 @@ function ClipPicker() {
   const place = useEditor(({ project, clip }) => project.clips.indexOf(clip!) + 1);
   const isOnly = useEditor((state) => state.project.clips.length === 1);
   const [renaming, setRenaming] = useState(false);
-  const [changedIds] = useState(createExportWatch);
-  useEffect(() => {
-    const watch = () => changedIds(editor.get().project.clips);
-    watch();
-    return editor.subscribe(watch);
-  }, [changedIds]);
   if (renaming) return <ClipName clipId={clipId} title={title} onDone={() => setRenaming(false)} />;
   const copy = () => {
     const newClipId = newId();
@@ -173,7 +186,7 @@ function ClipPicker() {
         </span>
       }
     >
-      <ClipList changedIds={changedIds} />
+      <ClipList />
       <hr className={styles.line} />
       <MenuItem onClick={() => setRenaming(true)}>{BAR_TEXTS.rename}</MenuItem>
       <MenuItem onClick={copy}>{BAR_TEXTS.copy}</MenuItem>

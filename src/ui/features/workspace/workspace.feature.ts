@@ -20,7 +20,15 @@ const makeWhy = ({ project, clip }: PaletteFacts) =>
 
 export const feature: Feature = {
   screens: [{ id: 'editor', order: 0, view: workspace }],
-  startUp: [{ id: 'editor', order: 210, idle: true, run: preloadEditor }],
+  startUp: [
+    { id: 'editor', order: 210, idle: true, run: preloadEditor },
+    {
+      id: 'failed-exports',
+      order: 211,
+      idle: true,
+      run: async () => (await import('./failure-notices.ts')).noticeFailedExports(),
+    },
+  ],
   controls: [
     {
       id: 'undo',
@@ -65,6 +73,17 @@ export const feature: Feature = {
       why: makeWhy,
       reads: [makeJobs],
       run: () => makeJobs.exportOneClip(),
+    },
+    {
+      id: 'exportElsewhere',
+      order: 502,
+      name: '다른 곳에 저장하기',
+      group: 'make',
+      aliases: ['다른 이름으로', '다른 폴더', 'save as'],
+      inExportMenu: true,
+      why: makeWhy,
+      reads: [makeJobs],
+      run: () => makeJobs.exportOneClip({ mode: 'dialog' }),
     },
     {
       id: 'preview',

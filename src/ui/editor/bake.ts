@@ -1,0 +1,116 @@
+// What comes before and after the film of a clip, alone or in a batch. The project may be left at any moment.
+
+import type { QxDesktop } from '#bridge/contract.ts';
+import { applyPauseRules } from '#editing/cuts/pause-batch.ts';
+import type { ExportMeta } from '#shared/export-meta.ts';
+import { clipDigest } from '#shared/project/clip-digest.ts';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
+import { runRenderSteps } from './clip-steps.ts';
+import type { Editor } from './editor-store.ts';
+import { MAKE_TEXTS } from './ko-editor.ts';
+
+/** Levels of a long source take a while to measure the first time. */
+const LEVELS_MS = { least: 20_000, perSourceSecond: 50 } as const;
+
+export interface BakeBridge {
+  shorts: Pick<QxDesktop['shorts'], 'getAudioLevels'>;
+  project: Pick<QxDesktop['project'], 'load' | 'save'>;
+}
+
+export function createBake(editor: Editor, bridge: () => BakeBridge | undefined, now: () => number) {
+  const isOpen = (projectId: string) => editor.get().project.id === projectId;
+  const latestOf = (project: Project) => (isOpen(project.id) ? editor.get().project : project);
+  /** Notes of a project that isn't open read and write all of it, so they take turns. */
+  let lastNote: Promise<unknown> = Promise.resolve();
+
+  /** As the editor holds it, else as the disk does; null when it is gone. */
+  const projectOf = async (id: string): Promise<Project | null> => {
+    if (isOpen(id)) return editor.get().project;
+    const answer = await bridge()!.project.load({ id });
+    return answer.ok ? normalizeProject(answer.project) : null;
+  };
+
+  /**
+   * Cuts the pauses that the clips' rules find, once for each rule. The cuts go into the open project, so that the next
+   * film has them, too.
+   */
+  const applyPauseAutoBeforeBake = async (project: Project, clipIds: readonly string[]): Promise<Project> => {
+    const isDue = ({ id, design }: Clip) => clipIds.includes(id) && design.pauseAuto && !design.pauseAuto.ran;
+    const isLocked = isOpen(project.id) && editor.get().cutsLocked;
+    if (isLocked || !project.source || !project.clips.some(isDue)) return project;
+    const { path, durationSeconds } = project.source;
+    const limit = LEVELS_MS.least + LEVELS_MS.perSourceSecond * durationSeconds;
+    const answer = await Promise.race([
+      bridge()!
+        .shorts.getAudioLevels({ videoPath: path })
+        .catch(() => null),
+      new Promise<null>((done) => setTimeout(done, limit, null)),
+    ]);
+    const latest = latestOf(project);
+    if (!answer?.levels.length) {
+      if (isOpen(project.id)) editor.say(MAKE_TEXTS.unmeasured);
+      return latest;
+    }
+    const { order, count } = applyPauseRules(latest, latest.clips.filter(isDue), answer.levels, newId);
+    const commands = order.map(({ command }) => command);
+    if (!isOpen(project.id)) return commands.reduce(applyCommand, latest);
+    editor.dispatchAll(commands, `pause-batch:${clipIds.join()}:${now()}`);
+    if (count > 0) editor.say(MAKE_TEXTS.pausesCut(count), { undo: true });
+    return editor.get().project;
+  };
+
+  return {
+    projectOf,
+
+    /** The project to build the payloads from. `held`: clips that can't be made now, each with its sentence. */
+    async prepareClipsForBake(project: Project, clipIds: readonly string[]) {
+      const { project: stepped, commands, held } = await runRenderSteps(project, clipIds);
+      if (isOpen(project.id)) editor.dispatchAll(commands);
+      const ready = clipIds.filter((id) => !(id in held));
+      return { project: await applyPauseAutoBeforeBake(latestOf(stepped), ready), held };
+    },
+
+    /** Writes into the project that a film was made of the clip as `meta` describes it. Never fails. */
+    noteExported({ projectId, clipId, digest }: ClipRecord): Promise<unknown> {
+      const exportedAt = new Date(now()).toISOString();
+      const command = {
+        type: 'set-clip-exported',
+        clipId,
+        exportedAt,
+        exportedDigest: digest ?? undefined,
+      } as const;
+      const note = async () => {
+        const project = await projectOf(projectId);
+        if (isOpen(projectId)) editor.note(command);
+        else if (project)
+          await bridge()!.project.save({ id: projectId, project: applyCommand(project, command) });
+      };
+      lastNote = lastNote.then(note).catch(() => {});
+      return lastNote;
+    },
+  };
+}
+
+type ClipRecord = ReturnType<typeof libraryRecord>;
+
+/** What the list of finished films keeps of a clip. */
+export function libraryRecord(project: Project, clipId: string) {
+  const { title, segments, design } = project.clips.find(({ id }) => id === clipId)!;
+  const lines = segments.flatMap(({ captions }) =>
+    captions.filter(({ hidden, excluded }) => !hidden && !excluded).map(({ text }) => text),
+  );
+  return {
+    projectId: project.id,
+    projectName: project.name,
+    clipId,
+    title,
+    text: lines.join('\n'),
+    language: project.transcript?.language,
+    digest: clipDigest(project, clipId),
+    stockPaths: design.layers?.flatMap((layer) =>
+      layer.kind === 'image' || layer.kind === 'video' ? layer.path : [],
+    ),
+  } satisfies Partial<ExportMeta>;
+}

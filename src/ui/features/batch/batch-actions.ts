@@ -1,0 +1,37 @@
+import { editor } from '#ui/editor/editor-store.ts';
+import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
+import type { NewClipStep } from '#ui/places/steps.ts';
+import { createBatchRunner } from './batch-runner.ts';
+import { batchStore, isOtherBatchRunning } from './batch-store.ts';
+import { BATCH } from './ko-batch.ts';
+
+export const batchRunner = createBatchRunner({
+  store: batchStore,
+  editor,
+  bridge: () => qxDesktop!,
+  pushNotices,
+  onMoved: makeJobs.followMove,
+});
+
+function refuse(text: string): false {
+  editor.say(text, { tone: 'fail' });
+  return false;
+}
+
+/** "Make now": the folder is settled before any clip is made. */
+export const exportNowStep: NewClipStep = {
+  async allows({ exportNow }) {
+    if (!exportNow) return true;
+    if (isOtherBatchRunning(batchStore.get(), editor.get().project.id)) return refuse(BATCH.busy);
+    const answer = await qxDesktop!.shorts.exportFolder.ensure().catch(() => null);
+    if (!answer || answer.ok) return true;
+    return !('canceled' in answer) && refuse(reasonText('unwritable'));
+  },
+
+  start({ project, clipIds }, { exportNow, existingClipIds = [], translate }) {
+    if (exportNow)
+      void batchRunner.ask(project, [...clipIds, ...existingClipIds], translate?.language ?? null);
+  },
+};

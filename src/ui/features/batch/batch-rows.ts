@@ -1,0 +1,32 @@
+import { isStopped, type MadeClip } from './batch-state.ts';
+import type { BatchView, ClipCard } from './batch-store.ts';
+
+type RowState =
+  | { state: 'wait' | 'stopped' }
+  | { state: 'baking'; percent: number | null }
+  | { state: 'done'; film: MadeClip }
+  | { state: 'failed'; note: string };
+
+export type BakingRow = ClipCard & RowState;
+
+/** One row for each clip that was asked for, in the project's order. */
+export function bakingRows({ batch, cards, live, progress }: BatchView): BakingRow[] {
+  if (!batch) return [];
+  const stateOf = (id: string): RowState | null => {
+    const isInRun = batch.phase !== 'done' && batch.asked.includes(id);
+    const { done, failed } = isInRun ? live : batch;
+    const film = done.find(({ clipId }) => clipId === id);
+    const failure = failed.find(({ clipId }) => clipId === id);
+    if (isInRun && !film && !failure) {
+      return progress?.clipId === id ? { state: 'baking', percent: progress.percent } : { state: 'wait' };
+    }
+    if (batch.queued.includes(id)) return { state: 'wait' };
+    if (film) return { state: 'done', film };
+    if (!failure) return null;
+    return isStopped(failure) ? { state: 'stopped' } : { state: 'failed', note: failure.detail };
+  };
+  return cards.flatMap((card) => {
+    const state = stateOf(card.clipId);
+    return state ? { ...card, ...state } : [];
+  });
+}

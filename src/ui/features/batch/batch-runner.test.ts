@@ -1,0 +1,142 @@
+import { expect, test, vi } from 'vitest';
+import type { BatchAnswer, BatchRequest } from '#exports/batch/requests.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { createEditor } from '#ui/editor/editor-store.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { registerFeatures } from '#ui/places/register.ts';
+import { bakingRows } from './batch-rows.ts';
+import { type BatchRunnerOptions, createBatchRunner } from './batch-runner.ts';
+import { NO_BATCH } from './batch-store.ts';
+import { BATCH } from './ko-batch.ts';
+
+registerFeatures([
+  { renderSteps: [{ id: 'hold', order: 1, load: async () => () => ({ held: { held: '아직이에요' } }) }] },
+]);
+
+const project = edited(
+  { ...sampleProject, clips: [] },
+  ...['a', 'empty', 'b', 'c', 'held'].map((clipId) => ({
+    type: 'add-clip' as const,
+    clipId,
+    title: clipId,
+    segments: clipId === 'empty' ? [] : [{ id: `${clipId}-cut`, sourceStart: 0, sourceEnd: 2 }],
+  })),
+);
+
+function open() {
+  const editor = createEditor();
+  editor.open(project);
+  const store = createStore(NO_BATCH);
+  const runs: { request: BatchRequest; answer(answer: BatchAnswer): void }[] = [];
+  const listeners = { progress: (_: unknown) => {}, item: (_: unknown) => {} };
+  const listen = (name: keyof typeof listeners) => (listener: (value: unknown) => void) => {
+    listeners[name] = listener;
+    return () => {};
+  };
+  const shorts = {
+    renderBatch: (request: BatchRequest) => new Promise((answer) => runs.push({ request, answer })),
+    renderBatchStop: vi.fn(async () => ({ ok: true })),
+    onRenderProgress: listen('progress'),
+    onRenderBatchItem: listen('item'),
+    exportFolder: { change: vi.fn() },
+  };
+  const bridge = (() => ({ shorts })) as unknown as BatchRunnerOptions['bridge'];
+  const notices: string[] = [];
+  const pushNotices: BatchRunnerOptions['pushNotices'] = (pushed) =>
+    notices.push(...pushed.map(({ text }) => text));
+  const runner = createBatchRunner({ store, editor, bridge, pushNotices, onMoved() {} });
+  const rows = () =>
+    bakingRows(store.get())
+      .map(({ clipId, state }) => `${clipId} ${state}`)
+      .join(', ');
+  const run = (place: number) => vi.waitFor(() => runs[place] ?? expect.fail());
+  return { editor, store, runner, rows, run, runs, shorts, listeners, notices };
+}
+
+const film = (candidateId: string) => ({
+  candidateId,
+  outputPath: `/out/${candidateId}.mp4`,
+  outputUrl: 'url',
+});
+const ended = (made: string, ...failed: object[]) =>
+  ({ canceled: false, outputDirectory: '/out', results: [...made].map(film), failed }) as BatchAnswer;
+
+test('rows follow their own run; a held clip is left out, and a retry during the run is the next run', async () => {
+  const { editor, store, runner, rows, run, listeners, notices, shorts } = open();
+  const whole = runner.ask(project);
+  const { request, answer } = await run(0);
+  const { runKey } = request;
+  expect(request).toMatchObject({ numbers: [1, 3, 4], folder: 'remembered' });
+  listeners.item({ ...film('a'), ok: true, index: 0, runKey });
+  listeners.item({ ...film('c'), ok: true, index: 2, runKey: 1 });
+  const full = { candidateId: 'b', reason: 'failed', detail: 'ENOSPC: no space left on device' };
+  listeners.item({ ...full, ok: false, index: 1, runKey });
+  listeners.progress({ percent: 80, index: 2, count: 3, runKey });
+  listeners.progress({ percent: 10, index: 0, count: 1 });
+  expect(bakingRows(store.get())).toMatchObject([
+    { state: 'done' },
+    { note: expect.stringMatching(/^디스크가 꽉 찼어요/) },
+    { percent: 40 },
+    { note: '아직이에요' },
+  ]);
+  await vi.waitFor(() =>
+    expect(editor.get().project.clips[0]!.exportedDigest).toBe(request.library![0]!.digest),
+  );
+
+  void runner.retry(['b']);
+  expect(rows()).toBe('a done, b wait, c baking, held failed');
+  answer(ended('ac', full));
+  const next = await run(1);
+  expect(next.request.numbers).toEqual([3]);
+  next.answer(ended('b'));
+  await whole;
+  expect(rows()).toBe('a done, b done, c done, held failed');
+  expect(notices).toEqual([
+    '영상 2편을 다 만들었어요',
+    '영상 2편은 만들지 못했어요',
+    '「b」 영상을 다 만들었어요',
+  ]);
+
+  const moved = [{ from: '/out/a.mp4', to: '/new/a.mp4', url: 'new' }];
+  shorts.exportFolder.change.mockResolvedValue({ ok: true, folder: '/new', moved, failed: [{}, {}] });
+  await runner.changeExportFolder();
+  expect(store.get().batch!.done.map(({ outputPath }) => outputPath)).toEqual([
+    '/new/a.mp4',
+    '/out/c.mp4',
+    '/out/b.mp4',
+  ]);
+  expect(store.get().note?.text).toBe(BATCH.notMoved(2));
+});
+
+test('a stop before the render makes nothing; a later one drops what is queued and waits for the core', async () => {
+  const { runner, rows, run, runs, shorts } = open();
+  const early = runner.ask(project, ['a', 'b']);
+  runner.stop();
+  await early;
+  expect([rows(), runs.length]).toEqual(['a stopped, b stopped', 0]);
+
+  const whole = runner.retry(['a', 'b']);
+  const { answer } = await run(0);
+  void runner.ask(project, ['c']);
+  runner.stop();
+  expect(shorts.renderBatchStop).toHaveBeenCalledOnce();
+  expect(rows()).toBe('a baking, b wait, c stopped');
+  answer(ended('a', { candidateId: 'b', reason: 'stopped' }));
+  await whole;
+  expect([rows(), runs.length]).toEqual(['a done, b stopped, c stopped', 1]);
+});
+
+test('a closed dialog and a busy core are no failures, and another project’s ask leaves a running batch alone', async () => {
+  const { store, runner, rows, run, notices } = open();
+  const closed = runner.ask(project, ['a']);
+  await runner.ask({ ...project, id: 'other' });
+  expect(store.get()).toMatchObject({ batch: { projectId: project.id }, note: { text: BATCH.busy } });
+  (await run(0)).answer({ canceled: true });
+  await closed;
+  expect(store.get()).toEqual(NO_BATCH);
+
+  const refused = runner.ask(project, ['a']);
+  (await run(1)).answer({ canceled: false, busy: true, outputPaths: [], results: [], failed: [] });
+  await refused;
+  expect([rows(), store.get().note?.text, notices]).toEqual(['', BATCH.busy, []]);
+});

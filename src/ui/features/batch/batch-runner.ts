@@ -1,0 +1,253 @@
+// Takes a batch from the press to its last film. Payloads are built when a run starts; editing goes on meanwhile.
+import type { QxDesktop } from '#bridge/contract.ts';
+import type { BatchFailure } from '#exports/batch/requests.ts';
+import { failureDetail } from '#shared/failure-detail.ts';
+import { clamp } from '#shared/numbers.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { type BakeBridge, createBake, libraryRecord } from '#ui/editor/bake.ts';
+import type { Editor } from '#ui/editor/editor-store.ts';
+import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
+import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
+import { renderNotices } from '#ui/features/inbox/render-notices.ts';
+import { errorText, reasonText } from '#ui/kit/ko-reasons.ts';
+import type { Store } from '#ui/kit/store.ts';
+import { reportFailure } from '#ui/places/report-failure.ts';
+import {
+  askBatch,
+  type BatchState,
+  type FailedClip,
+  isStopped,
+  type RunResult,
+  settleBatch,
+  stopBatch,
+  stoppedClip,
+} from './batch-state.ts';
+import { type BatchView, type ClipCard, isOtherBatchRunning, NO_BATCH } from './batch-store.ts';
+import { BATCH } from './ko-batch.ts';
+
+type BatchBridge = BakeBridge & {
+  shorts: Pick<
+    QxDesktop['shorts'],
+    'renderBatch' | 'renderBatchStop' | 'onRenderProgress' | 'onRenderBatchItem' | 'exportFolder'
+  >;
+};
+
+export interface BatchRunnerOptions {
+  store: Store<BatchView>;
+  editor: Editor;
+  bridge: () => BatchBridge;
+  pushNotices(notices: readonly InboxNotice[]): void;
+  /** Hears where a finished film lies now. */
+  onMoved(move: { from: string; to: string; url: string }): void;
+  now?: () => number;
+}
+
+const BUSY = { text: BATCH.busy, failed: true };
+
+const sentenceOf = (error: unknown) =>
+  errorText(error) ?? (failureDetail(error) || MAKE_TEXTS.unknownFailure);
+
+const failedClipOf = ({ candidateId = '', reason, detail }: Omit<BatchFailure, 'index'>): FailedClip =>
+  reason === 'stopped' ? stoppedClip(candidateId) : { clipId: candidateId, detail: sentenceOf(detail) };
+
+/** Of the clips that have something to show. */
+const cardsOf = ({ clips, source }: Project): ClipCard[] =>
+  clips.flatMap(({ id, title, segments: [cut] }) =>
+    cut && source
+      ? { clipId: id, title, still: { src: source.playbackUrl, at: (cut.sourceStart + cut.sourceEnd) / 2 } }
+      : [],
+  );
+
+export function createBatchRunner({
+  store,
+  editor,
+  bridge,
+  pushNotices,
+  onMoved,
+  now = Date.now,
+}: BatchRunnerOptions) {
+  const bake = createBake(editor, bridge, now);
+  let lastKey = 0;
+  const newKey = () => {
+    lastKey = Math.max(lastKey + 1, now());
+    return lastKey;
+  };
+  const patch = (change: Partial<BatchState>) => store.set({ batch: { ...store.get().batch!, ...change } });
+  const addLive = ({ done = [], failed = [] }: Partial<RunResult>) => {
+    const { live } = store.get();
+    store.set({ live: { done: [...live.done, ...done], failed: [...live.failed, ...failed] } });
+  };
+
+  /** Null when nothing was tried: the folder's dialog was closed, or the core makes another batch. */
+  const render = async (project: Project, clipIds: string[], runKey: number): Promise<RunResult | null> => {
+    const { shorts } = bridge();
+    const library = clipIds.map((clipId) => libraryRecord(project, clipId));
+    const showProgress = (index: number, percent: number | null) => {
+      const clipId = clipIds[index];
+      if (clipId) store.set({ progress: { clipId, at: index + 1, total: clipIds.length, percent } });
+    };
+    const ends = [
+      shorts.onRenderProgress(({ runKey: key, percent, index, count }) => {
+        if (key === runKey) showProgress(index, clamp(percent * count - index * 100, 0, 100));
+      }),
+      shorts.onRenderBatchItem((item) => {
+        if (item.runKey !== runKey) return;
+        const record = library[item.index]!;
+        if (item.ok) {
+          addLive({
+            done: [{ clipId: record.clipId, outputPath: item.outputPath, outputUrl: item.outputUrl }],
+          });
+          void bake.noteExported(record);
+        } else addLive({ failed: [failedClipOf(item)] });
+        showProgress(item.index + 1, null);
+      }),
+    ];
+    try {
+      patch({ phase: 'running' });
+      showProgress(0, null);
+      const answer = await shorts.renderBatch({
+        items: clipIds.map((clipId) => buildPayload(project, clipId)!),
+        folder: 'remembered',
+        numbers: clipIds.map((clipId) => project.clips.findIndex(({ id }) => id === clipId) + 1),
+        runKey,
+        library,
+        projectId: project.id,
+      });
+      store.set({ note: !answer.canceled && answer.busy ? BUSY : null });
+      if (answer.canceled || answer.busy) return null;
+      return {
+        done: answer.results.map(({ candidateId = '', outputPath, outputUrl }) => ({
+          clipId: candidateId,
+          outputPath,
+          outputUrl,
+        })),
+        failed: answer.failed.map(failedClipOf),
+        folder: answer.outputDirectory,
+      };
+    } finally {
+      for (const end of ends) end();
+    }
+  };
+
+  const make = async ({ projectId, asked, key }: BatchState): Promise<RunResult | null> => {
+    const opened = await bake.projectOf(projectId);
+    if (!opened) throw new Error(reasonText('not-found'));
+    const cutIdsOf = (project: Project) =>
+      cardsOf(project).flatMap(({ clipId }) => (asked.includes(clipId) ? clipId : []));
+    const { project, held } = await bake.prepareClipsForBake(opened, cutIdsOf(opened));
+    if (store.get().batch?.phase === 'stopping') return { done: [], failed: asked.map(stoppedClip) };
+    const ready = cutIdsOf(project).filter((clipId) => !(clipId in held));
+    const left = asked
+      .filter((id) => !ready.includes(id))
+      .map((clipId) => ({ clipId, detail: held[clipId] ?? BATCH.gone }));
+    addLive({ failed: left });
+    const result = ready.length > 0 ? await render(project, ready, key) : { done: [], failed: [] };
+    return result && { ...result, failed: [...left, ...result.failed] };
+  };
+
+  const tell = ({ projectId, key: runKey }: BatchState, { done, failed: unmade }: RunResult) => {
+    const failed = unmade.filter((clip) => !isStopped(clip));
+    const title = store.get().cards.find(({ clipId }) => clipId === (done[0] ?? failed[0])?.clipId)?.title;
+    const run = {
+      projectId,
+      runKey,
+      made: done.length,
+      failed: failed.length,
+      why: failed[0]?.detail,
+      title,
+    };
+    pushNotices(renderNotices(run, now()));
+  };
+
+  const runWaiting = async (): Promise<void> => {
+    const run = store.get().batch;
+    if (run?.phase !== 'waiting') return;
+    patch({ phase: 'preparing' });
+    const result = await make(run).catch((error: unknown): RunResult => {
+      reportFailure('batch', error);
+      const { done } = store.get().live;
+      const unmade = run.asked.filter((id) => !done.some(({ clipId }) => clipId === id));
+      return { done, failed: unmade.map((clipId) => ({ clipId, detail: sentenceOf(error) })) };
+    });
+    const { live, progress } = NO_BATCH;
+    const batch = settleBatch(store.get().batch, run.key, result ? run.asked : [], result ?? live, newKey());
+    const isEmpty = batch?.phase === 'done' && batch.done.length + batch.failed.length === 0;
+    store.set(isEmpty && !store.get().note ? NO_BATCH : { batch, live, progress });
+    if (result) tell(run, result);
+    await runWaiting();
+  };
+
+  const start = (projectId: string, clipIds: readonly string[], language?: string | null) => {
+    store.set({
+      batch: askBatch(store.get().batch, projectId, clipIds, newKey(), language),
+      note: null,
+      isShown: true,
+    });
+    return runWaiting();
+  };
+
+  return {
+    /** Without ids, all clips. Those without a cut are left out. */
+    async ask(project: Project, wanted?: readonly string[], language?: string | null): Promise<void> {
+      if (isOtherBatchRunning(store.get(), project.id)) {
+        return store.set({ note: BUSY, isShown: true });
+      }
+      const cards = cardsOf(project);
+      const clipIds = cards.map(({ clipId }) => clipId).filter((id) => wanted?.includes(id) ?? true);
+      if (clipIds.length === 0) return;
+      store.set({ cards });
+      await start(project.id, clipIds, language);
+    },
+
+    retry: (clipIds: readonly string[]) => start(store.get().batch!.projectId, clipIds),
+
+    stop(): void {
+      const { batch } = store.get();
+      store.set({ batch: stopBatch(batch) });
+      if (batch?.phase === 'running')
+        bridge()
+          .shorts.renderBatchStop()
+          .catch(() => {});
+    },
+
+    /** The batch stays within reach, whether it runs or has ended. */
+    putAway: () => store.set({ isShown: false }),
+
+    /** The user has seen how it ended. */
+    forget: () => store.set(NO_BATCH),
+
+    /** Takes the batch's films along to the new folder. */
+    async changeExportFolder(): Promise<void> {
+      const { projectId, done: before } = store.get().batch!;
+      store.set({ isMoving: true, note: null });
+      const answer = await bridge()
+        .shorts.exportFolder.change({ move: before.map(({ outputPath }) => outputPath) })
+        .catch((error: unknown) => {
+          reportFailure('export folder', error);
+          return { ok: false, reason: 'failed' } as const;
+        });
+      store.set({ isMoving: false });
+      if (answer.ok) answer.moved.forEach(onMoved);
+      const { batch } = store.get();
+      if (batch?.projectId !== projectId || 'canceled' in answer) return;
+      if (!answer.ok) {
+        const text =
+          'busy' in answer ? BATCH.busy : reasonText(answer.reason === 'invalid' ? 'unwritable' : 'failed');
+        return store.set({ note: { text, failed: true } });
+      }
+      const done = batch.done.map((clip) => {
+        const move = answer.moved.find(({ from }) => from === clip.outputPath);
+        return move ? { ...clip, outputPath: move.to, outputUrl: move.url } : clip;
+      });
+      patch({ done, folder: answer.folder });
+      const left = answer.failed.length;
+      store.set({
+        note:
+          left > 0
+            ? { text: BATCH.notMoved(left), failed: true }
+            : { text: BATCH.folderChanged(answer.name) },
+      });
+    },
+  };
+}

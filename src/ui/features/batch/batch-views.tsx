@@ -1,0 +1,144 @@
+import { Check, CircleAlert, Folder, Play, RotateCcw } from 'lucide-react';
+import { useState } from 'react';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { FilmDialog } from '#ui/kit/film-dialog.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { VideoStill } from '#ui/kit/video-still.tsx';
+import styles from './batch.module.css';
+import { batchRunner } from './batch-actions.ts';
+import { type BakingRow, bakingRows } from './batch-rows.ts';
+import { batchLine } from './batch-state.ts';
+import { batchStore } from './batch-store.ts';
+import { BATCH } from './ko-batch.ts';
+
+const ROW_TEXTS = {
+  wait: BATCH.rowWait,
+  baking: BATCH.rowBaking,
+  done: BATCH.rowDone,
+  stopped: BATCH.stopped,
+};
+
+const isUnmade = ({ state }: BakingRow) => state === 'failed' || state === 'stopped';
+
+export function BatchDialog() {
+  const view = useStore(batchStore, (state) => state);
+  const [played, setPlayed] = useState<{ title: string; url: string } | null>(null);
+  const { batch, progress, note, isMoving, isShown } = view;
+  if (!batch || !isShown) return null;
+  if (played) return <FilmDialog {...played} onClose={() => setPlayed(null)} />;
+  const rows = bakingRows(view);
+  const unmade = rows.filter(isUnmade).map(({ clipId }) => clipId);
+  const [first] = batch.done;
+  const close =
+    batch.phase === 'done' && unmade.length === 0 && !isMoving ? batchRunner.forget : batchRunner.putAway;
+  const actions =
+    batch.phase === 'done' ? (
+      <>
+        {unmade.length > 1 && (
+          <Button busy={isMoving} onClick={() => batchRunner.retry(unmade)}>
+            {BATCH.retryAll(unmade.length)}
+          </Button>
+        )}
+        {first && (
+          <Button onClick={() => void qxDesktop?.shorts.showOutput(first.outputPath)}>
+            {BATCH.showFolder}
+          </Button>
+        )}
+        <Button key="finish" kind="main" data-start busy={isMoving} onClick={batchRunner.forget}>
+          {BATCH.finish}
+        </Button>
+      </>
+    ) : (
+      <>
+        <span className={styles.hint}>{BATCH.goOn}</span>
+        <Button busy={batch.phase === 'stopping'} onClick={batchRunner.stop}>
+          {BATCH.stop}
+        </Button>
+        <Button key="close" data-start onClick={close}>
+          {BATCH.close}
+        </Button>
+      </>
+    );
+  return (
+    <Dialog title={BATCH.title} wide onClose={close} actions={actions}>
+      <p role="status" className="figures">
+        {batchLine(batch, progress)}
+      </p>
+      <ul className={styles.rows}>
+        {rows.map((row) => (
+          <ClipRow key={row.clipId} row={row} onPlay={(url) => setPlayed({ title: row.title, url })} />
+        ))}
+      </ul>
+      {batch.phase === 'done' && batch.folder && (
+        <div className={styles.folder}>
+          <Folder size={15} />
+          <span title={batch.folder}>
+            {BATCH.inFolder(batch.folder.split(/[\\/]/).findLast(Boolean) ?? batch.folder)}
+          </span>
+          <Button kind="quiet" busy={isMoving} onClick={batchRunner.changeExportFolder}>
+            {BATCH.changeFolder}
+          </Button>
+        </div>
+      )}
+      <OutcomeLine outcome={note} />
+    </Dialog>
+  );
+}
+
+function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => void }) {
+  const { clipId, title, still } = row;
+  const text = row.state === 'failed' ? row.note : ROW_TEXTS[row.state];
+  return (
+    <li className={styles.row} data-state={row.state}>
+      <VideoStill className={styles.still} src={still.src} at={still.at} />
+      <div className={styles.about}>
+        <strong title={title}>{title}</strong>
+        <div className={styles.state}>
+          {row.state === 'done' && <Check size={14} />}
+          {row.state === 'failed' && <CircleAlert size={14} />}
+          <span title={text}>{text}</span>
+        </div>
+        {row.state === 'baking' && <ProgressBar percent={row.percent} label={title} />}
+      </div>
+      {row.state === 'done' && (
+        <IconButton
+          icon={<Play size={16} />}
+          label={BATCH.play(title)}
+          onClick={() => onPlay(row.film.outputUrl)}
+        />
+      )}
+      {isUnmade(row) && (
+        <Button
+          icon={<RotateCcw size={14} />}
+          aria-label={BATCH.retryOne(title)}
+          onClick={() => batchRunner.retry([clipId])}
+        >
+          {BATCH.retry}
+        </Button>
+      )}
+    </li>
+  );
+}
+
+/** Leads back to a batch whose dialog was closed. */
+export function BatchButton() {
+  const line = useStore(batchStore, ({ batch, progress }) => batch && batchLine(batch, progress));
+  const mark = useStore(batchStore, ({ batch }) =>
+    batch?.phase !== 'done' ? 'running' : batch.failed.length > 0 ? 'failed' : 'done',
+  );
+  const icon = { running: <Spinner />, failed: <CircleAlert size={15} />, done: <Check size={15} /> }[mark];
+  return (
+    <Button
+      className={styles.button}
+      data-state={mark}
+      icon={icon}
+      title={`${line} · ${BATCH.show}`}
+      onClick={() => batchStore.set({ isShown: true })}
+    >
+      <span className="figures">{line}</span>
+    </Button>
+  );
+}

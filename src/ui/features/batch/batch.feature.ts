@@ -1,0 +1,46 @@
+import { editor } from '#ui/editor/editor-store.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { renderWhy } from '#ui/editor/make-jobs.ts';
+import type { PaletteFacts } from '#ui/editor/palette.ts';
+import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { selected } from '#ui/kit/store.ts';
+import type { Feature } from '#ui/places/feature.ts';
+import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
+import { batchStore } from './batch-store.ts';
+import { BATCH } from './ko-batch.ts';
+
+const views = () => import('./batch-views.tsx');
+const actions = () => import('./batch-actions.ts');
+const isShown = selected(batchStore, (view) => view.isShown);
+const isPutAway = selected(batchStore, (view) => view.batch !== null && !view.isShown);
+const button = async () => (await views()).BatchButton;
+
+function exportAllWhy({ project }: PaletteFacts): string | null {
+  const { batch } = batchStore.get();
+  if (batch && batch.phase !== 'done') return BATCH.busy;
+  if (makeJobs.get().running) return OFF_TEXTS.busy;
+  return renderWhy(project, project.clips.find(({ segments }) => segments.length > 0) ?? null);
+}
+
+export const feature: Feature = {
+  dialogs: [{ id: 'batch', order: 200, when: isShown, view: async () => (await views()).BatchDialog }],
+  homeLines: [{ id: 'batch', order: 40, when: isPutAway, view: button }],
+  parts: [{ id: 'batch', order: 50, slot: 'top-bar', when: isPutAway, view: button }],
+  newClipSteps: [
+    { id: 'export', order: NEW_CLIP_ORDER.export, load: async () => (await actions()).exportNowStep },
+  ],
+  controls: [
+    {
+      id: 'exportAll',
+      order: 504,
+      name: BATCH.exportAll,
+      group: 'make',
+      aliases: ['전부 내보내기', '모두 내보내기', '한꺼번에', '일괄', 'export all', 'batch'],
+      inExportMenu: true,
+      when: selected(editor, ({ project }) => project.clips.length > 1),
+      why: exportAllWhy,
+      reads: [makeJobs, batchStore],
+      run: async () => (await actions()).batchRunner.ask(editor.get().project),
+    },
+  ],
+};

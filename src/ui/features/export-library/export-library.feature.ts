@@ -1,0 +1,25 @@
+import { Clapperboard } from 'lucide-react';
+import type { LibraryItem } from '#exports/library/requests.ts';
+import type { Feature } from '#ui/places/feature.ts';
+import { LIBRARY } from './ko-export-library.ts';
+
+declare module '#ui/places/feature.ts' {
+  interface Slots {
+    /** In a finished film's row, before its own buttons. */
+    'export-row': { item: LibraryItem };
+    /** In the bar of the picked films. */
+    'export-picked': { items: readonly LibraryItem[] };
+  }
+}
+
+export const feature: Feature = {
+  screens: [
+    {
+      id: 'exports',
+      order: 150,
+      pageClass: 'page-exports',
+      row: { name: LIBRARY.title, icon: Clapperboard, help: LIBRARY.help },
+      view: async () => (await import('./library-screen.tsx')).LibraryScreen,
+    },
+  ],
+};

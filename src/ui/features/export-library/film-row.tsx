@@ -1,0 +1,190 @@
+import {
+  ChevronDown,
+  EyeOff,
+  FileX,
+  FolderOpen,
+  HardDrive,
+  Info,
+  Layers,
+  Play,
+  Scissors,
+} from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+import type { LibraryItem } from '#exports/library/requests.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import { dateText } from '#ui/features/home/home-lines.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { Check } from '#ui/kit/form.tsx';
+import { Chip } from '#ui/kit/panel.tsx';
+import { sizeText } from '#ui/kit/size-text.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { go } from '#ui/places/place.ts';
+import { Slot } from '#ui/places/placed.tsx';
+import { LIBRARY } from './ko-export-library.ts';
+import styles from './library.module.css';
+import { projectLabel } from './library-list.ts';
+import { useInView } from './use-in-view.ts';
+import type { Library } from './use-library.ts';
+
+export const STATE_ICONS = { ok: Play, gone: FileX, unmounted: HardDrive, overwritten: Layers };
+
+export interface RowActions {
+  library: Library;
+  picked: ReadonlySet<string>;
+  onPick(item: LibraryItem, isPicked: boolean): void;
+  onPlay(item: LibraryItem): void;
+  onInfo(item: LibraryItem): void;
+}
+
+/** A clip's newest film, with the older ones folded under it. */
+export function FilmGroup({
+  versions,
+  actions,
+}: {
+  versions: [LibraryItem, ...LibraryItem[]];
+  actions: RowActions;
+}) {
+  const [latest, ...older] = versions;
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <li className={styles.group}>
+      <FilmRow item={latest} actions={actions}>
+        {older.length > 0 && (
+          <Button
+            kind="quiet"
+            className={styles.fold}
+            aria-expanded={isOpen}
+            onClick={() => setOpen(!isOpen)}
+          >
+            {LIBRARY.older(older.length)}
+            <ChevronDown size={14} />
+          </Button>
+        )}
+      </FilmRow>
+      {isOpen && older.map((item) => <FilmRow key={item.id} item={item} actions={actions} />)}
+    </li>
+  );
+}
+
+function FilmRow({
+  item,
+  actions,
+  children,
+}: {
+  item: LibraryItem;
+  actions: RowActions;
+  children?: ReactNode;
+}) {
+  const { id, title, fileState, latest, durationSeconds } = item;
+  const { library } = actions;
+  const facts = [
+    latest && projectLabel(item),
+    item.versions > 1 && LIBRARY.version(item.version),
+    dateText(item.doneAt, new Date()),
+    durationSeconds && clockText(durationSeconds),
+    sizeText(item.size),
+  ];
+  return (
+    <div className={styles.row} data-state={fileState} data-older={!latest || undefined}>
+      <Check checked={actions.picked.has(id)} onChange={(isPicked) => actions.onPick(item, isPicked)}>
+        <span className={styles.spoken}>{LIBRARY.pick(title)}</span>
+      </Check>
+      <Thumb item={item} onPlay={() => actions.onPlay(item)} />
+      <div className={styles.about}>
+        <strong title={title}>{title}</strong>
+        <span className="figures">{facts.filter(Boolean).join(' · ')}</span>
+        <StateChip item={item} />
+      </div>
+      <div className={styles.tools}>
+        {children}
+        <Slot name="export-row" props={{ item }} />
+        {isLost(item) && <Button onClick={() => library.relink(item)}>{LIBRARY.relink}</Button>}
+        <FileTools item={item} library={library} />
+        <IconButton
+          icon={<Info size={16} />}
+          label={LIBRARY.info(title)}
+          data-lib-info={id}
+          onClick={() => actions.onInfo(item)}
+        />
+      </div>
+    </div>
+  );
+}
+
+export const isLost = ({ fileState }: LibraryItem) => fileState === 'gone' || fileState === 'unmounted';
+
+export function StateChip({ item: { fileState, differs } }: { item: LibraryItem }) {
+  if (fileState === 'ok') return differs && <Chip tone="warn">{LIBRARY.differs}</Chip>;
+  return <Chip tone={fileState === 'overwritten' ? undefined : 'warn'}>{LIBRARY.states[fileState]}</Chip>;
+}
+
+/** What can be done with a film. `withNames`: there is room for words. */
+export function FileTools({
+  item,
+  library,
+  withNames,
+}: {
+  item: LibraryItem;
+  library: Library;
+  withNames?: true;
+}) {
+  const { fileState, projectId, clipId } = item;
+  const hasProject = useStore(
+    library.store,
+    ({ projectIds }) => projectId !== null && projectIds.has(projectId),
+  );
+  const tools = [
+    {
+      label: LIBRARY.reveal,
+      Icon: FolderOpen,
+      off: fileState !== 'ok' && LIBRARY.states[fileState],
+      run: () => library.reveal(item),
+    },
+    {
+      label: LIBRARY.openProject,
+      Icon: Scissors,
+      off: !hasProject && (projectId ? LIBRARY.projectGone : LIBRARY.noProject),
+      run: () => go({ screen: 'editor', projectId: projectId!, clipId: clipId ?? undefined }),
+    },
+    { label: LIBRARY.hide, Icon: EyeOff, run: () => library.hide([item]) },
+  ];
+  return tools.map(({ label, Icon, off, run }) =>
+    withNames ? (
+      <Button key={label} icon={<Icon size={16} />} off={off} onClick={run}>
+        {label}
+      </Button>
+    ) : (
+      <IconButton key={label} icon={<Icon size={16} />} label={label} off={off} onClick={run} />
+    ),
+  );
+}
+
+/** Its picture is asked for only once it can be seen. */
+function Thumb({ item, onPlay }: { item: LibraryItem; onPlay: () => void }) {
+  const { id, title, fileState, url: film } = item;
+  const [ref, isSeen] = useInView<HTMLButtonElement>();
+  const [thumb, setThumb] = useState<{ film: string; url: string } | null>(null);
+  const url = thumb?.film === film ? thumb.url : null;
+  useEffect(() => {
+    if (!isSeen || !film || url) return;
+    qxDesktop!.shorts.library
+      .thumb({ id })
+      .then((answer) => answer.ok && setThumb({ film, url: answer.url }))
+      .catch(() => {});
+  }, [isSeen, id, film, url]);
+  const Icon = STATE_ICONS[fileState];
+  return (
+    <button
+      ref={ref}
+      type="button"
+      className={styles.thumb}
+      aria-label={LIBRARY.play(title)}
+      disabled={!film}
+      onClick={onPlay}
+    >
+      {url && <img src={mediaSrc(url)} alt="" />}
+      <Icon size={18} />
+    </button>
+  );
+}

@@ -1,0 +1,31 @@
+// What the list shows of the library's rows.
+import type { LibraryItem } from '#exports/library/requests.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import { LIBRARY } from './ko-export-library.ts';
+
+/** The versions of each clip, newest first. A clip that was hidden is back, whole, with its next film. */
+export function versionGroups(items: readonly LibraryItem[]): [LibraryItem, ...LibraryItem[]][] {
+  const shown = items.filter(({ latest, hidden }) => latest && !hidden);
+  const groups = new Map(shown.map((item): [string, [LibraryItem]] => [item.group, [item]]));
+  for (const item of items) if (!item.latest) groups.get(item.group)?.push(item);
+  return [...groups.values()];
+}
+
+export const projectLabel = ({ origin, projectName }: LibraryItem) =>
+  origin === 'import' ? LIBRARY.imported : projectName || LIBRARY.unnamed;
+
+/** `isPosted`: only publishing knows. */
+export function pickedSummary(
+  rows: readonly LibraryItem[],
+  isPosted: (row: LibraryItem) => boolean = () => false,
+) {
+  const projects = [...new Set(rows.map(projectLabel))];
+  const seconds = rows.reduce((sum, { durationSeconds }) => sum + (durationSeconds ?? 0), 0);
+  const posted = rows.filter(isPosted).length;
+  const parts = [
+    projects.length > 1 ? LIBRARY.projects(projects.length) : projects[0],
+    LIBRARY.total(clockText(seconds)),
+    posted > 0 && LIBRARY.posted(posted),
+  ];
+  return { count: LIBRARY.picked(rows.length), sub: parts.filter(Boolean).join(', ') };
+}

@@ -1,0 +1,132 @@
+import { Clapperboard, FolderPlus } from 'lucide-react';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import type { LibraryItem } from '#exports/library/requests.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { FilmDialog } from '#ui/kit/film-dialog.tsx';
+import { PanelState } from '#ui/kit/panel.tsx';
+import { Toast } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { Slot } from '#ui/places/placed.tsx';
+import { FilmDetail } from './film-detail.tsx';
+import { FilmGroup, type RowActions } from './film-row.tsx';
+import { ImportDialog } from './import-dialog.tsx';
+import { IMPORT, LIBRARY } from './ko-export-library.ts';
+import styles from './library.module.css';
+import { pickedSummary, versionGroups } from './library-list.ts';
+import { useInView } from './use-in-view.ts';
+import { useLibrary } from './use-library.ts';
+
+/** So many clips are drawn at first, and again whenever the list's end comes near. */
+const PAGE = 40;
+const TITLE_ID = 'exlib-title';
+
+export function LibraryScreen() {
+  const library = useLibrary();
+  const { list, scan, said } = useStore(library.store, (state) => state);
+  const [picked, setPicked] = useState<ReadonlySet<string>>(new Set());
+  const [played, setPlayed] = useState<LibraryItem | null>(null);
+  const [detailId, setDetailId] = useState<string | null>(null);
+  const [count, setCount] = useState(PAGE);
+  const root = useRef<HTMLDivElement>(null);
+  const scrolled = useRef(0);
+  const scroller = () => root.current?.closest('main');
+
+  const groups = useMemo(() => versionGroups(list?.ok ? list.items : []), [list]);
+  const items = groups.flat();
+  const pickedItems = items.filter(({ id }) => picked.has(id));
+  const detail = items.find(({ id }) => id === detailId);
+
+  const returnToList = (id: string) => {
+    setDetailId(null);
+    library.store.set({ said: null });
+    requestAnimationFrame(() => {
+      scroller()?.scrollTo(0, scrolled.current);
+      const button = root.current?.querySelector<HTMLElement>(`[data-lib-info="${id}"]`);
+      (button ?? document.getElementById(TITLE_ID))?.focus({ preventScroll: true });
+    });
+  };
+
+  const actions: RowActions = {
+    library,
+    picked,
+    onPick: ({ id }, isPicked) =>
+      setPicked(new Set(isPicked ? [...picked, id] : [...picked].filter((other) => other !== id))),
+    onPlay: setPlayed,
+    onInfo({ id }) {
+      scrolled.current = scroller()?.scrollTop ?? 0;
+      scroller()?.scrollTo(0, 0);
+      setDetailId(id);
+    },
+  };
+
+  const body = () => {
+    if (!list) return <PanelState kind="loading" title={LIBRARY.loading} />;
+    if (!list.ok) {
+      const action = { label: LIBRARY.retry, onClick: library.read };
+      return (
+        <PanelState kind="failed" title={LIBRARY.unreadable} text={LIBRARY.unreadableNext} action={action} />
+      );
+    }
+    if (list.corrupt) return <PanelState kind="failed" title={LIBRARY.broken} text={LIBRARY.brokenNext} />;
+    if (groups.length === 0) {
+      return (
+        <PanelState
+          kind="empty"
+          icon={<Clapperboard size={22} />}
+          title={LIBRARY.empty}
+          text={LIBRARY.emptyNext}
+        />
+      );
+    }
+    return (
+      <ul className={styles.list}>
+        {groups.slice(0, count).map((versions) => (
+          <FilmGroup key={versions[0].group} versions={versions} actions={actions} />
+        ))}
+        {count < groups.length && <ListEnd key={count} onSeen={() => setCount(count + PAGE)} />}
+      </ul>
+    );
+  };
+
+  const summary = pickedSummary(pickedItems);
+  return (
+    <div ref={root}>
+      {detail && <FilmDetail item={detail} library={library} onBack={() => returnToList(detail.id)} />}
+      <div className={styles.screen} hidden={detail !== undefined}>
+        <header className={styles.head}>
+          <h1 id={TITLE_ID} tabIndex={-1}>
+            {LIBRARY.title}
+          </h1>
+          <Button icon={<FolderPlus size={16} />} onClick={library.scan}>
+            {IMPORT.open}
+          </Button>
+        </header>
+        {body()}
+        {pickedItems.length > 0 && (
+          <div className={styles.picked}>
+            <strong>{summary.count}</strong>
+            <span className="figures">{summary.sub}</span>
+            <Button kind="quiet" onClick={() => setPicked(new Set())}>
+              {LIBRARY.unpick}
+            </Button>
+            <Button onClick={() => library.hide(pickedItems).then(() => setPicked(new Set()))}>
+              {LIBRARY.hide}
+            </Button>
+            <Slot name="export-picked" props={{ items: pickedItems }} />
+          </div>
+        )}
+      </div>
+      {played?.url && <FilmDialog title={played.title} url={played.url} onClose={() => setPlayed(null)} />}
+      {scan && <ImportDialog scan={scan} library={library} />}
+      {said && <Toast text={said.text} tone={said.failed ? 'fail' : undefined} />}
+    </div>
+  );
+}
+
+function ListEnd({ onSeen }: { onSeen: () => void }) {
+  const [ref, isSeen] = useInView<HTMLLIElement>();
+  useEffect(() => {
+    if (isSeen) onSeen();
+  });
+  return <li ref={ref} className={styles.end} aria-hidden />;
+}

@@ -1,0 +1,121 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import { newFolder, startApp } from './harness.ts';
+import { openEditor } from './sea-editor.ts';
+
+const TITLES = ['파도가 오는 순간', '모래성', '해 질 무렵'];
+const FILES = TITLES.map((title, place) => `0${place + 1}-${title}.mp4`);
+
+const clipOf = (title: string, place: number): EditCommand[] => {
+  const clipId = `c${place}`;
+  const segments = [{ id: `s${place}`, sourceStart: place * 3, sourceEnd: place * 3 + 1 }];
+  return [
+    { type: 'add-clip', clipId, title, segments },
+    { type: 'set-design', clipId, design: { renderQuality: 'hd' } },
+  ];
+};
+
+test('three clips with one press, the second fails and is made again; the library has them after a restart', async () => {
+  const folder = newFolder('batch');
+  const saved = join(folder, 'saved');
+  const source = join(folder, 'sea.mp4');
+  const inputs = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=10', '-f', 'lavfi', '-i', 'sine=d=10'];
+  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', source]);
+  const args = [`--qx-smoke-output-dir=${saved}`];
+  const films = () =>
+    readdirSync(saved)
+      .filter((name) => name.endsWith('.mp4'))
+      .sort();
+
+  const app = await startApp({ args });
+  const editing = handsOn(app);
+  const voice = join(app.userDataDir, 'tts', 'voice.wav');
+  await openEditor(app, source, ...TITLES.flatMap(clipOf), {
+    type: 'set-design',
+    clipId: 'c1',
+    design: { narration: { path: voice, from: 0, volume: 1 } },
+  });
+  await sizeWindow(app);
+  await editing.press('다르게 내보내기');
+  await editing.picture('menu');
+  await app.page.locator('::-p-text(클립 모두 만들기)').click();
+  await editing.sees('영상 만드는 중');
+  await editing.picture('running');
+  await editing.sees('2개를 만들었고, 1개는 만들지 못했어요');
+  await editing.sees('나레이션 소리가 지워졌어요');
+  await editing.picture('one failed');
+  expect(films()).toEqual([FILES[0], FILES[2]]);
+
+  // The batch stays when the editor is left, and its project is read from the disk.
+  await editing.keyboard.press('Escape');
+  await editing.picture('put away');
+  await editing.press('홈으로');
+  await editing.sees('만든 영상');
+  await editing.picture('home');
+  await editing.press('2개를 만들었고, 1개는 만들지 못했어요');
+  mkdirSync(join(app.userDataDir, 'tts'), { recursive: true });
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=0.5', voice]);
+  await editing.press('모래성 다시 하기');
+  await editing.sees('영상 3개를 다 만들었어요');
+  expect(films()).toEqual(FILES);
+  await app.quit();
+
+  mkdirSync(join(saved, 'library-relink'));
+  renameSync(join(saved, FILES[0]!), join(saved, 'library-relink', 'moved.mp4'));
+  const again = await startApp({ args, userDataDir: app.userDataDir });
+  const { page } = again;
+  const { sees, press, picture } = handsOn(again);
+  await sizeWindow(again);
+  const thumbs = (count: number) =>
+    page.waitForFunction(
+      (wanted) =>
+        [...document.querySelectorAll<HTMLImageElement>('main img')].filter((img) => img.naturalWidth === 360)
+          .length === wanted,
+      { timeout: 60_000 },
+      count,
+    );
+  await press('만든 영상');
+  await sees('파일이 옮겨졌거나 지워졌어요');
+  await thumbs(2);
+  await picture('gone');
+  await press('다시 찾기');
+  await sees('파일을 다시 찾았어요');
+  await thumbs(3);
+
+  await press('모래성 자세히');
+  await picture('detail');
+  await press('목록으로');
+  await page.waitForFunction(() => document.activeElement?.ariaLabel === '모래성 자세히');
+  await press('목록에서 숨기기');
+  await thumbs(2);
+  expect(existsSync(join(saved, FILES[1]!))).toBe(true);
+
+  // The mark of an exported clip holds across runs, until the clip is edited.
+  await press('프로젝트 열기');
+  await press('클립');
+  await page.waitForFunction(() => document.querySelectorAll('svg[aria-label]').length >= 3);
+  expect(await page.evaluate(() => document.body.textContent)).not.toContain('만든 뒤 고침');
+  await page.keyboard.press('Escape');
+  await press('홈으로');
+
+  const list = join(app.userDataDir, 'export-library.json');
+  writeFileSync(list, '{"version":1,"entr');
+  await press('만든 영상');
+  await sees('목록 파일이 망가져서');
+  await picture('broken');
+  renameSync(join(saved, 'library-relink'), join(saved, 'library-import'));
+  writeFileSync(join(saved, 'library-import', 'no video.mp4'), 'text');
+  await press('폴더에서 가져오기');
+  await sees('2개 가져오기');
+  await picture('import');
+  await press('2개 가져오기');
+  await sees('1개를 가져왔고, 1개는 가져오지 못했어요');
+  await thumbs(1);
+  const backup = readdirSync(app.userDataDir).find((name) => /^export-library\.json\..+\.bak$/.test(name));
+  expect(readFileSync(join(app.userDataDir, backup!), 'utf8')).toBe('{"version":1,"entr');
+  await again.quit();
+}, 240_000);
