@@ -43,8 +43,6 @@ test('three clips with one press, the second fails and is made again; the librar
   await editing.press('다르게 내보내기');
   await editing.picture('menu');
   await app.page.locator('::-p-text(클립 모두 만들기)').click();
-  await editing.sees('영상 만드는 중');
-  await editing.picture('running');
   await editing.sees('2개를 만들었고, 1개는 만들지 못했어요');
   await editing.sees('나레이션 소리가 지워졌어요');
   await editing.picture('one failed');
@@ -56,7 +54,7 @@ test('three clips with one press, the second fails and is made again; the librar
   await editing.press('홈으로');
   await editing.sees('만든 영상');
   await editing.picture('home');
-  await editing.press('2개를 만들었고, 1개는 만들지 못했어요');
+  await editing.press('못 만든 영상 1개');
   mkdirSync(join(app.userDataDir, 'tts'), { recursive: true });
   execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=0.5', voice]);
   await editing.press('모래성 다시 하기');

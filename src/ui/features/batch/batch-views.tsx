@@ -93,7 +93,9 @@ function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => voi
   const text = row.state === 'failed' ? row.note : ROW_TEXTS[row.state];
   return (
     <li className={styles.row} data-state={row.state}>
-      <VideoStill className={styles.still} src={still.src} at={still.at} />
+      <div className={styles.still}>
+        <VideoStill src={still.src} at={still.at} />
+      </div>
       <div className={styles.about}>
         <strong title={title}>{title}</strong>
         <div className={styles.state}>
@@ -125,10 +127,11 @@ function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => voi
 
 /** Leads back to a batch whose dialog was closed. */
 export function BatchButton() {
-  const line = useStore(batchStore, ({ batch, progress }) => batch && batchLine(batch, progress));
-  const mark = useStore(batchStore, ({ batch }) =>
-    batch?.phase !== 'done' ? 'running' : batch.failed.length > 0 ? 'failed' : 'done',
-  );
+  const { batch, progress } = useStore(batchStore, (view) => view);
+  if (!batch) return null;
+  const { phase, failed } = batch;
+  const line = batchLine(batch, progress);
+  const mark = phase !== 'done' ? 'running' : failed.length > 0 ? 'failed' : 'done';
   const icon = { running: <Spinner />, failed: <CircleAlert size={15} />, done: <Check size={15} /> }[mark];
   return (
     <Button
@@ -138,7 +141,7 @@ export function BatchButton() {
       title={`${line} · ${BATCH.show}`}
       onClick={() => batchStore.set({ isShown: true })}
     >
-      <span className="figures">{line}</span>
+      <span className="figures">{mark === 'failed' ? BATCH.unmade(failed.length) : line}</span>
     </Button>
   );
 }

@@ -1,4 +1,4 @@
-import { Clapperboard } from 'lucide-react';
+import { Film } from 'lucide-react';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { LIBRARY } from './ko-export-library.ts';
@@ -18,7 +18,7 @@ export const feature: Feature = {
       id: 'exports',
       order: 150,
       pageClass: 'page-exports',
-      row: { name: LIBRARY.title, icon: Clapperboard, help: LIBRARY.help },
+      row: { name: LIBRARY.title, icon: Film, help: LIBRARY.help },
       view: async () => (await import('./library-screen.tsx')).LibraryScreen,
     },
   ],

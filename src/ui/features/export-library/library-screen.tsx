@@ -1,4 +1,4 @@
-import { Clapperboard, FolderPlus } from 'lucide-react';
+import { Film, FolderPlus } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { Button } from '#ui/kit/button.tsx';
@@ -70,12 +70,7 @@ export function LibraryScreen() {
     if (list.corrupt) return <PanelState kind="failed" title={LIBRARY.broken} text={LIBRARY.brokenNext} />;
     if (groups.length === 0) {
       return (
-        <PanelState
-          kind="empty"
-          icon={<Clapperboard size={22} />}
-          title={LIBRARY.empty}
-          text={LIBRARY.emptyNext}
-        />
+        <PanelState kind="empty" icon={<Film size={22} />} title={LIBRARY.empty} text={LIBRARY.emptyNext} />
       );
     }
     return (
