@@ -1,21 +1,10 @@
-// The packages that the font catalogue is read from. They are no dependencies: each is fetched to a scratch folder
-// (FONT_PACKAGES_DIR, else one in the system's temporary folder) when a script first asks for it.
+// Single files of the packages that the font catalogue is read from.
 import { execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { scratchArchive } from './scratch-package.mjs';
 
 const run = promisify(execFile);
-const SCRATCH = process.env.FONT_PACKAGES_DIR ?? join(tmpdir(), 'font-packages');
-
-async function archiveOf({ pkg, ref }) {
-  const archive = join(SCRATCH, `${pkg.replace('@', '').replace('/', '-')}-${ref}.tgz`);
-  await mkdir(SCRATCH, { recursive: true });
-  if (!existsSync(archive)) await run('npm', ['pack', '--ignore-scripts', `${pkg}@${ref}`], { cwd: SCRATCH });
-  return archive;
-}
+const archiveOf = ({ pkg, ref }) => scratchArchive(pkg, ref);
 
 export async function filesOfPackage(source) {
   const { stdout } = await run('tar', ['tzf', await archiveOf(source)]);
