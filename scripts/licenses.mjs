@@ -18,6 +18,13 @@ const PROGRAMS = [
   { name: 'yt-dlp', license: 'Unlicense' },
 ];
 
+/** What stickers and emoji are made from; see assets/stickers/STICKERS-NOTICE.md. */
+const EMOJI_SETS = [
+  { name: 'emojibase-data', license: 'MIT' },
+  { name: 'Fluent Emoji', license: 'MIT' },
+  { name: 'Noto Emoji', license: 'Apache-2.0' },
+];
+
 const manifestOf = (folder) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
 
 /** The folder of the package that a file belongs to; null for our own code. */
@@ -63,7 +70,7 @@ export function licenseList({ files, packages }) {
     ...files.flatMap((file) => packageFolderOf(file) ?? []),
     ...withDependencies(packages),
   ]);
-  const entries = [...PROGRAMS, ...[...folders].map(manifestOf)].map(entryOf);
+  const entries = [...PROGRAMS, ...EMOJI_SETS, ...[...folders].map(manifestOf)].map(entryOf);
   const byName = new Map(entries.map((entry) => [entry.name, entry]));
   return [...byName.values()].sort((one, other) => one.name.localeCompare(other.name, 'en'));
 }

@@ -24,6 +24,7 @@ import type { SayRequests } from '#editing/say/requests.ts';
 import type { BatchPushes, BatchRequests } from '#exports/batch/requests.ts';
 import type { ExportLibraryRequests } from '#exports/library/requests.ts';
 import type { ExportRequests } from '#exports/requests.ts';
+import type { StickerRequests } from '#media/emoji/requests.ts';
 import type { FontRequests } from '#media/fonts/requests.ts';
 import type { LibraryPushes, LibraryRequests } from '#media/library/requests.ts';
 import type { Win } from '#platform/types.ts';
@@ -50,6 +51,7 @@ export type TypedRequests = ShellRequests &
   DownloadRequests &
   SourceMediaRequests &
   RenderRequests &
+  StickerRequests &
   StageRequests &
   FontRequests &
   VisionRequests &

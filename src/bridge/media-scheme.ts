@@ -29,7 +29,7 @@ export interface MediaSchemeServices {
   getRoots(): readonly string[];
   /** The real path of a file that this run produced or was granted, else null. */
   resolveGenerated(filePath: string): Promise<string | null>;
-  emoji?: EmojiPictures;
+  emoji: EmojiPictures | null;
 }
 
 function textAnswer(status: number, text: string): MediaAnswer {

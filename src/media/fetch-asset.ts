@@ -24,6 +24,9 @@ export type FetchedAsset = { ok: true; bytes: Buffer } | { ok: false; reason: Fe
 /** Never throws. */
 export type FetchAsset = (download: AssetDownload) => Promise<FetchedAsset>;
 
+/** Public CDNs that serve the files of packages, in the order they are tried. */
+export const PACKAGE_SOURCES = ['https://cdn.jsdelivr.net/npm', 'https://unpkg.com'];
+
 const MAX_REDIRECTS = 5;
 
 const refused = (reason: FetchFailure): FetchedAsset => ({ ok: false, reason });

@@ -24,6 +24,7 @@ import { buildRender } from './concerns/render.ts';
 import { buildShell } from './concerns/shell.ts';
 import { buildSourceMedia } from './concerns/source-media.ts';
 import { buildStage } from './concerns/stage.ts';
+import { buildStickers } from './concerns/stickers.ts';
 import { buildTelemetry } from './concerns/telemetry.ts';
 import { buildTranscribe } from './concerns/transcribe.ts';
 import { buildVision } from './concerns/vision.ts';
@@ -52,6 +53,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   library: buildLibrary,
   fonts: buildFonts,
   sourceMedia: buildSourceMedia,
+  stickers: buildStickers,
   transcribe: buildTranscribe,
   vision: buildVision,
   render: buildRender,

@@ -1,3 +1,4 @@
+import type { EmojiPictures } from '#bridge/media-scheme.ts';
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { ProductEvents } from '#diagnostics/telemetry/product-events.ts';
 import type { ExportFolderStore } from '#exports/batch/export-folder-store.ts';
@@ -36,6 +37,7 @@ export const createCoreSlots = () => ({
   /** The way in for every video, and what is known of those that are in. */
   sourceLibrary: null as SourceLibrary | null,
   library: null as Library | null,
+  emojiPictures: null as EmojiPictures | null,
   transcribeJobs: null as TranscribeJobs | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,

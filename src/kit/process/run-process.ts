@@ -29,6 +29,8 @@ export class ProcessFailure extends Error {
 }
 
 export interface RunOptions {
+  /** The folder that the program works in. */
+  cwd?: string;
   /** Counted from the start; nothing or 0 means no limit. */
   timeoutMs?: number;
   signal?: AbortSignal;
@@ -62,7 +64,7 @@ export function runProcess(
 
   return new Promise((resolve, reject) => {
     const child = ownChild(
-      spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true }),
+      spawn(command, args, { cwd: options.cwd, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true }),
       killSignal,
     );
     let stdout = '';

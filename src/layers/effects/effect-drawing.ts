@@ -84,7 +84,7 @@ export const effectLine = (start: number, end: number, text: string) =>
   dialogueLine({ layer: 0, start, end, style: EFFECT_STYLE_NAME, text });
 
 /** libass places a drawing by its box, so the box has to begin at (0, 0). */
-function normalizePath(path: string): { path: string; least: XY } {
+export function normalizePath(path: string): { path: string; least: XY } {
   const number = /-?\d+(?:\.\d+)?/g;
   const values = (path.match(number) ?? []).map(Number);
   const leastOf = (axis: number) => Math.min(...values.filter((_, index) => index % 2 === axis));

@@ -110,9 +110,9 @@ export function star(size: number, points = 5, inner = 0.45): string {
 }
 
 /** A thick Z. */
-export function zee(size: number): string {
+export function zee(size: number, thickness = 0.28): string {
   const s = size / 2;
-  const t = 0.28 * s;
+  const t = thickness * s;
   const half: XY[] = [
     [-s, -s],
     [s, -s],
@@ -124,10 +124,10 @@ export function zee(size: number): string {
 }
 
 /** The four bent veins of a comic's anger. */
-export function anger(size: number): string {
+export function anger(size: number, thickness = 0.24): string {
   const s = size / 2;
   const near = 0.18 * s;
-  const far = near + 0.24 * s;
+  const far = near + thickness * s;
   const vein = (x: number, y: number) =>
     whole`m ${x * near} ${y * s} b ${x * near} ${y * near} ${x * near} ${y * near} ${x * s} ${y * near} ` +
     whole`l ${x * s} ${y * far} b ${x * far} ${y * far} ${x * far} ${y * far} ${x * far} ${y * s}`;

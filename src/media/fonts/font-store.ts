@@ -1,21 +1,19 @@
 /** Downloads a font of the catalogue and makes it one of the user's. */
 import { extname } from 'node:path';
 import { failed, type OkAnswer } from '#shared/answer.ts';
-import type { FetchAsset, FetchFailure } from '../fetch-asset.ts';
+import { type FetchAsset, type FetchFailure, PACKAGE_SOURCES } from '../fetch-asset.ts';
 import type { CurrentFontPreset } from '../shorts-font-presets.ts';
 import { addFontBytes, listUserFonts, MAX_ADD_FONT_BYTES, type Woff2Decoder } from '../user-fonts.ts';
 import { type DownloadableFont, FONT_CATALOG, TRANSLATION_FONTS } from './font-catalog.ts';
 
 const FETCH_TIMEOUT_MS = 120_000;
-/** Public CDNs that serve the files of packages, in the order they are tried. */
-const SOURCES = ['https://cdn.jsdelivr.net/npm', 'https://unpkg.com'];
 const REASONS: Partial<Record<FetchFailure, string>> = { changed: 'bad-font', timeout: 'offline' };
 
 export type InstalledFont = OkAnswer<{ family: string; file?: string; preset?: CurrentFontPreset }>;
 
 function fontUrls({ source: { pkg, ref, path } }: DownloadableFont): string[] {
   const file = path.split('/').map(encodeURIComponent).join('/');
-  return SOURCES.map((base) => `${base}/${pkg}@${ref}/${file}`);
+  return PACKAGE_SOURCES.map((base) => `${base}/${pkg}@${ref}/${file}`);
 }
 
 export interface FontStoreOptions {

@@ -6,6 +6,7 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
+import type { BackgroundRow } from '../emoji/requests.ts';
 import { type MediaProbe, readVideoAssetMeta } from '../ffmpeg/media-probe.ts';
 import type { LibraryWrites } from '../library-writes.ts';
 import type { PreparedImage } from '../pictures/image-convert.ts';
@@ -38,6 +39,8 @@ export interface LibraryPlugs {
   musicLabel?(file: string): string;
   /** Runs at the start, after the sweep of hidden files. `busy` is true once anything has moved. */
   trimEmojiCache?(busy: () => boolean): Promise<unknown>;
+  /** An edition's own backgrounds. */
+  extraBackgrounds?(): readonly BackgroundRow[];
   /** Carries the note that an AI made a file over to its copy. */
   markAiCopy?(sourcePath: string, copyPath: string): Promise<unknown>;
   /** Notes that a file of the user's music is a synthetic voice. */

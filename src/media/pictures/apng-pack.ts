@@ -15,7 +15,7 @@ export const MAX_SOURCE_FRAMES = 1000;
 export type RunProgram = (
   command: string,
   args: readonly string[],
-  options?: { signal?: AbortSignal },
+  options?: { signal?: AbortSignal; cwd?: string },
 ) => Promise<{ stdout: string }>;
 
 export interface PackOptions {

@@ -67,7 +67,7 @@ const LEFTOVER_DIR = /^[0-9a-f]{12}-frames$/;
 const LEFTOVER_AGE_MS = 10 * 60_000;
 
 export const runToClose: RunProgram = (command, args, options) =>
-  runProcess(command, args, { timeoutMs: RUN_TIMEOUT_MS, signal: options?.signal, killSignal: 'SIGINT' });
+  runProcess(command, args, { ...options, timeoutMs: RUN_TIMEOUT_MS, killSignal: 'SIGINT' });
 
 /** A full disk is not the picture's fault. */
 export const failureOf = (error: unknown) =>

@@ -61,6 +61,7 @@ export function openApplication(
           others: [core.folders.getBackgroundsDir(), core.folders.getStickersDir()],
         }),
       resolveGenerated: async (path) => (await slots.madeFiles?.resolvePlayable(path)) ?? null,
+      emoji: slots.emojiPictures,
     }),
   );
   const registrations: Record<string, Registration> = {};

@@ -21,6 +21,7 @@ import { TransitionBounds } from '#ui/features/transitions/transition-bounds.tsx
 import { Button } from '#ui/kit/button.tsx';
 import { Swatches } from '#ui/kit/colour.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { BackgroundTiles } from './background-tiles.tsx';
 import { FaceFollow, SourceBars } from './faces/face-sections.tsx';
 import styles from './frame.module.css';
 import { Framing } from './framing-section.tsx';
@@ -28,7 +29,7 @@ import { BACKGROUND_TEXTS, FRAMING_TEXTS } from './ko-frame.ts';
 import { LayoutCards } from './layout-cards.tsx';
 import { PersonBackground, SoundWave, VideoCardOptions } from './look-sections.tsx';
 import { CutAnglePicker, TwoFrames, VideoPlaceToggle } from './place-sections.tsx';
-import { useOffered, useShownCut } from './use-place.ts';
+import { useShownCut } from './use-place.ts';
 
 /** The first pictures of a cut are often blurred. */
 const INTO_CUT_SECONDS = 0.5;
@@ -40,7 +41,6 @@ export function VideoPlacePanel() {
   const start = useEditor(({ clip }) => clip?.segments[0]?.sourceStart ?? 0);
   const { frames, taker } = useSourceFrames(src, [[start + INTO_CUT_SECONDS]]);
   const [picture] = frames.values();
-  const { layout } = useDesign();
   return (
     <>
       {taker}
@@ -49,7 +49,7 @@ export function VideoPlacePanel() {
         <AspectChoices />
       </PanelSection>
       {cut && <Framing cut={cut} picture={picture} />}
-      {isPadLayout(layout) && <CanvasColor />}
+      <Backgrounds />
       {cut && <VideoCardOptions cut={cut} />}
       <VideoPlaceToggle />
       {cut && <TwoFrames cut={cut} />}
@@ -109,12 +109,11 @@ async function pickBackgroundPicture(): Promise<void> {
 
 function BackgroundPicture() {
   const { background } = useDesign();
-  const isOffered = useOffered('pictures');
   const picture = background?.kind === 'image' ? background : null;
   return (
     <>
       <div className={styles.chips}>
-        <Button off={!isOffered && BACKGROUND_TEXTS.off} onClick={pickBackgroundPicture}>
+        <Button onClick={pickBackgroundPicture}>
           {picture ? BACKGROUND_TEXTS.change : BACKGROUND_TEXTS.pick}
         </Button>
         {picture && (
@@ -149,17 +148,25 @@ function CanvasColor() {
     steps.send(backgroundCommand(next === 'black' ? null : chosen), 'canvas');
   };
   return (
-    <PanelSection title={FRAME_TEXTS.background}>
-      <div onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
-        <Swatches
-          value={background?.kind === 'image' ? '' : color}
-          colors={CANVAS_BACKGROUND_COLORS}
-          faceOf={canvasFace}
-          fallback={canvasFace(color)}
-          onPick={pick}
-        />
-      </div>
-      <BackgroundPicture />
+    <div onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
+      <Swatches
+        value={background?.kind === 'image' ? '' : color}
+        colors={CANVAS_BACKGROUND_COLORS}
+        faceOf={canvasFace}
+        fallback={canvasFace(color)}
+        onPick={pick}
+      />
+    </div>
+  );
+}
+
+function Backgrounds() {
+  const hasRoom = isPadLayout(useDesign().layout);
+  return (
+    <PanelSection title={BACKGROUND_TEXTS.title} aside={!hasRoom && BACKGROUND_TEXTS.needsRoom}>
+      {hasRoom && <CanvasColor />}
+      <BackgroundTiles />
+      {hasRoom && <BackgroundPicture />}
     </PanelSection>
   );
 }

@@ -50,13 +50,36 @@ export const frameConflictText = (option: string) =>
     : '부드럽게와는 같이 쓸 수 없어요 · 부드럽게를 먼저 꺼 주세요';
 
 export const BACKGROUND_TEXTS = {
+  title: '배경',
+  pictures: '배경 그림',
+  own: '내 그림',
+  needsRoom: '고르면 영상 뒤에 깔려요',
   pick: '배경 그림 고르기',
   change: '그림 바꾸기',
   remove: '그림 빼기',
   dim: '어둡게',
-  off: '이 버전에서는 그림을 넣을 수 없어요',
   failed: '그림을 넣지 못했어요. 다른 그림을 골라 주세요',
 } as const;
+
+/** By their file's name. */
+export const BACKGROUND_PICTURE_NAMES: Record<string, string> = {
+  '01-sunset': '노을',
+  '02-peach': '복숭아',
+  '03-mint': '민트',
+  '04-lavender': '라벤더',
+  '05-ocean': '푸른 물결',
+  '06-aurora': '오로라',
+  '07-studio': '스튜디오',
+  '08-paper': '종이',
+  '09-kraft': '크라프트지',
+  '10-chalkboard': '칠판',
+  '11-grid': '모눈',
+  '12-dots': '점무늬',
+  '13-gingham': '체크무늬',
+  '14-rays': '햇살',
+  '15-bokeh-gold': '금빛 불빛',
+  '16-bokeh-night': '밤 불빛',
+};
 
 export const PERSON_TEXTS = {
   title: '인물 뒤 배경',

@@ -20,7 +20,6 @@ const PROBES = {
   faces: () => qxDesktop!.shorts.faces.analyze({ ...NO_SOURCE, segments: [] }),
   bars: () => qxDesktop!.shorts.source.bars({ ...NO_SOURCE, from: 0, to: 0 }),
   masks: () => qxDesktop!.shorts.personMask.status({ ...NO_SOURCE, segments: [] }),
-  pictures: () => qxDesktop!.shorts.assets.add({ kind: '' as never }),
 };
 type Service = keyof typeof PROBES;
 

@@ -262,7 +262,6 @@ export const FRAME_TEXTS = {
   across: '좌우',
   down: '위아래',
   stuck: '확대하면 옮길 수 있어요',
-  background: '배경색',
 } as const;
 
 export const LAYOUT_NAMES: Record<Layout, string> = {

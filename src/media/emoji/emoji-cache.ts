@@ -1,0 +1,96 @@
+/** The folder in which emoji are kept, and what keeps its moving ones from growing without end. */
+import { rmSync } from 'node:fs';
+import { lstat, readdir, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { UsageFile } from '#projects/usage-scan.ts';
+import type { EmojiStyle } from './requests.ts';
+
+/** The size of the pictures that become layers. */
+export const LAYER_SIZE = 512;
+export const PICTURE_NAME = /^emoji_u([0-9a-z_-]+)\.png$/;
+
+const MAX_ANIMATED_CACHE_BYTES = 300 * 1024 * 1024;
+const ANIM_TEMP_NAME = /^emoji_u[0-9a-z_-]+\.png\.\d+-\d+\.(?:webp|work|part)$/;
+const ANIM_TEMP_AGE_MS = 60 * 60_000;
+
+export const emojiFolder = (rootDir: string, style: EmojiStyle, size = LAYER_SIZE) =>
+  join(rootDir, `${style}-${size}`);
+
+export const emojiPath = (rootDir: string, code: string, style: EmojiStyle, size = LAYER_SIZE) =>
+  join(emojiFolder(rootDir, style, size), `emoji_u${code}.png`);
+
+export const temporaryBeside = (path: string, ending: 'webp' | 'work' | 'part') =>
+  `${path}.${process.pid}-${Date.now()}.${ending}`;
+
+/** Those of the paths that saved work names; null when any of it can't be read. */
+export async function animatedEmojiInUse(
+  paths: readonly string[],
+  eachUsageFile: (visit: (file: UsageFile) => unknown) => Promise<void>,
+): Promise<Set<string> | null> {
+  const used = new Set<string>();
+  let isSure = true;
+  await eachUsageFile((file) => {
+    if (file.problem) isSure = false;
+    else for (const path of paths) if (file.raw.includes(basename(path))) used.add(path);
+    return isSure;
+  });
+  return isSure ? used : null;
+}
+
+interface Sweep {
+  rootDir: string;
+  inUse(paths: readonly string[]): Promise<ReadonlySet<string> | null>;
+  busy(): boolean;
+  /** Whether the folder of a path really lies in the user-data folder. */
+  insideUserData(path: string): boolean;
+  maxBytes?: number;
+}
+
+interface Swept {
+  removed: string[];
+  temps: string[];
+  /** Why it stopped short. */
+  skipped?: 'outside' | 'unsure' | 'busy';
+}
+
+/** Removes old temporary files and, above the limit, the pictures that have been idle longest and that nothing names. */
+export async function sweepAnimatedCache(sweep: Sweep): Promise<Swept> {
+  const { rootDir, inUse, busy, insideUserData, maxBytes = MAX_ANIMATED_CACHE_BYTES } = sweep;
+  const folder = emojiFolder(rootDir, 'anim');
+  const swept: Swept = { removed: [], temps: [] };
+  const names = await readdir(folder).catch(() => null);
+  if (!names) return swept;
+  if (!insideUserData(join(folder, 'any'))) return { ...swept, skipped: 'outside' };
+
+  const pictures: { path: string; size: number; usedMs: number }[] = [];
+  for (const name of names) {
+    const path = join(folder, name);
+    const stats = await lstat(path).catch(() => null);
+    if (stats?.isFile() && PICTURE_NAME.test(name)) {
+      pictures.push({ path, size: stats.size, usedMs: stats.mtimeMs });
+    } else if (stats && ANIM_TEMP_NAME.test(name) && Date.now() - stats.mtimeMs > ANIM_TEMP_AGE_MS) {
+      await rm(path, { recursive: true, force: true }).catch(() => {});
+      swept.temps.push(name);
+    }
+  }
+
+  let total = pictures.reduce((sum, { size }) => sum + size, 0);
+  if (total <= maxBytes) return swept;
+  if (busy()) return { ...swept, skipped: 'busy' };
+  const used = await inUse(pictures.map(({ path }) => path)).catch(() => null);
+  if (!used) return { ...swept, skipped: 'unsure' };
+  for (const { path, size } of pictures.sort((one, other) => one.usedMs - other.usedMs)) {
+    if (total <= maxBytes) break;
+    if (used.has(path)) continue;
+    if (busy()) return { ...swept, skipped: 'busy' };
+    try {
+      // At once: nothing may come to use it between the question and its removal.
+      rmSync(path);
+      total -= size;
+      swept.removed.push(path);
+    } catch {
+      // The next start tries again.
+    }
+  }
+  return swept;
+}

@@ -1,0 +1,2 @@
+/** In which styles an emoji exists. */
+export const STYLE_BITS = { '2d': 1, '3d': 2, anim: 4 } as const;

@@ -1,0 +1,76 @@
+import { useEffect, useState } from 'react';
+import { isPadLayout } from '#geometry/render-geometry.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import { PICTURE_DIM } from '#shared/project/editor-limits.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { designCommand, useDesign } from '#ui/features/looks/edit-look.ts';
+import styles from './frame.module.css';
+import { BACKGROUND_PICTURE_NAMES, BACKGROUND_TEXTS } from './ko-frame.ts';
+
+interface Tile {
+  path: string;
+  url: string;
+  name: string;
+  /** The built-in ones are calm enough as they are. */
+  dim: number;
+}
+
+/** One row. Older ones are in the library's own tab. */
+const OWN_TILES = 8;
+
+async function readTiles(): Promise<Tile[]> {
+  const { backgrounds, assets } = qxDesktop!.shorts;
+  const [builtIn, own] = await Promise.all([backgrounds.list(), assets.list({ kind: 'backgrounds' })]);
+  return [
+    ...builtIn.backgrounds.map(({ id, label, path, url, smallUrl }) => ({
+      path,
+      url: smallUrl ?? url,
+      name: label ?? BACKGROUND_PICTURE_NAMES[id] ?? id,
+      dim: 0,
+    })),
+    ...own
+      .filter(({ hidden }) => !hidden)
+      .sort((one, other) => other.modifiedMs - one.modifiedMs)
+      .slice(0, OWN_TILES)
+      .map(({ path, url = '' }) => ({ path, url, name: BACKGROUND_TEXTS.own, dim: PICTURE_DIM })),
+  ];
+}
+
+/** The built-in backgrounds, and the user's latest. */
+export function BackgroundTiles() {
+  const { background, layout } = useDesign();
+  const hasRoom = isPadLayout(layout);
+  const chosen = hasRoom && background?.kind === 'image' ? background.path : null;
+  const [tiles, setTiles] = useState<Tile[]>([]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a picture that was just chosen may be a new one
+  useEffect(() => {
+    readTiles().then(setTiles, () => {});
+  }, [chosen]);
+
+  function pick({ path, dim }: Tile): void {
+    if (path === chosen) return;
+    editor.dispatchAll([
+      // In other layouts the video covers the whole frame.
+      ...(hasRoom ? [] : [designCommand({ layout: 'original-fit' })]),
+      { type: 'set-background', clipId: editor.get().clip!.id, background: { kind: 'image', path, dim } },
+    ]);
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a grid in every engine
+    <div className={styles.tiles} role="group" aria-label={BACKGROUND_TEXTS.pictures}>
+      {tiles.map((tile) => (
+        <button
+          key={tile.path}
+          type="button"
+          title={tile.name}
+          aria-label={tile.name}
+          aria-pressed={tile.path === chosen}
+          onClick={() => pick(tile)}
+        >
+          <img src={mediaSrc(tile.url)} alt="" loading="lazy" decoding="async" draggable={false} />
+        </button>
+      ))}
+    </div>
+  );
+}

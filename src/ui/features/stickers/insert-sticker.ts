@@ -1,0 +1,52 @@
+import type { AnimatedMeta } from '#media/animated-picture.ts';
+import type { ImageLayer } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { aspectOf, layerHomeBox } from '#ui/editor/layer-actions.ts';
+import { insertLayer } from '#ui/features/elements/insert-layers.ts';
+import { errorText } from '#ui/kit/ko-reasons.ts';
+import { stickerFailure } from './ko-stickers.ts';
+import type { Cell } from './sticker-sections.ts';
+
+/** At the width of an emoji, a sticker that is so flat couldn't be read. */
+const FLAT_RATIO = 0.6;
+const FLAT_WIDENING = 1.8;
+
+function insertPicture(path: string, ratio: number, animated?: AnimatedMeta): void {
+  insertLayer(
+    (base, clip) => {
+      const layer: ImageLayer = {
+        ...base,
+        kind: 'image',
+        path,
+        x: 0,
+        y: 0,
+        w: 0,
+        ...(animated && { animated }),
+      };
+      const home = { ...layer, ...layerHomeBox(layer, aspectOf(clip)) };
+      const w = ratio < FLAT_RATIO ? home.w * FLAT_WIDENING : home.w;
+      return { ...home, w, x: (1 - w) / 2 };
+    },
+    { ratio },
+  );
+}
+
+/**
+ * Puts a sticker at the playhead, or says why not. `ratio`: its height over its width. `isWanted` is asked when its
+ * picture has come, which may take a while.
+ */
+export async function insertSticker(
+  { source }: Cell,
+  { tone, ratio, isWanted }: { tone: number; ratio: number; isWanted(): boolean },
+): Promise<void> {
+  if ('path' in source) return insertPicture(source.path, ratio);
+  const clipId = editor.get().clip?.id;
+  try {
+    const answer = await qxDesktop!.shorts.stickers.emoji({ ...source, tone });
+    if (!isWanted() || editor.get().clip?.id !== clipId) return;
+    if (answer.ok) insertPicture(answer.path, 1, answer.animated);
+    else editor.say(stickerFailure(answer.reason), { tone: 'fail' });
+  } catch (error) {
+    editor.say(errorText(error) ?? stickerFailure('unwritable'), { tone: 'fail' });
+  }
+}
