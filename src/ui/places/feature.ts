@@ -178,7 +178,6 @@ export interface Feature {
   sections?: readonly Section[];
   controls?: readonly Control[];
   lanes?: readonly Lane[];
-  /** The card `sticker` is shown as off until a feature brings it. */
   elements?: readonly ElementKind[];
   layerSettings?: readonly LayerSettings[];
   /** Ordered by `PAINT_ORDER`. */

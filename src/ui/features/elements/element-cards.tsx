@@ -1,4 +1,3 @@
-import { Sticker } from 'lucide-react';
 import { useState } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
@@ -12,13 +11,6 @@ import { whyNoLayer } from './insert-layers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 import { panelView } from './panel-view.ts';
 
-type Card = ElementKind & { absent?: string };
-
-/** Cards that other features bring. Until then they say why they are off. */
-const AWAITED: readonly Card[] = [
-  { id: 'sticker', order: 800, name: '스티커', icon: Sticker, absent: ELEMENT_TEXTS.noLibrary },
-];
-
 async function pickElementKind({ id, picker, add }: ElementKind): Promise<void> {
   try {
     if (picker) panelView.set({ picker: id });
@@ -29,7 +21,7 @@ async function pickElementKind({ id, picker, add }: ElementKind): Promise<void> 
   }
 }
 
-function ElementCard({ card, off }: { card: Card; off: string | null }) {
+function ElementCard({ card, off }: { card: ElementKind; off: string | null }) {
   const [isBusy, setBusy] = useState(false);
   const press = async () => {
     if (off) return editor.say(off);
@@ -54,14 +46,13 @@ function ElementCard({ card, off }: { card: Card; off: string | null }) {
 }
 
 export function ElementCards() {
-  const brought = useRegistered('elements');
+  const cards = useRegistered('elements');
   const why = useEditor(whyNoLayer);
-  const cards: Card[] = [...brought, ...AWAITED.filter(({ id }) => !brought.some((card) => card.id === id))];
   return (
     <PanelSection title={ELEMENT_TEXTS.add}>
       <div className={styles.cards}>
         {cards.map((card) => (
-          <ElementCard key={card.id} card={card} off={card.absent ?? why} />
+          <ElementCard key={card.id} card={card} off={why} />
         ))}
       </div>
       {why && <p className={styles.warning}>{why}</p>}

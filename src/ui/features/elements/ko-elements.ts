@@ -16,7 +16,6 @@ export const ELEMENT_TEXTS = {
   remove: '요소 지우기',
   removed: '요소를 지웠어요',
   full: `요소는 한 클립에 ${MAX_LAYERS}개까지 넣을 수 있어요`,
-  noLibrary: '그림과 영상을 고를 보관함이 아직 없어요',
   whole: '전체',
   time: '시간',
   from: '시작',

@@ -53,7 +53,7 @@ export const BACKGROUND_TEXTS = {
   title: '배경',
   pictures: '배경 그림',
   own: '내 그림',
-  needsRoom: '고르면 영상 뒤에 깔려요',
+  needsRoom: '고르면 구도가 「원본」으로 바뀌어요',
   pick: '배경 그림 고르기',
   change: '그림 바꾸기',
   remove: '그림 빼기',
