@@ -144,6 +144,8 @@ test('motions are found, filled in, coloured and dragged; they outlast a restart
   ]);
   await done('chat');
 
+  // On a small stage too many pixels are the edges of letters.
+  await page.setViewport({ width: 1440, height: 900 });
   await page.reload();
   await page.locator('::-p-text(바다)').click();
   await press('요소', 'tab');
