@@ -22,8 +22,12 @@ import type { AudioRequests } from '#audio/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
 import type { SayRequests } from '#editing/say/requests.ts';
 import type { BatchPushes, BatchRequests } from '#exports/batch/requests.ts';
+import type { CapcutPushes, CapcutRequests } from '#exports/capcut/requests.ts';
+import type { CaptionFileRequests } from '#exports/captions/requests.ts';
+import type { CarouselPushes, CarouselRequests } from '#exports/carousel/requests.ts';
 import type { ExportLibraryRequests } from '#exports/library/requests.ts';
 import type { ExportRequests } from '#exports/requests.ts';
+import type { TimelineRequests } from '#exports/timelines/requests.ts';
 import type { StickerRequests } from '#media/emoji/requests.ts';
 import type { FontRequests } from '#media/fonts/requests.ts';
 import type { LibraryPushes, LibraryRequests } from '#media/library/requests.ts';
@@ -57,6 +61,10 @@ export type TypedRequests = ShellRequests &
   VisionRequests &
   SayRequests &
   BatchRequests &
+  CapcutRequests &
+  CaptionFileRequests &
+  CarouselRequests &
+  TimelineRequests &
   ExportLibraryRequests &
   ExportRequests;
 export type TypedPushes = ShellPushes &
@@ -67,6 +75,8 @@ export type TypedPushes = ShellPushes &
   TranscribePushes &
   VisionPushes &
   BatchPushes &
+  CapcutPushes &
+  CarouselPushes &
   RenderPushes;
 
 type Known<Typed extends Channel, Channel> = Typed;

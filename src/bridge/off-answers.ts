@@ -43,7 +43,6 @@ export const OFF_ANSWERS: { readonly [Channel in RequestChannel]?: Answer<Channe
   'qx:shorts:silence-map': { intervals: [] },
   'qx:shorts:silence:estimate': null,
   'qx:shorts:stage:fonts': { fonts: [] },
-  'qx:shorts:capcut:projects': { root: null, running: false, projects: [] },
   'qx:shorts:quick-save-place': { ready: false, folder: '' },
   'qx:shorts:list-bgm-tracks': [],
   'qx:shorts:list-bgm-genres': [],

@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { stat, statfs } from 'node:fs/promises';
 
 /** Whether anything lies at a path. What can't be looked at counts as missing. */
 export const fileExists = (path: string): Promise<boolean> =>
@@ -13,3 +13,11 @@ export const fileSize = (path: string): Promise<number> =>
     (info) => (info.isFile() ? info.size : 0),
     () => 0,
   );
+
+/** Without limit where the file system doesn't tell: a full disk then shows when writing. */
+export function freeBytesOf(dir: string): Promise<number> {
+  return statfs(dir).then(
+    ({ bavail, bsize }) => bavail * bsize,
+    () => Number.POSITIVE_INFINITY,
+  );
+}

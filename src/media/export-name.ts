@@ -7,6 +7,8 @@ import { asRecord } from '#shared/record.ts';
 
 /** Of a name without its extension, in characters. */
 export const FILE_NAME_MAX = 80;
+/** What file systems take as a name. */
+const MAX_NAME_BYTES = 255;
 const MAX_NUMBER = 999;
 const FALLBACK_NAME = 'short';
 
@@ -41,6 +43,12 @@ export function sanitizeFileName(value: unknown, max = FILE_NAME_MAX): string {
     .replace(/\s+/g, ' ')
     .trim();
   return Array.from(cleaned).slice(0, max).join('') || FALLBACK_NAME;
+}
+
+/** Cuts a stem at a whole character, so that it makes a name together with the ending. Hangul takes three bytes each. */
+export function fitStem(stem: string, ending: string): string {
+  const room = new Uint8Array(MAX_NAME_BYTES - Buffer.byteLength(ending));
+  return stem.slice(0, new TextEncoder().encodeInto(stem, room).read);
 }
 
 const isClipId = (id: unknown): id is string => typeof id === 'string' && /^[\w-]{1,80}$/.test(id);

@@ -1,9 +1,6 @@
 /** An export that takes the place of an earlier one. */
 import { dirname, join, parse } from 'node:path';
-import type { ClipReference, ExportRecord } from './export-name.ts';
-
-/** What file systems take as a name, in bytes. */
-const MAX_NAME_BYTES = 255;
+import { type ClipReference, type ExportRecord, fitStem } from './export-name.ts';
 
 /** The path that may be overwritten: one at which this very clip's export stands. */
 export function replaceTarget(
@@ -27,7 +24,5 @@ export function replaceTempPath(target: string, id: string): string {
   const { name, ext } = parse(target);
   const tail = `.qx-replace-${id.replace(/[^\da-z-]/gi, '')}${ext}`;
   // A long Korean title fills a name by itself.
-  const stem = Array.from(name);
-  while (Buffer.byteLength(`.${stem.join('')}${tail}`) > MAX_NAME_BYTES) stem.pop();
-  return join(dirname(target), `.${stem.join('')}${tail}`);
+  return join(dirname(target), fitStem(`.${name}`, tail) + tail);
 }

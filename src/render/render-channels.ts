@@ -41,7 +41,7 @@ export function registerRenderChannels(
     // What is asked of one picture is taken out, so that it is found again by whoever asks for it another way.
     const { frameKind, ...payload } = (request ?? {}) as FrameRequest;
     if (frameKind === 'thumbnail') return thumbnails.renderShortsThumbnailFrame(payload);
-    if (frameKind !== 'look') {
+    if (frameKind !== 'look' && frameKind !== 'photo') {
       return frames.renderShortPayloadToFrame((request ?? {}) as FrameRequest, {
         renderSize: FINAL_RENDER_SIZE,
         frameKind,
@@ -53,7 +53,10 @@ export function registerRenderChannels(
       return frames.renderShortPayloadToFrame(payload, small);
     }
     const { atSourceSecond: _, ...look } = payload;
-    return frames.renderShortPayloadToFrame(look, lookAtSceneOptions(second));
+    return frames.renderShortPayloadToFrame(look, {
+      ...lookAtSceneOptions(second),
+      captionOrBack: frameKind === 'look',
+    });
   });
 
   handle('qx:shorts:export-thumbnail', (event, request) => {

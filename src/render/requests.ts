@@ -40,9 +40,12 @@ export interface SampleImageAnswer
   sampleSecond: number;
 }
 
-/** "thumbnail": the picture that an export of the thumbnail saves. "look": a small one, for choosing a layout. */
+/**
+ * "thumbnail": the picture that an export of the thumbnail saves. "look": a small one, for choosing a layout.
+ * "photo": a small one of that very moment, also where no caption is shown.
+ */
 export interface FrameRequest extends RenderPayload {
-  frameKind?: 'thumbnail' | 'look' | FrameOptions['frameKind'];
+  frameKind?: 'thumbnail' | 'look' | 'photo' | FrameOptions['frameKind'];
   atSourceSecond?: SourceSeconds;
 }
 

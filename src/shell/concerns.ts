@@ -14,6 +14,7 @@
 
 import type { Registration } from '#bridge/register-channels.ts';
 import { buildAccount } from './concerns/account.ts';
+import { buildEditExports } from './concerns/edit-exports.ts';
 import { buildExports } from './concerns/exports.ts';
 import { buildFeedback } from './concerns/feedback.ts';
 import { buildFonts } from './concerns/fonts.ts';
@@ -59,6 +60,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   render: buildRender,
   stage: buildStage,
   exports: buildExports,
+  editExports: buildEditExports,
 };
 
 export type Concerns = ReadonlyMap<string, Concern>;

@@ -6,6 +6,7 @@ import type { FinishFilm, LabelAiExport } from '#exports/finish-film.ts';
 import type { ExportLibrary } from '#exports/library/export-library-store.ts';
 import type { ReadSeenMarks } from '#exports/library/library-channels.ts';
 import type { MadeFiles } from '#exports/made-files.ts';
+import type { SavePlaces } from '#exports/save-places.ts';
 import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
 import type { SourceLibrary } from '#projects/sources/source-library.ts';
@@ -46,6 +47,7 @@ export const createCoreSlots = () => ({
   madeFiles: null as MadeFiles | null,
   /** Labels, registers and records a film that was just rendered. */
   finishFilm: null as FinishFilm | null,
+  filmPlaces: null as (Pick<SavePlaces, 'askShortSavePath'> & { defaultExportDir(): string }) | null,
   labelAiExport: null as LabelAiExport | null,
   exportLibrary: null as ExportLibrary | null,
   exportFolderStore: null as ExportFolderStore | null,

@@ -1,10 +1,18 @@
 /** Captions as files of their own. Times are seconds of the file that the captions go with. */
 import { formatSrtSubtitleTime, formatSrtTime } from '#ass/ass-text.ts';
+import type { CaptionRow } from '#shared/render/caption-types.ts';
 
 export interface SubtitleCue {
   start: number;
   end: number;
   text?: string | null;
+}
+
+/** `offset`: how much later the body begins in that file. */
+export function cuesOfRows(rows: readonly CaptionRow[], offset = 0): SubtitleCue[] {
+  return rows.flatMap(({ startSeconds, endSeconds, text }) =>
+    text ? { start: startSeconds + offset, end: endSeconds + offset, text } : [],
+  );
 }
 
 export function serializeSrtSubtitles(cues: readonly SubtitleCue[]): string {

@@ -46,11 +46,15 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
   /** Each source's facts, pending or known, with the state of the file they were read from. */
   const known = new Map<string, { state: string; facts: Promise<SourceFacts> }>();
 
-  async function probe(path: string, options?: RunOptions): Promise<SourceFacts> {
+  async function probeStreams(path: string, options?: RunOptions): Promise<unknown> {
     await requireSourceFile(path);
     const args = ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', path];
     const { stdout } = await runProcess(resolveMediaBinary('ffprobe'), args, options);
-    const facts = readFacts(JSON.parse(stdout));
+    return JSON.parse(stdout);
+  }
+
+  async function probe(path: string, options?: RunOptions): Promise<SourceFacts> {
+    const facts = readFacts(await probeStreams(path, options));
     facts.info.durationSeconds ??= await measureLength(path, options);
     return facts;
   }
@@ -83,6 +87,9 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     typeof path === 'string' && path ? await factsOf(path).catch(() => null) : null;
 
   return {
+    /** ffprobe's whole answer about the container and its streams. Fails when it fails. */
+    probeStreams,
+
     /** Runs ffprobe each time. Fails when it fails. */
     probeMediaPath: async (path: string, options?: RunOptions): Promise<MediaInfo> =>
       (await probe(path, options)).info,

@@ -68,9 +68,10 @@ export function buildExports(core: Core): Concern {
 
   const videosDir = () =>
     args.videosDir ?? isolatedSubdir(args.userDataDir, 'Videos') ?? shell.getPath('videos');
+  const defaultExportDir = () => (smokeOutputDir ? '' : join(videosDir(), productName));
   const quickSave = createQuickSave({
     file: core.inUserData('last-export-dir.json'),
-    defaultDir: () => (smokeOutputDir ? '' : join(videosDir(), productName)),
+    defaultDir: defaultExportDir,
   });
   const savePlaces = createSavePlaces({
     askSavePath: createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir }),
@@ -79,6 +80,7 @@ export function buildExports(core: Core): Concern {
     smokeOutputDir,
     readExports: async () => (await library.snapshot()).entries,
   });
+  slots.filmPlaces = { askShortSavePath: savePlaces.askShortSavePath, defaultExportDir };
 
   const { renderShortPayloadToFile } = renderer;
   const showShortsRenderNotification = createRenderNotice({

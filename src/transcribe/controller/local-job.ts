@@ -1,8 +1,8 @@
 import { join } from 'node:path';
+import { freeBytesOf } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
 import { stepFailed } from '../cancelled-error.ts';
 import type { TranscribeJob, TranscribeResult, TranscribeTimings } from '../types.ts';
-import { freeBytesOf } from '../whisper/model-store.ts';
 import { WHISPER_MAX_CONTEXT } from '../whisper/whisper-refill.ts';
 import { extractWav, runWhisper } from '../whisper/whisper-runner.ts';
 import type { Hearing } from '../words/word-jobs.ts';

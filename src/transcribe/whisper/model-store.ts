@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { type FileHandle, mkdir, open, rename, rm, stat, statfs } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { freeBytesOf } from '#kit/file-facts.ts';
 
 /** A large file that the application fetches on first use. */
 export interface ModelManifest {
@@ -104,14 +105,6 @@ export async function getModelState(place: ModelPlace): Promise<ModelState> {
 export async function deleteModel(place: ModelPlace): Promise<void> {
   await rm(modelPath(place), { force: true });
   await rm(partPath(place), { force: true });
-}
-
-/** Without limit where the file system doesn't tell: a full disk then shows when writing. */
-export function freeBytesOf(dir: string): Promise<number> {
-  return statfs(dir).then(
-    ({ bavail, bsize }) => bavail * bsize,
-    () => Number.POSITIVE_INFINITY,
-  );
 }
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,158 @@
+/** The two ways into CapCut: an empty project that is filled, or a film without captions beside a subtitle file. */
+import { mkdir } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import type { AskerEvent } from '#bridge/contract.ts';
+import { pushToAsker } from '#bridge/push.ts';
+import { fillTo } from '#geometry/aspects.ts';
+import { pickFillFraming } from '#geometry/crop-framing.ts';
+import { FILE_NAME_MAX, fitStem, sanitizeFileName } from '#media/export-name.ts';
+import { sourceFileStats } from '#media/source-path.ts';
+import { computeFaceFramings, type FaceRules } from '#render/cuts/cut-framing.ts';
+import type { RenderShortPayloadToFile } from '#render/encode/render-file.ts';
+import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
+import { asRecord } from '#shared/record.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import { type FilmCueServices, filmCues } from '../captions/caption-file-channels.ts';
+import type { FinishFilm } from '../finish-film.ts';
+import type { SavePlaces } from '../save-places.ts';
+import { editPoints, frameRateOf } from '../timelines/edit-cuts.ts';
+import { streamRateText } from '../timelines/fcpxml-export.ts';
+import { capcutDraftReadme, capcutVideoReadme } from '../timelines/ko-readme.ts';
+import { xmlLeftOut } from '../timelines/left-out.ts';
+import {
+  type EditServices,
+  editTitleOf,
+  prepareEditExport,
+  sequenceCues,
+} from '../timelines/prepare-edit.ts';
+import { editStemOf, writeSideFiles } from '../timelines/side-files.ts';
+import { buildCapcutDraft, CANVAS, cropBoxFromFill, type Seed, turnedSize } from './capcut-draft.ts';
+import { type DraftsStore, exportDraft } from './capcut-store.ts';
+import type { CapcutFailure, CapcutVideo, FilledDraft } from './requests.ts';
+
+const INTRO_TITLE_SECONDS = 3;
+const NO_CAPTIONS = ' (자막 없음)';
+const TAG = 'export-capcut';
+
+export interface CapcutWayServices extends EditServices, FilmCueServices {
+  store: DraftsStore;
+  faceRules?: FaceRules;
+  /** Where the subtitle file and the read-me of a draft go. */
+  sideDir(): Promise<string>;
+  askShortSavePath: SavePlaces['askShortSavePath'];
+  renderShortPayloadToFile: RenderShortPayloadToFile;
+  finishFilm: FinishFilm;
+}
+
+/** Only the layout that fills the whole frame is a crop of the source. */
+function cropOf({ layout, rotate, videoZoom, videoAlignX, videoAlignY }: RenderPayload, size: Size) {
+  if (layout !== 'top-gradient') return null;
+  const fill = fillTo(CANVAS.width, CANVAS.height, pickFillFraming({ videoZoom, videoAlignX, videoAlignY }));
+  return cropBoxFromFill(fill, turnedSize(size, rotate));
+}
+
+function titleOf(payload: RenderPayload) {
+  const { mode, line1, line2, line3 } = asRecord(payload.title) ?? {};
+  const text = [line1, line2, line3].filter((line) => typeof line === 'string' && line.trim()).join('\n');
+  if (mode === 'none' || !text) return null;
+  return { text, start: 0, end: mode === 'intro' ? INTRO_TITLE_SECONDS : Number.POSITIVE_INFINITY };
+}
+
+async function buildDraft(services: CapcutWayServices, payload: RenderPayload, seed: Seed) {
+  if (!(await sourceFileStats(payload.videoPath))) return 'source-moved';
+  const edit = await prepareEditExport(services, payload);
+  if (!edit) return 'failed';
+  const { plan, cuts, size } = edit;
+  if (!(await sourceFileStats(plan.videoPath))) return 'source-moved';
+  const rateText = streamRateText(edit.video);
+  const { fps } = frameRateOf(rateText);
+  const { points } = editPoints(cuts, fps, plan.playbackSpeed);
+  if (points.length === 0) return 'failed';
+
+  const cues = await sequenceCues(services, payload, cuts, rateText).catch(() => []);
+  // One crop can't follow a face from cut to cut.
+  const framings = computeFaceFramings(plan.segments, payload, FINAL_RENDER_SIZE, {
+    rules: services.faceRules,
+  });
+  const followsFace = framings.some(Boolean);
+  const built = buildCapcutDraft(seed, {
+    sourcePath: plan.videoPath,
+    sourceWidth: size.width,
+    sourceHeight: size.height,
+    sourceDurationS: edit.durationSeconds,
+    fps,
+    cuts,
+    speed: plan.playbackSpeed,
+    crop: followsFace ? null : cropOf(payload, size),
+    rotate: payload.rotate,
+    captions: cues,
+    title: titleOf(payload),
+  });
+  return { built, edit, cues, followsFace, speeds: points.some(({ speed }) => speed) };
+}
+
+export async function exportCapcutDraft(
+  services: CapcutWayServices,
+  payload: RenderPayload,
+  place: { candidates: readonly string[]; folder: unknown },
+): Promise<FilledDraft | CapcutFailure> {
+  const filled = await exportDraft(services.store, place, (seed) => buildDraft(services, payload, seed));
+  if (!filled.ok) return filled;
+  const { folder, name, version } = filled.project;
+  const { built, edit, cues, followsFace, speeds } = filled.made;
+  const { counts } = built;
+  const leftOut = xmlLeftOut(payload, 'capcut').filter((key) => key !== 'title' || counts.title === 0);
+  if (followsFace) leftOut.push('faceFollow');
+
+  const app = services.productName;
+  const sideDir = await services.sideDir();
+  await mkdir(sideDir, { recursive: true }).catch(() => {});
+  const sourceFile = basename(edit.plan.videoPath);
+  const told = { app, name: edit.title, xmlFile: name, sourceFile, cuts: counts.cuts, speeds, leftOut };
+  const sideFiles = await writeSideFiles({
+    dir: sideDir,
+    stem: editStemOf(edit.title, app),
+    cues: () => cues,
+    readme: (captionsFile) => capcutDraftReadme({ ...told, captionsFile }),
+    tag: TAG,
+  });
+  const speed = edit.plan.playbackSpeed;
+  return { ok: true, way: 'draft', project: { folder, name }, version, counts, leftOut, speed, ...sideFiles };
+}
+
+export async function exportCapcutVideo(
+  services: CapcutWayServices,
+  event: AskerEvent,
+  payload: RenderPayload,
+  scratchAi: boolean,
+): Promise<CapcutVideo | CapcutFailure | { ok: false; canceled: true }> {
+  if (!(await sourceFileStats(payload.videoPath))) return { ok: false, reason: 'source-moved' };
+  const app = services.productName;
+  const name = editTitleOf(payload, app);
+  // A long title gives way, not the words that tell this film from the finished one.
+  const shortTitle = fitStem(
+    sanitizeFileName(name, FILE_NAME_MAX - NO_CAPTIONS.length),
+    `${NO_CAPTIONS}.mp4`,
+  );
+  const videoPath = await services.askShortSavePath(event.window, shortTitle + NO_CAPTIONS);
+  if (!videoPath) return { ok: false, canceled: true };
+
+  await services.renderShortPayloadToFile({ ...payload, captionStyle: 'none' }, videoPath, {
+    dropTempDir: true,
+    onProgress: (progress) =>
+      pushToAsker(event, 'qx:shorts:capcut:progress', { ...progress, index: 0, count: 1 }),
+  });
+  await services.finishFilm({ outputPath: videoPath, payload, meta: scratchAi ? { scratchAi } : null });
+
+  // A save dialog may hand Hangul back decomposed.
+  const stem = basename(videoPath, '.mp4').normalize('NFC');
+  const sideFiles = await writeSideFiles({
+    dir: dirname(videoPath),
+    stem: stem.endsWith(NO_CAPTIONS) ? stem.slice(0, -NO_CAPTIONS.length) : stem,
+    cues: () => (payload.captionStyle === 'none' ? [] : filmCues(services, payload)),
+    readme: (captionsFile) => capcutVideoReadme({ app, name, xmlFile: basename(videoPath), captionsFile }),
+    tag: TAG,
+  });
+  return { ok: true, way: 'video', videoPath, ...sideFiles };
+}

@@ -1,0 +1,82 @@
+import type { RenderProgress } from '#render/encode/render-progress.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { LeftOut } from '../timelines/left-out.ts';
+import type { SideFiles } from '../timelines/side-files.ts';
+import type { BuiltDraft } from './capcut-draft.ts';
+
+/** What the page learns of a CapCut project: never a path. */
+export interface CapcutProject {
+  /** Its name in the drafts folder. */
+  folder: string;
+  name: string;
+  modifiedAt: number;
+  createdAt: number;
+  /** It can be filled. */
+  empty: boolean;
+  /** "timelines": the real body lies in a folder of its own, and the one beside the meta file is a copy. */
+  layout: 'root' | 'timelines';
+  /** Of the CapCut that wrote it; may be empty. */
+  version: string;
+}
+
+export interface CapcutProjects {
+  root: string | null;
+  running: boolean;
+  /** The empty ones, the latest first. */
+  projects: CapcutProject[];
+  /** Why there are none. */
+  hint?: 'encrypted' | 'not-capcut';
+}
+
+export type CapcutReason =
+  | 'no-root'
+  | 'running'
+  | 'no-empty'
+  | 'encrypted'
+  | 'not-capcut'
+  | 'linked'
+  | 'source-moved'
+  | 'write'
+  | 'failed';
+
+export interface CapcutFailure {
+  ok: false;
+  reason: CapcutReason;
+  version?: string;
+}
+
+export interface FilledDraft extends SideFiles {
+  ok: true;
+  way: 'draft';
+  project: Pick<CapcutProject, 'folder' | 'name'>;
+  version: string;
+  counts: BuiltDraft['counts'];
+  leftOut: LeftOut[];
+  speed: number;
+}
+
+export interface CapcutVideo extends SideFiles {
+  ok: true;
+  way: 'video';
+  videoPath: string;
+}
+
+export type CapcutAnswer =
+  FilledDraft | CapcutVideo | ({ way: 'draft' | 'video' } & (CapcutFailure | { ok: false; canceled: true }));
+
+export interface CapcutRequests {
+  /** `pick`: the user names the drafts folder first. */
+  'qx:shorts:capcut:projects': (request?: { pick?: boolean }) => CapcutProjects;
+  /** "draft" fills the empty project in `folder`; "video" makes a film without captions, and a subtitle file. */
+  'qx:shorts:export-capcut': (request: {
+    payload: RenderPayload;
+    way?: 'draft' | 'video';
+    folder?: string;
+    scratchAi?: boolean;
+  }) => CapcutAnswer;
+  'qx:shorts:capcut:show': (path: string) => { opened: true; shellSkipped: boolean } | { opened: false };
+}
+
+export interface CapcutPushes {
+  'qx:shorts:capcut:progress': RenderProgress & { index: number; count: number };
+}

@@ -1,0 +1,74 @@
+/** A clip's captions to a subtitle file, and such a file's text back to the page. */
+import { readFile, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import type { Os } from '#platform/types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
+import {
+  cuesOfRows,
+  serializeSrtSubtitles,
+  serializeTxtSubtitles,
+  serializeVttSubtitles,
+} from '#subtitles/subtitle-files.ts';
+import { askOpenPath } from '../open-dialog.ts';
+import type { AskSavePath } from '../save-dialog.ts';
+import { writeTextFile } from '../text-files.ts';
+import { payloadIn } from '../timelines/prepare-edit.ts';
+
+const SUBTITLE_IMPORT_MAX_BYTES = 5 * 1024 * 1024;
+
+const FORMATS = {
+  srt: { title: 'Save SRT captions', kind: 'SRT 자막', serialize: serializeSrtSubtitles },
+  vtt: { title: 'Save WebVTT captions', kind: 'WebVTT 자막', serialize: serializeVttSubtitles },
+  txt: { title: 'Save caption text', kind: '자막 글', serialize: serializeTxtSubtitles },
+};
+
+export type FilmCueServices = Pick<StageChannelServices, 'computeCaptionRows' | 'captionExportOffsetSeconds'>;
+
+export interface CaptionFileServices extends FilmCueServices {
+  askSavePath: AskSavePath;
+  os: Pick<Os, 'openDialog'>;
+  documentsDir(): string;
+}
+
+/** The clip's captions at the times of its finished film. */
+export async function filmCues(services: FilmCueServices, payload: RenderPayload) {
+  const { rows } = await services.computeCaptionRows(payload);
+  return cuesOfRows(rows, await services.captionExportOffsetSeconds(payload));
+}
+
+export function registerCaptionFileChannels(
+  { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
+  services: CaptionFileServices,
+): void {
+  handle('qx:shorts:captions:export', async ({ window }, request) => {
+    const extension = request?.format === 'vtt' || request?.format === 'txt' ? request.format : 'srt';
+    const { title, kind, serialize } = FORMATS[extension];
+    const cues = await filmCues(services, payloadIn(request));
+    const outputPath = await services.askSavePath(window, {
+      title,
+      kind,
+      extension,
+      dir: services.documentsDir(),
+      nameIn: () => `captions.${extension}`,
+    });
+    if (!outputPath) return { ok: false, canceled: true };
+    await writeTextFile(outputPath, serialize(cues));
+    return { ok: true, outputPath };
+  });
+
+  handle('qx:shorts:captions:read-file', async ({ window }) => {
+    const extensions = Object.keys(FORMATS);
+    const path = await askOpenPath(services.os, window, {
+      title: '자막 파일 고르기',
+      filters: [{ name: '자막 파일', extensions }],
+    });
+    if (!path) return { ok: false, canceled: true };
+    const name = basename(path);
+    if (!extensions.some((extension) => name.toLowerCase().endsWith(`.${extension}`)))
+      return { ok: false, reason: 'unsupported' };
+    if ((await stat(path)).size > SUBTITLE_IMPORT_MAX_BYTES) return { ok: false, reason: 'too-large' };
+    return { ok: true, text: await readFile(path, 'utf8'), name };
+  });
+}

@@ -1,0 +1,23 @@
+import { mkdtempSync, realpathSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { onTestFinished } from 'vitest';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+
+/** For one test: a frame to register channels in, a page that asks them, and an empty folder. */
+export function channelRig() {
+  const dir = realpathSync(mkdtempSync(join(tmpdir(), 'exports-')));
+  onTestFinished(() => rmSync(dir, { recursive: true, force: true }));
+  const handlers = new Map<string, unknown>();
+  const frame: Pick<RequestFrame, 'registerTrustedShortsHandle'> = {
+    registerTrustedShortsHandle: (channel, handler) => void handlers.set(channel, handler),
+  };
+  const pushed: unknown[] = [];
+  const sender = { isDestroyed: () => false, send: (_channel: string, value: unknown) => pushed.push(value) };
+  const ask = async (channel: string, request?: unknown) =>
+    (handlers.get(`qx:shorts:${channel}`) as (...args: unknown[]) => Record<string, unknown>)(
+      { sender },
+      request,
+    );
+  return { dir, frame, ask, pushed };
+}

@@ -1,0 +1,31 @@
+/** Timelines, subtitles and notes in the user's folders: each is there whole or not at all. */
+import { randomUUID } from 'node:crypto';
+import { rm, writeFile } from 'node:fs/promises';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { replaceTempPath } from '#media/replace-export.ts';
+
+const MAX_NUMBER = 999;
+
+export const writeTextFile = (path: string, text: string) =>
+  replaceFile(path, text, { temporaryPath: replaceTempPath(path, randomUUID()) });
+
+/** Never replaces a file: `pathWith` is asked with "", then "-2", "-3" and so on. Answers the path that was free. */
+export async function writeNewBeside(pathWith: (number: string) => string, text: string): Promise<string> {
+  for (let n = 1; n <= MAX_NUMBER; n += 1) {
+    const path = pathWith(n > 1 ? `-${n}` : '');
+    try {
+      await writeFile(path, '', { flag: 'wx' });
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
+      throw error;
+    }
+    try {
+      await writeTextFile(path, text);
+      return path;
+    } catch (error) {
+      await rm(path, { force: true });
+      throw error;
+    }
+  }
+  throw new Error('곁 파일 이름이 다 찼다');
+}

@@ -1,0 +1,50 @@
+/** What of a clip another editor doesn't get, and what it is called for the user. */
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+
+export type EditTarget = 'xmeml' | 'fcpxml' | 'capcut';
+
+/** In the order in which they are told. */
+export const LEFT_OUT_LINES = {
+  frame: '세로 화면 짜임새(자르기·배경·영상 모양)',
+  title: '제목',
+  layers: '요소(글·그림·스티커)',
+  bgm: '배경음',
+  narration: '나레이션',
+  sfx: '효과음',
+  transitions: '전환',
+  pitch: '음높이 유지 — 빠르기 바꾼 컷 소리',
+  intro: '처음 영상',
+  cover: '표지 카드',
+  thumbnail: '썸네일 한 장',
+  ending: '끝 카드',
+  brand: '채널 표시',
+  faceFollow: '얼굴 따라가기(컷마다 자르기) — 원본 그대로 넣었어요',
+} as const;
+
+export type LeftOut = keyof typeof LEFT_OUT_LINES;
+
+export function xmlLeftOut(payload: RenderPayload, target: EditTarget): LeftOut[] {
+  const sent = payload.candidate?.segments;
+  const cuts = Array.isArray(sent) ? sent : [];
+  const hasSpeed =
+    (Number.isFinite(payload.speed) && payload.speed !== 1) ||
+    cuts.some((cut) => typeof cut?.speed === 'number');
+  const has: Record<LeftOut, unknown> = {
+    frame: true,
+    title: payload.title,
+    layers: payload.layers?.length,
+    bgm: payload.bgm,
+    narration: payload.narration,
+    sfx: payload.sfx?.length,
+    transitions: cuts.some((cut) => cut?.transitionIn),
+    pitch: target === 'xmeml' && hasSpeed,
+    intro: payload.introVideo,
+    cover: payload.introCover,
+    thumbnail: typeof payload.thumbnailAt === 'number' || payload.thumbnailImage,
+    ending: payload.ending || payload.endingVideo,
+    brand: payload.brandOverlay,
+    // Only a CapCut draft has a crop to give up for it, and adds this itself.
+    faceFollow: false,
+  };
+  return (Object.keys(LEFT_OUT_LINES) as LeftOut[]).filter((key) => has[key]);
+}

@@ -1,0 +1,52 @@
+/** The subtitle file and the read-me that go with an edit. The edit stands without them, so neither fails it. */
+import { basename, join } from 'node:path';
+import { fitStem } from '#media/export-name.ts';
+import { type SubtitleCue, serializeSrtSubtitles } from '#subtitles/subtitle-files.ts';
+import { writeNewBeside, writeTextFile } from '../text-files.ts';
+import { README_ENDING } from './ko-readme.ts';
+
+/** Each is absent when its file was not written. */
+export interface SideFiles {
+  captionsPath?: string;
+  readmePath?: string;
+}
+
+interface SideFileOrder {
+  dir: string;
+  stem: string;
+  cues(): Promise<SubtitleCue[]> | SubtitleCue[];
+  readme(captionsFile: string | null): string;
+  replacesReadme?: boolean;
+  /** Marks warnings on the console. */
+  tag: string;
+}
+
+/** A title as the stem of an edit's files, short enough for the longest of their names. */
+export function editStemOf(title: string, fallback: string): string {
+  const cleaned = title.replace(/[\\/:*?"<>|\p{Cc}\p{Surrogate}]/gu, '_').trim();
+  return fitStem(cleaned, `${README_ENDING}-999.txt`) || fallback;
+}
+
+export async function writeSideFiles(order: SideFileOrder): Promise<SideFiles> {
+  const pathOf = (ending: string) => join(order.dir, fitStem(order.stem, ending) + ending);
+  const readmeAt = (number: string) => pathOf(`${README_ENDING}${number}.txt`);
+  const attempt = (write: () => Promise<string | null>) =>
+    write().catch((error) => {
+      console.warn(`[${order.tag}]`, error);
+      return null;
+    });
+
+  const captionsPath = await attempt(async () => {
+    const cues = await order.cues();
+    return cues.length > 0
+      ? writeNewBeside((number) => pathOf(`${number}.srt`), serializeSrtSubtitles(cues))
+      : null;
+  });
+  const readmePath = await attempt(async () => {
+    const text = order.readme(captionsPath && basename(captionsPath));
+    if (!order.replacesReadme) return writeNewBeside(readmeAt, text);
+    await writeTextFile(readmeAt(''), text);
+    return readmeAt('');
+  });
+  return { ...(captionsPath && { captionsPath }), ...(readmePath && { readmePath }) };
+}

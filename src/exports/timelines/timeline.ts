@@ -1,0 +1,60 @@
+/** What the writers of timelines have in common: their input, read once, and the text of XML. */
+import { escapeHtml } from '#shared/html.ts';
+import { clamp, finiteNumber, positiveOr } from '#shared/numbers.ts';
+import { type EditCut, editPoints, frameRateOf } from './edit-cuts.ts';
+
+export interface EditTimelineInput {
+  name?: string;
+  sourcePath: string;
+  /** As players show the source. */
+  width?: number;
+  height?: number;
+  sourceDurationSeconds?: number;
+  /** Such as "30000/1001". */
+  frameRate: string;
+  segments: readonly EditCut[];
+  audioChannels?: number;
+  sampleRate?: number;
+  /** The clip's. */
+  speed?: number;
+}
+
+/** The path may be one of another system. */
+export const sourceNameOf = (path: string) => path.split(/[\\/]/).at(-1) || 'source';
+
+const wholeOr = (value: unknown, fallback: number) => Math.round(positiveOr(finiteNumber(value), fallback));
+
+export function timelineOf(input: EditTimelineInput) {
+  const rate = frameRateOf(input.frameRate);
+  const { points, totalFrames } = editPoints(input.segments, rate.fps, input.speed);
+  const measuredFrames = wholeOr((input.sourceDurationSeconds ?? 0) * rate.fps, 0);
+  return {
+    name: input.name || 'Sequence',
+    sourceName: sourceNameOf(input.sourcePath),
+    rate,
+    points,
+    totalFrames,
+    // Also a source whose length is unknown holds all its cuts.
+    sourceFrames: points.reduce((most, { out }) => Math.max(most, out), Math.max(1, measuredFrames)),
+    width: wholeOr(input.width, 1920),
+    height: wholeOr(input.height, 1080),
+    audioChannels: clamp(wholeOr(input.audioChannels, 2), 1, 8),
+    sampleRate: wholeOr(input.sampleRate, 48_000),
+  };
+}
+
+export function pathUrlOf(path: string): string {
+  const parts = path
+    .replace(/\p{Surrogate}/gu, '\ufffd')
+    .replaceAll('\\', '/')
+    .replace(/^\//, '')
+    .split('/')
+    .map((part, place) => (place === 0 && /^[a-z]:$/i.test(part) ? part : encodeURIComponent(part)));
+  return `file://localhost/${parts.join('/')}`;
+}
+
+/** One of these makes a parser refuse the whole file. */
+const NOT_XML_CHAR = /[^\t\n\r\x20-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
+
+export const escapeXml = (text: string) =>
+  escapeHtml(text.replace(NOT_XML_CHAR, '')).replaceAll('&#39;', '&apos;');

@@ -1,0 +1,82 @@
+import * as files from 'node:fs/promises';
+import { join } from 'node:path';
+import { registerCapcutChannels } from '#exports/capcut/capcut-channels.ts';
+import { registerCaptionFileChannels } from '#exports/captions/caption-file-channels.ts';
+import { registerCarouselExport } from '#exports/carousel/carousel-export.ts';
+import { createSaveDialog } from '#exports/save-dialog.ts';
+import { registerTimelineChannels } from '#exports/timelines/timeline-channels.ts';
+import { freeBytesOf } from '#kit/file-facts.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+import { isolatedSubdir } from '../start/isolated-run.ts';
+
+const PROCESS_LIST_MS = 5000;
+
+/** A clip in other forms than a film: subtitles, photos, an edit for another editor. Needs the stage and the exports. */
+export function buildEditExports(core: Core): Concern {
+  const { shell, os, env, args } = core;
+  const { renderer, stage, madeFiles, finishFilm, exportFolderStore, filmPlaces } = core.slots;
+  if (!renderer || !stage || !madeFiles || !finishFilm || !exportFolderStore || !filmPlaces)
+    throw new Error('there is nothing to export with');
+  const { smokeOutputDir } = args;
+  const { platform } = process;
+  const isolatedHome = isolatedSubdir(args.userDataDir, 'Home');
+
+  const services = {
+    os,
+    smokeOutputDir,
+    productName: core.brand.productName,
+    createShortsRenderPlan: renderer.createShortsRenderPlan,
+    probeStreams: core.mediaProbe.probeStreams,
+    computeCaptionRows: stage.computeCaptionRows,
+    captionExportOffsetSeconds: stage.captionExportOffsetSeconds,
+    askSavePath: createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir }),
+    documentsDir: () => shell.getPath('documents'),
+    rememberMade: madeFiles.remember,
+  };
+
+  return {
+    register(frame) {
+      registerTimelineChannels(frame, services);
+      registerCaptionFileChannels(frame, services);
+      registerCarouselExport(frame, {
+        renderFrame: renderer.frames.renderShortPayloadToFrame,
+        async resolveFolder({ window }) {
+          const place = await exportFolderStore.resolveBatchFolder(
+            window,
+            'remembered',
+            '사진 묶음 저장할 폴더',
+          );
+          return place?.folder ?? null;
+        },
+        freeBytes: freeBytesOf,
+        remember: madeFiles.remember,
+        now: Date.now,
+        log: core.log,
+      });
+      registerCapcutChannels(frame, {
+        ...services,
+        store: {
+          files,
+          platform,
+          run: async (command, list) =>
+            (await runProcess(command, list, { timeoutMs: PROCESS_LIST_MS })).stdout,
+        },
+        places: {
+          platform,
+          env,
+          home: isolatedHome ?? shell.getPath('home'),
+          localAppData: isolatedHome ? join(isolatedHome, 'AppData', 'Local') : env.LOCALAPPDATA,
+        },
+        capcutRootFile: core.inUserData('capcut-root.json'),
+        faceRules: renderer.faceRules,
+        sideDir: async () =>
+          smokeOutputDir ?? (await exportFolderStore.get()) ?? filmPlaces.defaultExportDir(),
+        askShortSavePath: filmPlaces.askShortSavePath,
+        renderShortPayloadToFile: renderer.renderShortPayloadToFile,
+        finishFilm,
+      });
+    },
+  };
+}
