@@ -34,6 +34,8 @@ export interface Notice {
   tone?: 'fail';
   /** The project as the action left it; undo is offered as long as it is still so. */
   undoes?: Project;
+  /** What the user may want to do next. */
+  action?: { label: string; onClick(): void };
 }
 
 export interface EditorState extends Picked {
@@ -72,7 +74,7 @@ export interface Editor extends Readable<EditorState> {
   openTab(id: string): void;
   lock(locks: Partial<Pick<EditorState, 'cutsLocked' | 'layersLocked'>>): void;
   /** Shows the one notice line. `undo`: offers to take the last step back. */
-  say(text: string, options?: { undo?: boolean; tone?: 'fail' }): void;
+  say(text: string, options?: { undo?: boolean } & Pick<Notice, 'tone' | 'action'>): void;
   hush(): void;
   /** What each step is called, by the project that it made. */
   readonly steps: HistoryMeta;
@@ -184,9 +186,14 @@ export function createEditor(now: () => number = Date.now): Editor {
     pick: (picked) => store.set(picked),
     openTab: (id) => store.set({ tab: tabFor(id)?.id ?? store.get().tab }),
     lock: (locks) => store.set(locks),
-    say(text, { undo: offersUndo, tone } = {}) {
+    say(text, { undo: offersUndo, tone, action } = {}) {
       store.set({
-        notice: { text, ...(tone && { tone }), ...(offersUndo && { undoes: store.get().project }) },
+        notice: {
+          text,
+          ...(tone && { tone }),
+          ...(action && { action }),
+          ...(offersUndo && { undoes: store.get().project }),
+        },
       });
     },
     hush: () => store.set({ notice: null }),

@@ -6,6 +6,7 @@ import type { PickSavePathPayload } from '#exports/requests.ts';
 import { failureDetail } from '#shared/failure-detail.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
@@ -96,6 +97,8 @@ export interface MakeJobs extends Readable<MakeState> {
   /** Brings `quickFolder` up to date. */
   readPlace(): Promise<unknown>;
   renderFullPreview(): Promise<void>;
+  /** The open clip as its film would be made now. Fails with a sentence when it isn't ready; null when it is gone. */
+  readyPayload(): Promise<RenderPayload | null>;
   /** Runs the waiting export as soon as its clip is ready. */
   poke(): void;
   cancelWaiting(): void;
@@ -305,6 +308,12 @@ export function createMakeJobs({
         return payload && shorts.renderPreview({ ...payload, previewMode: 'full' });
       });
       if (answer) store.set({ preview: { ...of, url: answer.previewUrl } });
+    },
+
+    async readyPayload() {
+      const of = openClip();
+      const project = of && (await readyProject(of));
+      return project && buildPayload(project, of.clipId);
     },
 
     poke,

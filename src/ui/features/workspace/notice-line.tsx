@@ -35,7 +35,7 @@ export function NoticeLine({ saver }: { saver: ProjectSaver }) {
         <Toast
           text={notice.text}
           tone={notice.tone}
-          action={canUndo ? { label: nameOf('undo'), onClick: editor.undo } : undefined}
+          action={canUndo ? { label: nameOf('undo'), onClick: editor.undo } : notice.action}
         />
       )}
     </div>

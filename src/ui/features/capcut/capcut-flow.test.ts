@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import type { CapcutAnswer, CapcutProject, CapcutProjects } from '#exports/capcut/requests.ts';
+import { capcutLine, createCapcutFlow } from './capcut-flow.ts';
+
+const projects = ['new', 'old'].map((folder) => ({ folder, empty: true }) as CapcutProject);
+
+const flowWith = (found: Partial<CapcutProjects>, answer?: CapcutAnswer) =>
+  createCapcutFlow({
+    shorts: {
+      capcutProjects: async () => ({ root: '/drafts', running: false, projects, ...found }),
+      exportCapcut: async () => answer ?? Promise.reject(new Error('gone')),
+      onCapcutProgress: () => () => {},
+    },
+    payload: async () => ({}),
+    isScratchAi: () => false,
+  });
+
+test.each<[Partial<CapcutProjects>, string]>([
+  [{ root: null, running: true }, 'no-root'],
+  [{ running: true }, 'running'],
+  [{ projects: [] }, 'no-empty'],
+  [{ projects: [], hint: 'encrypted' }, 'encrypted'],
+])('the answer %j blocks the way as %s', async (found, reason) => {
+  const flow = flowWith(found);
+  await flow.find();
+  expect(flow.get().state).toEqual({ kind: 'blocked', reason });
+});
+
+test('a closed save dialog leads back to the list, and the pick outlasts a new search', async () => {
+  const flow = flowWith({}, { ok: false, way: 'video', canceled: true });
+  await flow.find();
+  flow.pick('old');
+  await flow.find();
+  await flow.makeCapcutVideo();
+  expect(flow.get().state).toEqual({ kind: 'list', projects, picked: 'old' });
+});
+
+test('a failed call is told in our words, but not to a dialog that was closed', async () => {
+  const flow = flowWith({});
+  await flow.fillCapcutDraft(projects, 'new');
+  expect(capcutLine(flow.get().state)).toContain('잘 안됐어요');
+  const filling = flow.fillCapcutDraft(projects, 'new');
+  flow.close();
+  await filling;
+  expect(flow.get().state.kind).toBe('filling');
+});

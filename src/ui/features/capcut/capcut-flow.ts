@@ -1,0 +1,128 @@
+// The states of the CapCut dialog. Only the latest run of a dialog that is still open changes them.
+import type { QxDesktop } from '#bridge/contract.ts';
+import type {
+  CapcutAnswer,
+  CapcutProject,
+  CapcutProjects,
+  CapcutReason,
+  CapcutVideo,
+  FilledDraft,
+} from '#exports/capcut/requests.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { CAPCUT_REASONS, CAPCUT_TEXTS } from './ko-capcut.ts';
+
+export type CapcutState =
+  | { kind: 'guide' | 'finding' }
+  /** `line`: why the clip isn't ready, in place of the reason's own. */
+  | { kind: 'blocked' | 'failed'; reason: CapcutReason; version?: string; line?: string }
+  | { kind: 'list' | 'filling'; projects: CapcutProject[]; picked: string }
+  | { kind: 'done'; result: FilledDraft }
+  | { kind: 'video'; percent: number }
+  | { kind: 'videoDone'; result: CapcutVideo };
+
+/** The project that was picked last stays picked; else it is the one that was changed last. */
+function capcutListState(answer: CapcutProjects | null, lastPicked: string | null): CapcutState {
+  const blocked = (reason: CapcutReason) => ({ kind: 'blocked', reason }) as const;
+  if (!answer) return blocked('failed');
+  if (!answer.root) return blocked('no-root');
+  if (answer.running) return blocked('running');
+  const projects = answer.projects.filter(({ empty }) => empty);
+  const picked = projects.find(({ folder }) => folder === lastPicked) ?? projects[0];
+  return picked ? { kind: 'list', projects, picked: picked.folder } : blocked(answer.hint ?? 'no-empty');
+}
+
+export function capcutLine(state: CapcutState): string | null {
+  switch (state.kind) {
+    case 'guide':
+    case 'list':
+      return null;
+    case 'blocked':
+    case 'failed':
+      return state.line ?? CAPCUT_REASONS[state.reason].line;
+    case 'done':
+      return CAPCUT_TEXTS.done(state.result.project.name);
+    case 'video':
+      return CAPCUT_TEXTS.video(state.percent);
+    default:
+      return CAPCUT_TEXTS[state.kind];
+  }
+}
+
+export interface CapcutFlowOptions {
+  shorts: Pick<QxDesktop['shorts'], 'capcutProjects' | 'exportCapcut' | 'onCapcutProgress'>;
+  /** Fails with a sentence when the clip isn't ready. */
+  payload(): Promise<RenderPayload | null>;
+  isScratchAi(): boolean;
+}
+
+export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOptions) {
+  const store = createStore<{ state: CapcutState }>({ state: { kind: 'guide' } });
+  let latestRun = 0;
+  let lastPicked: string | null = null;
+
+  /** Answers how this run shows its later states. */
+  const begin = (state: CapcutState) => {
+    const run = ++latestRun;
+    store.set({ state });
+    return (next: CapcutState) => run === latestRun && store.set({ state: next });
+  };
+
+  /** Null when the user closed the save dialog. */
+  async function send(request: { way: 'draft' | 'video'; folder?: string; scratchAi?: boolean }) {
+    const failed = { kind: 'failed', reason: 'failed' } as const;
+    let answer: CapcutAnswer | null;
+    try {
+      const ready = await payload();
+      answer = ready && (await shorts.exportCapcut({ ...request, payload: ready }).catch(() => null));
+    } catch (error) {
+      return { ...failed, line: (error as Error).message };
+    }
+    if (!answer) return failed;
+    if (answer.ok) {
+      return answer.way === 'draft'
+        ? ({ kind: 'done', result: answer } as const)
+        : ({ kind: 'videoDone', result: answer } as const);
+    }
+    return 'canceled' in answer ? null : { ...failed, reason: answer.reason, version: answer.version };
+  }
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+
+    async find(pick = false) {
+      const show = begin({ kind: 'finding' });
+      show(capcutListState(await shorts.capcutProjects({ pick }).catch(() => null), lastPicked));
+    },
+
+    pick(folder: string) {
+      const { state } = store.get();
+      lastPicked = folder;
+      if (state.kind === 'list') store.set({ state: { ...state, picked: folder } });
+    },
+
+    async fillCapcutDraft(projects: CapcutProject[], folder: string) {
+      const show = begin({ kind: 'filling', projects, picked: folder });
+      show((await send({ way: 'draft', folder })) ?? { kind: 'list', projects, picked: folder });
+    },
+
+    async makeCapcutVideo() {
+      const before = store.get().state;
+      const show = begin({ kind: 'video', percent: 0 });
+      const unsubscribe = shorts.onCapcutProgress(({ percent }) =>
+        show({ kind: 'video', percent: Math.round(percent) }),
+      );
+      const end = await send({ way: 'video', scratchAi: isScratchAi() });
+      unsubscribe();
+      show(end ?? before);
+    },
+
+    /** What still runs goes on in the core; its answer is dropped. */
+    close() {
+      latestRun += 1;
+    },
+  };
+}
+
+export type CapcutFlow = ReturnType<typeof createCapcutFlow>;

@@ -1,0 +1,21 @@
+import { editorDialog } from '#ui/editor/editor-dialog.ts';
+import { renderWhy } from '#ui/editor/make-jobs.ts';
+import type { Feature } from '#ui/places/feature.ts';
+
+const dialog = editorDialog('capcut', async () => (await import('./capcut-dialog.tsx')).CapcutDialog);
+
+export const feature: Feature = {
+  parts: [dialog.part],
+  controls: [
+    {
+      id: 'capcut',
+      order: 580,
+      name: 'CapCut 으로 보내기',
+      group: 'make',
+      aliases: ['캡컷', 'capcut'],
+      inExportMenu: true,
+      why: ({ project, clip }) => renderWhy(project, clip),
+      run: dialog.open,
+    },
+  ],
+};

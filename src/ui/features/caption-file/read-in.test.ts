@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import type { CaptionRow } from '#shared/render/caption-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { playedLines } from '#ui/editor/played-lines.ts';
+import { playedCuesOfSource, readInCommands } from './read-in.ts';
+
+const project = edited(sampleProject, {
+  type: 'trim-segment',
+  clipId: 'clip',
+  segmentId: 'b',
+  sourceStart: 5,
+  sourceEnd: 16,
+});
+const clip = project.clips[0]!;
+const rows = playedLines(clip).map(
+  ({ caption: { captionId, text }, from, to }) =>
+    ({
+      captionId,
+      text,
+      startSeconds: from,
+      endSeconds: to,
+      fromSeconds: 0,
+      toSeconds: to - from,
+    }) as CaptionRow,
+);
+const mapOf = (playbackSpeed: number, sourceStart: number) => ({
+  spans: [{ sourceStart, sourceEnd: 16, outputStart: 0, outputEnd: 16 - sourceStart }],
+  ids: [],
+  durationSeconds: 16,
+  playbackSpeed,
+});
+const shown = { clip, rows, timeMap: mapOf(1, 0) };
+const cue = (start: number, end: number, text: string) => ({ start, end, text });
+const saved = rows.map((row) => cue(row.startSeconds, row.endSeconds, row.text));
+
+test('a file that was saved from the clip changes nothing', () => {
+  expect(readInCommands(shown, saved)).toEqual({ commands: [], placed: 4 });
+});
+
+test('lines take the words and the breaks of the file, go without one, and are added where nobody speaks', () => {
+  const cues = [
+    cue(0, 1, '오늘은'),
+    cue(1.2, 2.5, '산에 왔어요'),
+    ...saved.slice(2),
+    cue(13, 15, '또 봐요'),
+    cue(40, 41, '밖'),
+  ];
+  const { commands, placed } = readInCommands(shown, cues);
+  expect(placed).toBe(cues.length - 1);
+  expect(edited(project, ...commands).clips[0]!.segments.flatMap(({ captions }) => captions)).toMatchObject([
+    { text: '오늘은 산에 왔어요', cues: [{ text: '오늘은', from: 0, to: 1.2 }, { text: '산에 왔어요' }] },
+    { hidden: true },
+    ...clip.segments[1]!.captions,
+    { text: '또 봐요', hand: { from: 13, to: 15 } },
+  ]);
+});
+
+test("the source's subtitles are moved to where the clip plays them", () => {
+  expect(playedCuesOfSource([cue(1, 2, '앞'), cue(3, 8, '안')], mapOf(2, 4))).toEqual([cue(0, 2, '안')]);
+});

@@ -1,0 +1,151 @@
+import { useEffect, useMemo, useState } from 'react';
+import { mediaSrc } from '#shared/media-src.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import {
+  CAROUSEL_MAX,
+  type CarouselAspect,
+  carouselRenderPayload,
+  isOtherScene,
+} from '#shared/render/carousel.ts';
+import { editor, useClip } from '#ui/editor/editor-store.ts';
+import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Segmented, Slider } from '#ui/kit/fields.tsx';
+import { type Outcome, OutcomeLine } from '#ui/kit/form.tsx';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
+import styles from './carousel.module.css';
+import { carouselResultLine, carouselSceneSeconds } from './carousel-scenes.ts';
+import { CAROUSEL_TEXTS as TEXTS } from './ko-carousel.ts';
+
+const FIRST_COUNT = 5;
+/** The slider passes counts that nobody waits for. */
+const REST_MS = 150;
+
+type Still = { url: string } | { note: string };
+
+/** Small stills of the scenes, by second. They are drawn one after the other, and none that is no longer shown. */
+function useStills(clipId: string, aspect: CarouselAspect, seconds: readonly number[]) {
+  const [stills, setStills] = useState<Record<string, Still>>({});
+  useEffect(() => {
+    let isWanted = true;
+    const timer = setTimeout(async () => {
+      const payload = buildPayload(editor.get().project, clipId);
+      for (const atSourceSecond of seconds) {
+        if (!payload || !isWanted) return;
+        const still = await qxDesktop!.shorts
+          .renderFrame({ ...carouselRenderPayload(payload, aspect), frameKind: 'photo', atSourceSecond })
+          .then(
+            (frame): Still =>
+              'sourceSecond' in frame && isOtherScene(atSourceSecond, frame.sourceSecond)
+                ? { note: TEXTS.cutOut }
+                : { url: frame.frameUrl },
+            (): Still => ({ note: TEXTS.noStill }),
+          );
+        setStills((known) => ({ ...known, [`${aspect} ${atSourceSecond}`]: still }));
+      }
+    }, REST_MS);
+    return () => {
+      isWanted = false;
+      clearTimeout(timer);
+    };
+  }, [clipId, aspect, seconds]);
+  return (second: number) => stills[`${aspect} ${second}`];
+}
+
+export function CarouselDialog({ onClose }: { onClose(): void }) {
+  const clip = useClip();
+  const [aspect, setAspect] = useState<CarouselAspect>('4:5');
+  const [count, setCount] = useState(FIRST_COUNT);
+  const [saving, setSaving] = useState<{ done: number; total: number; stops?: true } | null>(null);
+  const [outcome, setOutcome] = useState<(Outcome & { first?: string }) | null>(null);
+  const seconds = useMemo(() => carouselSceneSeconds(clip, count), [clip, count]);
+  const stillAt = useStills(clip.id, aspect, seconds);
+  const { carousel, showOutput } = qxDesktop!.shorts;
+
+  const save = async () => {
+    const total = seconds.length;
+    setOutcome(null);
+    setSaving({ done: 0, total });
+    const unsubscribe = carousel.onProgress(({ done }) => setSaving((run) => run && { ...run, done }));
+    try {
+      const payload = await makeJobs.readyPayload();
+      if (!payload) return;
+      const answer = await carousel
+        .save({ payload: carouselRenderPayload(payload, aspect), aspect, seconds, title: clip.title })
+        .catch(() => ({ ok: false, reason: 'failed', count: 0 }) as const);
+      setOutcome(carouselResultLine(answer, total));
+    } catch (error) {
+      setOutcome({ text: (error as Error).message, failed: true });
+    } finally {
+      unsubscribe();
+      setSaving(null);
+    }
+  };
+  const stop = async () => {
+    if ((await carousel.cancel()).ok) setSaving((run) => run && { ...run, stops: true });
+  };
+
+  const actions = saving ? (
+    <Button busy={saving.stops} onClick={() => void stop()}>
+      {TEXTS.stop}
+    </Button>
+  ) : (
+    <>
+      {outcome?.first && <Button onClick={() => void showOutput(outcome.first!)}>{TEXTS.showFolder}</Button>}
+      <Button kind="main" data-start onClick={() => void save()}>
+        {TEXTS.save(seconds.length)}
+      </Button>
+    </>
+  );
+
+  return (
+    <Dialog title={TEXTS.title} wide onClose={saving ? undefined : onClose} actions={actions}>
+      <p>{TEXTS.lead}</p>
+      <div className={styles.choices}>
+        <span>{TEXTS.aspect}</span>
+        <Segmented
+          label={TEXTS.aspect}
+          value={aspect}
+          choices={TEXTS.aspects}
+          disabled={saving !== null}
+          onChange={setAspect}
+        />
+        <span>{TEXTS.count}</span>
+        <div className={styles.count}>
+          <Slider
+            label={TEXTS.count}
+            value={count}
+            min={1}
+            max={CAROUSEL_MAX}
+            disabled={saving !== null}
+            onChange={setCount}
+          />
+          <span className="figures">{TEXTS.pages(count)}</span>
+        </div>
+      </div>
+      <ol className={styles.stills}>
+        {seconds.map((second, place) => {
+          const still = stillAt(second);
+          return (
+            <li key={second} style={{ aspectRatio: aspect.replace(':', '/') }}>
+              {!still && <Spinner />}
+              {still &&
+                ('url' in still ? <img src={mediaSrc(still.url)} alt={TEXTS.page(place + 1)} /> : still.note)}
+              <b>{place + 1}</b>
+            </li>
+          );
+        })}
+      </ol>
+      <div className={styles.state}>
+        {saving && (
+          <>
+            <ProgressBar percent={(100 * saving.done) / saving.total} label={TEXTS.saving} />
+            <span className="figures">{TEXTS.progress(saving.done, saving.total)}</span>
+          </>
+        )}
+        <OutcomeLine outcome={outcome} />
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { carouselResultLine, carouselSceneSeconds } from './carousel-scenes.ts';
+
+const clip = sampleProject.clips[0]!;
+const [first, second] = clip.segments[0]!.captions;
+
+test('scenes lie in the middle of captions, never twice and never in a line that is cut out', () => {
+  expect(carouselSceneSeconds(clip, 4)[0]).toBeCloseTo((first!.fromSeconds + first!.toSeconds) / 2, 1);
+  const without = edited(sampleProject, {
+    type: 'set-caption-excluded',
+    clipId: 'clip',
+    captionId: second!.captionId,
+    excluded: true,
+  });
+  const scenes = carouselSceneSeconds(without.clips[0]!, 99);
+  expect(scenes.filter((at) => second!.fromSeconds <= at && at < second!.toSeconds)).toEqual([]);
+  expect(new Set(scenes).size).toBe(scenes.length);
+  expect(scenes.length).toBeGreaterThan(6);
+  expect(scenes.length).toBeLessThanOrEqual(10);
+});
+
+test('a carousel that ended early tells what is saved', () => {
+  expect(carouselResultLine({ ok: false, reason: 'cancelled', count: 2, first: '/01.png' }, 5)).toEqual({
+    text: '그만뒀어요 · 5장 중 2장은 저장했어요',
+    failed: false,
+    first: '/01.png',
+  });
+});
