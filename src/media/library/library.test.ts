@@ -143,7 +143,7 @@ describe('adding', () => {
     const { add, library } = openLibrary();
     const long = put(
       join(root, 'long.mp4'),
-      Buffer.concat([fs.readFileSync(video), Buffer.alloc(3_500_000, 'abcde')]),
+      Buffer.concat([fs.readFileSync(video), Buffer.alloc(9_500_000, 'abcde')]),
     );
     const { path } = await add(long);
     fs.appendFileSync(path, '!');

@@ -26,9 +26,10 @@ interface PreparedVideo {
 /** `created` is false when an equal video was there already. */
 export type PlacedVideo = { ok: true; file: string; path: string; created: boolean };
 
-const VIDEO_READ_CHUNK = 1024 * 1024;
+/** Few steps keep a busy machine from slowing the copy; hashing one holds up the core for milliseconds. */
+const VIDEO_READ_CHUNK = 4 * 1024 * 1024;
 /** The disk is told to catch up after so many bytes, so that little is left to wait for at the end. */
-const FLUSH_BYTES = 64 * VIDEO_READ_CHUNK;
+const FLUSH_BYTES = 16 * VIDEO_READ_CHUNK;
 const PROGRESS_MS = 200;
 const VIDEO_TMP_NAME = /^\.incoming-(\d+)-[0-9a-f]{12}\.(?:mp4|mov|m4v|webm)\.tmp$/;
 const VIDEO_TMP_MAX_AGE_MS = 24 * 3_600_000;
