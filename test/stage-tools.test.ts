@@ -51,6 +51,24 @@ test('the stage is zoomed and panned and shows the platforms, and a cut is added
   await page.mouse.wheel({ deltaY: -5000 });
   // It stops where the frame ends.
   await expect.poll(async () => (await frame()).top).toBeCloseTo(whole.top, 0);
+  // By hand: where nothing lies on the picture, and with the space bar held, which then plays nothing.
+  const dragUp = async () => {
+    await page.mouse.move(whole.x + 20, whole.y + 160);
+    await page.mouse.down();
+    await page.mouse.move(whole.x + 20, whole.y + 130, { steps: 3 });
+    await page.mouse.up();
+  };
+  await dragUp();
+  await page.keyboard.down('Space');
+  await page.waitForSelector('[data-pan="space"]');
+  await dragUp();
+  await page.keyboard.up('Space');
+  await expect.poll(async () => (await frame()).top).toBeCloseTo(whole.top - 60, 0);
+  expect(await page.$eval('main .figures strong', (clock) => clock.textContent)).toBe('0:00.0');
+  // A tap still plays.
+  await page.keyboard.press('Space');
+  await page.locator('::-p-aria(멈추기)').click();
+  await page.keyboard.press('Home');
   await page.locator('::-p-aria(보는 곳)').click();
   await page.keyboard.press('ArrowDown');
   await expect.poll(async () => (await frame()).top).toBeLessThan(whole.top - whole.height / 2);
@@ -91,11 +109,12 @@ test('the timeline adds a hook and a cut, splits a caption and keeps its bookmar
   const { keyboard } = page;
   const transcript = transcriptOf('오늘은 바다에 왔어요', '그냥 말', '비밀은 3가지', '왜 그럴까요?');
   const segments = [{ id: 'first', sourceStart: 0, sourceEnd: 7 }];
+  const plan = { sourceSeconds: 10, keptSeconds: 7, chapters: [{ title: '비밀', start: 4, end: 7 }] };
   await openEditor(
     app,
     video,
     { type: 'set-transcript', transcript },
-    { type: 'add-clip', clipId: 'clip', title: '바다', segments },
+    { type: 'add-clip', clipId: 'clip', title: '바다', segments, plan },
     { type: 'set-design', clipId: 'clip', design: { sfx: [{ sound: 'ding', at: 1, volume: 0.5 }] } },
   );
   const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
@@ -133,6 +152,9 @@ test('the timeline adds a hook and a cut, splits a caption and keeps its bookmar
   await picture(page, 'hook');
   await press('맨 앞에');
   await sees('컷 2개 · 0:08');
+  // A chapter begins in the body, also when the hook shows its first line ahead of time.
+  await press('챕터 비밀');
+  await expect.poll(clock).toBe('0:05.5');
 
   await press('원본 자리로 보기');
   await picture(page, 'source');

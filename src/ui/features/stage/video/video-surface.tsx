@@ -47,7 +47,7 @@ export function VideoSurface({ live }: { live: LiveStage }) {
     );
   }
   // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the play button
-  return <div role="presentation" className={styles.surface} onClick={press} />;
+  return <div role="presentation" className={styles.surface} data-stage-bare onClick={press} />;
 }
 
 interface FramedVideoProps {

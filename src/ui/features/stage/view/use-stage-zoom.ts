@@ -1,14 +1,13 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef } from 'react';
 import type { Point } from '#shared/render/caption-types.ts';
 import { actions } from '#ui/editor/workspace-actions.ts';
+import { panByHand } from './stage-pan.ts';
 import { heldZoom, nextZoom, type Room, roomOf, stageZoom, WHOLE_FRAME, zoomedTo } from './stage-zoom.ts';
 
-const MIDDLE_BUTTON = 1;
 const WHEEL_PX_PER_DOUBLING = 240;
 
 /**
- * Zooms the stage by its keys and by the wheel with Ctrl, as a pinch comes, and pans it by the wheel and the middle
- * button. The left button stays with whatever lies on the picture.
+ * Zooms the stage by its keys and by the wheel with Ctrl, as a pinch comes, and pans it by the wheel and by hand.
  */
 export function useStageZoom(
   pane: RefObject<HTMLElement | null>,
@@ -47,22 +46,8 @@ export function useStageZoom(
       const anchor = { x: (clientX - left) / width, y: (clientY - top) / height };
       zoomTo(stageZoom.get().zoom * 2 ** (-deltaY / WHEEL_PX_PER_DOUBLING), anchor);
     };
-    let grip: Point | null = null;
-    const onPress = (event: PointerEvent) => {
-      if (event.button !== MIDDLE_BUTTON) return;
-      event.preventDefault();
-      event.stopPropagation();
-      area.setPointerCapture(event.pointerId);
-      grip = { x: event.clientX, y: event.clientY };
-    };
-    const onMove = ({ clientX: x, clientY: y, pointerId }: PointerEvent) => {
-      if (!grip || !area.hasPointerCapture(pointerId)) return;
-      panBy(grip.x - x, grip.y - y);
-      grip = { x, y };
-    };
     area.addEventListener('wheel', onWheel, { passive: false, signal });
-    area.addEventListener('pointerdown', onPress, { capture: true, signal });
-    area.addEventListener('pointermove', onMove, { signal });
+    panByHand(area, panBy, signal);
 
     const sizes = new ResizeObserver(() => {
       room.current = roomOf({ width: area.clientWidth, height: area.clientHeight }, aspect);
