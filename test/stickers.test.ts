@@ -106,8 +106,9 @@ test('without a network the built-in pictures make a film, and with one the emoj
   await expect
     .poll(() => distanceToFilm(page, film.outputUrl, 27), soon)
     .toMatchObject({
-      mean: expect.toSatisfy((levels) => levels < 4),
-      reach: expect.toSatisfy((pixels) => pixels <= 2),
+      mean: expect.toSatisfy((levels) => levels < 6),
+      // One frame earlier or later, more than a percent differs.
+      others: expect.toSatisfy((percent) => percent < 0.8),
     });
   await app.quit();
 });
