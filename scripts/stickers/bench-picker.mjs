@@ -35,10 +35,17 @@ try {
     await page.locator(`::-p-aria(${name})`).click();
   }
   await page.locator('[data-sticker-grid] img').wait();
+  // The thread's own time, which other work on the machine doesn't stretch.
+  const session = await page.createCDPSession();
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const metrics = async () =>
+    Object.fromEntries(
+      (await session.send('Performance.getMetrics')).metrics.map(({ name, value }) => [name, value]),
+    );
   for (const step of [15, 40, -55]) {
-    const before = await page.metrics();
+    const before = await metrics();
     await page.evaluate(scroll, FRAMES, step);
-    const after = await page.metrics();
+    const after = await metrics();
     const perFrame = (name) => ((1000 * (after[name] - before[name])) / FRAMES).toFixed(1);
     console.log(
       `${step} px a frame: the page works ${perFrame('TaskDuration')} ms of every ${perFrame('Timestamp')} ms`,
