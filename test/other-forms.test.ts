@@ -134,6 +134,7 @@ test.runIf(process.platform === 'linux')(
     await sizeWindow(app);
     const fromMenu = async (row: string) => {
       await page.locator('header button[aria-expanded]:last-of-type').click();
+      if (row === '프리미어') await picture('menu');
       await page.locator(`[role="menuitem"] ::-p-text(${row})`).click();
     };
 
@@ -141,7 +142,7 @@ test.runIf(process.platform === 'linux')(
     await sees('컷 2개와 자막을 저장했어요');
     await press('자막', 'tab');
     await page.locator('::-p-aria(자막 목록[role="list"])').wait();
-    await press('시각과 복사');
+    await press('시각 붙여 복사');
     await sees('복사했어요');
     await picture('caption list');
     expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(
@@ -159,6 +160,8 @@ test.runIf(process.platform === 'linux')(
     await sees('오늘은 산에 왔어요');
 
     await fromMenu('사진 묶음');
+    if (process.env.QX_PICTURES) await page.locator('::-p-aria(5번째 사진)').wait();
+    await picture('carousel');
     await page.locator('::-p-aria(장수[role="slider"])').click();
     await page.keyboard.press('Home');
     await page.keyboard.press('ArrowRight');

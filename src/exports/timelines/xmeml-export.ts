@@ -12,7 +12,7 @@ const tag = (opening: string, ...children: string[]) =>
 /** An element for each field, in their order. */
 const fields = (values: Record<string, string | number>) =>
   Object.entries(values)
-    .map(([name, value]) => tag(name, escapeXml(String(value))))
+    .map(([name, value]) => `<${name}>${typeof value === 'number' ? value : escapeXml(value)}</${name}>`)
     .join('');
 
 const parameter = (name: string, values: Record<string, string | number>) =>

@@ -54,6 +54,7 @@ function Body({ state, flow }: Shown) {
               <li key={step}>{step}</li>
             ))}
           </ol>
+          <small>{TEXTS.otherWay}</small>
         </>
       );
     case 'list':
@@ -121,6 +122,7 @@ function Actions({ state, flow, onClose }: Shown & { onClose(): void }) {
     <Button
       key={step}
       kind={kind}
+      autoFocus={kind === 'main'}
       data-capcut-act={CAPCUT_STEPS[step].act}
       onClick={() => void steps[step]()}
     >
@@ -130,7 +132,7 @@ function Actions({ state, flow, onClose }: Shown & { onClose(): void }) {
   const showButton = (label: string, path?: string) =>
     path && <Button onClick={() => void qxDesktop!.shorts.capcutShow(path)}>{label}</Button>;
   const main = (label: string, onClick: () => unknown) => (
-    <Button kind="main" data-start onClick={onClick}>
+    <Button kind="main" data-start autoFocus onClick={onClick}>
       {label}
     </Button>
   );

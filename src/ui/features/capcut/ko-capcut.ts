@@ -10,6 +10,7 @@ export const CAPCUT_TEXTS = {
     '아무것도 넣지 말고 CapCut 을 완전히 꺼요.',
     '여기서 그 프로젝트를 골라요.',
   ],
+  otherWay: '[영상+자막으로] 는 프로젝트 없이 자막 없는 영상과 자막 파일을 만들어요.',
   find: '빈 프로젝트 찾기',
   finding: '빈 프로젝트를 찾고 있어요',
   list: '어느 프로젝트에 넣을까요?',
@@ -24,7 +25,7 @@ export const CAPCUT_TEXTS = {
   videoDone: '다 만들었어요. 이 영상을 CapCut 에 넣어 주세요',
   importCaptions: '자막은 텍스트 > 자동 자막 > 로컬 자막에서 옆에 있는 .srt 를 가져와요.',
   showFolder: '폴더 열기',
-  showReadme: '안내문 보기',
+  showReadme: '안내문 폴더 열기',
   close: '닫기',
 };
 

@@ -4,7 +4,7 @@ export const CAPTION_FILE_TEXTS = {
   none: '이 클립에는 자막이 없어요',
   reading: '자막을 읽고 있어요',
   unread: '자막을 읽지 못했어요',
-  copy: '시각과 복사',
+  copy: '시각 붙여 복사',
   noOffset: '영상 앞에 붙는 길이를 알 수 없어서 시각을 맞출 수 없어요',
   copied: (rows: number) => `자막 ${rows}줄을 시각과 함께 복사했어요`,
   notCopied: '복사하지 못했어요. 다시 해 주세요',

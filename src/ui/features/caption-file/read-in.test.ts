@@ -55,6 +55,17 @@ test('lines take the words and the breaks of the file, go without one, and are a
   ]);
 });
 
+test('a long cue is shared out among the lines that it stands over', () => {
+  const { commands } = readInCommands(shown, [
+    cue(0, 4.5, '오늘은 산에 왔어요 참 좋네요'),
+    ...saved.slice(2),
+  ]);
+  expect(edited(project, ...commands).clips[0]!.segments[0]!.captions.map(({ text }) => text)).toEqual([
+    '오늘은 산에 왔어요',
+    '참 좋네요',
+  ]);
+});
+
 test("the source's subtitles are moved to where the clip plays them", () => {
   expect(playedCuesOfSource([cue(1, 2, '앞'), cue(3, 8, '안')], mapOf(2, 4))).toEqual([cue(0, 2, '안')]);
 });

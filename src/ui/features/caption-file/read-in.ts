@@ -23,7 +23,7 @@ const overlap = (one: Range, other: Range) => Math.min(one.end, other.end) - Mat
 const belongs = (one: Range, other: Range) =>
   overlap(one, other) >= MIN_OVERLAP_SHARE * Math.min(one.end - one.start, other.end - other.start);
 
-/** The one that a cue shares most time with, if it belongs to it. */
+/** The stretch that a cue shares most time with, if it belongs to it. */
 function homeOf<Home extends Range>(cue: Range, homes: readonly Home[]): Home | null {
   let best: Home | null = null;
   for (const home of homes) if (overlap(cue, home) > (best ? overlap(cue, best) : 0)) best = home;
@@ -57,6 +57,20 @@ export function playedCuesOfSource(cues: readonly SubtitleCue[], timeMap: StageT
   );
 }
 
+/** A cue that stands over several rows gives each a share of its words, by the time that they have in common. */
+function sharesOf<Home extends Range>(cue: SubtitleCue, homes: readonly Home[]) {
+  const own = homes.filter((home) => overlap(cue, home) > 0 && belongs(cue, home));
+  const words = cue.text.split(' ');
+  const all = own.reduce((sum, home) => sum + overlap(cue, home), 0);
+  let [passed, given] = [0, 0];
+  return own.flatMap((home) => {
+    passed += overlap(cue, home);
+    const share = words.slice(given, Math.round((words.length * passed) / all));
+    given += share.length;
+    return share.length > 0 ? { home, text: share.join(' ') } : [];
+  });
+}
+
 const textOf = (lines: readonly { text: string }[]) => lines.map(({ text }) => text).join(' ');
 
 /** `cues` are in played seconds. `placed`: how many of them lie in the clip. */
@@ -66,15 +80,23 @@ export function readInCommands({ clip, rows, timeMap }: ShownClip, cues: readonl
   const homes = rows.map((row) => ({ start: row.startSeconds, end: row.endSeconds, row }));
   const piecesOf = new Map<string | null, CueLine[]>();
   const added: EditCommand[] = [];
+  let inRows = 0;
 
   for (const cue of cues) {
-    const home = homeOf(cue, homes);
-    if (home) {
+    const shares = sharesOf(cue, homes);
+    for (const { home, text } of shares) {
       const { captionId, fromSeconds, toSeconds } = home.row;
       const inLine = (second: number) =>
         fromSeconds + ((second - home.start) * (toSeconds - fromSeconds)) / (home.end - home.start);
-      const piece = { text: cue.text, fromSeconds: inLine(cue.start), toSeconds: inLine(cue.end) };
+      const piece = {
+        text,
+        fromSeconds: inLine(Math.max(cue.start, home.start)),
+        toSeconds: inLine(Math.min(cue.end, home.end)),
+      };
       piecesOf.set(captionId, [...(piecesOf.get(captionId) ?? []), piece]);
+    }
+    if (shares.length > 0) {
+      inRows += 1;
       continue;
     }
     const span = homeOf(cue, spans);
@@ -119,5 +141,5 @@ export function readInCommands({ clip, rows, timeMap }: ShownClip, cues: readonl
         ...merged.map(hide),
       ];
     });
-  return { commands: [...changed, ...added], placed: added.length + [...piecesOf.values()].flat().length };
+  return { commands: [...changed, ...added], placed: added.length + inRows };
 }

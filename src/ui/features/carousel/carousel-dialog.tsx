@@ -1,5 +1,6 @@
-import { useEffect, useMemo, useState } from 'react';
+import { type CSSProperties, useEffect, useMemo, useState } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
+import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import {
   CAROUSEL_MAX,
@@ -124,7 +125,7 @@ export function CarouselDialog({ onClose }: { onClose(): void }) {
           <span className="figures">{TEXTS.pages(count)}</span>
         </div>
       </div>
-      <ol className={styles.stills}>
+      <ol className={styles.stills} style={{ '--columns': clamp(seconds.length, 3, 5) } as CSSProperties}>
         {seconds.map((second, place) => {
           const still = stillAt(second);
           return (
