@@ -32,7 +32,7 @@ export const MAKE_TEXTS = {
   ofClip: (title: string, text: string) => `「${title}」 ${text}`,
   showFolder: '폴더 보기',
   again: '다시 만들기',
-  doneIn: (folder: string) => `「${folder}」 폴더에 만들었어요`,
+  doneIn: (folder: string) => `「${folder}」에 저장했어요`,
   goesTo: (folder: string) => `「${folder}」 폴더에 바로 저장해요`,
   move: '옮기기',
   notMoved: '옮기지 못했어요. 영상은 그대로 있어요',

@@ -1,7 +1,7 @@
 // Texts of making many clips at once.
 export const BATCH = {
   exportAll: '클립 모두 만들기',
-  title: '여러 영상 만들기',
+  title: '한 번에 만들기',
   waiting: (count: number) => `영상 ${count}개 준비하는 중`,
   translating: (at: number, total: number) => `자막을 번역하는 중 ${at}/${total}`,
   running: (at: number, total: number) => `영상 만드는 중 ${at}/${total}`,
@@ -28,7 +28,7 @@ export const BATCH = {
   close: '닫기',
   finish: '확인',
   show: '자세히 보기',
-  inFolder: (name: string) => `「${name}」 폴더`,
-  folderChanged: (name: string) => `이제 「${name}」 폴더에 만들어요`,
+  inFolder: (name: string) => `저장한 곳: ${name}`,
+  folderChanged: (name: string) => `이제 「${name}」에 저장해요`,
   notMoved: (count: number) => `${count}개는 옮기지 못해서 예전 폴더에 그대로 있어요`,
 } as const;

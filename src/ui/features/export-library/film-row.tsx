@@ -27,6 +27,9 @@ import { projectLabel } from './library-list.ts';
 import { useInView } from './use-in-view.ts';
 import type { Library } from './use-library.ts';
 
+/** A row that only scrolls past asks for no picture. */
+const REST_MS = 100;
+
 export const STATE_ICONS = { ok: Play, gone: FileX, unmounted: HardDrive, overwritten: Layers };
 
 export interface RowActions {
@@ -168,10 +171,13 @@ function Thumb({ item, onPlay }: { item: LibraryItem; onPlay: () => void }) {
   const url = thumb?.film === film ? thumb.url : null;
   useEffect(() => {
     if (!isSeen || !film || url) return;
-    qxDesktop!.shorts.library
-      .thumb({ id })
-      .then((answer) => answer.ok && setThumb({ film, url: answer.url }))
-      .catch(() => {});
+    const ask = () =>
+      qxDesktop!.shorts.library
+        .thumb({ id })
+        .then((answer) => answer.ok && setThumb({ film, url: answer.url }))
+        .catch(() => {});
+    const timer = setTimeout(ask, REST_MS);
+    return () => clearTimeout(timer);
   }, [isSeen, id, film, url]);
   const Icon = STATE_ICONS[fileState];
   return (

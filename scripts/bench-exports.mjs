@@ -1,0 +1,94 @@
+// node scripts/bench-exports.mjs, after a build: a batch against its single renders, and the list of 1,000 finished
+// films against a plain read and `stat` of them. Both sides take turns.
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import { loadavg, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { runApplication } from './running-app.mjs';
+
+const ROWS = 1000;
+const folder = mkdtempSync(join(tmpdir(), 'bench-exports-'));
+const [data, films, video] = ['data', 'films', 'source.mp4'].map((name) => join(folder, name));
+const list = join(data, 'export-library.json');
+for (const dir of [data, films]) mkdirSync(dir);
+const entries = Array.from({ length: ROWS }, (_, place) => {
+  const path = join(films, `${place}.mp4`);
+  writeFileSync(path, 'film');
+  const doneAt = new Date(place * 60_000).toISOString();
+  return {
+    id: `r${place}`,
+    path,
+    size: 4,
+    doneAt,
+    origin: 'export',
+    text: '오늘은 바다에 왔어요. '.repeat(20),
+  };
+});
+writeFileSync(list, JSON.stringify({ version: 1, entries }, null, 2));
+execFileSync('ffmpeg', [
+  '-v',
+  'error',
+  '-f',
+  'lavfi',
+  '-i',
+  'testsrc2=s=640x360:d=9',
+  '-f',
+  'lavfi',
+  '-i',
+  'sine=d=9',
+  video,
+]);
+
+/** Prints the median of each side, after one round that warms both up. */
+async function compare(name, rounds, plain, ours) {
+  const times = [[], []];
+  for (let round = 0; round <= rounds; round += 1) {
+    for (const [side, work] of [plain, ours].entries()) {
+      const start = performance.now();
+      await work();
+      if (round > 0) times[side].push(performance.now() - start);
+    }
+  }
+  const [base, own] = times.map((each) => each.sort((a, b) => a - b)[Math.floor(rounds / 2)]);
+  console.log(
+    `${name}: ${own.toFixed(0)} ms against ${base.toFixed(0)} ms, ${(own / base).toFixed(2)} times (load ${loadavg()[0].toFixed(0)})`,
+  );
+}
+
+const { page, quit } = await runApplication(data, `--qx-smoke-output-dir=${join(folder, 'out')}`);
+try {
+  await compare(
+    'list, as far as the page',
+    15,
+    async () => Promise.all(JSON.parse(await readFile(list, 'utf8')).entries.map(({ path }) => stat(path))),
+    () => page.evaluate(async () => void (await qxDesktop.shorts.library.list())),
+  );
+  const { path: videoPath } = await page.evaluate(
+    (path) => qxDesktop.shorts.inspectVideo({ videoPath: path }),
+    video,
+  );
+  const items = [0, 3, 6].map((start) => ({
+    videoPath,
+    renderQuality: 'hd',
+    candidate: {
+      id: `c${start}`,
+      title: `${start}`,
+      segments: [{ id: 's', sourceStartSeconds: start, sourceEndSeconds: start + 2 }],
+    },
+  }));
+  await compare(
+    'batch',
+    5,
+    async () => {
+      for (const item of items) await page.evaluate((payload) => qxDesktop.shorts.renderShort(payload), item);
+    },
+    async () => {
+      const { failed } = await page.evaluate((request) => qxDesktop.shorts.renderBatch(request), { items });
+      if (failed.length > 0) throw new Error(failed[0].detail);
+    },
+  );
+} finally {
+  await quit();
+  rmSync(folder, { recursive: true, force: true });
+}
