@@ -31,6 +31,7 @@ import type { TimelineRequests } from '#exports/timelines/requests.ts';
 import type { StickerRequests } from '#media/emoji/requests.ts';
 import type { FontRequests } from '#media/fonts/requests.ts';
 import type { LibraryPushes, LibraryRequests } from '#media/library/requests.ts';
+import type { MusicPushes, MusicRequests } from '#media/music/requests.ts';
 import type { Win } from '#platform/types.ts';
 import type { DownloadRequests } from '#projects/download-requests.ts';
 import type { SourceMediaPushes, SourceMediaRequests } from '#projects/media-requests.ts';
@@ -48,6 +49,7 @@ export type TypedRequests = ShellRequests &
   DiagnosticRequests &
   TranscribeRequests &
   AudioRequests &
+  MusicRequests &
   ProjectRequests &
   KeepRequests &
   LibraryRequests &
@@ -70,6 +72,7 @@ export type TypedRequests = ShellRequests &
 export type TypedPushes = ShellPushes &
   ServerPushes &
   SourcePushes &
+  MusicPushes &
   LibraryPushes &
   SourceMediaPushes &
   TranscribePushes &

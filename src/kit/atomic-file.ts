@@ -11,7 +11,8 @@ export interface ReplaceOptions {
 }
 
 /** Each write has a name of its own, so that two of them never meet. */
-const temporaryPathOf = (path: string) => `${path}.${process.pid}.${randomBytes(6).toString('hex')}.tmp`;
+export const temporaryPathOf = (path: string) =>
+  `${path}.${process.pid}.${randomBytes(6).toString('hex')}.tmp`;
 /** Earlier versions left out some of the numbers. */
 const TEMPORARY = /^(.+\.json)\.(?:(\d+)\.(?:[0-9a-f]+\.)?)?tmp$/;
 

@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { readImageOrientation } from './image-orientation.ts';
 import { createLibraryPaths } from './library-paths.ts';
-import { findMusicFile } from './music-files.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'clip-files-'));
 const at = (...path: string[]) => join(root, ...path);
@@ -41,22 +40,6 @@ test('a clip may name files of the library and built-in backgrounds, and marks o
     put('emoji', '2d-72', 'e.png'),
   ];
   expect(others.map(paths.isAllowedLayerPath)).toEqual([true, true, false]);
-});
-
-test('music is found by its name alone', () => {
-  const folders = { getUserBgmDir: () => at('bgm'), getBgmAssetsDir: () => at('shipped') };
-  const path = put('bgm', '봄날 - 김하늘.MP3');
-  put('shipped', 'beach.ogg');
-  put('outside.mp3');
-  expect(findMusicFile('user:봄날 - 김하늘.MP3', folders)).toEqual({
-    id: 'user:봄날 - 김하늘.MP3',
-    label: '봄날 - 김하늘',
-    path,
-  });
-  expect(findMusicFile('beach.ogg', folders)?.path).toBe(at('shipped', 'beach.ogg'));
-  for (const id of ['user:beach.ogg', 'user:../outside.mp3', '../outside.mp3', 'gone.ogg', 'user:']) {
-    expect(findMusicFile(id, folders)).toBe(null);
-  }
 });
 
 test('a photo tells how it was held', () => {

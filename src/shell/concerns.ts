@@ -20,6 +20,7 @@ import { buildFeedback } from './concerns/feedback.ts';
 import { buildFonts } from './concerns/fonts.ts';
 import { buildHello } from './concerns/hello.ts';
 import { buildLibrary } from './concerns/library.ts';
+import { buildMusic } from './concerns/music.ts';
 import { buildProjects } from './concerns/projects.ts';
 import { buildRender } from './concerns/render.ts';
 import { buildShell } from './concerns/shell.ts';
@@ -53,6 +54,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   projects: buildProjects,
   library: buildLibrary,
   fonts: buildFonts,
+  music: buildMusic,
   sourceMedia: buildSourceMedia,
   stickers: buildStickers,
   transcribe: buildTranscribe,

@@ -7,6 +7,7 @@ import type { ExportLibrary } from '#exports/library/export-library-store.ts';
 import type { ReadSeenMarks } from '#exports/library/library-channels.ts';
 import type { MadeFiles } from '#exports/made-files.ts';
 import type { SavePlaces } from '#exports/save-places.ts';
+import type { MusicLibrary } from '#media/music/music-library.ts';
 import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
 import type { SourceLibrary } from '#projects/sources/source-library.ts';
@@ -39,6 +40,7 @@ export const createCoreSlots = () => ({
   sourceLibrary: null as SourceLibrary | null,
   library: null as Library | null,
   emojiPictures: null as EmojiPictures | null,
+  music: null as MusicLibrary | null,
   transcribeJobs: null as TranscribeJobs | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,

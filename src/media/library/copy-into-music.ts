@@ -1,7 +1,6 @@
-import { randomBytes } from 'node:crypto';
 import { copyFile, mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceThrough } from '#kit/atomic-file.ts';
+import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { hashFileWith } from '#kit/hash-file.ts';
 import { failed } from '#shared/answer.ts';
@@ -10,7 +9,7 @@ import { extensionOf, isListedName, MUSIC_EXTENSIONS } from './file-kinds.ts';
 import type { MusicCopy } from './types.ts';
 
 const MAX_NAME_LETTERS = 40;
-const MAX_NAMESAKES = 99;
+export const MAX_NAMESAKES = 99;
 
 function safeBaseName(text: string): string {
   const plain = text
@@ -21,7 +20,7 @@ function safeBaseName(text: string): string {
 }
 
 /** Some volumes take names that differ in case or Unicode form for one. */
-const folded = (name: string) => name.normalize('NFC').toLowerCase();
+export const foldedName = (name: string) => name.normalize('NFC').toLowerCase();
 
 /** Copies a sound into the user's music under a free name. The same sound is there once, whatever it is called. */
 export async function copyIntoMusic({
@@ -45,15 +44,14 @@ export async function copyIntoMusic({
       if (hash === sourceHash) return { ok: true, file, path, copied: false };
     }
 
-    const taken = new Set(names.map(folded));
+    const taken = new Set(names.map(foldedName));
     const base = safeBaseName(baseName);
     const file = Array.from({ length: MAX_NAMESAKES }, (_, index) =>
       index === 0 ? base + extension : `${base} (${index + 1})${extension}`,
-    ).find((name) => !taken.has(folded(name)));
+    ).find((name) => !taken.has(foldedName(name)));
     if (!file) return failed('unwritable');
     const path = join(targetDir, file);
-    const temporary = `${path}.${process.pid}.${randomBytes(6).toString('hex')}.tmp`;
-    await replaceThrough(path, temporary, () => copyFile(sourcePath, temporary));
+    await replaceThrough(path, temporaryPathOf(path), (beside) => copyFile(sourcePath, beside));
     return { ok: true, file, path, copied: true };
   } catch {
     return failed('unwritable');

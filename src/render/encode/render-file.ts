@@ -70,7 +70,7 @@ export interface OptionalRenderServices extends FilterServices {
   faceRules?: FaceRules;
   personBlurOptions: PersonBlurOptions;
   /** Fetches a remote track first. */
-  resolveBgmTrackReady?: (id: string) => Promise<{ track: BgmTrack | null; failed: boolean }>;
+  resolveBgmTrackReady: (id: string) => Promise<{ track: BgmTrack | null; failed: boolean }>;
   resolveCaptionFontOverride?: (payload: RenderPayload) => Promise<FontOverride> | FontOverride;
   pickAttachedVideo?: (video: unknown) => string | null;
   /** The still that the user picked for the film's start, and how to draw it inside the heavy-media lock. */
@@ -117,9 +117,9 @@ export function createFileRender(services: FileRenderServices) {
   async function chooseMusic(payload: RenderPayload): Promise<Music | null> {
     const selection = normalizeBgmSelection(payload.bgm);
     if (!selection) return null;
-    const answer = await services.resolveBgmTrackReady?.(selection.id);
-    if (answer?.failed) throw new Error(BGM_FETCH_FAILED_TEXT);
-    if (!answer?.track) throw new Error(BGM_GONE_TEXT);
+    const answer = await services.resolveBgmTrackReady(selection.id);
+    if (answer.failed) throw new Error(BGM_FETCH_FAILED_TEXT);
+    if (!answer.track) throw new Error(BGM_GONE_TEXT);
     return { selection, track: answer.track };
   }
 

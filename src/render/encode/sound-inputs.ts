@@ -1,13 +1,14 @@
 /** The music and the narration of a render request, cleaned: what comes out can be mixed as it is. */
 import type { BgmMix } from '#audio/audio-graph.ts';
 import { clamp, finiteNumber, looseNumber } from '#shared/numbers.ts';
-import type { Narration } from '#shared/project/project-types.ts';
+import {
+  DEFAULT_BGM_VOLUME,
+  MAX_BGM_GAIN,
+  MAX_BGM_VOLUME,
+  MIN_BGM_VOLUME,
+  type Narration,
+} from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
-
-const DEFAULT_BGM_VOLUME = 0.18;
-const MIN_BGM_VOLUME = 0.02;
-const MAX_BGM_VOLUME = 0.35;
-const MAX_BGM_GAIN = 8;
 
 export interface BgmSelection extends BgmMix {
   id: string;

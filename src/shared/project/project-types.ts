@@ -106,6 +106,7 @@ export const MAX_DUAL_SPLIT = 0.8;
 export const MIN_PLACE_SIZE = 0.2;
 export const MAX_PLACE_SIZE = 1;
 export const MAX_BACKGROUND_DIM = 0.8;
+export const DEFAULT_BGM_VOLUME = 0.18;
 export const MIN_BGM_VOLUME = 0.02;
 export const MAX_BGM_VOLUME = 0.35;
 export const MAX_BGM_GAIN = 8;

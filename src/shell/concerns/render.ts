@@ -9,7 +9,6 @@ import { createFontFolders } from '#media/font-folders.ts';
 import { readImageOrientation } from '#media/image-orientation.ts';
 import { createLayerFileCheck } from '#media/layer-files.ts';
 import { createLibraryPaths } from '#media/library-paths.ts';
-import { findMusicFile } from '#media/music-files.ts';
 import { getSfxFilePath } from '#media/sfx-catalog.ts';
 import type { Win } from '#platform/types.ts';
 import { createSegmentAngleCheck } from '#render/cameras/segment-angle.ts';
@@ -110,7 +109,8 @@ function createRenderer(core: Core): Renderer {
   const renderShortPayloadToFile = createFileRender({
     ...services,
     getSfxFilePath: (sound) => getSfxFilePath(folders.getShortsSfxDir(), sound),
-    resolveBgmTrackReady: async (id) => ({ track: findMusicFile(id, folders), failed: false }),
+    resolveBgmTrackReady: async (id) =>
+      core.slots.music?.resolveBgmTrackReady(id) ?? { track: null, failed: false },
     thumbnail: thumbnails,
   });
   return { ...services, frames, thumbnails, renderShortPayloadToFile };

@@ -1,0 +1,39 @@
+import { runProcess } from '#kit/process/run-process.ts';
+import { DEFAULT_BGM_ARCHIVE_HOST } from '#media/music/bgm-archive.ts';
+import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
+import { BGM_ENCODE_TIMEOUT_MS, type BgmStore, createBgmStore } from '#media/music/bgm-store.ts';
+import { registerMusicChannels } from '#media/music/music-channels.ts';
+import { createMusicLibrary, parseBgmFileName } from '#media/music/music-library.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+/** Background music: the catalogue and the user's own. */
+export function buildMusic(core: Core): Concern {
+  const { slots, folders, env, os, log } = core;
+  if (!slots.library) return {};
+  const { assets, fetchAsset, plugs } = slots.library;
+
+  let store: BgmStore | undefined;
+  const getBgmStore = () =>
+    (store ??= createBgmStore({
+      cacheDir: core.inUserData('bgm-cache'),
+      tracks: BGM_CATALOG,
+      archiveHost: env.QX_BGM_ARCHIVE_HOST?.toLowerCase() || DEFAULT_BGM_ARCHIVE_HOST,
+      fetchAsset,
+      ffmpegPath: core.resolveMediaBinary('ffmpeg'),
+      run: (command, args) => runProcess(command, args, { timeoutMs: BGM_ENCODE_TIMEOUT_MS }),
+    }));
+  const music = createMusicLibrary({
+    catalog: BGM_CATALOG,
+    ownArtist: core.brand.productName,
+    getBgmAssetsDir: folders.getBgmAssetsDir,
+    getUserBgmDir: folders.getUserBgmDir,
+    getBgmStore,
+    assets,
+    writes: core.libraryWrites,
+  });
+  slots.music = music;
+  plugs.copyBgmFiles = music.copyBgmFiles;
+  plugs.musicLabel = (file) => parseBgmFileName(file).label;
+  return { register: (frame) => registerMusicChannels(frame, { music, os, log }) };
+}
