@@ -37,6 +37,9 @@ const ENHANCEMENTS: Readonly<Record<VoiceEnhancement, string>> = {
   clean: `,highpass=f=100,${DENOISE},${COMPRESS},${CLEAR_LOUDNESS},${GATE},${LIMIT}`,
 };
 
+/** How the voice lowers the music. */
+export const DUCKING = { threshold: 0.025, ratio: 8, releaseMs: 450 } as const;
+
 export interface BgmMix {
   volume: number;
   gain?: number;
@@ -138,7 +141,7 @@ export function buildBgmAudioFilter(
         `[a0mixraw]${PAD}[a0mix]`,
         `[a0duckraw]${PAD}[a0duck]`,
         `[bgmraw]${PAD}[bgmpad]`,
-        '[bgmpad][a0duck]sidechaincompress=threshold=0.025:ratio=8:attack=35:release=450[bgm]',
+        `[bgmpad][a0duck]sidechaincompress=threshold=${DUCKING.threshold}:ratio=${DUCKING.ratio}:attack=35:release=${DUCKING.releaseMs}[bgm]`,
         `[a0mix][bgm]${end}`,
       ].join(';')
     : [...parts, `[a0]${PAD}[a0pad]`, `[a0pad][bgmraw]${end}`].join(';');

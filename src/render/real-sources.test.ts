@@ -30,7 +30,12 @@ const services = {
   personBlurOptions: async () => ({}),
   writeAssSubtitles: async () => null,
 };
-const renderFilm = createFileRender({ ...services, withShortRender: (job) => job(), getSfxFilePath: String });
+const renderFilm = createFileRender({
+  resolveBgmTrackReady: async () => ({ track: null, failed: false }),
+  ...services,
+  withShortRender: (job) => job(),
+  getSfxFilePath: String,
+});
 const stills = createFrameRenderer({
   ...services,
   getShortsFrameCacheDir: async () => root,

@@ -105,6 +105,7 @@ function render(
   } = {},
 ) {
   const renderToFile = createFileRender({
+    resolveBgmTrackReady: async () => ({ track: null, failed: false }),
     resolveMediaBinary: (program) => program,
     probe: createMediaProbe((program) => program),
     createShortsTempDir: async () => mkdtempSync(join(work, 'job-')),

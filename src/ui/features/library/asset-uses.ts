@@ -1,4 +1,5 @@
 // What a file of the library can be in a clip, and the commands that make it so.
+import { musicCommand } from '#editing/music/music-choice.ts';
 import { userTrackId } from '#media/library/path-finder.ts';
 import { type AddedFile, type AssetItem, isImageKind } from '#media/library/types.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
@@ -91,10 +92,8 @@ export function assetUseCommands(use: AssetUse, item: Usable, options: UseOption
       return [{ type: 'set-intro', clipId, videoPath: path }];
     case 'outro':
       return [{ type: 'set-outro', clipId, outro: { enabled: true, videoPath: path } }];
-    case 'bgm': {
-      const bgm = { volume: 0.18, fade: true, ducking: true, ...design.bgm, id: userTrackId(item.file) };
-      return [{ type: 'set-design', clipId, design: { bgm } }];
-    }
+    case 'bgm':
+      return [musicCommand({ id: clipId, design }, userTrackId(item.file))];
     case 'titleFont':
       return [{ type: 'set-title', clipId, title: titleFontPatch(`user:${family}`) }];
     case 'captionFont':

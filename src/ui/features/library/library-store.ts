@@ -2,6 +2,7 @@
 import { useEffect } from 'react';
 import type { AddProgress, AssetItem, LibraryAddResult, LibraryKind } from '#media/library/types.ts';
 import { reloadUserFonts } from '#ui/features/fonts/font-shelf.ts';
+import { musicTracks } from '#ui/features/sound/music-store.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 
 export const library = createStore<{
@@ -31,6 +32,7 @@ export async function reloadLibrary(): Promise<void> {
 /** After an add or a removal. Other tabs have lists of their own of some kinds. */
 export async function noteChanged(kinds: readonly LibraryKind[]): Promise<void> {
   if (kinds.includes('fonts')) await reloadUserFonts();
+  if (kinds.includes('music')) await musicTracks.reload();
   await reloadLibrary();
 }
 

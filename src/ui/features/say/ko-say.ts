@@ -34,7 +34,6 @@ export const MISS_TEXTS = {
 };
 
 export const OFF_INTENT_TEXTS: Partial<Record<SayIntent, string>> = {
-  'bgm-add': '배경음악은 아직 넣을 수 없어요',
   'image-add': '사진은 아직 찾아 넣을 수 없어요',
 };
 

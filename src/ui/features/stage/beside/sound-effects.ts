@@ -1,12 +1,11 @@
 // Plays the clip's sound effects, and those of its transitions, where the film mixes them in.
-import { placeSfxCues, sourceToBodySeconds } from '#audio/sfx-mix.ts';
+import { placeSfxCues } from '#audio/sfx-mix.ts';
 import { sfxFileName } from '#media/sfx-catalog.ts';
 import { withTransitionSounds } from '#render/cuts/transition-sounds.ts';
 import type { PlacedSfx } from '#shared/render/render-types.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
-import { editor } from '#ui/editor/editor-store.ts';
-import { momentAt } from '#ui/editor/playhead.ts';
 import type { StageClip, StageSound } from '#ui/places/stage-parts.ts';
+import { bodyMoment, piecesOf } from './body-clock.ts';
 import { stageVolumeMix } from './volume-mix.ts';
 
 const FOLDER = '../../../../../assets/sfx/';
@@ -18,22 +17,14 @@ const URLS = import.meta.glob<string>('../../../../../assets/sfx/*.{ogg,wav}', {
 /** The playhead is told every 50 ms; what comes within this time is set going by the sound's own clock. */
 const AHEAD_SECONDS = 0.15;
 
-function planOf({ payload, map }: StageClip) {
+export const sfxUrl = (sound: string): string => URLS[FOLDER + sfxFileName(sound)]!;
+
+function planOf(clip: StageClip) {
+  const { payload, map } = clip;
   const cuts = new Map(payload.candidate?.segments?.map((cut) => [cut.id, cut]));
-  const pieces = map.spans.map(({ sourceStart, sourceEnd, rate = 1 }, index) => {
-    const id = map.ids[index] ?? '';
-    const { transitionIn, transitionLength, transitionSound } = cuts.get(parentSegmentId(id)) ?? {};
-    const durationSeconds = (sourceEnd - sourceStart) / rate;
-    return {
-      id,
-      startSeconds: sourceStart,
-      endSeconds: sourceEnd,
-      durationSeconds,
-      rate,
-      transitionIn,
-      transitionLength,
-      transitionSound,
-    };
+  const pieces = piecesOf(clip).map((piece) => {
+    const { transitionIn, transitionLength, transitionSound } = cuts.get(parentSegmentId(piece.id)) ?? {};
+    return { ...piece, transitionIn, transitionLength, transitionSound };
   });
   const speed = map.playbackSpeed;
   const cues = placeSfxCues(
@@ -63,7 +54,7 @@ export function createSoundEffects(): StageSound {
     buffers.set(sound, null);
     context ??= new AudioContext();
     try {
-      const file = await fetch(URLS[FOLDER + sfxFileName(sound)]!);
+      const file = await fetch(sfxUrl(sound));
       buffers.set(sound, await context.decodeAudioData(await file.arrayBuffer()));
     } catch {
       // The next edit asks again.
@@ -83,14 +74,11 @@ export function createSoundEffects(): StageSound {
       }
       if (!head.playing || head.jumps !== jumps) hush();
       jumps = head.jumps;
-      const open = editor.get().clip;
-      if (!head.playing || !context || !open) return;
+      if (!head.playing || !context) return;
       if (context.state === 'suspended') void context.resume();
 
-      const { sourceSeconds, segmentId } = momentAt(open, head.seconds);
-      const first = plan.pieces.findIndex(({ id }) => parentSegmentId(id) === segmentId);
-      const now = sourceToBodySeconds(sourceSeconds, plan.pieces, plan.map.playbackSpeed, first);
-      if (now === null) return;
+      const now = bodyMoment(plan.pieces, plan.map, head)?.seconds;
+      if (now === undefined) return;
       for (const cue of plan.cues) {
         const buffer = buffers.get(cue.sound);
         const wait = cue.atSeconds - now;

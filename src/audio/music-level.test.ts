@@ -1,0 +1,43 @@
+import { execFileSync } from 'node:child_process';
+import { expect, test } from 'vitest';
+import { buildBgmAudioFilter } from './audio-graph.ts';
+import { createLevelMeter, LEVEL_STEP_SECONDS } from './level-curve.ts';
+import { duckingGain, fadeGain } from './music-level.ts';
+
+const VOICE = "aevalsrc='0.2*sin(2*PI*300*t)*between(t,3,5)':s=48000:d=10";
+const MUSIC = "aevalsrc='0.5*sin(2*PI*6000*t)':s=48000:d=10";
+const ffmpeg = (...args: string[]) =>
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', VOICE, ...args, '-'], { maxBuffer: 2 ** 23 });
+
+test('the stage fades and ducks the music as the film does, within 2 dB', () => {
+  const meter = createLevelMeter();
+  meter.add(ffmpeg('-f', 's16le'));
+  const curve = { step: LEVEL_STEP_SECONDS, levels: meter.end() };
+  const mix = buildBgmAudioFilter(
+    1,
+    10,
+    { volume: 0.3, fade: true, ducking: true },
+    { voiceEnhancement: 'off' },
+  );
+  const graph = `${mix};[a]highpass=2000,highpass=2000[music]`;
+  const bytes = ffmpeg(
+    '-f',
+    'lavfi',
+    '-i',
+    MUSIC,
+    '-filter_complex',
+    graph,
+    '-map',
+    '[music]',
+    '-f',
+    'f32le',
+  );
+  const samples = new Float32Array(Uint8Array.from(bytes).buffer);
+
+  // Fading in, free, under the voice, coming back, free again, fading out.
+  for (const at of [0.5, 2.5, 4, 5.2, 7, 9]) {
+    const film = Math.max(...samples.subarray(at * 48000, at * 48000 + 480)) / (0.5 * 0.3);
+    const stage = fadeGain(at, 10, true) * duckingGain(curve, at, 1);
+    expect(Math.abs(20 * Math.log10(stage / film)), `at ${at} s`).toBeLessThan(2);
+  }
+});

@@ -1,0 +1,152 @@
+// Which music suits a clip.
+import type { MusicTrack, Tempo } from '#media/music/types.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { type Bgm, type Clip, clipSpeed, DEFAULT_BGM_VOLUME } from '#shared/project/project-types.ts';
+import { GENRE_WORDS, SUGGESTION_REASONS } from './ko-music.ts';
+
+const SUGGESTIONS = 3;
+/** Languages in which a character is about a syllable. */
+const COUNTED_BY_CHARACTER = ['ko', 'ja', 'zh'];
+/** A second of speech. */
+const PACES = { characters: { slow: 4.5, fast: 6.5 }, lines: { slow: 0.3, fast: 0.55 } };
+/** What plays well under any talk. */
+const PLAIN_GENRES = ['lofi', 'hiphop', 'acoustic', 'vlog', 'pop'];
+
+interface TimedLine {
+  start: number;
+  end: number;
+  text: string;
+}
+
+export interface ClipMusicChoice {
+  track: MusicTrack | null;
+  /** It suits better, but has to be fetched first. */
+  better: MusicTrack | null;
+}
+
+const isOffered = ({ source, hidden }: MusicTrack) => source === 'bundled' && !hidden;
+const isReady = ({ remote, cached }: MusicTrack) => !remote || cached === true;
+/** So that not every clip begins with the same track. */
+const rotationOf = (clipId: string) =>
+  [...clipId].reduce((sum, sign) => (sum * 31 + sign.codePointAt(0)!) >>> 0, 0);
+
+/** Changes the track alone: the clip keeps how its music is mixed. */
+export const musicCommand = (
+  clip: Pick<Clip, 'id' | 'design'>,
+  id: string,
+  mix?: Partial<Bgm>,
+): EditCommand => ({
+  type: 'set-design',
+  clipId: clip.id,
+  design: { bgm: { volume: DEFAULT_BGM_VOLUME, fade: true, ducking: true, ...clip.design.bgm, ...mix, id } },
+});
+
+/** What is said in a clip, each line as long as it is heard. */
+export const spokenLines = (clip: Clip): TimedLine[] =>
+  clip.segments.flatMap(({ captions, speed = clipSpeed(clip) }) =>
+    captions
+      .filter(({ excluded }) => !excluded)
+      .map(({ text, fromSeconds, toSeconds }) => ({
+        text,
+        start: fromSeconds / speed,
+        end: toSeconds / speed,
+      })),
+  );
+
+export const scriptOf = (clip: Clip) =>
+  spokenLines(clip)
+    .map(({ text }) => text)
+    .join(' ')
+    .trim();
+
+export function speechPace(lines: readonly TimedLine[], language = 'ko'): Tempo | null {
+  const kept = lines.filter(
+    ({ start, end, text }) => Number.isFinite(end - start) && end > start && text.trim(),
+  );
+  const spoken = kept.reduce((sum, { start, end }) => sum + end - start, 0);
+  if (spoken < 1) return null;
+  const byCharacter = COUNTED_BY_CHARACTER.includes(language.slice(0, 2));
+  const characters = kept.flatMap(({ text }) => [...text.replace(/[\s.,!?·…'"]/g, '')]);
+  const rate = (byCharacter ? characters : kept).length / spoken;
+  const { slow, fast } = byCharacter ? PACES.characters : PACES.lines;
+  return rate < slow ? 'slow' : rate > fast ? 'fast' : 'medium';
+}
+
+export function recommendMusicTracks(
+  tracks: readonly MusicTrack[],
+  { clipId, pace, clipSeconds }: { clipId: string; pace: Tempo | null; clipSeconds: number },
+  count = SUGGESTIONS,
+): { track: MusicTrack; why: string }[] {
+  const candidates = tracks.filter((track) => isOffered(track) && isReady(track));
+  const total = candidates.length;
+  return candidates
+    .map((track, index) => {
+      const suits = pace !== null && pace === track.tempo;
+      const lasts = clipSeconds > 0 && (track.seconds ?? 0) >= clipSeconds;
+      const reasons = [suits && SUGGESTION_REASONS[pace], lasts && SUGGESTION_REASONS.longEnough];
+      return {
+        track,
+        why: reasons.filter(Boolean).join(' · '),
+        score: (suits ? 2 : 0) + (lasts ? 1 : 0),
+        spot: (index - (rotationOf(clipId) % total) + total) % total,
+      };
+    })
+    .sort((a, b) => b.score - a.score || a.spot - b.spot)
+    .slice(0, count)
+    .map(({ track, why }) => ({ track, why }));
+}
+
+/** Best first: what the clip is about, then unobtrusive music at the pace of its speech. */
+function preferencesOf(clip: Clip, language?: string): ((track: MusicTrack) => boolean)[] {
+  const words = `${clip.title} ${clip.hook} ${scriptOf(clip)}`;
+  const pace = speechPace(spokenLines(clip), language);
+  const isPlain = ({ genre = '' }: MusicTrack) => PLAIN_GENRES.includes(genre);
+  return [
+    ...GENRE_WORDS.filter(([, cue]) => cue.test(words)).map(
+      ([genre]) =>
+        (track: MusicTrack) =>
+          track.genre === genre,
+    ),
+    (track) => isPlain(track) && track.tempo === pace,
+    isPlain,
+  ];
+}
+
+/** Another track for each clip, as far as suitable ones go. Each of a clip's `skips` moves it one track on. */
+export function assignClipMusic(
+  clips: readonly Clip[],
+  tracks: readonly MusicTrack[],
+  options: { skips?: Record<string, number>; chosen?: Record<string, string>; language?: string } = {},
+): Map<string, ClipMusicChoice> {
+  const usable = tracks.filter(isOffered);
+  const ready = usable.filter(isReady);
+  const taken = new Set<string | undefined>();
+  const free = (pool: MusicTrack[]) => pool.filter(({ id }) => !taken.has(id));
+
+  function choose(clip: Clip): ClipMusicChoice {
+    const skips = options.skips?.[clip.id] ?? 0;
+    const rotation = rotationOf(clip.id) + (Number.isInteger(skips) && skips > 0 ? skips : 0);
+    const pick = (pool: MusicTrack[]) => pool[rotation % pool.length] ?? null;
+    const chosen = free(ready).find(({ id }) => id === options.chosen?.[clip.id]);
+    if (chosen || ready.length === 0) return { track: chosen ?? null, better: null };
+
+    const [best = () => true, ...later] = preferencesOf(clip, options.language).filter((suits) =>
+      usable.some(suits),
+    );
+    const first = ready.filter(best);
+    if (free(first).length > 0) return { track: pick(free(first)), better: null };
+    const pools = [first, ...later.map((suits) => free(ready).filter(suits)), free(ready), ready];
+    return {
+      track: pick(pools.find((pool) => pool.length > 0)!),
+      better: pick(free(usable).filter((track) => !isReady(track) && best(track))),
+    };
+  }
+
+  return new Map(
+    clips.map((clip) => {
+      const choice = choose(clip);
+      taken.add(choice.track?.id).add(choice.better?.id);
+      return [clip.id, choice];
+    }),
+  );
+}

@@ -1,0 +1,48 @@
+// Music that the application chooses: for new clips, for all clips at once, and for a typed request.
+import { assignClipMusic, musicCommand } from '#editing/music/music-choice.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { type Clip, DEFAULT_BGM_VOLUME, type Project } from '#shared/project/project-types.ts';
+import type { IntentRunner, NewClipStep } from '#ui/places/steps.ts';
+import { MUSIC_TEXTS } from './ko-sound.ts';
+import { musicTaste, musicTracks } from './music-store.ts';
+
+const QUIET_VOLUME = 0.1;
+
+/** The clips that keep their music come first, so that the others get another. */
+function chooseFor({ clips, transcript }: Project, wanted: readonly Clip[], skip = 0) {
+  const keeping = clips.filter((clip) => clip.design.bgm && !wanted.includes(clip));
+  const choices = assignClipMusic([...keeping, ...wanted], musicTracks.get(), {
+    chosen: Object.fromEntries(keeping.map(({ id, design }) => [id, design.bgm!.id])),
+    skips: Object.fromEntries(wanted.map(({ id }) => [id, skip])),
+    language: transcript?.language,
+  });
+  return wanted.flatMap((clip) => {
+    const track = choices.get(clip.id)?.track;
+    return track ? { clip, track } : [];
+  });
+}
+
+export const musicForClips = (project: Project, clips: readonly Clip[], skip?: number): EditCommand[] =>
+  chooseFor(project, clips, skip).map(({ clip, track }) => musicCommand(clip, track.id));
+
+/** Music that came with the look stays. */
+export const musicStep: NewClipStep = {
+  async commands({ project, clipIds }) {
+    if (!musicTaste.get().auto) return [];
+    await musicTracks.reload();
+    const silent = project.clips.filter(({ id, design }) => clipIds.includes(id) && !design.bgm);
+    return musicForClips(project, silent);
+  },
+};
+
+/** A clip that has music gets another track. */
+export const addMusic: IntentRunner<'bgm-add'> = async ({ args }, { project, clip }) => {
+  await musicTracks.reload();
+  const { bgm } = clip.design;
+  const tracks = [0, 1].flatMap((skip) => chooseFor(project, [clip], skip)).map(({ track }) => track);
+  const track = tracks.find(({ id }) => id !== bgm?.id) ?? tracks[0];
+  if (!track) return { why: MUSIC_TEXTS.noTracks };
+  const now = bgm?.volume ?? DEFAULT_BGM_VOLUME;
+  const volume = args.size === 'small' ? Math.min(now, QUIET_VOLUME) : now;
+  return { commands: [musicCommand(clip, track.id, { volume })], line: MUSIC_TEXTS.put(track.label) };
+};

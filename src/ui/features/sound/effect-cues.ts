@@ -1,0 +1,41 @@
+// The clip's sound effects, for the panel and the lane.
+import { markerLanes, type TimelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { SFX_CATALOG } from '#media/sfx-catalog.ts';
+import { MAX_SFX } from '#shared/project/editor-limits.ts';
+import { newId, type SfxCue } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { lengthOf, momentAt, playhead } from '#ui/editor/playhead.ts';
+import { setDesign } from '#ui/features/looks/edit-look.ts';
+import { EFFECT_TEXTS } from './ko-sound.ts';
+
+/** At the clip's very end an effect would never be heard. */
+const LAST_SECONDS = 0.2;
+const ENTRIES = new Map(SFX_CATALOG.map((entry) => [entry.id, entry]));
+
+/** In the order of the axis. `outside`: its moment was cut away. */
+export function cuesOn(cues: readonly SfxCue[], axis: TimelineAxis) {
+  const markers = cues.map(({ id, at }, index) => ({ id: id ?? String(index), at }));
+  return markerLanes(markers, axis)
+    .map(({ id, lane, outside }, index) => {
+      const cue = cues[index]!;
+      const { label = cue.sound, seconds = 0 } = ENTRIES.get(cue.sound) ?? {};
+      return { id, cue, label, seconds, position: lane, outside };
+    })
+    .sort((a, b) => a.position - b.position);
+}
+
+export function addEffect(sound: string): void {
+  const clip = editor.get().clip!;
+  const { sfx = [] } = clip.design;
+  if (sfx.length >= MAX_SFX) {
+    editor.say(EFFECT_TEXTS.full(MAX_SFX), { tone: 'fail' });
+    return;
+  }
+  const { sourceSeconds } = momentAt(clip, Math.min(playhead.get().seconds, lengthOf(clip) - LAST_SECONDS));
+  setDesign({ sfx: [...sfx, { id: newId(), sound, at: sourceSeconds }] });
+}
+
+export function removeEffect(cue: SfxCue): void {
+  const sfx = editor.get().clip!.design.sfx?.filter((other) => other !== cue);
+  setDesign({ sfx: sfx?.length ? sfx : null });
+}

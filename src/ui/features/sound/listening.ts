@@ -1,0 +1,41 @@
+// The one track or effect that is tried out.
+import { playhead } from '#ui/editor/playhead.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { readTrack } from './music-store.ts';
+
+const VOLUME = 0.8;
+
+export const listening = createStore<{ id: string | null }>({ id: null });
+let player: HTMLAudioElement | null = null;
+
+export function stopListening(): void {
+  player?.pause();
+  if (player?.src) URL.revokeObjectURL(player.src);
+  player = null;
+  listening.set({ id: null });
+}
+
+/** Starts it, or stops it when it is the one that plays. What can't be played ends without a word. */
+export async function toggleListening(
+  id: string,
+  urlOf: () => Promise<string | undefined> | string,
+): Promise<void> {
+  const wasPlaying = listening.get().id === id;
+  stopListening();
+  if (wasPlaying) return;
+  playhead.pause();
+  const own = new Audio();
+  player = own;
+  listening.set({ id });
+  const end = () => player === own && stopListening();
+  const url = await urlOf();
+  if (!url) return void end();
+  if (player !== own) return URL.revokeObjectURL(url);
+  own.src = url;
+  own.volume = VOLUME;
+  own.onended = end;
+  await own.play().catch(end);
+}
+
+export const previewMusicTrack = (id: string) =>
+  toggleListening(id, async () => (await readTrack(id, true)).url);

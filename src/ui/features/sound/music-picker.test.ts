@@ -1,0 +1,31 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { MusicTrack } from '#media/music/types.ts';
+import { createMusicPicker } from './music-picker.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('only the latest pick becomes the music or shows its failure, and a failed one can be picked again', async () => {
+  const running = new Map<string, (answer: object) => void>();
+  const fetchBgm = vi.fn(({ id }) => new Promise((resolve) => running.set(id, resolve)));
+  vi.stubGlobal('qxDesktop', { shorts: { fetchBgm, onBgmProgress: () => () => {} } });
+  const onPick = vi.fn();
+  const { pickMusicTrack, state } = createMusicPicker(onPick);
+  const pick = (id: string) => pickMusicTrack({ id, remote: true } as MusicTrack);
+  const offline = { ok: false, reason: 'offline' };
+
+  const picks = ['a', 'b', 'c', 'c'].map(pick);
+  running.get('a')!({ ok: true });
+  running.get('b')!(offline);
+  await Promise.all(picks.slice(0, 2));
+  expect(state.get()).toEqual({ downloads: { c: 0 }, error: '' });
+  running.get('c')!(offline);
+  await Promise.all(picks);
+  expect(state.get().error).toContain('인터넷');
+
+  const again = pick('c');
+  running.get('c')!({ ok: true });
+  await again;
+  await pick('a');
+  expect(onPick.mock.calls).toEqual([['c'], ['a']]);
+  expect(fetchBgm).toHaveBeenCalledTimes(4);
+});

@@ -1,0 +1,94 @@
+// Picking a track, by hand or by the AI.
+import { musicCommand, scriptOf } from '#editing/music/music-choice.ts';
+import type { MusicTrack } from '#media/music/types.ts';
+import { asRecord } from '#shared/record.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { MUSIC_TEXTS } from './ko-sound.ts';
+import { listening, stopListening } from './listening.ts';
+import { musicTracks, noteRecent } from './music-store.ts';
+
+/** What the core lets through. */
+const AI_LIMITS = { tracks: 60, id: 80, label: 120, text: 6000 };
+
+export type MusicPicker = ReturnType<typeof createMusicPicker>;
+
+/** One for each panel. `onPick` hears of the latest pick alone, once its track can be used. */
+export function createMusicPicker(onPick: (id: string) => void) {
+  const state = createStore({ downloads: {} as Record<string, number | undefined>, error: '' });
+  const fetched = new Set<string>();
+  let latest: string | null = null;
+  const showRatio = (id: string, ratio?: number) =>
+    state.set({ downloads: { ...state.get().downloads, [id]: ratio } });
+
+  async function download(id: string): Promise<boolean> {
+    const { fetchBgm, onBgmProgress } = globalThis.qxDesktop!.shorts;
+    showRatio(id, 0);
+    const unsubscribe = onBgmProgress((report) => report.id === id && showRatio(id, report.ratio));
+    const answer = await fetchBgm({ id }).catch(() => ({ ok: false, reason: 'failed' }) as const);
+    unsubscribe();
+    showRatio(id);
+    if (answer.ok) {
+      fetched.add(id);
+      void musicTracks.reload();
+    } else if (latest === id) {
+      state.set({ error: answer.reason === 'offline' ? MUSIC_TEXTS.offline : MUSIC_TEXTS.fetchFailed });
+    }
+    return answer.ok;
+  }
+
+  return {
+    state,
+    async pickMusicTrack({ id, remote, cached }: MusicTrack): Promise<void> {
+      if (listening.get().id !== id) stopListening();
+      latest = id;
+      state.set({ error: '' });
+      if (remote && !cached && !fetched.has(id)) {
+        if (state.get().downloads[id] !== undefined || !(await download(id)) || latest !== id) return;
+      }
+      noteRecent(id);
+      onPick(id);
+    },
+    /** A download goes on in the core, but no longer becomes the clip's music. */
+    drop(): void {
+      latest = null;
+    },
+  };
+}
+
+/** Answers the note to show. */
+export async function askAiMusicPick(): Promise<Outcome | null> {
+  const { clip } = editor.get();
+  const text = clip ? scriptOf(clip).slice(0, AI_LIMITS.text) : '';
+  const tracks = musicTracks
+    .get()
+    .filter(({ id, source }) => source === 'bundled' && id.length <= AI_LIMITS.id)
+    .slice(0, AI_LIMITS.tracks)
+    .map(({ id, label, genre, mood, bpm }) => ({
+      id,
+      label: label.slice(0, AI_LIMITS.label),
+      genre,
+      mood,
+      bpm,
+    }));
+  if (!clip || !text || tracks.length === 0) return { text: MUSIC_TEXTS.aiInvalid, failed: true };
+
+  const request = { kind: 'bgm', text, language: 'ko', tracks };
+  const answer = asRecord(await globalThis.qxDesktop?.shorts.copy.generate(request).catch(() => null));
+  const { fit, trackId, reason } = (answer?.ok === true && asRecord(answer.result)) || {};
+  const why = typeof reason === 'string' ? reason.trim() : '';
+  if (fit === false) return { text: why ? `${MUSIC_TEXTS.aiUnfit} — ${why}` : MUSIC_TEXTS.aiUnfit };
+  const id = tracks.find((track) => track.id === trackId)?.id;
+  if (fit !== true || !id) return { text: reasonText(String(answer?.reason)), failed: true };
+
+  // The clip may have been changed or removed meanwhile.
+  const now = editor.get().project.clips.find((each) => each.id === clip.id);
+  if (!now) return null;
+  editor.dispatchAll(
+    [musicCommand(now, id), { type: 'set-clip-bgm-pick', clipId: clip.id, pick: { by: 'ai', id } }],
+    `ai-bgm:${clip.id}:${Date.now()}`,
+  );
+  return why ? { text: why } : null;
+}

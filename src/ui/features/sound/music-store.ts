@@ -1,0 +1,62 @@
+// The tracks that the core knows, and what the user likes of them.
+import type { MusicGenre } from '#media/music/bgm-genres.ts';
+import type { MusicTrack } from '#media/music/types.ts';
+import { rememberedChoices } from '#ui/editor/remembered-choices.ts';
+import { createListStore } from '#ui/kit/list-store.ts';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { createStore } from '#ui/kit/store.ts';
+
+const KEYS = { favorites: 'qx.music.favorites', recent: 'qx.music.recent', choices: 'qx.editor.choices' };
+const MAX_RECENT = 12;
+
+export const musicTracks = createListStore<MusicTrack>(() => ({
+  list: () => globalThis.qxDesktop?.shorts.listBgmTracks(),
+}));
+export const musicGenres = createListStore<MusicGenre>(() => ({
+  list: () => globalThis.qxDesktop?.shorts.listBgmGenres(),
+}));
+
+function keptIds(key: string): string[] {
+  const kept = readKept(key);
+  return Array.isArray(kept) ? kept.filter((id) => typeof id === 'string') : [];
+}
+
+export const musicTaste = createStore({
+  favorites: keptIds(KEYS.favorites),
+  /** The latest first. */
+  recent: keptIds(KEYS.recent),
+  /** New clips get music by themselves. */
+  auto: rememberedChoices(readKept(KEYS.choices)).bgmAuto === true,
+});
+
+export function toggleFavourite(id: string): void {
+  const before = musicTaste.get().favorites;
+  const favorites = before.includes(id) ? before.filter((other) => other !== id) : [...before, id];
+  musicTaste.set({ favorites });
+  writeKept(KEYS.favorites, favorites);
+}
+
+export function noteRecent(id: string): void {
+  const recent = [...new Set([id, ...musicTaste.get().recent])].slice(0, MAX_RECENT);
+  musicTaste.set({ recent });
+  writeKept(KEYS.recent, recent);
+}
+
+export function setAutoMusic(auto: boolean): void {
+  musicTaste.set({ auto });
+  writeKept(KEYS.choices, { ...rememberedChoices(readKept(KEYS.choices)), bgmAuto: auto });
+}
+
+/** The track that the stage can't play, and why. */
+export const unplayedMusic = createStore<{ id: string | null; why: 'gone' | 'unheard' | 'fetchFailed' }>({
+  id: null,
+  why: 'unheard',
+});
+
+/** The caller revokes the address. */
+export async function readTrack(id: string, preview: boolean): Promise<{ url?: string; reason?: string }> {
+  const answer = await globalThis.qxDesktop?.shorts.readBgm({ id, preview }).catch(() => null);
+  if (!answer?.ok) return { reason: answer?.reason };
+  const bytes = await fetch(`data:${answer.mime};base64,${answer.audioBase64}`);
+  return { url: URL.createObjectURL(await bytes.blob()) };
+}

@@ -1,0 +1,63 @@
+import { useEffect } from 'react';
+import { useEditor } from '#ui/editor/editor-store.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { designCommand, useDesign } from '#ui/features/looks/edit-look.ts';
+import { Segmented } from '#ui/kit/fields.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { EffectsView } from './effects-view.tsx';
+import { SOUND_TEXTS, soundSwitchesLabel } from './ko-sound.ts';
+import { stopListening } from './listening.ts';
+import { MusicView } from './music-view.tsx';
+import styles from './sound.module.css';
+import { PercentSlider } from './sound-controls.tsx';
+import { soundView } from './sound-view.ts';
+
+const KINDS = (['music', 'effects', 'source'] as const).map((value) => ({
+  value,
+  label: SOUND_TEXTS[value],
+}));
+
+export function SoundPanel() {
+  const kind = useStore(soundView, (view) => view.kind);
+  const clipId = useEditor(({ clip }) => clip?.id);
+  // What is tried out gives way to the clip, and ends with the panel.
+  useEffect(() => {
+    const leave = playhead.subscribe(() => playhead.get().playing && stopListening());
+    return () => {
+      leave();
+      stopListening();
+    };
+  }, []);
+  const show = (next: typeof kind) => {
+    stopListening();
+    soundView.set({ kind: next });
+  };
+  return (
+    <>
+      <div className={styles.kinds}>
+        <Segmented label={SOUND_TEXTS.kinds} value={kind} choices={KINDS} onChange={show} />
+      </div>
+      {kind === 'music' && <MusicView key={clipId} />}
+      {kind === 'effects' && <EffectsView />}
+      {kind === 'source' && <SourceSection />}
+    </>
+  );
+}
+
+function SourceSection() {
+  const design = useDesign();
+  const { sourceVolume = 1 } = design;
+  return (
+    <PanelSection title={SOUND_TEXTS.source} aside={soundSwitchesLabel(design)}>
+      <PercentSlider
+        label={SOUND_TEXTS.sourceVolume}
+        name="source-volume"
+        value={sourceVolume}
+        range={[0, 2, 0.05]}
+        commandFor={(volume) => designCommand({ sourceVolume: volume === 1 ? null : volume })}
+      />
+      {sourceVolume > 1 && <p className={styles.note}>{SOUND_TEXTS.overFull}</p>}
+    </PanelSection>
+  );
+}

@@ -1,0 +1,12 @@
+import { editor } from '#ui/editor/editor-store.ts';
+import { createStore } from '#ui/kit/store.ts';
+
+type SoundKind = 'music' | 'effects' | 'source';
+
+/** What the tab shows. */
+export const soundView = createStore<{ kind: SoundKind }>({ kind: 'music' });
+
+export function openSound(kind: SoundKind): void {
+  soundView.set({ kind });
+  editor.openTab('audio');
+}

@@ -1,0 +1,60 @@
+import { Music } from 'lucide-react';
+import type { Feature } from '#ui/places/feature.ts';
+import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
+
+const LANE_PX = 24;
+
+export const feature: Feature = {
+  tabs: [
+    {
+      id: 'audio',
+      order: 570,
+      name: '소리',
+      icon: Music,
+      aliases: ['배경음악', '음악', '브금', '효과음', '볼륨', 'bgm', 'music', 'sound'],
+      view: async () => (await import('./sound-panel.tsx')).SoundPanel,
+    },
+  ],
+  lanes: [
+    {
+      id: 'music',
+      order: 400,
+      name: '음악',
+      height: ({ clip }) => (clip?.design.bgm ? LANE_PX : 0),
+      view: async () => (await import('./sound-lanes.tsx')).MusicLane,
+    },
+    {
+      id: 'effects',
+      order: 410,
+      name: '효과음',
+      height: ({ clip }) => (clip?.design.sfx?.length ? LANE_PX : 0),
+      view: async () => (await import('./sound-lanes.tsx')).EffectLane,
+    },
+  ],
+  parts: [
+    {
+      id: 'auto-music',
+      order: 10,
+      slot: 'pick-foot',
+      view: async () => (await import('./auto-music-check.tsx')).AutoMusicCheck,
+    },
+  ],
+  sounds: [
+    { id: 'music', order: 200, load: async () => (await import('./stage-music.ts')).createStageMusic },
+  ],
+  intents: [
+    {
+      id: 'bgm-add',
+      order: 0,
+      tabs: ['audio'],
+      load: async () => (await import('./auto-music.ts')).addMusic,
+    },
+  ],
+  newClipSteps: [
+    {
+      id: 'music',
+      order: NEW_CLIP_ORDER.music,
+      load: async () => (await import('./auto-music.ts')).musicStep,
+    },
+  ],
+};

@@ -1,0 +1,111 @@
+// Plays the clip's music beside the source: repeated, faded and lowered under the voice as in the film.
+import { normalizeVoiceEnhancementMode } from '#audio/audio-graph.ts';
+import type { AudioLevels } from '#audio/level-curve.ts';
+import { duckingGain, fadeGain, voiceLift } from '#audio/music-level.ts';
+import { normalizeBgmSelection } from '#render/encode/sound-inputs.ts';
+import { bgmLevel } from '#shared/project/project-types.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
+import { stageVolumeMix } from '#ui/features/stage/beside/volume-mix.ts';
+import type { StageSound } from '#ui/places/stage-parts.ts';
+import { musicTracks, readTrack, unplayedMusic } from './music-store.ts';
+
+/** Farther off than this, the music is set right. Each correction is heard, so small ones are left. */
+const DRIFT_SECONDS = 0.4;
+const GLIDE_SECONDS = 0.02;
+
+/** The film's balance, and never louder than the film: a source that was turned down doesn't turn the music up. */
+function mixOf({ bgm: chosen, sourceVolume = 1 }: RenderPayload) {
+  const selection = normalizeBgmSelection(chosen);
+  if (!selection) return null;
+  const bgmVolume = bgmLevel(selection);
+  const { voice, bgm } = stageVolumeMix({ bgmVolume, sourceVolume });
+  const ceiling = Math.min(1, Math.max(sourceVolume, bgmVolume));
+  return { selection, voice: voice * ceiling, music: bgm * ceiling };
+}
+
+function createOutput(player: HTMLAudioElement) {
+  const context = new AudioContext();
+  const fader = new GainNode(context, { gain: 0 });
+  context.createMediaElementSource(player).connect(fader).connect(context.destination);
+  return { context, gain: fader.gain };
+}
+
+export function createStageMusic(): StageSound {
+  const player = new Audio();
+  player.loop = true;
+  let output: ReturnType<typeof createOutput> | null = null;
+  let loaded: { id: string } | null = null;
+  let voice: { videoPath: string; curve?: AudioLevels; lift: number } | null = null;
+  let jumps = -1;
+
+  const unload = () => {
+    player.pause();
+    URL.revokeObjectURL(player.src);
+    player.removeAttribute('src');
+    player.load();
+    loaded = null;
+    unplayedMusic.set({ id: null });
+  };
+  player.onerror = () => unplayedMusic.set({ id: loaded?.id ?? null, why: 'unheard' });
+
+  async function load(id: string): Promise<void> {
+    const asked = { id };
+    loaded = asked;
+    const { url, reason } = await readTrack(id, false);
+    const isListed = url !== undefined || (await musicTracks.reload()).some((track) => track.id === id);
+    if (loaded !== asked) URL.revokeObjectURL(url ?? '');
+    else if (url) player.src = url;
+    else unplayedMusic.set({ id, why: reason ? 'fetchFailed' : isListed ? 'unheard' : 'gone' });
+  }
+
+  function hear(videoPath: string): void {
+    const asked: NonNullable<typeof voice> = { videoPath, lift: 1 };
+    voice = asked;
+    globalThis.qxDesktop?.shorts.getAudioLevels({ videoPath }).then(
+      (curve) => curve?.levels && Object.assign(asked, { curve, lift: voiceLift(curve) }),
+      // A source without sound lowers nothing.
+      () => {},
+    );
+  }
+
+  return {
+    sourceVolume: (payload) => mixOf(payload)?.voice ?? null,
+
+    follow(clip, head) {
+      const { payload, map } = clip;
+      const mix = mixOf(payload);
+      if (loaded && loaded.id !== mix?.selection.id) unload();
+      if (!mix) return;
+      const { id, fade, ducking } = mix.selection;
+      if (!loaded) void load(id);
+      if (ducking && payload.videoPath && voice?.videoPath !== payload.videoPath) hear(payload.videoPath);
+      if (!head.playing) return player.pause();
+      const moment = bodyMoment(piecesOf(clip), map, head);
+      if (!moment || !(player.duration > 0)) return;
+
+      const isEvened = normalizeVoiceEnhancementMode(payload.audio?.voiceEnhancement) !== 'off';
+      const voiceGain = (payload.sourceVolume ?? 1) * (isEvened && voice ? voice.lift : 1);
+      const level =
+        mix.music *
+        fadeGain(moment.seconds, map.durationSeconds / map.playbackSpeed, fade) *
+        (ducking && voice?.curve ? duckingGain(voice.curve, moment.sourceSeconds, voiceGain) : 1);
+      output ??= createOutput(player);
+      if (output.context.state === 'suspended') void output.context.resume();
+      output.gain.setTargetAtTime(level, output.context.currentTime, GLIDE_SECONDS);
+
+      const wanted = moment.seconds % player.duration;
+      const off = Math.abs(player.currentTime - wanted);
+      const hasDrifted = !player.seeking && Math.min(off, player.duration - off) > DRIFT_SECONDS;
+      if (player.paused || head.jumps !== jumps || hasDrifted) player.currentTime = wanted;
+      jumps = head.jumps;
+      // A pause may come before it has started.
+      if (player.paused) player.play().catch(() => {});
+    },
+
+    end() {
+      unload();
+      void output?.context.close();
+    },
+  };
+}

@@ -1,0 +1,27 @@
+// Where the playhead is in the film's body, which lacks the pauses that the render trims.
+import { sourceToBodySeconds } from '#audio/sfx-mix.ts';
+import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
+import { parentSegmentId } from '#timing/segment-transitions.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { momentAt, type PlayheadState } from '#ui/editor/playhead.ts';
+import type { StageClip } from '#ui/places/stage-parts.ts';
+
+export function piecesOf({ map }: StageClip) {
+  return map.spans.map(({ sourceStart, sourceEnd, rate = 1 }, index) => ({
+    id: map.ids[index] ?? '',
+    startSeconds: sourceStart,
+    endSeconds: sourceEnd,
+    durationSeconds: (sourceEnd - sourceStart) / rate,
+    rate,
+  }));
+}
+
+/** Null at a moment that the film doesn't have. */
+export function bodyMoment(pieces: ReturnType<typeof piecesOf>, map: StageTimeMap, head: PlayheadState) {
+  const open = editor.get().clip;
+  if (!open) return null;
+  const { sourceSeconds, segmentId } = momentAt(open, head.seconds);
+  const first = pieces.findIndex(({ id }) => parentSegmentId(id) === segmentId);
+  const seconds = sourceToBodySeconds(sourceSeconds, pieces, map.playbackSpeed, first);
+  return seconds === null ? null : { seconds, sourceSeconds };
+}

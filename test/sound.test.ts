@@ -1,0 +1,119 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { Project } from '#shared/project/project-types.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import { newFolder, startApp } from './harness.ts';
+import { makeVideo, openEditor } from './sea-editor.ts';
+
+const soon = { timeout: 30_000 };
+
+declare global {
+  var heard: { player?: HTMLMediaElement; fader?: GainNode };
+}
+
+test('music and effects are picked in their tab and lie on their lanes; the stage plays the music and the film has it', async () => {
+  const saved = join(newFolder('sound'), 'saved');
+  const app = await startApp({ args: [`--qx-smoke-output-dir=${saved}`] });
+  const { page } = app;
+  const { keyboard, press, sees, picture, goTo } = handsOn(app);
+  await openEditor(
+    app,
+    makeVideo(join(saved, '..', 'sea.mp4'), '-preset', 'ultrafast'),
+    {
+      type: 'add-clip',
+      clipId: 'clip',
+      title: '바다',
+      segments: [{ id: 'cut', sourceStart: 1, sourceEnd: 9 }],
+    },
+    { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd' } },
+  );
+  await sizeWindow(app);
+  await page.evaluate(() => {
+    globalThis.heard = {};
+    const { connect } = AudioNode.prototype;
+    MediaElementAudioSourceNode.prototype.connect = function (
+      this: MediaElementAudioSourceNode,
+      fader: GainNode,
+    ) {
+      heard = { player: this.mediaElement, fader };
+      return Reflect.apply(connect, this, [fader]);
+    } as never;
+  });
+  const design = () =>
+    expect.poll(async () => {
+      const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
+      return (answer as { project: Project }).project.clips[0]!.design;
+    }, soon);
+
+  await keyboard.press('/');
+  await page.keyboard.type('배경음악 작게 넣어줘');
+  await keyboard.press('Enter');
+  await design().toMatchObject({ bgm: { volume: 0.1 } });
+
+  await press('소리', 'tab');
+  await page.locator('select[aria-label="장르"]').fill('disco');
+  await sees('2곡');
+  await press('롤러장 들어 보기');
+  await page.locator('[aria-label="모든 곡"] [aria-label="미러볼"]').click();
+  await page.locator('[data-lane-music] ::-p-text(미러볼)').wait();
+  await picture('browser');
+  await press('처음과 끝을 부드럽게', 'switch');
+  await press('말할 때 음악 줄이기', 'switch');
+  await design().toMatchObject({
+    bgm: { id: 'qx-disco-mirror-ball.ogg', volume: 0.1, fade: false, ducking: false },
+  });
+  await picture('music');
+
+  // From the playhead on, at the film's level, and no longer than the clip plays.
+  await goTo(3);
+  await press('재생');
+  await page.waitForFunction(
+    () => heard.player && heard.player.currentTime > 3 && Math.abs(heard.fader!.gain.value - 0.1) < 0.001,
+  );
+  expect(await page.evaluate(() => heard.player!.played.start(0))).toBeGreaterThan(2.9);
+  await page.waitForFunction(() => heard.player!.paused);
+
+  await press('효과음', 'radio');
+  await goTo(2);
+  await press('슝 넣기');
+  await goTo(5);
+  await press('휙휙 넣기');
+  await picture('effects');
+  await page.locator('[data-lane-effect] [aria-label="슝 빼기"]').click();
+  await design().toMatchObject({ sfx: [{ sound: 'swish-double', at: 6 }] });
+
+  await press('영상 소리', 'radio');
+  await page.focus('input[aria-label="소리 크기"]');
+  await keyboard.press('Home');
+  await design().toMatchObject({ sourceVolume: 0 });
+  await picture('source');
+
+  await press('영상 만들기');
+  const film = () => existsSync(saved) && readdirSync(saved).find((name) => /^[^.].*\.mp4$/.test(name));
+  await expect.poll(film, { timeout: 120_000 }).toBeTruthy();
+  await sees('다 만들었어요');
+  const rms = (path: string) => {
+    const bytes = execFileSync('ffmpeg', [
+      '-v',
+      'error',
+      '-ss',
+      '1',
+      '-t',
+      '3',
+      '-i',
+      path,
+      '-ar',
+      '8000',
+      '-f',
+      'f32le',
+      '-',
+    ]);
+    const samples = new Float32Array(Uint8Array.from(bytes).buffer);
+    return Math.sqrt(samples.reduce((sum, sample) => sum + sample ** 2, 0) / samples.length);
+  };
+  const level = rms(join(saved, film() as string)) / rms('assets/bgm/qx-disco-mirror-ball.ogg');
+  // Each of the film's limiters raises the whole sound by half a decibel.
+  expect(Math.abs(20 * Math.log10(level / 0.1))).toBeLessThan(1.5);
+});
