@@ -94,11 +94,13 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await picture('empty');
   await press('대본', 'tab');
   await drop(files, BESIDE_THE_STAGE);
-  await sees('글꼴 1개 · 보관함에 4개');
+  await sees('글꼴 1개 · 보관함에 5개 · 1개 못 넣음 — 그림, 영상, 음악, 글꼴 파일만');
   await sees('240×320');
   await sees('0:02 · 180×320');
   await picture('shelf');
 
+  await inRow('봄 노래', '들어 보기');
+  await inRow('봄 노래', '배경음으로');
   await inRow('Pretendard Thin', '제목 글꼴로');
   await inRow('Pretendard Thin', '자막 글꼴로');
   await inRow('영상', '앞에 붙이기');
@@ -121,6 +123,7 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await sees('넣었어요 · 화면에 1개');
   await picture('dropped on the stage');
   await expect.poll(design, soon).toMatchObject({
+    bgm: { id: 'user:봄 노래.mp3' },
     title: { fontFamily: 'Pretendard Thin' },
     captionFontFamily: 'Pretendard Thin',
     brand: { markPath: expect.stringContaining('brand-mark') },
@@ -139,7 +142,8 @@ test('dropped files land on the shelf, each is used from there, and the film sho
   await home();
   await goTo(1);
   const others = async () => (await distanceToFilm(page, createMediaProtocolUrl(film), 60 + 30)).others;
-  await expect.poll(others, soon).toBeLessThan(0.5);
+  // The edges of the thin letters differ a little; one disc in another colour would be 3.
+  await expect.poll(others, soon).toBeLessThan(1.5);
 
   await press('마무리', 'tab');
   if (process.platform === 'linux') {
