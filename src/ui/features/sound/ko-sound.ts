@@ -19,6 +19,7 @@ export const MUSIC_TEXTS = {
   ducking: '말할 때 음악 줄이기',
   gone: '이 음악 파일을 찾을 수 없어요. 다시 골라 주세요',
   unheard: '이 음악은 미리보기에서 들리지 않아요. 만든 영상에는 들어가요',
+  broken: '이 음악을 재생하지 못했어요. 파일을 확인해 주세요',
   suggested: '이 클립에 어울려요',
   everyClip: '모든 클립에 골라 넣기',
   everyClipDone: (count: number) => `클립 ${count}개에 음악을 넣었어요`,

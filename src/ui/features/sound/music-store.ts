@@ -48,7 +48,10 @@ export function setAutoMusic(auto: boolean): void {
 }
 
 /** The track that the stage can't play, and why. */
-export const unplayedMusic = createStore<{ id: string | null; why: 'gone' | 'unheard' | 'fetchFailed' }>({
+export const unplayedMusic = createStore<{
+  id: string | null;
+  why: 'gone' | 'unheard' | 'broken' | 'fetchFailed';
+}>({
   id: null,
   why: 'unheard',
 });

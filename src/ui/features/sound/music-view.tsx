@@ -71,7 +71,11 @@ function ChosenMusic({ bgm, label = bgm.id.replace(/^user:/, '') }: { bgm: Bgm; 
           onClick={() => setDesign({ bgm: null })}
         />
       </div>
-      {trouble && <OutcomeLine outcome={{ text: MUSIC_TEXTS[trouble], failed: trouble !== 'unheard' }} />}
+      {trouble === 'unheard' ? (
+        <p className={styles.note}>{MUSIC_TEXTS.unheard}</p>
+      ) : (
+        <OutcomeLine outcome={trouble && { text: MUSIC_TEXTS[trouble], failed: true }} />
+      )}
       <PercentSlider
         label={MUSIC_TEXTS.volume}
         name="music-volume"

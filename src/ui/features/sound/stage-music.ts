@@ -47,7 +47,7 @@ export function createStageMusic(): StageSound {
     loaded = null;
     unplayedMusic.set({ id: null });
   };
-  player.onerror = () => unplayedMusic.set({ id: loaded?.id ?? null, why: 'unheard' });
+  player.onerror = () => unplayedMusic.set({ id: loaded?.id ?? null, why: 'broken' });
 
   async function load(id: string): Promise<void> {
     const asked = { id };
