@@ -286,6 +286,20 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
+test('notices come under the window’s name, not the page’s address, and a click finds its own', async () => {
+  const { child, told, page, browser } = await start('notices');
+  await page.evaluate(() => Promise.all(['첫째', `'둘째"`].map((body) => bridge.invoke('notify', body))));
+  const helper = (await (await browser.waitForTarget((each) => each.url().endsWith('/worker.js'))).worker())!;
+  await expect
+    .poll(() => helper.evaluate('chrome.notifications.getAll()'), { timeout: 30_000 })
+    .toEqual({ 1: true, 2: true });
+  expect(await helper.evaluate('chrome.runtime.getManifest().name')).toBe('시험 창');
+  await helper.evaluate(`chrome.notifications.onClicked.dispatch('2')`);
+  expect(await told('notice-click')).toEqual([`'둘째"`]);
+  child.kill('SIGTERM');
+  await once(child, 'exit');
+});
+
 test('hidden windows draw and print behind a filter, and leave nothing running', async () => {
   const { child, page } = await start('third');
   const made = await page.evaluate(async () => {

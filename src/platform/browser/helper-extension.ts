@@ -4,33 +4,73 @@ import type { Browser, WebWorker } from 'puppeteer-core';
 
 const MANIFEST = {
   manifest_version: 3,
-  name: 'Window',
   version: '1',
+  permissions: ['notifications'],
   background: { service_worker: 'worker.js' },
 };
 
+export interface Notice {
+  id: number;
+  title: string;
+  body: string;
+}
+
+interface HelperOptions {
+  dir: string;
+  /** Notices name it as their sender. */
+  name: string;
+  onNoticeClick(id: number): void;
+}
+
+/** Runs in the page and answers its icon as the address of a PNG: a notice must have a picture, and takes no SVG. */
+export const ICON_SCRIPT = `(async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 160, height: 160 });
+  const icon = Object.assign(new Image(), { src: document.querySelector('link[rel=icon]')?.href ?? '' });
+  // A hidden page decodes nothing on request, but it still loads.
+  await new Promise((done) => (icon.onload = icon.onerror = done));
+  if (icon.naturalWidth) canvas.getContext('2d').drawImage(icon, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL();
+})()`;
+
 /**
- * Real page zoom and silence exist only for extensions. This one has no code of its own: the core sends the calls.
- * It is installed with the first call, which most runs never make.
+ * Real page zoom, silence and notices that don't name the page's address exist only for extensions. This one has no
+ * code of its own: the core sends the calls. It is installed with the first call, which most runs never make.
  */
-export function createHelperExtension(browser: Browser, dir: string) {
-  let worker: Promise<WebWorker> | null = null;
+export function createHelperExtension(browser: Browser, { dir, name, onNoticeClick }: HelperOptions) {
+  let installed: Promise<WebWorker> | null = null;
 
   async function install(): Promise<WebWorker> {
     await mkdir(dir, { recursive: true });
-    await writeFile(join(dir, 'manifest.json'), JSON.stringify(MANIFEST));
+    await writeFile(join(dir, 'manifest.json'), JSON.stringify({ ...MANIFEST, name }));
     await writeFile(join(dir, 'worker.js'), '');
     const id = await browser.installExtension(dir);
     const target = await browser.waitForTarget(
       (each) => each.type() === 'service_worker' && each.url().includes(id),
       { timeout: 5000 },
     );
-    return (await target.worker())!;
+    const worker = (await target.worker())!;
+    worker.client.on('Runtime.bindingCalled', ({ payload }) => onNoticeClick(Number(payload)));
+    await worker.client.send('Runtime.addBinding', { name: 'tellClick' });
+    return worker;
   }
 
-  /** Runs an expression with the window's own tab as `tab`. */
-  return async (expression: string): Promise<void> => {
-    worker ??= install();
-    await (await worker).evaluate(`chrome.tabs.query({}).then(([tab]) => ${expression})`);
+  async function run(script: string): Promise<void> {
+    installed ??= install();
+    await (await installed).evaluate(script);
+  }
+
+  return {
+    /** Runs an expression with the window's own tab as `tab`. */
+    onTab: (expression: string) => run(`chrome.tabs.query({}).then(([tab]) => ${expression})`),
+
+    /** The browser hands it to the system's notifier, and draws it itself only where there is none. */
+    notify: ({ id, title, body }: Notice, iconUrl: string) =>
+      run(`
+        self.onNoticeClick ??= (id) => {
+          chrome.notifications.clear(id);
+          tellClick(id);
+        };
+        chrome.notifications.onClicked.addListener(onNoticeClick);
+        chrome.notifications.create('${id}', ${JSON.stringify({ type: 'basic', title, message: body, iconUrl })})`),
   };
 }

@@ -120,6 +120,7 @@ export function createHiddenWindows({ appDir, start, server, answer }: HiddenWin
       focus: nothing,
       restore: nothing,
       enter: nothing,
+      showNotice: async () => {},
       gpu: async () => null,
       maximize: nothing,
       setFullScreen: nothing,

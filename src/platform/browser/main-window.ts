@@ -5,7 +5,7 @@ import type { WindowNews } from '../page/messages.ts';
 import type { PageServer } from '../server/page-server.ts';
 import type { Win, WindowOptions, WinEvents } from '../types.ts';
 import type { RunningBrowser } from './browser.ts';
-import { createHelperExtension } from './helper-extension.ts';
+import { createHelperExtension, ICON_SCRIPT, type Notice } from './helper-extension.ts';
 import { createPage, type OwnPage, type PageOptions, type Tab } from './page.ts';
 import { createPlacement, type WindowTab } from './placement.ts';
 import { filterRequests, type HostHook } from './request-filter.ts';
@@ -31,6 +31,7 @@ export interface OwnWindow extends Win {
   /** Asks the page alone. A window whose page objects comes forward, so that its question is seen. */
   pageAgrees(): Promise<boolean>;
   enter(state: 'normal' | 'minimized' | 'maximized'): void;
+  showNotice(notice: Notice): Promise<void>;
   gpu(): Promise<Protocol.SystemInfo.GPUInfo | null>;
   /** Resolves when nothing of the window is left. */
   readonly ended: Promise<void>;
@@ -102,7 +103,11 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     return {
       tab,
       browser,
-      helper: createHelperExtension(browser, join(options.profileDir, 'helper')),
+      helper: createHelperExtension(browser, {
+        dir: join(options.profileDir, 'helper'),
+        name: wanted.title,
+        onNoticeClick: (id) => options.hear({ kind: 'notice-click', id }, win),
+      }),
     };
   }
 
@@ -210,6 +215,14 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     ...placement.calls,
     isFocused: () => focused,
     enter: (state) => void placement.enter(state),
+    async showNotice(notice) {
+      try {
+        await (await started).helper.notify(notice, String(await page.run(ICON_SCRIPT)));
+      } catch {
+        // A browser that takes no extension still shows the page's own notices, under the page's address.
+        page.connection.send({ kind: 'notice', ...notice });
+      }
+    },
     gpu: async () => (await (await tab).browser.send('SystemInfo.getInfo')).gpu,
     on: events.on,
     get page() {
@@ -238,13 +251,15 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
       const { cssVisualViewport } = await session.send('Page.getLayoutMetrics');
       if (Math.abs((cssVisualViewport.zoom ?? 1) - factor) < 0.005) return;
       const { helper } = await started;
-      await helper(`chrome.tabs.setZoom(tab.id, ${factor})`).catch(() =>
-        session.send('Runtime.evaluate', { expression: `document.documentElement.style.zoom = ${factor}` }),
-      );
+      await helper
+        .onTab(`chrome.tabs.setZoom(tab.id, ${factor})`)
+        .catch(() =>
+          session.send('Runtime.evaluate', { expression: `document.documentElement.style.zoom = ${factor}` }),
+        );
     },
     async setMuted(_, on) {
       const { helper } = await started;
-      await helper(`chrome.tabs.update(tab.id, { muted: ${on} })`);
+      await helper.onTab(`chrome.tabs.update(tab.id, { muted: ${on} })`);
     },
   });
 

@@ -98,7 +98,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): Ow
     notify({ title, body }, onClick) {
       lastNotice += 1;
       notices.set(lastNotice, onClick);
-      mainWindow()?.page.connection.send({ kind: 'notice', id: lastNotice, title, body });
+      void mainWindow()?.showNotice({ id: lastNotice, title, body });
     },
     clickNotice: (id) => notices.get(id)?.(),
     raiseDialog: () => shownDialog?.abort(),
