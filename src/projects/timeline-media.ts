@@ -23,7 +23,7 @@ export interface TimelineMediaServices {
   projects: Pick<ProjectStore, 'dropIfGone'>;
   isTimelineSourceAllowed: VideoFiles['isTimelineSourceAllowed'];
   withHeavyMediaLock: HeavyLock['withHeavyLock'];
-  probe: Pick<MediaProbe, 'sourceMediaInfo' | 'placeSourceAspect'>;
+  probe: Pick<MediaProbe, 'sourceMediaInfo' | 'placeSourceAspect' | 'pictureEnd'>;
   resolveMediaBinary: ResolveMediaBinary;
   push: PushToWindows;
 }
@@ -49,6 +49,7 @@ export function createTimelineMedia(services: TimelineMediaServices): Handler<Ch
           aspect: await probe.placeSourceAspect(videoPath),
         };
       },
+      pictureEnd: () => probe.pictureEnd(videoPath),
       runFfmpeg: (args, listeners) => runProcess(resolveMediaBinary('ffmpeg'), args, listeners),
       spawnFfmpeg: (args, listeners) => captureProcessOutput(resolveMediaBinary('ffmpeg'), args, listeners),
       onProgress: wholePercents((progress) =>

@@ -49,6 +49,7 @@ function requestOf(name: string, durationSeconds: number, more: Partial<Timeline
     outDir: join(dir, 'project', 'timeline'),
     fingerprint: name,
     probe,
+    pictureEnd: async () => null,
     runFfmpeg,
     spawnFfmpeg: (args, listeners) => captureProcessOutput('ffmpeg', args, listeners),
     onProgress: (progress) => reports.push(progress),
@@ -135,6 +136,22 @@ it('adds the windows that are missing, and at last the rest of the source', asyn
   ]);
   expect(rest.peaks).toHaveLength(2600);
   expect(rest.peaks).not.toContain(-1);
+});
+
+it.each([
+  { ranges: undefined, sheets: 3 },
+  { ranges: [{ startSeconds: 0, endSeconds: 20 }], sheets: 1 },
+  { ranges: [{ startSeconds: 100, endSeconds: 110 }], sheets: 1 },
+])('holds a picture that ends before the sound (windows: $ranges)', async ({ ranges, sheets }) => {
+  const outDir = await mkdtemp(join(dir, 'held-'));
+  const { request } = requestOf('short.mp4', 130, { outDir, ranges, pictureEnd: async () => 3 });
+  const { sprites } = await prepareTimeline(request);
+  expect(sprites).toHaveLength(sheets);
+  for (const { file, startSeconds, count } of sprites) {
+    const thumbs = (await thumbsOn(join(outDir, file))).slice(0, count);
+    const seconds = thumbs.map((light) => Math.round((light / 1.164 - 4) / 20));
+    expect(seconds.map(Math.abs)).toEqual(thumbs.map((_, place) => Math.min(3, startSeconds + place)));
+  }
 });
 
 it('leaves nothing half-made behind when ffmpeg fails, and no folder of a removed project', async () => {

@@ -80,6 +80,8 @@ export interface TimelineRequest {
   ranges?: readonly TimelineRange[];
   /** Only asked when nothing is kept. `aspect`: the width over the height at which players show the picture. */
   probe(): Promise<{ durationSeconds: number | null; aspect: number | null }>;
+  /** When the picture ends, which may be long before the sound; null when the file doesn't tell. */
+  pictureEnd(): Promise<SourceSeconds | null>;
   runFfmpeg(args: readonly string[], listeners: { onStderr(text: string): void }): Promise<unknown>;
   /** Streams what ffmpeg writes to its output. Both runs fail when ffmpeg fails, with its own words. */
   spawnFfmpeg(args: readonly string[], listeners: { onStdout(chunk: Buffer): void }): Promise<unknown>;
@@ -253,7 +255,7 @@ async function write(outDir: string, timeline: MediaTimeline, peaks: number[]): 
 
 /** Of a window, or of the whole source when there is none. `report` gets the share that is done. */
 async function measure(
-  { videoPath, runFfmpeg, spawnFfmpeg }: TimelineRequest,
+  { videoPath, pictureEnd, runFfmpeg, spawnFfmpeg }: TimelineRequest,
   folder: string,
   thumbWidth: number,
   length: number,
@@ -263,7 +265,8 @@ async function measure(
   const shareOf = (done: number, all: number) => (all > 0 ? clamp(done / all, 0, 1) / 2 : 0);
 
   report('thumbs', 0);
-  await runFfmpeg(buildSpriteArgs(videoPath, folder, thumbWidth, window), {
+  const held = heldPicture(await pictureEnd(), window?.startSeconds ?? 0, length);
+  await runFfmpeg(buildSpriteArgs(videoPath, folder, thumbWidth, window, held), {
     onStderr(text) {
       const seconds = secondReached(text);
       if (seconds !== null) report('thumbs', shareOf(seconds, length));
@@ -322,17 +325,35 @@ const inputArgs = (videoPath: string, window: TimelineRange | null) => [
   videoPath,
 ];
 
+interface HeldPicture {
+  /** Whole seconds that are read ahead of the stretch, as a seek behind the last picture finds none. */
+  early: number;
+  thumbs: number;
+}
+
+/** On the stage and in the film the last picture stands until the sound ends. Null when no thumbnail lies behind it. */
+function heldPicture(end: SourceSeconds | null, start: SourceSeconds, length: number): HeldPicture | null {
+  const thumbs = Math.ceil(length);
+  if (end === null || end > start + thumbs - 1) return null;
+  return { early: clamp(Math.ceil(start - end) + 1, 0, Math.floor(start)), thumbs };
+}
+
 export function buildSpriteArgs(
   videoPath: string,
   folder: string,
   thumbWidth: number,
   window: TimelineRange | null,
+  held: HeldPicture | null = null,
 ): string[] {
-  // Rounding up takes the picture of the very second. By itself ffmpeg takes the one half a second later.
+  const read = window && held ? { ...window, startSeconds: window.startSeconds - held.early } : window;
   const filters = [
+    // The last picture has to last until a full second to be taken.
+    ...(held ? ['tpad=stop_mode=clone:stop_duration=1'] : []),
+    // Rounding up takes the picture of the very second. By itself ffmpeg takes the one half a second later.
     'fps=1:start_time=0:round=up',
     // What reads a JPEG takes its colours for BT.601.
     `scale=${thumbWidth}:${THUMB_HEIGHT}:out_color_matrix=bt601`,
+    ...(held ? heldFilters(held) : []),
     // ffmpeg's own progress begins only once a sheet is full, so each picture tells its second as it passes.
     'metadata=add:key=thumbnail:value=1',
     "metadata=print:direct=1:file='pipe\\:2'",
@@ -343,10 +364,16 @@ export function buildSpriteArgs(
     // Pictures on which no other depends are a third of the work and at most a few hundredths of a second away.
     ...['-skip_frame', 'noref'],
     // A fifth of the rest smooths block edges, which no thumbnail is large enough to show.
-    ...['-skip_loop_filter', 'all', ...inputArgs(videoPath, window)],
+    ...['-skip_loop_filter', 'all', ...inputArgs(videoPath, read)],
     ...['-an', '-vf', filters.join(','), '-q:v', '4', join(folder, 'sprite-%03d.jpg')],
   ];
 }
+
+const heldFilters = ({ early, thumbs }: HeldPicture) => [
+  `tpad=stop_mode=clone:stop=${early + thumbs}`,
+  `trim=start_frame=${early}:end_frame=${early + thumbs}`,
+  'setpts=N/TB',
+];
 
 export function buildWaveformArgs(videoPath: string, window: TimelineRange | null): string[] {
   return [
