@@ -1,6 +1,6 @@
 // The pauses of a clip as bands that can be switched off, and the edits that cut the others out.
 
-import { clamp } from '#shared/numbers.ts';
+import { clamp, fixedText } from '#shared/numbers.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { type CutSpan, cutSpans, spanLength } from '#shared/project/cut-times.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
@@ -110,6 +110,9 @@ export function pauseBands(
 
 /** What of a band can be cut. */
 export const bandCut = (band: PauseBand): SourceStretch | null => (band.loud ? (band.cut ?? null) : band);
+
+/** Null for a gap that is loud throughout: it has no quiet length to tell. */
+export const pauseLengthText = (seconds: number) => (seconds < 0.05 ? null : fixedText(seconds, 1));
 
 /** Bands that begin switched off: where something sounds, cutting is up to the user. */
 export const startsOff = (bands: readonly PauseBand[]): Set<string> =>

@@ -1,6 +1,5 @@
 import { Scissors } from 'lucide-react';
-import type { PauseBand } from '#editing/cuts/pause-batch.ts';
-import { fixedText } from '#shared/numbers.ts';
+import { type PauseBand, pauseLengthText } from '#editing/cuts/pause-batch.ts';
 import { PAUSE_TEXTS } from '#ui/features/timeline/ko-timeline.ts';
 import { classes } from '#ui/kit/classes.ts';
 import { SCRIPT_TEXTS } from './ko-script.ts';
@@ -20,7 +19,7 @@ export interface ScriptPausePillProps {
 /** A pause between two words: whether it goes with the others, and a way to cut just this one. */
 export function ScriptPausePill({ band, seconds, off, lockOf, onToggle, onShorten }: ScriptPausePillProps) {
   const lock = off ? lockOf(band) : null;
-  const length = fixedText(seconds, 1);
+  const length = pauseLengthText(seconds);
   return (
     <span className={classes(styles.pill, off && styles.off, lock && styles.locked)} data-band={band.key}>
       <button

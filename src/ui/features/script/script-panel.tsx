@@ -22,6 +22,7 @@ import { usePauses } from '#ui/editor/workspace-actions.ts';
 import { gesture, useCuts } from '#ui/features/timeline/timeline-store.ts';
 import { classes } from '#ui/kit/classes.ts';
 import { startDrag } from '#ui/kit/drag.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { useThrottled } from '#ui/kit/use-throttled.ts';
@@ -57,6 +58,7 @@ interface ScriptProps {
 
 const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
   const transcript = useEditor((state) => state.project.transcript);
+  const isSilent = useEditor((state) => state.project.source?.silent);
   const [query, setQuery] = useState('');
   const [place, setPlace] = useState(0);
   const { rows, found, open } = useScriptRows(clip, transcript, query);
@@ -154,6 +156,8 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
     event.stopPropagation();
   };
 
+  if (rows.length === 0 && isSilent)
+    return <PanelState kind="empty" title={reasonText('no-audio')} text={SCRIPT_TEXTS.silentNext} />;
   if (rows.length === 0 && !transcript)
     return (
       <PanelState

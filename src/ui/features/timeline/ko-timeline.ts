@@ -62,7 +62,7 @@ export const TRIM_TEXTS: {
 
 export const PAUSE_TEXTS = {
   all: '쉬는 곳',
-  band: (seconds: string) => `쉬는 곳 ${seconds}초`,
+  band: (seconds: string | null) => (seconds ? `쉬는 곳 ${seconds}초` : '소리가 나는 쉬는 곳'),
   on: '줄일 곳이에요. 누르면 그대로 둬요',
   off: '그대로 둘 곳이에요. 누르면 줄여요',
   loud: '쉬는 동안 소리가 나서 줄일 수 없어요',

@@ -1,6 +1,5 @@
-import type { PauseBand } from '#editing/cuts/pause-batch.ts';
+import { type PauseBand, pauseLengthText } from '#editing/cuts/pause-batch.ts';
 import type { SourceStretch } from '#editing/script/script-cuts.ts';
-import { fixedText } from '#shared/numbers.ts';
 import { classes } from '#ui/kit/classes.ts';
 import { PAUSE_TEXTS } from './ko-timeline.ts';
 import styles from './timeline.module.css';
@@ -72,7 +71,7 @@ export function PauseBandsRow({ bands, offKeys, zoom, place, onToggle, lockOf }:
           {...look}
           aria-pressed={!off}
           aria-disabled={lock !== null || undefined}
-          aria-label={PAUSE_TEXTS.band(fixedText(band.pauseSeconds, 1))}
+          aria-label={PAUSE_TEXTS.band(pauseLengthText(band.pauseSeconds))}
           title={lock ?? PAUSE_TEXTS[off ? 'off' : 'on']}
           onPointerDown={(event) => event.stopPropagation()}
           onClick={() => lock === null && onToggle(band.key)}
