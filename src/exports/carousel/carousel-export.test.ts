@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { channelRig } from '../testing/channel-rig.ts';
 import { type CarouselServices, registerCarouselExport } from './carousel-export.ts';
 
-const [CUT_OUT, BROKEN, STOPPED_AT] = [50, 60, 70];
+const [CUT_OUT, BROKEN, STOPPED_AT, FULL] = [50, 60, 70, 80];
 const REQUEST = { payload: { renderQuality: 'hd' }, aspect: '1:1', seconds: [1], title: '...' };
 
 function carouselRig(changes: Partial<CarouselServices> = {}) {
@@ -13,6 +13,7 @@ function carouselRig(changes: Partial<CarouselServices> = {}) {
   registerCarouselExport(rig.frame, {
     async renderFrame(payload, { atSourceSecond = 0 }) {
       if (atSourceSecond === BROKEN) throw new Error();
+      if (atSourceSecond === FULL) throw new Error('No space left on device');
       if (atSourceSecond === STOPPED_AT) await rig.ask('carousel:cancel');
       const framePath = join(cache, String(atSourceSecond));
       writeFileSync(framePath, `${atSourceSecond} ${JSON.stringify(payload)}`);
@@ -46,6 +47,7 @@ test.each([
   [[1, 2, BROKEN, 3], 'failed', 2],
   [[1, STOPPED_AT, 3], 'cancelled', 2],
   [[CUT_OUT], 'failed', 0],
+  [[1, FULL], 'disk', 1],
 ])('the scenes %j end as %s and leave only whole stills', async (seconds, reason, count) => {
   const { dir, save } = carouselRig();
   expect(await save({ seconds })).toMatchObject({ ok: false, reason, count });

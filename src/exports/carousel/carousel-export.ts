@@ -7,6 +7,7 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import { fitStem } from '#media/export-name.ts';
 import { placeFinishedFile } from '#media/place-file.ts';
 import type { FrameOptions } from '#render/stills/frame-scene.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
 import { asRecord } from '#shared/record.ts';
 import {
   CAROUSEL_ASPECTS,
@@ -130,8 +131,8 @@ export function registerCarouselExport(
         pushToAsker(event, 'qx:shorts:carousel:progress', { done: place + 1, total });
       }
       return made.length > 0 ? { ok: true, ...counts() } : { ok: false, reason: 'failed', ...counts() };
-    } catch {
-      return { ok: false, reason: 'failed', ...counts() };
+    } catch (error) {
+      return { ok: false, reason: errorFailCode(error) === 'space' ? 'disk' : 'failed', ...counts() };
     } finally {
       if (dir && made.length === 0) await rmdir(dir).catch(() => {});
       running = null;

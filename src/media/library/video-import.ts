@@ -4,11 +4,12 @@
  */
 import { createHash, randomBytes } from 'node:crypto';
 import { lstatSync, readdirSync, rmSync } from 'node:fs';
-import { type FileHandle, mkdir, open, rename, rm, stat } from 'node:fs/promises';
+import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileSize } from '#kit/file-facts.ts';
 import { hasLetters, readParts } from '#kit/read-parts.ts';
 import { failed } from '#shared/answer.ts';
+import { sourceFileStats } from '../source-path.ts';
 import { contentName, ENTRIES, extensionOf } from './file-kinds.ts';
 import type { HiddenList } from './hidden-list.ts';
 import { markAddedNow, slotOf } from './on-disk.ts';
@@ -123,8 +124,8 @@ export function createVideoImport(dir: string, hidden: HiddenList) {
   ): Promise<PreparedVideo | Refusal> {
     const extension = extensionOf(sourcePath);
     if (!ENTRIES.videos.extensions.includes(extension)) return failed('unsupported');
-    const stats = await stat(sourcePath).catch(() => null);
-    if (!stats?.isFile() || stats.size === 0) return failed('unreadable');
+    const stats = await sourceFileStats(sourcePath);
+    if (!stats || stats.size === 0) return failed('unreadable');
     if (stats.size > ENTRIES.videos.maxBytes) return failed('too-large');
 
     let reportedAt = Number.NEGATIVE_INFINITY;
