@@ -5,7 +5,7 @@ import { MAX_MOTION_LINES, MOTION_TEMPLATES, MOTION_THEME_IDS } from './catalogu
 import { times } from './kit/paths.ts';
 import { sampleLines } from './row.ts';
 import { MOTION_ROWS, motionRow } from './rows.ts';
-import { CASES, drawn, FRAMES } from './testing/cases.ts';
+import { CASES, drawn, FRAMES, INPUTS } from './testing/cases.ts';
 
 const cases = CASES.map((each) => [each.name, each] as const);
 
@@ -16,6 +16,14 @@ test('every template is drawn, and has a row with a name of its own', () => {
   expect(MOTION_ROWS.map(({ id }) => id)).toEqual(MOTION_TEMPLATES);
   const names = MOTION_ROWS.map(({ name }) => name);
   expect(names.filter((name, index) => names.indexOf(name) !== index)).toEqual([]);
+});
+
+test('no glide is lost behind another origin, of which only the first counts', () => {
+  const lateGlide = /\\org\(.*\\org\((-?\d{5}|-?\d+,-?\d{5})/;
+  const losing = CASES.filter(({ id, layer }) =>
+    drawn({ ...layer, ...INPUTS.numbers(id) }).events.some((event) => lateGlide.test(event)),
+  );
+  expect(losing.map(({ id }) => id)).toEqual([]);
 });
 
 /** Named values, and pairs of numbers under a title. */

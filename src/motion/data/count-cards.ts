@@ -212,7 +212,7 @@ export function counter(k: MotionKit): void {
   const p = panel(k, size, 1.5 * lp + 1.1 * np + 1.7 * size.pad);
   const top = p.top + p.pad;
   if (label) {
-    const tags = `\\org(0,0)${grow('y', 200, 480, 0.5)}`;
+    const tags = grow('y', 200, 480, 0.5);
     put(k, p, p.x0, top + 0.08 * lp, k.rrect(8 * U, 0.9 * lp, 4 * U), { color: p.accent, tags });
     say(k, p, p.x0 + 24 * U, top, label, lp, { color: p.look.sub, delay: 240 });
   }

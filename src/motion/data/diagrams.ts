@@ -30,7 +30,6 @@ import {
   shimmer,
   stroke,
   WHITE,
-  whole,
 } from '../style/index.ts';
 import { SAMPLES } from './ko-rows.ts';
 import { cutText, dot, fading, type Panel, panel, panelWidth, put, say, TITLE } from './panel.ts';
@@ -181,14 +180,15 @@ export function venn(k: MotionKit): void {
   const { cx, cy } = p;
   for (const [i, side] of [-1, 1].entries()) {
     const [x, color] = [cx + side * 0.31 * D, p.look.series[i]!];
+    // An event has one glide, so the circles don't take the card's.
     const slides = glide(k, { dx: side * 90 * U, delay: 300, dur: 560, over: 0.14, at: [x, cy] });
-    put(k, p, x, cy, k.disc(D), {
+    k.shape(x, cy, k.disc(D), {
       an: 5,
       color,
       alpha: '88',
       tags: appear(k, 300, 220, { fill: '88' }) + slides,
     });
-    put(k, p, x, cy, k.disc(D), hollow(k, color, 4 * U, riseTo(3, '00', 300, 220) + slides));
+    k.shape(x, cy, k.disc(D), hollow(k, color, 4 * U, riseTo(3, '00', 300, 220) + slides));
   }
 
   const px = infoFit(k, both, DATA.label, 0.5 * D, TRACKED);
@@ -238,7 +238,7 @@ export function timeline(k: MotionKit): void {
     put(k, p, x - 4 * U, yOf(0), rail, { color: p.accent, tags: grow('y', 380, reached, 0.8) });
   }
   const bandH = 0.78 * rowH;
-  const opens = whole`\\org(${p.left},${yOf(last)})${grow('x', reached + 80, reached + 420, 0.5)}`;
+  const opens = grow('x', reached + 80, reached + 420, 0.5);
   put(k, p, p.left + 0.45 * p.pad, yOf(last) - bandH / 2, k.rrect(p.w - 0.9 * p.pad, bandH, 0.3 * bandH), {
     color: p.accent,
     tags: appear(k, reached + 80, 260, { fill: 'C8' }) + opens,
@@ -247,6 +247,7 @@ export function timeline(k: MotionKit): void {
 
   for (const [i, { label }] of rows.entries()) {
     const [y, at, isCurrent] = [yOf(i), 380 + 220 * i, i === last];
+    // In place of the card's glide.
     const slides = glide(k, { dx: -30 * U, delay: at, dur: 440, at: [p.cx, y] });
     const color = isCurrent ? p.accent : ink;
     infoText(k, x - 40 * U, y, years[i]!, yp, {
@@ -254,7 +255,7 @@ export function timeline(k: MotionKit): void {
       font: 'title',
       color,
       delay: at,
-      tags: slides + p.move(),
+      tags: slides,
     });
     dot(k, p, [x, y], 38 * U, p.accent, at + 60);
     dot(k, p, [x, y], 16 * U, isCurrent ? WHITE : p.look.panel, at + 100);
@@ -264,11 +265,12 @@ export function timeline(k: MotionKit): void {
     }
     if (!label) continue;
     const font = isCurrent ? 'title' : 'body';
-    say(k, p, x + 44 * U, y, label, lp, {
+    infoText(k, x + 44 * U, y, label, lp, {
       an: 4,
       font,
       color: isCurrent ? ink : sub,
       delay: at + 60,
+      fade: 180,
       tags: slides,
     });
   }

@@ -2,7 +2,7 @@
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
-import { appear, barsAlong, blur, DATA, INFO, infoWidth, type Pair, WHITE, whole } from '../style/index.ts';
+import { appear, barsAlong, blur, DATA, INFO, infoWidth, type Pair, WHITE } from '../style/index.ts';
 import { bubble, drawLine } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import {
@@ -199,8 +199,8 @@ export function dots(k: MotionKit): void {
   ];
 
   plotGrid(k, p, left, p.y0, plotW, plotH);
-  const rises = whole`\\org(${left},${base})${grow('y', 160, 680, 0.45)}`;
-  put(k, p, left - 1.5 * U, p.y0, k.rrect(3 * U, plotH, 0), { color: p.look.grid, alpha: 'B0', tags: rises });
+  const rises = { an: 2, color: p.look.grid, alpha: 'B0', tags: grow('y', 160, 680, 0.45) };
+  put(k, p, left, base, k.rrect(3 * U, plotH, 0), rises);
   const axisNumber = (x: number, y: number, value: number, an: number) =>
     say(k, p, x, y, plainNumber(value), ap, { an, font: 'title', color: p.look.sub, delay: 300 });
   axisNumber(left - 14 * U, p.y0, maxY, 9);

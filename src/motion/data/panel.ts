@@ -18,7 +18,6 @@ import {
   infoWidth,
   type Pair,
   roomOf,
-  whole,
 } from '../style/index.ts';
 import { grow, popIn } from './pieces.ts';
 import { numberWidth, TRACKED } from './sizes.ts';
@@ -148,7 +147,7 @@ export function gridLine(
   put(k, p, x, y - t / 2, k.rrect(w, t, 0), {
     color: p.look.grid,
     alpha: strong ? 'B0' : p.look.gridA,
-    tags: whole`\\org(${x},${y})${grow('x', delay, delay + 520, 0.45)}`,
+    tags: grow('x', delay, delay + 520, 0.45),
   });
   k.entered(delay + 520);
 }
@@ -165,8 +164,10 @@ export function track(
   const { grid, light, lift } = p.look;
   const w = p.x1 - p.x0;
   put(k, p, p.x0, y, k.rrect(w, h, h / 2), fading(k, grid, light ? 'E8' : 'E0', delay - 100));
-  const bar = { dir: 'right', radius: h / 2, delay, dur, lift, tags: p.move() } as const;
-  gradBar(k, p.x0, y, Math.max(h, w * share), h, color, bar);
+  const length = Math.max(h, w * share);
+  // Round at its left end too, where square corners would stand out of the track.
+  const path = k.rrect(length, h, h / 2);
+  gradBar(k, p.x0, y, length, h, color, { dir: 'right', path, delay, dur, lift, tags: p.move() });
 }
 
 /** A colour mixed towards the card's. */

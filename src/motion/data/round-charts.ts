@@ -138,9 +138,9 @@ export function halfDonut(k: MotionKit): void {
   const p = panel(k, size, R + Math.max(30 * U + 1.6 * lp, marksAt + 36 * U) + 1.8 * size.pad);
   const ring = { cx: p.cx, cy: p.top + 1.2 * p.pad + R, R, t };
   const { cx, cy } = ring;
-  const faint = fading(k, p.look.grid, 'E0');
-  put(k, p, 0, 0, ringPath(k, ring, -90, 90), faint);
-  put(k, p, 0, 0, `${capAt(k, ring, -90)} ${capAt(k, ring, 90)}`, faint);
+  // One shape: two see-through ones would show where they overlap.
+  const rail = `${ringPath(k, ring, -90, 90)} ${capAt(k, ring, -90)} ${capAt(k, ring, 90)}`;
+  put(k, p, 0, 0, rail, fading(k, p.look.grid, 'E0'));
   sweepArc(k, p, ring, -90, -90 + 1.8 * percent, { ...FILLING, color: p.accent });
   const text = percentText(percent);
   const np = numberFit(k, [text], 132, 1.5 * (R - t));

@@ -128,21 +128,9 @@ export function graffiti(k: MotionKit): void {
     glow: { color: spray, width: 0.14, blur: 0.1, alpha: '68' },
     hard: { color: line, dx: 0.05, dy: 0.06 },
   };
-  for (const [index, row] of rows.entries()) {
-    const [delay, y, w] = [160 * index, rowY(index), trackedWidth(k, row, px)];
-    layered(k, X, y, row, px, look, {
-      motion:
-        scaleKeys(k, delay, 108, [[520, 100]]) +
-        breathe(k, delay + 1500, { period: 1700, amount: 2 }) +
-        leave(k),
-      delay,
-      fade: 120,
-      extra: tilt(y) + k.wipe(X - w / 2 - 0.3 * px, y - px, w + 0.6 * px, 2 * px, delay, 520),
-    });
-  }
 
   const across = (share: number) => X + (share - 0.5) * width;
-  // The drips begin inside the letters' outline.
+  // The drips begin behind the letters.
   const foot = Y + height / 2 - 0.32 * px;
   for (const [n, share] of [0.12, 0.37, 0.63, 0.88].entries()) {
     const w = (14 + 6 * (n % 2)) * U;
@@ -152,6 +140,20 @@ export function graffiti(k: MotionKit): void {
     k.shape(across(share) - w / 2, foot, drip(w, length), {
       color: face,
       tags: stroke(k, line, 4 * U) + drop(k, line, 3 * U, 4 * U) + tilt(Y) + runs + appear(k, at, 80),
+    });
+  }
+  for (const [index, row] of rows.entries()) {
+    const [delay, y, w] = [160 * index, rowY(index), trackedWidth(k, row, px)];
+    // The ends of a long tilted row lie well above and below its middle.
+    const reach = Math.max(px, 0.7 * px + 0.035 * w);
+    layered(k, X, y, row, px, look, {
+      motion:
+        scaleKeys(k, delay, 108, [[520, 100]]) +
+        breathe(k, delay + 1500, { period: 1700, amount: 2 }) +
+        leave(k),
+      delay,
+      fade: 120,
+      extra: tilt(y) + k.wipe(X - w / 2 - 0.3 * px, y - reach, w + 0.6 * px, 2 * reach, delay, 520),
     });
   }
   for (let n = 0; n < 8; n += 1) {

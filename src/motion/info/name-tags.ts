@@ -71,12 +71,12 @@ function nameBar(k: MotionKit): void {
   const [tx, middle] = [X + 36 * U, Y + h / 2];
   const bar = k.rrect(10 * U, h, 5 * U);
   const opening = org(X, middle) + grow('y', 0, 300, 0.5);
-  k.shape(X, middle, bar, { an: 4, color: onVideo(k), tags: opening + appear(k, 0, 60) });
   k.shape(X + 2 * U, middle + 4 * U, bar, {
     an: 4,
     color: BLACK,
     tags: blur(4 * U) + opening + appear(k, 0, 60, { fill: 'A0' }),
   });
+  k.shape(X, middle, bar, { an: 4, color: onVideo(k), tags: opening + appear(k, 0, 60) });
   writeName(tx, Y, {
     shade: true,
     delay: 160,

@@ -1,5 +1,6 @@
 /** Words on chips, blocks and bands. */
 
+import { roundTo } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
   appear,
@@ -60,15 +61,13 @@ export function chips(k: MotionKit): void {
     tag.replace(/^#?/, '#'),
   );
   const px = fitAll(k, tags, 82, roomRight(k) - 100 * k.U, { font: 'hand' });
-  const centres = flow(
-    k,
-    tags.map((tag) => infoWidth(tag, px) + 1.24 * px),
-    1.62 * px,
-    22 * k.U,
-  );
+  const [widths, gap] = [tags.map((tag) => infoWidth(tag, px) + 1.24 * px), 22 * k.U];
+  const centres = flow(k, widths, 1.62 * px, gap);
   for (const [i, tag] of tags.entries()) {
+    // The ends of a long chip keep to their half of the gap.
+    const angle = Math.min(4, roundTo((Math.atan(gap / widths[i]!) * 180) / Math.PI, 1));
     const nods = every(k, 1800, 900 + 150 * i, 5, (at) =>
-      thereAndBack(at, 300, tilt(i % 2 ? 4 : -4), 400, tilt(0)),
+      thereAndBack(at, 300, tilt(i % 2 ? angle : -angle), 400, tilt(0)),
     );
     pill(k, ...centres[i]!, tag, px, {
       fill: sceneLook(k).chips[i % 6]!,

@@ -313,8 +313,7 @@ export function hairline(
   delay: number,
 ): void {
   const t = Math.max(1, 2 * k.U);
-  const tags =
-    origin(x, y) + stretch(k, delay, delay + 420, 0.45) + appear(k, delay, 120, { fill: 'C8' }) + glide;
+  const tags = stretch(k, delay, delay + 420, 0.45) + appear(k, delay, 120, { fill: 'C8' }) + glide;
   k.shape(x, y - t / 2, k.rrect(w, t, 0), { color: look.hair, tags });
 }
 

@@ -131,6 +131,13 @@ describe('painters', () => {
     },
   );
 
+  test.each([
+    ['가을', '가을.'],
+    ['뭘까?', '뭘까?'],
+  ])('a magazine closes the title "%s" as "%s"', (title, closed) => {
+    expect(textsOf('intro-magazine', { lines: [title] }).map(({ text }) => text)).toContain(closed);
+  });
+
   test('the ticker scrolls 40 units a second, until its end is inside the frame', () => {
     const runOf = (to: number) => {
       const { head, x } = textsOf('intro-news', { to, x: 1 }).at(-1)!;

@@ -134,7 +134,8 @@ export function vignette(
   { color = BLACK, alpha = '40', delay = 0, fade = 260, band = 0.2, tags = '' } = {},
 ): void {
   const t = band * Math.min(k.W, k.H);
-  k.shape(0, 0, ringPath(k, k.W, k.H, t), {
+  // The band reaches out of the frame, or the blur would make its edge light again.
+  k.shape(-t, -t, ringPath(k, k.W + 2 * t, k.H + 2 * t, 2 * t), {
     color,
     tags: blur(0.55 * t) + appear(k, delay, fade, { fill: alpha }) + tags,
   });

@@ -103,7 +103,8 @@ export const magazine: Painter = (k, kind, box, key) => {
     },
     head: (row, d) => put(k, row, key, uncovered(row, d)),
     title(row, d) {
-      const fullStop = row === lastTitle ? [{ text: '.', tags: `\\1c${k.ass(key)}` }] : [];
+      const isOpen = row === lastTitle && !/[.?!…]$/.test(row.text);
+      const fullStop = isOpen ? [{ text: '.', tags: `\\1c${k.ass(key)}` }] : [];
       put(k, row, INK, uncovered(row, d), { text: [{ text: row.text }, ...fullStop] });
     },
     sub: slideIn(k, GREY, -30),
