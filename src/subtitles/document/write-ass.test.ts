@@ -48,6 +48,17 @@ test('a still shows its layers fully there, and none that are off', async () => 
   expect(Object.values(await write({ ...clip, freezeLayersAt: 9 })).join()).not.toContain('Dialogue');
 });
 
+test('an early still shows a motion with its final number, blurred alike at any size, and no unknown one', () => {
+  const motion = { ...place, id: 'm', kind: 'motion', theme: 'ink' } as const;
+  const stillOf = (template: string) =>
+    buildDocument({}, { layers: [{ ...motion, lines: ['987명'], template }], freezeLayersAt: 3.05 });
+  const { text, events } = stillOf('counter');
+  expect(text).toContain('LayoutResX: 1080\nLayoutResY: 1920');
+  const counts = events.filter((event) => event.includes('명'));
+  expect(counts.map((event) => event.replace(/^[^{]*|\{.*?\}/g, ''))).toEqual(['987명']);
+  expect(stillOf('no-such-motion').events).toEqual([]);
+});
+
 test('an effect plays behind the captions that hold an emphasised word, in the style that layers use', () => {
   const captions = [
     { startSeconds: 0, endSeconds: 2, text: '그냥 하는 말' },
