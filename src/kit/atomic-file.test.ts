@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { replaceFile, sweepTemporaryFiles } from './atomic-file.ts';
+import { replaceFile, sweepKilledCopies, sweepTemporaryFiles, temporaryPathOf } from './atomic-file.ts';
 import { createSerialQueue } from './serial-queue.ts';
 
 let dir: string;
@@ -37,6 +37,13 @@ test('writes that overlap never mix, and what killed ones left goes only beside 
     await writeFile(join(dir, name), '{');
   await sweepTemporaryFiles(dir);
   expect((await readdir(dir)).sort()).toEqual([...stays, 'store.json'].sort());
+});
+
+test("of the copies beside a file, only another run's are swept", async () => {
+  const stays = ['song.mp3', 'song.1.tmp', temporaryPathOf('song.mp3')];
+  for (const name of [...stays, 'song.mp3.1.0123456789ab.tmp']) await writeFile(join(dir, name), 'half');
+  await sweepKilledCopies(dir);
+  expect((await readdir(dir)).sort()).toEqual(stays.sort());
 });
 
 test('a queue keeps its order and survives a failing job', async () => {

@@ -13,6 +13,7 @@ export interface ReplaceOptions {
 /** Each write has a name of its own, so that two of them never meet. */
 export const temporaryPathOf = (path: string) =>
   `${path}.${process.pid}.${randomBytes(6).toString('hex')}.tmp`;
+const OWN_TEMPORARY = /\.(\d+)\.[0-9a-f]{12}\.tmp$/;
 /** Earlier versions left out some of the numbers. */
 const TEMPORARY = /^(.+\.json)\.(?:(\d+)\.(?:[0-9a-f]+\.)?)?tmp$/;
 
@@ -62,6 +63,14 @@ export async function sweepTemporaryFiles(dir: string): Promise<void> {
     if (!target || Number(pid) === process.pid) continue;
     const text = await readFile(join(dir, target), 'utf8').catch(() => '');
     if (isRecord(text)) await rm(join(dir, name)).catch(() => {});
+  }
+}
+
+/** Removes what killed copies have left in a folder. Their originals lie elsewhere, so nothing is lost. Never fails. */
+export async function sweepKilledCopies(dir: string): Promise<void> {
+  for (const name of await readdir(dir).catch(() => [])) {
+    const [, pid] = OWN_TEMPORARY.exec(name) ?? [];
+    if (pid && Number(pid) !== process.pid) await rm(join(dir, name)).catch(() => {});
   }
 }
 

@@ -1,10 +1,11 @@
 import { join } from 'node:path';
 import { createNarrationGate } from '#audio/narration-gate.ts';
+import { sweepKilledCopies } from '#kit/atomic-file.ts';
 import { createFetchAsset, type FetchAsset } from '#media/fetch-asset.ts';
 import { migrateLegacyBrandMarkDir } from '#media/library/brand-marks.ts';
 import { registerLibraryChannels } from '#media/library/library-channels.ts';
 import { createLibraryService, type LibraryPlugs } from '#media/library/library-service.ts';
-import type { AddLibraryFiles } from '#media/library/types.ts';
+import { type AddLibraryFiles, LIBRARY_KINDS } from '#media/library/types.ts';
 import { createUserAssets, type UserAssets } from '#media/library/user-assets.ts';
 import { createLibraryPaths } from '#media/library-paths.ts';
 import { createFrameDecoder } from '#media/pictures/anim-decode.ts';
@@ -82,6 +83,7 @@ export function buildLibrary(core: Core): Concern {
   async function sweep(): Promise<void> {
     const busy = writes.watchActivity();
     assets.sweepVideoTmp();
+    await Promise.all(LIBRARY_KINDS.map((kind) => sweepKilledCopies(assets.dirOf(kind))));
     await sweepConvertLeftovers(imageConvertTmpDir());
     // A folder without its project would make the sweep doubt.
     const orphans = (await slots.projectStore?.dropTimelineOrphans()) ?? [];
