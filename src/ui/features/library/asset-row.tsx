@@ -129,7 +129,7 @@ interface AssetRowProps {
 }
 
 export function AssetRow({ item, preview, marks, from }: AssetRowProps) {
-  const isPlaying = preview.playing === item.file;
+  const isPlaying = preview.isPlaying(item.file);
   const tools = (
     <>
       {item.kind === 'music' && (

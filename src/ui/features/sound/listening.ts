@@ -1,4 +1,5 @@
 // The one track or effect that is tried out.
+import { useEffect } from 'react';
 import { playhead } from '#ui/editor/playhead.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { readTrack } from './music-store.ts';
@@ -13,6 +14,17 @@ export function stopListening(): void {
   if (player?.src) URL.revokeObjectURL(player.src);
   player = null;
   listening.set({ id: null });
+}
+
+/** What is tried out gives way to the clip, and ends with the panel. */
+export function useListeningEnds(): void {
+  useEffect(() => {
+    const leave = playhead.subscribe(() => playhead.get().playing && stopListening());
+    return () => {
+      leave();
+      stopListening();
+    };
+  }, []);
 }
 
 /** Starts it, or stops it when it is the one that plays. What can't be played ends without a word. */

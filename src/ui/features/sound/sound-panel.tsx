@@ -1,13 +1,11 @@
-import { useEffect } from 'react';
 import { useEditor } from '#ui/editor/editor-store.ts';
-import { playhead } from '#ui/editor/playhead.ts';
 import { designCommand, useDesign } from '#ui/features/looks/edit-look.ts';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { EffectsView } from './effects-view.tsx';
 import { SOUND_TEXTS, soundSwitchesLabel } from './ko-sound.ts';
-import { stopListening } from './listening.ts';
+import { stopListening, useListeningEnds } from './listening.ts';
 import { MusicView } from './music-view.tsx';
 import styles from './sound.module.css';
 import { PercentSlider } from './sound-controls.tsx';
@@ -21,14 +19,7 @@ const KINDS = (['music', 'effects', 'source'] as const).map((value) => ({
 export function SoundPanel() {
   const kind = useStore(soundView, (view) => view.kind);
   const clipId = useEditor(({ clip }) => clip?.id);
-  // What is tried out gives way to the clip, and ends with the panel.
-  useEffect(() => {
-    const leave = playhead.subscribe(() => playhead.get().playing && stopListening());
-    return () => {
-      leave();
-      stopListening();
-    };
-  }, []);
+  useListeningEnds();
   const show = (next: typeof kind) => {
     stopListening();
     soundView.set({ kind: next });
