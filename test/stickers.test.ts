@@ -56,6 +56,8 @@ test('without a network the built-in pictures make a film, and with one the emoj
   await picture('before a background');
   await press('노을');
   await picture('background');
+  await press('소리', 'tab');
+  await page.locator('[aria-label="모든 곡"] [aria-label="미러볼"]').click();
   await press('요소', 'tab');
   await press('스티커');
   await picture('built-in');
@@ -97,6 +99,7 @@ test('without a network the built-in pictures make a film, and with one the emoj
   expect(project.clips[0]!.design).toMatchObject({
     layout: 'original-fit',
     background: { path: expect.stringMatching(/sunset\.png$/) },
+    bgm: { id: 'qx-disco-mirror-ball.ogg' },
     layers: [{}, { animated: { frames: 25 } }, {}, { animated: { fps: 25 } }],
   });
   const film = await filmOf(page, project, 'clip');

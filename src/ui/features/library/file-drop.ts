@@ -92,7 +92,7 @@ async function takeIn(files: readonly File[]): Promise<LibraryAddResult> {
 }
 
 export async function dropFilesOnEditor(files: readonly File[], point: Point | null): Promise<void> {
-  const { clip, project } = editor.get();
+  const { clip, project, tab } = editor.get();
   if (!clip) return;
   const target = { clipId: clip.id, at: playheadOutput(clip), point };
   const stopHearing = qxDesktop!.shorts.assets.onProgress((progress) => library.set({ progress }));
@@ -108,8 +108,11 @@ export async function dropFilesOnEditor(files: readonly File[], point: Point | n
   const isOpen = state.clip?.id === clip.id;
   const undo = editor.dispatchAll(plan.commands, `file-drop:${newId()}`) && isOpen;
   const placed = plan.commands.find((command) => command.type === 'add-layer');
-  if (placed && isOpen) openLayer(placed.layer.id);
-  else if (result.added.length > 0 && plan.commands.length === 0) editor.openTab('assets');
+  // A long video takes a while. Whoever has gone on working keeps the panel, and the field that they type in.
+  if (state.tab === tab && state.project.clips === project.clips) {
+    if (placed && isOpen) openLayer(placed.layer.id);
+    else if (result.added.length > 0 && plan.commands.length === 0) editor.openTab('assets');
+  }
   const text = dropSummary(plan, result, files.length > MAX_DROP_FILES);
   editor.say(text, {
     undo,

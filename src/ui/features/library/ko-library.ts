@@ -127,7 +127,7 @@ const ADD_REASONS: Record<string, string> = {
   'too-many-pixels': '그림이 너무 커요. 5천만 화소 아래로 줄여 주세요',
   'too-large-converted': '그림이 너무 무거워요. 더 작거나 짧은 것으로 해 주세요',
   'needs-mac': 'HEIC 사진은 JPEG로 저장해서 넣어 주세요',
-  unwritable: '저장하지 못했어요. 디스크에 자리가 있는지 확인해 주세요',
+  unwritable: '디스크에 자리가 있는지 확인해 주세요',
 };
 
 const addReasonText = (reason: string) => ADD_REASONS[reason] ?? reasonText(reason);
