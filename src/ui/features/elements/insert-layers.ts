@@ -27,6 +27,7 @@ import { aspectOf, layerHomeBox, layersOf, spanAt } from '#ui/editor/layer-actio
 import { nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
+import { intoView, stageView } from '#ui/editor/stage-view.ts';
 import { ELEMENT_TEXTS, RANK_TEXTS, TEXT_TEXTS } from './ko-elements.ts';
 import { panelView } from './panel-view.ts';
 
@@ -100,15 +101,13 @@ export function insertLayer(
   return layer;
 }
 
-const atHome = <New extends Layer>(layer: New, clip: Clip): New => ({
-  ...layer,
-  ...layerHomeBox(layer, aspectOf(clip)),
-});
+const atHome = <New extends Layer>(layer: New, clip: Clip): New =>
+  intoView({ ...layer, ...layerHomeBox(layer, aspectOf(clip)) }, aspectOf(clip), stageView());
 
 /** Without typed text the layer holds a sample, which waits to be typed over. */
 export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer>): void {
   const text = typed.trim() || TEXT_TEXTS.sample;
-  insertLayer((base, { design }) => {
+  insertLayer((base, clip) => {
     if (!typed.trim()) panelView.set({ typeInto: base.id });
     const plain: TextLayer = {
       ...base,
@@ -119,7 +118,8 @@ export function addTextLayer(typed: string, style?: TextLook & Partial<TextLayer
       size: DEFAULT_TEXT_SIZE,
       color: 'white',
     };
-    return withTextLook({ ...plain, ...newTextDefaults(design) }, style);
+    const styled = withTextLook({ ...plain, ...newTextDefaults(clip.design) }, style);
+    return intoView(styled, aspectOf(clip), stageView());
   });
 }
 

@@ -3,6 +3,7 @@ import type { LibraryAddResult } from '#media/library/types.ts';
 import { type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from '#ui/editor/editor-store.ts';
+import { assetUseCommands } from './asset-uses.ts';
 import { dropSummary, planDrop } from './file-drop.ts';
 import { libraryAddNotice } from './ko-library.ts';
 
@@ -50,6 +51,17 @@ test.each([
   editor.dispatchAll(plan.commands);
   const pictures = editor.get().clip!.design.layers?.filter((layer) => layer.kind === 'image') ?? [];
   expect(pictures.filter(({ x, w }) => x >= 0 && x + w <= 1)).toHaveLength(plan.counts.placed);
+});
+
+test.each([
+  ['the whole frame', { x: 0, y: 0, w: 1, h: 1 }, { x: 0.6, y: 0.14 }],
+  ['a band lower down', { x: 0, y: 0.5, w: 1, h: 0.25 }, { x: 0.6, y: 0.5294 }],
+  ['the left corner', { x: 0, y: 0, w: 0.25, h: 0.25 }, { x: 0, y: 0.14 }],
+])('a picture lands in sight when the stage shows %s', (_, view, place) => {
+  const clip = sampleProject.clips[0]!;
+  expect(assetUseCommands('layer', file('layers', 'a.png'), { clip, at: 0, view })).toMatchObject([
+    { layer: place },
+  ]);
 });
 
 const heic = { name: 'a.heic', reason: 'needs-mac' };

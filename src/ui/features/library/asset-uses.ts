@@ -1,5 +1,6 @@
 // What a file of the library can be in a clip, and the commands that make it so.
 import { musicCommand } from '#editing/music/music-choice.ts';
+import type { Box } from '#geometry/crop-framing.ts';
 import { userTrackId } from '#media/library/path-finder.ts';
 import { type AddedFile, type AssetItem, isImageKind } from '#media/library/types.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
@@ -17,6 +18,7 @@ import {
 import type { Point } from '#shared/render/caption-types.ts';
 import { aspectOf, layersOf, NEW_VIDEO_SECONDS, spanAt } from '#ui/editor/layer-actions.ts';
 import { defaultLayerRect, layerFrameRect, nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
+import { intoView } from '#ui/editor/stage-view.ts';
 import { captionFontPatch, titleFontPatch } from '#ui/features/fonts/font-use.ts';
 
 export type AssetUse =
@@ -31,6 +33,8 @@ export interface UseOptions {
   at: JoinedSeconds;
   /** Where a layer's middle is to be, in shares of the frame. */
   point?: Point;
+  /** What a zoomed stage shows of the frame. */
+  view?: Box;
 }
 
 export function usesOf({ kind, animated, family }: Usable): readonly AssetUse[] {
@@ -43,7 +47,7 @@ export function usesOf({ kind, animated, family }: Usable): readonly AssetUse[] 
 /** Height over width. */
 export const ratioOf = ({ width, height }: Usable) => (width && height ? height / width : undefined);
 
-function assetLayer(item: Usable, { clip, at, point }: UseOptions): Layer {
+function assetLayer(item: Usable, { clip, at, point, view }: UseOptions): Layer {
   const { path, animated, durationSeconds = NEW_VIDEO_SECONDS } = item;
   const [aspect, ratio] = [aspectOf(clip), ratioOf(item)];
   const kind = item.kind === 'videos' ? 'video' : 'image';
@@ -68,7 +72,7 @@ function assetLayer(item: Usable, { clip, at, point }: UseOptions): Layer {
     layer.x = roundTo(clamp(point.x - w / 2, 0, Math.max(0, 1 - w)), 3);
     layer.y = roundTo(clamp(point.y - h / 2, 0, Math.max(0, 1 - h)), 3);
   }
-  return nudgeNewLayer(layer, layersOf(clip), aspect, ratio);
+  return nudgeNewLayer(view ? intoView(layer, aspect, view, ratio) : layer, layersOf(clip), aspect, ratio);
 }
 
 /** None for a use that the item doesn't offer. A logo must lie among the logos already. */

@@ -1,23 +1,11 @@
 import { Lock, LockOpen } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { stageBounds } from '#ui/editor/stage-view.ts';
 import { IconButton } from '#ui/kit/button.tsx';
 import styles from './floating-toolbar.module.css';
 import { STAGE_TEXTS } from './ko-stage.ts';
 import { placeToolbarIn } from './stage-keys.ts';
 import { stageZoom } from './view/stage-zoom.ts';
-
-/** The part of the frame that the stage shows: a zoomed one reaches under the stage's head and the timeline. */
-export function stageBounds(frame: Element): DOMRect {
-  const own = frame.getBoundingClientRect();
-  const pane = frame.closest('[data-stage-pane]')?.getBoundingClientRect() ?? own;
-  const [left, top] = [Math.max(own.left, pane.left), Math.max(own.top, pane.top)];
-  return new DOMRect(
-    left,
-    top,
-    Math.min(own.right, pane.right) - left,
-    Math.min(own.bottom, pane.bottom) - top,
-  );
-}
 
 export interface FloatingToolbarProps {
   /** What it belongs to; while that is gone, the toolbar stays where it was. */

@@ -2,6 +2,7 @@ import type { AnimatedMeta } from '#media/animated-picture.ts';
 import type { ImageLayer } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { aspectOf, layerHomeBox } from '#ui/editor/layer-actions.ts';
+import { intoView, stageView } from '#ui/editor/stage-view.ts';
 import { insertLayer } from '#ui/features/elements/insert-layers.ts';
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { stickerFailure } from './ko-stickers.ts';
@@ -25,7 +26,7 @@ function insertPicture(path: string, ratio: number, animated?: AnimatedMeta): vo
       };
       const home = { ...layer, ...layerHomeBox(layer, aspectOf(clip)) };
       const w = ratio < FLAT_RATIO ? home.w * FLAT_WIDENING : home.w;
-      return { ...home, w, x: (1 - w) / 2 };
+      return intoView({ ...home, w, x: (1 - w) / 2 }, aspectOf(clip), stageView(), ratio);
     },
     { ratio },
   );

@@ -5,8 +5,8 @@ import type { Point } from '#shared/render/caption-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { spansWholeClip } from '#ui/editor/layer-actions.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
+import { stageView } from '#ui/editor/stage-view.ts';
 import { showEntered } from '#ui/features/elements/insert-layers.ts';
-import { stageBounds } from '#ui/features/stage/floating-toolbar.tsx';
 import { HAND_TEXTS, PASTE_TEXTS } from '../ko-layer-stage.ts';
 import { layerClipboard, NUDGES } from '../layer-controls.ts';
 import { pickLayer } from '../layer-gesture.ts';
@@ -38,24 +38,16 @@ function copy(): void {
   editor.say(HAND_TEXTS.copied);
 }
 
-function paste(frame: Element): void {
+function paste(): void {
   const { project, clip } = editor.get();
   const { copied } = layerClipboard.get();
   if (!clip || !copied) return;
-  const { left, top, width, height } = frame.getBoundingClientRect();
-  const seen = stageBounds(frame);
-  const view = {
-    x: (seen.x - left) / width,
-    y: (seen.y - top) / height,
-    w: seen.width / width,
-    h: seen.height / height,
-  };
   const pasted = pasteLayer(copied, {
     projectId: project.id,
     clip,
     at: playheadOutput(clip),
     id: newId(),
-    view,
+    view: stageView(),
   });
   if ('why' in pasted) editor.say(PASTE_TEXTS[pasted.why]);
   else if (editor.dispatch({ type: 'add-layer', clipId: clip.id, layer: pasted.layer })) {
@@ -65,8 +57,8 @@ function paste(frame: Element): void {
 }
 
 /** By the id of their control. */
-export const keyEdits = (frame: Element) => ({
+export const keyEdits = {
   ...Object.fromEntries(NUDGES.map(({ id, by }) => [id, () => nudge(by)])),
   copyLayer: copy,
-  pasteLayer: () => paste(frame),
-});
+  pasteLayer: paste,
+};

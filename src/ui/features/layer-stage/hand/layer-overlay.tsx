@@ -81,7 +81,7 @@ export function LayerOverlay({ live }: OverlayProps) {
   const shown = boxed.toSorted((one, other) => other.area - one.area);
   const picked = shown.find(({ layer }) => layer.id === pickedId);
 
-  useEffect(() => actions.provide(keyEdits(frame.current!)), []);
+  useEffect(() => actions.provide(keyEdits), []);
   const hasMotion = on.some(({ kind }) => kind === 'motion');
   useEffect(() => {
     if (hasMotion) prepareMotionRanges();

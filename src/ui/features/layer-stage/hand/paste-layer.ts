@@ -3,8 +3,8 @@ import type { JoinedSeconds } from '#shared/clocks.ts';
 import { joinedLength } from '#shared/project/cut-times.ts';
 import { type Clip, type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { aspectOf, layersOf, spanAt } from '#ui/editor/layer-actions.ts';
-import { layerFrameRect, nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
-import { layerShare } from './place-drag.ts';
+import { nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
+import { intoView } from '#ui/editor/stage-view.ts';
 
 export interface LayerClipboard {
   layer: Layer;
@@ -26,22 +26,6 @@ interface PasteTarget {
 
 const isCredit = (layer: Layer) => layer.kind === 'motion' && layer.template === 'source';
 
-/** A copy that would land out of sight comes to the middle of what is seen. */
-function intoView(layer: Layer, clip: Clip, view: Box): Layer {
-  const box = layerFrameRect(layer, aspectOf(clip));
-  const isSeen =
-    box.x <= view.x + view.w &&
-    view.x <= box.x + box.w &&
-    box.y <= view.y + view.h &&
-    view.y <= box.y + box.h;
-  if (isSeen) return layer;
-  return {
-    ...layer,
-    x: layerShare(layer.x + view.x + (view.w - box.w) / 2 - box.x),
-    y: layerShare(layer.y + view.y + (view.h - box.h) / 2 - box.y),
-  };
-}
-
 /** The copy begins at the playhead; one that spanned its clip spans this one, too. */
 export function pasteLayer(
   copied: LayerClipboard,
@@ -56,5 +40,7 @@ export function pasteLayer(
   if (layers.length >= MAX_LAYERS) return { why: 'full' };
   const copy = { ...layer, id, ...spanAt(clip, at, copied.spannedClip ? length : layer.to - layer.from) };
   const staysPut = isCredit(layer) || (layer.kind === 'blur' && copied.spannedClip);
-  return { layer: staysPut ? copy : nudgeNewLayer(intoView(copy, clip, view), layers, aspectOf(clip)) };
+  return {
+    layer: staysPut ? copy : nudgeNewLayer(intoView(copy, aspectOf(clip), view), layers, aspectOf(clip)),
+  };
 }
