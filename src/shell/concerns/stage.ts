@@ -4,7 +4,7 @@ import { createSourceOptions } from '#render/source-options.ts';
 import { createCaptionExportOffset } from '#subtitles/export-offset.ts';
 import { createCaptionRows } from '#subtitles/stage/caption-rows.ts';
 import { createStageBackdrop } from '#subtitles/stage/stage-backdrop.ts';
-import { createStageCaptions } from '#subtitles/stage/stage-captions.ts';
+import type { StageServices } from '#subtitles/stage/stage-captions.ts';
 import { registerStageChannels, type StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
@@ -13,16 +13,21 @@ function createStage(core: Core): StageChannelServices {
   const { renderer } = core.slots;
   if (!renderer) throw new Error('there is nothing to make plans with');
   const { getRenderFontsDir } = renderer;
+  const services: StageServices = {
+    ...renderer,
+    sourceOptions: createSourceOptions(core.mediaProbe),
+    stageTextWidthOf() {
+      const fontsDir = getRenderFontsDir();
+      return (family, text, size) => textWidthMeasurer(fontsDir, family)?.(text, size) ?? null;
+    },
+  };
   return {
     getRenderFontsDir,
-    computeStageCaptions: createStageCaptions({
-      ...renderer,
-      sourceOptions: createSourceOptions(core.mediaProbe),
-      stageTextWidthOf() {
-        const fontsDir = getRenderFontsDir();
-        return (family, text, size) => textWidthMeasurer(fontsDir, family)?.(text, size) ?? null;
-      },
-    }),
+    async computeStageCaptions(payload) {
+      // It measures motions, so it brings all of them along: not before an editor is open.
+      const { createStageCaptions } = await import('#subtitles/stage/stage-captions.ts');
+      return createStageCaptions(services)(payload);
+    },
     computeCaptionRows: createCaptionRows(renderer),
     computeStageBackdrop: createStageBackdrop(renderer.frames.renderShortPayloadToFrame),
     captionExportOffsetSeconds: createCaptionExportOffset({

@@ -1,4 +1,3 @@
-import { stickerAss } from '#layers/effects/sticker-frames.ts';
 import { bakeSticker } from '#media/emoji/bake-sticker.ts';
 import { animatedEmojiInUse, sweepAnimatedCache } from '#media/emoji/emoji-cache.ts';
 import type { EmojiStore } from '#media/emoji/emoji-store.ts';
@@ -22,7 +21,8 @@ export function buildStickers(core: Core): Concern {
         rootDir: getEmojiDir(),
         fetchAsset: library!.fetchAsset,
         convertAnimated: library!.prepareImage,
-        bakeSticker(id, workDir, outPath) {
+        async bakeSticker(id, workDir, outPath) {
+          const { stickerAss } = await import('#layers/effects/sticker-frames.ts');
           const ffmpegPath = core.resolveMediaBinary('ffmpeg');
           return bakeSticker({ ffmpegPath, run: runToClose, ass: stickerAss(id), workDir, outPath });
         },

@@ -2,7 +2,6 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CaptionRenderOptions, RenderCandidate } from '#shared/render/caption-types.ts';
-import { buildAssDocument } from './ass-document.ts';
 import type { DocumentServices } from './context.ts';
 
 export type WriteAssSubtitles = (
@@ -18,6 +17,8 @@ export type WriteAssSubtitles = (
 /** Answers where the document lies, or null when there is nothing to draw. */
 export function createAssWriter(services: DocumentServices): WriteAssSubtitles {
   return async (tempDir, candidate, durationOverride, layout, options) => {
+    // With every motion and effect behind it, it is a quarter of the core, and the start needs none of it.
+    const { buildAssDocument } = await import('./ass-document.ts');
     const { text, blendFiles } = buildAssDocument(candidate, durationOverride, layout, options, services);
     for (const file of blendFiles) await writeFile(join(tempDir, file.name), file.text);
     if (text === null) return null;
