@@ -25,6 +25,7 @@ const REQUESTS = `
 자막 안 보이게 해주세요 => caption-show off
 자막이 안 보여요 켜주세요 => caption-show on
 자막 노란색으로 크게 => caption-size up, ? decor
+정적 흐르는 부분 빼줘 => pause-cut
 자막 2배로 키워줘 => ? amount
 자막 배경 없애줘 => ?
 영어 자막 넣어줘 => ?
