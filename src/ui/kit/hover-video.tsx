@@ -23,6 +23,9 @@ function unload(video: HTMLVideoElement | null): void {
   video?.load();
 }
 
+/** The same function at every drawing: a new one would unload the video while it plays. */
+const unloadOnLeave = (video: HTMLVideoElement | null) => () => unload(video);
+
 const FILL: CSSProperties = { display: 'block', width: '100%', height: '100%', objectFit: 'cover' };
 
 /** A thumbnail that plays while the pointer is over it. */
@@ -59,15 +62,7 @@ export function HoverVideo({ src }: { src: string }) {
       onPointerLeave={() => setOver(false)}
     >
       {over ? (
-        <video
-          src={address}
-          style={FILL}
-          muted
-          loop
-          playsInline
-          autoPlay
-          ref={(video) => () => unload(video)}
-        />
+        <video src={address} style={FILL} muted loop playsInline autoPlay ref={unloadOnLeave} />
       ) : still ? (
         <img src={still} alt="" style={FILL} />
       ) : loading ? (

@@ -17,10 +17,15 @@ export interface CaptionPresetGridProps {
 export function CaptionPresetGrid({ presets, activeId, onPick }: CaptionPresetGridProps) {
   const presetOf = (id: CaptionPresetId) => presets.find((preset) => preset.id === id)!;
   const picture = (id: CaptionPresetId) => {
-    const { style, animation, text } = presetOf(id);
+    const { style, animation, text, color } = presetOf(id);
     return (
       <LookLoop src={`./looks/captions/${id}.webm#t=${SETTLED_SECONDS}`}>
-        <CaptionPresetSample style={style} animation={animation} color={text} />
+        <CaptionPresetSample
+          style={style}
+          animation={animation}
+          color={text}
+          design={{ captionAnimationColor: color }}
+        />
       </LookLoop>
     );
   };

@@ -1,12 +1,16 @@
 import { Plus } from 'lucide-react';
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { tidy } from '#editing/script/speech.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { MAX_CAPTION_CHARS } from '#shared/project/editor-limits.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { momentAt, playhead, usePlayhead } from '#ui/editor/playhead.ts';
 import { Button } from '#ui/kit/button.tsx';
+import { useStore } from '#ui/kit/store.ts';
 import { type CaptionAddBlock, captionAddSpot } from './caption-spot.ts';
+import { COVERED } from './chrome/chrome-layouts.ts';
+import { guidePrefs } from './chrome/guide-prefs.ts';
+import { useIsShort } from './chrome/stage-guides.tsx';
 import { CAPTION_BLOCK_TEXTS, STAGE_TEXTS } from './ko-stage.ts';
 import styles from './stage-texts.module.css';
 
@@ -19,6 +23,15 @@ export interface NewCaptionPlace {
 /** `place` is where the input was opened: the text belongs there, whatever is shown by now. */
 export type OnAddCaption = (text: string, place: NewCaptionPlace) => void;
 
+/** Above the band that a platform's texts cover, while that is shown. */
+function useAboveChrome(): CSSProperties | undefined {
+  const keepBottom = useStore(guidePrefs, ({ deadzone, platform }) =>
+    deadzone || platform !== 'none' ? COVERED[platform].bottom : null,
+  );
+  if (!useIsShort() || keepBottom === null) return undefined;
+  return { bottom: `calc(${(keepBottom * 100).toFixed(1)}% + 8px)` };
+}
+
 /** Offers a caption of one's own where none stands. It is drawn again with each new document, so it reads the clip. */
 export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
   const spot = usePlayhead((head): CaptionAddBlock | 'free' | null => {
@@ -29,6 +42,7 @@ export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
     return found && (found.block ?? 'free');
   });
   const [place, setPlace] = useState<NewCaptionPlace | null>(null);
+  const style = useAboveChrome();
   const pill = useRef<HTMLButtonElement>(null);
   const [refocus, setRefocus] = useState(false);
   useEffect(() => {
@@ -41,13 +55,14 @@ export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
       setPlace(null);
       setRefocus(again);
     };
-    return <CaptionAddInput place={place} onAdd={onAdd} onClose={close} />;
+    return <CaptionAddInput place={place} style={style} onAdd={onAdd} onClose={close} />;
   }
   if (!spot) return null;
   return (
     <Button
       ref={pill}
       className={styles.add}
+      style={style}
       data-caption-add
       icon={<Plus size={14} />}
       off={spot === 'free' ? null : CAPTION_BLOCK_TEXTS[spot]}
@@ -65,10 +80,12 @@ export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
 
 function CaptionAddInput({
   place,
+  style,
   onAdd,
   onClose,
 }: {
   place: NewCaptionPlace;
+  style: CSSProperties | undefined;
   onAdd: OnAddCaption;
   /** `refocus`: the keyboard goes back to the pill. */
   onClose: (refocus: boolean) => void;
@@ -106,6 +123,7 @@ function CaptionAddInput({
     <input
       ref={input}
       className={styles.newCaption}
+      style={style}
       data-caption-add-input
       aria-label={STAGE_TEXTS.newCaption}
       placeholder={STAGE_TEXTS.typeCaption}
