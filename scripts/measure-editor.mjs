@@ -59,12 +59,17 @@ const HANDS = {
     await page.locator('[data-cut]').click();
     const handle = await page.locator('[data-cut] [role="slider"]:last-of-type').waitHandle();
     const { x, y, width, height } = await handle.boundingBox();
-    const move = (by) => page.mouse.move(x + width / 2 - by, y + height / 2);
+    // In seconds: on a wider timeline the same pixels would rest at other words, and a snapped edge makes no edit.
+    const pxPerSecond = await page.$eval('[data-cut]', (block) => {
+      const [{ sourceStart, sourceEnd }] = window.editor.get().clip.segments;
+      return block.getBoundingClientRect().width / (sourceEnd - sourceStart);
+    });
+    const move = (seconds) => page.mouse.move(x + width / 2 - seconds * pxPerSecond, y + height / 2);
     await move(0);
     await page.mouse.down();
     let isOver = false;
     const moves = (async () => {
-      for (let step = 0; !isOver; step += 1) await move(80 + 70 * Math.sin(step / 20));
+      for (let step = 0; !isOver; step += 1) await move(1.3 + 1.15 * Math.sin(step / 20));
     })();
     return async () => {
       isOver = true;
@@ -123,11 +128,20 @@ if (process.argv[2] === 'guides') {
 }
 await page.goto(`${server.resolvedUrls.local[0]}editor.html`, { waitUntil: 'networkidle0' });
 await page.waitForFunction('window.editor?.get().clip');
+const session = await page.createCDPSession();
+await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+/** Of the page's own thread. On a busy machine it says more than the frames do. */
+async function busySeconds() {
+  const { metrics } = await session.send('Performance.getMetrics');
+  return metrics.find(({ name }) => name === 'TaskDuration').value;
+}
 for (const [name, action] of Object.entries(ACTIONS)) {
   const letGo = await HANDS[name]?.(page);
+  const before = await busySeconds();
   const result = await page.evaluate(`(${measure})(${action}, ${SECONDS})`);
+  const processorMs = Math.round(1000 * ((await busySeconds()) - before));
   await letGo?.();
-  console.log(name, JSON.stringify(result, null, 2));
+  console.log(name, JSON.stringify({ processorMs, ...result }, null, 2));
 }
 await browser.close();
 await server.close();

@@ -7,13 +7,13 @@ import { registered, useRegistered } from '#ui/places/register.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import { activity } from './activity.ts';
 import { createCaptionEdits } from './caption-edits.ts';
-import { editor } from './editor-store.ts';
+import { type EditorState, editor } from './editor-store.ts';
 import { keyLabel } from './keys.ts';
 import { OFF_TEXTS } from './ko-editor.ts';
 import { createMakeJobs } from './make-jobs.ts';
 import { controlName, controlWhy, type PaletteFacts } from './palette.ts';
 import { createPauses, type PauseState } from './pauses.ts';
-import { momentAt, playhead } from './playhead.ts';
+import { momentAt, type PlayheadState, playhead } from './playhead.ts';
 
 export const makeJobs = createMakeJobs({ editor, bridge: () => globalThis.qxDesktop });
 makeJobs.subscribe(() => activity.set({ isExporting: makeJobs.get().running !== null }));
@@ -29,9 +29,19 @@ export function usePauses<Part>(select: (state: PauseState) => Part): Part {
 const controlOf = (id: string) => registered('controls').find((control) => control.id === id);
 const provided = new Map<string, () => unknown>();
 
+let known: { state: EditorState; head: PlayheadState; facts: PaletteFacts } | undefined;
+
+/** Every tool that is shown asks at every edit and every frame. */
 function facts(): PaletteFacts {
-  const { project, clip, cutsLocked, history } = editor.get();
-  const { seconds, length, playing } = playhead.get();
+  const [state, head] = [editor.get(), playhead.get()];
+  if (known?.state !== state || known.head !== head) known = { state, head, facts: factsOf(state, head) };
+  return known.facts;
+}
+
+function factsOf(
+  { project, clip, cutsLocked, history }: EditorState,
+  { seconds, length, playing }: PlayheadState,
+): PaletteFacts {
   const moment = clip && momentAt(clip, seconds);
   return {
     project,

@@ -36,6 +36,8 @@ export function startDrag(
   let last: Omit<DragMove, 'deltaPx'> = event;
   let moved = false;
   let frame = 0;
+  // Once: measuring in every frame would lay the page out before all of the frame's changes are in.
+  const view = scroller.getBoundingClientRect();
 
   const tell = () => {
     const { clientX, clientY, shiftKey } = last;
@@ -43,15 +45,16 @@ export function startDrag(
     onMove({ deltaPx, clientX, clientY, shiftKey });
   };
   const scroll = () => {
-    const view = scroller.getBoundingClientRect();
     const [at, start, end, offset] =
       along === 'x'
         ? ([last.clientX, view.left, view.right, 'scrollLeft'] as const)
         : ([last.clientY, view.top, view.bottom, 'scrollTop'] as const);
     const over = Math.min(0, at - start - SIDE_PX) + Math.max(0, at - end + SIDE_PX);
-    const before = scroller[offset];
-    scroller[offset] += over * SCROLL_PX_PER_FRAME;
-    if (scroller[offset] !== before) tell();
+    if (over !== 0) {
+      const before = scroller[offset];
+      scroller[offset] += over * SCROLL_PX_PER_FRAME;
+      if (scroller[offset] !== before) tell();
+    }
     frame = requestAnimationFrame(scroll);
   };
   const move = (next: PointerEvent) => {

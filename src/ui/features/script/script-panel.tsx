@@ -107,16 +107,16 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
     playhead.pause();
     script.set({ pick: null, edit: { captionId, marked } });
   };
-  const onEdited = useCallback(
-    (captionId: string, next?: 1 | -1) => {
-      const at = parts.findIndex(({ caption }) => caption.captionId === captionId);
-      const line = next && parts[at + next];
-      script.set({ edit: line ? { captionId: line.caption.captionId } : null });
-      if (line) goToToken(parts, line.first);
-      else view.current?.focus({ preventScroll: true });
-    },
-    [parts],
-  );
+  const latestParts = useRef(parts);
+  latestParts.current = parts;
+  const onEdited = useCallback((captionId: string, next?: 1 | -1) => {
+    const parts = latestParts.current;
+    const at = parts.findIndex(({ caption }) => caption.captionId === captionId);
+    const line = next && parts[at + next];
+    script.set({ edit: line ? { captionId: line.caption.captionId } : null });
+    if (line) goToToken(parts, line.first);
+    else view.current?.focus({ preventScroll: true });
+  }, []);
 
   const onPointerDown = (event: PointerEvent<HTMLElement>) => {
     const pressed = tokenUnder(event.target);

@@ -30,7 +30,7 @@ export interface ScriptRowProps {
 }
 
 export const ScriptRowView = memo(function ScriptRowView(props: ScriptRowProps) {
-  const { row } = props;
+  const { row, ...shared } = props;
   const [isOver, setOver] = useState(false);
   const said = row.parts.filter((part) => part.kind === 'said');
   const isHeard = useStore(heard, ({ captionId }) =>
@@ -47,7 +47,13 @@ export const ScriptRowView = memo(function ScriptRowView(props: ScriptRowProps) 
       <p>
         {row.parts.map((part) =>
           part.kind === 'said' ? (
-            <Said key={part.caption.captionId} {...props} part={part} />
+            <Said
+              key={part.caption.captionId}
+              {...shared}
+              caption={part.caption}
+              first={part.first}
+              count={part.count}
+            />
           ) : (
             <Out key={`out-${part.words.from}`} {...props} part={part} />
           ),
@@ -88,8 +94,11 @@ function RowTools({ row, said, isHidden }: RowToolsProps) {
   );
 }
 
-function Said({ clipId, part, transcript, bands, query, onEdited }: ScriptRowProps & { part: SaidPart }) {
-  const { caption, first, count } = part;
+type SaidProps = Omit<ScriptRowProps, 'row'> & Pick<SaidPart, 'caption' | 'first' | 'count'>;
+
+/** A trim gives every row behind it another time, and leaves its words as they are. */
+const Said = memo(function Said(props: SaidProps) {
+  const { clipId, caption, first, count, transcript, bands, query, onEdited } = props;
   const { captionId } = caption;
   const picked = usePickedIn(first, count);
   const edit = useStore(script, ({ edit }) => (edit?.captionId === captionId ? edit : null));
@@ -97,7 +106,7 @@ function Said({ clipId, part, transcript, bands, query, onEdited }: ScriptRowPro
     const close = (next?: 1 | -1) => onEdited(captionId, next);
     return <LineField clipId={clipId} caption={caption} marked={edit.marked} onClose={close} />;
   }
-  const tokens = tokensOf(part, transcript);
+  const tokens = tokensOf(props, transcript);
   const hits = findWords(
     tokens.map(({ text }) => text),
     query,
@@ -122,7 +131,7 @@ function Said({ clipId, part, transcript, bands, query, onEdited }: ScriptRowPro
       </Fragment>
     );
   });
-}
+});
 
 function Pause({ band }: { band: PauseBand }) {
   const off = usePauses((state) => state.off.has(band.key));

@@ -83,7 +83,10 @@ function tokenCount(caption: Caption): number {
   return caption.wordEnd - caption.wordStart + 1;
 }
 
-export function tokensOf({ caption }: SaidPart, transcript: Transcript | undefined): ScriptToken[] {
+export function tokensOf(
+  { caption }: Pick<SaidPart, 'caption'>,
+  transcript: Transcript | undefined,
+): ScriptToken[] {
   if (!transcript || !hasWords(caption)) return [{ text: caption.text, words: null }];
   const { wordStart: from, wordEnd: to } = caption;
   const own = caption.editedByUser ? ownWords(caption) : null;

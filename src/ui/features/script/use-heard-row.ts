@@ -57,7 +57,6 @@ export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptio
     if (!isOpened.current && first >= 0 && !isSeen(first)) reveal(first);
     isOpened.current = true;
     const follow = () => {
-      if (gesture.get().trim && isLongClip(editor.get().clip)) return;
       const now = heard.get();
       const { jumps: next, playing } = playhead.get();
       moveWordMarker(view.current, marker.current, heardToken(parts), holder.current);
@@ -73,6 +72,17 @@ export function useHeardRow({ rows, parts, view, marker, reveal }: HeardRowOptio
       if (jumped) reveal(row);
       else if (playing && isSeen(rowOf(rows, before))) reveal(row, 'smooth');
     };
-    return heard.subscribe(follow);
+    let frame = 0;
+    const end = heard.subscribe(() => {
+      if (!gesture.get().trim) return follow();
+      if (isLongClip(editor.get().clip)) return;
+      // After the timeline has drawn the step, so that the page is laid out once for both.
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(follow);
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      end();
+    };
   }, [rows, parts, view, marker, reveal]);
 }

@@ -13,6 +13,7 @@ import {
   trimHintWord,
   trimKey,
 } from '#editing/cuts/trim-drag.ts';
+import { same } from '#shared/project/fields.ts';
 import { roundSeconds, type Segment } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { playhead, secondsOf } from '#ui/editor/playhead.ts';
@@ -81,6 +82,7 @@ export function createCutHandlers(facts: RefObject<GestureFacts>): CutHandlers {
     const zoom = { pxPerSecond: pxPerSecond / before.rate };
     const lengthOf = ({ axisStart, axisEnd }: AxisSpan) => axisEnd - axisStart;
     let changed = false;
+    let last: TrimAnswer | undefined;
     editor.pick({ cutId: cut.id, captionId: null, layerId: null, stagePick: null });
     playhead.pause();
 
@@ -88,6 +90,9 @@ export function createCutHandlers(facts: RefObject<GestureFacts>): CutHandlers {
       onMove({ deltaPx, shiftKey }) {
         const snap = facts.current.snap !== shiftKey;
         const answer = dragTrimEdge(cut, edge, deltaPx, zoom, bounds, candidates, { snap, sourceSeconds });
+        // An edge that has snapped or stopped stays for many moves of the pointer.
+        if (same(answer, last)) return;
+        last = answer;
         changed = sendTrim(cut, answer, view, changed) || changed;
         const now = editor.get().clip!;
         const span = spanOf(timelineAxis(now, view), cut.id)!;

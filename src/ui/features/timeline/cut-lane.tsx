@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react';
+import { memo, useCallback, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { AxisSpan, TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { bandCut, type PauseBand } from '#editing/cuts/pause-batch.ts';
@@ -128,7 +128,7 @@ function Pauses({ axis, scale }: { axis: TimelineAxis; scale: Scale }) {
 }
 
 /** How far pictures and sound are, while they are being made. */
-function Preparation() {
+const Preparation = memo(function Preparation() {
   const ready = useReadyShares();
   if (!ready) return null;
   return (
@@ -142,4 +142,4 @@ function Preparation() {
       ))}
     </div>
   );
-}
+});

@@ -21,11 +21,11 @@ export function HoverLine({ scroller, pxPerSecond, end }: HoverLineProps) {
       line.current!.hidden = true;
     };
     const follow = (event: PointerEvent) => {
+      if (event.buttons !== 0 || gesture.get().trim) return hide();
       const x = event.clientX - view.getBoundingClientRect().left + view.scrollLeft - TRACK_PAD_PX;
       const seconds = x / pxPerSecond;
       const isOnFlag = (event.target as Element).closest('[data-flag]') !== null;
-      if (isOnFlag || seconds < 0 || seconds > end || event.buttons !== 0 || gesture.get().trim)
-        return hide();
+      if (isOnFlag || seconds < 0 || seconds > end) return hide();
       const element = line.current!;
       element.hidden = false;
       element.style.transform = `translateX(${x}px)`;

@@ -2,6 +2,7 @@ import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState
 import type { TimelineAxis } from '#editing/cuts/clip-clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { fitZoom, type Zoom, zoomAround } from './timeline-layout.ts';
+import { gesture } from './timeline-store.ts';
 
 /** Room before the first cut and behind the last one. */
 export const TRACK_PAD_PX = 16;
@@ -34,13 +35,21 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
   const latest = useRef({ axis, sourceSeconds, zoom });
   latest.current = { axis, sourceSeconds, zoom };
 
-  const look = useCallback(() => {
-    const { scrollLeft, clientWidth, firstElementChild } = scroller.current!;
-    const left = scrollLeft - shiftOf(firstElementChild as HTMLElement);
+  /** Asking the element lays the page out, which every step of a trim would then do twice. */
+  const measured = useRef({ scrollLeft: 0, clientWidth: 0 });
+  const place = useCallback(() => {
+    const { scrollLeft, clientWidth } = measured.current;
+    const left = scrollLeft - shiftOf(scroller.current!.firstElementChild as HTMLElement);
     const from = Math.floor(left / WINDOW_STEP_PX - 1) * WINDOW_STEP_PX;
     const to = Math.ceil((left + clientWidth) / WINDOW_STEP_PX + 1) * WINDOW_STEP_PX;
     setView((before) => (before.from === from && before.to === to ? before : { from, to }));
   }, []);
+
+  const look = useCallback(() => {
+    const { scrollLeft, clientWidth } = scroller.current!;
+    measured.current = { scrollLeft, clientWidth };
+    place();
+  }, [place]);
 
   const go = useCallback((next: Zoom, scrollLeft: number) => {
     if (next.pxPerSecond === latest.current.zoom.pxPerSecond) scroller.current!.scrollLeft = scrollLeft;
@@ -79,6 +88,8 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
   // biome-ignore lint/correctness/useExhaustiveDependencies: another clip or another view is seen whole
   useLayoutEffect(() => showAll(), [clipId, axis.kind, showAll]);
   useLayoutEffect(() => {
+    // Meanwhile whatever scrolls tells of it by itself.
+    if (gesture.get().trim && scrollNext.current === null) return place();
     if (scrollNext.current !== null) scroller.current!.scrollLeft = scrollNext.current;
     scrollNext.current = null;
     look();
