@@ -40,19 +40,23 @@ execFileSync('ffmpeg', [
   video,
 ]);
 
-/** Prints the median of each side, after one round that warms both up. */
+const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
+
+/** The first round warms both sides up. They take turns at going first, and each round gives a ratio of its own. */
 async function compare(name, rounds, plain, ours) {
   const times = [[], []];
   for (let round = 0; round <= rounds; round += 1) {
-    for (const [side, work] of [plain, ours].entries()) {
+    for (const side of round % 2 ? [0, 1] : [1, 0]) {
       const start = performance.now();
-      await work();
-      if (round > 0) times[side].push(performance.now() - start);
+      // What runs in the page tells its own time: the way there by remote control is no part of it.
+      const told = await [plain, ours][side]();
+      if (round > 0) times[side].push(told?.ms ?? performance.now() - start);
     }
   }
-  const [base, own] = times.map((each) => each.sort((a, b) => a - b)[Math.floor(rounds / 2)]);
+  const [base, own] = times.map(median);
+  const ratio = median(times[1].map((time, round) => time / times[0][round]));
   console.log(
-    `${name}: ${own.toFixed(0)} ms against ${base.toFixed(0)} ms, ${(own / base).toFixed(2)} times (load ${loadavg()[0].toFixed(0)})`,
+    `${name}: ${own.toFixed(0)} ms against ${base.toFixed(0)} ms, ${ratio.toFixed(2)} times (load ${loadavg()[0].toFixed(0)})`,
   );
 }
 
@@ -60,9 +64,14 @@ const { page, quit } = await runApplication(data, `--qx-smoke-output-dir=${join(
 try {
   await compare(
     'list, as far as the page',
-    15,
+    41,
     async () => Promise.all(JSON.parse(await readFile(list, 'utf8')).entries.map(({ path }) => stat(path))),
-    () => page.evaluate(async () => void (await qxDesktop.shorts.library.list())),
+    () =>
+      page.evaluate(async () => {
+        const start = performance.now();
+        await qxDesktop.shorts.library.list();
+        return { ms: performance.now() - start };
+      }),
   );
   const { path: videoPath } = await page.evaluate(
     (path) => qxDesktop.shorts.inspectVideo({ videoPath: path }),
@@ -79,7 +88,7 @@ try {
   }));
   await compare(
     'batch',
-    5,
+    15,
     async () => {
       for (const item of items) await page.evaluate((payload) => qxDesktop.shorts.renderShort(payload), item);
     },

@@ -1,6 +1,8 @@
 /** What the library asks of the disk. Nothing here changes a file. */
+import { stat as statWithCallback } from 'node:fs';
 import { readdir, realpath, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
 import { fileExists } from '#kit/file-facts.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import type { FileState, ScanCandidate } from './requests.ts';
@@ -18,8 +20,11 @@ export async function formsOf(path: string): Promise<string[]> {
 export const isInsideAny = (path: string, folders: readonly string[]) =>
   folders.some((folder) => isPathInside(folder, path));
 
+/** Takes half the time of the one in `fs/promises`, which shows with a thousand rows. */
+const quickStat = promisify(statWithCallback);
+
 export async function fileStateOf(path: string): Promise<FileState> {
-  const info = await stat(path).catch(() => null);
+  const info = await quickStat(path).catch(() => null);
   if (info) return info.isFile() ? 'ok' : 'gone';
   const disk = DISK_ROOT.exec(resolve(path))?.[0];
   return disk && !(await fileExists(disk)) ? 'unmounted' : 'gone';

@@ -96,7 +96,8 @@ export function registerExportLibraryChannels(
       const fileState = row.overwritten ? 'overwritten' : await fileStateOf(row.path);
       if (fileState === 'ok') madeFiles.grant(row.path);
       const url = fileState === 'ok' ? createMediaProtocolUrl(row.path) : null;
-      return { ...row, fileState, url, marks: seenMarks && fingerprint ? seenMarks(fingerprint) : [] };
+      // The row comes last: fields behind a spread make each copy several times slower.
+      return { fileState, url, marks: seenMarks && fingerprint ? seenMarks(fingerprint) : [], ...row };
     };
     const items = await eachLimit(libraryView(read.entries), STATE_LANES, itemOf);
     return { ok: true, corrupt: read.corrupt, ledgerBroken: !seenMarks, items };

@@ -171,11 +171,11 @@ export function libraryView(entries: readonly ExportLibraryEntry[]): ViewRow[] {
       rows
         .sort((one, other) => oldestFirst(one, other) || compare(one.id, other.id))
         .map((row, place) => ({
-          ...row,
           group,
           version: place + 1,
           versions: rows.length,
           latest: place === rows.length - 1,
+          ...row,
         })),
     )
     .sort((one, other) => oldestFirst(other, one));
