@@ -82,22 +82,27 @@ test('a timeline names the frames that the film shows, and a saved cue stands wh
   expect(readFileSync(xml.readmePath!, 'utf8')).toContain('컷 3개 — 원본 위의 편집점(컷마다 빠르기 실음)');
 
   const items = XmlDocument.fromBuffer(readFileSync(xml.outputPath)).find('//video/track/clipitem');
-  const named = items.flatMap((item) => {
+  const cuts = items.map((item, place) => {
     const read = (path: string) => Number(item.get(path)?.content);
     const speed = read('.//parameter[parameterid="speed"]/value') / 100 || 1;
-    return Array.from({ length: read('end') - read('start') }, (_, step) =>
-      Math.round((read('in') + step) * speed),
-    );
+    const [from, to] = [read('in'), read('out')].map((frame) => Math.round(frame * speed));
+    const timed = `setpts=(PTS-STARTPTS)/${speed},fps=30000/1001,trim=end_frame=${read('end') - read('start')}`;
+    return `[0:v]trim=start_frame=${from}:end_frame=${to},${timed}[cut${place}];`;
   });
+  const recut = join(folder, 'recut.mp4');
+  const graph = `${cuts.join('')}[cut0][cut1][cut2]concat=n=3`;
+  ffmpeg('-i', videoPath, '-filter_complex', graph, '-preset', 'ultrafast', recut);
   const COVER_FRAMES = 36;
+  const FADE_IN_FRAMES = 9;
   const frames = greyFrames(film.outputPath);
-  const sourceFrames = greyFrames(videoPath);
-  const middle = (GREY.height / 2) * GREY.width + 2;
-  expect(Math.abs(frames.length - COVER_FRAMES - named.length)).toBeLessThanOrEqual(1);
-  for (const at of [10, 25, 35, 55, 65, 85])
-    expect(
-      Math.abs(frames[COVER_FRAMES + at]![middle]! - sourceFrames[named[at]!]![middle]!),
-    ).toBeLessThanOrEqual(4);
+  const shownBy = (frame: Buffer) => frame[(GREY.height / 2) * GREY.width + 2]!;
+  const ours = frames.slice(COVER_FRAMES).map(shownBy);
+  const theirs = greyFrames(recut).map(shownBy);
+  expect(Math.abs(ours.length - theirs.length)).toBeLessThanOrEqual(1);
+  // The film has 30 frames a second, so a cut may fall one frame apart.
+  const isShown = (grey: number, at: number) =>
+    ours.slice(Math.max(0, at - 1), at + 2).some((own) => Math.abs(own - grey) <= 3);
+  expect(theirs.filter((grey, at) => at >= FADE_IN_FRAMES && !isShown(grey, at))).toEqual([]);
 
   // The longer a cue's text, the more white there is at its middle.
   const { cues } = parseSubtitleFile(readFileSync(srt.outputPath, 'utf8'));
