@@ -1,4 +1,5 @@
 /** The end of a short's road: its place, the render, and all that follows a finished film. */
+import { dirname } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { pushToAsker } from '#bridge/push.ts';
@@ -13,6 +14,7 @@ import type { JobBoard } from '#shell/stores/job-board.ts';
 import type { FinishFilm } from './finish-film.ts';
 import type { FinishedFilms } from './notices.ts';
 import type { RenderShortAnswer, RenderShortOptions } from './requests.ts';
+import { savingInto } from './save-failure.ts';
 import type { SavePlaces } from './save-places.ts';
 
 export interface SingleExportServices {
@@ -42,7 +44,7 @@ export function createSingleExport(services: SingleExportServices) {
     if (!outputPath) return { canceled: true };
 
     const job = { kind: 'render', projectId: isValidId(projectId) ? projectId : null, phase: '1/1' } as const;
-    const result = await jobBoard.track<RenderResult>(
+    const rendering = jobBoard.track<RenderResult>(
       job,
       (id) =>
         renderShortPayloadToFile(payload, outputPath, {
@@ -54,6 +56,7 @@ export function createSingleExport(services: SingleExportServices) {
         }),
       () => ({ ok: true }),
     );
+    const result = await savingInto(dirname(outputPath), rendering);
     const label = await finishFilm({ outputPath, payload, meta: library, result });
     services.showShortsRenderNotification({ outputPath });
     return { canceled: false, ...result, outputUrl: createMediaProtocolUrl(outputPath), ...label };

@@ -1,13 +1,15 @@
 /** Timelines, subtitles and notes in the user's folders: each is there whole or not at all. */
 import { randomUUID } from 'node:crypto';
 import { rm, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { replaceTempPath } from '#media/replace-export.ts';
+import { savingInto } from './save-failure.ts';
 
 const MAX_NUMBER = 999;
 
 export const writeTextFile = (path: string, text: string) =>
-  replaceFile(path, text, { temporaryPath: replaceTempPath(path, randomUUID()) });
+  savingInto(dirname(path), replaceFile(path, text, { temporaryPath: replaceTempPath(path, randomUUID()) }));
 
 /** Never replaces a file: `pathWith` is asked with "", then "-2", "-3" and so on. Answers the path that was free. */
 export async function writeNewBeside(pathWith: (number: string) => string, text: string): Promise<string> {

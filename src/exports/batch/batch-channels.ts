@@ -8,13 +8,13 @@ import { isValidId } from '#shared/ids.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { JobEnd } from '#shell/stores/job-board.ts';
+import { requireFolder, savingInto } from '../save-failure.ts';
 import type { SingleExportServices } from '../single-export.ts';
 import { type BatchStop, fileNumber, runBatchItems } from './batch-render.ts';
-import { type ExportFolderStore, isUsableFolder } from './export-folder-store.ts';
+import type { ExportFolderStore } from './export-folder-store.ts';
 import type { BatchRequest, BatchResult } from './requests.ts';
 
 const NO_ITEMS_TEXT = '렌더링할 쇼츠 편집안을 선택해 주세요.';
-const NO_FOLDER_TEXT = '저장할 폴더가 없어졌거나 쓸 수 없어요. 폴더를 바꿔 주세요';
 const MAX_LOGGED = 2000;
 
 export interface BatchServices extends Omit<SingleExportServices, 'savePlaces'> {
@@ -56,30 +56,23 @@ export function registerBatchChannels(
     const count = items.length;
     const runKey = Number.isSafeInteger(request.runKey) ? (request.runKey as number) : null;
 
-    const requireFolder = async () => {
-      if (!(await isUsableFolder(folder))) throw new Error(NO_FOLDER_TEXT);
-    };
-
     const makeOne = async (row: string, payload: RenderPayload, index: number): Promise<BatchResult> => {
-      await requireFolder();
+      await requireFolder(folder);
       const { id: candidateId, title } = payload.candidate ?? {};
       const stem = sanitizeFileName(title || `short-${index + 1}`);
       const number = String(fileNumber(request.numbers, index)).padStart(2, '0');
       const outputPath = await getUniqueOutputPath(folder, `${number}-${stem}.mp4`, { exists: fileExists });
       const percentOf = (own: number) => Math.floor((index * 100 + own) / count);
       jobBoard.progress(row, { phase: `${index + 1}/${count}`, percent: percentOf(0) });
-      const result = await renderShortPayloadToFile(payload, outputPath, {
+      const rendering = renderShortPayloadToFile(payload, outputPath, {
         dropTempDir: true,
         onProgress(progress) {
           const percent = percentOf(progress.percent);
           jobBoard.progress(row, { percent });
           pushToAsker(event, 'qx:shorts:render-progress', { ...progress, percent, index, count, runKey });
         },
-      }).catch(async (error: unknown) => {
-        // A disk that was pulled during the render is the better reason.
-        await requireFolder();
-        throw error;
       });
+      const result = await savingInto(folder, rendering);
       const label = await finishFilm({
         outputPath,
         payload,

@@ -1,19 +1,10 @@
 /** The folder that batches go to: asked once, then remembered. */
-import { access, constants, mkdir, readFile, stat } from 'node:fs/promises';
-import { dirname, isAbsolute } from 'node:path';
+import { mkdir, readFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
 import type { Os, Win } from '#platform/types.ts';
 import { askOpenPath } from '../open-dialog.ts';
-
-export async function isUsableFolder(path: unknown): Promise<boolean> {
-  if (typeof path !== 'string' || !isAbsolute(path)) return false;
-  try {
-    await access(path, constants.W_OK);
-    return (await stat(path)).isDirectory();
-  } catch {
-    return false;
-  }
-}
+import { isUsableFolder } from '../save-failure.ts';
 
 export interface ExportFolderOptions {
   filePath: string;

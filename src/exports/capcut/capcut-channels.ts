@@ -4,6 +4,7 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import type { Os, Win } from '#platform/types.ts';
 import { asRecord } from '#shared/record.ts';
 import { askOpenPath } from '../open-dialog.ts';
+import { causeOf } from '../save-failure.ts';
 import { parseRecord } from './capcut-draft.ts';
 import {
   type CapcutPlaces,
@@ -77,7 +78,7 @@ export function registerCapcutChannels(
       return answer;
     } catch (error) {
       console.warn('[export-capcut]', error instanceof Error ? error.message : error);
-      return { ok: false, way, reason: 'failed' };
+      return { ok: false, way, reason: 'failed', ...causeOf(error) };
     } finally {
       capcutBusy = false;
     }

@@ -15,6 +15,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { type FilmCueServices, filmCues } from '../captions/caption-file-channels.ts';
 import type { FinishFilm } from '../finish-film.ts';
+import { savingInto } from '../save-failure.ts';
 import type { SavePlaces } from '../save-places.ts';
 import { editPoints, frameRateOf } from '../timelines/edit-cuts.ts';
 import { streamRateText } from '../timelines/fcpxml-export.ts';
@@ -138,11 +139,12 @@ export async function exportCapcutVideo(
   const videoPath = await services.askShortSavePath(event.window, shortTitle + NO_CAPTIONS);
   if (!videoPath) return { ok: false, canceled: true };
 
-  await services.renderShortPayloadToFile({ ...payload, captionStyle: 'none' }, videoPath, {
+  const rendering = services.renderShortPayloadToFile({ ...payload, captionStyle: 'none' }, videoPath, {
     dropTempDir: true,
     onProgress: (progress) =>
       pushToAsker(event, 'qx:shorts:capcut:progress', { ...progress, index: 0, count: 1 }),
   });
+  await savingInto(dirname(videoPath), rendering);
   await services.finishFilm({ outputPath: videoPath, payload, meta: scratchAi ? { scratchAi } : null });
 
   // A save dialog may hand Hangul back decomposed.

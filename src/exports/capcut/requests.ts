@@ -1,5 +1,6 @@
 import type { RenderProgress } from '#render/encode/render-progress.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { SaveCause } from '#shared/save-cause.ts';
 import type { LeftOut } from '../timelines/left-out.ts';
 import type { SideFiles } from '../timelines/side-files.ts';
 import type { BuiltDraft } from './capcut-draft.ts';
@@ -42,6 +43,7 @@ export type CapcutReason =
 export interface CapcutFailure {
   ok: false;
   reason: CapcutReason;
+  cause?: SaveCause;
   version?: string;
 }
 

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { channelRig } from '../testing/channel-rig.ts';
@@ -52,6 +52,11 @@ test.each([
   const { dir, save } = carouselRig();
   expect(await save({ seconds })).toMatchObject({ ok: false, reason, count });
   expect(readdirSync(dir, { recursive: true })).toHaveLength(count && count + 1);
+});
+
+test('a folder that vanishes between two stills is named as the cause', async () => {
+  const { save } = carouselRig({ remember: async (path) => rmSync(dirname(path), { recursive: true }) });
+  expect(await save({ seconds: [1, 2] })).toMatchObject({ reason: 'failed', cause: 'folder-gone' });
 });
 
 test.each<[string, object, Partial<CarouselServices>?]>([

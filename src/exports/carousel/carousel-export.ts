@@ -7,7 +7,6 @@ import type { RequestFrame } from '#bridge/request-frame.ts';
 import { fitStem } from '#media/export-name.ts';
 import { placeFinishedFile } from '#media/place-file.ts';
 import type { FrameOptions } from '#render/stills/frame-scene.ts';
-import { errorFailCode } from '#shared/fail-codes.ts';
 import { asRecord } from '#shared/record.ts';
 import {
   CAROUSEL_ASPECTS,
@@ -16,6 +15,7 @@ import {
   isOtherScene,
 } from '#shared/render/carousel.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { causeOf, savingInto } from '../save-failure.ts';
 import type { CarouselAnswer, CarouselReason, CarouselRequest } from './requests.ts';
 
 const MIB = 1024 * 1024;
@@ -124,7 +124,7 @@ export function registerCarouselExport(
         if (isOtherScene(atSourceSecond, still.sourceSecond)) skipped += 1;
         else {
           const path = join(dir, `${twoDigits(made.length + 1)}.png`);
-          await placeFinishedFile(still.framePath, path);
+          await savingInto(dir, placeFinishedFile(still.framePath, path));
           made.push(path);
           await services.remember(path).catch(() => {});
         }
@@ -132,7 +132,8 @@ export function registerCarouselExport(
       }
       return made.length > 0 ? { ok: true, ...counts() } : { ok: false, reason: 'failed', ...counts() };
     } catch (error) {
-      return { ok: false, reason: errorFailCode(error) === 'space' ? 'disk' : 'failed', ...counts() };
+      const why = causeOf(error);
+      return { ok: false, reason: why.cause === 'space' ? 'disk' : 'failed', ...why, ...counts() };
     } finally {
       if (dir && made.length === 0) await rmdir(dir).catch(() => {});
       running = null;

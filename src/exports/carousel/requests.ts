@@ -1,6 +1,7 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import type { CarouselAspect } from '#shared/render/carousel.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { SaveCause } from '#shared/save-cause.ts';
 
 export interface CarouselRequest {
   payload: RenderPayload;
@@ -12,7 +13,7 @@ export interface CarouselRequest {
 
 export type CarouselReason = 'busy' | 'invalid' | 'folder' | 'disk' | 'cancelled' | 'failed';
 
-export type CarouselAnswer = ({ ok: true } | { ok: false; reason: CarouselReason }) & {
+export type CarouselAnswer = ({ ok: true } | { ok: false; reason: CarouselReason; cause?: SaveCause }) & {
   /** Stills that were made, of so many asked for. */
   count: number;
   total?: number;

@@ -172,5 +172,5 @@ test('nothing is written without a plan, without a frame, after a closed dialog 
     canceled: true,
   });
   const gone = timelineRig({ askSavePath: async () => join(noPlan.dir, 'gone', 'a.xml') });
-  await expect(gone.ask('export-xml')).rejects.toThrow('ENOENT');
+  await expect(gone.ask('export-xml')).rejects.toThrow('폴더가 없어졌');
 });

@@ -2,6 +2,7 @@
 
 import type { CutReason } from '#editing/cuts/cut-commands.ts';
 import { errorFailCode, type FailCode } from '#shared/fail-codes.ts';
+import { FOLDER_GONE_TEXT } from '#shared/save-cause.ts';
 
 const FAILURES: Record<FailCode, string> = {
   network: '인터넷 연결을 확인하고 다시 해 주세요',
@@ -48,6 +49,7 @@ const ANSWERS: Record<string, string> = {
   'no-audio': '소리가 없는 영상이에요',
   unreadable: '파일을 읽을 수 없어요. 다른 파일로 해 주세요',
   unwritable: '저장할 수 없는 폴더예요. 다른 곳을 골라 주세요',
+  'folder-gone': FOLDER_GONE_TEXT,
   'too-large': '파일이 너무 커요',
   missing: '파일을 찾을 수 없어요',
 };
@@ -61,6 +63,7 @@ export function reasonText(code: string | null | undefined): string {
 
 /** The sentence for a rejected call whose cause is known, such as a full disk; null for any other. */
 export function errorText(error: unknown): string | null {
+  if (String(error).includes(FOLDER_GONE_TEXT)) return FOLDER_GONE_TEXT;
   const code = errorFailCode(error);
   return code === 'failed' ? null : FAILURES[code];
 }

@@ -155,8 +155,9 @@ function Actions({ state, flow, onClose }: Shown & { onClose(): void }) {
       );
     case 'blocked':
     case 'failed': {
-      const { next } = CAPCUT_REASONS[state.reason];
-      if (!next) return null;
+      const usual = CAPCUT_REASONS[state.reason].next;
+      if (!usual) return null;
+      const next = state.next ?? usual;
       return (
         <>
           {/* The folder that was picked may be the wrong one. */}

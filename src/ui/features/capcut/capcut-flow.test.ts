@@ -35,6 +35,12 @@ test('a closed save dialog leads back to the list, and the pick outlasts a new s
   expect(flow.get().state).toEqual({ kind: 'list', projects, picked: 'old' });
 });
 
+test('a film that found the disk full says so, and leads to the film again', async () => {
+  const flow = flowWith({}, { ok: false, way: 'video', reason: 'failed', cause: 'space' });
+  await flow.makeCapcutVideo();
+  expect(flow.get().state).toMatchObject({ line: expect.stringContaining('꽉 찼어요'), next: 'video' });
+});
+
 test('a failed call is told in our words, but not to a dialog that was closed', async () => {
   const flow = flowWith({});
   await flow.fillCapcutDraft(projects, 'new');

@@ -9,13 +9,14 @@ import type {
   FilledDraft,
 } from '#exports/capcut/requests.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { createStore } from '#ui/kit/store.ts';
-import { CAPCUT_REASONS, CAPCUT_TEXTS } from './ko-capcut.ts';
+import { CAPCUT_REASONS, CAPCUT_TEXTS, type CapcutStep } from './ko-capcut.ts';
 
 export type CapcutState =
   | { kind: 'guide' | 'finding' }
-  /** `line`: why the clip isn't ready, in place of the reason's own. */
-  | { kind: 'blocked' | 'failed'; reason: CapcutReason; version?: string; line?: string }
+  /** `line` and `next` stand in place of the reason's own, where more is known. */
+  | { kind: 'blocked' | 'failed'; reason: CapcutReason; version?: string; line?: string; next?: CapcutStep }
   | { kind: 'list' | 'filling'; projects: CapcutProject[]; picked: string }
   | { kind: 'done'; result: FilledDraft }
   | { kind: 'video'; percent: number }
@@ -70,7 +71,9 @@ export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOpt
 
   /** Null when the user closed the save dialog. */
   async function send(request: { way: 'draft' | 'video'; folder?: string; scratchAi?: boolean }) {
-    const failed = { kind: 'failed', reason: 'failed' } as const;
+    // A film that failed is tried again as a film.
+    const next = request.way === 'video' ? 'video' : undefined;
+    const failed = { kind: 'failed', reason: 'failed', next } as const;
     let answer: CapcutAnswer | null;
     try {
       const ready = await payload();
@@ -84,7 +87,9 @@ export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOpt
         ? ({ kind: 'done', result: answer } as const)
         : ({ kind: 'videoDone', result: answer } as const);
     }
-    return 'canceled' in answer ? null : { ...failed, reason: answer.reason, version: answer.version };
+    if ('canceled' in answer) return null;
+    const { reason, version, cause } = answer;
+    return { ...failed, reason, version, line: cause && reasonText(cause) };
   }
 
   return {

@@ -53,5 +53,5 @@ export const CAPCUT_REASONS: Record<CapcutReason, { line: string; next?: CapcutS
     next: 'retry',
   },
   'source-moved': { line: '원본 영상을 찾을 수 없어요. 원본을 먼저 다시 찾아 주세요' },
-  failed: { line: '잘 안됐어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요', next: 'retry' },
+  failed: { line: '잘 안됐어요. 다시 해 주세요', next: 'retry' },
 };

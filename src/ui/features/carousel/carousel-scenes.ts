@@ -7,6 +7,7 @@ import { playedLength } from '#shared/project/cut-times.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { CAROUSEL_MAX } from '#shared/render/carousel.ts';
 import { playedLines } from '#ui/editor/played-lines.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { CAROUSEL_REASONS, CAROUSEL_TEXTS } from './ko-carousel.ts';
 
 /** Evenly spread, each in the middle of a caption where its share of the clip has one. No moment comes twice. */
@@ -36,7 +37,10 @@ export function carouselResultLine(answer: CarouselAnswer, total: number) {
   const { count, skipped, first } = answer;
   const parts = answer.ok
     ? [CAROUSEL_TEXTS.done(count), skipped && CAROUSEL_TEXTS.skipped(skipped)]
-    : [CAROUSEL_REASONS[answer.reason], count && CAROUSEL_TEXTS.partial(count, total)];
+    : [
+        answer.cause ? reasonText(answer.cause) : CAROUSEL_REASONS[answer.reason],
+        count && CAROUSEL_TEXTS.partial(count, total),
+      ];
   return {
     text: parts.filter(Boolean).join(' · '),
     failed: !answer.ok && answer.reason !== 'cancelled',

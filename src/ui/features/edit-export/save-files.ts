@@ -18,7 +18,7 @@ export async function saveOpenClip(save: (payload: RenderPayload) => Promise<voi
     const payload = await makeJobs.readyPayload().catch((error: Error) => sayFailed(error.message));
     if (payload) await save(payload);
   } catch (error) {
-    sayFailed(errorText(error) ?? (String(error).includes('ENOENT') ? TEXTS.folderGone : TEXTS.failed));
+    sayFailed(errorText(error) ?? TEXTS.failed);
   } finally {
     isSaving = false;
   }

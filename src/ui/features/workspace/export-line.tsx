@@ -71,7 +71,11 @@ export function ExportLine() {
     const lacks = note ?? warnings.flatMap((code) => WARNING_TEXTS[code] ?? []).join(' ');
     return (
       <>
-        <Check size={16} className={styles.done} />
+        {note ? (
+          <CircleAlert size={16} className={styles.noted} />
+        ) : (
+          <Check size={16} className={styles.done} />
+        )}
         <span title={filePath}>{named(finished, folder ? MAKE_TEXTS.doneIn(folder) : MAKE_TEXTS.done)}</span>
         {lacks && (
           <span className={styles.lacks} title={lacks}>
