@@ -14,6 +14,17 @@ const QUIET = [
   '--disable-pinch',
 ];
 
+/** Browsers refuse this port without trying it. */
+const NOWHERE = 'https://localhost:9/';
+
+/** Left alone it asks its maker for accounts, components and the time. What has no switch is sent nowhere. */
+const NO_CALLS_HOME = [
+  '--disable-component-update',
+  '--disable-features=NetworkTimeServiceQuerying',
+  `--component-updater=url-source=${NOWHERE}`,
+  `--gaia-url=${NOWHERE}`,
+];
+
 export interface BrowserOptions {
   executablePath: string;
   profileDir: string;
@@ -34,7 +45,7 @@ export interface RunningBrowser {
 export async function startBrowser(options: BrowserOptions): Promise<RunningBrowser> {
   // Loaded here, because most of its modules' time would otherwise fall on runs without a window.
   const { default: puppeteer } = await import('puppeteer-core');
-  const args = ['--remote-debugging-pipe', ...QUIET, ...options.args];
+  const args = ['--remote-debugging-pipe', ...QUIET, ...NO_CALLS_HOME, ...options.args];
   if (options.debugPort) args.push('--remote-debugging-port=0');
   // The sandbox refuses the superuser, and the test type hides the warning about it.
   if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
