@@ -248,6 +248,17 @@ test('a build without servers shows nothing of an account, and offers the diagno
   await user.press('쓰기');
   await user.sees('진단 기록을 복사해 전해 주세요');
   await user.picture('feedback without a server');
+  await user.keyboard.press('Escape');
+
+  // Whoever opens a dialog by keys is back at its button afterwards.
+  await user.press('보기');
+  await user.keyboard.down('Shift');
+  while ((await user.focused()) !== '쓰기') await user.keyboard.press('Tab');
+  await user.keyboard.up('Shift');
+  await user.keyboard.press('Enter');
+  await user.dialogIs('문의·의견');
+  await user.keyboard.press('Escape');
+  await expect.poll(user.focused, WAIT).toBe('쓰기');
   expect(() => readFileSync(join(userDataDir, 'sentry', 'queue.json'))).toThrow();
   await app.quit();
 });

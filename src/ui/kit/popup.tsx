@@ -7,6 +7,7 @@ import {
   useEffect,
   useLayoutEffect,
   useRef,
+  useState,
 } from 'react';
 import { Button, IconButton } from './button.tsx';
 import { classes } from './classes.ts';
@@ -121,6 +122,17 @@ export interface DialogProps extends AriaAttributes {
   actions?: ReactNode;
 }
 
+/** Whoever came by keys goes on where they were. After a click the keys stay the page's shortcuts. */
+function useFocusReturn(): void {
+  const [opener] = useState(() => document.querySelector<HTMLElement>(':focus-visible'));
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) opener?.focus({ preventScroll: true });
+    },
+    [opener],
+  );
+}
+
 export function Dialog({
   title,
   onClose,
@@ -134,6 +146,7 @@ export function Dialog({
 }: DialogProps) {
   const box = useRef<HTMLDialogElement>(null);
   usePopupKeys(box, kind, onClose);
+  useFocusReturn();
   // It steps back for a more urgent one, so that the one on top is the one that has the keyboard.
   const isBehind = useStore(openPopups, () => isCovered(kind));
   useEffect(() => {
