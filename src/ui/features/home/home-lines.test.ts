@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  autoDraftRunLine,
-  dateText,
-  isChannelWatchState,
-  type UpdateState,
-  updateLine,
-} from './home-lines.ts';
+import type { UpdatePhase, UpdateState } from '#server/requests.ts';
+import { autoDraftRunLine, dateText, isChannelWatchState, updateLine } from './home-lines.ts';
 
 test('a date reads as one would say it', () => {
   const now = new Date(2026, 0, 2, 0, 30);
@@ -24,8 +19,8 @@ test('a date reads as one would say it', () => {
 });
 
 test('an update is mentioned only when there is something to do or to know', () => {
-  const actionOf = (phase: string, more: Partial<UpdateState> = {}) =>
-    updateLine({ supported: true, phase, ...more })?.action;
+  const actionOf = (phase: UpdatePhase, more: Partial<UpdateState> = {}) =>
+    updateLine({ supported: true, phase, ...more } as UpdateState)?.action;
   expect([
     actionOf('available'),
     actionOf('downloading'),

@@ -1,4 +1,5 @@
 // What the home screen says when there is something to say, and how it writes dates.
+import type { UpdateState } from '#server/requests.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
 import { integer, listOf, recordOf, text } from '#shared/project/fields.ts';
 import { asRecord } from '#shared/record.ts';
@@ -26,18 +27,6 @@ export function dateText(time: string, now: Date): string {
 
 // ── A new version of the application ────────────────────────────────────────────────────────────────────
 
-export interface UpdateState {
-  supported: boolean;
-  phase: string;
-  disabledReason?: string | null;
-  latestVersion?: string | null;
-  downloadPercent?: number | null;
-  installBlocked?: boolean;
-  /** The user asked for the check that failed. */
-  errorAsked?: boolean;
-  errorMessage?: string | null;
-}
-
 export interface UpdateLine {
   text: string;
   action: keyof typeof UPDATE.actions | null;
@@ -53,7 +42,7 @@ export function updateLine(state: UpdateState | null): UpdateLine | null {
   if (!supported) return null;
   if (phase === 'available') return { text: UPDATE.available(state.latestVersion ?? ''), action: 'download' };
   if (phase === 'downloading')
-    return { text: UPDATE.downloading(Math.floor(state.downloadPercent ?? 0)), action: null };
+    return { text: UPDATE.downloading(Math.floor(state.downloadPercent)), action: null };
   if (phase === 'downloaded')
     return { text: state.installBlocked ? UPDATE.busy : UPDATE.ready, action: 'install' };
   return phase === 'error' && errorAsked && errorMessage ? { text: errorMessage, action: 'retry' } : null;

@@ -1,17 +1,24 @@
 import { expect, test, vi } from 'vitest';
+import type { PublicAuthState } from '#server/requests.ts';
 import { createSignInGate } from './sign-in-gate.ts';
 
-function setUp(answer: unknown, stored: string | null = null) {
+function setUp(answer: PublicAuthState | undefined, stored: string | null = null) {
   const storage = { getItem: () => stored, setItem: vi.fn() };
   const getState = vi.fn(async () => answer);
   return { getState, storage, gate: createSignInGate({ getState, storage }), action: vi.fn() };
 }
-const guest = { signedIn: false, email: null, loginConfigured: true, recommendConfigured: true };
+const guest = {
+  signedIn: false,
+  email: null,
+  loginConfigured: true,
+  recommendConfigured: true,
+  termsAgreedHere: false,
+};
 
 test('it asks only where somebody could sign in and has not chosen to go without', async () => {
-  const cases: [answer: unknown, stored: string | null, asks: boolean][] = [
+  const cases: [answer: PublicAuthState | undefined, stored: string | null, asks: boolean][] = [
     [guest, null, true],
-    [null, null, true],
+    [undefined, null, true],
     [guest, '1', false],
     [{ ...guest, signedIn: true, email: 'a@b.kr' }, null, false],
     [{ ...guest, loginConfigured: false }, null, false],

@@ -1,39 +1,25 @@
 // Some work is better with a sign-in. The gate asks for one before it starts, and never a second time.
-import { flag, recordOf, text } from '#shared/project/fields.ts';
+import type { PublicAuthState } from '#server/requests.ts';
 import { createStore } from '#ui/kit/store.ts';
-
-export interface PublicAuthState {
-  signedIn: boolean;
-  email: string | null;
-  /** Somebody can sign in at all. */
-  loginConfigured?: boolean;
-  recommendConfigured?: boolean;
-}
 
 export interface GateState {
   /** Shown in the prompt; null while none is open. */
-  prompt: PublicAuthState | null;
+  prompt: Pick<PublicAuthState, 'signedIn'> | null;
   /** What the prompt holds up. */
   kind: string | null;
   checking: boolean;
 }
 
 export interface SignInGateOptions {
-  getState: () => Promise<unknown>;
+  getState: () => Promise<PublicAuthState | undefined>;
   onAuth?: (state: PublicAuthState) => void;
   storage: Pick<Storage, 'getItem' | 'setItem'>;
 }
 
 const WITHOUT_AI_KEY = 'without-ai';
-const NOBODY: PublicAuthState = { signedIn: false, email: null };
-
-const readState = recordOf<Omit<PublicAuthState, 'email'> & { email: string }>(
-  { signedIn: flag, email: text(), loginConfigured: flag, recommendConfigured: flag },
-  { required: ['signedIn'] },
-);
 
 /** Where nobody can sign in there is nothing to ask. */
-function mayGoOn(state: PublicAuthState | null, chosenWithout: boolean): boolean {
+function mayGoOn(state: PublicAuthState | undefined, chosenWithout: boolean): boolean {
   return chosenWithout || state?.loginConfigured === false || state?.signedIn === true;
 }
 
@@ -71,13 +57,12 @@ export function createSignInGate({ getState, onAuth, storage }: SignInGateOption
       if (isWithoutAi) return action();
       pending = action;
       store.set({ kind, checking: true });
-      const answer = readState(await getState().catch(() => null));
+      const state = await getState().catch(() => undefined);
       if (!isAlive) return;
-      const state = answer && { ...answer, email: answer.email ?? null };
       store.set({ checking: false });
       if (state) onAuth?.(state);
       if (mayGoOn(state, remembered())) resume();
-      else store.set({ prompt: state ?? NOBODY });
+      else store.set({ prompt: state ?? { signedIn: false } });
     },
 
     /** The user has signed in. */
