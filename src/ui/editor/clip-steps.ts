@@ -55,7 +55,7 @@ export async function applyFlowCommands(
     }
     if (editor.get().project.id !== project.id) return false;
     editor.dispatchAll([...commands, ...(flow.after ?? [])]);
-    if (clipIds.length > 0) capture('clip_made', { count: clipIds.length, from: 'make' });
+    if (clipIds.length > 0) capture('clip_made', { count: clipIds.length, from: flow.from ?? 'make' });
     if (flow.note) editor.say(flow.note);
     for (const step of steps) step.start?.({ project: editor.get().project, clipIds }, flow);
     return true;

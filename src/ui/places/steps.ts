@@ -46,6 +46,8 @@ export const NEW_CLIP_ORDER = {
 export interface FlowApply {
   /** Applied behind all other commands, in the same step. */
   after?: readonly EditCommand[];
+  /** How the clips are counted when they don't come from the screens that make and propose. */
+  from?: 'ranking';
   /** The id of the template that was used. */
   look?: string;
   /** Said once the clips are there. */

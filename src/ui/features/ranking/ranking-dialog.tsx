@@ -20,6 +20,7 @@ import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Segmented, Slider } from '#ui/kit/fields.tsx';
 import { Dialog } from '#ui/kit/popup.tsx';
 import { VideoStill } from '#ui/kit/video-still.tsx';
+import type { FlowApply } from '#ui/places/steps.ts';
 import { RANKING } from './ko-ranking.ts';
 import styles from './ranking.module.css';
 
@@ -33,7 +34,7 @@ interface RankingDialogProps {
   project: Project;
   /** The second of the source that is shown first. */
   startAt: number;
-  onClips: (clips: PickedClips) => void;
+  onClips: (clips: PickedClips, flow: FlowApply) => void;
   onClose: () => void;
 }
 
@@ -74,7 +75,10 @@ export function RankingDialog({ project, startAt, onClips, onClose }: RankingDia
   const make = () => {
     const clipId = newId();
     onClose();
-    onClips({ commands: rankingCommands(project, board, clipId, newId), clipIds: [clipId] });
+    onClips(
+      { commands: rankingCommands(project, board, clipId, newId), clipIds: [clipId] },
+      { from: 'ranking' },
+    );
   };
   const seconds = Math.round(slots.reduce((sum, { scene }) => sum + (scene ? sceneLength(scene) : 0), 0));
 

@@ -8,6 +8,7 @@ import { actions } from '#ui/editor/workspace-actions.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { Button } from '#ui/kit/button.tsx';
 import type { Slots } from '#ui/places/feature.ts';
+import type { FlowApply } from '#ui/places/steps.ts';
 import { RANKING } from './ko-ranking.ts';
 import { RankingDialog } from './ranking-dialog.tsx';
 import { rankingDialog } from './ranking-state.ts';
@@ -28,8 +29,8 @@ export function RankingButton({ project, onClips }: Slots['pick-foot']) {
 
 const close = () => rankingDialog.set({ isOpen: false });
 
-async function make({ commands, clipIds }: PickedClips): Promise<void> {
-  if (await applyFlowCommands(editor, commands)) editor.openClip(clipIds[0]!);
+async function make({ commands, clipIds }: PickedClips, flow: FlowApply): Promise<void> {
+  if (await applyFlowCommands(editor, commands, flow)) editor.openClip(clipIds[0]!);
 }
 
 export function EditorRanking() {

@@ -6,6 +6,7 @@ import { BAR_TEXTS, MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
 import { makeJobs, useControl } from '#ui/editor/workspace-actions.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { capture } from '#ui/kit/capture.ts';
 import { TextField } from '#ui/kit/fields.tsx';
 import { MenuItem, Popover } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -167,8 +168,10 @@ function ClipPicker() {
   if (renaming) return <ClipName clipId={clipId} title={title} onDone={() => setRenaming(false)} />;
   const copy = () => {
     const newClipId = newId();
-    if (editor.dispatch({ type: 'duplicate-clip', clipId, newClipId, title: BAR_TEXTS.copyOf(title) }))
-      editor.openClip(newClipId);
+    if (!editor.dispatch({ type: 'duplicate-clip', clipId, newClipId, title: BAR_TEXTS.copyOf(title) }))
+      return;
+    capture('clip_made', { count: 1, from: 'editor' });
+    editor.openClip(newClipId);
   };
   const remove = () => {
     editor.dispatch({ type: 'remove-clip', clipId });
