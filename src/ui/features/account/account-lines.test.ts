@@ -13,12 +13,12 @@ test.each([
   expect(sourceTrashLine(result)?.text).toContain(words);
 });
 
-test('only a plain refusal says that nothing was deleted, and a connection that is left is named', () => {
+test('only a plain refusal says that it wasn’t deleted, and a connection that is left is named', () => {
   const failures = [{}, { partial: true }, { unsure: true }] as const;
-  const saysNothingIsGone = failures.map((flags) =>
-    deletionLine({ ok: false, ...flags }).text.includes('지워진 것은 없어요'),
+  const saysItFailed = failures.map((flags) =>
+    deletionLine({ ok: false, ...flags }).text.includes('삭제하지 못했어요'),
   );
-  expect(saysNothingIsGone).toEqual([true, false, false]);
+  expect(saysItFailed).toEqual([true, false, false]);
   const revoked = [
     { platform: 'youtube', result: 'revoked' },
     { platform: 'tiktok', result: 'failed' },

@@ -8,12 +8,16 @@ function followSignIn(): void {
   if (!consent) return;
   consent.onAsk(async ({ id, kind }) => {
     const yes = (await openSheet(kind)) === 'yes';
-    consent.answer({ id, yes }).catch(() => {});
+    const wasWaiting = await consent.answer({ id, yes }).catch(() => true);
+    // The request has gone on without it after two minutes, but the user shall not be asked again.
+    if (yes && !wasWaiting) consent.set({ [kind]: true }).catch(() => {});
   });
   onUserChange(({ signedIn }) => {
     // A guest is asked for nothing.
-    if (!signedIn) for (const kind of ['terms', 'unreadable'] as const) endSheets(kind, 'yes');
-    else {
+    if (!signedIn) {
+      for (const kind of ['terms', 'unreadable'] as const) endSheets(kind, 'yes');
+      for (const kind of ['adult', 'sns'] as const) endSheets(kind, 'no');
+    } else {
       endSheets('sign-in', 'yes');
       void settleTerms();
     }
