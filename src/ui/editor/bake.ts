@@ -7,6 +7,7 @@ import { clipDigest } from '#shared/project/clip-digest.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
+import { films } from './activity.ts';
 import { runRenderSteps } from './clip-steps.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS } from './ko-editor.ts';
@@ -74,6 +75,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
 
     /** Writes into the project that a film was made of the clip as `meta` describes it. Never fails. */
     noteExported({ projectId, clipId, digest }: ClipRecord): Promise<unknown> {
+      films.set({ made: films.get().made + 1 });
       const exportedAt = new Date(now()).toISOString();
       const command = {
         type: 'set-clip-exported',

@@ -1,3 +1,4 @@
+import { activity } from '#ui/editor/activity.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
@@ -14,6 +15,7 @@ export const batchRunner = createBatchRunner({
   pushNotices,
   onMoved: makeJobs.followMove,
 });
+batchStore.subscribe(() => activity.set({ isInBatch: (batchStore.get().batch?.phase ?? 'done') !== 'done' }));
 
 function refuse(text: string): false {
   editor.say(text, { tone: 'fail' });

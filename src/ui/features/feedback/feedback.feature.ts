@@ -1,14 +1,20 @@
-import { jobs } from '#ui/features/jobs/job-store.ts';
 import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
 import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
+import { reportFailure } from '#ui/places/report-failure.ts';
 import { feedback, loadFeedbackInbox, openFeedback, openInquiry } from './feedback-store.ts';
 import { FEEDBACK } from './ko-feedback.ts';
-import { noteExports, rating } from './rating.ts';
+import { countFilmsForRating, rating } from './rating.ts';
 import { readStartNotes, startNotes } from './start-notes.ts';
 
 /** A return to the window looks for replies at most this often. */
 const RELOAD_MS = 5 * 60_000;
+
+/** What nobody has caught belongs in the diagnostics that the user can send. */
+function logPageErrors(): void {
+  window.addEventListener('error', ({ error }) => error && reportFailure('uncaught', error));
+  window.addEventListener('unhandledrejection', ({ reason }) => reportFailure('unhandled', reason));
+}
 
 /** Only a run that reports loads the client. */
 async function startPageErrorReports(): Promise<void> {
@@ -31,10 +37,11 @@ function followInquiries(): void {
 
 export const feature: Feature = {
   startUp: [
+    { id: 'error-log', order: 5, run: logPageErrors },
     { id: 'error-reports', order: 10, run: startPageErrorReports },
     { id: 'start-notes', order: 230, idle: true, run: readStartNotes },
     { id: 'inquiries', order: 240, idle: true, run: followInquiries },
-    { id: 'rating', order: 250, run: () => jobs.subscribe(() => void noteExports(jobs.get().rows)) },
+    { id: 'rating', order: 250, run: countFilmsForRating },
   ],
   homeLines: [
     {

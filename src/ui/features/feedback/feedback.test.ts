@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { JobRow } from '#shell/stores/job-board.ts';
+import { activity, films } from '#ui/editor/activity.ts';
 import { inbox, markRead } from '#ui/features/inbox/inbox-store.ts';
 import { feedback, loadFeedbackInbox } from './feedback-store.ts';
 import { parseFeedbackInquiry, threadRows } from './inquiries.ts';
-import { noteExports, rating } from './rating.ts';
+import { countFilmsForRating, rating } from './rating.ts';
 import { createSendTracker } from './send-tracker.ts';
 
 const dayOf = (day: number) => new Date(2026, 11, day, 12).toISOString();
@@ -81,24 +81,26 @@ test('a draft is emptied only by the success of that very text', async () => {
   expect(tracker.draft()).toEqual({ kind: 'idea', text: '' });
 });
 
-test('the rating is asked for once, from the third export on, where the server takes it', async () => {
+test('the rating is asked for once, from the third film on, after a batch, where the server takes it', async () => {
   const contact = { send: true };
   pageWith({ contact: async () => contact });
-  const rows: JobRow[] = [];
-  const asked: (number | null)[] = [];
-  for (const [state, send] of [
-    ['done', true],
-    ['failed', true],
-    ['done', true],
-    ['done', false],
-    ['done', true],
-    ['done', true],
-  ] as const) {
+  countFilmsForRating();
+  const finishFilm = () => films.set({ made: films.get().made + 1 });
+  const steps: [step: () => unknown, send: boolean, asked: number | null][] = [
+    [finishFilm, true, null],
+    [finishFilm, true, null],
+    [finishFilm, false, null],
+    [() => activity.set({ isInBatch: true }), true, null],
+    [finishFilm, true, null],
+    [finishFilm, true, null],
+    [() => activity.set({ isInBatch: false }), true, 5],
+    [finishFilm, true, null],
+  ];
+  for (const [step, send, asked] of steps) {
     contact.send = send;
-    rows.push({ kind: 'render', state, endedAt: rows.length + 1 } as JobRow);
-    await noteExports(rows);
-    asked.push(rating.get().made);
+    step();
+    await new Promise(setImmediate);
+    expect(rating.get().made).toBe(asked);
     rating.set({ made: null });
   }
-  expect(asked).toEqual([null, null, null, null, 4, null]);
 });

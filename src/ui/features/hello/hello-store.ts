@@ -1,6 +1,6 @@
 // The own server's last word on this version, as the page knows it.
 import type { HelloView } from '#server/requests.ts';
-import { activity } from '#ui/editor/activity.ts';
+import { activity, isMakingFilms } from '#ui/editor/activity.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 
 /** No push tells when running work has ended. */
@@ -13,9 +13,8 @@ export const hello = createStore<{ view: HelloView | null; gate: GateState }>({ 
 export const useAppHello = () => useStore(hello, ({ view }) => view);
 
 export function pageActivity() {
-  const { isSaving, isExporting } = activity.get();
-  if (isExporting) return 'final-render';
-  return isSaving ? 'saving' : 'idle';
+  if (isMakingFilms()) return 'final-render';
+  return activity.get().isSaving ? 'saving' : 'idle';
 }
 
 function gateOf(view: HelloView | null): GateState {
