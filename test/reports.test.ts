@@ -1,7 +1,7 @@
 // A packaged copy ignores the harness's switches, so it runs on a display of its own and is watched from the stand-in.
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { cpSync, existsSync, symlinkSync, writeFileSync } from 'node:fs';
+import { appendFileSync, cpSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type Event, parseEnvelope } from '@sentry/core';
@@ -12,6 +12,11 @@ import { newFolder, spawnCore } from './harness.ts';
 
 const WAIT = { timeout: 30_000 };
 const hasDisplayServer = !spawnSync('Xvfb', ['-help']).error;
+
+/** Errs only after this run's hello, so that what becomes of its error doesn't depend on which was faster. */
+const ERRING_PAGE = `setInterval(async () => {
+  if ((await qxDesktop.shorts.appHello.get()).fresh) throw new Error('page ${homedir()}/설교 1.mp4');
+}, 100);`;
 
 async function startDisplay(): Promise<string> {
   const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24'], {
@@ -37,40 +42,54 @@ test.runIf(hasDisplayServer)(
     });
     symlinkSync(resolve('node_modules'), join(buildDir, 'node_modules'));
     writeFileSync(join(buildDir, 'build-config.json'), JSON.stringify(reports.buildConfig));
+    writeFileSync(join(buildDir, 'ui', 'erring.js'), ERRING_PAGE);
+    appendFileSync(join(buildDir, 'ui', 'index.html'), '<script src="./erring.js"></script>');
     const env = {
       ...standIn.env,
       DISPLAY: await startDisplay(),
       QX_POSTHOG_HOST: standIn.baseUrl,
-      QX_TELEMETRY_SELFTEST: '1',
     };
 
-    /** Answers how many error reports and events it sent. A run that starts its client raises the self test's error. */
-    async function run(raisesError: boolean) {
+    const logFile = join(userDataDir, 'logs', 'app-0.log');
+    const pageErrors = () => readFileSync(logFile, 'utf8').split('Error: page ').length - 1;
+
+    /** Answers how many error reports and which events it sent. */
+    async function run({ sends }: { sends: boolean }) {
       reports.envelopes.length = 0;
       reports.events.length = 0;
-      const asked = standIn.requests('/api/app/hello').length;
-      const core = spawnCore({ buildDir, userDataDir, env });
-      await vi.waitUntil(() => standIn.requests('/api/app/hello').length > asked, WAIT);
-      await vi.waitUntil(() => existsSync(join(userDataDir, 'app-hello.json')), WAIT);
-      if (raisesError) await vi.waitUntil(() => core.output().includes('오류 수집 시험'), WAIT);
+      rmSync(logFile, { force: true });
+      const core = spawnCore({
+        buildDir,
+        userDataDir,
+        env: { ...env, QX_TELEMETRY_SELFTEST: sends ? '1' : '' },
+      });
+      await vi.waitFor(() => expect(pageErrors()).toBeGreaterThan(5), WAIT);
+      if (sends) await vi.waitUntil(() => reports.envelopes.length >= 2, WAIT);
       core.child.kill('SIGTERM');
       await core.ended;
+      if (sends) await vi.waitUntil(() => reports.events.length > 0, WAIT);
       return [reports.envelopes.length, reports.events.map(({ event }) => event)];
     }
 
     standIn.app.hello.telemetry = true;
-    expect(await run(false)).toEqual([0, []]);
-    expect(await run(true)).toEqual([1, ['app_opened']]);
-    const [, [item]] = parseEnvelope(reports.envelopes[0]!);
-    const error = (item![1] as Event).exception!.values![0]!;
-    expect(error.value).toBe('오류 수집 시험(본체) — <path>');
-    expect(error.stacktrace!.frames!.at(-1)!.filename).toMatch(/^app:\/\/\/core\//);
-    expect([homedir(), root].filter((name) => reports.envelopes[0]!.includes(name))).toEqual([]);
+    expect(await run({ sends: false })).toEqual([0, []]);
+    expect(await run({ sends: true })).toEqual([2, ['app_opened']]);
+    const errors = reports.envelopes.map((envelope) => {
+      const [, [item]] = parseEnvelope(envelope);
+      const { value, stacktrace } = (item![1] as Event).exception!.values![0]!;
+      return [value, stacktrace!.frames!.at(-1)!.filename];
+    });
+    expect(errors.sort()).toEqual([
+      ['page <path>', 'app:///ui/erring.js'],
+      ['오류 수집 시험(본체) — <path>', expect.stringMatching(/^app:\/\/\/core\//)],
+    ]);
+    const sent = reports.envelopes.join();
+    expect([homedir(), root, '설교'].filter((name) => sent.includes(name))).toEqual([]);
 
     writeUserOff(userDataDir, true);
-    expect(await run(false)).toEqual([0, []]);
+    expect(await run({ sends: false })).toEqual([0, []]);
     writeUserOff(userDataDir, false);
     standIn.app.hello.telemetry = false;
-    expect(await run(true)).toEqual([0, []]);
+    expect(await run({ sends: false })).toEqual([0, []]);
   },
 );
