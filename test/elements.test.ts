@@ -71,6 +71,16 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   await press('시선 끌기');
   await page.locator('textarea:focus').wait();
   await keyboard.type('바다 보러 가요');
+  // While the box is still that of the first letter, its middle lies under the corner's handle.
+  await saved().toMatchObject({ text: { text: '바다 보러 가요' } });
+  await page.waitForFunction(
+    (picked) => {
+      const { width, height } = document.querySelector(picked)!.getBoundingClientRect();
+      return width > 3 * height;
+    },
+    soon,
+    PICKED,
+  );
   await drag(PICKED, 0, -40);
   await press('저장');
   await sees('글자 스타일을 저장했어요');
