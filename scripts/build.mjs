@@ -21,7 +21,7 @@ const CORE_ENTRIES = {
 };
 
 /** Loaded from their own folders, since they hold programs for the system. */
-const UNBUNDLED = ['@napi-rs/keyring', 'sharp', 'trash'];
+const UNBUNDLED = ['@napi-rs/keyring', 'onnxruntime-node', 'sharp', 'trash'];
 
 /** Apart from the variables that move a running application, so that a trial against another server is never baked. */
 const SETTINGS = Object.fromEntries(
