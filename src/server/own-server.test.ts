@@ -88,3 +88,16 @@ test('all clients share one health answer, each for as long as it trusts it', as
   await long!();
   expect(asked()).toBe(3);
 });
+
+test.each([
+  ['http://localhost.example.com', false],
+  ['http://localhost@example.com', false],
+  ['http://example.com', false],
+  ['http://localhost:3000', true],
+  ['https://example.com', true],
+])('the token goes to %s: %s', async (baseUrl, isSent) => {
+  const fetchImpl = vi.fn(async () => Response.json({}));
+  const { server } = await setUp({ baseUrl, fetchImpl });
+  expect((await server.call(CALL)).kind).toBe(isSent ? 'ok' : 'no-server');
+  expect(fetchImpl).toHaveBeenCalledTimes(Number(isSent));
+});

@@ -6,6 +6,7 @@
  */
 import { createCoalescer } from '#kit/coalescer.ts';
 import { asRecord } from '#shared/record.ts';
+import { isSecureUrl } from './account/server-token.ts';
 import { withAppHeaders } from './app-headers.ts';
 import { type CallLimits, type HttpAnswer, httpCall } from './http-call.ts';
 
@@ -38,7 +39,7 @@ export interface Health extends Record<string, unknown> {
 }
 
 export interface OwnServerOptions {
-  /** Empty where there is no server. */
+  /** Empty where there is no server. Plain http to another machine counts as none: it would show the token. */
   baseUrl: string;
   /** Null while nobody is signed in. */
   getAccessToken(): Promise<string | null>;
@@ -49,7 +50,7 @@ export interface OwnServerOptions {
 export type OwnServer = ReturnType<typeof createOwnServer>;
 
 export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options }: OwnServerOptions) {
-  const baseUrl = options.baseUrl.replace(/\/$/, '');
+  const baseUrl = isSecureUrl(options.baseUrl) ? options.baseUrl.replace(/\/$/, '') : '';
   const accessToken = async () => (baseUrl && (await options.getAccessToken().catch(() => null))) || null;
 
   /** A renewal can take half a minute, and whoever stops shall not wait for it. */

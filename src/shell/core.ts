@@ -12,6 +12,7 @@ import { createLibraryWrites } from '#media/library-writes.ts';
 import { createMediaBinaryResolver } from '#media/media-binaries.ts';
 import { DesktopError } from '#platform/desktop-error.ts';
 import type { Desktop, Requests } from '#platform/types.ts';
+import type { RemovedProject } from '#projects/project-removal.ts';
 import { createUsageLog } from '#server/account/usage-log.ts';
 import type { UsageKind, UsageUnit } from '#server/requests.ts';
 import { type Brand, tempDirNameOf } from '#shared/brand.ts';
@@ -192,6 +193,8 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     queues: createAnalysisQueues(),
     /** Projects that were removed in this run: late answers are not kept for them. */
     removedProjectIds: new Set<string>(),
+    /** Whoever works for a project, or keeps something for it, hears here that it was removed. */
+    removalFollowers: new Set<(removed: RemovedProject) => unknown>(),
     downloadStops: createDownloadStops(),
     jobBoard: createAppJobBoard({ broadcast: push, drafts: () => slots.autoDrafts }),
     speed: createSpeedLines(() => slots.diagLog),

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { asRecord } from '#shared/record.ts';
 import { isOwnKey } from '../consent/consent-meta.ts';
 import { httpCall } from '../http-call.ts';
-import { type AuthSession, isLoopbackUrl } from './server-token.ts';
+import { type AuthSession, isSecureUrl } from './server-token.ts';
 
 const TIMEOUT_MS = 30_000;
 const DEFAULT_TOKEN_SECONDS = 3600;
@@ -44,8 +44,7 @@ export function createAuthClient({
   now = Date.now,
 }: AuthClientOptions) {
   const base = `${baseUrl.replace(/\/$/, '')}/auth/v1`;
-  const protocol = URL.canParse(baseUrl) ? new URL(baseUrl).protocol : '';
-  const isSecure = protocol === 'https:' || (protocol === 'http:' && isLoopbackUrl(baseUrl));
+  const isSecure = isSecureUrl(baseUrl);
 
   /** Null for any failure. */
   async function request(

@@ -19,6 +19,10 @@ export function subjectOf(accessToken: string): string | null {
 export const isLoopbackUrl = (url: string) =>
   URL.canParse(url) && ['127.0.0.1', 'localhost'].includes(new URL(url).hostname);
 
+/** Whether a token may go there: encrypted, or without leaving this machine. The parsed host counts, not the first letters. */
+export const isSecureUrl = (url: string) =>
+  (isLoopbackUrl(url) ? /^https?:/i : /^https:/i).test(url) && URL.canParse(url);
+
 export interface DevTokenSources {
   isPackaged: boolean;
   serverBaseUrl: string;

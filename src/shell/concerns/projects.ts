@@ -48,6 +48,7 @@ export function buildProjects(core: Core): Concern {
       },
       ({ id }) => keep.forgetProjectTags(id),
       ({ id }) => keep.forgetSpot(id),
+      (removed) => Promise.allSettled([...core.removalFollowers].map(async (follow) => follow(removed))),
     ],
   });
 
