@@ -29,6 +29,12 @@ export function roundTo(value: number, decimals = 0): number {
   return Math.round(value * factor) / factor + 0;
 }
 
+/** The middle value; of an even count the mean of the two middle ones. */
+export function median(values: readonly number[]): number {
+  const sorted = values.toSorted((one, other) => one - other);
+  return (sorted[(sorted.length - 1) >> 1]! + sorted[sorted.length >> 1]!) / 2;
+}
+
 /** Always with this many decimals, halves up. */
 export function fixedText(value: number, decimals: number): string {
   return roundTo(value, decimals).toFixed(decimals);

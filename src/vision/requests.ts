@@ -30,31 +30,79 @@ interface FoundFaces {
 export interface TrackWishes {
   follow?: PersonSeed;
   pair?: PersonSeed[];
+  /** Measures how much each mouth moves, which tells who speaks. */
+  mouth?: boolean;
+  /** For a wide shot of many small faces. */
+  crowd?: boolean;
 }
 
-interface FaceTrackRecord extends SegmentTracks {
-  range: [SourceSeconds, SourceSeconds];
+export interface FaceTrackRecord extends Pick<SegmentTracks, 'faceTrack' | 'faceTrackGaps' | 'shots'> {
+  /** Both are null without two people. With mouth scores a row is [t, cx, cy, h, person, mouth, head]. */
+  faceTrackPeople: number[][] | null;
+  faceTrackPeopleGaps: number[][] | null;
+  /** 2 when the samples came from a careful search or one for crowds. */
+  pass: 1 | 2;
+  passWidth: number;
+  complete: boolean;
   /** "largest": the chosen person isn't in this cut. */
   follow?: 'picked' | 'largest';
+  /** Only of a crowd. */
+  people?: (PersonSeed & { seen: number })[];
+  /** As it was asked for: the cut may have been trimmed since. */
+  range: [SourceSeconds, SourceSeconds];
+}
+
+export interface TrackedFaces extends FoundFaces {
+  tracks: Record<string, FaceTrackRecord>;
+  /** Several faces were seen at once in some cut. */
+  many: boolean;
+  cancelled: boolean;
+  /** Nobody stopped it, yet some cut is missing or unfinished. */
+  partial: boolean;
+  elapsedMs: number;
 }
 
 export interface PersonSpot extends PersonSeed {
+  /** From 0, left to right. */
   id: number;
+  /** In how many frames. */
+  seen: number;
+  firstAt: SourceSeconds;
+  /** When the face was nearest to its usual place. */
+  at: SourceSeconds;
+  mouth?: number;
   /** A small picture of the face, as a data URL. */
   thumb?: string;
 }
 
+/** At how many of `total` moments the source, turned this way, showed a face. */
+export interface UprightCounts {
+  counts: Record<0 | 90 | 180 | 270, number>;
+  total: number;
+}
+
+export interface FaceProgress {
+  projectId: string;
+  index: number;
+  count: number;
+  pass: 1 | 2;
+  ratio: number;
+}
+
 export interface VisionPushes {
-  'qx:shorts:faces:progress': { projectId: string; index: number; count: number; ratio: number };
+  'qx:shorts:faces:progress': FaceProgress;
 }
 
 export interface VisionRequests {
-  'qx:shorts:faces:analyze': (payload: OfFrames & { segments: Cuts }) => OkAnswer<FoundFaces>;
-  'qx:shorts:faces:track': (
-    payload: OfFrames & TrackWishes & { segments: Cuts },
-  ) => OkAnswer<FoundFaces & { tracks: Record<string, FaceTrackRecord>; cancelled: boolean }>;
+  'qx:shorts:faces:analyze': (
+    payload: OfFrames & { segments: Cuts; waitMs?: number },
+  ) => OkAnswer<FoundFaces>;
+  'qx:shorts:faces:track': (payload: OfFrames & TrackWishes & { segments: Cuts }) => OkAnswer<TrackedFaces>;
   'qx:shorts:faces:track-cancel': (payload: { projectId: string }) => OkAnswer;
-  'qx:shorts:faces:people': (payload: OfFrames & Stretch) => OkAnswer<{ people: PersonSpot[] }>;
+  'qx:shorts:faces:people': (
+    payload: OfFrames & Stretch & { crowd?: boolean; thumbs?: boolean },
+  ) => OkAnswer<{ people: PersonSpot[] }>;
+  'qx:shorts:faces:upright': (payload: OfSource & { durationSeconds: number }) => OkAnswer<UprightCounts>;
   'qx:shorts:source:bars': (
     payload: OfSource & { from: SourceSeconds; to: SourceSeconds },
   ) => OkAnswer<{ crop: SourceCrop | null }>;

@@ -19,19 +19,31 @@ export interface WorkerChild {
   readonly pid: number | undefined;
   /** Null unless it was asked for. */
   readonly stderr: Readable | null;
-  /** Anything that survives JSON. It reaches a worker that is still starting, and is dropped after the end. */
+  /** Anything that survives JSON, or a structured clone with `binary`. It reaches a worker that is still starting, and is dropped after the end. */
   send(message: unknown): void;
   kill(signal?: NodeJS.Signals): void;
   on<Name extends keyof WorkerEvents>(name: Name, listener: WorkerEvents[Name]): void;
+}
+
+interface ForkOptions {
+  stderr?: boolean;
+  /** Messages may hold typed arrays, which travel as bytes. */
+  binary?: boolean;
 }
 
 /**
  * Starts a worker module in a process of its own, so that a model's memory or crash stays out of the core. The
  * module talks back through `workerChannel`.
  */
-export function forkNode(modulePath: string, { stderr = false }: { stderr?: boolean } = {}): WorkerChild {
+export function forkNode(
+  modulePath: string,
+  { stderr = false, binary = false }: ForkOptions = {},
+): WorkerChild {
   const child = ownChild(
-    fork(modulePath, { stdio: ['ignore', 'ignore', stderr ? 'pipe' : 'ignore', 'ipc'] }),
+    fork(modulePath, {
+      stdio: ['ignore', 'ignore', stderr ? 'pipe' : 'ignore', 'ipc'],
+      serialization: binary ? 'advanced' : 'json',
+    }),
   );
   let exited = false;
   child.on('exit', () => {

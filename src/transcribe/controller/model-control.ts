@@ -1,4 +1,3 @@
-import type { TranscribeModelState } from '../types.ts';
 import {
   type DownloadAnswer,
   deleteModel,
@@ -8,7 +7,8 @@ import {
   type ModelProgress,
   modelPath,
   sha256File,
-} from '../whisper/model-store.ts';
+} from '#kit/models/model-store.ts';
+import type { TranscribeModelState } from '../types.ts';
 import type { WhisperModel } from '../whisper/whisper-models.ts';
 
 export interface ModelControlOptions {

@@ -1,4 +1,4 @@
-import type { ModelManifest } from './model-store.ts';
+import type { ModelManifest } from '#kit/models/model-store.ts';
 
 export interface WhisperModel extends ModelManifest {
   id: string;

@@ -86,8 +86,19 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     if (!answer?.ok) return null;
 
     const commands: EditCommand[] = [{ type: 'set-segment-faces', clipId, faces: answer.faces }];
-    for (const [segmentId, { follow, ...track }] of Object.entries(answer.tracks))
-      commands.push({ type: 'set-segment-track', clipId, segmentId, ...track });
+    for (const [segmentId, track] of Object.entries(answer.tracks)) {
+      commands.push({
+        type: 'set-segment-track',
+        clipId,
+        segmentId,
+        faceTrack: track.faceTrack,
+        faceTrackGaps: track.faceTrackGaps,
+        faceTrackPeople: track.faceTrackPeople ?? undefined,
+        faceTrackPeopleGaps: track.faceTrackPeopleGaps ?? undefined,
+        shots: track.shots,
+        range: track.range,
+      });
+    }
     if (!answer.cancelled) return { ...answer, commands };
     apply(commands, FACE_TEXTS.stopped);
     return null;

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { type FileHandle, mkdir, open, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { freeBytesOf } from '#kit/file-facts.ts';
+import { freeBytesOf } from '../file-facts.ts';
 
 /** A large file that the application fetches on first use. */
 export interface ModelManifest {

@@ -1,0 +1,72 @@
+// What a worker module needs to run ONNX models. The core never imports this: it calls through `model-worker`.
+import { workerChannel } from '../process/worker-channel.ts';
+import { type ModelCalls, ModelFailure, type ModelReply, type ModelRequest } from './model-worker.ts';
+
+export interface Tensor<Data = Float32Array> {
+  data: Data;
+  dims: readonly number[];
+}
+
+export interface Model {
+  inputNames: readonly string[];
+  outputNames: readonly string[];
+  run(inputs: Record<string, Tensor<Float32Array | BigInt64Array>>): Promise<Record<string, Tensor>>;
+}
+
+/** The rest of the machine stays free for the page and for ffmpeg. */
+const MODEL_THREADS = 2;
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
+const loaded = new Map<string, Promise<Model>>();
+
+async function openModel(path: string, threads: number): Promise<Model> {
+  // Loaded late: the runtime has no binary for some machines.
+  const { InferenceSession, Tensor } = await import('onnxruntime-node');
+  const session = await InferenceSession.create(path, {
+    intraOpNumThreads: threads,
+    interOpNumThreads: 1,
+    graphOptimizationLevel: 'all',
+    // Threads that spin while they wait take the cores from the decoder that they wait for.
+    extra: { session: { intra_op: { allow_spinning: '0' } } },
+  });
+  return {
+    inputNames: session.inputNames,
+    outputNames: session.outputNames,
+    async run(inputs) {
+      const feeds = Object.entries(inputs).map(([name, { data, dims }]) => [
+        name,
+        data instanceof Float32Array ? new Tensor('float32', data, dims) : new Tensor('int64', data, dims),
+      ]);
+      const outputs = Object.entries(await session.run(Object.fromEntries(feeds)));
+      return Object.fromEntries(
+        outputs.map(([name, { data, dims }]) => [name, { data: data as Float32Array, dims }]),
+      );
+    },
+  };
+}
+
+/** Once a process. Whatever keeps the runtime or the file from loading fails as "unsupported". */
+export function loadModel(path: string, threads = MODEL_THREADS): Promise<Model> {
+  const model =
+    loaded.get(path) ??
+    openModel(path, threads).catch((error) => {
+      throw new ModelFailure('unsupported', messageOf(error));
+    });
+  loaded.set(path, model);
+  return model;
+}
+
+/** Makes a module a worker that answers these calls until the core ends it. */
+export function serveModel(calls: ModelCalls): void {
+  const core = workerChannel();
+  const reply = (message: ModelReply) => core.send(message);
+  core.onDisconnect(() => process.exit());
+  core.onMessage(async (message) => {
+    const { id, name, input } = message as ModelRequest;
+    try {
+      reply({ id, value: await calls[name]!(input) });
+    } catch (error) {
+      reply({ id, code: error instanceof ModelFailure ? error.code : 'failed', message: messageOf(error) });
+    }
+  });
+}

@@ -1,0 +1,170 @@
+// How frames get out of a source: one ffmpeg run a stretch, thinned to a rate, as JPEGs on the standard output.
+// A turned source is grabbed upright, since detectors find lying faces poorly.
+import { rotatedBox, rotateFilter } from '#geometry/turn-mirror.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { clamp, decimalText, fixedText, positiveOr, roundTo } from '#shared/numbers.ts';
+import { normalizeRotate } from '#shared/orientation.ts';
+import type { PersonSeed } from '#shared/project/project-types.ts';
+import type { FaceSample } from './face-sample.ts';
+
+const MIN_SAMPLES = 3;
+const MAX_SAMPLES = 8;
+const SAMPLE_WIDTH = 480;
+const THUMB_SIZE = 96;
+/** A chip's side in face heights. */
+const THUMB_SPAN = 1.8;
+const RUN_FPS = 4;
+const SCENE_WIDTH = 160;
+/** A change of camera scores about 0.32, movement before one camera below 0.2. */
+const SCENE_THRESHOLD = 0.3;
+const SCENE_FILTER = `scale=${SCENE_WIDTH}:-2,select='gt(scene,${SCENE_THRESHOLD})'`;
+
+interface OfVideo {
+  videoPath: string;
+  rotate?: number;
+}
+
+export interface FrameRange extends OfVideo {
+  start: SourceSeconds;
+  end: SourceSeconds;
+  width?: number;
+  /** Without one: three to eight frames in all. */
+  fps?: number;
+}
+
+export interface Piece {
+  sourceStart: SourceSeconds;
+  sourceEnd: SourceSeconds;
+}
+
+const jpegOutput = (quality: string) => ['-f', 'image2pipe', '-c:v', 'mjpeg', '-q:v', quality, 'pipe:1'];
+const fromZero = (seconds: number) => Math.max(0, seconds || 0);
+const lengthOf = (start: number, end: number) => Math.max(0.1, (end || 0) - fromZero(start));
+
+const input = (videoPath: string, start: number, end: number) => [
+  ...['-ss', fixedText(fromZero(start), 3), '-t', fixedText(lengthOf(start, end), 3)],
+  ...['-i', videoPath, '-an'],
+];
+
+const thinning = (fps: number, rotate?: number, width?: number) =>
+  `fps=${decimalText(fps)},${rotateFilter(rotate)}scale=${Math.round(positiveOr(width, SAMPLE_WIDTH))}:-2`;
+
+export function sampleRate(durationSeconds: number): number {
+  const seconds = Math.max(0.1, durationSeconds || 0);
+  return roundTo(clamp(Math.round(2 * seconds), MIN_SAMPLES, MAX_SAMPLES) / seconds, 3);
+}
+
+export function buildFrameArgs({ videoPath, start, end, width, fps, rotate }: FrameRange): string[] {
+  const filter = thinning(positiveOr(fps, sampleRate(lengthOf(start, end))), rotate, width);
+  return ['-v', 'error', ...input(videoPath, start, end), '-vf', filter, ...jpegOutput('6')];
+}
+
+const JPEG_START = Buffer.of(0xff, 0xd8);
+const JPEG_END = Buffer.of(0xff, 0xd9);
+
+/** Views into the stream. A last picture that didn't arrive whole is dropped. */
+export function splitJpegStream(stream: Buffer): Buffer[] {
+  const jpegs: Buffer[] = [];
+  for (let start = stream.indexOf(JPEG_START); start >= 0; ) {
+    const end = stream.indexOf(JPEG_END, start + 2);
+    if (end < 0) break;
+    jpegs.push(stream.subarray(start, end + 2));
+    start = stream.indexOf(JPEG_START, end + 2);
+  }
+  return jpegs;
+}
+
+/** What was found on upright frames, in the coordinates of the stored source. */
+export function unrotatedSamples(samples: FaceSample[], rotate: unknown): FaceSample[] {
+  const turn = normalizeRotate(rotate);
+  if (turn === 0) return samples;
+  return samples.map(({ width, height, faces }) => ({
+    ...(width && height && (turn === 180 ? { width, height } : { width: height, height: width })),
+    faces: faces.map((face) => rotatedBox(face, 360 - turn)),
+  }));
+}
+
+/** A small square picture of a face, whose place is given in the unturned source. */
+export function faceThumbArgs({
+  videoPath,
+  at,
+  box,
+  rotate,
+}: OfVideo & { at: SourceSeconds; box: PersonSeed }): string[] {
+  const share = (value: number) => decimalText(roundTo(clamp(value || 0, 0, 1), 4));
+  const side = share(THUMB_SPAN * (box.h || 0.2));
+  const crop = [
+    `crop=w=min(iw,ih*${side}):h=min(ih,ih*${side})`,
+    `x=max(0,min(iw-ow,iw*${share(box.cx)}-ow/2))`,
+    `y=max(0,min(ih-oh,ih*${share(box.cy)}-oh/2))`,
+  ].join(':');
+  return [
+    ...['-v', 'error', '-ss', fixedText(fromZero(at), 3), '-i', videoPath, '-an', '-frames:v', '1'],
+    ...['-vf', `${crop.replaceAll(',', '\\,')},${rotateFilter(rotate)}scale=${THUMB_SIZE}:${THUMB_SIZE}`],
+    ...jpegOutput('4'),
+  ];
+}
+
+/** Prints the frames at which the picture changes; `parseSceneLog` reads them. */
+export function sceneArgs(videoPath: string, from: SourceSeconds, to: SourceSeconds): string[] {
+  return [
+    ...['-v', 'error', ...input(videoPath, from, to)],
+    ...['-vf', `${SCENE_FILTER},metadata=print:file=-`, '-f', 'null', '-'],
+  ];
+}
+
+export function parseSceneLog(text: string, offsetSeconds = 0): SourceSeconds[] {
+  return [...text.matchAll(/pts_time:(-?[\d.]+)/g)]
+    .map(([, seconds]) => roundTo(offsetSeconds + Number(seconds), 3))
+    .filter(Number.isFinite);
+}
+
+export interface RunRequest extends OfVideo {
+  /** In time order, and not overlapping. */
+  pieces: readonly Piece[];
+  width?: number;
+  fps?: number;
+  scenes?: boolean;
+}
+
+export interface RunFrames {
+  pieces: Buffer[][];
+  scenes: SourceSeconds[];
+}
+
+/** Decodes the source once for several pieces and their scene changes. The log tells which frame is whose. */
+export function buildRunArgs({ videoPath, pieces, width, fps, rotate, scenes }: RunRequest): string[] {
+  const [first, last] = [pieces[0], pieces.at(-1)];
+  if (!first || !last) throw new Error('no-pieces');
+  const offset = (seconds: number) => fixedText(fromZero(seconds - fromZero(first.sourceStart)), 6);
+  const labels = (letter: string) => pieces.map((_, index) => `[${letter}${index}]`).join('');
+  const frames = thinning(positiveOr(fps, RUN_FPS), rotate, width);
+  const graph = [
+    `[0:v]split=${pieces.length + (scenes ? 1 : 0)}${labels('s')}${scenes ? '[sc]' : ''}`,
+    ...pieces.map(({ sourceStart, sourceEnd }, index) => {
+      const [start, end] = [offset(sourceStart), offset(sourceEnd)];
+      return `[s${index}]trim=start=${start}:end=${end},setpts=PTS-${start}/TB,${frames},showinfo@p${index}=checksum=0[o${index}]`;
+    }),
+    pieces.length > 1 ? `${labels('o')}concat=n=${pieces.length}:v=1:a=0[v]` : '[o0]null[v]',
+    ...(scenes ? [`[sc]${SCENE_FILTER},metadata@sc=mode=print,nullsink`] : []),
+  ];
+  return [
+    ...['-hide_banner', '-nostats', '-v', 'info', ...input(videoPath, first.sourceStart, last.sourceEnd)],
+    ...['-filter_complex', graph.join(';'), '-map', '[v]', ...jpegOutput('6')],
+  ];
+}
+
+/** Null when the log and the stream disagree about the number of frames. */
+export function splitRun(stdout: Buffer, stderr: string, pieces: readonly Piece[]): RunFrames | null {
+  const jpegs = splitJpegStream(stdout);
+  const owners = [...stderr.matchAll(/\[showinfo@p(\d+) @ [^\]]*\] n: *\d/g)].map(([, index]) =>
+    Number(index),
+  );
+  const counts = pieces.map((_, index) => owners.filter((owner) => owner === index).length);
+  if (counts.reduce((sum, count) => sum + count, 0) !== jpegs.length) return null;
+  const changes = stderr.match(/\[metadata@sc @ [^\]]*\] frame:\d+ +pts:\S+ +pts_time:\S+/g) ?? [];
+  return {
+    pieces: counts.map((count) => jpegs.splice(0, count)),
+    scenes: parseSceneLog(changes.join('\n'), fromZero(pieces[0]?.sourceStart ?? 0)),
+  };
+}
