@@ -78,7 +78,9 @@ test('a consent is settled before the machine is kept awake, for the core as for
   agreed = true;
   await expect(ask('qx:shorts:recommend', 2)).rejects.toThrow('no answer');
   const silent: AskerEvent = { sender: { isDestroyed: () => false, send() {} } };
-  await expect(frame.trustedShortsHandlers.get('qx:shorts:recommend')?.(silent, 3)).rejects.toThrow();
+  await expect(
+    frame.trustedShortsHandlers.get('qx:shorts:recommend')?.(silent, 3 as never),
+  ).rejects.toThrow();
   const run = ['question', 'hold recommend'];
   expect(steps).toEqual(['question', ...run, 'work 2', 'release', ...run, 'work 3', 'release']);
   // A rule that comes after its channel has no effect.

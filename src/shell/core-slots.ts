@@ -1,3 +1,4 @@
+import type { RecommendClient } from '#ai/recommend/recommend-client.ts';
 import type { EmojiPictures } from '#bridge/media-scheme.ts';
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { ProductEvents } from '#diagnostics/telemetry/product-events.ts';
@@ -42,6 +43,7 @@ export const createCoreSlots = () => ({
   emojiPictures: null as EmojiPictures | null,
   music: null as MusicLibrary | null,
   transcribeJobs: null as TranscribeJobs | null,
+  recommendClient: null as RecommendClient | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,
   /** What a film will show, told before it is rendered. */

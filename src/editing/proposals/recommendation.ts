@@ -70,7 +70,7 @@ export function applyCandidates({
     clipIds,
     genre,
     length,
-    // A server may take longer wishes than a session keeps.
+
     instructions: cappedText(MAX_SESSION_INSTRUCTIONS)(instructions.trim()) ?? '',
     range,
     look: null,

@@ -40,7 +40,7 @@ export function spokenTextAround(
 }
 
 /** Puts what to look for into the user's instructions, as long as they stay short enough to be sent. */
-export function addFocusLine(instructions: string, focus: string): string {
+export function addFocusLine(instructions: string, focus: string, limit = MAX_SESSION_INSTRUCTIONS): string {
   const wanted = focus.trim();
   if (!wanted || instructions.toLowerCase().includes(wanted.toLowerCase())) return instructions;
   const lines = instructions.trim() ? instructions.split('\n') : [];
@@ -50,5 +50,5 @@ export function addFocusLine(instructions: string, focus: string): string {
   else if (known >= 0) lines[known] += `, ${wanted}`;
   else lines.splice(look < 0 ? lines.length : look, 0, `${WISHES.focus}: ${wanted}`);
   const next = lines.join('\n');
-  return next.length <= MAX_SESSION_INSTRUCTIONS ? next : instructions;
+  return next.length <= limit ? next : instructions;
 }

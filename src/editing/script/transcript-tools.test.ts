@@ -158,7 +158,7 @@ test('what is said at a moment of the clip, in short', () => {
   const asked = addFocusLine(addFocusLine('밝게\n분위기: 신나게', '파도'), '모래');
   expect(asked).toBe('밝게\n집중할 것: 파도, 모래\n분위기: 신나게');
   expect(addFocusLine(asked, '파도')).toBe(asked);
-  expect(addFocusLine('가'.repeat(299), '파도')).toHaveLength(299);
+  expect(addFocusLine('가'.repeat(499), '파도')).toHaveLength(499);
 });
 
 test('an export waits for exact times only when they are near, and never for ever', async () => {

@@ -282,7 +282,30 @@ export interface RecommendSession {
   /** The part of the source that was looked at. */
   range?: { from: SourceSeconds; to: SourceSeconds };
   look?: string | null;
+  /** Both lengths, when two were asked for at once. */
+  lengths?: string[];
+  view?: CandidateView;
+  /** What the clips that are made from it get. `picks`: the user's own tracks, by candidate. */
+  bgm?: { auto?: boolean; picks?: Record<string, string> };
+  hook?: { kind: HookKind };
+  cover?: { auto: boolean; band: CoverBand | null };
+  translate?: 'keep' | 'both' | 'only';
+  translateTo?: string;
   [field: string]: unknown;
+}
+
+/** `copy`: the opening line is heard again in its place. `move`: it is heard at the start only. */
+export const HOOK_KINDS = ['copy', 'move'] as const;
+export type HookKind = Member<typeof HOOK_KINDS>;
+
+/** Where the source has subtitles burned in, in shares of its picture. */
+export type CoverBand = Record<'x' | 'y' | 'w' | 'h', number>;
+
+/** How the user left the cards. */
+export interface CandidateView {
+  picked: string[];
+  sort: 'score' | 'time' | 'length';
+  length: 'all' | 'short' | 'mid' | 'long';
 }
 
 export interface RecommendCandidate {

@@ -3,10 +3,23 @@
 
 import { asRecord } from '../record.ts';
 import { fnv1aKey } from '../text-key.ts';
-import { anyNumber, between, type Clean, type FieldTable, oneOf, passing, recordOf, text } from './fields.ts';
+import {
+  anyNumber,
+  between,
+  type Clean,
+  type FieldTable,
+  flag,
+  oneOf,
+  passing,
+  recordOf,
+  text,
+} from './fields.ts';
 import {
   type CandidatePiece,
+  type CandidateView,
   type ClipPick,
+  type CoverBand,
+  HOOK_KINDS,
   type RecommendCandidate,
   type RecommendSession,
   roundSeconds,
@@ -47,8 +60,13 @@ export const MAX_RECOMMEND_SCORE = 100;
 export const MIN_BUNDLE_PIECES = 2;
 export const MAX_BUNDLE_PIECES = 5;
 export const MAX_PIECE_NOTE = 120;
-/** Of a stored session; the server may take more. */
-export const MAX_SESSION_INSTRUCTIONS = 300;
+export const MAX_SESSION_INSTRUCTIONS = 500;
+/** What a server takes that doesn't announce the longer wishes. */
+export const LEGACY_RECOMMEND_INSTRUCTIONS = 300;
+export const MAX_RECOMMEND_SENTENCES = 4000;
+/** Of every list of ranges in a request. */
+export const MAX_AVOID_RANGES = 15;
+export const GENRE_SPOTS_MAX = 6;
 const MAX_MOOD_CHARS = 40;
 const MAX_LOOK_CHARS = 200;
 const MAX_ID_CHARS = 100;
@@ -92,6 +110,8 @@ export function isPieceList(value: unknown, max = MAX_BUNDLE_PIECES): value is C
 const pieceList = passing((value): value is CandidatePiece[] => isPieceList(value));
 
 const isHookSpan = check<SourceSpan>({ start: time, end: anyNumber }, ['start', 'end']);
+const hookSpan = passing((value): value is SourceSpan => isHookSpan(value) && value.end > value.start);
+const mood = text(0, MAX_MOOD_CHARS);
 const isFormedCandidate = check<RecommendCandidate>(
   {
     id: text(1),
@@ -103,8 +123,8 @@ const isFormedCandidate = check<RecommendCandidate>(
     emphasisKeywords: every(recordOf({ text: text(), color: text() }, { required: ['text', 'color'] })),
     score: between(0, MAX_RECOMMEND_SCORE),
     pieces: pieceList,
-    mood: text(0, MAX_MOOD_CHARS),
-    hookAt: passing((value): value is SourceSpan => isHookSpan(value) && value.end > value.start),
+    mood,
+    hookAt: hookSpan,
   },
   ['id', 'title', 'hook', 'reason', 'startSeconds', 'endSeconds', 'emphasisKeywords'],
 );
@@ -117,15 +137,39 @@ export function isCandidateSet(answer: unknown): answer is { candidates: Recomme
   return candidateList(asRecord(answer)?.candidates) !== null;
 }
 
+/**
+ * A candidate of the server as a session can keep it. A bad mood or hook costs only itself, and the marks that the page
+ * sets are not the server's to give.
+ */
+export function keepableCandidate(given: RecommendCandidate): RecommendCandidate {
+  const { origin: _, originalPieces: __, ...candidate } = given;
+  if (mood(candidate.mood) === null) delete candidate.mood;
+  if (hookSpan(candidate.hookAt) === null) delete candidate.hookAt;
+  return candidate;
+}
+
 const isSpan = check<{ from: number; to: number }>({ from: time, to: anyNumber }, ['from', 'to']);
-const isView = check<{ picked: string[]; sort: string; length: string }>(
+const isView = check<CandidateView>(
   {
     picked: every(text(0, MAX_PICKED_ID_CHARS), 0, MAX_RECOMMEND_CANDIDATES),
-    sort: oneOf(['score', 'time', 'length']),
-    length: oneOf(['all', 'short', 'mid', 'long']),
+    sort: oneOf(['score', 'time', 'length'] as const),
+    length: oneOf(['all', 'short', 'mid', 'long'] as const),
   },
   ['picked', 'sort', 'length'],
 );
+const share = between(0, 1);
+export const isCoverBand = check<CoverBand>(
+  { x: share, y: share, w: between(0.01, 1), h: between(0.01, 1) },
+  ['x', 'y', 'w', 'h'],
+);
+const isCover = (value: unknown): value is RecommendSession['cover'] & object => {
+  const { auto, band } = asRecord(value) ?? {};
+  return flag(auto) !== null && (band === null || isCoverBand(band));
+};
+const idsById = passing((value): value is Record<string, string> => {
+  const ids = Object.values(asRecord(value) ?? { '': null });
+  return every(text(0, MAX_ID_CHARS), 0, MAX_RECOMMEND_CANDIDATES)(ids) !== null;
+});
 const isFormedSession = check<RecommendSession>(
   {
     id: text(1, MAX_ID_CHARS),
@@ -136,11 +180,14 @@ const isFormedSession = check<RecommendSession>(
     instructions: text(0, MAX_SESSION_INSTRUCTIONS),
     range: passing((value): value is { from: number; to: number } => isSpan(value) && value.to > value.from),
     look: (value) => (value === null ? '' : text(0, MAX_LOOK_CHARS)(value)),
-    clipIds: passing((value): value is Record<string, string> => {
-      const ids = Object.values(asRecord(value) ?? { '': null });
-      return every(text(0, MAX_ID_CHARS), 0, MAX_RECOMMEND_CANDIDATES)(ids) !== null;
-    }),
+    clipIds: idsById,
     view: (value: unknown) => (isView(value) ? value : null),
+    lengths: every(oneOf<string>(RECOMMEND_LENGTH_KEYS), 2, 2),
+    bgm: recordOf({ auto: flag, picks: idsById }, { strict: 'all' }),
+    hook: recordOf({ kind: oneOf(HOOK_KINDS) }, { required: ['kind'] }),
+    cover: passing(isCover),
+    translate: oneOf(['keep', 'both', 'only'] as const),
+    translateTo: text(2, 16),
   },
   ['id', 'transcriptKey', 'candidates', 'genre', 'length', 'instructions', 'range', 'look', 'clipIds'],
 );

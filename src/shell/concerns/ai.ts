@@ -1,5 +1,8 @@
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
+import { buildProposals } from './ai/proposals.ts';
 
 /** The clients of the own server's AI: one row each, built by a file of `ai/`. One that fails leaves the others on. */
-export const AI_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {};
+export const AI_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
+  proposals: buildProposals,
+};

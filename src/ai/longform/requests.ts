@@ -1,0 +1,21 @@
+import type { LongformTarget } from '#editing/longform/plan.ts';
+import type { TimedLine } from '#editing/script/caption-lines.ts';
+import type { OkAnswer } from '#shared/answer.ts';
+
+export interface LongformRequest {
+  sentences: TimedLine[];
+  target: LongformTarget;
+  language: string;
+  /** What the plan has to keep, in the user's words. */
+  mustInclude?: string;
+  writeLanguage?: string;
+}
+
+/** The plan is the server's own record: the page cleans it. Reasons: invalid, unavailable, auth, failed, cancelled. */
+export type LongformAnswer = OkAnswer<{ plan: Record<string, unknown> }>;
+
+export interface LongformRequests {
+  'qx:shorts:longform:supported': () => boolean;
+  'qx:shorts:longform:plan': (payload: LongformRequest & { projectId?: string }) => LongformAnswer;
+  'qx:shorts:longform:cancel': (payload: { projectId: string }) => void;
+}

@@ -1,0 +1,75 @@
+import { failed } from '#shared/answer.ts';
+import { LEGACY_RECOMMEND_INSTRUCTIONS, MAX_SESSION_INSTRUCTIONS } from '#shared/project/recommendation.ts';
+import { asRecord } from '#shared/record.ts';
+import { type AiServer, offers } from '../ai-server.ts';
+import { createRunningCalls } from '../running-calls.ts';
+import type { AiFeatureName } from '../server-types.ts';
+import { isRecommendResponse, type RecommendRules } from './recommend-checks.ts';
+import type { RecommendAnswer, RecommendRequest } from './requests.ts';
+
+/** Longer than the server allows itself, so that it is the one to give up. */
+const TIMEOUT_MS = 310_000;
+const HEALTH_KEEP = { keepMs: 600_000, failKeepMs: 60_000 };
+const REASONS: Partial<Record<string, string>> = {
+  'no-server': 'no-server',
+  'no-token': 'signed-out',
+  stopped: 'cancelled',
+};
+
+/** The name under which a call can be stopped: a project's first proposals, or its further ones. */
+export const recommendTag = (projectId: string | null, more: boolean) =>
+  `${projectId ?? ''}:${more ? 'more' : 'ask'}`;
+
+export type RecommendClient = ReturnType<typeof createRecommendClient>;
+
+/** Asks the own server which clips a transcript holds. It never fails. */
+export function createRecommendClient(
+  server: AiServer,
+  { rules, timeoutMs = TIMEOUT_MS }: { rules?: RecommendRules; timeoutMs?: number } = {},
+) {
+  const calls = createRunningCalls();
+  /** It stays true: the page has opened its box at the longer limit by then. */
+  let takesLongWishes = false;
+
+  async function supports(feature: AiFeatureName): Promise<boolean> {
+    const health = await server.health(HEALTH_KEEP);
+    takesLongWishes ||= offers(health, 'recommend-instructions-500');
+    return offers(health, feature);
+  }
+
+  async function ask(request: RecommendRequest, signal: AbortSignal): Promise<RecommendAnswer> {
+    const answer = await server.call({
+      path: '/api/recommend',
+      json: request,
+      bearer: 'required',
+      timeoutMs,
+      signal,
+    });
+    if (answer.kind === 'ok' && isRecommendResponse(answer.body, rules)) {
+      return { ok: true, candidates: answer.body.candidates };
+    }
+    if (answer.kind === 'refused') {
+      const { instructions = '', avoidRanges, wishMust } = request;
+      if (answer.status === 400 && instructions.length > LEGACY_RECOMMEND_INSTRUCTIONS)
+        return failed('too-long');
+      const isEmpty = answer.status === 502 && asRecord(answer.body)?.error === 'empty';
+      if (isEmpty && (avoidRanges || wishMust)) return failed('empty');
+    }
+    const reason = REASONS[answer.kind];
+    return reason ? failed(reason) : { ok: false };
+  }
+
+  return {
+    rules,
+    recommend: (request: RecommendRequest, { tag }: { tag?: string } = {}) =>
+      calls.run(tag, (signal) => ask(request, signal)),
+    cancel: calls.cancel,
+    supportsMore: () => supports('recommend-more'),
+    supportsGenres2: () => supports('recommend-genres-2'),
+    supportsSay: () => supports('say-edit'),
+    async instructionsLimit(): Promise<number> {
+      if (!takesLongWishes) await supports('recommend-instructions-500');
+      return takesLongWishes ? MAX_SESSION_INSTRUCTIONS : LEGACY_RECOMMEND_INSTRUCTIONS;
+    },
+  };
+}

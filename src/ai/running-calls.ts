@@ -1,0 +1,18 @@
+/** A client's calls that are on their way, each under the tag by which it can be stopped. */
+export function createRunningCalls() {
+  const running = new Map<AbortController, string | undefined>();
+  return {
+    async run<Result>(
+      tag: string | undefined,
+      work: (signal: AbortSignal) => Promise<Result>,
+    ): Promise<Result> {
+      const hand = new AbortController();
+      running.set(hand, tag);
+      return work(hand.signal).finally(() => running.delete(hand));
+    },
+    /** Without a tag it stops them all. */
+    cancel(tag?: string): void {
+      for (const [hand, own] of running) if (tag === undefined || own === tag) hand.abort();
+    },
+  };
+}

@@ -1,0 +1,49 @@
+import { registerLongformChannels } from '#ai/longform/longform-channels.ts';
+import { createLongformClient } from '#ai/longform/longform-client.ts';
+import { registerRecommendChannels } from '#ai/recommend/recommend-channels.ts';
+import { createRecommendClient, recommendTag } from '#ai/recommend/recommend-client.ts';
+import type { Concern } from '../../concerns.ts';
+import type { Core } from '../../core.ts';
+
+/** What the server makes of a whole transcript: proposed clips, and the plan of a long cut. */
+export function buildProposals(core: Core): Concern {
+  const { slots, jobBoard, speed, notifyIfAway } = core;
+  const recommend = createRecommendClient(core.server);
+  const longform = createLongformClient(core.server);
+  slots.recommendClient = recommend;
+  core.removalFollowers.add(({ id }) => {
+    for (const more of [false, true]) recommend.cancel(recommendTag(id, more));
+    longform.cancel(id);
+  });
+
+  function noteUse(kind: 'recommend' | 'longform'): void {
+    core.noteUsage(kind, 1, 'count');
+    core.capture('ai_used', { kind });
+  }
+
+  return {
+    register(frame) {
+      registerRecommendChannels(frame, {
+        client: recommend,
+        jobBoard,
+        speed,
+        autoDraftQuietFor: (projectId) => slots.autoDrafts?.isQuiet(projectId) ?? false,
+        notifyIfAway,
+        noteUse: () => noteUse('recommend'),
+      });
+      registerLongformChannels(frame, {
+        client: longform,
+        jobBoard,
+        onPlan() {
+          const isChurch = core.brand.flavor !== 'pomka';
+          notifyIfAway(isChurch ? '긴 영상 다듬기 계획이 왔어요.' : '롱폼 컷편집 계획이 도착했습니다.');
+          noteUse('longform');
+        },
+      });
+    },
+    stop() {
+      recommend.cancel();
+      longform.cancel();
+    },
+  };
+}
