@@ -42,6 +42,8 @@ import type { RenderPushes, RenderRequests } from '#render/requests.ts';
 import type { ServerPushes, ServerRequests } from '#server/requests.ts';
 import type { ShellPushes, ShellRequests } from '#shell/requests.ts';
 import type { StageRequests } from '#subtitles/requests.ts';
+import type { TemplateRequests } from '#templates/requests.ts';
+import type { StockPushes, StockRequests } from '#templates/stock/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '#transcribe/requests.ts';
 import type { VisionPushes, VisionRequests } from '#vision/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
@@ -62,6 +64,8 @@ export type TypedRequests = ShellRequests &
   SourceMediaRequests &
   RenderRequests &
   StickerRequests &
+  TemplateRequests &
+  StockRequests &
   StageRequests &
   FontRequests &
   VisionRequests &
@@ -78,6 +82,7 @@ export type TypedPushes = ShellPushes &
   SourcePushes &
   MusicPushes &
   LibraryPushes &
+  StockPushes &
   SourceMediaPushes &
   TranscribePushes &
   VisionPushes &

@@ -28,7 +28,9 @@ import { buildShell } from './concerns/shell.ts';
 import { buildSourceMedia } from './concerns/source-media.ts';
 import { buildStage } from './concerns/stage.ts';
 import { buildStickers } from './concerns/stickers.ts';
+import { buildStock } from './concerns/stock.ts';
 import { buildTelemetry } from './concerns/telemetry.ts';
+import { buildTemplates } from './concerns/templates.ts';
 import { buildTranscribe } from './concerns/transcribe.ts';
 import { buildVision } from './concerns/vision.ts';
 import type { Core } from './core.ts';
@@ -58,6 +60,8 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   music: buildMusic,
   sourceMedia: buildSourceMedia,
   stickers: buildStickers,
+  templates: buildTemplates,
+  stock: buildStock,
   transcribe: buildTranscribe,
   vision: buildVision,
   render: buildRender,

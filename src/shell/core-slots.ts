@@ -14,6 +14,8 @@ import type { ProjectStore } from '#projects/project-store.ts';
 import type { SourceLibrary } from '#projects/sources/source-library.ts';
 import type { AppHello } from '#server/hello/app-hello.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
+import type { StockClient } from '#templates/stock/stock-client.ts';
+import type { StockCredits } from '#templates/stock/stock-credits.ts';
 import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
 import type { Library } from './concerns/library.ts';
 import type { Renderer } from './concerns/render.ts';
@@ -40,6 +42,9 @@ export const createCoreSlots = () => ({
   /** The way in for every video, and what is known of those that are in. */
   sourceLibrary: null as SourceLibrary | null,
   library: null as Library | null,
+  /** One download at a time for the whole application. */
+  stockClient: null as StockClient | null,
+  stockCredits: null as StockCredits | null,
   emojiPictures: null as EmojiPictures | null,
   music: null as MusicLibrary | null,
   transcribeJobs: null as TranscribeJobs | null,

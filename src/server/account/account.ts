@@ -42,6 +42,7 @@ export function createAccount(options: AccountOptions) {
     authStore,
     consentRecords,
     dropDevToken,
+    hasDevToken: () => devAccessToken() !== '',
 
     /** The bearer for the own server. */
     currentAccessToken: async () => (await refreshAccessToken()) || devAccessToken() || null,

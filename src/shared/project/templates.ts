@@ -34,6 +34,11 @@ export interface Template {
   pinnedLayers?: Layer[];
   brandSpots?: BrandSpot[];
   tag?: (typeof TEMPLATE_TAGS)[number];
+  /** These four tell how the short that it was read from is directed. They are stored and copied as they are. */
+  source?: { kind: 'link'; url: string; channel?: string };
+  elements?: { kind: string; label?: string; cue?: string }[];
+  motions?: { kind: string; label?: string; target?: 'caption' | 'title' | 'element' }[];
+  timing?: { leadSeconds?: number; cutSeconds?: number; emphasis?: string };
 }
 
 /** A place in a built-in design that takes the brand's colour. */
@@ -44,7 +49,7 @@ export interface BrandSpot {
 }
 
 /** What a clip says and shows, and how its source lies: never part of a template, never touched by one. */
-const CLIP_KEYS = [
+export const CLIP_KEYS = [
   'layers',
   'narration',
   'emphasis',
@@ -112,7 +117,7 @@ export function newClipDesign(): Design {
   return { ...DESIGN_DEFAULTS, aspect: '9:16' };
 }
 
-function without<Record_ extends object, Key extends keyof Record_>(
+export function without<Record_ extends object, Key extends keyof Record_>(
   record: Record_,
   keys: readonly Key[],
 ): Omit<Record_, Key> {
@@ -121,7 +126,7 @@ function without<Record_ extends object, Key extends keyof Record_>(
   return rest;
 }
 
-function only<Record_ extends object, Key extends keyof Record_>(
+export function only<Record_ extends object, Key extends keyof Record_>(
   record: Record_,
   keys: readonly Key[],
 ): Pick<Record_, Key> {

@@ -1,0 +1,92 @@
+import { expect, test, vi } from 'vitest';
+import { createOwnServer } from '#server/own-server.ts';
+import { DESIGN_DEFAULTS } from '#shared/project/templates.ts';
+import type { SaveAnswer } from '../requests.ts';
+import { createDesignReference } from './design-reference.ts';
+import { createVideoStills, youtubeVideoId } from './video-stills.ts';
+
+const ID = 'abcdefghijk';
+const picture = { mimeType: 'image/png', data: 'A'.repeat(100) };
+const pictures = { kind: 'image', images: [picture] };
+
+/** `stills`: the content type of those that the site has. */
+function readerOf(
+  answer: object | number,
+  stills: Record<string, string> = {},
+  saved: SaveAnswer = { ok: true },
+) {
+  const fetchImpl = async (url: unknown) => {
+    const name = new URL(String(url)).pathname.split('/').at(-1)!;
+    if (name === 'oembed') return Response.json({ author_name: ' 🌊바다   여행을 좋아하는 사람의 채널' });
+    if (name === 'design-reference')
+      return typeof answer === 'number' ? new Response('', { status: answer }) : Response.json(answer);
+    const type = stills[name];
+    return new Response(name.repeat(20), type ? { headers: { 'content-type': type } } : { status: 404 });
+  };
+  const noteUse = vi.fn();
+  const { fromReference } = createDesignReference({
+    server: createOwnServer({
+      baseUrl: 'https://server.test',
+      getAccessToken: async () => 'token',
+      fetchImpl,
+    }),
+    stills: createVideoStills({ fetchImpl }),
+    save: async () => saved,
+    noteUse,
+    notifyIfAway() {},
+  });
+  return { fromReference, noteUse };
+}
+
+test('links of the video site give their id, and no others', () => {
+  const good = [`youtu.be/${ID}?t=1`, `m.youtube.com/watch?v=${ID}`, `www.youtube.com/shorts/${ID}/`];
+  const bad = [`youtube.com/watch/?v=${ID}`, 'youtu.be/abcdefghij', `youtube.com.evil.test/shorts/${ID}`];
+  expect([...good, ...bad].map((link) => youtubeVideoId(`https://${link}`))).toEqual([
+    ID,
+    ID,
+    ID,
+    null,
+    null,
+    null,
+  ]);
+});
+
+test('an answer keeps its good keys and brings no path of this machine', async () => {
+  const design = {
+    captionStyle: 'box',
+    rotate: 90,
+    captionColor: 'no colour',
+    background: { kind: 'image', path: '/secret.png', dim: 0 },
+    intro: { videoPath: '/secret.mp4' },
+    outro: { enabled: true, videoPath: '/secret.mp4' },
+    brand: { markPath: '/secret.png' },
+  };
+  const stills = { 'oar1.jpg': 'image/png', 'hqdefault.jpg': 'image/jpeg; q=1' };
+  const { fromReference } = readerOf({ design, notes: [...'123456'] }, stills);
+  expect(await fromReference({ kind: 'youtube', url: `https://youtu.be/${ID}` })).toEqual({
+    ok: true,
+    template: {
+      id: expect.stringMatching(/^ref-[0-9a-f]{8}$/),
+      name: '따라 · 🌊바다 여행을 좋아하는',
+      builtIn: false,
+      design: { ...DESIGN_DEFAULTS, captionStyle: 'box', outro: { enabled: true } },
+    },
+    notes: [...'1234'],
+    preview: `data:image/jpeg;base64,${btoa('hqdefault.jpg'.repeat(20))}`,
+  });
+});
+
+const good = { design: { captionStyle: 'box' } };
+test.each<[string, object | number, object, string, number]>([
+  ['five pictures', good, { kind: 'image', images: Array(5).fill(picture) }, 'invalid', 0],
+  ['a short without stills', good, { kind: 'youtube', url: `https://youtu.be/${ID}` }, 'failed', 0],
+  ['a refused token', 401, pictures, 'auth', 0],
+  ['a resting server', 503, pictures, 'unavailable', 0],
+  ['too long an answer', { ...good, more: 'x'.repeat(300_000) }, pictures, 'failed', 0],
+  ['nothing that a template may hold', { design: { layers: [] } }, pictures, 'failed', 1],
+  ['a full list', good, pictures, 'limit', 1],
+])('%s', async (_, answer, request, reason, uses) => {
+  const { fromReference, noteUse } = readerOf(answer, {}, { ok: false, reason: 'limit' });
+  expect(await fromReference(request)).toEqual({ ok: false, reason });
+  expect(noteUse).toHaveBeenCalledTimes(uses);
+});
