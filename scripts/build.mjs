@@ -3,7 +3,7 @@
 // Addresses and keys are baked from the variables of SETTINGS; the repository holds none.
 import { spawnSync } from 'node:child_process';
 import { cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { copyFonts, FONT_SOURCES } from './fonts.mjs';
 import { licenseList } from './licenses.mjs';
@@ -17,11 +17,12 @@ const CORE_ENTRIES = {
   'word-worker': 'src/transcribe/words/word-worker.ts',
   'woff2-worker': 'src/media/fonts/woff2/woff2-worker.ts',
   'sticker-worker': 'src/media/sticker-key/sticker-worker.ts',
+  'update-swap': 'src/platform/update/swap-program.ts',
   'rollback-user-data': 'src/shell/userdata/rollback.ts',
 };
 
 /** Loaded from their own folders, since they hold programs for the system. */
-const UNBUNDLED = ['@napi-rs/keyring', 'onnxruntime-node', 'sharp', 'trash'];
+export const UNBUNDLED = ['@napi-rs/keyring', 'onnxruntime-node', 'sharp', 'trash'];
 
 /** Apart from the variables that move a running application, so that a trial against another server is never baked. */
 const SETTINGS = Object.fromEntries(
@@ -30,7 +31,9 @@ const SETTINGS = Object.fromEntries(
     supabaseUrl: 'QX_BUILD_SUPABASE_URL',
     supabaseAnonKey: 'QX_BUILD_SUPABASE_ANON_KEY',
     updateFeedUrl: 'QX_BUILD_UPDATE_FEED_URL',
+    updatePublicKey: 'QX_BUILD_UPDATE_PUBLIC_KEY',
     releaseChannel: 'QX_BUILD_RELEASE_CHANNEL',
+    version: 'QX_BUILD_VERSION',
     sentryDsn: 'QX_BUILD_SENTRY_DSN',
     posthogKey: 'QX_BUILD_POSTHOG_KEY',
     posthogHost: 'QX_BUILD_POSTHOG_HOST',
@@ -53,6 +56,17 @@ async function stampOfSources() {
 
 const inputsOf = ({ outputs }) => Object.values(outputs).flatMap(({ inputs }) => Object.keys(inputs));
 
+/** The core reads its version from package.json; a release may name another. */
+const withVersion = {
+  name: 'version',
+  setup: (build) =>
+    build.onLoad({ filter: /package\.json$/ }, async ({ path }) => {
+      if (path !== resolve('package.json')) return null;
+      const manifest = { ...JSON.parse(await readFile(path, 'utf8')), version: SETTINGS.version };
+      return { contents: JSON.stringify(manifest), loader: 'json' };
+    }),
+};
+
 /** Each bundler answers the files that went into its bundles. */
 async function buildCore() {
   const { build } = await import('esbuild');
@@ -69,6 +83,7 @@ async function buildCore() {
     sourcemap: 'linked',
     logLevel: 'error',
     external: UNBUNDLED,
+    plugins: SETTINGS.version ? [withVersion] : [],
     banner: {
       js: "import { createRequire as makeRequire } from 'node:module'; const require = makeRequire(import.meta.url);",
     },
@@ -121,7 +136,11 @@ async function writeEdition() {
     buildCommit: shortCommit(),
     updateChannel: 'production',
     releaseChannel,
-    updateFeedUrl: applyReleaseChannel(SETTINGS.updateFeedUrl || brand.updateFeedUrl, releaseChannel),
+    // Without a key no update could be checked, so none is looked for.
+    updateFeedUrl:
+      SETTINGS.updatePublicKey &&
+      applyReleaseChannel((SETTINGS.updateFeedUrl || brand.updateFeedUrl).replace(/\/$/, ''), releaseChannel),
+    updatePublicKey: SETTINGS.updatePublicKey,
     generatedAt: null,
     serverBaseUrl: SETTINGS.serverBaseUrl || brand.serverBaseUrl,
     supabaseUrl: SETTINGS.supabaseUrl || brand.supabaseUrl,

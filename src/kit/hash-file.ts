@@ -6,7 +6,7 @@ const CHUNK_BYTES = 1024 * 1024;
 
 /** The digest of a whole file in lower-case hexadecimal digits. `onRead` hears how many bytes have been read. */
 export async function hashFileWith(
-  algorithm: 'sha1' | 'sha256',
+  algorithm: 'sha1' | 'sha256' | 'sha512',
   path: string,
   signal?: AbortSignal,
   onRead?: (bytes: number) => void,

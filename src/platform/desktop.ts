@@ -16,6 +16,7 @@ import { createProcessShell } from './shell.ts';
 import { createOs } from './system/os.ts';
 import { createSecrets, fileKeyStore, systemKeyStore } from './system/secrets.ts';
 import type { Desktop, MediaHandler, Os, RequestHandler, Shell, WindowOptions } from './types.ts';
+import { createUpdaterComponent } from './update/updater-component.ts';
 
 /** Everything of the browsers, in the user-data folder. It appears with the first window. */
 export const BROWSER_DIR = 'browser';
@@ -185,6 +186,8 @@ export function createDesktop(options: DesktopOptions): Desktop {
         : systemKeyStore(processShell.name()),
     ),
   });
+
+  if (shell.isPackaged) os.updater = createUpdaterComponent({ shell, argv });
 
   return {
     shell,

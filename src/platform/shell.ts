@@ -40,6 +40,8 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   const parent = dirname(appDir);
   // Packaging puts the application's code into "resources/app", and nobody else does.
   const isPackaged = basename(appDir) === 'app' && basename(parent).toLowerCase() === 'resources';
+  const resourcesDir = isPackaged ? parent : appDir;
+  const holder = dirname(resourcesDir);
   const paths = { platform: process.platform, env, home: homedir(), temp: tmpdir() };
   let name = options.name;
   let userDataDir = '';
@@ -68,13 +70,18 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
     }, TICK_MS).unref();
   }
 
-  async function quit(): Promise<void> {
+  async function closeWindows(): Promise<boolean> {
     // First of all: what is stopped for the quit would stay stopped for a user who decides to go on.
-    for (const win of [...windows]) if (!(await win.pageAgrees())) return;
-    if (!events.ask('before-quit')) return;
+    for (const win of [...windows]) if (!(await win.pageAgrees())) return false;
+    if (!events.ask('before-quit')) return false;
     // The page in the visible window saves while it unloads, so each window is closed before the next step.
-    for (const win of [...windows]) if (!(await win.askToClose({ pageAgreed: true }))) return;
+    for (const win of [...windows]) if (!(await win.askToClose({ pageAgreed: true }))) return false;
     await Promise.all([...windows].map(({ ended }) => ended));
+    return true;
+  }
+
+  async function quit(): Promise<void> {
+    if (!(await closeWindows())) return events.emit('quit-refused');
     if (!events.ask('will-quit')) return;
     events.emit('quit');
     await options.close().catch(() => {});
@@ -89,7 +96,8 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
     version: options.version,
     shellVersion: process.versions.node,
     appDir,
-    resourcesDir: isPackaged ? parent : appDir,
+    resourcesDir,
+    installRoot: process.platform === 'darwin' && basename(holder) === 'Contents' ? dirname(holder) : holder,
     setName(next) {
       name = next;
     },

@@ -23,6 +23,8 @@ export interface ShellEvents {
   activate: () => void;
   'window-all-closed': () => void;
   quit: () => void;
+  /** The user or a window has decided to go on. */
+  'quit-refused': () => void;
   resume: () => void;
   'second-instance': (argv: string[]) => void;
   'open-url': (url: string) => void;
@@ -40,6 +42,8 @@ export interface Shell {
   readonly appDir: string;
   /** What a packaged application carries beside its code: `bin/`, models. */
   readonly resourcesDir: string;
+  /** The folder that holds the resources; on macOS the bundle. */
+  readonly installRoot: string;
 
   // Only before "ready".
   setName(name: string): void;
@@ -275,7 +279,7 @@ export interface SaveDialogOptions {
   filters?: FileFilter[];
 }
 
-/** What comes from the feed is passed on unchecked. */
+/** What comes from the feed is signed, but not made fit for a page. */
 export interface UpdaterEvents {
   checking: () => void;
   available: (release: { version: unknown; notes?: unknown; bytes?: number }) => void;
@@ -284,26 +288,31 @@ export interface UpdaterEvents {
     figures: Partial<Record<'percent' | 'transferred' | 'total' | 'bytesPerSecond', number>>,
   ) => void;
   downloaded: (release: { version: unknown; notes?: unknown }) => void;
+  /** The quit for the install didn't happen; the update stays ready. */
+  'install-refused': () => void;
   error: (error: unknown) => void;
 }
 
-/** Replaces the installed application with a release from an HTTPS feed. */
+export interface UpdaterSettings {
+  feedUrl: string;
+  channel: string;
+  /** Only releases that were signed for this id with the other half of this key count. */
+  appId: string;
+  publicKey: string;
+}
+
+/**
+ * Replaces the installed application with a release from an HTTPS feed. It downloads and installs only when asked, and
+ * never takes an older version or a prerelease.
+ */
 export interface Updater {
   /** Once, before anything else. */
-  configure(settings: {
-    feedUrl: string;
-    channel: string;
-    multipleRanges: boolean;
-    autoDownload: boolean;
-    installOnQuit: boolean;
-    allowDowngrade: boolean;
-    allowPrerelease: boolean;
-  }): void;
+  configure(settings: UpdaterSettings): void;
   /** Both end after their last event, and reject when they fail. */
   check(): Promise<void>;
   /** Of the release that the last check has found. */
   download(): Promise<void>;
-  /** Shows the installer, and starts the new version afterwards. */
+  /** Swaps the versions when the core has ended, and starts the new one with the same arguments. */
   quitAndInstall(): void;
   on<Name extends keyof UpdaterEvents>(name: Name, listener: UpdaterEvents[Name]): void;
 }

@@ -9,7 +9,7 @@ const MINUTE = 60_000;
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function setUp({ isPackaged = true, updateFeedUrl = 'https://feed.invalid/', folder = tmpdir() } = {}) {
+function setUp({ isPackaged = true, updateFeedUrl = 'https://feed.invalid/', folder = process.cwd() } = {}) {
   const told = {} as UpdaterEvents;
   const world = { newest: '2.0.0', error: null as Error | null, isBusy: false, isUpdating: false };
   const component = {
@@ -25,8 +25,8 @@ function setUp({ isPackaged = true, updateFeedUrl = 'https://feed.invalid/', fol
     quitAndInstall: vi.fn(),
   } satisfies Updater;
   const updater = createShortsUpdaterController({
-    app: { isPackaged, version: '1.0.0', execPath: join(folder, 'A.app', 'Contents', 'MacOS', 'A') },
-    config: { updateFeedUrl, updateChannel: 'production', releaseChannel: 'stable' },
+    app: { isPackaged, version: '1.0.0', appId: 'a', installRoot: folder },
+    config: { updateFeedUrl, updatePublicKey: '', updateChannel: 'production', releaseChannel: 'stable' },
     component,
     isBusy: () => world.isBusy,
     onState() {},

@@ -1,5 +1,5 @@
 import { accessSync, constants } from 'node:fs';
-import { dirname, resolve } from 'node:path';
+import { dirname } from 'node:path';
 import type { Updater } from '#platform/types.ts';
 import { clamp } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -43,8 +43,8 @@ function isWritable(folder: string): boolean {
 const amountOf = (value: unknown) => (Number.isFinite(value) ? Math.max(0, value as number) : 0);
 
 export interface UpdaterOptions {
-  app: { isPackaged: boolean; version: string; execPath: string };
-  config: { updateFeedUrl: string; updateChannel: string; releaseChannel: string };
+  app: { isPackaged: boolean; version: string; appId: string; installRoot: string };
+  config: { updateFeedUrl: string; updatePublicKey: string; updateChannel: string; releaseChannel: string };
   /** Without one the application can't replace itself. */
   component: Updater | undefined;
   /** Whether a restart would cut any work of the core, uploads included. */
@@ -62,8 +62,10 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
   const { app, config, isBusy, onState, setUpdating, now = Date.now } = options;
   const feedUrl = config.updateFeedUrl.trim().replace(/\/$/, '');
   const supported = app.isPackaged && options.component !== undefined && isHttpsUrl(feedUrl);
-  const installRoot = resolve(app.execPath, '..', '..', '..');
-  const component = supported && isWritable(dirname(installRoot)) ? options.component : undefined;
+  const { installRoot } = app;
+  // A new version is unpacked beside the install, and then moved into it.
+  const component =
+    supported && [dirname(installRoot), installRoot].every(isWritable) ? options.component : undefined;
 
   let state: UpdateState = {
     supported,
@@ -116,15 +118,7 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
   function configureUpdater(updater: Updater): void {
     if (isConfigured) return;
     isConfigured = true;
-    updater.configure({
-      feedUrl,
-      channel: 'latest',
-      multipleRanges: true,
-      autoDownload: false,
-      installOnQuit: false,
-      allowDowngrade: false,
-      allowPrerelease: false,
-    });
+    updater.configure({ feedUrl, channel: 'latest', appId: app.appId, publicKey: config.updatePublicKey });
     updater.on('checking', () => patchState({ phase: 'checking', ...NO_ERROR }));
     updater.on('available', ({ version, notes, bytes }) =>
       patchState({
@@ -163,6 +157,7 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
         ...NO_ERROR,
       }),
     );
+    updater.on('install-refused', giveUpInstall);
     updater.on('error', (error) => {
       giveUpInstall();
       failWith(error);

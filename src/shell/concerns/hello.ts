@@ -13,7 +13,7 @@ export function buildHello(core: Core): Concern {
   const { version, isPackaged } = shell;
 
   const updater = createShortsUpdaterController({
-    app: { isPackaged, version, execPath: process.execPath },
+    app: { isPackaged, version, appId: core.brand.appId, installRoot: shell.installRoot },
     config,
     component: os.updater,
     isBusy() {

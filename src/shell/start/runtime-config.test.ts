@@ -26,6 +26,7 @@ test('without a build the servers and pages are off', () => {
     channel: 'production',
     buildCommit: null,
     updateFeedUrl: brand.updateFeedUrl,
+    updatePublicKey: '',
     serverBaseUrl: '',
     privacyUrl: '',
   });

@@ -9,6 +9,8 @@ export interface RuntimeConfig {
   readonly updateChannel: string;
   readonly releaseChannel: string;
   readonly updateFeedUrl: string;
+  /** Ed25519; what the feed offers must be signed with its other half. */
+  readonly updatePublicKey: string;
   readonly generatedAt: string | null;
   readonly serverBaseUrl: string;
   readonly supabaseUrl: string;
@@ -37,6 +39,7 @@ export function loadRuntimeConfig({ baked, brand, env }: RuntimeConfigSources): 
     updateChannel: textOf('updateChannel', 'production'),
     releaseChannel: textOf('releaseChannel', 'stable'),
     updateFeedUrl: textOf('updateFeedUrl', brand.updateFeedUrl),
+    updatePublicKey: textOf('updatePublicKey', ''),
     generatedAt: textOf('generatedAt', '') || null,
     // A server is switched off by an empty variable; a page can only be moved.
     serverBaseUrl: env.QX_SERVER_URL ?? env.QX_RECOMMEND_URL ?? textOf('serverBaseUrl', ''),
