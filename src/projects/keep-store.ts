@@ -1,6 +1,7 @@
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
 import { type FailedAnswer, failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 import { same } from '#shared/project/fields.ts';
@@ -54,7 +55,7 @@ type Fault = 'corrupt' | 'unreadable' | null;
  * change reads the file, changes it and writes it before the next one reads. Arguments come from the page, so they may
  * be anything. Changes reject when the disk refuses.
  */
-export function createKeepStore(filePath: string) {
+export function createKeepStore(filePath: string, mendBuiltInPaths: MendBuiltInPaths = (json) => json) {
   const inTurn = createSerialQueue();
 
   async function read(): Promise<{ state: KeepState; fault: Fault }> {
@@ -69,7 +70,7 @@ export function createKeepStore(filePath: string) {
     }
     let record: Record<string, unknown> | null = null;
     try {
-      record = asRecord(JSON.parse(text));
+      record = asRecord(JSON.parse(mendBuiltInPaths(text)));
     } catch {
       // Damaged, like a file that holds something else.
     }

@@ -6,6 +6,7 @@ import { dirname, isAbsolute, join } from 'node:path';
 import { sweepTemporaryFiles } from '#kit/atomic-file.ts';
 import { createKeyedQueue } from '#kit/keyed-queue.ts';
 import { isPathInside } from '#kit/path-inside.ts';
+import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
 import { failed } from '#shared/answer.ts';
 import { revised, UNKNOWN_BASE, type Version } from '#shared/changes.ts';
 import { isValidId } from '#shared/ids.ts';
@@ -43,6 +44,7 @@ export interface ProjectStoreOptions {
   rootDir: string;
   /** The system's trash. Without it, and where it refuses, a removed project is gone for good. */
   trash?: (path: string) => Promise<void>;
+  mendBuiltInPaths?: MendBuiltInPaths;
 }
 
 export type ProjectStore = ReturnType<typeof createProjectStore>;
@@ -58,7 +60,11 @@ const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === 
  * the order in which they were asked for. Reading needs no turn, since a document is only ever replaced as a whole.
  * Payloads come from the page, so their fields may be anything.
  */
-export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
+export function createProjectStore({
+  rootDir,
+  trash,
+  mendBuiltInPaths = (json) => json,
+}: ProjectStoreOptions) {
   const { inTurn, idle } = createKeyedQueue();
   /** With the state of the file they were read from: a long transcript isn't read again for every look at the list. */
   const summaries = new Map<string, { state: string; summary: ProjectSummary | null }>();
@@ -71,7 +77,7 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
 
   async function versionOnDisk(id: string): Promise<Version> {
     const text = await readFile(projectFile(rootDir, id), 'utf8');
-    return { name: versionNameOf(text), value: JSON.parse(text) };
+    return { name: versionNameOf(text), value: JSON.parse(mendBuiltInPaths(text)) };
   }
 
   /** In the project's turn. */
@@ -185,7 +191,7 @@ export function createProjectStore({ rootDir, trash }: ProjectStoreOptions) {
       if (text === null) return failed('not-found');
       let project: Record<string, unknown> | null;
       try {
-        project = asRecord(JSON.parse(text));
+        project = asRecord(JSON.parse(mendBuiltInPaths(text)));
       } catch {
         return failed('corrupt');
       }

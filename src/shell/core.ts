@@ -7,6 +7,7 @@ import { writeCrashMarker } from '#diagnostics/crash-marker.ts';
 import { feedbackAppVersion } from '#diagnostics/feedback/formats.ts';
 import type { EventName, EventProps } from '#diagnostics/telemetry/event-table.ts';
 import { createHeavyLock } from '#kit/heavy-lock.ts';
+import { createBuiltInPathMender } from '#media/built-in-paths.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createLibraryWrites } from '#media/library-writes.ts';
 import { createMediaBinaryResolver } from '#media/media-binaries.ts';
@@ -115,7 +116,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     onLoadFailed(error) {
       log('window', `the page did not load: ${error}`);
       // Any other reason is the page's own, such as a window that was closed while it loaded.
-      if (error instanceof DesktopError) failToStart(shell, error);
+      if (error instanceof DesktopError) void failToStart({ shell, os, brand, args }, error);
     },
     pushHidden: () =>
       push('qx:shorts:auto-draft:window-hidden', { rendering: heavyMedia.shortRendersActive() > 0 }),
@@ -153,6 +154,8 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     /** A path in the user-data folder. */
     inUserData,
     folders,
+    /** For every stored record that may name a sticker or a background, before it is parsed. */
+    mendBuiltInPaths: createBuiltInPathMender(folders),
     tempFolders: createTempFolders(folders.shortsTempRoot),
     /** A folder of this edition's own in the system's temporary one; its name begins with "qx-". */
     appTempDir: (base: string) => folders.ownTempDir(tempDirNameOf(brand, base)),

@@ -131,3 +131,48 @@ export const saveDialog = async (options: SaveDialogOptions, signal: AbortSignal
   const [filePath] = await showDialog({ ...options, save: true }, signal);
   return { canceled: filePath === undefined, filePath };
 };
+
+const WINDOWS_MESSAGE = `
+Add-Type -AssemblyName System.Windows.Forms
+$owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true }
+[void][System.Windows.Forms.MessageBox]::Show($owner, $env:DESKTOP_TEXT, $env:DESKTOP_TITLE, 'OK', 'Warning')`;
+
+const MAC_MESSAGE = `
+function run([title, message]) {
+  const app = Application.currentApplication();
+  app.includeStandardAdditions = true;
+  app.activate();
+  app.displayAlert(title, { message });
+}`;
+
+/** In the order in which they are tried. */
+function messagePrograms(title: string, text: string): Program[] {
+  if (process.platform === 'darwin') {
+    return [{ command: 'osascript', args: ['-l', 'JavaScript', '-e', MAC_MESSAGE, title, text] }];
+  }
+  if (process.platform === 'win32') {
+    const args = ['-NoProfile', '-STA', '-NonInteractive', '-Command', WINDOWS_MESSAGE];
+    return [{ command: 'powershell.exe', args, env: { DESKTOP_TITLE: title, DESKTOP_TEXT: text } }];
+  }
+  // They refuse Korean arguments in a locale without UTF-8.
+  const env = { LC_ALL: 'C.UTF-8' };
+  return [
+    {
+      command: 'zenity',
+      args: ['--warning', '--no-markup', '--width=440', `--title=${title}`, `--text=${text}`],
+      env,
+    },
+    { command: 'kdialog', args: ['--title', title, '--sorry', text], env },
+    { command: 'notify-send', args: [title, text], env },
+  ];
+}
+
+export async function showMessage(title: string, text: string): Promise<void> {
+  for (const { command, args, env } of messagePrograms(title, text)) {
+    const isMissing = await new Promise((ended) => {
+      const options = { env: { ...process.env, ...env }, windowsHide: true };
+      ownChild(execFile(command, args, options, (error) => ended(error?.code === 'ENOENT')));
+    });
+    if (!isMissing) return;
+  }
+}

@@ -10,12 +10,12 @@ import type { Core } from '../core.ts';
 
 /** The user's projects, the videos they are made from, and what is kept for all of them. */
 export function buildProjects(core: Core): Concern {
-  const { os, slots, folders, inUserData, jobBoard, mediaProbe, soundMeasures } = core;
+  const { os, slots, folders, inUserData, jobBoard, mediaProbe, soundMeasures, mendBuiltInPaths } = core;
   const projectsDir = folders.getProjectsRootDir();
   const sourceMediaDir = folders.getSourceMediaDir();
 
-  const projects = createProjectStore({ rootDir: projectsDir, trash: os.trash });
-  const keep = createKeepStore(inUserData('keep.json'));
+  const projects = createProjectStore({ rootDir: projectsDir, trash: os.trash, mendBuiltInPaths });
+  const keep = createKeepStore(inUserData('keep.json'), mendBuiltInPaths);
   const library = createSourceLibrary({
     sourceMediaDir,
     userDataDir: inUserData(),

@@ -2,13 +2,19 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { sanitizeFileName } from '#media/export-name.ts';
 import { DesktopError } from '#platform/desktop-error.ts';
-import type { Shell } from '#platform/types.ts';
 import type { Core } from '../core.ts';
+import { noWindowText } from './missing-programs.ts';
 import { sampleFilm } from './sample-film.ts';
+import { headlessModeOf } from './start-args.ts';
 
 /** Ends a run that can't open its window: with one line where the reason is known, else with the whole error. */
-export function failToStart(shell: Pick<Shell, 'exit'>, error: unknown): void {
+export async function failToStart(
+  { shell, os, brand, args }: Pick<Core, 'shell' | 'os' | 'brand' | 'args'>,
+  error: unknown,
+): Promise<void> {
   console.error(error instanceof DesktopError ? error.message : error);
+  const text = shell.isPackaged && !headlessModeOf(args) && noWindowText(error);
+  if (text) await os.showMessage(brand.displayName, text);
   shell.exit(1);
 }
 
@@ -18,7 +24,7 @@ export async function startWithoutWindow(core: Core, error: unknown): Promise<vo
   const noDisplay = error instanceof DesktopError && error.code === 'no-display';
   const sampleDir = folders.getSampleAssetsDir();
   const payload = noDisplay ? await sampleFilm(sampleDir, mediaProbe).catch(() => null) : null;
-  if (!payload || !slots.renderer) return failToStart(shell, error);
+  if (!payload || !slots.renderer) return failToStart(core, error);
 
   console.error(`${(error as Error).message} Rendering the short of the sample video instead …`);
   const folder = folders.shortsTempRoot();
@@ -29,6 +35,6 @@ export async function startWithoutWindow(core: Core, error: unknown): Promise<vo
     console.log(path);
     shell.exit(0);
   } catch (failure) {
-    failToStart(shell, failure);
+    await failToStart(core, failure);
   }
 }
