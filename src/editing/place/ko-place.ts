@@ -7,3 +7,10 @@ export const PLACE_NOTES = {
   leftOnTop: '왼쪽 사람을 위에, 오른쪽 사람을 아래에 놓았어요',
   rightOnTop: '오른쪽 사람을 위에, 왼쪽 사람을 아래에 놓았어요',
 } as const;
+
+export const PRODUCT_NOTES = {
+  none: '들고 있는 물건을 찾지 못했어요',
+  only: '물건을 가운데에 크게 놓았어요',
+  found: '물건을 위에, 사람을 아래에 놓았어요',
+  away: (count: number) => `물건이 안 보이는 ${count}곳은 사람만 보여요`,
+} as const;

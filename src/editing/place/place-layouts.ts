@@ -44,6 +44,13 @@ const CLEARED = {
   autoLayout: null,
 } as const;
 
+/** A shown face in one half of a frame of this size. */
+export const personInCell = (face: FaceSummary, size: Size) =>
+  framingAround(face, {
+    targetAspect: size.width / (size.height / 2),
+    zoomFor: (widest) => clamp((DUAL_FACE_SHARE * widest) / face.h, 1, MAX_VIDEO_ZOOM),
+  });
+
 export function placeLayoutResult(kind: PlaceKind, found: PlaceFindings): LayoutResult {
   const { anyFace, people, size, crop, product, rotate, mirror = false } = found;
   const result = (design: Patch<Design>, note: string) => ({
@@ -56,13 +63,8 @@ export function placeLayoutResult(kind: PlaceKind, found: PlaceFindings): Layout
   }
   if (kind === 'talk' && people?.length === 2) {
     const [upper, lower] = people.map((person) => shownFace(person, { crop, rotate }));
-    const inCell = (face: FaceSummary) =>
-      framingAround(face, {
-        targetAspect: size.width / (size.height / 2),
-        zoomFor: (widest) => clamp((DUAL_FACE_SHARE * widest) / face.h, 1, MAX_VIDEO_ZOOM),
-      });
     const dualFrame = dualFrameFor(
-      { split: 0.5, top: inCell(upper!), bottom: inCell(lower!) },
+      { split: 0.5, top: personInCell(upper!, size), bottom: personInCell(lower!, size) },
       false,
       mirror,
     );
