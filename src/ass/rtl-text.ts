@@ -1,6 +1,6 @@
 /** Text that runs from right to left. */
 
-const RTL_LANGUAGES: readonly string[] = ['ar', 'he'];
+import { RTL_LANGUAGES } from '#shared/translation.ts';
 
 export function isRtlLanguage(language: unknown): boolean {
   return typeof language === 'string' && RTL_LANGUAGES.includes(language);

@@ -18,8 +18,10 @@
  * must give that answer, but receives the payload's fields as `unknown`: whatever comes from the page is
  * checked before it is used. Channels that nobody has typed take and give `unknown`.
  */
+import type { CopyRequests } from '#ai/copy/requests.ts';
 import type { LongformRequests } from '#ai/longform/requests.ts';
 import type { RecommendRequests } from '#ai/recommend/requests.ts';
+import type { TranslateRequests } from '#ai/translate/requests.ts';
 import type { AudioRequests } from '#audio/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
 import type { SayRequests } from '#editing/say/requests.ts';
@@ -70,6 +72,8 @@ export type TypedRequests = ShellRequests &
   FontRequests &
   VisionRequests &
   SayRequests &
+  CopyRequests &
+  TranslateRequests &
   BatchRequests &
   CapcutRequests &
   CaptionFileRequests &

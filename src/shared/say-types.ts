@@ -2,6 +2,7 @@
 // answers pass the same check.
 import { roundTo } from './numbers.ts';
 import { asRecord } from './record.ts';
+import { isUuid } from './uuid.ts';
 
 export const SAY_TEXT_MAX = 300;
 export const SAY_STEPS_MAX = 4;
@@ -257,13 +258,12 @@ export function cleanSayReply(raw: unknown): SayReply {
   return { steps: steps.slice(0, SAY_STEPS_MAX), near: isSayNearTab(near) ? near : null };
 }
 
-const UUID = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
 const LANGUAGE = /^[a-z]{2,3}(?:-[a-z\d]{2,8}){0,2}$/i;
 
 export function isSayRequest(value: unknown): value is SayRequest {
   const { requestId, text, language, facts: given } = asRecord(value) ?? {};
   const facts = asRecord(given);
-  if (typeof requestId !== 'string' || !UUID.test(requestId) || !isFilled(text, SAY_TEXT_MAX)) return false;
+  if (!isUuid(requestId) || !isFilled(text, SAY_TEXT_MAX)) return false;
   if (typeof language !== 'string' || !LANGUAGE.test(language) || !facts) return false;
   const { titleLines, hasBgm, speed, captionY, captionShown, titleSize, captionSize, hasSfx } = facts;
   return (
@@ -276,4 +276,22 @@ export function isSayRequest(value: unknown): value is SayRequest {
     [titleSize, captionSize].every((size) => size === undefined || isOneOf(SAY_SIZE_FACTS, size)) &&
     (captionY === null || (typeof captionY === 'number' && captionY >= 0 && captionY <= 100))
   );
+}
+
+/** The page's body with the known fields alone; null when it is no request. */
+export function pickSayRequest(body: unknown): SayRequest | null {
+  const { requestId, text, language, facts: given } = asRecord(body) ?? {};
+  const {
+    titleLines,
+    hasBgm,
+    speed,
+    captionY = null,
+    captionShown,
+    titleSize,
+    captionSize,
+    hasSfx,
+  } = asRecord(given) ?? {};
+  const facts = { titleLines, hasBgm, speed, captionY, captionShown, titleSize, captionSize, hasSfx };
+  const request = { requestId, text, language, facts };
+  return isSayRequest(request) ? request : null;
 }

@@ -1,3 +1,4 @@
+import type { CopyClient } from '#ai/copy/copy-client.ts';
 import type { RecommendClient } from '#ai/recommend/recommend-client.ts';
 import type { EmojiPictures } from '#bridge/media-scheme.ts';
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
@@ -48,6 +49,7 @@ export const createCoreSlots = () => ({
   emojiPictures: null as EmojiPictures | null,
   music: null as MusicLibrary | null,
   transcribeJobs: null as TranscribeJobs | null,
+  copyClient: null as CopyClient | null,
   recommendClient: null as RecommendClient | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,

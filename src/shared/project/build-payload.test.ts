@@ -121,16 +121,13 @@ test('a translation stands beside the caption, or in its place with a font that 
     buildPayload(
       edited(sampleProject, translated, { type: 'set-design', clipId, design: { captionBilingual } }),
       clipId,
-      {
-        translationFamily: (language) => `font of ${language}`,
-      },
     );
   expect(shown('below')).toMatchObject({ captionBilingual: 'below' });
   expect(shown('below')?.candidate?.segments?.[0]?.captions?.[0]).toMatchObject({
     text: '오늘은 바다에 왔어요',
     translation: { language: 'ar' },
   });
-  expect(shown('only')).toMatchObject({ captionFontFamily: 'font of ar', captionRtl: true });
+  expect(shown('only')).toMatchObject({ captionFontFamily: 'Noto Sans Arabic', captionRtl: true });
   expect(shown('only')).not.toHaveProperty('captionBilingual');
   const [line, other] = shown('only')?.candidate?.segments?.[0]?.captions ?? [];
   expect(line).toEqual({ id: 'a-w0', text: 'مرحبا', startSeconds: 0, endSeconds: 2.5 });

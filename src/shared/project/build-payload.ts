@@ -3,6 +3,7 @@
 
 import type { SourceSeconds } from '../clocks.ts';
 import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../render/render-payload.ts';
+import { RTL_LANGUAGES, translationFontOf } from '../translation.ts';
 import { hasWords, textOfWords } from './caption-builder.ts';
 import {
   type CameraAngle,
@@ -17,13 +18,6 @@ import {
   type TitleBlock,
   type Transcript,
 } from './project-types.ts';
-
-const RIGHT_TO_LEFT = ['ar', 'he'];
-
-export interface PayloadOptions {
-  /** The font of clips that show nothing but their translation; the user's own choice wins. */
-  translationFamily?: (language: string, chosen?: string) => string;
-}
 
 /** Fields that mean the same in the design and in the payload, with the value that is the same as none. */
 const SAME_FIELDS = {
@@ -82,11 +76,7 @@ function switchedOn<Fields extends object>(fields: Fields): Fields {
 }
 
 /** null when there is nothing to render: no such clip, or a project without its video. */
-export function buildPayload(
-  project: Project,
-  clipId: string,
-  { translationFamily }: PayloadOptions = {},
-): RenderPayload | null {
+export function buildPayload(project: Project, clipId: string): RenderPayload | null {
   const clip = project.clips.find(({ id }) => id === clipId);
   if (!clip || !project.source) return null;
   const { design } = clip;
@@ -104,7 +94,7 @@ export function buildPayload(
       ...pictureFields(project, clip),
       ...textFields(design),
       ...attachedFields(design),
-      ...translationFields(clip, translationFamily),
+      ...translationFields(clip),
     }),
   };
 }
@@ -298,16 +288,13 @@ function attachedFields({
 }
 
 /** A translation that stands alone is drawn as the caption itself, so it needs a font that can write it. */
-function translationFields(
-  { design, segments }: Clip,
-  translationFamily: PayloadOptions['translationFamily'],
-): Partial<RenderPayload> {
+function translationFields({ design, segments }: Clip): Partial<RenderPayload> {
   const { captionBilingual: shown, translationFontFamily } = design;
   if (!shown) return {};
   if (shown !== 'only') return { captionBilingual: shown, translationFontFamily };
   const lines = segments.flatMap((segment) => segment.captions);
   const language = lines.find(({ translation }) => translation)?.translation?.language;
   if (!language) return {};
-  const family = translationFamily?.(language, translationFontFamily) ?? translationFontFamily;
-  return { ...(family && { captionFontFamily: family }), captionRtl: RIGHT_TO_LEFT.includes(language) };
+  const family = translationFontFamily ?? translationFontOf(language)?.family;
+  return { ...(family && { captionFontFamily: family }), captionRtl: RTL_LANGUAGES.includes(language) };
 }

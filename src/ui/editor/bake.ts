@@ -7,6 +7,7 @@ import { clipDigest } from '#shared/project/clip-digest.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
+import type { BatchWishes } from '#ui/places/steps.ts';
 import { films } from './activity.ts';
 import { runRenderSteps } from './clip-steps.ts';
 import type { Editor } from './editor-store.ts';
@@ -66,8 +67,8 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
     projectOf,
 
     /** The project to build the payloads from. `held`: clips that can't be made now, each with its sentence. */
-    async prepareClipsForBake(project: Project, clipIds: readonly string[]) {
-      const { project: stepped, commands, held } = await runRenderSteps(project, clipIds);
+    async prepareClipsForBake(project: Project, clipIds: readonly string[], wishes?: BatchWishes) {
+      const { project: stepped, commands, held } = await runRenderSteps(project, clipIds, wishes);
       if (isOpen(project.id)) editor.dispatchAll(commands);
       const ready = clipIds.filter((id) => !(id in held));
       return { project: await applyPauseAutoBeforeBake(latestOf(stepped), ready), held };

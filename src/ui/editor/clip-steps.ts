@@ -4,7 +4,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { capture } from '#ui/kit/capture.ts';
 import { registered } from '#ui/places/register.ts';
-import type { FlowApply } from '#ui/places/steps.ts';
+import type { BatchWishes, FlowApply } from '#ui/places/steps.ts';
 import type { Editor } from './editor-store.ts';
 
 export interface ReadyClips {
@@ -16,12 +16,16 @@ export interface ReadyClips {
 }
 
 /** Changes nothing itself, and throws when a step does: a film without that step's work would be a wrong one. */
-export async function runRenderSteps(project: Project, wanted: readonly string[]): Promise<ReadyClips> {
+export async function runRenderSteps(
+  project: Project,
+  wanted: readonly string[],
+  wishes?: BatchWishes,
+): Promise<ReadyClips> {
   const ready: ReadyClips = { project, commands: [], held: {} };
   for (const { load } of registered('renderSteps')) {
     const clipIds = wanted.filter((id) => !(id in ready.held));
     if (clipIds.length === 0) break;
-    const { commands = [], held } = await (await load())({ project: ready.project, clipIds });
+    const { commands = [], held } = await (await load())({ ...wishes, project: ready.project, clipIds });
     ready.project = commands.reduce(applyCommand, ready.project);
     ready.commands.push(...commands);
     Object.assign(ready.held, held);

@@ -27,9 +27,17 @@ export interface ClipsAtWork {
 
 export const RENDER_ORDER = { precision: 100, translation: 200, person: 300, pauses: 400 } as const;
 
+/** What a batch adds to the work of the steps. */
+export interface BatchWishes {
+  /** The language into which a clip is to be translated first, by the clip's id. */
+  translateTo?: Readonly<Record<string, string>>;
+  /** `at` counts from 1. */
+  onTranslating?(at: number, total: number): void;
+}
+
 /** Gets clips ready for a film. `held`: those that can't be made now, by id, each with its sentence. */
 export type RenderStep = (
-  work: ClipsAtWork,
+  work: ClipsAtWork & BatchWishes,
 ) => Soon<{ commands?: readonly EditCommand[]; held?: Readonly<Record<string, string>> }>;
 
 export const NEW_CLIP_ORDER = {

@@ -130,12 +130,19 @@ export function createBatchRunner({
     }
   };
 
-  const make = async ({ projectId, asked, key }: BatchState): Promise<RunResult | null> => {
+  const make = async ({ projectId, asked, key, translate }: BatchState): Promise<RunResult | null> => {
     const opened = await bake.projectOf(projectId);
     if (!opened) throw new Error(reasonText('not-found'));
     const cutIdsOf = (project: Project) =>
       cardsOf(project).flatMap(({ clipId }) => (asked.includes(clipId) ? clipId : []));
-    const { project, held } = await bake.prepareClipsForBake(opened, cutIdsOf(opened));
+    const { project, held } = await bake.prepareClipsForBake(opened, cutIdsOf(opened), {
+      translateTo: translate,
+      onTranslating(at, total) {
+        if (store.get().batch?.phase === 'stopping') return;
+        patch({ phase: 'translating' });
+        store.set({ progress: { clipId: '', at, total, percent: null } });
+      },
+    });
     if (store.get().batch?.phase === 'stopping') return { done: [], failed: asked.map(stoppedClip) };
     const ready = cutIdsOf(project).filter((clipId) => !(clipId in held));
     const left = asked

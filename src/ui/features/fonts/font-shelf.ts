@@ -16,6 +16,8 @@ interface FontShelf {
   mine: readonly UserFont[] | null;
   catalog: FontOffer | null;
   recent: readonly string[];
+  /** Those that this run has fetched or found, by id. No picker shows them, but the stage needs them. */
+  translationFonts: readonly string[];
   /** The row of the catalogue that is on its way. */
   installingId: string | null;
 }
@@ -29,6 +31,7 @@ export const fontShelf = createStore<FontShelf>({
   mine: null,
   catalog: null,
   recent: readRecent(),
+  translationFonts: [],
   installingId: null,
 });
 

@@ -29,6 +29,8 @@ export const MISS_TEXTS = {
   failed: '하지 못했어요. 다시 해 주세요',
   server: {
     'signed-out': '로그인하면 더 많은 말을 알아들어요',
+    age: '더 많은 말은 만 18세부터 알아들어요',
+    terms: '약관에 동의하면 더 많은 말을 알아들어요',
     failed: '지금은 뜻을 물어볼 수 없어요. 다르게 적어 볼까요?',
   } as Record<string, string>,
 };

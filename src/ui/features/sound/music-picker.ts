@@ -75,7 +75,7 @@ export async function askAiMusicPick(): Promise<Outcome | null> {
     }));
   if (!clip || !text || tracks.length === 0) return { text: MUSIC_TEXTS.aiInvalid, failed: true };
 
-  const request = { kind: 'bgm', text, language: 'ko', tracks };
+  const request = { kind: 'bgm' as const, text, language: 'ko', tracks };
   const answer = asRecord(await globalThis.qxDesktop?.shorts.copy.generate(request).catch(() => null));
   const { fit, trackId, reason } = (answer?.ok === true && asRecord(answer.result)) || {};
   const why = typeof reason === 'string' ? reason.trim() : '';

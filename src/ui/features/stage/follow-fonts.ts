@@ -10,13 +10,13 @@ export function followFonts(
 ): () => void {
   let { project } = editor.get();
   let key = fontsUsedKey(project);
-  let { mine } = fontShelf.get();
+  let { mine, translationFonts } = fontShelf.get();
   const look = () => {
-    const [keyBefore, mineBefore] = [key, mine];
+    const before = [key, mine, translationFonts];
     if (editor.get().project !== project) key = fontsUsedKey(editor.get().project);
     ({ project } = editor.get());
-    ({ mine } = fontShelf.get());
-    if (key !== keyBefore || mine !== mineBefore) onChange();
+    ({ mine, translationFonts } = fontShelf.get());
+    if ([key, mine, translationFonts].some((now, at) => now !== before[at])) onChange();
   };
   const ends = [editor.subscribe(look), fontShelf.subscribe(look)];
   return () => {

@@ -1,0 +1,11 @@
+import type { OkAnswer } from '#shared/answer.ts';
+import type { CopyRequest } from '#shared/copy-types.ts';
+
+/** `result` is the server's body as it came: whoever asked reads it by its kind. */
+export type CopyAnswer = OkAnswer<{ result: object }>;
+
+export interface CopyRequests {
+  'qx:shorts:copy:supported': () => boolean;
+  'qx:shorts:copy:prefill-supported': () => boolean;
+  'qx:shorts:copy:generate': (request: CopyRequest) => CopyAnswer;
+}

@@ -1,0 +1,79 @@
+// The languages that captions are translated into, and what one request to translate may hold.
+import { asRecord } from './record.ts';
+
+/** Every list of languages keeps this order. */
+export const TRANSLATION_LANGUAGES = [
+  'en',
+  'ja',
+  'zh-Hans',
+  'zh-Hant',
+  'es',
+  'vi',
+  'id',
+  'th',
+  'fr',
+  'de',
+  'pt',
+  'it',
+  'ru',
+  'tr',
+  'pl',
+  'nl',
+  'ms',
+  'hi',
+  'ar',
+  'he',
+  'ko',
+] as const;
+export type TranslationLanguage = (typeof TRANSLATION_LANGUAGES)[number];
+
+export const RTL_LANGUAGES: readonly string[] = ['ar', 'he'];
+export const MAX_TRANSLATE_LINES = 200;
+export const MAX_TRANSLATE_LINE_CHARS = 300;
+const MAX_ID_CHARS = 200;
+
+/** For scripts that no built-in font writes: the row of the font catalogue, and its family. */
+const TRANSLATION_FONT_OF = new Map([
+  ['ar', { id: 'notosansarabic', family: 'Noto Sans Arabic' }],
+  ['he', { id: 'notosanshebrew', family: 'Noto Sans Hebrew' }],
+  ['hi', { id: 'notosansdevanagari', family: 'Noto Sans Devanagari' }],
+  ['th', { id: 'notosansthai', family: 'Noto Sans Thai' }],
+  ['ja', { id: 'notosansjp', family: 'Noto Sans JP' }],
+  ['zh-Hans', { id: 'notosanssc', family: 'Noto Sans SC' }],
+  ['zh-Hant', { id: 'notosanstc', family: 'Noto Sans TC' }],
+]);
+export const translationFontOf = (language: string) => TRANSLATION_FONT_OF.get(language);
+
+export interface TranslateLine {
+  id: string;
+  text: string;
+}
+
+export interface TranslateRequest {
+  language: string;
+  lines: TranslateLine[];
+}
+
+export const isTranslationLanguage = (value: unknown): value is TranslationLanguage =>
+  TRANSLATION_LANGUAGES.includes(value as TranslationLanguage);
+
+const isFilled = (value: unknown, max: number) =>
+  typeof value === 'string' && value.length > 0 && value.length <= max;
+
+function isLine(value: unknown): value is TranslateLine {
+  const { id, text } = asRecord(value) ?? {};
+  return isFilled(id, MAX_ID_CHARS) && isFilled(text, MAX_TRANSLATE_LINE_CHARS);
+}
+
+export function isTranslateResponse(value: unknown): value is { lines: TranslateLine[] } {
+  const lines = asRecord(value)?.lines;
+  return Array.isArray(lines) && lines.every(isLine);
+}
+
+export function isTranslateRequest(value: unknown): value is TranslateRequest {
+  if (!isTranslationLanguage(asRecord(value)?.language) || !isTranslateResponse(value)) return false;
+  const { length } = value.lines;
+  return (
+    length > 0 && length <= MAX_TRANSLATE_LINES && new Set(value.lines.map(({ id }) => id)).size === length
+  );
+}

@@ -1,0 +1,23 @@
+import { createCopyClient } from '#ai/copy/copy-client.ts';
+import { createSayClient } from '#ai/say/say-client.ts';
+import { registerTextChannels } from '#ai/text-channels.ts';
+import { createTranslateClient } from '#ai/translate/translate-client.ts';
+import type { Concern } from '../../concerns.ts';
+import type { Core } from '../../core.ts';
+
+/** What the server does with words: it translates captions, writes copy and reads typed requests. */
+export function buildTexts({ server, slots, capture, noteUsage }: Core): Concern {
+  const aiUsed = (kind: 'translate' | 'say') => capture('ai_used', { kind });
+  const translateClient = createTranslateClient(server);
+  const copyClient = createCopyClient(server);
+  const sayClient = createSayClient(server, {
+    supported: async () => (await slots.recommendClient?.supportsSay()) ?? false,
+    onAnswered: () => aiUsed('say'),
+  });
+  slots.copyClient = copyClient;
+  return {
+    register: (frame) =>
+      registerTextChannels(frame, { translateClient, copyClient, sayClient, noteUsage, aiUsed }),
+    stop: sayClient.cancel,
+  };
+}

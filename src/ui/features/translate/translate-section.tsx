@@ -1,0 +1,118 @@
+import { CopyPlus, Languages } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { languageName } from '#editing/translation/ko-languages.ts';
+import {
+  lackingTranslation,
+  shownCaptions,
+  translationLanguageOf,
+} from '#editing/translation/translate-captions.ts';
+import { BILINGUAL_POSITIONS } from '#shared/project/project-types.ts';
+import { useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { setDesign } from '#ui/features/looks/edit-look.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { useAuth } from '#ui/features/sign-in/auth-store.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Segmented, Select } from '#ui/kit/fields.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { TRANSLATE_TEXTS as TEXTS } from './ko-translate.ts';
+import { ensureTranslationFont, fontTrouble, useTranslationLanguages } from './languages.ts';
+import { makeTranslatedCopy, translateClip, translating } from './translate-clip.ts';
+
+const SHOWS = (['off', ...BILINGUAL_POSITIONS] as const).map((value) => ({
+  value,
+  label: TEXTS.shows[value],
+}));
+
+export function TranslateSection() {
+  const clip = useClip();
+  const hasServer = useAuth()?.recommendConfigured;
+  const language = translationLanguageOf(clip);
+  const { captionStyle, captionBilingual, translationFontFamily } = clip.design;
+  if (captionStyle === 'none' || (!hasServer && !language)) return null;
+  const lacking = language && captionBilingual ? lackingTranslation(clip, language).length : 0;
+  return (
+    <PanelSection title={TEXTS.title}>
+      {hasServer && <Ask key={clip.id} own={language} />}
+      {language && (
+        <>
+          <LookRow label={TEXTS.shown}>
+            <Segmented
+              label={TEXTS.shown}
+              value={captionBilingual ?? 'off'}
+              choices={SHOWS}
+              onChange={(value) => setDesign({ captionBilingual: value === 'off' ? null : value })}
+            />
+          </LookRow>
+          {lacking > 0 && <OutcomeLine outcome={{ text: TEXTS.lacking(lacking, languageName(language)) }} />}
+          {captionBilingual && !translationFontFamily && <MissingFont language={language} />}
+        </>
+      )}
+    </PanelSection>
+  );
+}
+
+function Ask({ own }: { own: string | null }) {
+  const clip = useClip();
+  const languages = useTranslationLanguages(useEditor(({ project }) => project.transcript?.language));
+  const [picked, setPicked] = useState<string | null>(null);
+  const { busy, clipId, outcome } = useStore(translating, (state) => state);
+  const language = languages.find((offered) => offered === (picked ?? own)) ?? languages[0];
+  if (!language) return null;
+  const total = shownCaptions(clip).length;
+  const lacking = lackingTranslation(clip, language).length;
+  const off = total === 0 ? TEXTS.noCaptions : busy && TEXTS.busy;
+  return (
+    <>
+      <LookRow label={TEXTS.language}>
+        <Select
+          label={TEXTS.language}
+          value={language}
+          choices={languages.map((value) => ({ value, label: languageName(value) }))}
+          disabled={busy !== null}
+          onChange={setPicked}
+        />
+      </LookRow>
+      <Button
+        icon={<Languages size={15} />}
+        busy={busy === 'clip'}
+        off={off}
+        onClick={() => translateClip(language)}
+      >
+        {lacking === total ? TEXTS.translate : lacking === 0 ? TEXTS.again : TEXTS.rest(lacking)}
+      </Button>
+      <Button
+        icon={<CopyPlus size={15} />}
+        title={TEXTS.copyHelp}
+        busy={busy === 'copy'}
+        off={off}
+        onClick={() => makeTranslatedCopy(language)}
+      >
+        {TEXTS.copy}
+      </Button>
+      <OutcomeLine outcome={clipId === clip.id ? outcome : null} />
+    </>
+  );
+}
+
+function MissingFont({ language }: { language: string }) {
+  const isMissing = useStore(fontTrouble, ({ languages }) => languages.includes(language));
+  const [isBusy, setBusy] = useState(false);
+  // The project may come from a run in which the font could not be fetched.
+  useEffect(() => void ensureTranslationFont(language), [language]);
+  const retry = async () => {
+    setBusy(true);
+    await ensureTranslationFont(language);
+    setBusy(false);
+  };
+  if (!isMissing) return null;
+  return (
+    <>
+      <OutcomeLine outcome={{ text: TEXTS.noFont(languageName(language)), failed: true }} />
+      <Button busy={isBusy} onClick={retry}>
+        {TEXTS.fetchFont}
+      </Button>
+    </>
+  );
+}

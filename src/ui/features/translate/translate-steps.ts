@@ -1,0 +1,105 @@
+// Translation that nobody presses a button for: of new clips, and of what a clip lacks when its film is made.
+import { languageName } from '#editing/translation/ko-languages.ts';
+import {
+  fillClipTranslations,
+  lackingTranslation,
+  showTranslationCommand,
+  translationLanguageOf,
+} from '#editing/translation/translate-captions.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Clip } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
+import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
+import { TRANSLATE_TEXTS } from './ko-translate.ts';
+import { ensureTranslationFont } from './languages.ts';
+import { translate } from './translate-clip.ts';
+
+/** New clips that are being translated. A film waits for them, so that no line is sent twice. */
+let newClipRuns: Promise<unknown> = Promise.resolve();
+
+export const translateNewClips: NewClipStep = {
+  commands: ({ project, clipIds }, { translate: wish }) =>
+    project.clips.flatMap((clip) =>
+      wish && clipIds.includes(clip.id) ? showTranslationCommand(clip, wish.language) : [],
+    ),
+
+  start({ project, clipIds }, { translate: wish, exportNow }) {
+    // A batch translates its clips itself, and tells how far it is.
+    if (!wish || exportNow) return;
+    const isOpen = () => editor.get().project.id === project.id;
+    const key = `translate-auto:fill:${Date.now()}`;
+    newClipRuns = newClipRuns.then(async () => {
+      const { outcome } = await fillClipTranslations({
+        ask: () => ({ clipIds, language: wish.language }),
+        project: () => editor.get().project,
+        translate,
+        alive: isOpen,
+        onClip: (command) => editor.dispatchCoalesced(command, key, { goesOn: true }),
+        beforeFirst: ensureTranslationFont,
+      });
+      if (outcome === 'failed' && isOpen()) editor.say(TRANSLATE_TEXTS.newClipsFailed, { tone: 'fail' });
+    });
+  },
+};
+
+/** Null for a clip whose film shows no translation: nothing can be missing there. */
+const shownLanguageOf = (clip: Clip) =>
+  clip.design.captionBilingual && clip.design.captionStyle !== 'none' ? translationLanguageOf(clip) : null;
+
+export const fillTranslationsBeforeBake: RenderStep = async ({
+  project,
+  clipIds,
+  translateTo = {},
+  onTranslating,
+}) => {
+  await newClipRuns;
+  const commands: EditCommand[] = [];
+  const held: Record<string, string> = {};
+  /** Editing goes on meanwhile. */
+  const latest = () => {
+    const { project: open } = editor.get();
+    return commands.reduce(applyCommand, open.id === project.id ? open : project);
+  };
+  const wanted = () => latest().clips.filter(({ id }) => clipIds.includes(id));
+  for (const clip of wanted()) {
+    const language = translateTo[clip.id];
+    if (language && language !== shownLanguageOf(clip)) commands.push(showTranslationCommand(clip, language));
+  }
+  const shown = wanted().flatMap((clip) => {
+    const language = shownLanguageOf(clip);
+    return language ? { clip, language } : [];
+  });
+
+  const due = shown.filter(({ clip, language }) => lackingTranslation(clip, language).length > 0);
+  /** After a failure the other clips aren't tried: each would wait for the same dead server. */
+  let why: string | null = null;
+  for (const [at, { clip, language }] of due.entries()) {
+    if (why === null) {
+      onTranslating?.(at + 1, due.length);
+      const { outcome, reason } = await fillClipTranslations({
+        ask: () => ({ clipIds: [clip.id], language }),
+        project: latest,
+        translate,
+        alive: () => true,
+        onClip: (command) => commands.push(command),
+        beforeFirst: ensureTranslationFont,
+      });
+      if (outcome === 'failed')
+        why = reason
+          ? TRANSLATE_TEXTS.refused(REFUSALS[reason] ?? reasonText(reason))
+          : TRANSLATE_TEXTS.missing;
+    }
+    const now = wanted().find(({ id }) => id === clip.id);
+    if (now && lackingTranslation(now, language).length > 0) held[clip.id] = why ?? TRANSLATE_TEXTS.missing;
+  }
+
+  const drawn = shown.filter(({ clip }) => !(clip.id in held) && !clip.design.translationFontFamily);
+  for (const language of new Set(drawn.map((each) => each.language))) {
+    if (!(await ensureTranslationFont(language)))
+      editor.say(TRANSLATE_TEXTS.noFont(languageName(language)), { tone: 'fail' });
+  }
+  return { commands, held };
+};

@@ -1,0 +1,29 @@
+import type { Feature } from '#ui/places/feature.ts';
+import { NEW_CLIP_ORDER, RENDER_ORDER } from '#ui/places/steps.ts';
+
+const steps = () => import('./translate-steps.ts');
+
+export const feature: Feature = {
+  sections: [
+    {
+      id: 'translate',
+      tab: 'caption',
+      order: 100,
+      view: async () => (await import('./translate-section.tsx')).TranslateSection,
+    },
+  ],
+  renderSteps: [
+    {
+      id: 'translation',
+      order: RENDER_ORDER.translation,
+      load: async () => (await steps()).fillTranslationsBeforeBake,
+    },
+  ],
+  newClipSteps: [
+    {
+      id: 'translation',
+      order: NEW_CLIP_ORDER.translation,
+      load: async () => (await steps()).translateNewClips,
+    },
+  ],
+};
