@@ -1,14 +1,20 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { env, execPath } from 'node:process';
 import puppeteer from 'puppeteer-core';
 
 /** The built application on a data folder of its own, for scripts that measure it. */
 export async function runApplication(dataFolder, ...args) {
   const core = spawn(execPath, ['build/core/main.mjs', `--qx-user-data-dir=${dataFolder}`, ...args], {
-    env: { ...env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1' },
+    // Naming a yt-dlp keeps the self-update out of the measurement.
+    env: {
+      QX_YTDLP_BIN: resolve('.qx-bin/yt-dlp'),
+      ...env,
+      QX_DESKTOP_HEADLESS: '1',
+      QX_DESKTOP_DEBUG_PORT: '1',
+    },
     stdio: ['ignore', 'inherit', 'pipe'],
   });
   await new Promise((ready) => core.stderr.on('data', (text) => /^ready /m.test(text) && ready()));

@@ -3,8 +3,9 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { delimiter, resolve } from 'node:path';
 import { buildWhisper } from './build-whisper.mjs';
+import { fetchYtDlp, PYTHON } from './fetch-yt-dlp.mjs';
 
 const STAMP = 'node_modules/.set-up-for';
 
@@ -20,6 +21,7 @@ const PROGRAMS = [
   { name: 'zenity', debian: 'zenity' },
   { name: 'cmake', debian: 'cmake' },
   { name: 'c++', debian: 'g++' },
+  { name: PYTHON, debian: 'python3' },
   { name: 'ots-sanitize', debian: 'opentype-sanitizer', tests: true },
   { name: 'woff2_decompress', debian: 'woff2', tests: true },
   { name: 'espeak-ng', debian: 'espeak-ng', tests: true },
@@ -29,7 +31,7 @@ const PROGRAMS = [
 const onPath = (name) =>
   (process.env.PATH ?? '').split(delimiter).some((folder) => {
     try {
-      accessSync(join(folder, name), constants.X_OK);
+      accessSync(resolve(folder, name), constants.X_OK);
       return true;
     } catch {
       return false;
@@ -101,4 +103,8 @@ export async function setUp({ tests = false } = {}) {
     );
   }
   buildWhisper();
+  // The application fetches a yt-dlp by itself; only the tests can't do without this one.
+  if (!fetchYtDlp() && tests && !onPath(process.platform === 'win32' ? 'yt-dlp.exe' : 'yt-dlp')) {
+    throw new SetupError('please install yt-dlp 2025.04.30 or newer');
+  }
 }

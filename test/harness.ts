@@ -44,6 +44,7 @@ export interface StartOptions {
 }
 
 const BUILD = join(process.cwd(), 'build');
+const YT_DLP = join(process.cwd(), '.qx-bin', 'yt-dlp');
 const START_MS = 30_000;
 
 /** Starts the core and answers its process, whatever becomes of it. */
@@ -53,7 +54,15 @@ export function spawnCore({ userDataDir, buildDir = BUILD, args = [], env }: Sta
     process.execPath,
     [join(buildDir, 'core', 'main.mjs'), `--qx-user-data-dir=${folder}`, ...args],
     {
-      env: { ...process.env, QX_DESKTOP_HEADLESS: '1', QX_DESKTOP_DEBUG_PORT: '1', ...env },
+      env: {
+        ...process.env,
+        QX_DESKTOP_HEADLESS: '1',
+        QX_DESKTOP_DEBUG_PORT: '1',
+        // No run asks for a newer yt-dlp, and none reads this machine's settings for it.
+        QX_YTDLP_BIN: existsSync(YT_DLP) ? YT_DLP : 'yt-dlp',
+        XDG_CONFIG_HOME: newFolder('config'),
+        ...env,
+      },
       stdio: ['ignore', 'pipe', 'pipe'],
     },
   );

@@ -1,5 +1,6 @@
 import type { FailCode } from '#shared/fail-codes.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
+import type { Quality } from './downloads/formats.ts';
 import type { QxVideoFile } from './sources/video-file.ts';
 
 interface FailedDownload {
@@ -35,6 +36,8 @@ export interface DownloadRequests {
     prompt?: string;
     title?: string;
     section?: TranscribeSection;
+    /** Only the church edition gets more than 720 lines. */
+    quality?: Quality;
   }) => DownloadAnswer;
   'qx:shorts:download-drive-video': (payload: { url: string }) => DownloadAnswer;
 }

@@ -27,6 +27,12 @@ export function driveFileId(link: unknown): string | null {
   return id !== null && FILE_ID.test(id) ? id : null;
 }
 
+/** The one form of all links to a file; null for anything else. */
+export function normalizeDriveFileUrl(link: unknown): string | null {
+  const id = driveFileId(link);
+  return id && `https://${DRIVE}/file/d/${id}/view`;
+}
+
 /** Why a Drive link can't be taken; null for a link to one file and for every other site. */
 export function driveLinkProblem(link: unknown): DriveLinkProblem | null {
   const url = driveUrl(link);

@@ -52,9 +52,9 @@ export interface KeepRequests {
 
 /** How far a video has come on its way into the source library. */
 export interface DownloadProgress {
-  /** "copy": it comes from this computer. */
-  phase: string;
-  /** Null while nobody knows. */
+  /** "merge": picture and sound are joined. "copy": it comes from this computer. */
+  phase: 'download' | 'merge' | 'copy';
+  /** Not rounded; null while nobody knows. */
   percent: number | null;
   receivedBytes: number | null;
   totalBytes: number | null;

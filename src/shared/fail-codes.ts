@@ -26,7 +26,11 @@ const MEMORY =
   /ENOMEM|out of memory|failed to allocate|bad_alloc|Cannot allocate memory|insufficient memory/i;
 const NETWORK =
   /ENOTFOUND|ECONNRESET|ECONNREFUSED|ETIMEDOUT|EAI_AGAIN|getaddrinfo|socket hang up|fetch failed|network|timed out/i;
-const TOOL = /spawn\b.*yt-dlp|yt-dlp.*ENOENT/i;
+/** How yt-dlp and ffmpeg tell of it. */
+const UNREACHABLE =
+  /nodename nor servname|Name or service not known|Failed to resolve|Temporary failure in name resolution|Connection (refused|reset|aborted)|No route to host|Remote end closed|more expected|Stream ends prematurely/i;
+/** It didn't start, or is too old to read our format lists. */
+const TOOL = /spawn\b.*yt-dlp|yt-dlp.*ENOENT|Invalid filter specification/i;
 
 /** The first test that matches decides: several texts hold the words of more than one. */
 type Tests = readonly (readonly [RegExp, FailCode])[];
@@ -50,6 +54,7 @@ const YOUTUBE_TESTS: Tests = [
   ],
   [/not a bot|HTTP Error 429|Too Many Requests|HTTP Error 403|captcha|--cookies/i, 'blocked'],
   [NETWORK, 'network'],
+  [UNREACHABLE, 'network'],
 ];
 
 const DRIVE_TESTS: Tests = [
@@ -65,10 +70,7 @@ const DRIVE_TESTS: Tests = [
     'shared',
   ],
   [NETWORK, 'network'],
-  [
-    /nodename nor servname|Name or service not known|Failed to resolve|Temporary failure in name resolution|Connection refused|No route to host|Network is unreachable/i,
-    'network',
-  ],
+  [UNREACHABLE, 'network'],
 ];
 
 function firstMatch(tests: Tests, text: unknown): FailCode {

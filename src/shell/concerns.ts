@@ -15,6 +15,7 @@
 import type { Registration } from '#bridge/register-channels.ts';
 import { buildAccount } from './concerns/account.ts';
 import { AI_CONCERNS } from './concerns/ai.ts';
+import { buildDownloads } from './concerns/downloads.ts';
 import { buildEditExports } from './concerns/edit-exports.ts';
 import { buildExports } from './concerns/exports.ts';
 import { buildFeedback } from './concerns/feedback.ts';
@@ -63,6 +64,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   templates: buildTemplates,
   stock: buildStock,
   transcribe: buildTranscribe,
+  downloads: buildDownloads,
   vision: buildVision,
   render: buildRender,
   stage: buildStage,

@@ -10,6 +10,7 @@ import type { ReadSeenMarks } from '#exports/library/library-channels.ts';
 import type { MadeFiles } from '#exports/made-files.ts';
 import type { SavePlaces } from '#exports/save-places.ts';
 import type { MusicLibrary } from '#media/music/music-library.ts';
+import type { EarlyRuns } from '#projects/downloads/early-hearing.ts';
 import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
 import type { SourceLibrary } from '#projects/sources/source-library.ts';
@@ -18,6 +19,7 @@ import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { StockClient } from '#templates/stock/stock-client.ts';
 import type { StockCredits } from '#templates/stock/stock-credits.ts';
 import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
+import type { Downloads } from './concerns/downloads.ts';
 import type { Library } from './concerns/library.ts';
 import type { Renderer } from './concerns/render.ts';
 import type { HeldStore } from './stores/held-results.ts';
@@ -51,6 +53,10 @@ export const createCoreSlots = () => ({
   transcribeJobs: null as TranscribeJobs | null,
   copyClient: null as CopyClient | null,
   recommendClient: null as RecommendClient | null,
+  /** Hears the sound of a download before its picture is there. */
+  earlyRuns: null as EarlyRuns | null,
+  /** What is known of a video behind a link, and yt-dlp itself. */
+  downloads: null as Downloads | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,
   /** What a film will show, told before it is rendered. */

@@ -63,6 +63,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     isPackaged: shell.isPackaged,
     resourcesDir: shell.resourcesDir,
     toolsDir,
+    checkedYtDlp: () => slots.downloads?.checkedYtDlp() ?? null,
     env,
   });
   const mediaProbe = createMediaProbe(resolveMediaBinary);

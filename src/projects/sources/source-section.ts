@@ -20,3 +20,19 @@ export function cleanSection(section: unknown, durationSeconds: unknown): Transc
   const isWhole = from === 0 && to === end;
   return to - from >= MIN_SECTION_SECONDS && !isWhole ? { from, to } : null;
 }
+
+/** No key frames are forced at the cuts: that would encode the picture anew. */
+export function sectionArgs(section: TranscribeSection | null): string[] {
+  return section ? ['--download-sections', `*${section.from}-${section.to}`] : [];
+}
+
+/** A downloaded section never stands in for the whole video, nor for another section. */
+export function sectionCacheKey(link: string, section: TranscribeSection | null): string {
+  return section ? `${link}#section=${section.from}-${section.to}` : link;
+}
+
+export function sectionSpeed(section: TranscribeSection | null) {
+  if (!section) return {};
+  const { from, to } = section;
+  return { sectioned: true, sectionFrom: from, sectionTo: to, sectionSeconds: to - from };
+}

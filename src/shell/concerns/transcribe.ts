@@ -80,6 +80,7 @@ export function buildTranscribe(core: Core): Concern {
   });
 
   slots.transcribeJobs = jobs;
+  slots.earlyRuns = transcribe;
   core.consentGate.setReadyCheck('qx:shorts:transcribe:start', transcribeReady(cloud, transcribe.hasEarly));
 
   return {

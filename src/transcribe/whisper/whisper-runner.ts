@@ -1,5 +1,6 @@
 import { access, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { createLineReader } from '#kit/process/line-reader.ts';
 import { fixedText } from '#shared/numbers.ts';
 import { cancelledError } from '../cancelled-error.ts';
 import { runChild } from './child-run.ts';
@@ -206,19 +207,6 @@ export function appendPreview(preview: string, text: string): string {
   const tail = whole.slice(-PREVIEW_CHARS);
   const blank = tail.indexOf(' ');
   return (blank > 0 && blank < tail.length - 1 ? tail.slice(blank + 1) : tail).trimStart();
-}
-
-/** Hands over whole lines of a text that arrives in pieces; `rest` is the line without an end. */
-function createLineReader(onLine: (line: string) => void) {
-  let rest = '';
-  return {
-    read(text: string): void {
-      const lines = (rest + text).split(/\r?\n/);
-      rest = lines.pop()!;
-      for (const line of lines) onLine(line);
-    },
-    rest: () => rest,
-  };
 }
 
 export interface WhisperRun extends Omit<WhisperArgs, 'dtwPreset' | 'language' | 'threads'> {

@@ -1,10 +1,11 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { watchLink } from '#projects/youtube-link.ts';
 import type { UpdateState } from '#server/requests.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { go, goHome } from '#ui/places/place.ts';
 import styles from './home.module.css';
-import { autoDraftLine, isChannelWatchState, updateLine, watchLink } from './home-lines.ts';
+import { autoDraftLine, isChannelWatchState, updateLine } from './home-lines.ts';
 import { intake } from './home-store.ts';
 import { AUTO_DRAFT, UPDATE, WATCH } from './ko-home.ts';
 

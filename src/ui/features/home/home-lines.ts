@@ -76,8 +76,6 @@ export function isChannelWatchState(value: unknown): value is ChannelWatchState 
   );
 }
 
-export const watchLink = (videoId: string) => `https://www.youtube.com/watch?v=${videoId}`;
-
 // ── Drafts that are made unseen ─────────────────────────────────────────────────────────────────────────
 
 export interface AutoDraftLine {

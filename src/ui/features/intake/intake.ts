@@ -7,6 +7,7 @@ import type { PeekAnswer } from '#projects/download-requests.ts';
 import { driveFileId } from '#projects/drive-link.ts';
 import type { DownloadProgress } from '#projects/requests.ts';
 import { cleanSection } from '#projects/sources/source-section.ts';
+import { isYouTubeVideoLink } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
 import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
@@ -16,7 +17,7 @@ import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createPace } from '#ui/kit/pace.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { LINK_HINTS } from './ko-intake.ts';
-import { isYouTubeVideoLink, type LinkFrom } from './source-links.ts';
+import type { LinkFrom } from './source-links.ts';
 
 /** A download of these can't succeed, so that none is begun. The others are judged by the download itself. */
 const HOPELESS: readonly FailCode[] = ['live', 'private', 'members', 'age', 'region'];

@@ -1,5 +1,6 @@
 // Texts of the way in: dropping a file, pasting a link, choosing a part of a long video, signing in.
 import type { DriveLinkProblem } from '#projects/drive-link.ts';
+import type { YouTubeLinkProblem } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
 import { waitText } from '#ui/features/jobs/job-lines.ts';
 
@@ -23,8 +24,7 @@ export const INTAKE = {
   ok: '알겠어요',
 } as const;
 
-export type LinkProblem =
-  DriveLinkProblem | 'not-source' | 'channel' | 'playlist' | 'not-video' | 'not-youtube';
+export type LinkProblem = DriveLinkProblem | YouTubeLinkProblem | 'not-source';
 
 export const LINK_HINTS: Record<LinkProblem | 'file-open', string> = {
   'file-open': '이 파일은 열 수 없어요. 다른 영상으로 해 주세요',

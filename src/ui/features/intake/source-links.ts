@@ -1,37 +1,11 @@
 // Which pasted links lead to a video, and what to say about the others.
 import { driveFileId, driveLinkProblem } from '#projects/drive-link.ts';
+import { youTubeLinkProblem } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
-import { webUrlOf } from '#shared/web-url.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { FAILED_LINKS, LINK_HINTS, type LinkProblem } from './ko-intake.ts';
 
-const MAX_LINK_CHARS = 2048;
-const SHORT_HOST = 'youtu.be';
-const HOSTS = ['youtube.com', 'm.youtube.com', 'music.youtube.com', SHORT_HOST, 'youtube-nocookie.com'];
-const VIDEO_PATH = /^\/(?:shorts|live|embed)\/[^/]/;
-const CHANNEL_PATH = /^\/(?:@|channel\/|c\/|user\/)/;
-
 export type LinkFrom = 'youtube' | 'drive';
-
-const hostOf = ({ hostname }: URL) => hostname.replace(/^www\./, '');
-
-export function isYouTubeVideoLink(text: unknown): boolean {
-  const url = webUrlOf(text, MAX_LINK_CHARS);
-  if (!url || !HOSTS.includes(hostOf(url))) return false;
-  if (hostOf(url) === SHORT_HOST) return url.pathname.length > 1;
-  if (url.pathname === '/watch') return Boolean(url.searchParams.get('v'));
-  return VIDEO_PATH.test(url.pathname);
-}
-
-export function youTubeLinkProblem(
-  text: unknown,
-): 'channel' | 'playlist' | 'not-video' | 'not-youtube' | null {
-  const url = webUrlOf(text);
-  if (!url || isYouTubeVideoLink(text)) return null;
-  if (!HOSTS.includes(hostOf(url))) return 'not-youtube';
-  if (CHANNEL_PATH.test(url.pathname)) return 'channel';
-  return url.pathname === '/playlist' ? 'playlist' : 'not-video';
-}
 
 export interface LinkHint {
   kind: 'file-open' | FailCode | LinkProblem;

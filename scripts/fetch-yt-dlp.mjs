@@ -1,0 +1,70 @@
+// Brings yt-dlp into the checkout on Debian 12, whose own is too old for our format lists. It comes from the backports
+// of the machine's own source and is only unpacked: nothing of the machine's apt changes.
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+
+export const PYTHON = '/usr/bin/python3';
+
+const RELEASE = 'bookworm';
+const KEYRING = '/usr/share/keyrings/debian-archive-keyring.gpg';
+const PROGRAM = '.qx-bin/yt-dlp';
+const MODULES = 'yt-dlp-modules';
+const LAUNCHER = `#!${PYTHON}
+import os, sys
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.realpath(__file__)), '${MODULES}'))
+from yt_dlp import main
+main()
+`;
+
+const output = (command, args, cwd) =>
+  execFileSync(command, args, { cwd, encoding: 'utf8', stdio: ['ignore', 'pipe', 'pipe'] });
+
+function debianSource() {
+  if (!existsSync('/usr/bin/apt-get')) return undefined;
+  return output('apt-get', ['indextargets', '--no-release-info', '--format', '$(RELEASE) $(REPO_URI)'])
+    .split('\n')
+    .map((line) => line.split(' '))
+    .find(([release]) => release === `${RELEASE}-updates` || release === `${RELEASE}-backports`)?.[1];
+}
+
+function unpack(source, folder) {
+  for (const name of ['lists/partial', 'cache']) mkdirSync(join(folder, name), { recursive: true });
+  const list = join(folder, 'sources.list');
+  writeFileSync(list, `deb [signed-by=${KEYRING}] ${source} ${RELEASE}-backports main\n`);
+  const settings = [
+    `Dir::Etc::SourceList=${list}`,
+    'Dir::Etc::SourceParts=-',
+    `Dir::State::Lists=${folder}/lists`,
+    `Dir::Cache=${folder}/cache`,
+  ].flatMap((setting) => ['-o', setting]);
+  output('apt-get', [...settings, '-qq', 'update']);
+  output('apt-get', [...settings, '-qq', 'download', `yt-dlp/${RELEASE}-backports`], folder);
+  output('dpkg-deb', ['-x', readdirSync(folder).find((name) => name.endsWith('.deb')), 'files'], folder);
+
+  const modules = join('.qx-bin', MODULES);
+  rmSync(modules, { recursive: true, force: true });
+  renameSync(join(folder, 'files/usr/lib/python3/dist-packages'), modules);
+  // The launcher comes last: where it is, everything is.
+  writeFileSync(join(folder, 'launcher'), LAUNCHER, { mode: 0o755 });
+  renameSync(join(folder, 'launcher'), PROGRAM);
+}
+
+/** Answers whether the checkout has one now. */
+export function fetchYtDlp() {
+  if (existsSync(PROGRAM)) return true;
+  const source = debianSource();
+  if (!source) return false;
+  console.error('fetching yt-dlp …');
+  mkdirSync('.qx-bin', { recursive: true });
+  const folder = resolve(mkdtempSync('.qx-bin/fetch-'));
+  try {
+    unpack(source, folder);
+    return true;
+  } catch (error) {
+    console.error(`yt-dlp could not be fetched: ${error.stderr || error.message}`);
+    return false;
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,80 @@
+/** A file on Google Drive comes as it was uploaded. yt-dlp does all the asking. */
+import { failed } from '#shared/answer.ts';
+import { driveFailCode } from '#shared/fail-codes.ts';
+import { extensionOf } from '#shared/limits.ts';
+import type { DownloadAnswer } from '../download-requests.ts';
+import { normalizeDriveFileUrl } from '../drive-link.ts';
+import { DownloadFailure, failCodeOf } from './download-failure.ts';
+import { checkDownload, type DownloadServices, describeDownload, fileSpeed } from './download-services.ts';
+import {
+  driveFileTitle,
+  findDownloadedVideoFile,
+  nameAfterTitle,
+  namesIn,
+  unsupportedDriveFormat,
+} from './downloaded-files.ts';
+import { ffmpegArgs, outputTemplateOf, QUIET_ARGS } from './formats.ts';
+import { createWorkFolders } from './work-folders.ts';
+
+/** Camera files are large. */
+const DRIVE_DOWNLOAD_TIMEOUT_MS = 60 * 60_000;
+
+async function downloadDriveVideo(
+  services: DownloadServices,
+  link: string,
+  dir: string,
+  signal: AbortSignal,
+) {
+  const startedAt = Date.now();
+  const info = await services.readYouTubeMetadata(link, signal);
+  const metadataMs = Date.now() - startedAt;
+  if (unsupportedDriveFormat(info.ext)) throw new DownloadFailure('file');
+
+  const output = ['-o', outputTemplateOf(dir, 'video')];
+  const args = [...QUIET_ARGS, '--no-progress', ...ffmpegArgs(services.ffmpegDir()), ...output, link];
+  await services.runYtDlp(args, { signal, timeoutMs: DRIVE_DOWNLOAD_TIMEOUT_MS });
+  const downloadMs = Date.now() - startedAt - metadataMs;
+
+  const path = await findDownloadedVideoFile(dir);
+  if (path) return { filePath: await nameAfterTitle(path, driveFileTitle(info)), metadataMs, downloadMs };
+  const isOtherFormat = (await namesIn(dir)).some((name) => unsupportedDriveFormat(extensionOf(name)));
+  throw new DownloadFailure(isOtherFormat ? 'file' : 'failed');
+}
+
+export async function answerDriveDownload(services: DownloadServices, url: unknown): Promise<DownloadAnswer> {
+  const link = normalizeDriveFileUrl(url);
+  // Before the first wait: a stop that follows this request must find it.
+  const { signal, end } = services.beginDownloadStop();
+  const { library, speed } = services;
+  const startedAt = Date.now();
+  const writeSpeed = (fields: object) =>
+    speed.writeSpeed('drive', { ...fields, totalMs: Date.now() - startedAt });
+  const folders = createWorkFolders(services.tempDirs);
+  try {
+    if (!link) return { ok: false, reason: 'invalid-url', code: 'failed' };
+    const about = { sourceType: 'drive-url', sourceUrl: link } as const;
+    const known = await library.readCachedShortsSourceVideo(link);
+    signal.throwIfAborted();
+    if (known) {
+      const file = await describeDownload(services, known, about, startedAt);
+      writeSpeed({ ok: true, cacheHit: true });
+      return { file };
+    }
+
+    const result = await downloadDriveVideo(services, link, await folders.make(), signal);
+    await checkDownload(services, result.filePath);
+    signal.throwIfAborted();
+    // Copying a camera file takes long enough to want it stopped.
+    const stored = await library.persistShortsSourceVideo(result.filePath, { sourceUrl: link, signal });
+    const file = await describeDownload(services, stored, about, startedAt, result);
+    writeSpeed({ ok: true, ...fileSpeed(file), bytesPerSecond: (1000 * file.sizeBytes) / result.downloadMs });
+    return { file };
+  } catch (error) {
+    writeSpeed({ ok: false, cancelled: signal.aborted || undefined });
+    if (signal.aborted) return failed('cancelled');
+    return { ok: false, reason: 'failed', code: failCodeOf(error, driveFailCode) };
+  } finally {
+    await folders.dropAll();
+    end();
+  }
+}
