@@ -1,8 +1,12 @@
 import type { ReactNode } from 'react';
 import { clockText } from '#shared/project/chapters.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { Toast } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
 import { FlowHomeButton, FlowSteps } from './flow-steps.tsx';
 import styles from './intake.module.css';
+import { INTAKE } from './ko-intake.ts';
+import { wholeInstead } from './whole-instead.ts';
 
 export interface FlowBarProps {
   project: Project;
@@ -13,7 +17,8 @@ export interface FlowBarProps {
 }
 
 /** The bar over the screens between home and editor. */
-export function FlowBar({ project: { name, source }, at, onHome, children }: FlowBarProps) {
+export function FlowBar({ project: { id, name, source }, at, onHome, children }: FlowBarProps) {
+  const isWholeInstead = useStore(wholeInstead, ({ projectId }) => projectId === id);
   return (
     <header className={styles.bar}>
       <div className={styles.barStart}>
@@ -25,6 +30,12 @@ export function FlowBar({ project: { name, source }, at, onHome, children }: Flo
       </div>
       <FlowSteps at={at} />
       <div className={styles.barEnd}>{children}</div>
+      {isWholeInstead && (
+        <Toast
+          text={INTAKE.wholeInstead}
+          action={{ label: INTAKE.ok, onClick: () => wholeInstead.set({ projectId: null }) }}
+        />
+      )}
     </header>
   );
 }

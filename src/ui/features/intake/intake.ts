@@ -18,6 +18,7 @@ import { createPace } from '#ui/kit/pace.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { LINK_HINTS } from './ko-intake.ts';
 import type { LinkFrom } from './source-links.ts';
+import { wholeInstead } from './whole-instead.ts';
 
 /** A download of these can't succeed, so that none is begun. The others are judged by the download itself. */
 const HOPELESS: readonly FailCode[] = ['live', 'private', 'members', 'age', 'region'];
@@ -137,7 +138,9 @@ export function createIntake(options: IntakeOptions) {
     capture('video_imported', { source });
     const answer = await project.fingerprint({ path: file.path }).catch(() => null);
     const fingerprint = answer && 'fingerprint' in answer ? answer.fingerprint : '';
-    onProject(projectFromSource(file, fingerprint, newId(), createdAt()));
+    const id = newId();
+    onProject(projectFromSource(file, fingerprint, id, createdAt()));
+    return id;
   };
 
   const openFile = (open: (own: IntakeBridge) => Promise<IntakeFile | null>) =>
@@ -165,8 +168,12 @@ export function createIntake(options: IntakeOptions) {
       const isCancelled = isStopped || (answer && 'reason' in answer && answer.reason === 'cancelled');
       const failed = !answer || !('file' in answer);
       remembered = failed && !isCancelled && section ? { url, section } : null;
-      if (!failed) await finish(own, answer.file, from);
-      else if (isCancelled) store.set({ stopped: true });
+      if (!failed) {
+        const { file } = answer;
+        const projectId = await finish(own, file, from);
+        const isPartMissed = !file.section && cleanSection(section, file.mediaInfo?.durationSeconds);
+        if (isPartMissed) wholeInstead.set({ projectId });
+      } else if (isCancelled) store.set({ stopped: true });
       else showFailure(from, answer?.code ?? 'failed');
     });
 

@@ -119,9 +119,14 @@ function HintLine({ state }: { state: IntakeState }) {
 function Coming({ state, onStop }: { state: IntakeState; onStop: () => void }) {
   const { busy, coming, progress, startedAt, endsAt } = state;
   const now = useNow(1000);
-  const { percent = null, receivedBytes, totalBytes, etaSeconds } = progress ?? {};
+  const { phase, receivedBytes, totalBytes, etaSeconds, early } = progress ?? {};
+  // Down, so that 100 means all of it.
+  const percent = typeof progress?.percent === 'number' ? Math.floor(progress.percent) : null;
   const isRead = busy === 'file' && (percent === null || percent >= 100);
-  const title = busy === 'download' ? INTAKE.downloading : INTAKE.taking(coming ?? '');
+  const isMerging = phase === 'merge';
+  const downloading = isMerging ? INTAKE.merging : INTAKE.downloading;
+  const title = busy === 'download' ? downloading : INTAKE.taking(coming ?? '');
+  const lastStep = isRead ? INTAKE.opening : isMerging && INTAKE.almost;
   const sizes = totalBytes && `${sizeText(receivedBytes ?? 0)} / ${sizeText(totalBytes)}`;
   const left = etaSeconds ?? (endsAt !== null && endsAt > now ? (endsAt - now) / 1000 : null);
   const time = left
@@ -130,12 +135,13 @@ function Coming({ state, onStop }: { state: IntakeState; onStop: () => void }) {
   return (
     <div className={styles.coming} role="status">
       <strong className={styles.ask}>{title}</strong>
-      <ProgressBar percent={isRead ? null : percent} label={title} />
-      <p className={classes(styles.hint, 'figures')}>
-        {isRead
-          ? INTAKE.opening
-          : [percent !== null && `${percent}%`, sizes, time].filter(Boolean).join(' · ')}
-      </p>
+      <ProgressBar percent={lastStep ? null : percent} label={title} />
+      <div>
+        <p className={classes(styles.hint, 'figures')}>
+          {lastStep || [percent !== null && `${percent}%`, sizes, time].filter(Boolean).join(' · ')}
+        </p>
+        {busy === 'download' && <p className={styles.early}>{early && INTAKE.early}</p>}
+      </div>
       <Button kind="quiet" onClick={onStop}>
         {INTAKE.stop}
       </Button>
