@@ -7,6 +7,7 @@ import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { copyFonts, FONT_SOURCES } from './fonts.mjs';
 import { licenseList } from './licenses.mjs';
+import { copyPictureModels } from './picture-models.mjs';
 
 const STAMP = 'build/stamp.json';
 const SOURCES = ['src', 'assets', 'scripts', 'package-lock.json', 'vite.config.ts'];
@@ -15,6 +16,8 @@ const SOURCES = ['src', 'assets', 'scripts', 'package-lock.json', 'vite.config.t
 const CORE_ENTRIES = {
   main: 'src/shell/main.ts',
   'word-worker': 'src/transcribe/words/word-worker.ts',
+  'refine-worker': 'src/vision/masks/refine-worker.ts',
+  'text-worker': 'src/vision/finders/text-worker.ts',
   'woff2-worker': 'src/media/fonts/woff2/woff2-worker.ts',
   'sticker-worker': 'src/media/sticker-key/sticker-worker.ts',
   'update-swap': 'src/platform/update/swap-program.ts',
@@ -184,6 +187,7 @@ export async function buildApplication({ quiet = false } = {}) {
     buildPage(),
     writeEdition(),
     copyFonts('build/assets/fonts'),
+    copyPictureModels('build/assets'),
     cp('assets', 'build/assets', { recursive: true, force: true }),
   ]);
   const licenses = licenseList({

@@ -1,6 +1,7 @@
 // The list of what ships with the application, made from what its bundles really hold.
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
+import { PICTURE_MODELS } from './picture-models.mjs';
 
 /** Licences that were read, and whose terms the application keeps. Any other fails the build. */
 const KNOWN =
@@ -70,7 +71,9 @@ export function licenseList({ files, packages }) {
     ...files.flatMap((file) => packageFolderOf(file) ?? []),
     ...withDependencies(packages),
   ]);
-  const entries = [...PROGRAMS, ...EMOJI_SETS, ...[...folders].map(manifestOf)].map(entryOf);
+  const entries = [...PROGRAMS, ...EMOJI_SETS, ...PICTURE_MODELS, ...[...folders].map(manifestOf)].map(
+    entryOf,
+  );
   const byName = new Map(entries.map((entry) => [entry.name, entry]));
   return [...byName.values()].sort((one, other) => one.name.localeCompare(other.name, 'en'));
 }

@@ -8,7 +8,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Design, Project } from '#shared/project/project-types.ts';
 import { MASK_DIR } from '#vision/masks/person-mask.ts';
 import { writeDiscMask } from '#vision/testing/disc-mask.ts';
-import { distanceToFilm, filmAndStopAt } from './film-frame.ts';
+import { distanceToFilm, filmAndStopAt, filmOf } from './film-frame.ts';
 import { handsOn } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
@@ -74,16 +74,17 @@ test('cards, person looks and the mark stand on the stage as in the film', async
   const project = await openEditor(
     app,
     video,
-    ...Object.entries(LOOKS).flatMap(([name, design]) => clipOf(name, design)),
+    // A clip that needs no mask opens first, so none is made before the disc is there.
+    ...Object.entries(LOOKS)
+      .toReversed()
+      .flatMap(([name, design]) => clipOf(name, design)),
     { type: 'set-segment-faces', clipId: faced, faces: { [`${faced} 1`]: face } },
     { type: 'set-brand', clipId: faced, brand: { markPath, markPx: 200 } },
   );
-  const { sees, press, picture } = handsOn(app);
-  const warning = '인물을 찾아 두지 않은 컷';
-  await sees(warning);
-  await press('영상 만들기');
-  await page.locator(`header [role="status"] ::-p-text(${warning})`).wait();
-  await picture('without a mask');
+  const { picture } = handsOn(app);
+  expect(await filmOf(page, project, 'soft, grey behind')).toMatchObject({
+    warnings: ['person-mask-missing'],
+  });
   const fingerprint = await fingerprintFile(project.source!.path);
   writeDiscMask(
     join(projectDir(join(userDataDir, 'projects'), project.id), MASK_DIR),

@@ -47,6 +47,8 @@ import type { StageRequests } from '#subtitles/requests.ts';
 import type { TemplateRequests } from '#templates/requests.ts';
 import type { StockPushes, StockRequests } from '#templates/stock/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '#transcribe/requests.ts';
+import type { FinderRequests } from '#vision/finders/requests.ts';
+import type { MaskPushes, MaskRequests } from '#vision/masks/mask-requests.ts';
 import type { VisionPushes, VisionRequests } from '#vision/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
@@ -71,6 +73,8 @@ export type TypedRequests = ShellRequests &
   StageRequests &
   FontRequests &
   VisionRequests &
+  FinderRequests &
+  MaskRequests &
   SayRequests &
   CopyRequests &
   TranslateRequests &
@@ -90,6 +94,7 @@ export type TypedPushes = ShellPushes &
   SourceMediaPushes &
   TranscribePushes &
   VisionPushes &
+  MaskPushes &
   BatchPushes &
   CapcutPushes &
   CarouselPushes &

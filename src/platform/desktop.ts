@@ -18,6 +18,9 @@ import { createSecrets, fileKeyStore, systemKeyStore } from './system/secrets.ts
 import type { Desktop, MediaHandler, Os, RequestHandler, Shell, WindowOptions } from './types.ts';
 import { createUpdaterComponent } from './update/updater-component.ts';
 
+/** Only hidden pages look for faces and text. */
+const HIDDEN_ARGS = ['--enable-blink-features=FaceDetector,TextDetector'];
+
 /** Everything of the browsers, in the user-data folder. It appears with the first window. */
 export const BROWSER_DIR = 'browser';
 
@@ -105,7 +108,12 @@ export function createDesktop(options: DesktopOptions): Desktop {
     });
   }
 
-  const hiddenWindows = createHiddenWindows({ appDir, server, answer, start: async () => start(false) });
+  const hiddenWindows = createHiddenWindows({
+    appDir,
+    server,
+    answer,
+    start: async () => start(false, HIDDEN_ARGS),
+  });
 
   function createWindow(wanted: WindowOptions): OwnWindow {
     lastId += 1;

@@ -19,10 +19,12 @@ import { buildDownloads } from './concerns/downloads.ts';
 import { buildEditExports } from './concerns/edit-exports.ts';
 import { buildExports } from './concerns/exports.ts';
 import { buildFeedback } from './concerns/feedback.ts';
+import { buildFinders } from './concerns/finders.ts';
 import { buildFonts } from './concerns/fonts.ts';
 import { buildHello } from './concerns/hello.ts';
 import { buildLibrary } from './concerns/library.ts';
 import { buildMusic } from './concerns/music.ts';
+import { buildPersonMasks } from './concerns/person-masks.ts';
 import { buildProjects } from './concerns/projects.ts';
 import { buildRender } from './concerns/render.ts';
 import { buildShell } from './concerns/shell.ts';
@@ -33,7 +35,6 @@ import { buildStock } from './concerns/stock.ts';
 import { buildTelemetry } from './concerns/telemetry.ts';
 import { buildTemplates } from './concerns/templates.ts';
 import { buildTranscribe } from './concerns/transcribe.ts';
-import { buildVision } from './concerns/vision.ts';
 import type { Core } from './core.ts';
 
 export interface Concern {
@@ -65,7 +66,8 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   stock: buildStock,
   transcribe: buildTranscribe,
   downloads: buildDownloads,
-  vision: buildVision,
+  personMasks: buildPersonMasks,
+  finders: buildFinders,
   render: buildRender,
   stage: buildStage,
   exports: buildExports,

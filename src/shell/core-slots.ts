@@ -19,6 +19,8 @@ import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { StockClient } from '#templates/stock/stock-client.ts';
 import type { StockCredits } from '#templates/stock/stock-credits.ts';
 import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
+import type { TextDetector } from '#vision/finders/text-detector.ts';
+import type { WithPersonSegmenter } from '#vision/masks/mask-channels.ts';
 import type { Downloads } from './concerns/downloads.ts';
 import type { Library } from './concerns/library.ts';
 import type { Renderer } from './concerns/render.ts';
@@ -57,6 +59,8 @@ export const createCoreSlots = () => ({
   earlyRuns: null as EarlyRuns | null,
   /** What is known of a video behind a link, and yt-dlp itself. */
   downloads: null as Downloads | null,
+  newTextDetector: null as (() => TextDetector) | null,
+  withPersonSegmenter: null as WithPersonSegmenter | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,
   /** What a film will show, told before it is rendered. */

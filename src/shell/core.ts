@@ -17,6 +17,7 @@ import type { RemovedProject } from '#projects/project-removal.ts';
 import { createUsageLog } from '#server/account/usage-log.ts';
 import type { UsageKind, UsageUnit } from '#server/requests.ts';
 import { type Brand, tempDirNameOf } from '#shared/brand.ts';
+import { createPersonSegmenter } from '#vision/masks/person-segmenter.ts';
 import { createCoreServer } from './core-server.ts';
 import { createCoreSlots } from './core-slots.ts';
 import { createExternalOpener } from './external-opener.ts';
@@ -194,7 +195,14 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     keepAwake,
     heavyLock,
     heavyMedia,
-    queues: createAnalysisQueues(),
+    queues: createAnalysisQueues(() =>
+      createPersonSegmenter({
+        createWindow: (options) => shell.createWindow(options),
+        pageFile: join(shell.appDir, 'ui', 'person-segment.html'),
+        assetDir: folders.getPersonSegmentDir(),
+        requests,
+      }),
+    ),
     /** Projects that were removed in this run: late answers are not kept for them. */
     removedProjectIds: new Set<string>(),
     /** Whoever works for a project, or keeps something for it, hears here that it was removed. */

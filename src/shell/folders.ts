@@ -52,6 +52,8 @@ export function createFolders({ shell, tempDirName, env = process.env }: FolderS
     getSampleAssetsDir: inAssets('sample'),
     /** Where the built-in caption fonts should be; `media/font-folders` tells whether they are. */
     getBuiltInFontsDir: inAssets('fonts'),
+    getPersonSegmentDir: inAssets('person-segment'),
+    getTextModelDir: inAssets('text-model'),
     getBackgroundsDir: inAssets('backgrounds'),
     getStickersDir: inAssets('stickers'),
     /** Apart from the caption fonts: one family name stands for other weights here. */

@@ -1,7 +1,6 @@
 import type { OkAnswer } from '#shared/answer.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
-import type { FaceSummary, PersonSeed, SegmentTracks, SourceCrop } from '#shared/project/project-types.ts';
-import type { PersonMaskMeta } from './masks/person-mask.ts';
+import type { FaceSummary, PersonSeed, SegmentTracks } from '#shared/project/project-types.ts';
 
 interface OfSource {
   projectId: string;
@@ -103,14 +102,4 @@ export interface VisionRequests {
     payload: OfFrames & Stretch & { crowd?: boolean; thumbs?: boolean },
   ) => OkAnswer<{ people: PersonSpot[] }>;
   'qx:shorts:faces:upright': (payload: OfSource & { durationSeconds: number }) => OkAnswer<UprightCounts>;
-  'qx:shorts:source:bars': (
-    payload: OfSource & { from: SourceSeconds; to: SourceSeconds },
-  ) => OkAnswer<{ crop: SourceCrop | null }>;
-  'qx:shorts:person-mask:status': (
-    payload: OfSource & { segments: Cuts },
-  ) => OkAnswer<{ ready: Record<string, boolean> }>;
-  /** `bytes` is the whole stream of PNGs. */
-  'qx:shorts:person-mask:read': (
-    payload: OfSource & Stretch,
-  ) => OkAnswer<{ meta: PersonMaskMeta; bytes: Uint8Array }>;
 }

@@ -7,6 +7,7 @@ import { alignFor, dualFrameFor, segmentMirrored } from '#shared/orientation.ts'
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import type { Clip, Design, FaceSummary, FramePart, SourceCrop } from '#shared/project/project-types.ts';
 import type { FaceFraming, Size } from '#shared/render/render-types.ts';
+import type { ProductBox, Span } from '#vision/finders/requests.ts';
 import { alignPercent } from '#vision/framing/face-framing.ts';
 import { PRODUCT_NOTES } from './ko-place.ts';
 import { personInCell } from './place-layouts.ts';
@@ -16,14 +17,6 @@ const PRODUCT_MAX_ZOOM = 2.5;
 const PRODUCT_FACE_MARGIN = 0.03;
 const SPAN_MERGE_GAP = 1;
 const SPAN_MIN_PIECE_SECONDS = 0.5;
-
-/** By its centre, in fractions of the frame. */
-type ProductBox = Record<'cx' | 'cy' | 'w' | 'h', number>;
-
-interface Span {
-  from: SourceSeconds;
-  to: SourceSeconds;
-}
 
 export interface FocusSpan extends Span {
   focus: 'top' | 'bottom';

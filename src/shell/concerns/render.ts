@@ -27,7 +27,7 @@ import { createAssWriter, type WriteAssSubtitles } from '#subtitles/document/wri
 import { FACE_RULES } from '#vision/framing/face-framing.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
-import { maskStoreOf } from './vision.ts';
+import { maskStoreOf } from './person-masks.ts';
 
 export interface Renderer extends FrameServices {
   getRenderFontsDir(): string | null;

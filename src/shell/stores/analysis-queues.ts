@@ -10,7 +10,7 @@ export type AnalysisQueues = ReturnType<typeof createAnalysisQueues>;
  * Nothing of it outlives the run.
  */
 export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
-  createPersonSegmenter?: () => Segmenter,
+  createPersonSegmenter: () => Segmenter,
 ) {
   let personSegmenter: Segmenter | null = null;
   const disposeSharedPersonSegmenter = () => {
@@ -30,7 +30,6 @@ export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
 
     // A second request for the same project or source answers "busy".
     analyzingFaceIds: new Set<string>(),
-    makingPersonMaskIds: new Set<string>(),
     preparingTimelineIds: new Set<string>(),
     /** By source fingerprint. */
     separatingVoiceKeys: new Set<string>(),
@@ -38,11 +37,12 @@ export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
     speakerLabelControllers: new Map() as StopHands,
     faceTrackControllers: new Map() as StopHands,
     talkLocalControllers,
+    /** A project that has one is busy with masks. */
     personMaskControllers,
 
-    /** The one hidden segmenter window, opened on first need; null where there is none. */
-    sharedPersonSegmenter(): Segmenter | null {
-      personSegmenter ??= createPersonSegmenter?.() ?? null;
+    /** The one hidden segmenter window, opened on first need. */
+    sharedPersonSegmenter(): Segmenter {
+      personSegmenter ??= createPersonSegmenter();
       return personSegmenter;
     },
     disposeSharedPersonSegmenter,

@@ -64,6 +64,8 @@ export interface Slots {
   editor: object;
   /** In the editor's top bar, before undo. */
   'top-bar': object;
+  /** Among the notes on what the film will lack. */
+  'stage-notes': object;
   'under-stage': object;
   /** Behind the timeline's tools for cutting. */
   'timeline-tools': object;

@@ -1,8 +1,8 @@
 /** The masks that lie in a project's folder. A mask exists once its head does, which is written last. */
 
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { StoredMask } from './person-mask.ts';
+import { MASK_VERSION, type StoredMask } from './person-mask.ts';
 
 async function readMask(dir: string, stem: string): Promise<StoredMask | null> {
   const path = join(dir, `${stem}.pngs`);
@@ -12,7 +12,9 @@ async function readMask(dir: string, stem: string): Promise<StoredMask | null> {
     [version, fingerprint].every((text) => typeof text === 'string') &&
     [start, end, fps, frames, width, height].every(Number.isFinite) &&
     Math.min(end - start, fps, frames, width, height) > 0;
-  return isValid ? { ...head, path, fileBytes: (await stat(path)).size } : null;
+  if (!isValid) return null;
+  const { size: fileBytes, mtimeMs } = await stat(path);
+  return { ...head, stem, path, fileBytes, mtimeMs };
 }
 
 /** What can't be read counts as absent. */
@@ -21,4 +23,24 @@ export async function readPersonMaskMetas(dir: string): Promise<StoredMask[]> {
   const stems = names.filter((name) => name.endsWith('.json')).map((name) => name.slice(0, -'.json'.length));
   const masks = await Promise.all(stems.map((stem) => readMask(dir, stem).catch(() => null)));
   return masks.filter((mask) => mask !== null);
+}
+
+const removeAll = (dir: string, names: string[]) =>
+  Promise.allSettled(names.map((name) => rm(join(dir, name))));
+
+export const removePersonMaskStem = (dir: string, stem: string) =>
+  removeAll(dir, [`${stem}.json`, `${stem}.pngs`]);
+
+/** Removes what is unfinished, of another source or of another recipe, and answers the masks that stay. */
+export async function sweepMaskFolder(dir: string, fingerprint: string): Promise<StoredMask[]> {
+  const masks = (await readPersonMaskMetas(dir)).filter(
+    (mask) => mask.fingerprint === fingerprint && mask.version === MASK_VERSION,
+  );
+  const kept = new Set(masks.flatMap(({ stem }) => [`${stem}.json`, `${stem}.pngs`]));
+  const own = (await readdir(dir)).filter((name) => /\.(pngs(\.part)?|json(\.tmp)?)$/.test(name));
+  await removeAll(
+    dir,
+    own.filter((name) => !kept.has(name)),
+  );
+  return masks;
 }

@@ -11,9 +11,9 @@ export const MASK_VERSION = 'ssl-g6c15t121-3';
 export const MASK_DIR = 'person-mask';
 export const MASK_BYTES_PER_SECOND_MAX = 600_000;
 
-const SAME_SECONDS = 1e-6;
+export const SAME_SECONDS = 1e-6;
 
-interface FrameTimes {
+export interface FrameTimes {
   /** The source's time base, such as "1/15360". */
   tb: string;
   t0: SourceSeconds;
@@ -34,15 +34,22 @@ export interface PersonMaskMeta extends Partial<FrameTimes> {
 }
 
 export interface StoredMask extends PersonMaskMeta {
-  /** Of its stream of PNGs. */
+  stem: string;
+  /** This and the next two are of its stream of PNGs. */
   path: string;
   fileBytes: number;
+  mtimeMs: number;
+}
+
+export function parseTimeBase(tb: unknown): { num: number; den: number } | null {
+  const [, num, den] = /^([1-9]\d*)\/([1-9]\d*)$/.exec(String(tb)) ?? [];
+  return num ? { num: Number(num), den: Number(den) } : null;
 }
 
 /** The seconds of one tick; null for a text that is no time base. */
 function tickSeconds(tb: unknown): number | null {
-  const [, num, den] = /^([1-9]\d*)\/([1-9]\d*)$/.exec(String(tb)) ?? [];
-  return num ? Number(num) / Number(den) : null;
+  const base = parseTimeBase(tb);
+  return base && base.num / base.den;
 }
 
 export function hasFrameTimes<Meta extends PersonMaskMeta>(meta: Meta): meta is Meta & FrameTimes {

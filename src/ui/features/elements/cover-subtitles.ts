@@ -4,7 +4,6 @@ import { MAX_BLUR_STRENGTH } from '#layers/model/layer-values.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { joinedLength } from '#shared/project/cut-times.ts';
 import { type BlurLayer, type Clip, MAX_LAYERS, newId, type Project } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { type LayerSpan, layersOf } from '#ui/editor/layer-actions.ts';
 import { coverPieces } from './cover-layers.ts';
@@ -21,12 +20,13 @@ const coverOf = (piece: LayerSpan & Box): BlurLayer => ({
   strength: MAX_BLUR_STRENGTH,
 });
 
-async function findBand({ id: projectId, source }: Project, clip: Clip): Promise<Box | null> {
-  if (!source?.path) return null;
+/** Null when the source has none; undefined when that couldn't be found out. */
+async function findBand({ id: projectId, source }: Project, clip: Clip): Promise<Box | null | undefined> {
+  if (!source?.path) return undefined;
   const segments = clip.segments.map(({ sourceStart: start, sourceEnd: end }) => ({ start, end }));
   const asked = qxDesktop?.shorts.text.findSubtitles({ projectId, videoPath: source.path, segments });
-  const answer = asRecord(await asked?.catch(() => null));
-  return answer?.ok ? ((answer.band as Box | undefined) ?? null) : null;
+  const answer = await asked?.catch(() => null);
+  return answer?.ok ? answer.band : undefined;
 }
 
 export async function coverBurnedSubtitles(): Promise<void> {
@@ -42,7 +42,8 @@ export async function coverBurnedSubtitles(): Promise<void> {
 
   if (!first) {
     const to = Math.max(joinedLength(clip), MIN_COVER_SECONDS);
-    if (insertLayer(() => coverOf({ ...USUAL_BAND, from: 0, to }))) editor.say(ELEMENT_TEXTS.noBand);
+    const note = band === null ? ELEMENT_TEXTS.noSubtitles : ELEMENT_TEXTS.noBand;
+    if (insertLayer(() => coverOf({ ...USUAL_BAND, from: 0, to }))) editor.say(note);
   } else if (!whyNoLayer(editor.get()) && layersOf(clip).length + covers.length <= MAX_LAYERS) {
     const commands = covers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer }) as const);
     editor.dispatchAll(commands, `subtitle-cover:${clip.id}:${first.id}`);

@@ -37,6 +37,7 @@ export const ELEMENT_TEXTS = {
   cropFailed: '그림을 자르지 못했어요. 다른 그림으로 해 보세요',
   gone: '그 요소는 이제 없어요',
   coverPartly: '자리가 모자라 앞부분만 가렸어요',
+  noSubtitles: '영상에 박힌 자막이 없어서 아래쪽을 가렸어요. 끌어서 맞춰 주세요',
   noBand: '자막 자리를 찾지 못해 아래쪽을 가렸어요. 끌어서 맞춰 주세요',
 } as const;
 

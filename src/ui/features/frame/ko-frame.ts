@@ -85,7 +85,6 @@ export const PERSON_TEXTS = {
   title: '인물 뒤 배경',
   looks: { off: '그대로', blur: '흐리게', dim: '어둡게', mono: '흑백' },
   amount: '세기',
-  off: '이 버전에서는 인물을 찾을 수 없어요',
 } as const;
 
 export const WAVE_TEXTS = {
@@ -128,7 +127,6 @@ export const BARS_TEXTS = {
   title: '검은 띠',
   find: '찾아서 잘라내기',
   keep: '띠 그대로 두기',
-  off: '이 버전에서는 검은 띠를 찾을 수 없어요',
   none: '검은 띠가 없어요',
   cropped: '검은 띠를 잘라냈어요',
   failed: '검은 띠를 찾지 못했어요. 다시 해 주세요',

@@ -15,7 +15,6 @@ import { FRAME_OPTIONS, frameOptionBlocked, hasFrameOption, toggleVideoCardOptio
 import { choicesOf, Hint, Scope } from './controls.tsx';
 import styles from './frame.module.css';
 import { CARD_TEXTS, frameConflictText, PERSON_TEXTS, WAVE_TEXTS } from './ko-frame.ts';
-import { useOffered } from './use-place.ts';
 
 export function VideoCardOptions({ cut }: { cut: Segment }) {
   const design = useDesign();
@@ -67,7 +66,6 @@ export function VideoCardOptions({ cut }: { cut: Segment }) {
 
 export function PersonBackground({ cut }: { cut: Segment }) {
   const { id: clipId, design, segments } = useClip();
-  const isOffered = useOffered('masks');
   const look = personBlurFor(design.personBlur, cut.personBlur);
   const isOwn = cut.personBlur !== undefined;
   const ofCut = (personBlur: PersonBlur | false | null): EditCommand => ({
@@ -78,17 +76,15 @@ export function PersonBackground({ cut }: { cut: Segment }) {
   });
   const commandFor = (personBlur: PersonBlur | null) =>
     isOwn ? ofCut(personBlur ?? false) : designCommand({ personBlur });
-  // What a template or another machine has set can still be changed.
-  const isOff = !isOffered && !look;
   return (
     <PanelSection title={PERSON_TEXTS.title}>
-      {(isOwn || (segments.length > 1 && !isOff)) && (
+      {(isOwn || segments.length > 1) && (
         <Scope isOwn={isOwn} onChange={(own) => editor.dispatch(ofCut(own ? (look ?? false) : null))} />
       )}
       <Segmented
         label={PERSON_TEXTS.title}
         value={look?.mode ?? 'off'}
-        choices={choicesOf(PERSON_TEXTS.looks, (mode) => mode !== 'off' && isOff)}
+        choices={choicesOf(PERSON_TEXTS.looks)}
         onChange={(mode) =>
           editor.dispatch(commandFor(mode === 'off' ? null : { ...(look ?? DEFAULT_PERSON_BLUR), mode }))
         }
@@ -105,7 +101,6 @@ export function PersonBackground({ cut }: { cut: Segment }) {
           {look.amount}
         </LookSlider>
       )}
-      {isOff && <Hint>{PERSON_TEXTS.off}</Hint>}
     </PanelSection>
   );
 }

@@ -18,8 +18,6 @@ const NO_SOURCE = { projectId: '', videoPath: '' };
 /** Requests that ask for nothing. A channel that is there refuses them; one that is off says so. */
 const PROBES = {
   faces: () => qxDesktop!.shorts.faces.analyze({ ...NO_SOURCE, segments: [] }),
-  bars: () => qxDesktop!.shorts.source.bars({ ...NO_SOURCE, from: 0, to: 0 }),
-  masks: () => qxDesktop!.shorts.personMask.status({ ...NO_SOURCE, segments: [] }),
 };
 type Service = keyof typeof PROBES;
 

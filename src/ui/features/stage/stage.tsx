@@ -14,7 +14,7 @@ import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
 import { useUnplayed } from '#ui/kit/playable.ts';
 import { Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
-import { Parts } from '#ui/places/placed.tsx';
+import { Parts, Slot } from '#ui/places/placed.tsx';
 import { useRegistered } from '#ui/places/register.ts';
 import { GuidesMenu } from './chrome/guides-menu.tsx';
 import { STAGE_TEXTS, WARNING_TEXTS } from './ko-stage.ts';
@@ -22,7 +22,6 @@ import { createLiveStage, type LiveStage } from './live-canvas.ts';
 import styles from './stage.module.css';
 import { setThumbStage } from './text-thumb.ts';
 import { Transport } from './transport.tsx';
-import { stageMask } from './video/mask-state.ts';
 import { layoutKey } from './view/layout-key.ts';
 import { StageHead, ZoomControls } from './view/stage-head.tsx';
 import { StageMinimap } from './view/stage-minimap.tsx';
@@ -108,6 +107,7 @@ export function Stage() {
         <div className={styles.notes}>
           <Trouble live={live} />
           <Warnings live={live} />
+          <Slot name="stage-notes" props={{}} />
         </div>
       )}
       <Transport />
@@ -155,9 +155,7 @@ function Trouble({ live }: { live: LiveStage }) {
 /** What the film will lack, told while it can still be changed. */
 function Warnings({ live }: { live: LiveStage }) {
   const warnings = useStore(live, (view) => view.document.captions?.warnings);
-  const maskMissing = useStore(stageMask, (state) => state.maskMissing);
-  const codes = [...(warnings ?? []), ...(maskMissing ? ['person-mask-missing'] : [])];
-  const texts = codes.flatMap((code) => WARNING_TEXTS[code] ?? []);
+  const texts = (warnings ?? []).flatMap((code) => WARNING_TEXTS[code] ?? []);
   return texts.map((text) => (
     <p key={text} className={styles.trouble} role="status">
       {text}

@@ -98,9 +98,8 @@ function People() {
 
 export function SourceBars() {
   const { sourceCrop } = useDesign();
-  const isOffered = useOffered('bars');
   const busy = useStore(actions, (state) => state.busy);
-  const off = (!isOffered && BARS_TEXTS.off) || (busy === 'faces' && FACE_TEXTS.running);
+  const off = busy === 'faces' && FACE_TEXTS.running;
   return (
     <PanelSection
       title={BARS_TEXTS.title}

@@ -54,6 +54,8 @@ export interface MaskFrames {
     cut: Partial<RenderCut>,
     seconds: SourceSeconds,
   ): OffscreenCanvas | 'missing' | null;
+  /** Masks were made: those that were missing are asked for at once. */
+  askAgain(): void;
 }
 
 /** `onReady`: something has come that was waited for. */
@@ -102,6 +104,10 @@ export function createMaskFrames(onReady: () => void): MaskFrames {
   }
 
   return {
+    askAgain() {
+      asked.clear();
+      onReady();
+    },
     at({ personMaskProject = '', videoPath = '' }, cut, seconds) {
       const { sourceStartSeconds: start = 0, sourceEndSeconds: end = 0 } = cut;
       const mask = masks.find(({ source, meta }) => source === videoPath && maskCovers(meta, start, end));

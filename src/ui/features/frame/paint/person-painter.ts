@@ -59,6 +59,12 @@ function workSize({ natural, plan }: StageScene): Size {
 
 export function createPersonPainter({ invalidate }: StageHost): Painter {
   const masks = createMaskFrames(invalidate);
+  let { searches } = stageMask.get();
+  const unsubscribe = stageMask.subscribe(() => {
+    if (searches === stageMask.get().searches) return;
+    ({ searches } = stageMask.get());
+    masks.askAgain();
+  });
   const [small, blur, background, out] = [createSurface(), createSurface(), createSurface(), createSurface()];
 
   /** Without the person in it, or their colours would lie around them as a halo. */
@@ -89,6 +95,9 @@ export function createPersonPainter({ invalidate }: StageHost): Painter {
       out.globalAlpha = 1;
       return canvas;
     },
-    end: () => stageMask.set({ maskMissing: false }),
+    end() {
+      unsubscribe();
+      stageMask.set({ maskMissing: false });
+    },
   };
 }

@@ -1,0 +1,67 @@
+// Keeps the open clip supplied with masks, and tells by the stage how that is going.
+import { useEffect } from 'react';
+import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { jobLabel } from '#ui/features/jobs/job-lines.ts';
+import { jobs } from '#ui/features/jobs/job-store.ts';
+import { WARNING_TEXTS } from '#ui/features/stage/ko-stage.ts';
+import { stageMask } from '#ui/features/stage/video/mask-state.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { ProgressBar } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { MASK_TEXTS } from './ko-masks.ts';
+import styles from './mask-row.module.css';
+import { maskRangesOf, maskSearch } from './mask-search.ts';
+
+/** A cut that is being dragged would have a mask made for every second it passes. */
+const REST_MS = 500;
+
+function supplyOpenClip(): void {
+  const { project, clip } = editor.get();
+  if (clip) void maskSearch.supply(project, clip);
+}
+
+export function MaskRow() {
+  const project = useEditor((state) => state.project);
+  const clip = useClip();
+  const wanted = JSON.stringify([project.source?.path, maskRangesOf(project, clip)]);
+  const trouble = useStore(maskSearch, (state) => state.trouble);
+  const maskMissing = useStore(stageMask, (state) => state.maskMissing);
+  const job = useStore(jobs, ({ rows }) =>
+    rows.find(({ kind, projectId, endedAt }) => kind === 'person' && projectId === project.id && !endedAt),
+  );
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `wanted` stands for what is read from the editor
+  useEffect(() => {
+    if (trouble) return;
+    const timer = setTimeout(supplyOpenClip, REST_MS);
+    return () => clearTimeout(timer);
+  }, [wanted, trouble, clip.id]);
+  // With the clip still open, this row only goes because the look was switched off.
+  useEffect(() => () => maskSearch.leave(editor.get().clip?.id === clip.id), [clip.id]);
+
+  if (job) {
+    const { label, detail } = jobLabel(job, Date.now());
+    return (
+      <div className={styles.row} role="status">
+        <span>{[label, detail].filter(Boolean).join(' · ')}</span>
+        <span className={styles.bar}>
+          <ProgressBar percent={job.percent} label={label} />
+        </span>
+        <Button kind="quiet" onClick={() => maskSearch.stop(project.id)}>
+          {MASK_TEXTS.stop}
+        </Button>
+      </div>
+    );
+  }
+  if (!trouble && !maskMissing) return null;
+  return (
+    <div className={styles.row} role="status">
+      <span>{trouble ?? WARNING_TEXTS['person-mask-missing']}</span>
+      {trouble && (
+        <Button kind="quiet" onClick={() => maskSearch.set({ trouble: null })}>
+          {MASK_TEXTS.again}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,128 @@
+/** What moves in a source beside the faces: a held object goes with the hands, while the face stays in place. */
+
+import { type Box, DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { decimalText, roundTo } from '#shared/numbers.ts';
+
+const GRID_W = 64;
+const GRID_H = 36;
+export const MOTION_FRAME_BYTES = GRID_W * GRID_H;
+export const MOTION_FPS = 4;
+/** So many frames on each side of one are added to it. */
+const STACK = 2;
+/** A cell moves when its stacked differences are more than this. */
+const MOVE_MIN = 40;
+/** Hair, mouth and nodding belong to a face. */
+const FACE_GROW = 1.6;
+/** Face rows this close in time are of one sample, with several people in it. */
+const FACE_SAME_TIME = 0.13;
+const BLOB_MIN = 20;
+/** What begins lower than this is a gesture at the bottom edge. */
+const SHOWN_TOP = 0.65;
+
+export type FaceRow = readonly [t: SourceSeconds, cx: number, cy: number, h: number];
+export type ObjectBox = Box & { t: SourceSeconds };
+
+/** Each frame of the output is the difference of two samples. */
+export const motionArgs = (path: string, from: SourceSeconds, to: SourceSeconds) => [
+  ...[
+    '-v',
+    'error',
+    '-ss',
+    decimalText(roundTo(from, 3)),
+    '-t',
+    decimalText(roundTo(Math.max(0.5, to - from), 3)),
+  ],
+  ...['-i', path, '-an', '-sn', '-dn'],
+  ...['-vf', `fps=${MOTION_FPS},scale=${GRID_W}:${GRID_H},format=gray,tblend=all_mode=difference`],
+  ...['-f', 'rawvideo', '-pix_fmt', 'gray', '-'],
+];
+
+export const motionTimes = (frames: Uint8Array, from: SourceSeconds): SourceSeconds[] =>
+  Array.from({ length: Math.floor(frames.length / MOTION_FRAME_BYTES) }, (_, index) =>
+    roundTo(from + (index + 1) / MOTION_FPS, 3),
+  );
+
+/** The first of the rows that lie nearest to a moment. */
+export function nearestRow(rows: readonly FaceRow[], t: SourceSeconds): FaceRow | undefined {
+  let nearest = rows[0];
+  for (const row of rows) if (Math.abs(row[0] - t) < Math.abs(nearest![0] - t)) nearest = row;
+  return nearest;
+}
+
+function stackAt(frames: Uint8Array, index: number): Uint16Array {
+  const stack = new Uint16Array(MOTION_FRAME_BYTES);
+  const last = Math.min(index + STACK, Math.floor(frames.length / MOTION_FRAME_BYTES) - 1);
+  for (let frame = Math.max(0, index - STACK); frame <= last; frame += 1)
+    for (let cell = 0; cell < MOTION_FRAME_BYTES; cell += 1)
+      stack[cell]! += frames[frame * MOTION_FRAME_BYTES + cell]!;
+  return stack;
+}
+
+function removeFaces(stack: Uint16Array, rows: readonly FaceRow[], t: SourceSeconds, aspect: number): void {
+  const reach = Math.abs((nearestRow(rows, t)?.[0] ?? t) - t) + FACE_SAME_TIME;
+  const cellsOf = (centre: number, size: number, count: number) => [
+    Math.max(0, Math.floor((centre - size / 2) * count)),
+    Math.min(count, Math.ceil((centre + size / 2) * count)),
+  ];
+  for (const [, cx, cy, h] of rows.filter((row) => Math.abs(row[0] - t) <= reach)) {
+    const [left, right] = cellsOf(cx, (h / aspect) * FACE_GROW, GRID_W);
+    const [top, bottom] = cellsOf(cy, h * FACE_GROW, GRID_H);
+    for (let y = top!; y < bottom! && left! < right!; y += 1)
+      stack.fill(0, y * GRID_W + left!, y * GRID_W + right!);
+  }
+}
+
+/** Takes the blob that holds a cell out of the stack. */
+function takeBlob(stack: Uint16Array, first: number) {
+  const blob = { area: 0, mass: 0, x0: GRID_W, x1: 0, y0: GRID_H, y1: 0 };
+  const open: number[] = [];
+  const take = (cell: number) => {
+    if (stack[cell]! <= MOVE_MIN) return;
+    blob.area += 1;
+    blob.mass += stack[cell]!;
+    stack[cell] = 0;
+    open.push(cell);
+  };
+  take(first);
+  for (const cell of open) {
+    const x = cell % GRID_W;
+    const y = (cell - x) / GRID_W;
+    blob.x0 = Math.min(blob.x0, x);
+    blob.x1 = Math.max(blob.x1, x);
+    blob.y0 = Math.min(blob.y0, y);
+    blob.y1 = Math.max(blob.y1, y);
+    for (let row = Math.max(0, y - 1); row <= Math.min(GRID_H - 1, y + 1); row += 1)
+      for (let column = Math.max(0, x - 1); column <= Math.min(GRID_W - 1, x + 1); column += 1)
+        take(row * GRID_W + column);
+  }
+  return blob;
+}
+
+/** Where the object is in one frame of `motionArgs`; null while it isn't shown. */
+export function productBox(
+  frames: Uint8Array,
+  index: number,
+  t: SourceSeconds,
+  faceRows: readonly FaceRow[],
+  aspect = DEFAULT_SOURCE_ASPECT,
+): ObjectBox | null {
+  const stack = stackAt(frames, index);
+  removeFaces(stack, faceRows, t, aspect);
+  let heaviest: ReturnType<typeof takeBlob> | null = null;
+  for (let cell = 0; cell < stack.length; cell += 1) {
+    if (stack[cell]! <= MOVE_MIN) continue;
+    const blob = takeBlob(stack, cell);
+    if (blob.area >= BLOB_MIN && blob.mass > (heaviest?.mass ?? 0)) heaviest = blob;
+  }
+  if (!heaviest || heaviest.y0 / GRID_H > SHOWN_TOP) return null;
+  const { x0, x1, y0, y1 } = heaviest;
+  const share = (cells: number, count: number) => roundTo(cells / count, 3);
+  return {
+    t,
+    x: share(x0, GRID_W),
+    y: share(y0, GRID_H),
+    w: share(x1 - x0 + 1, GRID_W),
+    h: share(y1 - y0 + 1, GRID_H),
+  };
+}
