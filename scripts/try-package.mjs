@@ -1,0 +1,291 @@
+// Packs two versions for Linux and tries them as a user has them: moved, without Node, updated, and killed on the way.
+// It takes some minutes and needs a display; the full disk is only tried by the superuser.
+//
+//     xvfb-run -a node scripts/try-package.mjs FACE_MODEL_FILE      (QX_PICTURES=FOLDER keeps a picture of each step)
+import assert from 'node:assert/strict';
+import { execFile, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import * as fs from 'node:fs';
+import { createServer } from 'node:https';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { env } from 'node:process';
+import { setTimeout as pause } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import puppeteer from 'puppeteer-core';
+import { writeToyModel } from '../test/fixtures/toy-whisper-model.mjs';
+import { loadAppModules } from './app-modules.mjs';
+
+const { handsOn, WHISPER_MODELS } = await loadAppModules(`
+  export { handsOn } from './test/hands.ts';
+  export { WHISPER_MODELS } from './src/transcribe/whisper/whisper-models.ts';`);
+const [A, B] = ['1.0.0', '1.1.0'];
+const FEED = 'latest-linux-x64.json';
+const work = fs.mkdtempSync(join(tmpdir(), 'try-package-'));
+const at = (...path) => join(work, ...path);
+const run = (command, ...args) => promisify(execFile)(command, args, { cwd: work });
+const readJson = (path) => JSON.parse(fs.readFileSync(path, 'utf8'));
+
+async function until(test) {
+  for (const deadline = Date.now() + 120_000; Date.now() < deadline; await pause(20)) {
+    const found = await (async () => test())().catch(() => null);
+    if (found) return found;
+  }
+  throw new Error(`never came true: ${test}`);
+}
+
+// ── The feed and the two versions ───────────────────────────────────────────────────────────────────────
+
+const openssl = (line) => run('openssl', ...line.split(' '));
+await openssl('genpkey -algorithm ed25519 -out sign.pem');
+await openssl('pkey -in sign.pem -pubout -out public.pem');
+await openssl(
+  'req -x509 -newkey ed25519 -nodes -subj /CN=feed -addext subjectAltName=IP:127.0.0.1 -keyout tls.key -out tls.pem',
+);
+
+/** Empty, "silent", "forged" or "cut". */
+let fault = 'silent';
+const tls = { key: fs.readFileSync(at('tls.key')), cert: fs.readFileSync(at('tls.pem')) };
+const server = createServer(tls, ({ url }, response) => {
+  const file = at(B, url.replace('/updates/', ''));
+  if (fault === 'silent' || !fs.existsSync(file)) response.writeHead(404).end();
+  else if (fault === 'forged') response.end(JSON.stringify({ ...readJson(file), version: '9.0.0' }));
+  else fs.createReadStream(file, fault === 'cut' ? { end: 50_000_000 } : {}).pipe(response);
+});
+await once(server.listen(0, '127.0.0.1'), 'listening');
+
+fs.writeFileSync(at('notes.txt'), '- 내보내기가 더 빨라졌어요\n- 스티커가 늘었어요\n');
+for (const version of [A, B]) {
+  const options = {
+    version,
+    out: at(version),
+    notes: at('notes.txt'),
+    'sign-key': at('sign.pem'),
+    'face-model': resolve(process.argv[2]),
+  };
+  await promisify(execFile)(
+    process.execPath,
+    ['scripts/pack.mjs', ...Object.entries(options).map(([name, value]) => `--${name}=${value}`)],
+    {
+      env: {
+        ...env,
+        QX_BUILD_UPDATE_FEED_URL: `https://127.0.0.1:${server.address().port}/updates`,
+        QX_BUILD_UPDATE_PUBLIC_KEY: fs.readFileSync(at('public.pem'), 'utf8'),
+      },
+    },
+  );
+}
+const { signature, ...signed } = readJson(at(B, FEED));
+fs.writeFileSync(at('signed'), JSON.stringify(signed));
+fs.writeFileSync(at('signature'), Buffer.from(signature, 'base64'));
+console.log(
+  (
+    await openssl('pkeyutl -verify -pubin -inkey public.pem -rawin -in signed -sigfile signature')
+  ).stdout.trim(),
+);
+
+// ── A machine without Node ──────────────────────────────────────────────────────────────────────────────
+
+for (const name of ['path', 'models', 'home']) fs.mkdirSync(at(name));
+for (const name of fs.readdirSync('/usr/bin')) {
+  if (!/^(node|nodejs|npm|npx)$/.test(name)) fs.symlinkSync(join('/usr/bin', name), at('path', name));
+}
+// A package never opens a debugging port, but its browser can be one that does.
+fs.writeFileSync(at('browser'), '#!/bin/sh\nexec chromium --remote-debugging-port=0 "$@"\n', { mode: 0o755 });
+const heard = readJson('assets/sample/ko-info-transcript.json').sentences.filter(({ end }) => end < 27.5);
+for (const { fileName, sizeBytes } of Object.values(WHISPER_MODELS))
+  writeToyModel(at('models', fileName), heard, { sizeBytes });
+await run('ffmpeg', '-i', resolve('assets/sample/ko-info.mp4'), '-t', '27.5', '-c', 'copy', '강의.mp4');
+
+const userData = at('home', '.config', 'Tessaline');
+const portFile = join(userData, 'browser', 'DevToolsActivePort');
+const userEnv = {
+  DISPLAY: env.DISPLAY,
+  XAUTHORITY: env.XAUTHORITY,
+  HOME: at('home'),
+  PATH: at('path'),
+  NODE_EXTRA_CA_CERTS: at('tls.pem'),
+  QX_DESKTOP_BROWSER: at('browser'),
+  QX_WHISPER_MODEL_DIR: at('models'),
+};
+const corePid = () => Number(fs.readlinkSync(join(userData, 'SingletonLock')).split('-').at(-1));
+const isRunning = (pid) => fs.existsSync(`/proc/${pid}/exe`);
+
+async function install(folder) {
+  fs.mkdirSync(at(folder), { recursive: true });
+  await run('tar', 'xzf', at(A, readJson(at(A, FEED)).file), '-C', folder);
+  return at(folder, 'Tessaline');
+}
+
+async function attach() {
+  const page = await until(async () => {
+    const [port] = fs.readFileSync(portFile, 'utf8').split('\n');
+    const browser = await puppeteer.connect({
+      browserURL: `http://127.0.0.1:${port}`,
+      defaultViewport: null,
+    });
+    return until(async () => (await browser.pages()).find((each) => each.url().startsWith('http')));
+  });
+  await until(() => page.evaluate(() => qxDesktop.shorts.onboarding.coach({ off: true })));
+  await page.setViewport({ width: 1280, height: 680 });
+  const pid = corePid();
+  const update = (method) => page.evaluate((name) => qxDesktop.shorts.updates[name](), method);
+  const end = async (signal) => {
+    process.kill(pid, signal);
+    await until(() => !isRunning(pid));
+  };
+  return { page, pid, update, end, version: (await update('getState')).currentVersion, ...handsOn({ page }) };
+}
+
+function start(root) {
+  fs.rmSync(portFile, { force: true });
+  const args = [`--qx-smoke-output-dir=${at('saved films')}`];
+  spawn(join(root, 'Tessaline'), args, {
+    env: userEnv,
+    cwd: work,
+    stdio: ['ignore', 'inherit', 'inherit'],
+  }).unref();
+  return attach();
+}
+
+// ── The trials ──────────────────────────────────────────────────────────────────────────────────────────
+
+async function makeFilmWithSticker(root) {
+  const app = await start(root);
+  await app.page.waitForSelector('[data-update-version]');
+  await app.drop(at('강의.mp4'));
+  await app.sees('좋은 장면');
+  await app.page.locator('[data-candidate] [aria-pressed]').click();
+  await app.press('고른 1개 편집하기');
+  await app.press('화면', 'tab');
+  await app.press('노을');
+  await app.press('요소', 'tab');
+  await app.press('스티커');
+  await app.page.locator('[data-sticker-grid] [aria-label="구독"]').click();
+  await app.page.waitForSelector('[data-sticker-grid]', { hidden: true });
+  await app.chord('KeyE');
+  await app.sees('영상을 다 만들었어요');
+  await app.picture('first film');
+  await app.end('SIGTERM');
+  console.log('opened, transcribed and exported');
+}
+
+async function failToUpdate(root, kind, errorCode) {
+  fault = kind;
+  const app = await start(root);
+  await app.update('check');
+  const state = await app.update('download');
+  assert.equal(state.errorCode, errorCode);
+  await app.sees(state.errorMessage);
+  await app.page.locator('[role=dialog]').wait();
+  await app.picture(kind || 'full disk');
+  await app.end('SIGTERM');
+  assert.deepEqual(fs.readdirSync(join(root, '..')), ['Tessaline']);
+  console.log(`${kind || 'full disk'}: ${app.version} goes on and says "${state.errorMessage}"`);
+}
+
+async function failOnFullDisk(megabytes) {
+  fs.mkdirSync(at('small'), { recursive: true });
+  await run('mount', '-t', 'tmpfs', '-o', 'size=2g', 'tmpfs', 'small');
+  try {
+    const root = await install('small');
+    const { blocks, bfree, bsize } = fs.statfsSync(root);
+    await run('mount', '-o', `remount,size=${(blocks - bfree) * bsize + megabytes * 2 ** 20}`, 'small');
+    await failToUpdate(root, '', 'ENOSPC');
+  } finally {
+    await run('umount', '-l', 'small');
+  }
+}
+
+async function updateDuringExport(root) {
+  fault = '';
+  const app = await start(root);
+  await app.sees('내보내기가 더 빨라졌어요');
+  await app.picture('offer');
+  await app.page.locator('[role=dialog] button::-p-text(업데이트)').click();
+  await app.sees('새 버전을 다 받았어요');
+  await app.picture('ready');
+  await app.press('나중에');
+  await app.page.locator('::-p-text(강의)').click();
+  await app.page.waitForSelector('::-p-aria(재생)');
+  await app.chord('KeyE');
+  await until(async () => (await app.update('getState')).installBlocked);
+  assert.equal((await app.update('install')).installStarted, false);
+  await app.sees('영상을 다 만들었어요');
+  await app.picture('film after the move');
+  const command = fs.readFileSync(`/proc/${app.pid}/cmdline`, 'utf8');
+  fs.rmSync(portFile);
+  await until(async () => (await app.update('install')).installStarted);
+
+  const next = await attach();
+  assert.equal(next.version, B);
+  assert.equal(fs.readFileSync(`/proc/${next.pid}/cmdline`, 'utf8'), command);
+  await next.sees('강의');
+  await next.picture('new version');
+  await until(() => fs.readdirSync(join(root, '..')).length === 1 && fs.readdirSync(root).length === 2);
+  await next.end('SIGTERM');
+
+  const films = fs.readdirSync(at('saved films')).map((name) => at('saved films', name));
+  const frames = await Promise.all(
+    films.map((film) => run('ffmpeg', '-i', film, '-an', '-t', '2', '-f', 'md5', '-')),
+  );
+  assert.deepEqual(
+    [films.length, frames[0].stdout],
+    [2, frames[1].stdout],
+    'the moved installation made another film',
+  );
+  console.log(`${A} waited for the export and came back as ${B}, with its project and its sticker`);
+}
+
+/** The swap's own program, killed before one of its moves. */
+function swapUntil(move, root, newRoot) {
+  const resourcesDir = join(root, 'resources');
+  const killer = `import fs from 'node:fs'; import { syncBuiltinESMExports } from 'node:module';
+    const { renameSync } = fs; let left = ${move};
+    fs.renameSync = (...paths) => (left-- > 0 ? renameSync(...paths) : process.kill(process.pid, 'SIGKILL'));
+    syncBuiltinESMExports();`;
+  const order = JSON.stringify({ installRoot: root, resourcesDir, newRoot, command: ['false'], cwd: work });
+  const args = [
+    `--import=data:text/javascript,${encodeURIComponent(killer)}`,
+    join(resourcesDir, 'app/core/update-swap.mjs'),
+    order,
+  ];
+  assert.equal(spawnSync(join(resourcesDir, 'node'), args).signal, 'SIGKILL');
+}
+
+async function killAt(sign, move) {
+  fs.rmSync(at('killed'), { recursive: true, force: true });
+  const root = await install('killed');
+  const staged = at('killed', '.Tessaline.update', sign);
+  const app = await start(root);
+  await app.update('check');
+  app.update('download').catch(() => {});
+  await until(() => fs.existsSync(staged));
+  await app.end('SIGKILL');
+  if (move !== undefined) swapUntil(move, root, staged);
+  const next = await start(root);
+  await next.sees('강의');
+  await until(() => fs.readdirSync(at('killed')).length === 1);
+  await next.end('SIGTERM');
+  console.log(
+    `killed at "${sign}"${move === undefined ? '' : `, before move ${move + 1}`}: ${next.version} starts`,
+  );
+}
+
+try {
+  await makeFilmWithSticker(await install('first place'));
+  fs.renameSync(at('first place'), at('내 앱 폴더'));
+  const root = at('내 앱 폴더', 'Tessaline');
+  await failToUpdate(root, 'forged', 'INTEGRITY_ERROR');
+  await failToUpdate(root, 'cut', 'INTEGRITY_ERROR');
+  // No room for the archive, and none for what it holds.
+  if (process.getuid() === 0) for (const megabytes of [50, 250]) await failOnFullDisk(megabytes);
+  await updateDuringExport(root);
+  for (const sign of ['release.tar.gz', 'unpacked/resources/app']) await killAt(sign);
+  for (const move of [0, 1, 2]) await killAt('new', move);
+} finally {
+  if (fs.lstatSync(join(userData, 'SingletonLock'), { throwIfNoEntry: false }) && isRunning(corePid()))
+    process.kill(corePid());
+  server.close().closeAllConnections();
+}
+fs.rmSync(work, { recursive: true, maxRetries: 5 });
