@@ -25,7 +25,9 @@ const CORE_ENTRIES = {
 };
 
 /** Loaded from their own folders, since they hold programs for the system. */
-export const UNBUNDLED = ['@napi-rs/keyring', 'onnxruntime-node', 'sharp', 'trash'];
+const UNBUNDLED = ['@napi-rs/keyring', 'onnxruntime-node', 'sharp', 'trash'];
+/** What a package carries as folders: those, and the ones that the core reads a file of while it runs. */
+export const CARRIED_PACKAGES = [...UNBUNDLED, 'msgpackr'];
 
 /** Apart from the variables that move a running application, so that a trial against another server is never baked. */
 const SETTINGS = Object.fromEntries(

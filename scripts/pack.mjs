@@ -38,6 +38,7 @@ function readOptions() {
     edition: text('pomka'),
     channel: text('stable'),
     version: text(),
+    help: { type: 'boolean' },
     ...Object.fromEntries(PATH_OPTIONS.map((name) => [name, text()])),
   };
   try {
@@ -86,7 +87,7 @@ async function pack(options) {
 
   // The build reads its settings when it is loaded. It begins anew, since it never removes an asset.
   Object.assign(env, { QX_FLAVOR: edition, QX_BUILD_RELEASE_CHANNEL: channel, QX_BUILD_VERSION: version });
-  const { buildApplication, UNBUNDLED } = await import('./build.mjs');
+  const { buildApplication, CARRIED_PACKAGES } = await import('./build.mjs');
   await rm('build', { recursive: true, force: true });
   await buildApplication();
 
@@ -102,7 +103,7 @@ async function pack(options) {
     brand,
     target,
     version,
-    unbundled: UNBUNDLED,
+    packages: CARRIED_PACKAGES,
     binDir: options.bin,
     faceModel: { file, place: FACE_MODEL.place, isPinned },
   });
@@ -131,7 +132,8 @@ async function pack(options) {
 try {
   const options = readOptions();
   chdir(fileURLToPath(new URL('..', import.meta.url)));
-  await pack(options);
+  if (options.help) console.log(USAGE);
+  else await pack(options);
 } catch (error) {
   console.error(error instanceof SetupError ? error.message : error);
   process.exit(1);

@@ -103,6 +103,7 @@ const userEnv = {
   DISPLAY: env.DISPLAY,
   XAUTHORITY: env.XAUTHORITY,
   HOME: at('home'),
+  LANG: 'C.UTF-8',
   PATH: at('path'),
   NODE_EXTRA_CA_CERTS: at('tls.pem'),
   QX_DESKTOP_BROWSER: at('browser'),
@@ -117,6 +118,7 @@ async function install(folder) {
   return at(folder, 'Tessaline');
 }
 
+let shown;
 async function attach() {
   const page = await until(async () => {
     const [port] = fs.readFileSync(portFile, 'utf8').split('\n');
@@ -128,6 +130,7 @@ async function attach() {
   });
   await until(() => page.evaluate(() => qxDesktop.shorts.onboarding.coach({ off: true })));
   await page.setViewport({ width: 1280, height: 680 });
+  shown = page;
   const pid = corePid();
   const update = (method) => page.evaluate((name) => qxDesktop.shorts.updates[name](), method);
   const end = async (signal) => {
@@ -152,7 +155,7 @@ function start(root) {
 
 async function makeFilmWithSticker(root) {
   const app = await start(root);
-  await app.page.waitForSelector('[data-update-version]');
+  await app.page.locator('::-p-aria(영상 고르기)').hover();
   await app.drop(at('강의.mp4'));
   await app.sees('좋은 장면');
   await app.page.locator('[data-candidate] [aria-pressed]').click();
@@ -283,6 +286,10 @@ try {
   await updateDuringExport(root);
   for (const sign of ['release.tar.gz', 'unpacked/resources/app']) await killAt(sign);
   for (const move of [0, 1, 2]) await killAt('new', move);
+} catch (error) {
+  await shown?.screenshot({ path: at('failure.png') }).catch(() => {});
+  console.error(`what is left lies in ${work}`);
+  throw error;
 } finally {
   if (fs.lstatSync(join(userData, 'SingletonLock'), { throwIfNoEntry: false }) && isRunning(corePid()))
     process.kill(corePid());

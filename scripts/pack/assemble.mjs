@@ -63,7 +63,7 @@ async function describeBundle({ resources, infoPlist }, { productName, appId }, 
 }
 
 /** Answers what makes the package unfit for release. */
-export async function assemble({ layout, brand, target, version, unbundled, binDir, faceModel }) {
+export async function assemble({ layout, brand, target, version, packages, binDir, faceModel }) {
   const isShipped = (path) => !path.endsWith('.map') && basename(path) !== 'stamp.json';
   await cp('build', layout.app, { recursive: true, dereference: true, filter: isShipped });
   const modelFile = join(layout.app, faceModel.place);
@@ -72,7 +72,7 @@ export async function assemble({ layout, brand, target, version, unbundled, binD
 
   const shell = await addNode(layout, target);
   const hasWhisper = await addPrograms(layout, target, binDir);
-  writeNotices(layout, await copyNativePackages(unbundled, target, layout.app));
+  writeNotices(layout, await copyNativePackages(packages, target, layout.app));
   await writeLauncher(layout);
   if (target.platform === 'darwin') await describeBundle(layout, brand, target, version);
 

@@ -2,6 +2,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { createMediaProtocolUrl, pathOfMediaUrl } from '#bridge/media-url.ts';
+import { jsonOf } from '#server/http-call.ts';
 import type { LibraryFolders } from './library-paths.ts';
 
 /** A whole string of a JSON text that is the path or the media address of a picture. */
@@ -17,7 +18,7 @@ export function createBuiltInPathMender({
 }: Pick<LibraryFolders, 'getBackgroundsDir' | 'getStickersDir'>): MendBuiltInPaths {
   return (json) =>
     json.replace(PICTURE_STRING, (quoted) => {
-      const value = JSON.parse(quoted) as string;
+      const value = String(jsonOf(quoted));
       const addressed = pathOfMediaUrl(value);
       const [, kind, name] = BUILT_IN.exec(addressed ?? value) ?? [];
       if (!name) return quoted;

@@ -10,7 +10,7 @@ import { isolatedSubdir } from '../start/isolated-run.ts';
 export function buildTemplates(core: Core): Concern {
   const { shell, env, args, slots } = core;
   const { usageWrite } = core.libraryWrites;
-  const store = createTemplatesStore(core.inUserData('templates.json'));
+  const store = createTemplatesStore(core.inUserData('templates.json'), core.mendBuiltInPaths);
   const reference = createDesignReference({
     server: core.server,
     stills: createVideoStills({ devOrigin: shell.isPackaged ? '' : env.QX_DEV_ASSET_HOST }),

@@ -1,6 +1,7 @@
 import { mkdir, readFile, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { createSerialQueue } from '#kit/serial-queue.ts';
+import type { MendBuiltInPaths } from '#media/built-in-paths.ts';
 import { writeJsonAtomic } from '#projects/write-json.ts';
 import { jsonOf } from '#server/http-call.ts';
 import { type FailedAnswer, failed, type OkAnswer } from '#shared/answer.ts';
@@ -27,7 +28,7 @@ export type TemplatesStore = ReturnType<typeof createTemplatesStore>;
  * The user's templates, the one that was used last at the end. Nothing is held in memory. Arguments come from the page,
  * so they may be anything. Changes reject when the disk refuses.
  */
-export function createTemplatesStore(filePath: string) {
+export function createTemplatesStore(filePath: string, mendBuiltInPaths: MendBuiltInPaths = (json) => json) {
   const inTurn = createSerialQueue();
 
   async function list(): Promise<OkAnswer<{ templates: Template[] }>> {
@@ -38,7 +39,7 @@ export function createTemplatesStore(filePath: string) {
       const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
       return isMissing ? { ok: true, templates: [] } : failed('unreadable');
     }
-    const { version, templates } = asRecord(jsonOf(text)) ?? {};
+    const { version, templates } = asRecord(jsonOf(mendBuiltInPaths(text))) ?? {};
     if (version !== 1 || !Array.isArray(templates)) return failed('corrupt');
     return { ok: true, templates: templates.map(withoutBadTag).filter(isTemplateShape) };
   }
