@@ -19,6 +19,7 @@
  * checked before it is used. Channels that nobody has typed take and give `unknown`.
  */
 import type { CopyRequests } from '#ai/copy/requests.ts';
+import type { AiCreatePushes, AiCreateRequests } from '#ai/create/requests.ts';
 import type { LongformRequests } from '#ai/longform/requests.ts';
 import type { RecommendRequests } from '#ai/recommend/requests.ts';
 import type { TranslateRequests } from '#ai/translate/requests.ts';
@@ -57,6 +58,7 @@ export type TypedRequests = ShellRequests &
   DiagnosticRequests &
   TranscribeRequests &
   AudioRequests &
+  AiCreateRequests &
   MusicRequests &
   ProjectRequests &
   KeepRequests &
@@ -89,6 +91,7 @@ export type TypedPushes = ShellPushes &
   ServerPushes &
   SourcePushes &
   MusicPushes &
+  AiCreatePushes &
   LibraryPushes &
   StockPushes &
   SourceMediaPushes &

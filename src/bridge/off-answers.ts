@@ -61,6 +61,7 @@ export const OFF_ANSWERS: { readonly [Channel in RequestChannel]?: Answer<Channe
   'qx:shorts:copy:supported': false,
   'qx:shorts:copy:prefill-supported': false,
   'qx:shorts:longform:supported': false,
+  'qx:shorts:ai:features': { on: [], made: {}, pending: [], share: false, shareState: 'undecided' },
   'qx:shorts:design:supported': false,
   'qx:shorts:translate:languages': { translate: null, tts: null },
   'qx:shorts:tts:voices': { sample: false, voices: [] },

@@ -62,3 +62,36 @@ export const providerOf = (value: unknown): AiProvider | undefined =>
 /** `said`: the provider that the server named. */
 export const madeProvider = (kind: AiKind, said?: unknown): AiProvider | undefined =>
   providerOf(said) ?? PROVIDER_OF[kind];
+
+export const aiKindOf = (value: unknown): AiKind | undefined => AI_KINDS.find((kind) => kind === value);
+export const isOptionOf = (kind: AiKind, option: unknown): option is string =>
+  AI_OPTIONS[kind].some((each) => each === option);
+
+/** In characters. */
+export const AI_PROMPT_MAX = 500;
+export const MUSIC_SECONDS = { min: 10, max: 180 } as const;
+export const SFX_SECONDS = { min: 0.5, max: 5 } as const;
+/** The first is the default, and is never sent. */
+export const IMAGE_ASPECTS = ['9:16', '1:1', '16:9'] as const;
+export type ImageAspect = (typeof IMAGE_ASPECTS)[number];
+/** A set of three, one more, and one of a set again. Only the thumbnail board asks for them. */
+export const THUMB_OPTIONS = ['thumb', 'thumb-one', 'thumb-fix'] as const;
+/** The lengths for which a request names its model. */
+export const VIDEO_NEW_OPTIONS = ['5s', '10s'] as const;
+export const VIDEO_LOOKS = ['quick', 'natural'] as const;
+export type VideoLook = (typeof VIDEO_LOOKS)[number];
+export const DUB_LIMITS = { lines: 80, characters: 200 } as const;
+
+/** What the record of AI-made files knows of one. */
+export interface AiMadeRow {
+  kind: AiKind;
+  provider?: AiProvider;
+  /** An ISO time. */
+  at: string;
+  /** Its background was removed on this machine. */
+  sticker?: true;
+  /** Only for what certainly shows no face. */
+  shareConsent?: boolean;
+}
+/** By absolute path, the oldest first. */
+export type AiMadeRows = Record<string, AiMadeRow>;

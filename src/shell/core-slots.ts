@@ -1,4 +1,7 @@
 import type { CopyClient } from '#ai/copy/copy-client.ts';
+import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
+import type { FaceCheck } from '#ai/create/create-run.ts';
+import type { AiMadeStore } from '#ai/made/made-store.ts';
 import type { RecommendClient } from '#ai/recommend/recommend-client.ts';
 import type { EmojiPictures } from '#bridge/media-scheme.ts';
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
@@ -69,6 +72,11 @@ export const createCoreSlots = () => ({
   /** Labels, registers and records a film that was just rendered. */
   finishFilm: null as FinishFilm | null,
   filmPlaces: null as (Pick<SavePlaces, 'askShortSavePath'> & { defaultExportDir(): string }) | null,
+  aiCreateClient: null as AiCreateClient | null,
+  /** Which files an AI has made. */
+  aiMade: null as AiMadeStore | null,
+  /** Without it nothing that an AI made is ever marked as shareable. */
+  aiFaces: null as FaceCheck | null,
   labelAiExport: null as LabelAiExport | null,
   exportLibrary: null as ExportLibrary | null,
   exportFolderStore: null as ExportFolderStore | null,

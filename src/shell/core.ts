@@ -15,6 +15,7 @@ import { DesktopError } from '#platform/desktop-error.ts';
 import type { Desktop, Requests } from '#platform/types.ts';
 import type { RemovedProject } from '#projects/project-removal.ts';
 import { createUsageLog } from '#server/account/usage-log.ts';
+import { createObjectStore } from '#server/object-store.ts';
 import type { UsageKind, UsageUnit } from '#server/requests.ts';
 import { type Brand, tempDirNameOf } from '#shared/brand.ts';
 import { createPersonSegmenter } from '#vision/masks/person-segmenter.ts';
@@ -136,6 +137,11 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
 
     /** The only way to call the own server. */
     server,
+    /** Where the server's results lie, and where large inputs go. */
+    objectStore: createObjectStore({
+      hostSuffix: config.resultStoreSuffix,
+      devUrl: shell.isPackaged ? '' : env.QX_RESULT_STORE_URL,
+    }),
     account,
     askBroker,
     consentGate,

@@ -136,17 +136,17 @@ interface CardOptions extends Surroundings, Pick<MotionLayer, 'theme' | 'look' |
   at?: Point;
 }
 
-const linesOf = ({ nick, text, likes }: CommentItem) => [nick, text, likes].filter(Boolean);
+export const commentCardLines = ({ nick, text, likes }: CommentItem) => [nick, text, likes].filter(Boolean);
 
 function commentCards(clip: Clip, wanted: readonly CommentItem[], options: CardOptions) {
   const { theme, newId, avoid = [], canvas = UPRIGHT, look, masked = true, hide, at } = options;
   const items = wanted.slice(0, MAX_COMMENTS);
-  const { x, y } = at ?? commentPlace(items.map(linesOf), avoid, canvas, look);
+  const { x, y } = at ?? commentPlace(items.map(commentCardLines), avoid, canvas, look);
   return commentTimes(clip, items)
     .flatMap((time, index) => {
       if (!time) return [];
       const { from, to, timed } = time;
-      const lines = linesOf(items[index]!);
+      const lines = commentCardLines(items[index]!);
       const layer: MotionLayer = {
         id: newId(),
         kind: 'motion',

@@ -171,7 +171,7 @@ export function registerLibraryChannels(
       if (answer.ok) assets.show('music', answer.file);
       return answer;
     });
-    if (copy.ok) await plugs.markVoiceCopy?.(copy.path).catch(() => {});
+    if (copy.ok) await plugs.markVoiceCopy?.(sourcePath, copy.path).catch(() => {});
     return copy;
   });
 

@@ -44,7 +44,7 @@ export interface LibraryPlugs {
   /** Carries the note that an AI made a file over to its copy. */
   markAiCopy?(sourcePath: string, copyPath: string): Promise<unknown>;
   /** Notes that a file of the user's music is a synthetic voice. */
-  markVoiceCopy?(copyPath: string): Promise<unknown>;
+  markVoiceCopy?(sourcePath: string, copyPath: string): Promise<unknown>;
 }
 
 export interface LibraryServices {

@@ -15,6 +15,8 @@ export interface RuntimeConfig {
   readonly serverBaseUrl: string;
   readonly supabaseUrl: string;
   readonly supabaseAnonKey: string;
+  /** What follows the first label of the result store's hosts. */
+  readonly resultStoreSuffix: string;
   readonly privacyUrl: string;
   readonly termsUrl: string;
   readonly gplSourceUrl: string;
@@ -45,6 +47,7 @@ export function loadRuntimeConfig({ baked, brand, env }: RuntimeConfigSources): 
     serverBaseUrl: env.QX_SERVER_URL ?? env.QX_RECOMMEND_URL ?? textOf('serverBaseUrl', ''),
     supabaseUrl: env.QX_SUPABASE_URL ?? textOf('supabaseUrl', ''),
     supabaseAnonKey: env.QX_SUPABASE_ANON_KEY ?? textOf('supabaseAnonKey', ''),
+    resultStoreSuffix: env.QX_RESULT_STORE_SUFFIX ?? textOf('resultStoreSuffix', ''),
     privacyUrl: env.QX_PRIVACY_URL || textOf('privacyUrl', ''),
     termsUrl: env.QX_TERMS_URL || textOf('termsUrl', ''),
     gplSourceUrl: env.QX_GPL_SOURCE_URL || textOf('gplSourceUrl', ''),

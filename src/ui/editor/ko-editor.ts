@@ -22,6 +22,7 @@ export const OFF_TEXTS = {
 } as const;
 
 export const MAKE_TEXTS = {
+  notLabelled: 'AI 표시를 넣지 못했어요. 올릴 때 직접 밝혀 주세요',
   done: '영상을 다 만들었어요',
   failed: '영상을 만들지 못했어요',
   previewFailed: '미리 보기를 만들지 못했어요',

@@ -45,7 +45,7 @@ interface FinishedMake extends OfClip {
   warnings?: readonly string[];
   /** The name of its folder, when it went there without a dialog or was moved there. */
   folder?: string;
-  /** What came of the last try to move it. */
+  /** That its AI label is missing, or what came of the last try to move it. */
   note?: string;
 }
 
@@ -207,8 +207,9 @@ export function createMakeJobs({
     // A folder that was chosen twice is the one of quick saves from now on.
     void readPlace();
     if (!made) return;
-    const { outputPath: filePath, outputUrl: url, warnings } = made.answer;
-    store.set({ finished: { ...of, filePath, url, warnings, folder } });
+    const { outputPath: filePath, outputUrl: url, warnings, aiLabel } = made.answer;
+    const note = aiLabel === 'failed' ? MAKE_TEXTS.notLabelled : undefined;
+    store.set({ finished: { ...of, filePath, url, warnings, folder, note } });
     await bake.noteExported(made.library);
   };
 

@@ -1,15 +1,9 @@
 import { useMemo, useState } from 'react';
 import { commentCardsOf, isCommentCard } from '#editing/layers/comment-cards.ts';
-import {
-  commentLayerCommands,
-  MAX_COMMENTS,
-  regenerateComments,
-  stageAvoidBoxes,
-} from '#editing/layers/comment-layers.ts';
+import { commentLayerCommands, MAX_COMMENTS, regenerateComments } from '#editing/layers/comment-layers.ts';
 import { mixedCommentLines, toneCommentLines } from '#editing/layers/comment-lines.ts';
-import { geometryFor } from '#geometry/render-geometry.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { type Clip, type MotionLayer, newId } from '#shared/project/project-types.ts';
+import type { Clip, MotionLayer } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/button.tsx';
@@ -17,15 +11,10 @@ import { Segmented, Slider } from '#ui/kit/fields.tsx';
 import styles from '../elements.module.css';
 import { showEntered, whyNoLayer } from '../insert-layers.ts';
 import { panelView } from '../panel-view.ts';
-import { stageDocument } from '../stage-facts.ts';
 import { COMMENT_TEXTS, TONE_NAMES } from './ko-comments.ts';
+import { surroundingsOf } from './surroundings.ts';
 
 type Tone = keyof typeof TONE_NAMES;
-
-function surroundingsOf(clip: Clip) {
-  const canvas = geometryFor(clip.design.aspect).renderSize;
-  return { newId, canvas, avoid: stageAvoidBoxes(stageDocument()?.captions?.textRects, canvas) };
-}
 
 /** Shows the first of the cards that the commands have made, and the list of all. */
 function apply(commands: readonly EditCommand[], text: string): void {

@@ -1,0 +1,256 @@
+/**
+ * Asks the own server to make things, and receives them. Nothing here throws or logs.
+ *
+ * The server makes each request id once. So a press that may have reached it without an answer keeps its id, and the
+ * same press sends that id again: nothing is made twice.
+ */
+import { randomUUID } from 'node:crypto';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { createJoinedWork } from '#kit/joined-work.ts';
+import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
+import type { PutImpl } from '#server/object-store.ts';
+import type { ServerCall } from '#server/own-server.ts';
+import type { AiKind } from '#shared/ai-kinds.ts';
+import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import { isUuid } from '#shared/uuid.ts';
+import type { AiServer } from '../ai-server.ts';
+import { featuresOf } from './ai-features.ts';
+import { isJobId, isWithin } from './field-rules.ts';
+import { type AiCreateRequest, pickCreate } from './pick-create.ts';
+import { type AiComment, type DoneJob, type OpenJob, pickComments, pickJob, reasonOf } from './pick-job.ts';
+import { createResultFiles, MAX_ANSWER_BYTES, type Medium, type ResultFilesOptions } from './result-files.ts';
+
+const CREATE_PATH = '/api/ai-create';
+/** Each above the server's own limit, so that no call is given up which it still completes. */
+const TIMEOUT_MS = { call: 70_000, poll: 20_000, ack: 10_000, drama: 185_000, upload: 5 * 60_000 };
+const POLL_MS = 5000;
+const FEATURES_KEEP = { keepMs: 5 * 60_000, failKeepMs: 30_000 };
+
+const UPLOADS = {
+  image: { maxBytes: 7 * 1024 * 1024, mimes: ['image/png', 'image/jpeg', 'image/webp'] },
+  audio: {
+    maxBytes: 10 * 1024 * 1024,
+    mimes: ['audio/mpeg', 'audio/wav', 'audio/x-wav', 'audio/mp4', 'audio/webm', 'audio/ogg'],
+  },
+};
+const UPLOAD_PATH = /^ai-in\/[\w-]+\/[A-Za-z0-9-]+$/;
+
+export interface AiFailure {
+  ok: false;
+  reason: string;
+  /** Of a job that the server ended, or whose poll was stopped. */
+  jobId?: string;
+  /** The server has closed the call without a result, and it cost nothing. */
+  refunded?: true;
+}
+type Done<Fields> = ({ ok: true } & Fields) | AiFailure;
+export type JobAnswer = Done<
+  (DoneJob | OpenJob) & { /** Of a scratch plan: its pictures name it. */ requestId?: string }
+>;
+export type CommentsAnswer = Done<{ status: 'done'; comments: AiComment[] }>;
+
+/** An open outcome may have been a success on the server. */
+type Outcome<Answer> = { answer: Answer; isOpen?: boolean };
+/** `status` is 0 where nothing was answered. */
+type Reply = { status: number; body: Record<string, unknown> | null };
+
+export interface AiCreateClientOptions extends ResultFilesOptions {
+  server: AiServer;
+  /** Null where there is no result store. */
+  putImpl: PutImpl | null;
+  timeoutMs?: number;
+  pollMs?: number;
+}
+
+export type AiCreateClient = ReturnType<typeof createAiCreateClient>;
+
+const refusalOf = ({ status, body }: Reply) => failed(status === 0 ? 'unavailable' : reasonOf(status, body));
+
+export function createAiCreateClient(options: AiCreateClientOptions) {
+  const { server, putImpl, isResultUrl, timeoutMs = TIMEOUT_MS.call, pollMs = POLL_MS } = options;
+  const { fetchResult, fetchJson, discard, sweep } = createResultFiles(options);
+  const joinPress = createJoinedWork<JobAnswer | CommentsAnswer>();
+  const joinPoll = createJoinedWork<Done<DoneJob>>();
+  const openIds = new Map<string, string>();
+  /** Polls and downloads, each with its job. */
+  const stops = new Map<AbortController, string>();
+  let isClosed = false;
+
+  async function send(path: string, call: Partial<ServerCall>): Promise<Reply> {
+    const answer = await server.call({
+      path,
+      bearer: 'required',
+      timeoutMs,
+      maxBytes: MAX_ANSWER_BYTES,
+      ...call,
+    });
+    if ('status' in answer) return { status: answer.status, body: asRecord(answer.body) };
+    if (answer.kind === 'no-token') return { status: 401, body: null };
+    return { status: answer.kind === 'malformed' || answer.kind === 'too-big' ? 200 : 0, body: null };
+  }
+
+  async function stoppable<Result>(jobId: string, work: (signal: AbortSignal) => Promise<Result>) {
+    const stop = new AbortController();
+    if (isClosed) stop.abort();
+    stops.set(stop, jobId);
+    return work(stop.signal).finally(() => stops.delete(stop));
+  }
+
+  function outcomeOf(reply: Reply, kind?: AiKind): Outcome<JobAnswer> {
+    const { status, body } = reply;
+    if (status !== 200 && status !== 202) {
+      const answer = refusalOf(reply);
+      const isUpstream = answer.reason === 'upstream';
+      if ((status === 502 && isUpstream) || (status === 422 && answer.reason === 'blocked'))
+        return { answer: { ...answer, refunded: true } };
+      return { answer, isOpen: status === 0 || (status >= 500 && isUpstream) };
+    }
+    const job = pickJob(body, isResultUrl, kind);
+    if (!job) return { answer: failed('upstream'), isOpen: true };
+    if ('reason' in job) return { answer: { ...failed(job.reason), jobId: job.jobId, refunded: true } };
+    return { answer: { ok: true, ...job } };
+  }
+
+  async function askJob(request: AiCreateRequest, requestId: string): Promise<Outcome<JobAnswer>> {
+    const outcome = outcomeOf(await send(CREATE_PATH, { json: { requestId, ...request } }), request.kind);
+    const { answer } = outcome;
+    return answer.ok && request.option === 'plan' ? { answer: { ...answer, requestId } } : outcome;
+  }
+
+  async function askComments({ prompt, language, tone }: AiCreateRequest, requestId: string) {
+    const json = { kind: 'comments', text: prompt, language, commentTone: tone, requestId };
+    const reply = await send('/api/copy', { json });
+    const isRepeat = reply.status === 409 && reply.body?.error === 'repeat';
+    if (isRepeat && reply.body?.running === true) return { answer: failed('busy'), isOpen: true };
+    const comments = reply.status === 200 && pickComments(reply.body);
+    const answer: CommentsAnswer = comments ? { ok: true, status: 'done', comments } : refusalOf(reply);
+    return { answer, isOpen: reply.status === 0, isSpent: isRepeat };
+  }
+
+  async function press(request: AiCreateRequest, key: string, givenId?: string) {
+    let id = givenId ?? openIds.get(key) ?? randomUUID();
+    let outcome: Outcome<JobAnswer | CommentsAnswer> & { isSpent?: boolean };
+    outcome = await (request.kind === 'comments' ? askComments : askJob)(request, id);
+    if (outcome.isSpent) {
+      id = randomUUID();
+      outcome = await askComments(request, id);
+    }
+    if (outcome.isOpen && !givenId) openIds.set(key, id);
+    else openIds.delete(key);
+    return outcome.answer;
+  }
+
+  /** A caller that keeps its own `requestId` sends it again itself. */
+  function create(
+    asked: { kind: Exclude<AiKind, 'comments'>; [field: string]: unknown },
+    given?: { requestId?: string },
+  ): Promise<JobAnswer>;
+  function create(asked: unknown, given?: { requestId?: string }): Promise<JobAnswer | CommentsAnswer>;
+  async function create(asked: unknown, { requestId }: { requestId?: string } = {}) {
+    const request = pickCreate(asked, isResultUrl);
+    if (!request) return failed('invalid');
+    const givenId = isUuid(requestId) ? requestId : undefined;
+    const key = JSON.stringify(request) + (givenId ? `#${givenId}` : '');
+    return joinPress(key, () => press(request, key, givenId));
+  }
+
+  type OnStatus = (status: OpenJob['status']) => void;
+
+  async function pollUntilEnd(
+    jobId: string,
+    signal: AbortSignal,
+    onStatus?: OnStatus,
+  ): Promise<Done<DoneJob>> {
+    while (!signal.aborted) {
+      const { answer } = outcomeOf(
+        await send(`${CREATE_PATH}?job=${jobId}`, { timeoutMs: TIMEOUT_MS.poll, signal }),
+      );
+      if (signal.aborted) break;
+      if (answer.ok && answer.status === 'done') return answer;
+      if (!answer.ok && (answer.jobId || !['unavailable', 'upstream'].includes(answer.reason))) return answer;
+      onStatus?.(answer.ok ? answer.status : 'running');
+      await sleep(pollMs, null, { signal }).catch(() => {});
+    }
+    return { ...failed('canceled'), jobId };
+  }
+
+  function cancel(jobId?: string): boolean {
+    const stopped = [...stops].filter(([, id]) => jobId === undefined || id === jobId);
+    for (const [stop] of stopped) stop.abort();
+    return stopped.length > 0;
+  }
+
+  return {
+    isResultUrl,
+    features: async () => featuresOf((await server.health(FEATURES_KEEP))?.aiCreate),
+    create,
+
+    /** Ends only with the job, a refusal or a stop: a server that can't be reached is asked again. */
+    async poll(jobId: string, { onStatus }: { onStatus?: OnStatus } = {}): Promise<Done<DoneJob>> {
+      if (!isJobId(jobId)) return failed('invalid');
+      return joinPoll(jobId, () => stoppable(jobId, (signal) => pollUntilEnd(jobId, signal, onStatus)));
+    },
+
+    fetchResult: (url: unknown, medium: Medium, { jobId = 'x', label = 'ai' } = {}) =>
+      stoppable(jobId, (signal) => fetchResult(url, medium, label, signal)),
+    fetchJson,
+
+    /** Lets the server delete a result that is kept here now. */
+    async ack(jobId: string): Promise<boolean> {
+      if (!isJobId(jobId)) return false;
+      const { status } = await send(CREATE_PATH, { json: { ack: jobId }, timeoutMs: TIMEOUT_MS.ack });
+      return isWithin(status, 200, 299);
+    },
+
+    async upload(input: {
+      kind: keyof typeof UPLOADS;
+      mime: string;
+      bytes: Uint8Array;
+    }): Promise<Done<{ url: string }>> {
+      const { kind, mime, bytes } = input;
+      const { mimes, maxBytes } = UPLOADS[kind];
+      if (!mimes.includes(mime) || !isWithin(bytes.length, 1, maxBytes)) return failed('invalid');
+      if (!putImpl) return failed('off');
+      const permit = await send(CREATE_PATH, { json: { upload: { kind, mime, bytes: bytes.length } } });
+      if (permit.status !== 200) return refusalOf(permit);
+      const { token, pathname } = permit.body ?? {};
+      if (typeof token !== 'string' || typeof pathname !== 'string' || !UPLOAD_PATH.test(pathname))
+        return failed('upstream');
+      return withTimeLimit(TIMEOUT_MS.upload, new AbortController().signal, (abortSignal) =>
+        putImpl(pathname, bytes, { access: 'public', contentType: mime, token, abortSignal }),
+      ).then(
+        ({ url }) => (isResultUrl(url) ? { ok: true, url } : failed('upstream')),
+        (error) => failed(error instanceof TimeLimitError ? 'unavailable' : 'upstream'),
+      );
+    },
+
+    async voice(json: Record<string, unknown>): Promise<Done<{ body: Record<string, unknown> }>> {
+      const reply = await send('/api/ai-voice', { json });
+      if (reply.status === 200 && reply.body) return { ok: true, body: reply.body };
+      const refusal = refusalOf(reply);
+      return reply.status === 409 && refusal.reason === 'invalid' ? failed('full') : refusal;
+    },
+
+    /** `status` is that of HTTP, and `code` the server's own word for a refusal. */
+    async drama(json: Record<string, unknown>): Promise<Done<Reply> & { status?: number; code?: string }> {
+      if (json.kind !== 'drama') return failed('invalid');
+      const reply = await send(CREATE_PATH, { json, timeoutMs: TIMEOUT_MS.drama });
+      const { status, body } = reply;
+      if (status === 200 || status === 202) return body ? { ok: true, status, body } : failed('upstream');
+      const code =
+        typeof body?.error === 'string' && /^[a-z_]{1,24}$/.test(body.error) ? body.error : undefined;
+      return { ...refusalOf(reply), status: status || undefined, code };
+    },
+
+    /** Stops the poll and the downloads of a job, or of all. The server's jobs go on. */
+    cancel,
+    close(): void {
+      isClosed = true;
+      cancel();
+    },
+    discard,
+    sweep,
+    signedIn: async () => (await server.accessToken()) !== null,
+  };
+}

@@ -1,0 +1,109 @@
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import { type AiKind, aiKindOf } from '#shared/ai-kinds.ts';
+import { failed } from '#shared/answer.ts';
+import { isValidId } from '#shared/ids.ts';
+import type { JobBoard } from '#shell/stores/job-board.ts';
+import type { AiMadeStore } from '../made/made-store.ts';
+import type { VoiceHandler } from '../voice/voice-handler.ts';
+import { createAiRuns, type RunServices } from './create-run.ts';
+import { isJobId } from './field-rules.ts';
+import type { AiCreateResult } from './requests.ts';
+
+const MAX_LOGGED_STEP = 16;
+
+export interface AiChannelServices extends RunServices {
+  made: AiMadeStore;
+  voiceHandler: VoiceHandler;
+  board: Pick<JobBoard, 'begin' | 'end'>;
+  /** Gets kinds, states and reasons: never a prompt, an address or a job's id. */
+  log(message: string): void;
+  onUsed(kind: AiKind): void;
+}
+
+async function forPage(run: Promise<AiCreateResult>): Promise<AiCreateResult> {
+  const result = await run.catch(() => failed('failed'));
+  if (!('asset' in result) || result.asset.kind === 'music') return result;
+  return { ...result, asset: { ...result.asset, url: createMediaProtocolUrl(result.asset.path) } };
+}
+
+function logged(result: AiCreateResult): string {
+  if (!result.ok) return result.reason;
+  if (!('asset' in result)) return result.status;
+  return `done${result.keyFailed ? ' key-failed' : ''}${result.keyMissed ? ' key-missed' : ''}`;
+}
+
+export function registerAiChannels(
+  { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
+  services: AiChannelServices,
+): void {
+  const { client, made, pending, voiceHandler, board, log, onUsed } = services;
+  const { runCreate, runPoll } = createAiRuns(services);
+  /** The board's rows by job. Presses that were joined have one each. */
+  const openRows = new Map<string, string[]>();
+  const isPending = async (jobId: string) => (await pending.list()).some((job) => job.jobId === jobId);
+
+  function endRow(row: string, result: AiCreateResult): void {
+    const reason = result.ok ? null : result.reason;
+    board.end(row, { ok: result.ok, reason: reason === 'canceled' ? 'cancelled' : reason });
+  }
+
+  handle('qx:shorts:ai:features', async () => {
+    const [features, rows, jobs, shareState] = await Promise.all([
+      client.features(),
+      made.read(),
+      pending.list(),
+      made.shareState(),
+    ]);
+    return { ...features, made: rows, pending: jobs, share: shareState === 'on', shareState };
+  });
+
+  handle('qx:shorts:ai:share', async (_event, payload) => {
+    const on = payload?.on;
+    if (typeof on !== 'boolean') return { ok: false };
+    const ok = await made.share(on).catch(() => false);
+    log(`share ${on ? 'on' : 'off'} -> ${ok ? 'ok' : 'failed'}`);
+    return { ok };
+  });
+
+  handle('qx:shorts:ai:create', async (_event, body) => {
+    const kind = aiKindOf(body?.kind);
+    const row = board.begin({ kind: 'ai', projectId: isValidId(body?.projectId) ? body.projectId : null });
+    const result = await forPage(runCreate(body));
+    if (result.ok && result.status === 'running')
+      openRows.set(result.jobId, [...(openRows.get(result.jobId) ?? []), row]);
+    else endRow(row, result);
+    log(`create ${kind ?? '?'} -> ${logged(result)}`);
+    if (result.ok && kind) onUsed(kind);
+    return result;
+  });
+
+  handle('qx:shorts:ai:poll', async ({ sender }, payload) => {
+    const jobId = payload?.jobId;
+    if (!isJobId(jobId)) return failed('invalid');
+    if ((await isPending(jobId)) && !openRows.has(jobId)) openRows.set(jobId, [board.begin({ kind: 'ai' })]);
+    const result = await forPage(
+      runPoll(jobId, (status) => {
+        if (!sender.isDestroyed()) sender.send('qx:shorts:ai:progress', { jobId, status });
+      }),
+    );
+    // A job that a later poll may still receive keeps its row.
+    if (result.ok || result.reason === 'canceled' || !(await isPending(jobId))) {
+      for (const row of openRows.get(jobId) ?? []) endRow(row, result);
+      openRows.delete(jobId);
+    }
+    log(`poll -> ${logged(result)}`);
+    return result;
+  });
+
+  handle('qx:shorts:ai:cancel', (_event, payload) => ({
+    ok: client.cancel(isJobId(payload?.jobId) ? payload.jobId : undefined),
+  }));
+
+  handle('qx:shorts:ai:voice', async (_event, body) => {
+    const answer = await voiceHandler(body ?? {}).catch(() => failed('failed'));
+    const step = typeof body?.step === 'string' ? body.step.slice(0, MAX_LOGGED_STEP) : '?';
+    log(`voice ${step} -> ${answer.ok ? 'ok' : answer.reason}`);
+    return answer;
+  });
+}

@@ -1,0 +1,131 @@
+/** From a press to a file of the library: asks, waits where the server takes long, and brings the result home. */
+import { createJoinedWork } from '#kit/joined-work.ts';
+import type { AddLibraryFiles } from '#media/library/types.ts';
+import type { StickerFiles } from '#media/sticker-key/sticker-file.ts';
+import { MEDIA_OF, madeProvider, THUMB_OPTIONS } from '#shared/ai-kinds.ts';
+import { failed } from '#shared/answer.ts';
+import type { AiMadeStore } from '../made/made-store.ts';
+import type { AiPendingJob, AiPendingStore } from '../made/pending-store.ts';
+import type { AiCreateClient } from './ai-create-client.ts';
+import { isOneOf } from './field-rules.ts';
+import { type AiCreateRequest, pickCreate } from './pick-create.ts';
+import type { DoneJob, OpenJob } from './pick-job.ts';
+import type { AiAsset, AiCreateResult } from './requests.ts';
+import type { Medium } from './result-files.ts';
+
+const LIBRARY_KIND = { image: 'layers', video: 'videos', audio: 'music' } as const;
+const FACE_CHECK_MS = 15_000;
+/** Fetching such a result again would end the same way. */
+const NEVER_RECEIVED = ['host', 'too-large'];
+
+/** False only when there is certainly no face; null when that can't be told. */
+export type FaceCheck = (filePath: string, medium: Medium, asset: AiAsset) => Promise<boolean | null>;
+
+export interface RunServices {
+  client: AiCreateClient;
+  made: Pick<AiMadeStore, 'put' | 'shareOn'>;
+  pending: Pick<AiPendingStore, 'list' | 'add' | 'remove'>;
+  addLibraryFiles: AddLibraryFiles;
+  sticker(files: StickerFiles): Promise<{ ok: boolean }>;
+  faces: FaceCheck;
+}
+
+type Meta = Omit<AiPendingJob, 'jobId' | 'at'>;
+/** For a job without a row: it was started elsewhere, so nothing is known that would let it be shared. */
+const UNKNOWN_JOB: Meta = { kind: 'video', option: '', ref: true };
+
+export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, faces }: RunServices) {
+  const joinPress = createJoinedWork<AiCreateResult>();
+  const joinPoll = createJoinedWork<AiCreateResult>();
+
+  /** The question only arises for what certainly shows nobody and comes from no picture of the user's. */
+  async function shareConsentOf(meta: Meta, filePath: string, medium: Medium, asset: AiAsset) {
+    if (medium === 'audio' || meta.ref) return undefined;
+    let timer: NodeJS.Timeout | undefined;
+    const tooLate = new Promise<null>((done) => {
+      timer = setTimeout(done, FACE_CHECK_MS, null);
+    });
+    const hasFace = await Promise.race([faces(filePath, medium, asset).catch(() => null), tooLate]);
+    clearTimeout(timer);
+    return hasFace === false ? (meta.share ?? (await made.shareOn())) : undefined;
+  }
+
+  async function receive(job: DoneJob, meta: Meta): Promise<AiCreateResult> {
+    const { jobId, url, keyMissed } = job;
+    const { kind, option } = meta;
+    const medium = MEDIA_OF[kind];
+    if (!medium || !url) return failed('failed');
+    const fetched = await client.fetchResult(url, medium, { jobId, label: `ai-${kind}` });
+    if (!fetched.ok) return fetched;
+    const inPath = fetched.path;
+    const outPath = inPath.replace(/\.\w+$/, '-sticker.png');
+    try {
+      const isSticker = kind === 'image' && option === 'sticker';
+      const isKeyed = isSticker && (await sticker({ inPath, outPath })).ok;
+      const asset = (await addLibraryFiles([isKeyed ? outPath : inPath]).catch(() => null))?.added[0];
+      if (asset?.kind !== LIBRARY_KIND[medium]) return failed('add-failed');
+      const row = {
+        kind,
+        provider: madeProvider(kind, job.provider),
+        at: new Date().toISOString(),
+        sticker: isKeyed || undefined,
+        // On the download: a sticker without its ground would be looked at on black.
+        shareConsent: await shareConsentOf(meta, inPath, medium, asset),
+      };
+      await made.put(asset.path, row).catch(() => {});
+      await client.ack(jobId);
+      return {
+        ok: true,
+        status: 'done',
+        asset,
+        keyFailed: (isSticker && !isKeyed) || undefined,
+        keyMissed,
+        jobId,
+      };
+    } finally {
+      await Promise.all([inPath, outPath].map(client.discard));
+    }
+  }
+
+  async function finish(job: DoneJob, meta: Meta): Promise<AiCreateResult> {
+    const { jobId, lines = [] } = job;
+    if (meta.kind === 'dub') return { ok: true, status: 'done', lines, jobId };
+    const result = await receive(job, meta);
+    return result.ok ? result : { ...result, jobId };
+  }
+
+  async function createOnce(request: AiCreateRequest): Promise<AiCreateResult> {
+    const answer = await client.create(request as unknown);
+    if (!answer.ok || 'comments' in answer) return answer;
+    const { kind, option, refImage } = request;
+    const meta = { kind, option, ref: refImage !== undefined, share: await made.shareOn() };
+    if (answer.status === 'done') return finish(answer, meta);
+    await pending.add({ jobId: answer.jobId, ...meta }).catch(() => {});
+    return { ok: true, status: 'running', jobId: answer.jobId };
+  }
+
+  type OnStatus = (status: OpenJob['status']) => void;
+
+  async function pollOnce(jobId: string, onStatus: OnStatus): Promise<AiCreateResult> {
+    if (!(await client.signedIn())) return failed('auth');
+    const row = (await pending.list()).find((each) => each.jobId === jobId);
+    const answer = await client.poll(jobId, { onStatus });
+    const result = answer.ok ? await finish(answer, row ?? UNKNOWN_JOB) : answer;
+    const isOver = answer.ok
+      ? result.ok || NEVER_RECEIVED.includes(result.reason)
+      : answer.reason === 'notfound' || (answer.jobId !== undefined && answer.reason !== 'canceled');
+    if (isOver) await pending.remove(jobId).catch(() => {});
+    return result;
+  }
+
+  return {
+    /** The same press while the first runs gets the same answer: one call, one file. */
+    async runCreate(body: unknown): Promise<AiCreateResult> {
+      const request = pickCreate(body, client.isResultUrl);
+      // A set of thumbnails is more than one file.
+      if (!request || isOneOf(THUMB_OPTIONS, request.option)) return failed('invalid');
+      return joinPress(JSON.stringify(request), () => createOnce(request));
+    },
+    runPoll: (jobId: string, onStatus: OnStatus) => joinPoll(jobId, () => pollOnce(jobId, onStatus)),
+  };
+}

@@ -1,0 +1,173 @@
+/** Rebuilds what the server answers about a job. Entries of a list that fail their check are skipped. */
+import { type AiKind, type AiProvider, providerOf } from '#shared/ai-kinds.ts';
+import { decimalText } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { type IsResultUrl, isJobId, isOneOf, isWholeWithin, isWithin } from './field-rules.ts';
+import type { DubLine } from './pick-create.ts';
+import { LYRIC_SECTIONS, type Lyrics } from './pick-song.ts';
+
+const AI_FAIL_REASONS = ['blocked', 'upstream', 'off', 'busy', 'invalid', 'consent', 'full', 'notfound'];
+const REASON_OF_STATUS: Record<number, string> = {
+  400: 'invalid',
+  401: 'auth',
+  404: 'notfound',
+  429: 'busy',
+};
+const DAY_SECONDS = 86_400;
+const HOUR_SECONDS = 3600;
+
+export interface DubbedLine extends DubLine {
+  url: string;
+  /** Of its sound. */
+  seconds: number;
+}
+
+export interface PictureCheck {
+  extra: string[];
+  text: boolean;
+  productSame?: number;
+  fits?: boolean;
+}
+
+export interface DoneJob {
+  jobId: string;
+  status: 'done';
+  /** Checked only when it is fetched. */
+  url?: string;
+  lines?: DubbedLine[];
+  seconds?: number;
+  provider?: AiProvider;
+  /** The server could not paint a sticker on its key colour. */
+  keyMissed?: true;
+  // From here on by the kind of the request, and so never in the answer of a poll.
+  thumbs?: { url: string }[];
+  /** Thumbnails or songs that could not be made. */
+  missed?: number;
+  songs?: { url: string; seconds?: number }[];
+  lyrics?: Lyrics;
+  plan?: Record<string, unknown>;
+  pauses?: boolean;
+  /** The speed-up of a voice that the server left to us. */
+  tempo?: number;
+  check?: PictureCheck;
+  questions?: unknown[];
+  feels?: unknown[];
+}
+
+export interface OpenJob {
+  jobId: string;
+  status: 'queued' | 'running';
+}
+type EndedJob = { jobId: string; status: 'failed' | 'refunded'; reason: string };
+export type AiJob = DoneJob | OpenJob | EndedJob;
+
+export interface AiComment {
+  nick: string;
+  text: string;
+  likes: string;
+}
+
+type Told = Record<string, unknown>;
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+const flagOf = (value: unknown) => (typeof value === 'boolean' ? value : undefined);
+const numberOf = (value: unknown, max: number) => (isWithin(value, 0, max) ? value : undefined);
+const firstOf = (value: unknown, count: number) => (Array.isArray(value) ? value.slice(0, count) : undefined);
+const isText = (value: unknown) => typeof value === 'string';
+
+function entriesOf<Entry>(value: unknown, count: number, pick: (told: Told) => Entry | false) {
+  return Array.isArray(value)
+    ? value
+        .flatMap((entry): Entry[] => [pick(asRecord(entry) ?? {})].filter((each) => each !== false))
+        .slice(0, count)
+    : undefined;
+}
+
+export const dubbedLinesOf = (value: unknown, isResultUrl: IsResultUrl) =>
+  entriesOf<DubbedLine>(
+    value,
+    400,
+    ({ start, end, url, seconds, text }) =>
+      isWithin(start, 0, DAY_SECONDS) &&
+      isWithin(end, 0, DAY_SECONDS) &&
+      isResultUrl(url) &&
+      isWithin(seconds, 0, HOUR_SECONDS) && { start, end, url, seconds, text: textOf(text).slice(0, 500) },
+  );
+
+export function checkOf(value: unknown): PictureCheck | undefined {
+  const { extra, text, productSame, fits } = asRecord(value) ?? {};
+  if (typeof text !== 'boolean' || !Array.isArray(extra)) return undefined;
+  const things = extra.filter(isText).map((thing) => thing.slice(0, 40));
+  return { extra: things.slice(0, 3), text, productSame: numberOf(productSame, 1), fits: flagOf(fits) };
+}
+
+function lyricsOf(value: unknown): Lyrics | undefined {
+  const lyrics: Lyrics = { verse1: [], chorus: [], verse2: [] };
+  for (const section of LYRIC_SECTIONS) {
+    const lines = asRecord(value)?.[section];
+    if (!Array.isArray(lines) || !lines.every(isText)) return undefined;
+    lyrics[section] = lines.slice(0, 6).map((line) => line.slice(0, 40));
+  }
+  return lyrics;
+}
+
+const FIELDS_OF_KIND: Partial<Record<AiKind, (told: Told, isResultUrl: IsResultUrl) => Partial<DoneJob>>> = {
+  image: ({ thumbs, missed }, isResultUrl) => ({
+    thumbs: entriesOf(thumbs, 3, ({ url }) => isResultUrl(url) && { url }),
+    missed: isWholeWithin(missed, 1, 3) ? missed : undefined,
+  }),
+  music: ({ songs, missed, lyrics }, isResultUrl) => ({
+    songs: entriesOf(
+      songs,
+      2,
+      ({ url, seconds }) => isResultUrl(url) && { url, seconds: numberOf(seconds, 600) },
+    ),
+    missed: isWholeWithin(missed, 1, 2) ? missed : undefined,
+    lyrics: lyricsOf(lyrics),
+  }),
+  scratch: ({ plan, pauses, tempo, check, questions, feels }) => ({
+    plan: Array.isArray(asRecord(plan)?.scenes) ? (plan as Told) : undefined,
+    pauses: flagOf(pauses),
+    tempo: isWithin(tempo, 0.5, 2) ? tempo : undefined,
+    check: checkOf(check),
+    questions: firstOf(questions, 3),
+    feels: firstOf(feels, 4),
+  }),
+};
+
+/** `kind` is that of the request; a poll knows none. */
+export function pickJob(body: unknown, isResultUrl: IsResultUrl, kind?: AiKind): AiJob | null {
+  const told = asRecord(body) ?? {};
+  const { jobId, status, reason } = told;
+  if (!isJobId(jobId)) return null;
+  if (status === 'queued' || status === 'running') return { jobId, status };
+  if (status === 'failed' || status === 'refunded')
+    return { jobId, status, reason: isOneOf(AI_FAIL_REASONS, reason) ? reason : 'upstream' };
+  if (status !== 'done') return null;
+  return {
+    jobId,
+    status,
+    url: isText(told.url) ? told.url : undefined,
+    lines: dubbedLinesOf(told.lines, isResultUrl),
+    seconds: numberOf(told.seconds, HOUR_SECONDS),
+    provider: providerOf(told.provider),
+    keyMissed: told.keyMissed === true || undefined,
+    ...(kind && FIELDS_OF_KIND[kind]?.(told, isResultUrl)),
+  };
+}
+
+export function pickComments(body: unknown): AiComment[] | null {
+  const { comments, lines } = asRecord(body) ?? {};
+  // Older servers call them lines.
+  const picked = entriesOf<AiComment>(Array.isArray(comments) ? comments : lines, 9, (told) => {
+    const text = textOf(told.text).trim().slice(0, 200);
+    const likes = typeof told.likes === 'number' ? decimalText(told.likes) : textOf(told.likes);
+    return text !== '' && { nick: textOf(told.nick).trim().slice(0, 40), text, likes: likes.slice(0, 12) };
+  });
+  return picked?.length ? picked : null;
+}
+
+export function reasonOf(status: number, body: unknown): string {
+  const error = asRecord(body)?.error;
+  return isOneOf(AI_FAIL_REASONS, error) ? error : (REASON_OF_STATUS[status] ?? 'upstream');
+}

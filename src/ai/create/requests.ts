@@ -1,0 +1,62 @@
+import type { LibraryAddResult } from '#media/library/types.ts';
+import type { AiKind, AiMadeRows } from '#shared/ai-kinds.ts';
+import type { ShareState } from '../made/made-store.ts';
+import type { AiPendingJob } from '../made/pending-store.ts';
+import type { AiVoiceAnswer, AiVoiceRequest } from '../voice/voice-types.ts';
+import type { AiFailure } from './ai-create-client.ts';
+import type { AiFeatures } from './ai-features.ts';
+import type { AiComment, DubbedLine, OpenJob } from './pick-job.ts';
+
+/** Sounds have no `url`: the page plays them by their track. */
+export type AiAsset = LibraryAddResult['added'][number] & { url?: string };
+
+export type AiCreateResult =
+  | {
+      ok: true;
+      status: 'done';
+      asset: AiAsset;
+      /** A sticker came as a plain picture, since its ground could not be removed. */
+      keyFailed?: true;
+      keyMissed?: true;
+      jobId: string;
+    }
+  | { ok: true; status: 'done'; lines: DubbedLine[]; jobId: string }
+  | { ok: true; status: 'done'; comments: AiComment[] }
+  | { ok: true; status: 'running'; jobId: string }
+  | AiFailure;
+
+export interface AiCreateBody {
+  kind: AiKind;
+  option: string;
+  prompt: string;
+  aspect?: string;
+  model?: string;
+  vocals?: true;
+  seconds?: number;
+  influence?: number;
+  tone?: string;
+  language?: string;
+  /** Only for the row of the job board; it never reaches the server. */
+  projectId?: string;
+}
+
+export interface AiFeaturesAnswer extends AiFeatures {
+  made: AiMadeRows;
+  pending: AiPendingJob[];
+  share: boolean;
+  shareState: ShareState;
+}
+
+export interface AiCreateRequests {
+  'qx:shorts:ai:features': () => AiFeaturesAnswer;
+  'qx:shorts:ai:share': (payload: { on: boolean }) => { ok: boolean };
+  'qx:shorts:ai:create': (payload: AiCreateBody) => AiCreateResult;
+  'qx:shorts:ai:poll': (payload: { jobId: string }) => AiCreateResult;
+  /** The server's job goes on, and stays pending. */
+  'qx:shorts:ai:cancel': (payload: { jobId?: string }) => { ok: boolean };
+  'qx:shorts:ai:voice': (payload: AiVoiceRequest) => AiVoiceAnswer;
+}
+
+export interface AiCreatePushes {
+  'qx:shorts:ai:progress': OpenJob;
+}

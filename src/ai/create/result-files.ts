@@ -1,0 +1,116 @@
+/** Brings results from the store into a temporary folder: only from its host, never through a redirect, within a cap. */
+import { randomBytes } from 'node:crypto';
+import { mkdir, open, rename, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { withTimeLimit } from '#kit/time-limit.ts';
+import { httpCall } from '#server/http-call.ts';
+import { failed } from '#shared/answer.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
+import type { IsResultUrl } from './field-rules.ts';
+
+export type Medium = 'image' | 'video' | 'audio';
+
+const MIB = 1024 * 1024;
+const AI_MAX_BYTES: Record<Medium, number> = { image: 20 * MIB, video: 100 * MIB, audio: 30 * MIB };
+export const MAX_ANSWER_BYTES = 256 * 1024;
+const DOWNLOAD_TIMEOUT_MS = 10 * 60_000;
+const JSON_TIMEOUT_MS = 20_000;
+const HEAD_BYTES = 16;
+
+/** The first bytes, read as Latin-1, that each medium may begin with. */
+const TYPES: Record<Medium, Record<string, RegExp>> = {
+  image: { '.jpg': /^\xff\xd8\xff/, '.png': /^\x89PNG.{4}/s, '.webp': /^RIFF.{4}WEBP/s },
+  video: { '.mp4': /^.{4}ftyp/s },
+  audio: {
+    '.wav': /^RIFF.{4}WAVE/s,
+    '.m4a': /^.{4}ftyp/s,
+    '.mp3': /^(ID3|\xff[\xe0-\xff])/,
+    '.ogg': /^OggS/,
+  },
+};
+
+export const extOf = (medium: Medium, head: Buffer): string | undefined =>
+  Object.entries(TYPES[medium]).find(([, begins]) => begins.test(head.toString('latin1')))?.[0];
+
+/** Keeps the files of calls that run side by side apart. */
+export const newStamp = () => `${process.pid}-${Date.now()}-${randomBytes(3).toString('hex')}`;
+
+export type FetchedResult = { ok: true; path: string; bytes: number } | { ok: false; reason: string };
+
+export interface ResultFilesOptions {
+  isResultUrl: IsResultUrl;
+  downloadFetch(address: string, init: RequestInit): Promise<Response>;
+  tmpDir(): string;
+  maxBytes?: Record<Medium, number>;
+}
+
+export function createResultFiles({
+  isResultUrl,
+  downloadFetch,
+  tmpDir,
+  maxBytes = AI_MAX_BYTES,
+}: ResultFilesOptions) {
+  async function download(url: string, medium: Medium, stem: string, signal: AbortSignal) {
+    const response = await downloadFetch(url, { redirect: 'manual', signal });
+    const isTooLarge = Number(response.headers.get('content-length')) > maxBytes[medium];
+    if (!response.ok || !response.body || isTooLarge) {
+      await response.body?.cancel();
+      return failed(response.ok && isTooLarge ? 'too-large' : 'failed');
+    }
+    let head = Buffer.alloc(0);
+    let bytes = 0;
+    const file = await open(`${stem}.part`, 'w');
+    try {
+      for await (const piece of response.body) {
+        bytes += piece.length;
+        if (bytes > maxBytes[medium]) return failed('too-large');
+        if (head.length < HEAD_BYTES) head = Buffer.concat([head, piece.subarray(0, HEAD_BYTES)]);
+        await file.writeFile(piece);
+      }
+    } finally {
+      await file.close();
+    }
+    signal.throwIfAborted();
+    const extension = extOf(medium, head);
+    if (!extension) return failed('failed');
+    await rename(`${stem}.part`, stem + extension);
+    return { ok: true as const, path: stem + extension, bytes };
+  }
+
+  return {
+    /** Only a whole file of the medium's types stays, for the caller to `discard`. */
+    async fetchResult(
+      url: unknown,
+      medium: Medium,
+      label: string,
+      stop: AbortSignal,
+    ): Promise<FetchedResult> {
+      if (!isResultUrl(url)) return failed('host');
+      const stem = join(tmpDir(), `${label}-${newStamp()}`);
+      try {
+        await mkdir(dirname(stem), { recursive: true });
+        return await withTimeLimit(DOWNLOAD_TIMEOUT_MS, stop, (signal) =>
+          download(url, medium, stem, signal),
+        );
+      } catch (error) {
+        if (stop.aborted) return failed('canceled');
+        return failed(errorFailCode(error) === 'space' ? 'space' : 'failed');
+      } finally {
+        await rm(`${stem}.part`, { force: true }).catch(() => {});
+      }
+    },
+
+    /** Null for any failure. */
+    async fetchJson(url: unknown): Promise<unknown> {
+      if (!isResultUrl(url)) return null;
+      const limits = { timeoutMs: JSON_TIMEOUT_MS, maxBytes: MAX_ANSWER_BYTES };
+      const answer = await httpCall(downloadFetch as typeof fetch, url, { redirect: 'manual' }, limits);
+      return answer.kind === 'ok' ? answer.body : null;
+    },
+
+    async discard(path: string): Promise<void> {
+      if (dirname(path) === tmpDir()) await rm(path).catch(() => {});
+    },
+    sweep: () => rm(tmpDir(), { recursive: true, force: true }).catch(() => {}),
+  };
+}

@@ -1,0 +1,77 @@
+/** Declares in a finished film's metadata that an AI made some of it. Its streams are copied, never encoded again. */
+import { randomBytes } from 'node:crypto';
+import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import type { LabelAiExport } from '#exports/finish-film.ts';
+import { replaceThrough } from '#kit/atomic-file.ts';
+import { fileSize } from '#kit/file-facts.ts';
+import { exportAiInfo, labelText } from '#shared/ai-label.ts';
+import { asRecord } from '#shared/record.ts';
+import type { AiMadeStore } from './made-store.ts';
+
+/** ffmpeg takes the format from this ending. */
+const TMP_SUFFIX = '.ai-label.mp4';
+
+const labelArgs = (input: string, output: string, text: string) => [
+  ...['-i', input, '-map', '0', '-c', 'copy'],
+  ...['-metadata', `comment=${text}`, '-metadata', `description=${text}`],
+  ...['-movflags', '+faststart', output],
+];
+
+export interface LabelServices {
+  made: Pick<AiMadeStore, 'read'>;
+  productName: string;
+  /** Rejects on any failure. */
+  ffmpeg(args: string[]): Promise<unknown>;
+  tmpDir(): string;
+  log(message: string): void;
+}
+
+async function moveOver(filePath: string, labelled: string): Promise<void> {
+  try {
+    await rename(labelled, filePath);
+  } catch (error) {
+    if (asRecord(error)?.code !== 'EXDEV') throw error;
+    const beside = join(dirname(filePath), `.${basename(filePath)}${TMP_SUFFIX}`);
+    await replaceThrough(filePath, beside, () => copyFile(labelled, beside));
+  }
+}
+
+export function createLabelAiExport({
+  made,
+  productName,
+  ffmpeg,
+  tmpDir,
+  log,
+}: LabelServices): LabelAiExport {
+  /** After a failure the film is as the render left it. */
+  async function labelExport(filePath: string, text: string): Promise<void> {
+    const labelled = join(tmpDir(), randomBytes(6).toString('hex') + TMP_SUFFIX);
+    try {
+      await mkdir(dirname(labelled), { recursive: true });
+      await ffmpeg(labelArgs(filePath, labelled, text));
+      if (!((await fileSize(labelled)) > 0)) throw new Error('nothing was written');
+      await moveOver(filePath, labelled);
+    } finally {
+      await rm(labelled, { force: true }).catch(() => {});
+    }
+  }
+
+  return async (path, payload, record) => {
+    const { kinds, providers } = exportAiInfo({ payload, record, made: await made.read() });
+    if (kinds.length === 0) return null;
+    const status = await labelExport(path, labelText(productName, kinds)).then(
+      () => 'added' as const,
+      () => 'failed' as const,
+    );
+    log(`${status} ${kinds.join(',')}`);
+    return { status, kinds, providers };
+  };
+}
+
+/** Removes what a killed run has left. Never fails. */
+export async function sweepLabelTmp(tmpDir: string): Promise<void> {
+  for (const name of await readdir(tmpDir).catch(() => [])) {
+    if (name.endsWith(TMP_SUFFIX)) await rm(join(tmpDir, name)).catch(() => {});
+  }
+}

@@ -1,0 +1,67 @@
+/** The jobs that the server is still making, so that they outlive this run. */
+import { type AiKind, aiKindOf, isOptionOf } from '#shared/ai-kinds.ts';
+import { asRecord } from '#shared/record.ts';
+import { isJobId } from '../create/field-rules.ts';
+import { createJsonFile } from './json-file.ts';
+
+const PENDING_MAX = 20;
+/** For so long the server keeps a result. */
+const PENDING_TTL_MS = 24 * 60 * 60_000;
+/** Only rows of this version have their `share` believed. */
+const PENDING_ROW_V = 2;
+
+export interface AiPendingJob {
+  jobId: string;
+  kind: AiKind;
+  option: string;
+  at: number;
+  /** It is made from a reference picture. */
+  ref?: boolean;
+  /** Whether sharing was on when it was asked for. */
+  share?: boolean;
+}
+type Stored = AiPendingJob & { v?: number };
+
+export type AiPendingStore = ReturnType<typeof createAiPendingStore>;
+
+export function createAiPendingStore(filePath: string, now = Date.now) {
+  const { inTurn, write, idle } = createJsonFile(filePath, ({ items }) => Array.isArray(items));
+
+  function isRow(value: unknown): value is Stored {
+    const { jobId, option, at, ...told } = asRecord(value) ?? {};
+    const kind = aiKindOf(told.kind);
+    const isFresh = typeof at === 'number' && now() - at < PENDING_TTL_MS;
+    return isJobId(jobId) && kind !== undefined && isOptionOf(kind, option) && isFresh;
+  }
+  const storedOf = (root: Record<string, unknown> | null) => (root?.items ?? []) as unknown[];
+  const without = (root: Record<string, unknown>, jobId: string) =>
+    storedOf(root).filter((row) => isRow(row) && row.jobId !== jobId);
+
+  return {
+    list: () =>
+      inTurn(async (root): Promise<AiPendingJob[]> => {
+        const items = storedOf(root).filter(isRow);
+        if (items.length < storedOf(root).length) await write({ items }).catch(() => {});
+        return items.map(({ jobId, kind, option, at, ref, share, v }) => ({
+          jobId,
+          kind,
+          option,
+          at,
+          ref: ref === true || undefined,
+          share: typeof share === 'boolean' ? share && v === PENDING_ROW_V : undefined,
+        }));
+      }),
+
+    add: ({ jobId, kind, option, ref, share }: Omit<AiPendingJob, 'at'>) =>
+      inTurn((root) => {
+        const v = share === undefined ? undefined : PENDING_ROW_V;
+        const row = { jobId, kind, option, at: now(), ref: ref || undefined, share, v };
+        return (
+          root !== null && isRow(row) && write({ items: [...without(root, jobId), row].slice(-PENDING_MAX) })
+        );
+      }),
+
+    remove: (jobId: string) => inTurn((root) => root !== null && write({ items: without(root, jobId) })),
+    idle,
+  };
+}

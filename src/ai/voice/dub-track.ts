@@ -1,0 +1,52 @@
+import { decimalText, fixedText, roundTo } from '#shared/numbers.ts';
+
+/** Faster than this a voice sounds hurried. */
+const DUB_TEMPO_MAX = 1.1;
+const MIN_SLOT_SECONDS = 0.05;
+const EPSILON = 1e-9;
+
+interface Spoken {
+  start: number;
+  /** Of its sound. */
+  seconds: number;
+}
+
+interface Placed {
+  at: number;
+  tempo: number;
+  /** Seconds of the sped-up sound. */
+  keep: number;
+}
+
+/** A line that would run into the next is sped up a little, and cut where that isn't enough. The last plays whole. */
+export function planDubTrack<Line extends Spoken>(lines: readonly Line[], clipEnd: number) {
+  const sorted = [...lines].sort((a, b) => a.start - b.start);
+  let trimmed = 0;
+  const items = sorted.map((line, index): Line & Placed => {
+    const { start, seconds } = line;
+    const end = sorted[index + 1]?.start ?? Math.max(clipEnd, start + seconds);
+    const slot = Math.max(MIN_SLOT_SECONDS, end - start);
+    if (seconds <= slot + EPSILON) return { ...line, at: start, tempo: 1, keep: seconds };
+    const fits = seconds / DUB_TEMPO_MAX <= slot + EPSILON;
+    if (!fits) trimmed += 1;
+    return { ...line, at: start, tempo: fits ? roundTo(seconds / slot, 3) : DUB_TEMPO_MAX, keep: slot };
+  });
+  return { items, trimmed };
+}
+
+/** Each item is the input of its place in the list. */
+export function dubFilter(items: readonly Placed[]): string {
+  const chains = items.map(({ at, tempo, keep }, index) => {
+    const delay = Math.round(at * 1000);
+    const filters = [
+      ...(tempo === 1 ? [] : [`atempo=${decimalText(tempo)}`]),
+      `atrim=0:${fixedText(Math.max(MIN_SLOT_SECONDS, keep), 3)}`,
+      'asetpts=PTS-STARTPTS',
+      'aformat=sample_rates=44100:channel_layouts=stereo',
+      `adelay=${delay}|${delay}`,
+    ];
+    return `[${index}:a]${filters.join(',')}[a${index}]`;
+  });
+  const labels = items.map((_, index) => `[a${index}]`).join('');
+  return `${chains.join(';')};${labels}amix=inputs=${items.length}:normalize=0:dropout_transition=0[out]`;
+}

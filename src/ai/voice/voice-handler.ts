@@ -1,0 +1,275 @@
+/** The user's own voice, a text or the source's speech in a voice, and dubbing. Every sound ends as a narration. */
+import { randomUUID } from 'node:crypto';
+import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
+import { type AiKind, madeProvider } from '#shared/ai-kinds.ts';
+import { failed } from '#shared/answer.ts';
+import { fixedText, roundTo } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { isUuid } from '#shared/uuid.ts';
+import { getRateAudioFilter } from '#timing/segment-speed.ts';
+import type { AiCreateClient, JobAnswer } from '../create/ai-create-client.ts';
+import { isListOf, isOneOf, isWithin } from '../create/field-rules.ts';
+import { CHANGE_MAX_SECONDS, MAX_DUB_SECONDS } from '../create/pick-create.ts';
+import { type DoneJob, dubbedLinesOf } from '../create/pick-job.ts';
+import { newStamp } from '../create/result-files.ts';
+import type { AiMadeStore } from '../made/made-store.ts';
+import { dubFilter, planDubTrack } from './dub-track.ts';
+import type { AiVoiceAnswer } from './voice-types.ts';
+
+const CONSENT_MIMES = ['audio/ogg', 'audio/webm', 'audio/mpeg', 'audio/wav', 'audio/mp4'];
+const CONSENT_MAX_BYTES = 360 * 1024;
+const SAMPLE_INPUT_MAX_BYTES = 40 * 1024 * 1024;
+const SAMPLE_SECONDS = { min: 30, max: 120 };
+const SAMPLE_MIME = /^(audio|video)\/[a-z0-9.+-]{1,30}$/;
+const MAX_TICKET_LENGTH = 2000;
+/** A voice that is younger than this is taken for the one whose answer was lost. */
+const JUST_MADE_MS = 10 * 60_000;
+const DUB_OPTIONS = ['mine', 'premium', 'hd', 'own'];
+
+export interface VoiceServices {
+  client: AiCreateClient;
+  made: Pick<AiMadeStore, 'put'>;
+  /** Rejects on any failure. */
+  ffmpeg(args: string[]): Promise<unknown>;
+  ttsDir: string;
+  tmpDir(): string;
+  /** Null when the project or its video is gone. */
+  projectSource(projectId: unknown): Promise<string | null>;
+}
+
+type Body = Readonly<Record<string, unknown>>;
+/** `files` are removed when the step ends, however it ends. */
+type Step = (body: Body, files: string[]) => Promise<AiVoiceAnswer> | AiVoiceAnswer;
+export type VoiceHandler = (body: Body) => Promise<AiVoiceAnswer>;
+
+interface Span {
+  start: number;
+  end: number;
+}
+
+const isTicket = (value: unknown): value is string =>
+  typeof value === 'string' && value.length <= MAX_TICKET_LENGTH;
+
+/** Searched rather than matched whole: a pattern that repeats over 50 MB can exhaust the stack. */
+const isBase64 = (value: unknown, maxBytes: number): value is string =>
+  typeof value === 'string' &&
+  isWithin(value.length, 1, Math.ceil((4 * maxBytes) / 3) + 8) &&
+  !/^=|[^A-Za-z0-9+/=]|=[^=]/.test(value);
+
+/** The first minute of the spans, and whether there was more. */
+function takeSpans(value: unknown): { spans: Span[]; seconds: number; cut: boolean } | null {
+  if (!isListOf(value, 1, 200)) return null;
+  const spans: Span[] = [];
+  let asked = 0;
+  for (const span of value) {
+    const { start, end } = asRecord(span) ?? {};
+    const left = CHANGE_MAX_SECONDS - asked;
+    if (isWithin(start, 0, 86_400) && isWithin(end, 0, 86_400) && end > start) {
+      if (left > 0) spans.push({ start, end: Math.min(end, start + left) });
+      asked += end - start;
+    } else if (left > 0) return null;
+  }
+  const seconds = Math.max(0.1, roundTo(Math.min(asked, CHANGE_MAX_SECONDS), 1));
+  return { spans, seconds, cut: asked > CHANGE_MAX_SECONDS + 1e-6 };
+}
+
+function joinFilter(spans: readonly Span[]): string {
+  const trims = spans.map(
+    ({ start, end }, index) =>
+      `[0:a]atrim=${fixedText(start, 3)}:${fixedText(end, 3)},asetpts=PTS-STARTPTS[t${index}];`,
+  );
+  return `${trims.join('')}${spans.map((_, index) => `[t${index}]`).join('')}concat=n=${spans.length}:v=0:a=1[out]`;
+}
+
+export function createVoiceHandler(services: VoiceServices): VoiceHandler {
+  const { client, made, ffmpeg, ttsDir, tmpDir, projectSource } = services;
+  /** By consent ticket, while it is unknown whether the voice was made. */
+  const requestIds = new Map<string, string>();
+
+  async function tempFile(extension: string, files: string[]): Promise<string> {
+    await mkdir(tmpDir(), { recursive: true });
+    const path = join(tmpDir(), `voice-${newStamp()}${extension}`);
+    files.push(path);
+    return path;
+  }
+
+  async function toMp3(args: string[], files: string[]): Promise<string | null> {
+    const output = await tempFile('.mp3', files);
+    return ffmpeg(['-y', ...args, '-f', 'mp3', output]).then(
+      () => output,
+      () => null,
+    );
+  }
+
+  async function uploadSpeech(args: string[], maxSeconds: number, files: string[]) {
+    const mp3 = await toMp3(
+      [...args, '-t', String(maxSeconds), '-ac', '1', '-ar', '44100', '-b:a', '128k'],
+      files,
+    );
+    return mp3
+      ? client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes: await readFile(mp3) })
+      : failed('failed');
+  }
+
+  async function fetchSound(url: unknown, kind: AiKind, { jobId }: DoneJob, files: string[]) {
+    const fetched = await client.fetchResult(url, 'audio', { jobId, label: `ai-${kind}` });
+    if (fetched.ok) files.push(fetched.path);
+    return fetched;
+  }
+
+  async function keepNarration(sound: string | null, kind: AiKind, job: DoneJob): Promise<AiVoiceAnswer> {
+    if (!sound) return failed('failed');
+    const path = join(ttsDir, `ai-${kind}-${newStamp()}.mp3`);
+    try {
+      await mkdir(ttsDir, { recursive: true });
+      await replaceThrough(path, temporaryPathOf(path), (beside) => copyFile(sound, beside));
+    } catch {
+      return failed('add-failed');
+    }
+    const row = { kind, provider: madeProvider(kind, job.provider), at: new Date().toISOString() };
+    await made.put(path, row).catch(() => {});
+    await client.ack(job.jobId);
+    return { ok: true, path };
+  }
+
+  async function narrationOf(job: JobAnswer, kind: AiKind, speed: number, files: string[]) {
+    if (!job.ok) return job;
+    if (job.status !== 'done' || !job.url) return failed('upstream');
+    const sound = await fetchSound(job.url, kind, job, files);
+    if (!sound.ok) return sound;
+    const tempo = getRateAudioFilter(speed).slice(1);
+    const retimed = tempo
+      ? await toMp3(['-i', sound.path, '-filter:a', tempo, '-b:a', '128k'], files)
+      : sound.path;
+    return keepNarration(retimed, kind, job);
+  }
+
+  async function askServer(body: Body): Promise<Exclude<AiVoiceAnswer, { path: string }>> {
+    const told = await client.voice(body);
+    return told.ok ? { ok: true, answer: told.body } : told;
+  }
+
+  async function newestVoiceSince(time: number): Promise<unknown> {
+    const list = await client.voice({ step: 'list' });
+    const voices: unknown[] = list.ok && Array.isArray(list.body.voices) ? list.body.voices : [];
+    const madeAt = (voice: unknown) => Date.parse(String(asRecord(voice)?.createdAt));
+    return voices
+      .filter((voice) => typeof asRecord(voice)?.id === 'string' && madeAt(voice) >= time)
+      .sort((a, b) => madeAt(b) - madeAt(a))[0];
+  }
+
+  async function makeVoice(consentTicket: string, sample: string, seconds: number): Promise<AiVoiceAnswer> {
+    async function ask(requestId: string) {
+      requestIds.set(consentTicket, requestId);
+      const told = await askServer({
+        step: 'create',
+        requestId,
+        consentTicket,
+        sample,
+        mime: 'audio/mpeg',
+        seconds,
+      });
+      if (told.ok || told.reason !== 'unavailable') requestIds.delete(consentTicket);
+      return told;
+    }
+    const sentAt = Date.now();
+    const first = await ask(requestIds.get(consentTicket) ?? randomUUID());
+    if (!first.ok || first.answer.voice) return first;
+    // The server has seen this id before.
+    const voice = await newestVoiceSince(sentAt - JUST_MADE_MS);
+    return voice ? { ok: true, answer: { ...first.answer, voice, step: 'create' } } : ask(randomUUID());
+  }
+
+  const steps: Record<string, Step> = {
+    list: ({ step }) => askServer({ step }),
+    'consent-start': ({ step }) => askServer({ step }),
+    delete: ({ step, voiceId }) => (isUuid(voiceId) ? askServer({ step, voiceId }) : failed('invalid')),
+
+    'consent-check': ({ step, consentId, audioBase64: audio, mime }) =>
+      isTicket(consentId) && isOneOf(CONSENT_MIMES, mime) && isBase64(audio, CONSENT_MAX_BYTES)
+        ? askServer({ step, consentId, audio, mime })
+        : failed('invalid'),
+
+    async create({ consentTicket, seconds, mime, sampleBase64 }, files) {
+      if (!consentTicket || !isTicket(consentTicket)) return failed('consent');
+      const isSample =
+        typeof mime === 'string' && SAMPLE_MIME.test(mime) && isBase64(sampleBase64, SAMPLE_INPUT_MAX_BYTES);
+      if (!isSample || !isWithin(seconds, SAMPLE_SECONDS.min, SAMPLE_SECONDS.max)) return failed('invalid');
+      const recording = await tempFile('.in', files);
+      await writeFile(recording, sampleBase64, 'base64');
+      const sample = await uploadSpeech(['-i', recording, '-vn'], SAMPLE_SECONDS.max, files);
+      return sample.ok ? makeVoice(consentTicket, sample.url, seconds) : sample;
+    },
+
+    async speak({ text, voiceId }, files) {
+      const job = await client.create({ kind: 'voice-tts', option: 'flash', prompt: text, voiceId });
+      return narrationOf(job, 'voice-tts', 1, files);
+    },
+
+    async change({ voiceId, spans, projectId, speed }, files) {
+      const taken = typeof voiceId === 'string' && takeSpans(spans);
+      const source = taken && (await projectSource(projectId));
+      if (!source) return failed('invalid');
+      const cutting = ['-i', source, '-filter_complex', joinFilter(taken.spans), '-map', '[out]'];
+      const speech = await uploadSpeech(cutting, CHANGE_MAX_SECONDS, files);
+      if (!speech.ok) return speech;
+      const { seconds, cut } = taken;
+      const job = await client.create({
+        kind: 'voice-change',
+        option: 'sts',
+        voiceId,
+        audio: speech.url,
+        seconds,
+      });
+      const narration = await narrationOf(job, 'voice-change', isWithin(speed, 0.1, 10) ? speed : 1, files);
+      return 'path' in narration ? { ...narration, cut } : narration;
+    },
+
+    async dub({ clipSeconds, voiceId, lang, lines, ...asked }, files) {
+      if (!isWithin(clipSeconds, 0.1, MAX_DUB_SECONDS)) return failed('invalid');
+      const option = isOneOf(DUB_OPTIONS, asked.option) ? asked.option : 'basic';
+      const job = await client.create({ kind: 'dub', option, voiceId, dub: { lang, lines } });
+      if (!job.ok) return job;
+      if (job.status !== 'done') return failed('retry');
+      // For an id that it has seen before, the server names the stored list in place of the lines.
+      const dubbed = job.lines?.length
+        ? job.lines
+        : dubbedLinesOf(asRecord(await client.fetchJson(job.url))?.lines, client.isResultUrl);
+      if (!dubbed?.length) return failed('retry');
+      const { items, trimmed } = planDubTrack(dubbed, clipSeconds);
+      const inputs: string[] = [];
+      for (const { url } of items) {
+        const sound = await fetchSound(url, 'dub', job, files);
+        if (!sound.ok) return sound;
+        inputs.push('-i', sound.path);
+      }
+      const mixing = [
+        '-filter_complex',
+        dubFilter(items),
+        '-map',
+        '[out]',
+        '-ac',
+        '2',
+        '-ar',
+        '44100',
+        '-b:a',
+        '160k',
+      ];
+      const narration = await keepNarration(await toMp3([...inputs, ...mixing], files), 'dub', job);
+      return 'path' in narration ? { ...narration, trimmed } : narration;
+    },
+  };
+
+  return async (body) => {
+    const step = typeof body.step === 'string' && Object.hasOwn(steps, body.step) && steps[body.step];
+    if (!step) return failed('invalid');
+    const files: string[] = [];
+    try {
+      return await step(body, files);
+    } finally {
+      await Promise.allSettled(files.map((file) => rm(file, { force: true })));
+    }
+  };
+}

@@ -1,0 +1,111 @@
+/** The file store of the own server's provider: results are read from it, and large inputs go there directly. */
+import { randomUUID } from 'node:crypto';
+import { asRecord } from '#shared/record.ts';
+import { withAppHeaders } from './app-headers.ts';
+import { jsonOf, readCapped } from './http-call.ts';
+
+const MAX_URL_LENGTH = 1000;
+const MAX_ANSWER_BYTES = 64 * 1024;
+
+export interface PutOptions {
+  /** From the own server's permit. */
+  token: string;
+  access: 'public' | 'private';
+  contentType: string;
+  /** Of a stream, in bytes; without it the stream goes out in chunks. */
+  size?: number;
+  abortSignal?: AbortSignal;
+  /** The bytes handed to the network so far. */
+  onProgress?(sent: number): void;
+}
+
+/** Rejects on any failure. A stream is read only as fast as it is sent. */
+export type PutImpl = (
+  pathname: string,
+  content: Uint8Array | AsyncIterable<Uint8Array>,
+  options: PutOptions,
+) => Promise<{ url: string }>;
+
+function putRequest(content: Parameters<PutImpl>[1], options: PutOptions) {
+  const size = content instanceof Uint8Array ? content.length : options.size;
+  async function* counted() {
+    let sent = 0;
+    for await (const piece of content instanceof Uint8Array ? [content] : content) {
+      yield piece;
+      sent += piece.length;
+      options.onProgress?.(sent);
+    }
+  }
+  return {
+    method: 'PUT',
+    headers: {
+      'content-type': options.contentType || 'application/octet-stream',
+      ...(size !== undefined && { 'content-length': String(size) }),
+    },
+    body: counted() as unknown as BodyInit,
+    duplex: 'half',
+    // With any other setting Node 20 keeps all of a streamed body, in case it has to send it again.
+    redirect: 'error',
+    signal: options.abortSignal,
+  } as const;
+}
+
+export interface ObjectStoreOptions {
+  /** What follows the one label of a store's host, such as ".files.example.com". Empty where there is no store. */
+  hostSuffix: string;
+  /** Where checked addresses are really sent, so that a development run can meet a stand-in. */
+  devUrl?: string;
+  fetchImpl?: typeof fetch;
+}
+
+export type ObjectStore = ReturnType<typeof createObjectStore>;
+
+export function createObjectStore({ hostSuffix, devUrl = '', fetchImpl = fetch }: ObjectStoreOptions) {
+  const suffix = hostSuffix
+    .trim()
+    .toLowerCase()
+    .replace(/^\.?(?=.)/, '.');
+  const devOrigin = URL.canParse(devUrl) ? new URL(devUrl).origin : null;
+
+  function isResultUrl(value: unknown): value is string {
+    if (!suffix || typeof value !== 'string' || value.length > MAX_URL_LENGTH || !URL.canParse(value))
+      return false;
+    const { protocol, username, password, port, hostname } = new URL(value);
+    const isPlain = protocol === 'https:' && !username && !password && !port;
+    return isPlain && hostname.endsWith(suffix) && /^[a-z0-9-]+$/.test(hostname.slice(0, -suffix.length));
+  }
+
+  function storeFetch(address: string, init: RequestInit): Promise<Response> {
+    const { pathname, search } = new URL(address);
+    return fetchImpl(devOrigin ? devOrigin + pathname + search : address, init);
+  }
+
+  const put: PutImpl = async (pathname, content, options) => {
+    const request = putRequest(content, options);
+    const path = pathname.split('/').map(encodeURIComponent).join('/');
+    const headers = {
+      ...request.headers,
+      authorization: `Bearer ${options.token}`,
+      'x-access': options.access,
+    };
+    const response = await storeFetch(`https://upload${suffix}/${path}`, { ...request, headers });
+    const { url } = asRecord(jsonOf(await readCapped(response, MAX_ANSWER_BYTES))) ?? {};
+    if (!response.ok || typeof url !== 'string') throw new Error(`object store put: ${response.status}`);
+    return { url };
+  };
+
+  return { suffix, isResultUrl, storeFetch, put: suffix ? put : null };
+}
+
+/** Lets a development server keep what is uploaded, in the place of the store. */
+export const createDevPut =
+  (serverBaseUrl: string, suffix: string): PutImpl =>
+  async (pathname, content, options) => {
+    const folders = pathname.split('/').map((part) => part.replace(/[^\w-]/g, '-'));
+    const name = `${folders.pop()}-${randomUUID().slice(0, 8)}`;
+    const address = `${serverBaseUrl.replace(/\/$/, '')}/fake-blob/${name}`;
+    const response = await fetch(address, withAppHeaders(putRequest(content, options)));
+    await response.body?.cancel();
+    if (!response.ok) throw new Error('fake blob put');
+    return { url: `https://dev${suffix}/${[...folders, name].join('/')}` };
+  };

@@ -1,0 +1,96 @@
+import { createAiCreateClient } from '#ai/create/ai-create-client.ts';
+import { registerAiChannels } from '#ai/create/create-channels.ts';
+import { createLabelAiExport, sweepLabelTmp } from '#ai/made/label-export.ts';
+import { createAiMadeStore, markAiCopy, markVoiceCopy } from '#ai/made/made-store.ts';
+import { createAiPendingStore } from '#ai/made/pending-store.ts';
+import { createVoiceHandler } from '#ai/voice/voice-handler.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import { sourceFileStats } from '#media/source-path.ts';
+import type { AiKind } from '#shared/ai-kinds.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import type { Concern } from '../../concerns.ts';
+import type { Core } from '../../core.ts';
+import { devBlobPut, devStockFetch } from '../../dev-stock-fetch.ts';
+
+const VOICE_RUN_MS = 3 * 60_000;
+const LABEL_RUN_MS = 10 * 60_000;
+
+const COUNTED_AS: Partial<Record<AiKind, 'image' | 'voice'>> = {
+  image: 'image',
+  'voice-tts': 'voice',
+  'voice-change': 'voice',
+  dub: 'voice',
+};
+
+/** Pictures, videos, sounds and voices that the server makes, and the label of the films that use them. Needs the library. */
+export function buildAiCreate(core: Core): Concern {
+  const { slots, server, objectStore, inUserData, appTempDir } = core;
+  const { library } = slots;
+  if (!library) throw new Error('there is no library');
+  const ffmpegWithin = (timeoutMs: number) => async (args: string[]) =>
+    runProcess(core.resolveMediaBinary('ffmpeg'), ['-hide_banner', '-loglevel', 'error', ...args], {
+      timeoutMs,
+      killSignal: 'SIGINT',
+    });
+
+  const made = createAiMadeStore(inUserData('ai-made.json'));
+  slots.aiMade = made;
+  library.plugs.markAiCopy = (sourcePath, copyPath) => markAiCopy(made, { sourcePath, copyPath });
+  library.plugs.markVoiceCopy = (sourcePath, copyPath) => markVoiceCopy(made, { sourcePath, copyPath });
+  const aiLabelTmpDir = () => appTempDir('qx-ai-label');
+  slots.labelAiExport = createLabelAiExport({
+    made,
+    productName: core.brand.productName,
+    ffmpeg: ffmpegWithin(LABEL_RUN_MS),
+    tmpDir: aiLabelTmpDir,
+    log: (message) => core.log('ai-label', message),
+  });
+
+  const pending = createAiPendingStore(inUserData('ai-jobs.json'));
+  const client = createAiCreateClient({
+    server,
+    isResultUrl: objectStore.isResultUrl,
+    downloadFetch: devStockFetch(core, objectStore.storeFetch),
+    putImpl: devBlobPut(core),
+    tmpDir: () => appTempDir('qx-ai'),
+  });
+  slots.aiCreateClient = client;
+
+  const voiceHandler = createVoiceHandler({
+    client,
+    made,
+    ffmpeg: ffmpegWithin(VOICE_RUN_MS),
+    ttsDir: core.folders.getTtsDir(),
+    tmpDir: () => appTempDir('qx-ai-voice'),
+    async projectSource(id) {
+      const loaded = await slots.projectStore?.load({ id });
+      const path = loaded?.ok ? (loaded.project as Project).source?.path : undefined;
+      return path && (await sourceFileStats(path)) ? path : null;
+    },
+  });
+
+  return {
+    register: (frame) =>
+      registerAiChannels(frame, {
+        client,
+        made,
+        pending,
+        voiceHandler,
+        addLibraryFiles: library.addLibraryFiles,
+        sticker: library.stickerFromFile,
+        faces: async (...looked) => (await slots.aiFaces?.(...looked)) ?? null,
+        board: core.jobBoard,
+        log: (message) => core.log('ai', message),
+        onUsed(asked) {
+          const kind = COUNTED_AS[asked];
+          if (kind) core.capture('ai_used', { kind });
+        },
+      }),
+    start() {
+      void client.sweep();
+      void sweepLabelTmp(aiLabelTmpDir());
+    },
+    stop: client.close,
+    idle: () => Promise.all([made.idle(), pending.idle()]),
+  };
+}

@@ -1,0 +1,53 @@
+// What the server offers and what it has made in this run. It outlives the tab and the screen that show it.
+import type { AiComment } from '#ai/create/pick-job.ts';
+import type { AiFeaturesAnswer } from '#ai/create/requests.ts';
+import { onUserChange } from '#ui/features/sign-in/auth-store.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { createStore } from '#ui/kit/store.ts';
+import { type AiDraft, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
+
+export interface AiResult {
+  kind: string;
+  option: string;
+  /** Empty for a job of an earlier run. */
+  prompt: string;
+  /** Of the library's file. */
+  path: string;
+}
+
+export interface AiComments {
+  clipId: string | undefined;
+  comments: readonly AiComment[];
+  isUsed: boolean;
+}
+
+export const aiMake = createStore({
+  features: null as AiFeaturesAnswer | null,
+  /** It stays true, so that a moment without the server doesn't take the tab from under the user. */
+  wasOffered: false,
+  draft: FIRST_DRAFT as AiDraft,
+  /** The press that is under way. It has a job when the server takes long. */
+  run: null as { jobId?: string; status?: 'queued' | 'running' } | null,
+  isResuming: false,
+  outcome: null as Outcome | null,
+  /** The newest first. */
+  results: [] as readonly AiResult[],
+  comments: null as AiComments | null,
+});
+
+export async function readAiFeatures(): Promise<AiFeaturesAnswer | null> {
+  const features = (await globalThis.qxDesktop?.shorts.ai.features().catch(() => null)) ?? null;
+  if (features) aiMake.set({ features });
+  if (features && offeredKinds(features).length > 0) aiMake.set({ wasOffered: true });
+  return features;
+}
+
+export function watchAiOffer(): void {
+  onUserChange(async ({ signedIn }) => {
+    const features = await readAiFeatures();
+    if (signedIn && features?.pending.length) await (await import('./make-runner.ts')).resumePendingAiJobs();
+  });
+  // The server may not have been reachable at the start.
+  for (const event of ['focus', 'online'])
+    addEventListener(event, () => void (aiMake.get().wasOffered || readAiFeatures()));
+}

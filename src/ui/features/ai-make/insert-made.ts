@@ -1,0 +1,59 @@
+// Puts what an AI has made into the open clip.
+import type { AiComment } from '#ai/create/pick-job.ts';
+import { commentCardsOf } from '#editing/layers/comment-cards.ts';
+import { commentCardLines, commentLayerCommands, commentPlace } from '#editing/layers/comment-layers.ts';
+import type { AssetItem } from '#media/library/types.ts';
+import { type EditorState, editor } from '#ui/editor/editor-store.ts';
+import { layersOf } from '#ui/editor/layer-actions.ts';
+import { surroundingsOf } from '#ui/features/elements/comments/surroundings.ts';
+import { insertLayer, showEntered, updateLayer, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
+import { applyAsset } from '#ui/features/library/asset-actions.ts';
+import { aiMake } from './ai-store.ts';
+import { AI_TEXTS } from './ko-ai-make.ts';
+
+const THEME = 'white';
+
+export async function insertAiResult(item: AssetItem): Promise<void> {
+  const layerCount = () => layersOf(editor.get().clip!).length;
+  const before = layerCount();
+  await applyAsset(item, item.kind === 'music' ? 'bgm' : 'layer');
+  if (layerCount() > before) editor.say(AI_TEXTS.inserted);
+}
+
+export const pickedCard = ({ clip, layerId }: EditorState) =>
+  clip ? commentCardsOf(clip).find(({ id }) => id === layerId) : undefined;
+
+/** An empty line isn't stored, and the comment would take the nickname's place. */
+const named = (comment: AiComment) => ({ ...comment, nick: comment.nick || AI_TEXTS.nameless });
+
+function markUsed(): void {
+  const { comments } = aiMake.get();
+  aiMake.set({ comments: comments && { ...comments, isUsed: true } });
+}
+
+export function insertAiComment(comment: AiComment): void {
+  const lines = commentCardLines(named(comment));
+  const card = pickedCard(editor.get());
+  const isIn = card
+    ? updateLayer(card, { lines })
+    : insertLayer((base, clip) => {
+        const { avoid, canvas } = surroundingsOf(clip);
+        const place = commentPlace([lines], avoid, canvas);
+        return { ...base, ...place, kind: 'motion', template: 'comment', theme: THEME, lines, masked: true };
+      });
+  if (!isIn) return;
+  markUsed();
+  editor.say(AI_TEXTS.inserted);
+}
+
+export function insertAllAiComments(comments: readonly AiComment[]): void {
+  const why = whyNoLayer(editor.get());
+  if (why) return editor.say(why);
+  const clip = editor.get().clip!;
+  const options = { ...surroundingsOf(clip), theme: THEME };
+  const { commands, timed, dropped } = commentLayerCommands(clip, comments.map(named), options);
+  const undo = editor.dispatchAll(commands, `ai-comments:${clip.id}:${Date.now()}`);
+  markUsed();
+  editor.say(AI_TEXTS.insertedAll(commands.length, timed, dropped), { undo });
+  if (commands[0]) showEntered(commands[0].layer);
+}

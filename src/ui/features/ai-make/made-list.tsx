@@ -1,0 +1,47 @@
+import { Pause, Play } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { AssetItem } from '#media/library/types.ts';
+import { AssetThumb, assetFacts, ShelfRow } from '#ui/features/library/asset-row.tsx';
+import { SHELF_TEXTS } from '#ui/features/library/ko-library.ts';
+import { useLibrary } from '#ui/features/library/library-store.ts';
+import { useUserTrackPreview } from '#ui/features/library/user-track-preview.ts';
+import { IconButton } from '#ui/kit/button.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import styles from './ai-make.module.css';
+import type { MakeKind } from './ai-request.ts';
+import { aiMake } from './ai-store.ts';
+import { AI_TEXTS, KINDS } from './ko-ai-make.ts';
+
+/** This run's results, as far as they are still in the library. */
+export function MadeList({ uses }: { uses?: (item: AssetItem) => ReactNode }) {
+  const results = useStore(aiMake, (state) => state.results);
+  const items = useLibrary();
+  const preview = useUserTrackPreview();
+  const rows = results.flatMap(({ kind, prompt, path }) => {
+    const item = items?.find((each) => each.path === path && !each.hidden);
+    return item ? { item, name: prompt || AI_TEXTS.earlier(KINDS[kind as MakeKind]?.name ?? '') } : [];
+  });
+  const listen = ({ file }: AssetItem) => (
+    <IconButton
+      icon={preview.isPlaying(file) ? <Pause size={15} /> : <Play size={15} />}
+      label={preview.isPlaying(file) ? SHELF_TEXTS.stop : SHELF_TEXTS.listen}
+      onClick={() => preview.play(file)}
+    />
+  );
+  if (rows.length === 0) return <p className={styles.hint}>{AI_TEXTS.noResults}</p>;
+  return (
+    <ul className={styles.list} aria-label={AI_TEXTS.results}>
+      {rows.map(({ item, name }) => (
+        <ShelfRow
+          key={item.path}
+          thumb={<AssetThumb item={item} />}
+          name={name}
+          facts={assetFacts(item)}
+          tools={item.kind === 'music' && listen(item)}
+        >
+          {uses?.(item)}
+        </ShelfRow>
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,209 @@
+import { WandSparkles } from 'lucide-react';
+import { useEffect } from 'react';
+import type { AiFeatures } from '#ai/create/ai-features.ts';
+import { AI_PROMPT_MAX, SFX_SECONDS } from '#shared/ai-kinds.ts';
+import { COMMENT_TONES } from '#shared/copy-types.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { NumberInput, Segmented, Select, Slider, Switch } from '#ui/kit/fields.tsx';
+import { OutcomeLine, TextArea } from '#ui/kit/form.tsx';
+import { PanelState } from '#ui/kit/panel.tsx';
+import { Spinner } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import styles from './ai-make.module.css';
+import {
+  type AiDraft,
+  aiAssetRequest,
+  aiMakeOptions,
+  aspectChoices,
+  type MakeKind,
+  musicSecondsOf,
+  offeredKinds,
+  settledOption,
+  videoModelChoices,
+  videoModelOf,
+} from './ai-request.ts';
+import { aiMake, readAiFeatures } from './ai-store.ts';
+import { AI_TEXTS, ASPECT_NAMES, KINDS, LOOK_NAMES, OPTION_NAMES, TONE_NAMES } from './ko-ai-make.ts';
+import { makeWithAi, resumePendingAiJobs, stopWaiting } from './make-runner.ts';
+
+/** What the form knows of the clip that is open beside it. */
+export interface ForClip {
+  projectId: string;
+  clipId: string;
+  seconds: number;
+  language?: string;
+  /** Sent when nothing is typed. */
+  suggestions: Partial<Record<MakeKind, string>>;
+}
+
+const edit = (change: Partial<AiDraft>) => aiMake.set({ draft: { ...aiMake.get().draft, ...change } });
+
+interface ChoiceRowProps<Value extends string> {
+  label: string;
+  value: Value;
+  values: readonly Value[];
+  names: Record<Value, string>;
+  onChange(value: Value): void;
+}
+
+function ChoiceRow<Value extends string>({ label, value, values, names, onChange }: ChoiceRowProps<Value>) {
+  if (values.length < 2) return null;
+  const choices = values.map((each) => ({ value: each, label: names[each] }));
+  return (
+    <LookRow label={label}>
+      <Segmented label={label} value={value} choices={choices} onChange={onChange} />
+    </LookRow>
+  );
+}
+
+function Settings({ draft, features, clip }: { draft: AiDraft; features: AiFeatures; clip?: ForClip }) {
+  const { kind } = draft;
+  const option = settledOption(draft, features);
+  return (
+    <>
+      {kind === 'video' && (
+        <ChoiceRow
+          label={AI_TEXTS.look}
+          value={videoModelOf(features, draft.look)?.look ?? draft.look}
+          values={videoModelChoices(features).map(({ look }) => look)}
+          names={LOOK_NAMES}
+          onChange={(look) => edit({ look })}
+        />
+      )}
+      <ChoiceRow
+        label={kind === 'image' ? AI_TEXTS.grade : AI_TEXTS.length}
+        value={option}
+        values={aiMakeOptions(kind, features, draft.look)}
+        names={OPTION_NAMES}
+        onChange={(chosen) => edit({ options: { ...draft.options, [kind]: chosen } })}
+      />
+      {kind === 'image' && (
+        <ChoiceRow
+          label={AI_TEXTS.aspect}
+          value={draft.aspect}
+          values={aspectChoices(option, features)}
+          names={ASPECT_NAMES}
+          onChange={(aspect) => edit({ aspect })}
+        />
+      )}
+      {option === 'fit' && (
+        <LookRow label={AI_TEXTS.length}>
+          <NumberInput
+            label={AI_TEXTS.length}
+            value={musicSecondsOf(draft, clip?.seconds)}
+            unit={AI_TEXTS.seconds}
+            step={1}
+            onSend={(musicSeconds) => edit({ musicSeconds })}
+          />
+        </LookRow>
+      )}
+      {option === 'custom' && (
+        <LookRow label={`${draft.sfxSeconds}${AI_TEXTS.seconds}`}>
+          <Slider
+            label={AI_TEXTS.length}
+            value={draft.sfxSeconds}
+            {...SFX_SECONDS}
+            step={0.5}
+            onChange={(sfxSeconds) => edit({ sfxSeconds })}
+          />
+        </LookRow>
+      )}
+      {kind === 'music' && (
+        <LookRow label={AI_TEXTS.vocals}>
+          <Switch label={AI_TEXTS.vocals} on={draft.vocals} onToggle={(vocals) => edit({ vocals })} />
+        </LookRow>
+      )}
+      {kind === 'comments' && (
+        <LookRow label={AI_TEXTS.tone}>
+          <Select
+            label={AI_TEXTS.tone}
+            value={draft.tone}
+            choices={COMMENT_TONES.map((value) => ({ value, label: TONE_NAMES[value] }))}
+            onChange={(tone) => edit({ tone })}
+          />
+        </LookRow>
+      )}
+    </>
+  );
+}
+
+/** What the server is still making: for this press, or since earlier. */
+function Waiting() {
+  const { run, isResuming, features } = useStore(aiMake, (state) => state);
+  const others = features?.pending.filter(({ jobId }) => jobId !== run?.jobId) ?? [];
+  const jobId = run?.jobId;
+  return (
+    <>
+      {run && (
+        <p className={styles.waiting} role="status">
+          <span>
+            {run.status === 'queued' ? AI_TEXTS.queued : AI_TEXTS.making}
+            {jobId && <small>{AI_TEXTS.takesLong}</small>}
+          </span>
+          {jobId && <Button onClick={() => stopWaiting(jobId)}>{AI_TEXTS.stopWaiting}</Button>}
+        </p>
+      )}
+      {others.length > 0 && (
+        <p className={styles.waiting} role="status">
+          {isResuming && <Spinner />}
+          <span>{(isResuming ? AI_TEXTS.resuming : AI_TEXTS.waiting)(others.length)}</span>
+          {!isResuming && <Button onClick={resumePendingAiJobs}>{AI_TEXTS.receive}</Button>}
+        </p>
+      )}
+    </>
+  );
+}
+
+export function MakeForm({ clip }: { clip?: ForClip }) {
+  const { features, run, outcome, ...state } = useStore(aiMake, (each) => each);
+  useEffect(() => void readAiFeatures(), []);
+  if (!features) return <PanelState kind="loading" title={AI_TEXTS.loading} />;
+  // Comments are cards of a clip, and no files.
+  const kinds = offeredKinds(features).filter((each) => clip || each !== 'comments');
+  const kind = kinds.find((each) => each === state.draft.kind) ?? kinds[0];
+  if (!kind) {
+    const action = { label: AI_TEXTS.retry, onClick: readAiFeatures };
+    return <PanelState kind="off" title={AI_TEXTS.off} text={AI_TEXTS.offNext} action={action} />;
+  }
+
+  const draft = { ...state.draft, kind };
+  const suggested = clip?.suggestions[kind] ?? '';
+  const prompt = draft.prompt.trim() || suggested;
+  function make() {
+    const request = aiAssetRequest({ ...draft, prompt }, features!, clip?.seconds);
+    const language = kind === 'comments' ? clip?.language : undefined;
+    void makeWithAi({ ...request, language, projectId: clip?.projectId }, clip?.clipId);
+  }
+  return (
+    <div className={styles.form}>
+      <Segmented
+        label={AI_TEXTS.kind}
+        value={kind}
+        choices={kinds.map((value) => ({ value, label: KINDS[value].name }))}
+        onChange={(chosen) => edit({ kind: chosen })}
+      />
+      <TextArea
+        label={AI_TEXTS.prompt}
+        rows={3}
+        maxLength={AI_PROMPT_MAX}
+        placeholder={suggested || `예: ${KINDS[kind].example}`}
+        value={draft.prompt}
+        onChange={(typed) => edit({ prompt: typed })}
+      />
+      <Settings draft={draft} features={features} clip={clip} />
+      <Button
+        kind={clip ? 'plain' : 'main'}
+        icon={<WandSparkles size={15} />}
+        off={!prompt && AI_TEXTS.needsPrompt}
+        busy={run !== null}
+        onClick={make}
+      >
+        {AI_TEXTS.make(kind)}
+      </Button>
+      <Waiting />
+      <OutcomeLine outcome={outcome} />
+      <p className={styles.hint}>{AI_TEXTS.labelled}</p>
+    </div>
+  );
+}

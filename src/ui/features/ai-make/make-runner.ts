@@ -1,0 +1,83 @@
+// Sends a press, waits for long jobs, and receives those that an earlier run has left.
+import type { AiCreateBody, AiCreateResult } from '#ai/create/requests.ts';
+import { failed } from '#shared/answer.ts';
+import { noteChanged } from '#ui/features/library/library-store.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { type AiResult, aiMake, readAiFeatures } from './ai-store.ts';
+import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
+
+const ai = () => qxDesktop!.shorts.ai;
+const broken = () => failed('failed');
+
+async function keepResult(answer: AiCreateResult, asked: Omit<AiResult, 'path'>): Promise<void> {
+  if (!('asset' in answer)) return;
+  const { kind, path } = answer.asset;
+  await noteChanged([kind]);
+  const { results } = aiMake.get();
+  // A job that the press and the resuming both waited for comes twice.
+  const prompt = asked.prompt || (results.find((result) => result.path === path)?.prompt ?? '');
+  aiMake.set({
+    results: [{ ...asked, prompt, path }, ...results.filter((result) => result.path !== path)],
+    outcome: { text: answer.keyFailed ? AI_TEXTS.keyFailed : AI_TEXTS.made },
+  });
+}
+
+async function awaitJob(jobId: string): Promise<AiCreateResult> {
+  aiMake.set({ run: { jobId } });
+  const stopListening = ai().onProgress(
+    (progress) => progress.jobId === jobId && aiMake.set({ run: progress }),
+  );
+  return ai().poll({ jobId }).catch(broken).finally(stopListening);
+}
+
+async function send(request: AiCreateBody): Promise<AiCreateResult | string> {
+  let jobId: string | undefined;
+  for (;;) {
+    // Once there is a job, asking again would make a second one.
+    const answer: AiCreateResult = jobId ? await awaitJob(jobId) : await ai().create(request).catch(broken);
+    if (answer.ok && answer.status !== 'running') return answer;
+    if (answer.ok) jobId = answer.jobId;
+    else {
+      const refusal = AI_FAILURES[answer.reason] ?? (await answerRefusal(answer.reason));
+      if (typeof refusal === 'string') return refusal;
+      if (refusal.next === 'stop') return refusal.text;
+    }
+  }
+}
+
+/** The prompt stays in the form, whatever comes of it. `clipId`: the clip that comments are for. */
+export async function makeWithAi(request: AiCreateBody, clipId?: string): Promise<void> {
+  if (aiMake.get().run || !request.prompt) return;
+  aiMake.set({ run: {}, outcome: null });
+  const { kind, option, prompt } = request;
+  const end = await send(request);
+  if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: end !== AI_FAILURES.canceled } });
+  else if ('comments' in end) aiMake.set({ comments: { clipId, comments: end.comments, isUsed: false } });
+  else await keepResult(end, { kind, option, prompt });
+  await readAiFeatures();
+  aiMake.set({ run: null });
+}
+
+export async function resumePendingAiJobs(): Promise<void> {
+  if (aiMake.get().isResuming) return;
+  aiMake.set({ isResuming: true });
+  for (const { jobId, kind, option } of (await readAiFeatures())?.pending ?? []) {
+    const answer: AiCreateResult = await ai().poll({ jobId }).catch(broken);
+    await keepResult(answer, { kind, option, prompt: '' });
+    if (answer.ok) continue;
+    const { reason } = answer;
+    const text = AI_FAILURES[reason] ?? (reason === 'auth' ? AI_TEXTS.signInToReceive : AI_FAILURES.failed!);
+    aiMake.set({ outcome: { text, failed: reason !== 'canceled' } });
+    if (reason === 'canceled' || reason === 'auth') break;
+  }
+  await readAiFeatures();
+  aiMake.set({ isResuming: false });
+}
+
+export const stopWaiting = (jobId: string) => ai().cancel({ jobId }).catch(broken);
+
+export async function chooseShare(on: boolean): Promise<boolean> {
+  const { ok } = await ai().share({ on }).catch(broken);
+  await readAiFeatures();
+  return ok;
+}

@@ -1,0 +1,10 @@
+import { stageAvoidBoxes } from '#editing/layers/comment-layers.ts';
+import { geometryFor } from '#geometry/render-geometry.ts';
+import { type Clip, newId } from '#shared/project/project-types.ts';
+import { stageDocument } from '../stage-facts.ts';
+
+/** What new comment cards have to keep clear of on the stage. */
+export function surroundingsOf(clip: Clip) {
+  const canvas = geometryFor(clip.design.aspect).renderSize;
+  return { newId, canvas, avoid: stageAvoidBoxes(stageDocument()?.captions?.textRects, canvas) };
+}
