@@ -59,7 +59,6 @@ export interface AiCreateClientOptions extends ResultFilesOptions {
   server: AiServer;
   /** Null where there is no result store. */
   putImpl: PutImpl | null;
-  timeoutMs?: number;
   pollMs?: number;
 }
 
@@ -68,7 +67,7 @@ export type AiCreateClient = ReturnType<typeof createAiCreateClient>;
 const refusalOf = ({ status, body }: Reply) => failed(status === 0 ? 'unavailable' : reasonOf(status, body));
 
 export function createAiCreateClient(options: AiCreateClientOptions) {
-  const { server, putImpl, isResultUrl, timeoutMs = TIMEOUT_MS.call, pollMs = POLL_MS } = options;
+  const { server, putImpl, isResultUrl, pollMs = POLL_MS } = options;
   const { fetchResult, fetchJson, discard, sweep } = createResultFiles(options);
   const joinPress = createJoinedWork<JobAnswer | CommentsAnswer>();
   const joinPoll = createJoinedWork<Done<DoneJob>>();
@@ -81,7 +80,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     const answer = await server.call({
       path,
       bearer: 'required',
-      timeoutMs,
+      timeoutMs: TIMEOUT_MS.call,
       maxBytes: MAX_ANSWER_BYTES,
       ...call,
     });

@@ -73,7 +73,6 @@ export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, 
         shareConsent: await shareConsentOf(meta, inPath, medium, asset),
       };
       await made.put(asset.path, row).catch(() => {});
-      await client.ack(jobId);
       return {
         ok: true,
         status: 'done',
@@ -94,12 +93,17 @@ export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, 
     return result.ok ? result : { ...result, jobId };
   }
 
+  async function acknowledged(result: AiCreateResult): Promise<AiCreateResult> {
+    if ('asset' in result) await client.ack(result.jobId);
+    return result;
+  }
+
   async function createOnce(request: AiCreateRequest): Promise<AiCreateResult> {
     const answer = await client.create(request as unknown);
     if (!answer.ok || 'comments' in answer) return answer;
     const { kind, option, refImage } = request;
     const meta = { kind, option, ref: refImage !== undefined, share: await made.shareOn() };
-    if (answer.status === 'done') return finish(answer, meta);
+    if (answer.status === 'done') return acknowledged(await finish(answer, meta));
     await pending.add({ jobId: answer.jobId, ...meta }).catch(() => {});
     return { ok: true, status: 'running', jobId: answer.jobId };
   }
@@ -114,8 +118,9 @@ export function createAiRuns({ client, made, pending, addLibraryFiles, sticker, 
     const isOver = answer.ok
       ? result.ok || NEVER_RECEIVED.includes(result.reason)
       : answer.reason === 'notfound' || (answer.jobId !== undefined && answer.reason !== 'canceled');
+    // First, or a run that is killed in between would ask for a job that the server has forgotten.
     if (isOver) await pending.remove(jobId).catch(() => {});
-    return result;
+    return acknowledged(result);
   }
 
   return {

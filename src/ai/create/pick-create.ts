@@ -132,8 +132,8 @@ const WITHOUT_PROMPT: Record<string, (asked: Asked) => Fields | null> = {
     return { scratch, scratchPlanId, feelsBase: base, feelIds: [...feelIds] };
   },
   'voice-all'(asked) {
-    const voiceLines = isListOf(asked.voiceLines, 1, MAX_SCENES) && asked.voiceLines.map(tidied);
-    if (!voiceLines || !voiceLines.every((line) => isWithin(line.length, 1, MAX_SCENE_LINE))) return null;
+    const voiceLines = isListOf(asked.voiceLines, 1, MAX_SCENES) ? asked.voiceLines.map(tidied) : null;
+    if (!voiceLines?.every((line) => isWithin(line.length, 1, MAX_SCENE_LINE))) return null;
     const voice = sceneVoice(asked);
     return voice && { voiceLines, ...voice };
   },

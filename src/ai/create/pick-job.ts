@@ -76,11 +76,9 @@ const firstOf = (value: unknown, count: number) => (Array.isArray(value) ? value
 const isText = (value: unknown) => typeof value === 'string';
 
 function entriesOf<Entry>(value: unknown, count: number, pick: (told: Told) => Entry | false) {
-  return Array.isArray(value)
-    ? value
-        .flatMap((entry): Entry[] => [pick(asRecord(entry) ?? {})].filter((each) => each !== false))
-        .slice(0, count)
-    : undefined;
+  if (!Array.isArray(value)) return undefined;
+  const entries = value.map((entry) => pick(asRecord(entry) ?? {}));
+  return entries.filter((entry): entry is Entry => entry !== false).slice(0, count);
 }
 
 export const dubbedLinesOf = (value: unknown, isResultUrl: IsResultUrl) =>

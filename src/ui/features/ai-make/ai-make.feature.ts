@@ -1,9 +1,20 @@
 import { WandSparkles } from 'lucide-react';
+import { onUserChange } from '#ui/features/sign-in/auth-store.ts';
 import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
-import { aiMake, watchAiOffer } from './ai-store.ts';
+import { aiMake, readAiFeatures } from './ai-store.ts';
 
 const when = selected(aiMake, ({ wasOffered }) => wasOffered);
+
+function watchAiOffer(): void {
+  onUserChange(async ({ signedIn }) => {
+    const features = await readAiFeatures();
+    if (signedIn && features?.pending.length) await (await import('./make-runner.ts')).resumePendingAiJobs();
+  });
+  // The server may not have been reachable at the start.
+  for (const event of ['focus', 'online'])
+    addEventListener(event, () => void (aiMake.get().wasOffered || readAiFeatures()));
+}
 
 export const feature: Feature = {
   tabs: [

@@ -1,7 +1,6 @@
 // What the server offers and what it has made in this run. It outlives the tab and the screen that show it.
 import type { AiComment } from '#ai/create/pick-job.ts';
 import type { AiFeaturesAnswer } from '#ai/create/requests.ts';
-import { onUserChange } from '#ui/features/sign-in/auth-store.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
 import { type AiDraft, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
@@ -40,14 +39,4 @@ export async function readAiFeatures(): Promise<AiFeaturesAnswer | null> {
   if (features) aiMake.set({ features });
   if (features && offeredKinds(features).length > 0) aiMake.set({ wasOffered: true });
   return features;
-}
-
-export function watchAiOffer(): void {
-  onUserChange(async ({ signedIn }) => {
-    const features = await readAiFeatures();
-    if (signedIn && features?.pending.length) await (await import('./make-runner.ts')).resumePendingAiJobs();
-  });
-  // The server may not have been reachable at the start.
-  for (const event of ['focus', 'online'])
-    addEventListener(event, () => void (aiMake.get().wasOffered || readAiFeatures()));
 }

@@ -48,7 +48,10 @@ export function insertAiComment(comment: AiComment): void {
 
 export function insertAllAiComments(comments: readonly AiComment[]): void {
   const why = whyNoLayer(editor.get());
-  if (why) return editor.say(why);
+  if (why) {
+    editor.say(why);
+    return;
+  }
   const clip = editor.get().clip!;
   const options = { ...surroundingsOf(clip), theme: THEME };
   const { commands, timed, dropped } = commentLayerCommands(clip, comments.map(named), options);

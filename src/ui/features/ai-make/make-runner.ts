@@ -3,6 +3,7 @@ import type { AiCreateBody, AiCreateResult } from '#ai/create/requests.ts';
 import { failed } from '#shared/answer.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { type AiResult, aiMake, readAiFeatures } from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
 
@@ -30,19 +31,23 @@ async function awaitJob(jobId: string): Promise<AiCreateResult> {
   return ai().poll({ jobId }).catch(broken).finally(stopListening);
 }
 
+/** A result, or the sentence that tells why there is none. A refusal may be mended by signing in and by agreeing. */
+async function unlessRefused(
+  ask: () => Promise<AiCreateResult>,
+  mends = 2,
+): Promise<AiCreateResult | string> {
+  const answer = await ask();
+  if (answer.ok) return answer;
+  const known = AI_FAILURES[answer.reason];
+  if (known || mends === 0) return known ?? reasonText(answer.reason);
+  const refusal = await answerRefusal(answer.reason);
+  return refusal.next === 'stop' ? refusal.text : unlessRefused(ask, mends - 1);
+}
+
 async function send(request: AiCreateBody): Promise<AiCreateResult | string> {
-  let jobId: string | undefined;
-  for (;;) {
-    // Once there is a job, asking again would make a second one.
-    const answer: AiCreateResult = jobId ? await awaitJob(jobId) : await ai().create(request).catch(broken);
-    if (answer.ok && answer.status !== 'running') return answer;
-    if (answer.ok) jobId = answer.jobId;
-    else {
-      const refusal = AI_FAILURES[answer.reason] ?? (await answerRefusal(answer.reason));
-      if (typeof refusal === 'string') return refusal;
-      if (refusal.next === 'stop') return refusal.text;
-    }
-  }
+  const end = await unlessRefused(() => ai().create(request).catch(broken));
+  const isJob = typeof end !== 'string' && end.ok && end.status === 'running';
+  return isJob ? unlessRefused(() => awaitJob(end.jobId)) : end;
 }
 
 /** The prompt stays in the form, whatever comes of it. `clipId`: the clip that comments are for. */
@@ -66,7 +71,7 @@ export async function resumePendingAiJobs(): Promise<void> {
     await keepResult(answer, { kind, option, prompt: '' });
     if (answer.ok) continue;
     const { reason } = answer;
-    const text = AI_FAILURES[reason] ?? (reason === 'auth' ? AI_TEXTS.signInToReceive : AI_FAILURES.failed!);
+    const text = AI_FAILURES[reason] ?? (reason === 'auth' ? AI_TEXTS.signInToReceive : reasonText(reason));
     aiMake.set({ outcome: { text, failed: reason !== 'canceled' } });
     if (reason === 'canceled' || reason === 'auth') break;
   }

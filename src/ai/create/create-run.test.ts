@@ -1,0 +1,91 @@
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { clientAgainstStandIn, inStore, testFolder } from '../../../test/fixtures/ai-client.ts';
+import { createAiMadeStore } from '../made/made-store.ts';
+import { createAiPendingStore } from '../made/pending-store.ts';
+import { createAiRuns, type RunServices } from './create-run.ts';
+
+const PICTURE = { kind: 'image', option: 'basic', prompt: '바다' };
+const VIDEO = { kind: 'video', option: '5s', prompt: '바다', model: 'quick-1' };
+
+async function setUp(services: Partial<RunServices> = {}) {
+  const against = await clientAgainstStandIn();
+  const dir = testFolder();
+  const made = createAiMadeStore(join(dir, 'made.json'));
+  const pending = createAiPendingStore(join(dir, 'jobs.json'));
+  const addLibraryFiles = vi.fn<RunServices['addLibraryFiles']>(async ([path]) => ({
+    added: [{ kind: path!.endsWith('.mp4') ? 'videos' : 'layers', file: 'kept', path: join(dir, 'kept') }],
+    failed: [],
+  }));
+  const runs = createAiRuns({
+    client: against.client,
+    made,
+    pending,
+    addLibraryFiles,
+    sticker: async () => ({ ok: false }),
+    faces: async () => false,
+    ...services,
+  });
+  const row = async () => Object.values(await made.read())[0];
+  return { ...against, ...runs, made, pending, addLibraryFiles, row };
+}
+
+test('two presses at once make one file, and a sticker that keeps its ground is still a picture', async () => {
+  const { runCreate, standIn, addLibraryFiles, row, leftInTemp } = await setUp();
+  const sticker = { ...PICTURE, option: 'sticker' };
+  const [one, other] = await Promise.all([runCreate(sticker), runCreate(sticker)]);
+  expect(one).toMatchObject({ ok: true, keyFailed: true });
+  expect([other, addLibraryFiles.mock.calls.length, standIn.aiCreate.acked.length]).toEqual([one, 1, 1]);
+  expect(await row()).toEqual({
+    kind: 'image',
+    provider: 'fal',
+    at: expect.any(String),
+    shareConsent: false,
+  });
+  expect(leftInTemp()).toEqual([]);
+});
+
+test.each([
+  [false, {}, true],
+  [true, {}, undefined],
+  [null, {}, undefined],
+  [false, { refImage: inStore('ref') }, undefined],
+])('with sharing on, a face (%s) and %j give the consent %s', async (hasFace, more, consent) => {
+  const { runCreate, made, row } = await setUp({ faces: async () => hasFace });
+  await made.share(true);
+  await runCreate({ ...PICTURE, ...more });
+  expect((await row())!.shareConsent).toBe(consent);
+});
+
+test('a job stays pending for as long as it can still be received', async () => {
+  const { runCreate, runPoll, standIn, session, pending, made, row, addLibraryFiles, leftInTemp } =
+    await setUp();
+  const start = async () => ((await runCreate(VIDEO)) as { jobId: string }).jobId;
+  const outcome = async (jobId: string) => {
+    const result = await runPoll(jobId, () => {});
+    return [result.ok || result.reason, (await pending.list()).length];
+  };
+  const jobId = await start();
+  const { token } = session;
+  session.token = null;
+  expect(await outcome(jobId)).toEqual(['auth', 1]);
+  session.token = token;
+  standIn.fail('/results/*', 500, 1);
+  expect(await outcome(jobId)).toEqual(['failed', 1]);
+  addLibraryFiles.mockResolvedValueOnce({ added: [], failed: [] });
+  expect(await outcome(jobId)).toEqual(['add-failed', 1]);
+  expect([standIn.aiCreate.acked, leftInTemp()]).toEqual([[], []]);
+  await made.share(true);
+  expect(await outcome(jobId)).toEqual([true, 0]);
+  // Sharing was off when it was asked for.
+  expect(await row()).toMatchObject({ kind: 'video', shareConsent: false });
+
+  for (const [job, reason] of [
+    [{ status: 'done', url: 'https://example.com/a' }, 'host'],
+    [{ status: 'failed', reason: 'blocked' }, 'blocked'],
+  ] as const) {
+    const id = await start();
+    standIn.aiCreate.jobs.set(id, Promise.resolve({ jobId: id, ...job }));
+    expect(await outcome(id)).toEqual([reason, 0]);
+  }
+});

@@ -1,0 +1,108 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { runProcess } from '#kit/process/run-process.ts';
+import { clientAgainstStandIn, inStore, testFolder } from '../../../test/fixtures/ai-client.ts';
+import { createAiMadeStore } from '../made/made-store.ts';
+import { planDubTrack } from './dub-track.ts';
+import { createVoiceHandler } from './voice-handler.ts';
+
+const OWN = '0a1b2c3d-0000-4000-8000-00000000000f';
+const secondsOf = (path: string) =>
+  Number(
+    execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', path]),
+  );
+
+async function setUp() {
+  const against = await clientAgainstStandIn();
+  const dir = testFolder();
+  const source = join(dir, 'source.wav');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=80:r=8000', source]);
+  const made = createAiMadeStore(join(dir, 'made.json'));
+  const voice = createVoiceHandler({
+    client: against.client,
+    made,
+    ffmpeg: (args) => runProcess('ffmpeg', args),
+    ttsDir: join(dir, 'tts'),
+    tmpDir: () => against.temp,
+    projectSource: async (id) => (id === 'project' ? source : null),
+  });
+  const sound = async (body: Record<string, unknown>) => (await voice(body)) as { path: string };
+  return { ...against, voice, sound, made, source };
+}
+
+test('a line is hurried a little, then cut, and the last one plays whole', () => {
+  const lines = [3.4, 0, 1.9].map((start) => ({ start, seconds: 2 }));
+  expect(planDubTrack(lines, 4)).toMatchObject({
+    items: [
+      { at: 0, tempo: 1.053, keep: 1.9 },
+      { at: 1.9, tempo: 1.1, keep: 1.5 },
+      { at: 3.4, tempo: 1, keep: 2 },
+    ],
+    trimmed: 1,
+  });
+});
+
+test('a voice whose answer was lost is made once, and then speaks', async () => {
+  const { voice, sound, standIn, source, made, leftInTemp } = await setUp();
+  const sampleBase64 = readFileSync(source, 'base64');
+  const create = { step: 'create', consentTicket: 'ticket', seconds: 80, mime: 'audio/wav', sampleBase64 };
+  for (const [change, reason] of [
+    [{ consentTicket: '' }, 'consent'],
+    [{ seconds: 29 }, 'invalid'],
+    [{ sampleBase64: 'a=b' }, 'invalid'],
+    [{ sampleBase64: 'AAAA' }, 'failed'],
+    [{ step: 'constructor' }, 'invalid'],
+  ] as const)
+    expect(await voice({ ...create, ...change })).toEqual({ ok: false, reason });
+  expect(standIn.requests()).toEqual([]);
+
+  standIn.fail('/api/ai-voice', 'drop', 1);
+  expect(await voice(create)).toEqual({ ok: false, reason: 'unavailable' });
+  const own = { id: OWN, createdAt: new Date().toISOString() };
+  standIn.aiCreate.voices.push({ id: 'older', createdAt: '2020-01-01' }, own);
+  standIn.fail('/api/ai-voice', 200, 1);
+  expect(await voice(create)).toEqual({ ok: true, answer: { step: 'create', voice: own } });
+  const [first, second, ...rest] = standIn.requests('/api/ai-voice').map(({ json }) => json);
+  expect([second!.requestId, rest]).toEqual([first!.requestId, [{ step: 'list' }]]);
+
+  const { path } = await sound({ step: 'speak', text: '안녕', voiceId: OWN });
+  expect(await made.read()).toMatchObject({ [path]: { kind: 'voice-tts' } });
+  expect([standIn.aiCreate.acked.length, leftInTemp()]).toEqual([1, []]);
+}, 60_000);
+
+test('a change takes the first minute and follows the speed of the clip', async () => {
+  const { voice, sound, standIn, leftInTemp } = await setUp();
+  const spans = [
+    { start: 0, end: 40 },
+    { start: 45, end: 75 },
+  ];
+  const change = { step: 'change', voiceId: 'e1', spans, projectId: 'project', speed: 3 };
+  expect(await voice({ ...change, projectId: 'gone' })).toEqual({ ok: false, reason: 'invalid' });
+  const changed = await sound(change);
+  expect(changed).toMatchObject({ cut: true });
+  expect(secondsOf(changed.path)).toBeCloseTo(20, 0);
+  // 128 kbit a second.
+  expect(standIn.requests('PUT /*')[0]!.bytes.length / 16_000).toBeCloseTo(60, 0);
+  expect(leftInTemp()).toEqual([]);
+}, 60_000);
+
+test('a dub is one track with each line in its place, also when the server only names their list', async () => {
+  const { voice, sound, standIn, leftInTemp } = await setUp();
+  const lines = [0, 0.5, 4].map((start) => ({ start, end: start + 0.5, text: 'hi' }));
+  const dub = { step: 'dub', clipSeconds: 4.5, voiceId: 'v-0123456789', lang: 'en', lines };
+  const dubbed = await sound(dub);
+  expect(dubbed).toMatchObject({ trimmed: 1 });
+  expect(secondsOf(dubbed.path)).toBeCloseTo(5, 0);
+
+  const listed = { lines: [{ start: 1, end: 2, seconds: 5, url: inStore('results/line') }] };
+  standIn.aiCreate.files
+    .set('/results/list', Buffer.from(JSON.stringify(listed)))
+    .set('/results/line', readFileSync(dubbed.path));
+  standIn.fail('/api/ai-create', { json: { jobId: 'j', status: 'done' } }, 1);
+  standIn.fail('/api/ai-create', { json: { jobId: 'j', status: 'done', url: inStore('results/list') } }, 1);
+  expect(await voice(dub)).toEqual({ ok: false, reason: 'retry' });
+  expect(secondsOf((await sound(dub)).path)).toBeCloseTo(6, 0);
+  expect(leftInTemp()).toEqual([]);
+}, 60_000);
