@@ -66,6 +66,12 @@ export function imageMotionAt(anim: unknown, u: number): ImageMotion {
 
 // ---- For the film -----------------------------------------------------------------------------------------
 
+/**
+ * `rotate` smears a picture's outermost pixels outwards and ends them in steps. With a clear rim the edge is smooth and
+ * in its place; colours are weighted by their alpha meanwhile, or the rim's black would show.
+ */
+const CLEAR_RIM = ',format=gbrap,premultiply=inplace=1,pad=iw+4:ih+4:2:2:black@0';
+
 const computed = (value: number) => decimalText(roundTo(value, 6));
 const sine = (rate: number, u: string) => `sin(2*PI*${rate}*${u})`;
 
@@ -118,7 +124,7 @@ export function imageMotionFilter(
   const centredX = `'${x}+(${width}-w)/2'`;
   const turned = (angle: string) => ({
     // Corners that stay unpainted would show the frames before.
-    chain: `${stream},rotate=a='${angle}':c=black@0:ow='hypot(iw,ih)':oh=ow`,
+    chain: `${CLEAR_RIM}${stream},rotate=a='${angle}':c=black@0:ow='hypot(iw-4,ih-4)':oh=ow,unpremultiply=inplace=1`,
     x: centredX,
     y: `'${y}+(sqrt(max(0,w*w-${width * width}))-h)/2'`,
   });
