@@ -104,7 +104,7 @@ async function untilDrawn() {
   const target = probe.getContext('2d', { willReadFrequently: true });
   const look = () => {
     target.clearRect(0, 0, probe.width, probe.height);
-    const texts = [...document.querySelectorAll('[data-stage-frame] canvas')].at(-1);
+    const texts = [...document.querySelectorAll('[data-stage-frame] div > canvas')].at(-1);
     target.drawImage(texts, 0, 0, probe.width, probe.height);
     return target.getImageData(0, 0, probe.width, probe.height).data.reduce((sum, level) => sum + level, 0);
   };

@@ -48,6 +48,21 @@ const LOOKS: Record<string, Design> = {
     background: { kind: 'color', color: 'white' },
     videoCard: { frame: 'phone' },
     faceFollow: 'track',
+    // The mark lies over it.
+    layers: [
+      {
+        id: 'cover',
+        kind: 'text',
+        text: '가나다라',
+        x: 0.6,
+        y: 0.02,
+        size: 120,
+        color: 'ink',
+        box: 'green',
+        from: 0,
+        to: 1,
+      },
+    ],
   },
 };
 

@@ -49,6 +49,8 @@ export interface Painter {
   picture?(picture: CanvasImageSource, moment: PaintedMoment): CanvasImageSource;
   /** The canvas is the film's frame, at the size in which it is shown. */
   paint?(target: CanvasRenderingContext2D, moment: PaintedMoment): void;
+  /** The same, over the texts and the fades. That canvas is shown only while somebody asks for it. */
+  paintOnTop?(target: () => CanvasRenderingContext2D, moment: PaintedMoment): void;
   end?(): void;
 }
 

@@ -83,6 +83,8 @@ export interface LiveStageOptions {
   textPlace: HTMLElement;
   /** Covers all of it where the film fades. */
   veil: HTMLElement;
+  /** Lies over the veil. */
+  top: HTMLCanvasElement;
   /** Writes a line into the diagnostic log. */
   report: (message: string) => unknown;
 }
@@ -272,6 +274,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       drawTransition(target, before, state, scratch);
     }
     guests.paint(target, moment);
+    guests.paintOnTop(options.top, canvas, moment);
     if (moment.scene !== view.get().scene) view.set({ scene: moment.scene });
   };
 

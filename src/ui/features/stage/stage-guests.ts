@@ -1,10 +1,12 @@
 // The painters and sounds that features have registered, for the life of one stage.
 import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { Size } from '#shared/render/render-types.ts';
 import type { PlayheadState } from '#ui/editor/playhead.ts';
 import type { Loaded } from '#ui/places/feature.ts';
 import { registered } from '#ui/places/register.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import type { PaintedMoment, StageClip, StageHost } from '#ui/places/stage-parts.ts';
+import { fitSurface, type Surface } from './draw-plan.ts';
 
 interface StageGuestsOptions extends StageHost {
   /** Another sound is there, which may want the source at another volume. */
@@ -68,6 +70,19 @@ export function createStageGuests({ invalidate, onSound, onFailure }: StageGuest
           target.restore();
         }
       });
+    },
+    /** `top` gets the size of `frame` when a painter asks for it, and is hidden when none does. */
+    paintOnTop(top: HTMLCanvasElement, frame: Size, moment: PaintedMoment): void {
+      let surface: Surface | undefined;
+      const target = () => {
+        if (surface) return surface;
+        surface = top.getContext('2d')!;
+        fitSurface(surface, frame.width, frame.height);
+        surface.reset();
+        return surface;
+      };
+      eachPainter((painter) => painter.paintOnTop?.(target, moment));
+      top.hidden = !surface;
     },
     follow: (clip: StageClip, head: PlayheadState) => eachSound((sound) => sound.follow(clip, head)),
     sourceVolume(payload: RenderPayload): number {

@@ -39,6 +39,7 @@ export function Stage() {
   const blendPlace = useRef<HTMLDivElement>(null);
   const textPlace = useRef<HTMLDivElement>(null);
   const veil = useRef<HTMLDivElement>(null);
+  const top = useRef<HTMLCanvasElement>(null);
   const [live, setLive] = useState<LiveStage | null>(null);
   useEffect(() => {
     const stage = createLiveStage({
@@ -49,6 +50,7 @@ export function Stage() {
       blendPlace: blendPlace.current!,
       textPlace: textPlace.current!,
       veil: veil.current!,
+      top: top.current!,
       report: (message) => globalThis.qxDesktop?.shorts.diag.report({ message }).catch(() => {}),
     });
     setLive(stage);
@@ -90,6 +92,7 @@ export function Stage() {
           <div ref={blendPlace} className={styles.texts} />
           <div ref={textPlace} className={styles.texts} />
           <div ref={veil} className={styles.veil} />
+          <canvas ref={top} className={styles.texts} hidden />
           {live && <Opening live={live} />}
           {live && <Parts parts={overlays} props={{ live }} failure="none" />}
         </div>

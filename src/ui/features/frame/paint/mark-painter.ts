@@ -9,7 +9,7 @@ export function createMarkPainter({ invalidate }: StageHost): Painter {
   let shownUrl = '';
 
   return {
-    paint(target, { payload, captions, map, scene }) {
+    paintOnTop(getTarget, { payload, captions, map, scene }) {
       if (!captions?.brandMark) return;
       const { url, places } = captions.brandMark;
       if (url !== shownUrl) {
@@ -23,8 +23,10 @@ export function createMarkPainter({ invalidate }: StageHost): Painter {
       const { naturalWidth: width, naturalHeight: height } = picture;
       if (!place || !picture.complete || width === 0) return;
 
+      const target = getTarget();
       const { x, y, size } = place;
       const side = Math.min(width, height);
+      target.save();
       target.scale(target.canvas.width / captions.playRes.x, target.canvas.height / captions.playRes.y);
       target.beginPath();
       target.arc(x + size / 2, y + size / 2, size / 2, 0, 2 * Math.PI);
@@ -32,6 +34,7 @@ export function createMarkPainter({ invalidate }: StageHost): Painter {
       target.globalAlpha = MARK_OPACITY;
       target.imageSmoothingQuality = 'high';
       target.drawImage(picture, (width - side) / 2, (height - side) / 2, side, side, x, y, size, size);
+      target.restore();
     },
   };
 }
