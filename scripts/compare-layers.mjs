@@ -1,5 +1,6 @@
 // node scripts/compare-layers.mjs [WORD]: how far the paused stage is from the film for every kind of layer, animation
-// and blend mode, and from the still for those without letters. WORD picks the clips whose name holds it.
+// and blend mode, for the cards and person looks, and from the still for layers without letters. WORD picks the clips
+// whose name holds it.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -21,12 +22,33 @@ const CLIPS = {
   'cut and fast': [{ aspect: '9:16', speed: 1.25 }, true],
 };
 
+/** Every option of the card and every person look once. */
+const CARDS = {
+  'round, blur': { videoCard: { round: true }, personBlur: { mode: 'blur', amount: 100 } },
+  'border, dim': { videoCard: { border: 'auto' }, personBlur: { mode: 'dim', amount: 80 } },
+  'soft, mono': { videoCard: { soft: true }, personBlur: { mode: 'mono', amount: 100 } },
+  glass: { videoCard: { frame: 'glass' } },
+  phone: { videoCard: { frame: 'phone' } },
+};
+const CARD_GROUND = { layout: 'original-fit', background: { kind: 'color', color: 'ivory' } };
+/** Clips are stopped at their layers. The second moment lies in the transition. */
+const CARD_MOMENTS = Object.fromEntries(
+  ['at 0.3 s', 'at 0.8 s', 'at 1.3 s'].map((name) => [
+    name,
+    { kind: 'text', text: '가', x: 0.1, y: 0.05, size: 40 },
+  ]),
+);
+
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 await buildApplication();
 const app = await loadAppModules(`
   export * from './test/layer-frames.ts';
   export * from './test/film-frame.ts';
   export * from './test/sea-editor.ts';
+  export { fingerprintFile } from './src/projects/fingerprint.ts';
+  export { projectDir } from './src/projects/project-id.ts';
+  export { MASK_DIR } from './src/vision/masks/person-mask.ts';
+  export { writeDiscMask } from './src/vision/testing/disc-mask.ts';
   export { buildPayload } from './src/shared/project/build-payload.ts';
 `);
 const folder = mkdtempSync(join(tmpdir(), 'compare-layers-'));
@@ -68,15 +90,33 @@ async function stillOf(payload, frame) {
 }
 
 try {
-  const clips = Object.entries(app.layerCases(join(folder, 'data')))
-    .flatMap(([group, cases]) =>
-      Object.entries(CLIPS).map(([name, look]) => [`${group}, ${name}`, cases, ...look]),
+  const clips = [
+    ...Object.entries(app.layerCases(join(folder, 'data'))),
+    ...Object.entries(CARDS).map(([name, card]) => [
+      `card ${name}`,
+      CARD_MOMENTS,
+      { ...CARD_GROUND, ...card },
+    ]),
+  ]
+    .flatMap(([group, cases, design]) =>
+      Object.entries(CLIPS).map(([name, [look, hasGaps]]) => [
+        `${group}, ${name}`,
+        cases,
+        { ...design, ...look },
+        hasGaps,
+      ]),
     )
     .filter(([name]) => name.includes(argv[2] ?? ''));
   // Without a graphics card the browser shows a video's full blue 12 levels too weak, and a still's as it is.
   const lessBlue = ['-vf', 'lutyuv=u=128+(val-128)/8'];
   const video = app.makeVideo(join(folder, 'sea.mp4'), ...lessBlue, '-preset', 'ultrafast', '-crf', '12');
   const project = await app.openEditor({ page }, video, ...clips.flatMap((clip) => app.clipOfCases(...clip)));
+  const mask = { start: 0, end: 4, fps: 30, frames: 120, width: 640, height: 360 };
+  app.writeDiscMask(
+    join(app.projectDir(join(folder, 'data', 'projects'), project.id), app.MASK_DIR),
+    { ...mask, fingerprint: await app.fingerprintFile(video) },
+    '4*N+80',
+  );
   // So fine that the stage has the film's own pixels.
   await page.setViewport({ width: 1440, height: 1000, deviceScaleFactor: 2.5 });
   for (const [name, , , hasGaps] of clips) {
