@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
-import type { Layer, Project } from '#shared/project/project-types.ts';
+import type { ImageLayer, Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { distanceToFilm } from './film-frame.ts';
 import { handsOn, sizeWindow } from './hands.ts';
@@ -22,13 +22,9 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   const folder = newFolder('elements');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${join(folder, 'saved')}`] });
   const { page } = app;
-  const { keyboard, press, sees, picture, goTo, drag, chord } = handsOn(app);
-  // Pictures and videos are picked in the library; here the clip has them from the start.
-  const { kinds } = layerCases(app.userDataDir);
-  const layers = [
-    { ...kinds.picture, id: 'picture', from: 0, to: 4, x: 0.05, y: 0.7 },
-    { ...kinds.video, id: 'video', from: 1, to: 4, x: 0.6, y: 0.7 },
-  ] as Layer[];
+  const { keyboard, press, sees, picture, goTo, drag, drop, chord } = handsOn(app);
+  const { kinds } = layerCases(folder);
+  const files = [kinds.picture, kinds.video].map((layer) => (layer as ImageLayer).path);
   await openEditor(
     app,
     makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-crf', '12'),
@@ -38,7 +34,7 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
       title: '바다',
       segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 4 }],
     },
-    { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd', layers } },
+    { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd' } },
   );
   await sizeWindow(app);
   const byKind = async () => {
@@ -54,15 +50,22 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
     await picture(step);
     await press('요소 목록으로');
   };
-  const open = (name: string) => page.locator(`[aria-label="이 클립의 요소"] ::-p-text(${name})`).click();
+  const pick = async (card: string, size: string) => {
+    await press(card);
+    await page.locator(`[role="tabpanel"] button[aria-label*="${size}"]`).click();
+  };
 
+  await drop(files, { x: 40, y: 200 });
+  await sees('보관함에 2개');
   await press('요소', 'tab');
-  await open('그림');
+  await pick('그림', '300×200');
   await press('동그랗게', 'switch');
-  await drag(PICKED, 12, -14);
+  await drag(PICKED, -50, 90);
   await done('picture');
-  await open('영상');
-  await drag(CORNER, 14, 8);
+  await pick('영상', '320×180');
+  // The playhead has followed the picture to between two frames.
+  await drag(CORNER, -50, -28);
+  await drag(PICKED, 40, 90);
   await field('시작 위치').fill('0.2');
   await done('video');
 
@@ -101,8 +104,8 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
   await field('순위 항목').fill('바다: 9\n\n산: 4');
   await drag(PICKED, 0, 30);
   await saved().toMatchObject({
-    image: { round: true, x: expect.toSatisfy((x) => x > 0.06) },
-    video: { start: 0.2, w: expect.toSatisfy((w) => w > 0.31) },
+    image: { round: true, y: expect.toSatisfy((y) => y > 0.25) },
+    video: { start: 0.2, w: expect.toSatisfy((w) => w < 0.6) },
     text: { text: '바다 보러 가요', box: '#e53935', align: 'center', y: expect.toSatisfy((y) => y < 0.22) },
     blur: { w: expect.toSatisfy((w) => w > 0.32), h: expect.toSatisfy((h) => h < 0.19) },
     effect: { effect: 'prism', blend: 'screen' },

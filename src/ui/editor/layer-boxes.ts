@@ -34,7 +34,7 @@ const SAME_PLACE = 5e-4;
 
 const rounded = (value: number) => roundTo(value, GRAIN);
 
-function shapeOf(aspect: Aspect): number {
+export function shapeOf(aspect: Aspect): number {
   const { width, height } = geometryFor(aspect).renderSize;
   return width / height;
 }

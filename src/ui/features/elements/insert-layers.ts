@@ -10,6 +10,7 @@ import { textLayerSettle } from '#layers/compositor/text-layer.ts';
 import { DEFAULT_TEXT_SIZE } from '#layers/model/layer-values.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import { playedFromJoined } from '#shared/clocks.ts';
+import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { joinedLength } from '#shared/project/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import {
@@ -33,7 +34,7 @@ import { panelView } from './panel-view.ts';
 
 /** Bars have grown and particles have come by then. */
 const ENTRANCE_SECONDS = { rank: 1, effect: 0.6, image: 0.4, video: 0, blur: 0 };
-/** So far inside its time, the frame that is shown surely has the layer. */
+/** So far inside its time as it is played, the frame that is shown surely has the layer. */
 const EDGE_SECONDS = 0.05;
 
 export const layerCommand = ({ id }: Layer, patch: Patch<Layer>): EditCommand => ({
@@ -65,11 +66,19 @@ export function showEntered(layer: Layer): void {
   );
 }
 
+/** The playhead may stand between two frames. The stage then shows the earlier one, which a new layer isn't on. */
+function isShown(layer: Layer, clip: Clip): boolean {
+  const at = playheadOutput(clip);
+  const frameBefore = Math.max(0, at - clipSpeed(clip) / FINAL_FRAME_RATE);
+  return isLayerOn(layer, at) && isLayerOn(layer, frameBefore);
+}
+
 function seekInto(layer: Layer, entrance: number): void {
   const { clip } = editor.get();
   if (!clip || !layersOf(clip).some(({ id }) => id === layer.id)) return;
-  if (entrance === 0 && isLayerOn(layer, playheadOutput(clip))) return;
-  const at = Math.min(layer.to - EDGE_SECONDS, layer.from + entrance + EDGE_SECONDS);
+  if (entrance === 0 && isShown(layer, clip)) return;
+  const edge = EDGE_SECONDS * clipSpeed(clip);
+  const at = Math.min(layer.to - edge, layer.from + entrance + edge);
   playhead.seek(playedFromJoined(at, clipSpeed(clip)));
 }
 
@@ -148,5 +157,5 @@ export const insertRankBoard = () =>
 /** Opens a layer's settings. The playhead goes to it when it isn't on the stage. */
 export function showLayer(layer: Layer): void {
   openLayer(layer.id);
-  if (!isLayerOn(layer, playheadOutput(editor.get().clip!))) showEntered(layer);
+  if (!isShown(layer, editor.get().clip!)) showEntered(layer);
 }

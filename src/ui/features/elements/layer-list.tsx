@@ -7,10 +7,12 @@ import { useClip } from '#ui/editor/editor-store.ts';
 import { spansWholeClip } from '#ui/editor/layer-actions.ts';
 import { EffectIcon } from '#ui/features/looks/effects/effect-picker.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
 import styles from './elements.module.css';
 import { showLayer } from './insert-layers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 import { layerName } from './layer-name.ts';
+import { panelView } from './panel-view.ts';
 
 const ICONS = {
   text: Type,
@@ -34,6 +36,7 @@ function LayerIcon({ layer }: { layer: Layer }) {
 /** In the order in which they come on. */
 export function LayerList({ layers }: { layers: readonly Layer[] }) {
   const clip = useClip();
+  const leftOut = useStore(panelView, (view) => view.leftOut);
   const clock = (seconds: number) => clockText(playedFromJoined(seconds, clipSpeed(clip)));
   return (
     <PanelSection title={ELEMENT_TEXTS.list} aside={`${layers.length}/${MAX_LAYERS}`}>
@@ -48,6 +51,9 @@ export function LayerList({ layers }: { layers: readonly Layer[] }) {
                 <button type="button" onClick={() => showLayer(layer)}>
                   <LayerIcon layer={layer} />
                   <span className={styles.rowName}>{layerName(layer)}</span>
+                  {leftOut?.includes(layer.id) && (
+                    <span className={styles.warning}>{ELEMENT_TEXTS.leftOut}</span>
+                  )}
                   <time>
                     {spansWholeClip(layer, clip)
                       ? ELEMENT_TEXTS.whole

@@ -6,4 +6,6 @@ export const panelView = createStore<{
   picker: string | null;
   /** A new text layer whose sample waits to be typed over. */
   typeInto: string | null;
-}>({ picker: null, typeInto: null });
+  /** The ids of the pictures and videos that the film will lack, while a file can't be read. */
+  leftOut: string[] | null;
+}>({ picker: null, typeInto: null, leftOut: null });

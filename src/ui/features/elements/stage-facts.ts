@@ -1,7 +1,11 @@
 // What the stage knows of the open clip, for new layers that must keep clear of its texts or lie on its video.
 import { useEffect } from 'react';
+import { editor } from '#ui/editor/editor-store.ts';
+import { filmLayers } from '#ui/features/layer-stage/shown-layers.ts';
 import type { LiveStage } from '#ui/features/stage/live-canvas.ts';
+import { useStore } from '#ui/kit/store.ts';
 import type { OverlayProps } from '#ui/places/stage-parts.ts';
+import { panelView } from './panel-view.ts';
 
 let shown: LiveStage | null = null;
 
@@ -15,5 +19,16 @@ export function StageFacts({ live }: OverlayProps) {
       shown = null;
     };
   }, [live]);
+  const captions = useStore(live, (view) => view.document.captions);
+  useEffect(() => {
+    const own = captions?.warnings?.includes('layer-unavailable')
+      ? editor.get().clip?.design.layers
+      : undefined;
+    const drawn = filmLayers(own, captions).map(({ id }) => id);
+    panelView.set({
+      leftOut:
+        own?.filter((layer) => 'path' in layer && !drawn.includes(layer.id)).map(({ id }) => id) ?? null,
+    });
+  }, [captions]);
   return null;
 }

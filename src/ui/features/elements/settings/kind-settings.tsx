@@ -10,9 +10,12 @@ import {
   type VideoLayer,
 } from '#shared/project/project-types.ts';
 import { LAYER_ACTION_NAMES } from '#ui/editor/ko-layers.ts';
+import { shapeOf } from '#ui/editor/layer-boxes.ts';
+import { pictureRatios } from '#ui/features/layer-stage/shown-layers.ts';
 import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, NumberInput } from '#ui/kit/fields.tsx';
+import { useStore } from '#ui/kit/store.ts';
 import styles from '../elements.module.css';
 import { layerCommand, updateLayer } from '../insert-layers.ts';
 import { ELEMENT_TEXTS, IMAGE_MOTION_NAMES, RANK_TEXTS } from '../ko-elements.ts';
@@ -44,8 +47,14 @@ function SideSlider({ layer, label, field = 'w', value, max }: SideProps) {
   );
 }
 
+/** A picture that has the frame's shape is a rounded pixel off it. */
+const CROPPED_TALLNESS = 1.01;
+
 export function ImageSettings({ layer }: { layer: ImageLayer }) {
   const [isCropping, setCropping] = useState(false);
+  const { aspect = '9:16' } = useDesign();
+  const ratio = useStore(pictureRatios, (known) => known[layer.path] ?? 0);
+  const isTallerThanFrame = ratio * shapeOf(aspect) > CROPPED_TALLNESS;
   const crop = async () => {
     setCropping(true);
     await cropImageToStrip(layer.id);
@@ -64,9 +73,11 @@ export function ImageSettings({ layer }: { layer: ImageLayer }) {
       <FlagRow layer={layer} field="flip" label={LAYER_ACTION_NAMES.flip} />
       <FlagRow layer={layer} field="round" label={ELEMENT_TEXTS.round} />
       <FlagRow layer={layer} field="fill" label={LAYER_ACTION_NAMES.fill} />
-      <Button busy={isCropping} onClick={crop}>
-        {ELEMENT_TEXTS.strip}
-      </Button>
+      {isTallerThanFrame && (
+        <Button busy={isCropping} onClick={crop}>
+          {ELEMENT_TEXTS.strip}
+        </Button>
+      )}
       <p className={styles.hint}>{ELEMENT_TEXTS.dragHint}</p>
     </div>
   );
