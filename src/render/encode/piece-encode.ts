@@ -117,7 +117,12 @@ export async function encodePieces(
     }
     const { path } = await pieces[index - 1]!;
     const picture = join(tempDir, `freeze-${numbered(index)}.png`);
-    await inTurn(() => runFfmpeg(['-sseof', '-0.3', '-i', path, '-update', '1', picture]), Infinity);
+    // ffmpeg's quick way to RGB is two levels too dark, and the picture would dim as it stands still.
+    const exact = ['-sws_flags', 'bicubic+accurate_rnd+full_chroma_int'];
+    await inTurn(
+      () => runFfmpeg(['-sseof', '-0.3', '-i', path, ...exact, '-update', '1', picture]),
+      Infinity,
+    );
     return freezeFrameInputArgs(picture, seconds, frameRate);
   }
 
