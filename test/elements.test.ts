@@ -55,6 +55,8 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
     await page.locator(`[role="tabpanel"] button[aria-label*="${size}"]`).click();
   };
 
+  await press('보관함', 'tab');
+  await sees('아직 넣은 파일이 없어요');
   await drop(files, { x: 40, y: 200 });
   await sees('보관함에 2개');
   await press('요소', 'tab');
