@@ -25,6 +25,17 @@ import { useStore } from './store.ts';
 
 type Placement = PopoverPlacement & { maxHeight?: number };
 
+/** Whoever came by keys goes on where they were. After a click the keys stay the page's shortcuts. */
+function useFocusReturn(): void {
+  const [opener] = useState(() => document.querySelector<HTMLElement>(':focus-visible'));
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body) opener?.focus({ preventScroll: true });
+    },
+    [opener],
+  );
+}
+
 export interface PopoverProps {
   anchor: RefObject<HTMLElement | null>;
   label: string;
@@ -39,6 +50,7 @@ export interface PopoverProps {
 export function Popover({ anchor, label, onClose, prefer, place: rule, children }: PopoverProps) {
   const box = useRef<HTMLDivElement>(null);
   usePopupKeys(box, 'popover', onClose);
+  useFocusReturn();
   useLayoutEffect(() => {
     const element = box.current!;
     element.showPopover();
@@ -120,17 +132,6 @@ export interface DialogProps extends AriaAttributes {
   children?: ReactNode;
   /** The first one gets the keyboard, unless a control is marked `data-start`: what can't be taken back stands last. */
   actions?: ReactNode;
-}
-
-/** Whoever came by keys goes on where they were. After a click the keys stay the page's shortcuts. */
-function useFocusReturn(): void {
-  const [opener] = useState(() => document.querySelector<HTMLElement>(':focus-visible'));
-  useEffect(
-    () => () => {
-      if (document.activeElement === document.body) opener?.focus({ preventScroll: true });
-    },
-    [opener],
-  );
 }
 
 export function Dialog({
