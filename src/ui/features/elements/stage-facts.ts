@@ -1,7 +1,7 @@
 // What the stage knows of the open clip, for new layers that must keep clear of its texts or lie on its video.
 import { useEffect } from 'react';
 import { editor } from '#ui/editor/editor-store.ts';
-import { filmLayers } from '#ui/features/layer-stage/shown-layers.ts';
+import { filmLayers } from '#ui/editor/shown-layers.ts';
 import type { LiveStage } from '#ui/features/stage/live-canvas.ts';
 import { useStore } from '#ui/kit/store.ts';
 import type { OverlayProps } from '#ui/places/stage-parts.ts';

@@ -1,10 +1,10 @@
 // The keys of layers. The stage does their work while it is shown.
 import { editor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { pickedOnStage } from '#ui/editor/shown-layers.ts';
 import { createStore } from '#ui/kit/store.ts';
 import type { Control } from '#ui/places/feature.ts';
 import type { LayerClipboard } from './hand/paste-layer.ts';
-import { pickedOnStage } from './shown-layers.ts';
 
 /** It lasts as long as the page, so that a layer can go to another clip or project. */
 export const layerClipboard = createStore<{ copied: LayerClipboard | null }>({ copied: null });

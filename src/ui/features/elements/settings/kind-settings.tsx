@@ -11,7 +11,7 @@ import {
 } from '#shared/project/project-types.ts';
 import { LAYER_ACTION_NAMES } from '#ui/editor/ko-layers.ts';
 import { shapeOf } from '#ui/editor/layer-boxes.ts';
-import { pictureRatios } from '#ui/features/layer-stage/shown-layers.ts';
+import { pictureRatios } from '#ui/editor/shown-layers.ts';
 import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, NumberInput } from '#ui/kit/fields.tsx';
