@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 // "unit" stands beside its module and needs no window; "app" drives the built application.
@@ -11,7 +12,9 @@ export default defineConfig({
           include: ['test/**/*.test.ts'],
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          fileParallelism: false,
+          // Each has a core, a browser and an encoder at work.
+          maxWorkers: Math.ceil(availableParallelism() / 3),
+          sequence: { groupOrder: 1 },
         },
       },
     ],
