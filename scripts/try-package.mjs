@@ -104,6 +104,8 @@ const userEnv = {
   XAUTHORITY: env.XAUTHORITY,
   HOME: at('home'),
   LANG: 'C.UTF-8',
+  // On a busy machine the threads of whisper-cli only wait for each other.
+  OMP_THREAD_LIMIT: '1',
   PATH: at('path'),
   NODE_EXTRA_CA_CERTS: at('tls.pem'),
   QX_DESKTOP_BROWSER: at('browser'),
@@ -130,14 +132,25 @@ async function attach() {
   });
   await until(() => page.evaluate(() => qxDesktop.shorts.onboarding.coach({ off: true })));
   await page.setViewport({ width: 1280, height: 680 });
+  page.setDefaultTimeout(120_000);
   shown = page;
   const pid = corePid();
+  const sees = (text) =>
+    page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text);
   const update = (method) => page.evaluate((name) => qxDesktop.shorts.updates[name](), method);
   const end = async (signal) => {
     process.kill(pid, signal);
     await until(() => !isRunning(pid));
   };
-  return { page, pid, update, end, version: (await update('getState')).currentVersion, ...handsOn({ page }) };
+  return {
+    page,
+    pid,
+    update,
+    end,
+    version: (await update('getState')).currentVersion,
+    ...handsOn({ page }),
+    sees,
+  };
 }
 
 function start(root) {
@@ -146,7 +159,7 @@ function start(root) {
   spawn(join(root, 'Tessaline'), args, {
     env: userEnv,
     cwd: work,
-    stdio: ['ignore', 'inherit', 'inherit'],
+    stdio: ['ignore', 'ignore', 'inherit'],
   }).unref();
   return attach();
 }
@@ -176,11 +189,13 @@ async function makeFilmWithSticker(root) {
 async function failToUpdate(root, kind, errorCode) {
   fault = kind;
   const app = await start(root);
+  // The check at the start would take an error that was asked for off the screen again.
+  await until(async () => (await app.update('getState')).checkedAt);
   await app.update('check');
   const state = await app.update('download');
   assert.equal(state.errorCode, errorCode);
   await app.sees(state.errorMessage);
-  await app.page.locator('[role=dialog]').wait();
+  await app.page.locator('dialog[open]').wait();
   await app.picture(kind || 'full disk');
   await app.end('SIGTERM');
   assert.deepEqual(fs.readdirSync(join(root, '..')), ['Tessaline']);
@@ -205,7 +220,7 @@ async function updateDuringExport(root) {
   const app = await start(root);
   await app.sees('내보내기가 더 빨라졌어요');
   await app.picture('offer');
-  await app.page.locator('[role=dialog] button::-p-text(업데이트)').click();
+  await app.page.locator('dialog[open] button::-p-text(업데이트)').click();
   await app.sees('새 버전을 다 받았어요');
   await app.picture('ready');
   await app.press('나중에');

@@ -325,8 +325,8 @@ export interface Os {
     options: OpenDialogOptions,
   ): Promise<{ canceled: boolean; filePaths: string[] }>;
   saveDialog(win: Win | null, options: SaveDialogOptions): Promise<{ canceled: boolean; filePath?: string }>;
-  /** A message box of the system, which needs no browser. Ends when it is closed or can't be shown. */
-  showMessage(title: string, text: string): Promise<void>;
+  /** A message box of the system, which needs no browser. The whole process waits for it, so no quit takes it away. */
+  showLastMessage(title: string, text: string): void;
   /** Rejects when the system refuses. */
   openExternal(url: string): Promise<void>;
   /** Empty text for success, else what went wrong. */

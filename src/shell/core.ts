@@ -119,7 +119,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     onLoadFailed(error) {
       log('window', `the page did not load: ${error}`);
       // Any other reason is the page's own, such as a window that was closed while it loaded.
-      if (error instanceof DesktopError) void failToStart({ shell, os, brand, args }, error);
+      if (error instanceof DesktopError) failToStart({ shell, os, brand, args }, error);
     },
     pushHidden: () =>
       push('qx:shorts:auto-draft:window-hidden', { rendering: heavyMedia.shortRendersActive() > 0 }),

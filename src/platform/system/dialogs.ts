@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawnSync } from 'node:child_process';
 import { statSync } from 'node:fs';
 import { ownChild } from '#kit/process/children.ts';
 import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../types.ts';
@@ -167,12 +167,9 @@ function messagePrograms(title: string, text: string): Program[] {
   ];
 }
 
-export async function showMessage(title: string, text: string): Promise<void> {
+export function showLastMessage(title: string, text: string): void {
   for (const { command, args, env } of messagePrograms(title, text)) {
-    const isMissing = await new Promise((ended) => {
-      const options = { env: { ...process.env, ...env }, windowsHide: true };
-      ownChild(execFile(command, args, options, (error) => ended(error?.code === 'ENOENT')));
-    });
-    if (!isMissing) return;
+    const { error } = spawnSync(command, args, { env: { ...process.env, ...env }, windowsHide: true });
+    if (!error) return;
   }
 }

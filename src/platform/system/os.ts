@@ -7,7 +7,7 @@ import { ownChild } from '#kit/process/children.ts';
 import type { OwnWindow } from '../browser/main-window.ts';
 import { findHook, type HostHook } from '../browser/request-filter.ts';
 import type { Os } from '../types.ts';
-import { openDialog, saveDialog, showMessage } from './dialogs.ts';
+import { openDialog, saveDialog, showLastMessage } from './dialogs.ts';
 import { createPower } from './power.ts';
 
 /** An opener that hasn't refused by then has opened. */
@@ -58,7 +58,7 @@ export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): Ow
   }
 
   return {
-    showMessage,
+    showLastMessage,
     openDialog: (win, options) =>
       dialogs ? dialogs.openDialog(win, options) : modal((signal) => openDialog(options, signal)),
     saveDialog: (win, options) =>

@@ -3,18 +3,26 @@ import { join } from 'node:path';
 import { sanitizeFileName } from '#media/export-name.ts';
 import { DesktopError } from '#platform/desktop-error.ts';
 import type { Core } from '../core.ts';
-import { noWindowText } from './missing-programs.ts';
 import { sampleFilm } from './sample-film.ts';
 import { headlessModeOf } from './start-args.ts';
 
+/** Whoever starts a package has no terminal. Without a display no message box can be shown either. */
+const NO_WINDOW: Record<DesktopError['code'] | 'other', string | null> = {
+  'no-browser': '창을 띄우려면 Chrome이나 Edge가 필요해요. 둘 중 하나를 설치한 뒤 다시 켜 주세요.',
+  'browser-failed': '창을 띄우는 브라우저가 켜지지 않았어요. Chrome이나 Edge를 업데이트한 뒤 다시 켜 주세요.',
+  'no-place': '앱의 데이터를 저장할 수 없어요. 디스크의 남은 자리와 폴더 권한을 확인해 주세요.',
+  'no-display': null,
+  other: '앱을 켜지 못했어요. 다시 해도 안 되면 새로 설치해 주세요.',
+};
+
 /** Ends a run that can't open its window: with one line where the reason is known, else with the whole error. */
-export async function failToStart(
+export function failToStart(
   { shell, os, brand, args }: Pick<Core, 'shell' | 'os' | 'brand' | 'args'>,
   error: unknown,
-): Promise<void> {
+): void {
   console.error(error instanceof DesktopError ? error.message : error);
-  const text = shell.isPackaged && !headlessModeOf(args) && noWindowText(error);
-  if (text) await os.showMessage(brand.displayName, text);
+  const text = NO_WINDOW[error instanceof DesktopError ? error.code : 'other'];
+  if (text && shell.isPackaged && !headlessModeOf(args)) os.showLastMessage(brand.displayName, text);
   shell.exit(1);
 }
 
@@ -35,6 +43,6 @@ export async function startWithoutWindow(core: Core, error: unknown): Promise<vo
     console.log(path);
     shell.exit(0);
   } catch (failure) {
-    await failToStart(core, failure);
+    failToStart(core, failure);
   }
 }

@@ -12,7 +12,6 @@ import { gpuLine } from '../window/win-preview.ts';
 import { readText } from './built-files.ts';
 import { uiFlavorMismatchNote } from './flavor.ts';
 import { runHeadless } from './headless.ts';
-import { tellOfMissingFfmpeg } from './missing-programs.ts';
 import { installQuitHandlers } from './quit.ts';
 import { headlessModeOf } from './start-args.ts';
 
@@ -75,7 +74,6 @@ export function openApplication(
     shell.setAbout?.({ name: brand.displayName, version: shell.version, credits: brand.poweredBy });
   }
   mainWindow.open();
-  if (shell.isPackaged) void tellOfMissingFfmpeg(core);
   if (process.platform === 'win32') {
     void shell.gpu().then((gpu) => log('preview', gpuLine(gpu, switches)));
   }

@@ -67,7 +67,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
       return;
     }
   } catch (error) {
-    void failToStart(core, error);
+    failToStart(core, error);
     return;
   }
   shell.on('second-instance', () => core.mainWindow.show());

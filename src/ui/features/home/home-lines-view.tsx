@@ -7,7 +7,7 @@ import { go, goHome } from '#ui/places/place.ts';
 import styles from './home.module.css';
 import { autoDraftLine, isChannelWatchState, updateLine } from './home-lines.ts';
 import { intake } from './home-store.ts';
-import { AUTO_DRAFT, UPDATE, WATCH } from './ko-home.ts';
+import { AUTO_DRAFT, NO_FFMPEG, UPDATE, WATCH } from './ko-home.ts';
 
 type Read = () => Promise<unknown>;
 type Follow = (take: (state: unknown) => void) => () => void;
@@ -49,6 +49,23 @@ export function HomeLine({ text, detail, children }: LineProps) {
       {children}
     </div>
   );
+}
+
+/** A package may come without ffmpeg; a checkout's set-up has seen to it. */
+async function lacksFfmpeg(): Promise<boolean> {
+  const shorts = globalThis.qxDesktop?.shorts;
+  if (!shorts || !(await shorts.getRuntimeInfo()).packaged) return false;
+  return Object.values(await shorts.checkFfmpeg()).some(({ available }) => !available);
+}
+let ffmpegCheck: Promise<boolean> | undefined;
+
+export function FfmpegLine() {
+  const [isMissing, setMissing] = useState(false);
+  useEffect(() => {
+    ffmpegCheck ??= lacksFfmpeg();
+    ffmpegCheck.then(setMissing, () => {});
+  }, []);
+  return isMissing ? <HomeLine {...NO_FFMPEG} /> : null;
 }
 
 /** A new version of the application. */

@@ -1,7 +1,7 @@
 import { House } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
 import { EndToast } from './end-toast.tsx';
-import { AutoDraftLine, UpdateNotice, WatchLine } from './home-lines-view.tsx';
+import { AutoDraftLine, FfmpegLine, UpdateNotice, WatchLine } from './home-lines-view.tsx';
 import { HomeScreen } from './home-screen.tsx';
 import { JobBar } from './job-bar.tsx';
 import { HOME } from './ko-home.ts';
@@ -22,6 +22,7 @@ export const feature: Feature = {
     { id: 'jobs', order: 50, view: async () => JobBar },
     { id: 'watch', order: 100, view: async () => WatchLine },
     { id: 'auto-draft', order: 200, view: async () => AutoDraftLine },
+    { id: 'ffmpeg', order: 290, view: async () => FfmpegLine },
     { id: 'update', order: 300, view: async () => UpdateNotice },
   ],
   noticeTargets: [{ id: 'project', order: 100, open: openNoticedProject }],

@@ -54,6 +54,11 @@ export const SAMPLE = {
   later: '지금 하는 일이 끝나면 열 수 있어요',
 } as const;
 
+export const NO_FFMPEG = {
+  text: '영상을 열고 만들려면 FFmpeg가 필요해요',
+  detail: 'FFmpeg를 설치한 뒤 앱을 다시 켜 주세요',
+} as const;
+
 export const UPDATE = {
   readOnly: '앱을 응용 프로그램 폴더로 옮기면 업데이트할 수 있어요',
   available: (version: string) => `새 버전 ${version}이 나왔어요`,
