@@ -7,6 +7,9 @@ import { isForOneSystem, placesOf } from './native-packages.mjs';
 /** What is no package, but has its sources in the checkout. */
 const OTHER_SOURCES = { 'whisper.cpp': 'node_modules/nodejs-whisper/cpp/whisper.cpp' };
 
+const PREFACE = `Where a component brings no text of its own, the standard text of the licence beside its name holds.
+The notices of fonts, music, samples and stickers lie with them in app/assets.`;
+
 function licenceTextsIn(folder) {
   if (!folder) return [];
   return readdirSync(folder, { withFileTypes: true })
@@ -28,5 +31,6 @@ export function writeNotices({ app, resources }, nativeFolders) {
     const folder = OTHER_SOURCES[name] ?? places.find((place) => existsSync(place));
     return [`${name} (${license})`, ...licenceTextsIn(folder)].join('\n\n');
   });
-  writeFileSync(join(resources, 'THIRD-PARTY-NOTICES.txt'), `${notices.join(`\n\n${'='.repeat(80)}\n\n`)}\n`);
+  const text = [PREFACE, ...notices].join(`\n\n${'='.repeat(80)}\n\n`);
+  writeFileSync(join(resources, 'THIRD-PARTY-NOTICES.txt'), `${text}\n`);
 }
