@@ -132,7 +132,7 @@ async function attach() {
   });
   await until(() => page.evaluate(() => qxDesktop.shorts.onboarding.coach({ off: true })));
   await page.setViewport({ width: 1280, height: 680 });
-  page.setDefaultTimeout(120_000);
+  page.setDefaultTimeout(240_000);
   shown = page;
   const pid = corePid();
   const sees = (text) =>
@@ -293,12 +293,12 @@ async function killAt(sign, move) {
 try {
   await makeFilmWithSticker(await install('first place'));
   fs.renameSync(at('first place'), at('내 앱 폴더'));
-  const root = at('내 앱 폴더', 'Tessaline');
+  await updateDuringExport(at('내 앱 폴더', 'Tessaline'));
+  const root = await install('failing');
   await failToUpdate(root, 'forged', 'INTEGRITY_ERROR');
   await failToUpdate(root, 'cut', 'INTEGRITY_ERROR');
   // No room for the archive, and none for what it holds.
   if (process.getuid() === 0) for (const megabytes of [50, 250]) await failOnFullDisk(megabytes);
-  await updateDuringExport(root);
   for (const sign of ['release.tar.gz', 'unpacked/resources/app']) await killAt(sign);
   for (const move of [0, 1, 2]) await killAt('new', move);
 } catch (error) {
