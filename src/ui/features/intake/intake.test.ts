@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { createIntake, videoAmong } from './intake.ts';
+import { wholeInstead } from './whole-instead.ts';
 
 const LINK = 'https://youtu.be/abcdefghijk';
 const video = {
@@ -141,6 +142,11 @@ test('a link is looked at first, and a failed part is offered again with the sam
   await intake.submitLink(LINK);
   expect(projects).toHaveLength(2);
   expect(intake.get().failure?.code).toBe('live');
+
+  // A part was asked for, and all of it came.
+  expect(wholeInstead.get().projectId).toBeNull();
+  await intake.startYouTubeDownload(LINK, section);
+  expect(wholeInstead.get().projectId).toBe(projects[2]!.id);
 });
 
 test('a sample opens with scenes to choose from; the wrong one, or none, is a failure', async () => {

@@ -170,6 +170,7 @@ export function createIntake(options: IntakeOptions) {
       remembered = failed && !isCancelled && section ? { url, section } : null;
       if (!failed) {
         const { file } = answer;
+        store.set({ link: '' });
         const projectId = await finish(own, file, from);
         const isPartMissed = !file.section && cleanSection(section, file.mediaInfo?.durationSeconds);
         if (isPartMissed) wholeInstead.set({ projectId });
