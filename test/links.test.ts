@@ -12,6 +12,8 @@ import { type App, newFolder, processesOn, startApp } from './harness.ts';
 import { streamsOf } from './short.ts';
 
 const SECONDS = 62;
+/** Of the videos that needn't be long enough for a section: hearing takes its time. */
+const SHORT = 19;
 const RATE = 5;
 /** When the picture flashes and the sound beeps. */
 const MARK = 20;
@@ -40,16 +42,19 @@ beforeAll(async () => {
   const h264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-g', '25', ...pieces];
   const flash = `drawbox=c=white:t=fill:enable='between(t,${MARK},${MARK + 0.9})'`;
   ffmpeg('-f', 'lavfi', '-i', `smptehdbars=s=1280x720:r=${RATE}:d=${SECONDS},${flash}`, ...h264, 'wide.mp4');
-  ffmpeg('-f', 'lavfi', '-i', `smptehdbars=s=720x1280:r=1:d=${SECONDS}`, ...h264, 'tall.mp4');
+  ffmpeg('-f', 'lavfi', '-i', `smptehdbars=s=720x1280:r=1:d=${SHORT}`, ...h264, 'tall.mp4');
   const beep = `sine=r=16000:d=${SECONDS},volume=0.1:enable='not(between(t,${MARK},${MARK + 1}))'`;
   ffmpeg('-f', 'lavfi', '-i', beep, ...pieces, 'sound.m4a');
+  ffmpeg('-t', `${SHORT}`, '-i', 'wide.mp4', '-c', 'copy', ...pieces, 'talk.mp4');
+  ffmpeg('-t', `${SHORT}`, '-i', 'sound.m4a', '-c', 'copy', ...pieces, 'talk.m4a');
   ffmpeg('-i', 'wide.mp4', '-i', 'sound.m4a', '-t', '3', '-c', 'copy', 'camera.mov');
 
   site = await startVideoSite(files);
-  const add = (id: string, formats: object[]) =>
-    site.videos.set(id, { title: TITLE, channel: '정리하는 사람', duration: SECONDS, formats });
-  for (const id of ['wide', 'other']) add(id, site.formats('file/wide.mp4', 'file/sound.m4a'));
-  add('tall', site.formats('file/tall.mp4', 'file/sound.m4a', 720, 1280));
+  const add = (id: string, formats: object[], duration = SHORT) =>
+    site.videos.set(id, { title: TITLE, channel: '정리하는 사람', duration, formats });
+  add('wide', site.formats('file/wide.mp4', 'file/sound.m4a'), SECONDS);
+  add('talk', site.formats('file/talk.mp4', 'file/talk.m4a'));
+  add('tall', site.formats('file/tall.mp4', 'file/talk.m4a', 720, 1280));
   add('refused', site.formats('forbidden/wide.mp4', 'forbidden/sound.m4a'));
   site.videos.set('private', { error: "Private video. Sign in if you've been granted access to this video" });
   site.videos.set(DRIVE_ID, { title: '주일 촬영.MOV', url: `${site.origin}/file/camera.mov`, ext: 'mov' });
@@ -98,7 +103,10 @@ async function download(payload: { url: string; section?: { from: number; to: nu
 test('a stopped download leaves nothing, and each failure has its own sentence', async () => {
   const { sees, press, picture } = hands;
   const goOn = holdBack('wide.mp4');
-  await paste(linkOf('other'));
+  await paste(linkOf('wide'));
+  await press('일부만');
+  await picture('section');
+  await press('전체');
   await press('전체로 시작');
   await sees('벌써 글로 옮기고 있어요');
   await press('그만두기');
@@ -119,7 +127,7 @@ test('a stopped download leaves nothing, and each failure has its own sentence',
 
   // ffmpeg would hand over the half that it got.
   site.halfway.set('wide.mp4', (response) => response.destroy());
-  const broken = await download({ url: linkOf('other'), section: { from: 5, to: 60 } });
+  const broken = await download({ url: linkOf('wide'), section: { from: 5, to: 60 } });
   expect(broken).toEqual({ ok: false, reason: 'failed', code: 'network' });
   site.halfway.clear();
   await expect.poll(workFolders, { timeout: 20_000 }).toEqual([]);
@@ -127,14 +135,11 @@ test('a stopped download leaves nothing, and each failure has its own sentence',
 
 test('a link becomes a project whose speech was heard while the picture came, and is fetched once', async () => {
   const { sees, press, picture } = hands;
-  const goOn = holdBack('wide.mp4');
+  const goOn = holdBack('talk.mp4');
   site.asked.length = 0;
-  await paste(linkOf('wide'));
-  await sees('정리하는 사람 · 1:02');
+  await paste(linkOf('talk'));
+  await sees('정리하는 사람 · 0:19');
   await picture('card');
-  await press('일부만');
-  await picture('section');
-  await press('전체');
   await press('전체로 시작');
   await sees('벌써 글로 옮기고 있어요');
   await picture('coming');
@@ -147,15 +152,15 @@ test('a link becomes a project whose speech was heard while the picture came, an
   expect(log.match(/transcribe \{.*/g)).toEqual([expect.stringContaining('"early":true')]);
   expect(log).not.toMatch(/youtu|목록/);
 
-  const { file } = await download({ url: 'https://m.youtube.com/watch?v=wide&list=a' });
-  expect(site.asked.toSorted()).toEqual(['sound.m4a', 'wide', 'wide.mp4']);
+  const { file } = await download({ url: 'https://m.youtube.com/watch?v=talk&list=a' });
+  expect(site.asked.toSorted()).toEqual(['talk', 'talk.m4a', 'talk.mp4']);
   expect(file).toMatchObject({
     name: `${TITLE}.mp4`,
     origin: { channelName: '정리하는 사람', license: 'standard' },
   });
   expect(streamsOf(file.path)[0]).toMatchObject({ codec_name: 'h264', width: 1280, height: 720 });
-  expect(packetsOf(file.path, 'v')).toBe(packetsOf('wide.mp4', 'v'));
-  expect(packetsOf(file.path, 'a')).toBe(packetsOf('sound.m4a', 'a'));
+  expect(packetsOf(file.path, 'v')).toBe(packetsOf('talk.mp4', 'v'));
+  expect(packetsOf(file.path, 'a')).toBe(packetsOf('talk.m4a', 'a'));
 });
 
 test('a tall video keeps its width, and a section its sound beside its picture', async () => {
