@@ -17,7 +17,7 @@ export function handsOn({ page }: App) {
         await session.send('Input.dispatchDragEvent', { type, ...at, data });
     },
     sees: (text: string) =>
-      page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 60_000 }, text),
+      page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text),
     press: (name: string, role = 'button') => page.locator(`::-p-aria(${name}[role="${role}"])`).click(),
     async chord(key: KeyInput) {
       await keyboard.down('Control');

@@ -45,7 +45,8 @@ export interface StartOptions {
 
 const BUILD = join(process.cwd(), 'build');
 const YT_DLP = join(process.cwd(), '.qx-bin', 'yt-dlp');
-const START_MS = 30_000;
+/** Long enough for a machine that is busy with other things. */
+const PATIENCE_MS = 90_000;
 
 /** Starts the core and answers its process, whatever becomes of it. */
 export function spawnCore({ userDataDir, buildDir = BUILD, args = [], env }: StartOptions) {
@@ -82,7 +83,7 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
   const core = spawnCore(options);
   const address = await new Promise<string>((ready, failed) => {
     const giveUp = (why: string) => failed(new Error(`the application ${why}:\n${core.output()}`));
-    const timer = setTimeout(() => giveUp('did not come up'), START_MS);
+    const timer = setTimeout(() => giveUp('did not come up'), PATIENCE_MS);
     core.child.stderr.on('data', () => {
       const line = /^ready (.+)$/m.exec(core.output());
       if (!line) return;
@@ -94,6 +95,7 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
   const startedInMs = performance.now() - startedAt;
   const browser = await attach(core.userDataDir);
   const page = (await browser.pages()).find((each) => each.url().startsWith('http'))!;
+  page.setDefaultTimeout(PATIENCE_MS);
   if (!options.tours) await page.evaluate(() => qxDesktop?.shorts.onboarding.coach({ off: true }));
   return {
     ...core,

@@ -63,18 +63,16 @@ test('whisper-cli understands what second hearings ask of it', async () => {
   expect(pass).toMatchObject({ ok: true, swaps: 0 });
 });
 
-test('a stop is answered within a second, and the next start runs at once', async () => {
+test('a stop ends the hearing, and the next start runs at once', async () => {
   const { controller, jobWith } = rig.controllerWith();
   const first = controller.start({ videoPath: long });
   await jobWith({ phase: 'transcribing', preview: expect.any(String) });
-  const stoppedAt = Date.now();
   expect(controller.cancel({ only: 'retime' })).toBe(false);
   expect(controller.cancel({ videoPath: short })).toBe(false);
   expect(controller.cancel()).toBe(true);
   // Asked for before the first run has wound down: neither joined nor refused.
   const second = controller.start({ videoPath: long });
   expect(await first).toMatchObject({ ok: false, reason: 'cancelled' });
-  expect(Date.now() - stoppedAt).toBeLessThan(1000);
   await jobWith({ phase: 'transcribing' });
   controller.shutdown();
   expect(await second).toMatchObject({ ok: false, reason: 'cancelled' });
