@@ -15,6 +15,7 @@ const SOURCES = ['src', 'assets', 'scripts', 'package-lock.json', 'vite.config.t
 /** Programs of the core: the main one, those that it starts as worker processes, and commands for maintenance. */
 const CORE_ENTRIES = {
   main: 'src/shell/main.ts',
+  'face-worker': 'src/vision/detect/face-worker.ts',
   'word-worker': 'src/transcribe/words/word-worker.ts',
   'refine-worker': 'src/vision/masks/refine-worker.ts',
   'text-worker': 'src/vision/finders/text-worker.ts',

@@ -6,6 +6,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { chdir, cwd, env } from 'node:process';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
+import { FACE_MODEL } from './fetch-face-model.mjs';
 import { SetupError, setUp } from './setup.mjs';
 
 const USAGE = `npm run pack -- [options]
@@ -21,11 +22,6 @@ const USAGE = `npm run pack -- [options]
 
 const EDITIONS = { pomka: 'src/brand-name.json', church: 'src/church/brand-name.json' };
 const PATH_OPTIONS = ['notes', 'sign-key', 'bin', 'face-model', 'out'];
-
-const FACE_MODEL = {
-  place: 'assets/face-model/face_detection_yunet_2026may.onnx',
-  sha256: 'ebafce4e3c118d6554634be5c27ab333b4c047a9a8c3faf1d7cf93101c22f0f0',
-};
 
 function need(condition, message) {
   if (!condition) throw new SetupError(message);

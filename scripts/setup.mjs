@@ -5,6 +5,7 @@ import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, resolve } from 'node:path';
 import { buildWhisper } from './build-whisper.mjs';
+import { fetchFaceModel } from './fetch-face-model.mjs';
 import { fetchYtDlp, PYTHON } from './fetch-yt-dlp.mjs';
 
 const STAMP = 'node_modules/.set-up-for';
@@ -103,6 +104,7 @@ export async function setUp({ tests = false } = {}) {
     );
   }
   buildWhisper();
+  await fetchFaceModel();
   // The application fetches a yt-dlp by itself; only the tests can't do without this one.
   if (!fetchYtDlp() && tests && !onPath(process.platform === 'win32' ? 'yt-dlp.exe' : 'yt-dlp')) {
     throw new SetupError('please install yt-dlp 2025.04.30 or newer');

@@ -1,10 +1,11 @@
 /**
- * The moving crop window of a cut, written as ffmpeg expressions in `t`, seconds from the start of the piece. An
- * axis is a share 0 to 1 of the room that the crop leaves. Commas are left for the caller to escape.
+ * The moving crop window of a cut: read at a time for the stage and for stills, and the same curve written as ffmpeg
+ * expressions in `t`, seconds from the start of the piece. There an axis is a share 0 to 1 of the room that the crop
+ * leaves. Commas are left for the caller to escape.
  */
 
 import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
-import type { FacePath, FacePathKey } from '#shared/render/render-types.ts';
+import type { FaceFraming, FacePath, FacePathEase, FacePathKey } from '#shared/render/render-types.ts';
 
 export interface EaseExpressions {
   zoom: string;
@@ -16,7 +17,81 @@ const AXES = {
   alignX: { speed: 'vx', centre: 'cx', base: 'baseW' },
   alignY: { speed: 'vy', centre: 'cy', base: 'baseH' },
 } as const;
-type Axis = keyof typeof AXES;
+export type Axis = keyof typeof AXES;
+
+/** The cubic between two keys that has their places and speeds at its ends; `u` counts from the first. */
+export function hermite(from: FacePathKey, to: FacePathKey, axis: Axis) {
+  const [va, vb] = [from[AXES[axis].speed], to[AXES[axis].speed]];
+  const [h, rise] = [to.t - from.t, to[axis] - from[axis]];
+  const c2 = (3 * rise - h * (2 * va + vb)) / h ** 2;
+  const c3 = (h * (va + vb) - 2 * rise) / h ** 3;
+  return {
+    c2,
+    c3,
+    place: (u: number) => from[axis] + u * (va + u * (c2 + u * c3)),
+    speed: (u: number) => va + u * (2 * c2 + 3 * c3 * u),
+    acceleration: (u: number) => 2 * c2 + 6 * c3 * u,
+  };
+}
+
+/** Before its first key a path rests; behind its last it goes on at that key's speed. */
+function keyAt({ keys }: FacePath, t: number): FacePathKey {
+  const next = keys.findIndex((key) => !(t > key.t));
+  if (next === 0 || keys.length === 0) return { alignX: 50, alignY: 50, ...keys[0], t, vx: 0, vy: 0 };
+  if (next < 0) {
+    const { alignX, alignY, vx, vy, t: end } = keys.at(-1)!;
+    return { t, alignX: alignX + vx * (t - end), alignY: alignY + vy * (t - end), vx, vy };
+  }
+  const [from, to] = [keys[next - 1]!, keys[next]!];
+  const [x, y, u] = [hermite(from, to, 'alignX'), hermite(from, to, 'alignY'), t - from.t];
+  return { t, alignX: x.place(u), alignY: y.place(u), vx: x.speed(u), vy: y.speed(u) };
+}
+
+export const roundedKey = ({ t, alignX, alignY, vx, vy }: FacePathKey, decimals: number): FacePathKey => ({
+  t: roundTo(t, decimals),
+  alignX: roundTo(alignX, decimals),
+  alignY: roundTo(alignY, decimals),
+  vx: roundTo(vx, decimals),
+  vy: roundTo(vy, decimals),
+});
+
+/** The same curve between two times, with its clock set to 0 at the first. */
+export function pathWithin(path: FacePath, from: number, to: number): FacePath | null {
+  if (path.keys.length === 0) return null;
+  const inner = path.keys.filter(({ t }) => t > from + 1e-6 && t < to - 1e-6);
+  const keys = [keyAt(path, from), ...inner, ...(to > from + 1e-6 ? [keyAt(path, to)] : [])];
+  return {
+    zoom: path.zoom,
+    keys: keys.map((key) => roundedKey({ ...key, t: key.t - from }, 4)),
+    ...(path.ease && { ease: { ...path.ease, at: roundTo(path.ease.at - from, 4) } }),
+  };
+}
+
+/** The centre, as a share of the source, of a window that takes `size` of it. */
+export const windowCentre = (align: number, size: number) => (align / 100) * (1 - size) + size / 2;
+
+/** How far below the straight way from one zoom to the other an ease dips, on a logarithmic scale. */
+const pullOutOf = ({ via, zoom }: FacePathEase, endZoom: number) =>
+  via && via > 0 ? Math.min(0, Math.log(via) - (Math.log(zoom || 1) + Math.log(endZoom)) / 2) : 0;
+
+export function framingAt(path: FacePath, t: number): FaceFraming {
+  const { ease } = path;
+  const endZoom = path.zoom || 1;
+  const key = keyAt(path, t);
+  if (!ease || !(ease.seconds > 0) || t >= ease.at + ease.seconds)
+    return { zoom: endZoom, alignX: key.alignX, alignY: key.alignY };
+  const u = clamp((t - ease.at) / ease.seconds, 0, 1);
+  const share = u * u * (3 - 2 * u);
+  const dip = Math.exp(4 * pullOutOf(ease, endZoom) * share * (1 - share));
+  const zoom = (ease.zoom || 1) ** (1 - share) * endZoom ** share * dip;
+  const place = (axis: Axis) => {
+    const [from, base] = [ease[AXES[axis].centre], ease[AXES[axis].base]];
+    const to = windowCentre(key[axis], Math.min(1, base / endZoom));
+    const size = Math.min(1, base / zoom);
+    return 1 - size < 1e-6 ? 50 : 100 * clamp((from + (to - from) * share - size / 2) / (1 - size), 0, 1);
+  };
+  return { zoom, alignX: place('alignX'), alignY: place('alignY') };
+}
 
 const num = (value: number) => decimalText(roundTo(value, 6));
 /** `t` counted from a moment. */
@@ -43,11 +118,9 @@ export function axisExpr(keys: readonly FacePathKey[], axis: Axis, t0 = 0): stri
       terms.push(`if(lt(t,${num(end)}),0,${num(rise)})`);
       return;
     }
-    // A cubic with these values and speeds at both ends, as nested products.
-    const c2 = (3 * rise - h * (2 * va + vb)) / h ** 2;
-    const c3 = (h * (va + vb) - 2 * rise) / h ** 3;
+    const { c2, c3 } = hermite(from, to, axis);
     const u = since(start);
-    const partial = `${u}*(${num(va)}+${u}*(${num(c2)}+${u}*(${num(c3)})))`;
+    const partial = `${u}*(${num(va)}+${u}*(${num(c2 / 100)}+${u}*(${num(c3 / 100)})))`;
     terms.push(`if(lt(t,${num(start)}),0,if(lt(t,${num(end)}),${partial},${num(rise)}))`);
   });
   const drift = speedOf(last);
@@ -63,8 +136,7 @@ export function easeExprs(path: FacePath | undefined): EaseExpressions | null {
   if (!ease || !(ease.seconds > 0)) return null;
   const z1 = path.zoom || 1;
   const z0 = ease.zoom || 1;
-  const pullOut =
-    ease.via && ease.via > 0 ? Math.min(0, Math.log(ease.via) - (Math.log(z0) + Math.log(z1)) / 2) : 0;
+  const pullOut = pullOutOf(ease, z1);
 
   const u = `((t-${num(ease.at)})/${num(ease.seconds)})`;
   const share = `if(lt(t,${num(ease.at)}),0,if(lt(t,${num(ease.at + ease.seconds)}),${u}*${u}*(3-2*${u}),1))`;

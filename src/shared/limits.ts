@@ -96,3 +96,6 @@ export const FINAL_FRAME_RATE = 30;
 export const DEFAULT_PLAY_RES = { width: 1080, height: 1920 } as const;
 /** Source seconds, whatever the clip's speed: together with the size it bounds how long one waits. */
 export const PREVIEW_MAX_BODY_SECONDS = 28;
+
+/** The cuts that one request about faces takes. */
+export const MAX_FACE_CUTS = 200;

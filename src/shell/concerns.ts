@@ -18,6 +18,7 @@ import { AI_CONCERNS } from './concerns/ai.ts';
 import { buildDownloads } from './concerns/downloads.ts';
 import { buildEditExports } from './concerns/edit-exports.ts';
 import { buildExports } from './concerns/exports.ts';
+import { buildFaces } from './concerns/faces.ts';
 import { buildFeedback } from './concerns/feedback.ts';
 import { buildFinders } from './concerns/finders.ts';
 import { buildFonts } from './concerns/fonts.ts';
@@ -68,6 +69,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   downloads: buildDownloads,
   personMasks: buildPersonMasks,
   finders: buildFinders,
+  faces: buildFaces,
   render: buildRender,
   stage: buildStage,
   exports: buildExports,

@@ -25,6 +25,7 @@ import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import type { WithPersonSegmenter } from '#vision/masks/mask-channels.ts';
 import type { Downloads } from './concerns/downloads.ts';
+import type { FaceFinders } from './concerns/faces.ts';
 import type { Library } from './concerns/library.ts';
 import type { Renderer } from './concerns/render.ts';
 import type { HeldStore } from './stores/held-results.ts';
@@ -64,6 +65,7 @@ export const createCoreSlots = () => ({
   downloads: null as Downloads | null,
   newTextDetector: null as (() => TextDetector) | null,
   withPersonSegmenter: null as WithPersonSegmenter | null,
+  faces: null as FaceFinders | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,
   /** What a film will show, told before it is rendered. */

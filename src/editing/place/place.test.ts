@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Segment } from '#shared/project/project-types.ts';
-import { FACE_RULES } from '#vision/framing/face-framing.ts';
+import { FACE_RULES } from '#vision/framing/face-rules.ts';
 import { movedPlace, snapCornerResize } from './place-drag.ts';
 import { placeLayoutResult, splitAtShots } from './place-layouts.ts';
 import { reframeAfterSourceCrop } from './reframe.ts';

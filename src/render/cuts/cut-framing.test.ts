@@ -19,7 +19,7 @@ const cut = (startSeconds: number, endSeconds: number, more: Partial<PlanSegment
 
 /** Stand-ins that show what they were given: the face's place, and a path that counts source seconds. */
 function rulesFor() {
-  const rules: Required<FaceRules> = {
+  const rules: FaceRules = {
     framingForFace: (face) => face && { zoom: 1.2, alignX: Math.round(face.cx * 100), alignY: 50 },
     withPunchIn: (framings) => framings.map((framing) => framing && { ...framing, zoom: 2 }),
     trackPath: vi.fn(({ from, faceTrack }) => ({

@@ -73,13 +73,10 @@ interface BoxShape {
   targetAspect: number;
 }
 
-/** How faces become crops. Without the rules for paths, a crop that should glide stands still in each cut. */
-export interface FaceRules extends Partial<PathRules> {
+/** How faces become crops. */
+export interface FaceRules {
   framingForFace(face: FaceSummary | null, options: BoxShape & { maxZoom?: number }): FaceFraming | null;
   withPunchIn(framings: (FaceFraming | null)[]): (FaceFraming | null)[];
-}
-
-interface PathRules {
   trackPath(
     track: {
       faceTrack: number[][];
@@ -98,11 +95,9 @@ interface PathRules {
     previousCut: PlanSegment | undefined,
     cut: PlanSegment,
     face: FaceSummary | null,
-    options: BoxShape & { relative: boolean },
+    options: BoxShape,
   ): FaceFraming | null;
 }
-
-const hasPaths = (rules: FaceRules): rules is Required<FaceRules> => rules.trackPath !== undefined;
 
 export interface FaceFramingOptions {
   /** The source as shown; measured only for turned sources. */
@@ -134,8 +129,7 @@ export function computeFaceFramings(
   if (!rules || (faceFollow !== 'track' && faceFollow !== 'punch' && faceFollow !== 'smooth')) {
     return cuts.map(() => null);
   }
-  if (faceFollow === 'smooth' && hasPaths(rules))
-    return smoothFramings(cuts, payload, renderSize, rules, sourceAspect);
+  if (faceFollow === 'smooth') return smoothFramings(cuts, payload, renderSize, rules, sourceAspect);
   const framings = cuts.map((cut) => stillFraming(cut, payload, renderSize, rules));
   return faceFollow === 'punch' ? rules.withPunchIn(framings) : framings;
 }
@@ -156,7 +150,7 @@ function smoothFramings(
   cuts: readonly PlanSegment[],
   payload: FaceChoices,
   renderSize: Size,
-  rules: Required<FaceRules>,
+  rules: FaceRules,
   sourceAspect: number | null | undefined,
 ): (FaceFraming | null)[] {
   const faces = cuts.map((cut) => cleanFaceSummary(cut.face));
@@ -197,9 +191,13 @@ function smoothFramings(
     return { zoom: path.zoom, alignX, alignY, path };
   });
   return framings.map((framing, index) =>
-    rules.easeFromPrevious(framing, framings[index - 1], cuts[index - 1], cuts[index]!, faces[index]!, {
-      ...boxOf(cuts[index]!.layout ?? payload.layout, renderSize),
-      relative: true,
-    }),
+    rules.easeFromPrevious(
+      framing,
+      framings[index - 1],
+      cuts[index - 1],
+      cuts[index]!,
+      faces[index]!,
+      boxOf(cuts[index]!.layout ?? payload.layout, renderSize),
+    ),
   );
 }

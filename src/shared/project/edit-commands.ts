@@ -66,6 +66,8 @@ interface SourceRange {
 interface Commands {
   // The project
   'set-source': { source: ProjectSource };
+  /** Dropped when the project has another source by now. */
+  'set-source-upright': { sourcePath: string; upright: NonNullable<ProjectSource['upright']> };
   /** `entries`: corrections to make in the new words on the way in. */
   'set-transcript': { transcript: Transcript; entries?: { from: string; to: string }[] };
   'set-recommendations': { session: RecommendSession };

@@ -135,7 +135,7 @@ function byTimeAndPerson(personColumn: number): (one: number[], other: number[])
 }
 
 /** The rows and gaps of each person, handled alone and mixed again. */
-function eachPerson(handle: (person: number) => Track): Track {
+export function eachPerson(handle: (person: number) => Track): Track {
   const tracks = PEOPLE.map(handle);
   return {
     rows: tracks.flatMap((track) => track.rows).sort(byTimeAndPerson(4)),
@@ -145,7 +145,7 @@ function eachPerson(handle: (person: number) => Track): Track {
   };
 }
 
-function trackOfPerson(tracks: SegmentTracks, person: number): Track {
+export function trackOfPerson(tracks: SegmentTracks, person: number): Track {
   return {
     rows: (tracks.faceTrackPeople ?? []).filter((row) => row[4] === person),
     gaps: (tracks.faceTrackPeopleGaps ?? []).filter((gap) => gap[2] === person),

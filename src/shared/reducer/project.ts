@@ -17,6 +17,7 @@ import type { Reducers } from './steps.ts';
 
 type ProjectCommand =
   | 'set-source'
+  | 'set-source-upright'
   | 'set-transcript'
   | 'set-recommendations'
   | 'set-word-text'
@@ -53,6 +54,13 @@ export const projectReducers: Reducers<ProjectCommand> = {
   'set-source': (project, { source }) => {
     const clean = cleanSource(source);
     return clean ? { ...project, source: clean } : project;
+  },
+
+  'set-source-upright': (project, { sourcePath, upright }) => {
+    const { source } = project;
+    return source?.path === sourcePath && asRecord(upright) && !same(source.upright, upright)
+      ? { ...project, source: { ...source, upright } }
+      : project;
   },
 
   'set-transcript': (project, { transcript, entries }) => {

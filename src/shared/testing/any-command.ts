@@ -75,6 +75,10 @@ const fields: Fields = {
       playbackUrl: constant(''),
     }),
   }),
+  'set-source-upright': record({
+    sourcePath: constantFrom('/sea.mp4', '/other.mp4'),
+    upright: constantFrom({ total: 0 }, { total: 6, dismissed: true }),
+  }),
   'set-transcript': record({
     transcript: list(constantFrom(...SENTENCES)).map((more) => transcriptOf(...SENTENCES, ...more)),
     entries: list(record({ from: text, to: text })),

@@ -24,7 +24,7 @@ import { rendererVersion } from '#render/stills/renderer-version.ts';
 import { createThumbnails, type Thumbnails } from '#render/stills/thumbnail.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { createAssWriter, type WriteAssSubtitles } from '#subtitles/document/write-ass.ts';
-import { FACE_RULES } from '#vision/framing/face-framing.ts';
+import { FACE_RULES } from '#vision/framing/face-rules.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { maskStoreOf } from './person-masks.ts';

@@ -1,7 +1,6 @@
 /** How a face becomes a crop. A cut stores its face, never the crop, so that it is framed anew for every layout. */
 
 import { DEFAULT_SOURCE_ASPECT, sourceWindowRect } from '#geometry/render-geometry.ts';
-import type { FaceRules } from '#render/cuts/cut-framing.ts';
 import { clamp, positiveOr, roundTo } from '#shared/numbers.ts';
 import { type FaceSummary, MAX_VIDEO_ZOOM } from '#shared/project/project-types.ts';
 import type { FaceFraming } from '#shared/render/render-types.ts';
@@ -9,15 +8,21 @@ import type { FaceFraming } from '#shared/render/render-types.ts';
 /** `face`: the share of the window's height that a face shall take. `medium`: what a medium shot keeps of the zoom. */
 const FILL = { face: 0.18, maxZoom: 1.8, medium: 0.3 };
 const FIT = { face: 0.25, maxZoom: 2.1, medium: 0.5 };
-const FACE_Y_IN_WINDOW = 0.4;
+export const FACE_Y_IN_WINDOW = 0.4;
 /** How far a face stands off the middle, away from where it looks. */
 const LEAD_ROOM = 0.1;
 const PUNCH_IN = 1.15;
 
-/** The align in whole percent that puts a point of the source at a place in a window of this size. */
-export function alignPercent(point: number, size: number, place = 0.5): number {
-  return 1 - size > 1e-6 ? Math.round(clamp((point - place * size) / (1 - size), 0, 1) * 100) : 50;
+/** Where across its window a face stands. */
+export const lookAt = (look = 0) => 0.5 - LEAD_ROOM * look;
+
+/** The align that puts a point of the source at a place in a window of this size. */
+export function exactAlign(point: number, size: number, place: number): number {
+  return 1 - size > 1e-6 ? clamp((point - place * size) / (1 - size), 0, 1) * 100 : 50;
 }
+
+export const alignPercent = (point: number, size: number, place = 0.5) =>
+  Math.round(exactAlign(point, size, place));
 
 export interface FaceWindow {
   /** Without one the window has the shape of the source. */
@@ -32,30 +37,43 @@ export function framingAround(face: FaceSummary, { targetAspect, zoomFor }: Face
   const zoom = zoomFor(h);
   return {
     zoom: roundTo(zoom, 2),
-    alignX: alignPercent(face.cx, w / zoom, 0.5 - LEAD_ROOM * (face.look ?? 0)),
+    alignX: alignPercent(face.cx, w / zoom, lookAt(face.look)),
     alignY: alignPercent(face.cy, h / zoom, FACE_Y_IN_WINDOW),
   };
 }
 
-export const FACE_RULES: FaceRules = {
-  framingForFace(face, { fill, targetAspect, maxZoom = FIT.maxZoom }) {
-    if (!face || !(face.h > 0)) return null;
-    const rule = fill ? FILL : { ...FIT, maxZoom: clamp(maxZoom, 1, MAX_VIDEO_ZOOM) };
-    return framingAround(face, {
-      targetAspect: fill ? targetAspect : undefined,
-      zoomFor(widest) {
-        const zoom = clamp((rule.face * widest) / face.h, 1, rule.maxZoom);
-        return face.shot === 'medium' ? 1 + (zoom - 1) * rule.medium : zoom;
-      },
-    });
-  },
+/** The box that a layout gives the source. One that isn't filled shows the source in its own shape. */
+export interface FaceBoxShape {
+  fill: boolean;
+  targetAspect: number;
+  /** Of a box that isn't filled. */
+  maxZoom?: number;
+}
 
-  /** Every second framed cut comes closer: the same size on both sides of a cut reads as a jump. */
-  withPunchIn(framings) {
-    let framed = 0;
-    return framings.map((framing) => {
-      if (!framing || framed++ % 2 === 0) return framing;
-      return { ...framing, zoom: roundTo(Math.min(FIT.maxZoom, framing.zoom * PUNCH_IN), 2) };
-    });
-  },
-};
+export function framingForFace(
+  face: FaceSummary | null,
+  { fill, targetAspect, maxZoom = FIT.maxZoom }: FaceBoxShape,
+): FaceFraming | null {
+  if (!face || !(face.h > 0)) return null;
+  const rule = fill ? FILL : { ...FIT, maxZoom: clamp(maxZoom, 1, MAX_VIDEO_ZOOM) };
+  return framingAround(face, {
+    targetAspect: fill ? targetAspect : undefined,
+    zoomFor(widest) {
+      const zoom = clamp((rule.face * widest) / face.h, 1, rule.maxZoom);
+      return face.shot === 'medium' ? 1 + (zoom - 1) * rule.medium : zoom;
+    },
+  });
+}
+
+/** The share of the source that the window takes at zoom 1. */
+export const widestWindow = ({ fill, targetAspect }: FaceBoxShape, sourceAspect: number) =>
+  sourceWindowRect({}, { sourceAspect, targetAspect: fill ? targetAspect : undefined });
+
+/** Every second framed cut comes closer: the same size on both sides of a cut reads as a jump. */
+export function withPunchIn(framings: (FaceFraming | null)[]): (FaceFraming | null)[] {
+  let framed = 0;
+  return framings.map((framing) => {
+    if (!framing || framed++ % 2 === 0) return framing;
+    return { ...framing, zoom: roundTo(Math.min(FIT.maxZoom, framing.zoom * PUNCH_IN), 2) };
+  });
+}

@@ -30,6 +30,7 @@ export const feature: Feature = {
       view: async () => (await import('./brand-section.tsx')).BrandSection,
     },
     { id: 'turn', tab: 'clip', order: 500, view: async () => (await film()).TurnSection },
+    { id: 'turn-in-frame', tab: 'layout', order: 500, view: async () => (await film()).TurnSection },
     { id: 'film', tab: 'clip', order: 600, view: async () => (await film()).FilmSection },
   ],
   controls: [

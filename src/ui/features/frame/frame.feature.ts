@@ -13,6 +13,14 @@ export const feature: Feature = {
       view: async () => (await import('./frame-panel.tsx')).VideoPlacePanel,
     },
   ],
+  parts: [
+    {
+      id: 'upright',
+      slot: 'under-stage',
+      order: 50,
+      view: async () => (await import('./faces/upright-notice.tsx')).UprightNotice,
+    },
+  ],
   painters: [
     {
       id: 'person-blur',

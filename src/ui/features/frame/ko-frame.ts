@@ -109,8 +109,11 @@ export const FACE_TEXTS = {
   pair: '위아래에 놓을 두 사람',
   person: (place: number) => `${place}번째 사람`,
   running: '얼굴을 찾는 중',
+  progress: (ratio: number | null) => (ratio === null ? '찾는 중' : `찾는 중 ${percent(ratio)}`),
   stop: '그만',
-  off: '이 버전에서는 얼굴을 찾을 수 없어요',
+  talkAnyway: '그래도 두 화면으로',
+  noModel: '얼굴 찾기에 필요한 파일을 받지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
+  partial: '일부 컷은 끝까지 살펴보지 못했어요. 다시 누르면 이어서 찾아요',
   unsupported: '지원 안 됨',
   notFound: '못 찾음',
   noFace: '얼굴 없음',
@@ -121,6 +124,13 @@ export const FACE_TEXTS = {
   otherCamera: '그 사람이 없는 컷에서는 가장 큰 얼굴을 따라가요',
   oneMore: '한 사람을 더 골라 주세요',
   split: (count: number) => `장면이 바뀌는 ${count}곳에서 컷을 나눴어요`,
+} as const;
+
+export const UPRIGHT_TEXTS = {
+  offer: (turn: number) =>
+    turn === 180 ? '영상이 거꾸로 찍힌 것 같아요' : '영상이 옆으로 누워 있는 것 같아요',
+  turn: '바로 세우기',
+  turned: '영상을 바로 세웠어요',
 } as const;
 
 export const BARS_TEXTS = {

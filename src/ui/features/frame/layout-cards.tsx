@@ -20,7 +20,8 @@ function framingPayload(design: Design, shown?: Segment): RenderPayload | null {
   const { project, clip } = editor.get();
   const cut = shown ?? clip?.segments[0];
   if (!clip || !cut) return null;
-  const segments = [{ ...cut, layout: shown?.layout, id: 'cut', captions: [] }];
+  // Without its track a crop that glides stands at the face's usual place.
+  const segments = [{ ...cut, layout: shown?.layout, id: 'cut', captions: [], faceTrack: undefined }];
   return buildPayload({ ...project, clips: [{ ...clip, design, segments }] }, clip.id);
 }
 

@@ -4,7 +4,6 @@ import { useEffect, useState } from 'react';
 import { stageAvoidBoxes } from '#editing/layers/comment-layers.ts';
 import {
   anchorCutIndex,
-  faceInOutput,
   type NameCard,
   nameTagLayers,
   type PersonCandidate,
@@ -22,8 +21,7 @@ import shared from '#ui/features/elements/elements.module.css';
 import { showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { panelView } from '#ui/features/elements/panel-view.ts';
 import { stageDocument } from '#ui/features/elements/stage-facts.ts';
-import { sceneOf } from '#ui/features/frame/layout-cards.tsx';
-import { shownSize, turnedRect } from '#ui/features/stage/live-stage.ts';
+import { faceOnFrame } from '#ui/features/frame/faces/face-on-frame.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import type { PersonSpot } from '#vision/requests.ts';
@@ -53,25 +51,16 @@ function usePeople(clip: Clip): PersonSpot[] {
   return people;
 }
 
-/** Where the film shows a person's face in their cut. Faces are stored as the source is, before turn and mirror. */
-function shownFace(clip: Clip, { face, segmentIndex }: PersonCandidate) {
-  const { source } = editor.get().project;
-  const scene = source && sceneOf(clip.design, source, 1080, clip.segments[segmentIndex]);
-  if (!scene) return null;
-  const { plan, natural, turn, mirrored } = scene;
-  const shown = shownSize(natural, turn);
-  const { x, y } = turnedRect({ x: face.cx, y: face.cy, w: 0, h: 0 }, turn, { width: 1, height: 1 });
-  const turned = { cx: mirrored ? 1 - x : x, cy: y, h: (face.h * natural.height) / shown.height };
-  return faceInOutput(turned, plan, shown, plan.frame);
-}
-
 type Row = NameCard & { person?: PersonCandidate<Partial<PersonSpot> & PersonCandidate['face']> };
 
 function addTags(rows: readonly Row[], look: string, theme: string): void {
   const clip = editor.get().clip!;
   const canvas = geometryFor(clip.design.aspect).renderSize;
   const { layers, cut } = nameTagLayers({
-    cards: rows.map((row) => ({ ...row, face: row.person && shownFace(clip, row.person) })),
+    cards: rows.map((row) => ({
+      ...row,
+      face: row.person && faceOnFrame(clip, clip.segments[row.person.segmentIndex], row.person.face),
+    })),
     look,
     theme,
     canvas,

@@ -212,13 +212,26 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     pace: head.get().playing ? player.element().playbackRate : undefined,
   });
 
-  const sceneAt = (index: number, picture: Picture): StageScene | null => {
+  /** The last scene of a crop that glides: a stage that stands still keeps showing the very same. */
+  let glided: { of: StageScene; seconds: SourceSeconds; scene: StageScene } | undefined;
+
+  const sceneAt = (index: number, picture: Picture, time: SourceSeconds): StageScene | null => {
     const { payload, map } = documents.get();
     if (!payload || !map?.spans[index]) return null;
     const otherCamera = picture instanceof HTMLVideoElement && picture.src !== player.element().src;
     const place = 2 * index + Number(otherCamera);
     scenes[place] ??= stageSceneAt(payload, map, index, sizeOf(picture), canvas, otherCamera);
-    return scenes[place];
+    const of = scenes[place];
+    if (!of.faceFraming?.path) return of;
+    const span = map.spans[index];
+    const seconds = startOfFrame(span, time) - span.sourceStart;
+    if (glided?.of !== of || glided.seconds !== seconds)
+      glided = {
+        of,
+        seconds,
+        scene: stageSceneAt(payload, map, index, of.natural, canvas, otherCamera, seconds),
+      };
+    return glided.scene;
   };
 
   /** Draws a picture of the source as its cut frames it. Null when the clip has no such cut. */
@@ -229,7 +242,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     sourceSeconds: SourceSeconds,
   ): PaintedMoment | null => {
     const { payload, map, captions } = documents.get();
-    const scene = sceneAt(spanIndex, picture);
+    const scene = sceneAt(spanIndex, picture, sourceSeconds);
     if (!payload || !map || !scene) return null;
     const joinedSeconds = filmSecond(map.spans[spanIndex]!, sourceSeconds);
     const { playing } = head.get();
@@ -275,7 +288,9 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     }
     guests.paint(target, moment);
     guests.paintOnTop(options.top, canvas, moment);
-    if (moment.scene !== view.get().scene) view.set({ scene: moment.scene });
+    // What listens is drawn by React, and so must not hear of every frame of a glide.
+    const scene = moment.playing && moment.scene === glided?.scene ? glided.of : moment.scene;
+    if (scene !== view.get().scene) view.set({ scene });
   };
 
   const drawTexts = (index: number) => {

@@ -6,6 +6,7 @@ import { bodyFadeOut } from '#audio/audio-graph.ts';
 import type { VideoBoxOptions } from '#audio/audio-wave.ts';
 import type { TransitionCut } from '#editing/cuts/cut-transitions.ts';
 import type { Box } from '#geometry/crop-framing.ts';
+import { framingAt } from '#geometry/face-path.ts';
 import {
   alignRatio,
   backgroundBlurSigma,
@@ -27,6 +28,7 @@ import {
 } from '#geometry/render-geometry.ts';
 import { cleanVideoPlace, layoutBox, placeApplies, placedBox } from '#geometry/video-place.ts';
 import { borderRgb, videoCardFor, videoCardGeometry } from '#layers/card/video-card.ts';
+import { faceFramingAt } from '#render/cameras/angle-framing.ts';
 import { resolveIntroCover } from '#render/cover-rules.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE, TITLE_TRANSITION_SECONDS } from '#shared/limits.ts';
@@ -392,7 +394,10 @@ export interface StageScene {
   natural: Size;
 }
 
-/** `natural` is the size of the stored picture, `frame` that of the stage. */
+/**
+ * `natural` is the size of the stored picture, `frame` that of the stage. Without `secondsIntoSpan` a crop that glides
+ * stands where it starts, and its framing tells its path.
+ */
 export function stageSceneAt(
   payload: RenderPayload,
   map: StageTimeMap,
@@ -400,6 +405,7 @@ export function stageSceneAt(
   natural: Size,
   frame: Size,
   otherCamera = false,
+  secondsIntoSpan?: SourceSeconds,
 ): StageScene {
   const cutId = parentSegmentId(map.ids[spanIndex] ?? undefined);
   const cut: Partial<RenderCut> = payload.candidate?.segments?.find(({ id }) => id === cutId) ?? {};
@@ -408,8 +414,9 @@ export function stageSceneAt(
   const shown = shownSize(natural, turn);
   const { layout } = normalizeSegmentLayout(payload.layout, cut.layout);
   const design = otherCamera ? { ...payload, sourceCrop: undefined } : payload;
+  const ofSpan = (!otherCamera && cutFramings(payload, map, filmSize(payload), natural)[spanIndex]) || null;
   const faceFraming =
-    (!otherCamera && cutFramings(payload, map, filmSize(payload), natural)[spanIndex]) || null;
+    secondsIntoSpan === undefined ? ofSpan : faceFramingAt(ofSpan, secondsIntoSpan, framingAt);
   const plan = liveStagePlan(stageDesignFor(design, mirrored, turn), shown, frame, {
     layout: layout ?? payload.layout,
     faceFraming,

@@ -8,6 +8,7 @@ import { STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/k
 import { isTitleShown, titleSpotOf } from '#ui/features/looks/title-looks.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { bestTitlePlace, measureTitlePlaceOptions } from './auto-title-place.ts';
+import { faceRects } from './face-rects.ts';
 import styles from './title.module.css';
 
 /** It is shown for as long as the title stands where it says. */
@@ -28,16 +29,18 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
     if (!clip || !payload) return;
     setBusy(true);
     setNote(null);
+    const finding = faceRects(project, clip);
     const options = await measureTitlePlaceOptions(
       payload,
       async (asked) => (await qxDesktop!.shorts.stage.captions(asked)).textRects,
     ).catch(() => null);
+    const faces = await finding;
     setBusy(false);
     // What the user did meanwhile wins.
     if (editor.get().clip !== clip) return;
     if (!options)
       return setNote({ clipId: clip.id, preset: title.positionPreset, text: TITLE_TEXTS.autoFailed });
-    const { preset, captionOffsetY } = bestTitlePlace(options);
+    const { preset, captionOffsetY } = bestTitlePlace(options, faces);
     setNote({ clipId: clip.id, preset, text: TITLE_TEXTS.autoPicked(TITLE_SPOT_NAMES[titleSpotOf(preset)]) });
     editor.dispatchAll([
       titleCommand({ positionPreset: preset, offsetY: null }),

@@ -49,9 +49,14 @@ function sharedArea(one: TextRect, other: TextRect | null): number {
   return Math.max(0, across) * Math.max(0, down);
 }
 
-/** The first of those that hide least. */
-export function bestTitlePlace(options: readonly TitlePlaceOption[], face = USUAL_FACE): TitlePlaceOption {
+/** The first of those that hide least. `faces`: where each cut shows its face. */
+export function bestTitlePlace(
+  options: readonly TitlePlaceOption[],
+  faces: readonly TextRect[] = [],
+): TitlePlaceOption {
+  const seen = faces.length > 0 ? faces : [USUAL_FACE];
   const hidden = ({ title, captions }: TitlePlaceOption) =>
-    CAPTION_WEIGHT * sharedArea(title, captions) + sharedArea(title, face);
+    CAPTION_WEIGHT * sharedArea(title, captions) +
+    seen.reduce((sum, face) => sum + sharedArea(title, face) / seen.length, 0);
   return options.reduce((best, option) => (hidden(option) < hidden(best) ? option : best));
 }

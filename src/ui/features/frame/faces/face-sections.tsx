@@ -11,36 +11,30 @@ import type { PersonSpot } from '#vision/requests.ts';
 import { choicesOf, Hint } from '../controls.tsx';
 import styles from '../frame.module.css';
 import { BARS_TEXTS, FACE_TEXTS } from '../ko-frame.ts';
-import { useOffered } from '../use-place.ts';
-import { createPlaceActions } from './place-actions.ts';
+import { createPlaceActions, showsSeveral } from './place-actions.ts';
 
 const actions = createPlaceActions(editor, () => qxDesktop!.shorts);
 
 export function FaceFollow() {
   const { faceFollow = 'off' } = useDesign();
-  const isOffered = useOffered('faces');
   const { busy, ratio } = useStore(actions, (state) => state);
-  const off = (!isOffered && FACE_TEXTS.off) || (busy !== null && FACE_TEXTS.running);
+  const off = busy !== null && FACE_TEXTS.running;
   return (
-    <PanelSection title={FACE_TEXTS.title}>
+    <PanelSection title={FACE_TEXTS.title} aside={busy === 'faces' && FACE_TEXTS.progress(ratio)}>
       <Segmented
         label={FACE_TEXTS.title}
         value={faceFollow}
-        choices={choicesOf(FACE_TEXTS.modes, (mode) => mode !== 'off' && !isOffered)}
+        choices={choicesOf(FACE_TEXTS.modes)}
         disabled={busy !== null}
         onChange={actions.setFaceFollow}
       />
-      {isOffered ? (
-        <div className={styles.chips}>
-          {(['speaker', 'talk'] as const).map((kind) => (
-            <Button key={kind} off={off} onClick={() => actions.runLayout(kind)}>
-              {FACE_TEXTS[kind]}
-            </Button>
-          ))}
-        </div>
-      ) : (
-        <Hint>{FACE_TEXTS.off}</Hint>
-      )}
+      <div className={styles.chips}>
+        {(['speaker', 'talk'] as const).map((kind) => (
+          <Button key={kind} off={off} onClick={() => actions.runLayout(kind)}>
+            {FACE_TEXTS[kind]}
+          </Button>
+        ))}
+      </div>
       {busy === 'faces' && (
         <div className={styles.running}>
           <ProgressBar percent={ratio === null ? null : 100 * ratio} label={FACE_TEXTS.running} />
@@ -51,14 +45,15 @@ export function FaceFollow() {
           )}
         </div>
       )}
-      {isOffered && busy === null && <People />}
+      {busy === null && <People />}
     </PanelSection>
   );
 }
 
 function People() {
   const clipId = useEditor(({ clip }) => clip?.id);
-  const hasSeveral = useEditor(({ clip }) => clip?.segments.some((cut) => cut.faceTrackPeople?.length));
+  const manyIn = useStore(actions, (state) => state.manyIn);
+  const hasSeveral = useEditor(({ clip }) => clip && showsSeveral(clip, manyIn));
   const followed = useEditor(({ clip }) => clip?.segments.find((cut) => cut.followPick)?.followPick);
   const found = useStore(actions, (state) => state.found);
   useEffect(() => {

@@ -9,6 +9,7 @@ const { sourceStart, sourceEnd } = sampleProject.clips[0]!.segments[0]!;
 const TRACKED = {
   ok: true,
   cancelled: false,
+  many: true,
   faces: { a: faceAt(0.3) },
   people: [faceAt(0.25), faceAt(0.75)],
   tracks: {
@@ -49,6 +50,8 @@ test.each([
   ['track', new Error('gone'), '못 찾음'],
   ['punch', { ok: true, faces: { a: null } }, '얼굴 없음'],
   ['smooth', { ok: false, reason: 'busy' }, FACE_TEXTS.busy],
+  ['smooth', { ok: false, reason: 'no-model' }, FACE_TEXTS.noModel],
+  ['smooth', { ...TRACKED, faces: { a: null } }, '얼굴 없음'],
   ['smooth', { ...TRACKED, cancelled: true }, FACE_TEXTS.stopped],
 ] as const)('%s is not switched on after %j', async (mode, answer, note) => {
   const { editor, actions } = open(answer);
@@ -83,4 +86,45 @@ test('two frames that were set by themselves are the same again when the bars co
   expect(frames()).not.toEqual(first);
   actions.keepSourceBars();
   expect(editor.get().clip!.design).toMatchObject({ dualFrame: first, keepSourceBars: true });
+});
+
+test('two who are never seen together get their frames only when the user insists', async () => {
+  const { editor, actions } = open({ ...TRACKED, many: false });
+  await actions.runLayout('talk');
+  expect(editor.get().clip!.design.dualFrame).toBeUndefined();
+  editor.get().notice!.action!.onClick();
+  expect(editor.get().clip!.design.dualFrame).toBeDefined();
+});
+
+test('each piece of a cut that was split at a shot gets the face of its own camera', async () => {
+  const faceTrack = [
+    [sourceStart, 0.3, 0.4, 0.2],
+    [sourceStart + 0.75, 0.3, 0.4, 0.2],
+    [sourceStart + 1, 0.8, 0.4, 0.3],
+    [sourceEnd - 0.01, 0.8, 0.4, 0.3],
+  ];
+  const { editor, actions } = open({ ...TRACKED, tracks: { a: { ...TRACKED.tracks.a, faceTrack } } });
+  await actions.setFaceFollow('smooth');
+  expect(
+    editor
+      .get()
+      .clip!.segments.slice(0, 2)
+      .map(({ face }) => face?.cx),
+  ).toEqual([0.3, 0.8]);
+});
+
+test('a clip of very many cuts is asked for in several requests, and is still one undo step', async () => {
+  const clip = sampleProject.clips[0]!;
+  const segments = Array.from({ length: 450 }, (_, index) => ({ ...clip.segments[0]!, id: `cut${index}` }));
+  const project = { ...sampleProject, clips: [{ ...clip, segments }] };
+  const editor = createEditor();
+  editor.open(project);
+  const analyze = async (request: { segments: { id: string }[] }) => ({
+    ok: true,
+    faces: Object.fromEntries(request.segments.slice(0, 200).map(({ id }) => [id, faceAt(0.3)])),
+  });
+  await createPlaceActions(editor, () => ({ faces: { analyze } }) as never).setFaceFollow('track');
+  expect(editor.get().clip!.segments.every((cut) => cut.face)).toBe(true);
+  editor.undo();
+  expect(editor.get().project).toBe(project);
 });

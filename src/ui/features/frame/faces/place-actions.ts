@@ -1,10 +1,12 @@
 // What the tab has the core look for in the picture, and the edits that follow. Each action is one undo step, and an
 // answer that comes for another clip or source is dropped.
 import type { QxDesktop } from '#bridge/contract.ts';
+import { PLACE_NOTES } from '#editing/place/ko-place.ts';
 import { type PlaceFindings, placeLayoutResult, splitAtShots } from '#editing/place/place-layouts.ts';
 import { reframeAfterSourceCrop } from '#editing/place/reframe.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import { trackOfPerson, trackValueAt } from '#shared/project/face-rows.ts';
 import { same } from '#shared/project/fields.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
@@ -19,6 +21,7 @@ import type { Editor } from '#ui/editor/editor-store.ts';
 import { createStore } from '#ui/kit/store.ts';
 import type { PersonSpot, TrackWishes } from '#vision/requests.ts';
 import { BARS_TEXTS, FACE_TEXTS } from '../ko-frame.ts';
+import { faceFailureText, facesOfPieces, inBatches, trackCommands } from './face-answers.ts';
 
 type Finders = Pick<QxDesktop['shorts'], 'faces' | 'source'>;
 export type FollowMode = NonNullable<Design['faceFollow']> | 'off';
@@ -27,8 +30,23 @@ interface PlaceState {
   busy: 'faces' | 'bars' | null;
   /** Of a face run, from 0 to 1. */
   ratio: number | null;
+  /** The clip in which several faces were last seen at once, be they a pair or not. */
+  manyIn?: string;
   /** The people of a clip's longest cut, and those of them that are chosen for two frames. */
   found: { clipId: string; cutKey: string; people: PersonSpot[]; pair: PersonSpot[] } | null;
+}
+
+type FoundPeople = Pick<PlaceFindings, 'anyFace' | 'people'>;
+
+export const showsSeveral = ({ id, segments }: Clip, manyIn?: string) =>
+  segments.some((cut) => id === manyIn || cut.faceTrackPeople?.length);
+
+/** Both are in sight at the cut's middle. */
+function showsBoth(cut: Segment): boolean {
+  const middle = (cut.sourceStart + cut.sourceEnd) / 2;
+  return [0, 1]
+    .map((person) => trackOfPerson(cut, person))
+    .every(({ rows, gaps }) => trackValueAt(rows, middle, gaps));
 }
 
 const seedOf = ({ cx, cy, h }: PersonSeed): PersonSeed => ({ cx, cy, h });
@@ -38,9 +56,10 @@ const asked = (cuts: readonly Segment[]) =>
 export function createPlaceActions(editor: Editor, finders: () => Finders) {
   const store = createStore<PlaceState>({ busy: null, ratio: null, found: null });
   /** The last two frames that were set by themselves, with what they were made from. */
-  let autoLayout:
-    | (Pick<PlaceFindings, 'anyFace' | 'people'> & { clipId: string; dualFrame: unknown })
-    | null = null;
+  let autoLayout: (FoundPeople & { clipId: string; dualFrame: unknown }) | null = null;
+
+  /** The core takes one request about faces at a time, and nobody sees this one run. */
+  let lookingForPeople: Promise<unknown> = Promise.resolve();
 
   const openClip = () => editor.get().clip!;
   const setDesign = (design: Patch<Design>): EditCommand => ({
@@ -76,41 +95,46 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
   async function trackFaces(cuts: readonly Segment[], wishes: TrackWishes) {
     const { id: clipId, design } = openClip();
     const source = sourceNow();
+    let batch = { before: 0, share: 1 };
     const unfollow = finders().faces.onProgress(({ projectId, ratio }) => {
-      if (projectId === source.projectId) store.set({ ratio });
+      if (projectId === source.projectId) store.set({ ratio: batch.before + ratio * batch.share });
     });
-    const request = { ...source, ...wishes, segments: asked(cuts), rotate: design.rotate };
-    const answer = await ask('faces', () => finders().faces.track(request));
+    const answer = await ask('faces', () =>
+      inBatches(asked(cuts), async (segments, before) => {
+        await lookingForPeople;
+        batch = { before, share: segments.length / cuts.length };
+        store.set({ ratio: before });
+        return finders().faces.track({ ...source, ...wishes, segments, rotate: design.rotate });
+      }),
+    );
     unfollow();
-    if (answer && !answer.ok) editor.say(answer.reason === 'busy' ? FACE_TEXTS.busy : FACE_TEXTS.failed);
+    if (answer && !answer.ok) editor.say(faceFailureText(answer.reason, FACE_TEXTS.failed));
     if (!answer?.ok) return null;
 
-    const commands: EditCommand[] = [{ type: 'set-segment-faces', clipId, faces: answer.faces }];
-    for (const [segmentId, track] of Object.entries(answer.tracks)) {
-      commands.push({
-        type: 'set-segment-track',
-        clipId,
-        segmentId,
-        faceTrack: track.faceTrack,
-        faceTrackGaps: track.faceTrackGaps,
-        faceTrackPeople: track.faceTrackPeople ?? undefined,
-        faceTrackPeopleGaps: track.faceTrackPeopleGaps ?? undefined,
-        shots: track.shots,
-        range: track.range,
-      });
-    }
-    if (!answer.cancelled) return { ...answer, commands };
+    const commands = trackCommands(clipId, answer);
+    if (answer.many) store.set({ manyIn: clipId });
+    if (!answer.cancelled)
+      return { ...answer, commands, note: answer.partial ? FACE_TEXTS.partial : undefined };
     apply(commands, FACE_TEXTS.stopped);
     return null;
   }
 
-  function applyFollowDesign(before: readonly EditCommand[], design: Patch<Design>, note?: string): void {
-    const { project } = editor.get();
-    const tracked = before.reduce(applyCommand, project).clips.find(({ id }) => id === openClip().id)!;
-    const splits = design.faceFollow === 'smooth' ? splitAtShots(tracked, newId) : [];
+  /** The open clip as these commands would leave it. */
+  const clipAfter = (commands: readonly EditCommand[]) =>
+    commands.reduce(applyCommand, editor.get().project).clips.find(({ id }) => id === openClip().id)!;
+
+  /** `warning` is told whatever else there is to tell. */
+  function applyFollowDesign(
+    before: readonly EditCommand[],
+    design: Patch<Design>,
+    note?: string,
+    warning?: string,
+  ): void {
+    const splits = design.faceFollow === 'smooth' ? splitAtShots(clipAfter(before), newId) : [];
+    const faces = splits.length > 0 ? [facesOfPieces(clipAfter([...before, ...splits]), splits)] : [];
     apply(
-      [...before, ...splits, setDesign(design)],
-      splits.length > 0 ? FACE_TEXTS.split(splits.length) : note,
+      [...before, ...splits, ...faces, setDesign(design)],
+      warning ?? (splits.length > 0 ? FACE_TEXTS.split(splits.length) : note),
     );
   }
 
@@ -118,8 +142,12 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     const { segments } = openClip();
     const untracked = segments.filter((cut) => !cut.faceTrack);
     const follow = segments.find((cut) => cut.followPick)?.followPick;
-    const run = untracked.length > 0 ? await trackFaces(untracked, { follow }) : { commands: [] };
-    if (run) applyFollowDesign(run.commands, { faceFollow: 'smooth' });
+    const run =
+      untracked.length > 0 ? await trackFaces(untracked, { follow }) : { commands: [], note: undefined };
+    if (!run) return;
+    if (clipAfter(run.commands).segments.some((cut) => cut.face))
+      applyFollowDesign(run.commands, { faceFollow: 'smooth' }, undefined, run.note);
+    else editor.say(run.note ?? FACE_TEXTS.noFace);
   }
 
   async function setFaceFollow(mode: FollowMode): Promise<void> {
@@ -129,46 +157,74 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     const follows = setDesign({ faceFollow: mode === 'off' ? null : mode });
     if (faceless.length === 0) return apply([follows]);
 
-    const request = { ...sourceNow(), segments: asked(faceless), rotate: design.rotate };
-    const answer = await ask('faces', () => finders().faces.analyze(request));
+    const source = sourceNow();
+    const answer = await ask('faces', () =>
+      inBatches(asked(faceless), async (batch) => {
+        await lookingForPeople;
+        return finders().faces.analyze({ ...source, segments: batch, rotate: design.rotate });
+      }),
+    );
     if (!answer) return;
-    if (!answer.ok)
-      return editor.say(answer.reason === 'unsupported' ? FACE_TEXTS.unsupported : FACE_TEXTS.notFound);
+    if (!answer.ok) return editor.say(faceFailureText(answer.reason, FACE_TEXTS.notFound));
     const found: EditCommand = { type: 'set-segment-faces', clipId, faces: answer.faces };
     const hasNone = faceless.length === segments.length && !Object.values(answer.faces).some(Boolean);
     if (hasNone) apply([found], FACE_TEXTS.noFace);
-    else apply([found, follows]);
+    else
+      apply(
+        [found, follows],
+        faceless.every(({ id }) => id in answer.faces) ? undefined : FACE_TEXTS.partial,
+      );
   }
 
-  async function runLayout(kind: 'speaker' | 'talk', pair?: PersonSeed[]): Promise<void> {
-    const run = await trackFaces(openClip().segments, { pair });
-    if (!run) return;
+  function applyLayout(
+    kind: 'speaker' | 'talk',
+    found: FoundPeople,
+    before: readonly EditCommand[] = [],
+    warning?: string,
+  ) {
     const clip = openClip();
-    const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
     const { design, note } = placeLayoutResult(kind, {
       ...found,
       ...shapeOf(clip),
       crop: clip.design.sourceCrop,
     });
-    applyFollowDesign(run.commands, design, note);
+    applyFollowDesign(before, design, note, warning);
     autoLayout = design.dualFrame
       ? { ...found, clipId: clip.id, dualFrame: openClip().design.dualFrame }
       : null;
   }
 
-  /** Once some cut has shown several persons. */
+  async function runLayout(kind: 'speaker' | 'talk', pair?: PersonSeed[]): Promise<void> {
+    const { id: clipId, segments } = openClip();
+    const follow = segments.find((cut) => cut.followPick)?.followPick;
+    const run = await trackFaces(segments, { pair, follow });
+    if (!run) return;
+    const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
+    // Two who are never seen together may be one who walks, so their two frames are only offered.
+    const isDoubtful = kind === 'talk' && run.people && !run.many && !pair;
+    if (!isDoubtful) return applyLayout(kind, found, run.commands, run.note);
+    applyLayout('speaker', found, run.commands);
+    const talkByHand = () => editor.get().clip?.id === clipId && applyLayout('talk', found);
+    editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick: talkByHand } });
+  }
+
+  /** Once some cut has shown several persons. Of the cuts that show both of a pair, the longest is looked at. */
   async function findPeople(): Promise<void> {
     const { id: clipId, segments, design } = openClip();
-    if (!segments.some((cut) => cut.faceTrackPeople?.length)) return;
-    const { start, end } = asked(segments).reduce((longest, cut) =>
+    if (!showsSeveral(openClip(), store.get().manyIn)) return;
+    const withBoth = segments.filter(showsBoth);
+    const { start, end } = asked(withBoth.length > 0 ? withBoth : segments).reduce((longest, cut) =>
       cut.end - cut.start > longest.end - longest.start ? cut : longest,
     );
     const source = sourceNow();
     const cutKey = [source.projectId, clipId, start, end].join('|');
-    if (store.get().found?.cutKey === cutKey) return;
-    const answer = await ask(null, () =>
-      finders().faces.people({ ...source, start, end, rotate: design.rotate }),
+    const looking = lookingForPeople.then(() =>
+      store.get().found?.cutKey === cutKey
+        ? null
+        : ask(null, () => finders().faces.people({ ...source, start, end, rotate: design.rotate })),
     );
+    lookingForPeople = looking;
+    const answer = await looking;
     if (answer?.ok) store.set({ found: { clipId, cutKey, people: answer.people, pair: [] } });
   }
 
@@ -181,7 +237,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     const followMiss = Object.values(run.tracks).some(({ follow }) => follow === 'largest');
     apply(
       [...run.commands, { type: 'set-follow-person', clipId, seed }],
-      followMiss ? FACE_TEXTS.otherCamera : FACE_TEXTS.picked,
+      run.note ?? (followMiss ? FACE_TEXTS.otherCamera : FACE_TEXTS.picked),
     );
   }
 

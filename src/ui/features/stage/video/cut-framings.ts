@@ -1,11 +1,17 @@
 // The crops that follow a face, asked of the film's own rules.
-import { computeFaceFramings } from '#render/cuts/cut-framing.ts';
+import { computeFaceFramings, normalizeFaceTrackFields } from '#render/cuts/cut-framing.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FaceFraming, PlanSegment, Size } from '#shared/render/render-types.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
-import { FACE_RULES } from '#vision/framing/face-framing.ts';
+import { FACE_RULES } from '#vision/framing/face-rules.ts';
+
+/** A gliding crop is asked for at every frame, and its way takes long to work out. */
+const known = new WeakMap<
+  RenderPayload,
+  { spans: unknown; sourceAspect: unknown; framings: (FaceFraming | null)[] }
+>();
 
 /** One for each span, null for one without; empty while no face is followed. */
 export function cutFramings(
@@ -15,10 +21,15 @@ export function cutFramings(
   natural: Size,
 ): (FaceFraming | null)[] {
   if (!payload.faceFollow) return [];
+  const sourceAspect = payload.rotate ? natural.width / natural.height : null;
+  const before = known.get(payload);
+  if (before?.spans === spans && before.sourceAspect === sourceAspect) return before.framings;
   const cuts = new Map(payload.candidate?.segments?.map((cut) => [cut.id, cut]));
   const pieces = ids.map((id, index) => {
-    const { face, layout, mirror } = cuts.get(parentSegmentId(id ?? undefined)) ?? {};
+    const cut = cuts.get(parentSegmentId(id ?? undefined));
+    const { face, layout, mirror } = cut ?? {};
     return {
+      ...normalizeFaceTrackFields(cut),
       face,
       layout,
       mirror: segmentMirrored(mirror, payload.mirror),
@@ -26,6 +37,7 @@ export function cutFramings(
       endSeconds: spans[index]?.sourceEnd ?? 0,
     } as PlanSegment;
   });
-  const sourceAspect = payload.rotate ? natural.width / natural.height : null;
-  return computeFaceFramings(pieces, payload, film, { sourceAspect, rules: FACE_RULES });
+  const framings = computeFaceFramings(pieces, payload, film, { sourceAspect, rules: FACE_RULES });
+  known.set(payload, { spans, sourceAspect, framings });
+  return framings;
 }

@@ -1,0 +1,69 @@
+import { join } from 'node:path';
+import { isValidId } from '#shared/ids.ts';
+import { checkFaces, type FaceCheck } from '#vision/detect/check-faces.ts';
+import { createFaceDetectors, type NewFaceDetector } from '#vision/detect/face-detectors.ts';
+import { createFrameGrabber, type FrameGrabber } from '#vision/detect/frame-grabber.ts';
+import { createModelDetector } from '#vision/detect/model-detector.ts';
+import { createFaceDetector } from '#vision/detect/page-detector.ts';
+import { createLookRequests } from '#vision/track/look-requests.ts';
+import { createTrackRequest } from '#vision/track/track-request.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+export interface FaceFinders {
+  /** Whoever makes one disposes of it, and uses it in `heavyFinderTurn` for anything longer than a few frames. */
+  newFaceDetector: NewFaceDetector;
+  checkFaces(check: Omit<FaceCheck, 'makeDetector'>): Promise<boolean | null>;
+  grabber: FrameGrabber;
+}
+
+/** Where the faces in a source are. Needs the source library. */
+export function buildFaces(core: Core): Concern {
+  const { shell, slots, env, queues } = core;
+  if (!slots.sourceLibrary) throw new Error('there is no source library');
+  const { heavyFinderTurn, analyzingFaceIds, faceTrackControllers } = queues;
+  const newFaceDetector = createFaceDetectors({
+    platform: process.platform,
+    ownModelPath: shell.isPackaged ? undefined : env.QX_FACE_MODEL,
+    shippedDirs: [...(shell.isPackaged ? [shell.resourcesDir] : []), shell.appDir].map((dir) =>
+      join(dir, 'assets', 'face-model'),
+    ),
+    modelsDir: core.inUserData('models'),
+    newPageDetector: () => createFaceDetector(shell, join(shell.appDir, 'ui', 'blank.html')),
+    newModelDetector: (modelPath) =>
+      createModelDetector(join(shell.appDir, 'core', 'face-worker.mjs'), modelPath),
+  });
+  const grabber = createFrameGrabber(() => core.resolveMediaBinary('ffmpeg'));
+  slots.faces = {
+    newFaceDetector,
+    checkFaces: (check) => checkFaces({ ...check, makeDetector: newFaceDetector }),
+    grabber,
+  };
+  core.removalFollowers.add(({ id }) => faceTrackControllers.get(id)?.abort());
+  const services = {
+    isTimelineSourceAllowed: slots.sourceLibrary.isTimelineSourceAllowed,
+    newFaceDetector,
+    grabber,
+    heavyFinderTurn,
+    analyzingFaceIds,
+    faceTrackControllers,
+  };
+
+  return {
+    register({ registerTrustedShortsHandle: handle }) {
+      const { analyze, people, upright } = createLookRequests(services);
+      handle('qx:shorts:faces:analyze', analyze);
+      handle('qx:shorts:faces:people', people);
+      handle('qx:shorts:faces:upright', upright);
+      handle('qx:shorts:faces:track', createTrackRequest(services));
+      handle('qx:shorts:faces:track-cancel', (_event, payload) => {
+        const hand = faceTrackControllers.get(isValidId(payload?.projectId) ? payload.projectId : '');
+        hand?.abort();
+        return hand ? { ok: true } : { ok: false };
+      });
+    },
+    stop() {
+      for (const hand of faceTrackControllers.values()) hand.abort();
+    },
+  };
+}

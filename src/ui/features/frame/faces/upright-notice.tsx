@@ -1,0 +1,61 @@
+import { useEffect } from 'react';
+import type { Rotation } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { Toast } from '#ui/kit/popup.tsx';
+import { uprightVerdict } from '#vision/detect/upright-verdict.ts';
+import { UPRIGHT_TEXTS } from '../ko-frame.ts';
+import styles from './upright-notice.module.css';
+
+/** The stage and the timeline get their pictures first. */
+const PROBE_AFTER_MS = 1500;
+
+/** A probe that fails or finds no turn in the queue leaves nothing, and is tried again when the project next opens. */
+async function probe(): Promise<void> {
+  const { id: projectId, source } = editor.get().project;
+  if (!source || source.upright) return;
+  const { path: videoPath, durationSeconds } = source;
+  const answer = await qxDesktop?.shorts.faces
+    .upright({ projectId, videoPath, durationSeconds })
+    .catch(() => null);
+  if (!answer?.ok || editor.get().project.id !== projectId) return;
+  editor.note({
+    type: 'set-source-upright',
+    sourcePath: videoPath,
+    upright: { counts: answer.counts, total: answer.total },
+  });
+}
+
+/** Clips that the user has turned stay as they are. */
+function turnClips(rotate: Rotation): void {
+  const lying = editor.get().project.clips.filter(({ design }) => !design.rotate);
+  const undo = editor.dispatchAll(lying.map(({ id }) => ({ type: 'set-rotate', clipId: id, rotate })));
+  editor.say(UPRIGHT_TEXTS.turned, { undo });
+}
+
+function dismiss(): void {
+  const { path, upright } = editor.get().project.source!;
+  editor.note({ type: 'set-source-upright', sourcePath: path, upright: { ...upright, dismissed: true } });
+}
+
+/** Offers to turn a source that was filmed on its side. Nothing turns by itself. */
+export function UprightNotice() {
+  const path = useEditor(({ project }) => project.source?.path);
+  const turn = useEditor(({ project, clip }) => {
+    const { counts, total, dismissed } = project.source?.upright ?? {};
+    return !clip || clip.design.rotate || dismissed ? 0 : uprightVerdict(counts, total);
+  });
+  useEffect(() => {
+    const timer = path ? setTimeout(probe, PROBE_AFTER_MS) : undefined;
+    return () => clearTimeout(timer);
+  }, [path]);
+  if (turn === 0) return null;
+  return (
+    <div className={styles.place}>
+      <Toast
+        text={UPRIGHT_TEXTS.offer(turn)}
+        action={{ label: UPRIGHT_TEXTS.turn, onClick: () => turnClips(turn) }}
+        onClose={dismiss}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,87 @@
+// Tells a source that was filmed on its side or upside down: its faces are found best when it is turned upright.
+import { TimeLimitError, unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
+import type { OkAnswer } from '#shared/answer.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { roundTo } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type { UprightCounts } from '../requests.ts';
+import { NoFaceModel } from './face-detectors.ts';
+import { type FaceDetector, type FaceSample, wasRead } from './face-sample.ts';
+import { UPRIGHT_MIN_TOTAL, UPRIGHT_TURNS } from './upright-verdict.ts';
+
+const UPRIGHT_SAMPLES = 6;
+const UPRIGHT_MIN_SECONDS = 2;
+/** Left out at both ends, where title cards and black frames are. */
+const UPRIGHT_EDGE = 0.05;
+/** Nobody asked for the probe, so it must not keep other finders waiting for long. */
+const UPRIGHT_RUN_MS = 45_000;
+const SCORE_LEAD = 0.03;
+
+function uprightTimes(duration: number): SourceSeconds[] {
+  const length = duration >= UPRIGHT_MIN_SECONDS ? UPRIGHT_SAMPLES : 0;
+  return Array.from({ length }, (_, index) =>
+    roundTo(duration * (UPRIGHT_EDGE + ((1 - 2 * UPRIGHT_EDGE) * index) / (UPRIGHT_SAMPLES - 1)), 2),
+  );
+}
+
+/** The model finds lying faces too, only with a lower score: there a moment counts for its clearly best turn alone. */
+function turnsWithFace(moment: readonly FaceSample[]): boolean[] {
+  const hasScores = moment.some(({ faces }) => faces.some(({ score }) => score !== undefined));
+  if (!hasScores) return moment.map(({ faces }) => faces.length > 0);
+  const scores = moment.map(({ faces }) => Math.max(0, ...faces.map(({ score = 0 }) => score)));
+  return scores.map((score, turn) =>
+    scores.every((other, at) => at === turn || roundTo(score - other, 4) >= SCORE_LEAD),
+  );
+}
+
+interface UprightRun {
+  duration: number;
+  grab(at: SourceSeconds, turn: number, signal: AbortSignal): Promise<Uint8Array | undefined>;
+  detector: FaceDetector;
+}
+
+const failedWith = (detail: string) => ({ ok: false as const, reason: 'failed', detail });
+
+async function probe(
+  { duration, grab, detector }: UprightRun,
+  signal: AbortSignal,
+): Promise<OkAnswer<UprightCounts>> {
+  const counts = { 0: 0, 90: 0, 180: 0, 270: 0 };
+  const times = uprightTimes(duration);
+  if (times.length === 0) return { ok: true, counts, total: 0 };
+  if (!(await detector.available())) return { ok: false, reason: 'unavailable' };
+
+  const frames: Uint8Array[] = [];
+  for (const at of times) {
+    const moment: Uint8Array[] = [];
+    for (const turn of UPRIGHT_TURNS) {
+      const frame = await grab(at, turn, signal).catch((error) => {
+        if (signal.aborted || asRecord(error)?.code === 'timeout') throw new TimeLimitError();
+      });
+      if (!frame) break;
+      moment.push(frame);
+    }
+    if (moment.length === UPRIGHT_TURNS.length) frames.push(...moment);
+  }
+  const found = await detector.detect(frames);
+  if (!found) return { ok: false, reason: 'unsupported' };
+  let total = 0;
+  while (found.length >= UPRIGHT_TURNS.length) {
+    const moment = found.splice(0, UPRIGHT_TURNS.length);
+    if (!moment.every(wasRead)) continue;
+    total++;
+    for (const [at, hasFace] of turnsWithFace(moment).entries())
+      counts[UPRIGHT_TURNS[at]!] += Number(hasFace);
+  }
+  return total < UPRIGHT_MIN_TOTAL ? failedWith('few-frames') : { ok: true, counts, total };
+}
+
+export function runUpright(run: UprightRun): Promise<OkAnswer<UprightCounts>> {
+  return withTimeLimit(UPRIGHT_RUN_MS, undefined, (signal) =>
+    unlessAborted(probe(run, signal), signal),
+  ).catch((error) => {
+    if (error instanceof NoFaceModel) return { ok: false, reason: 'unavailable' };
+    if (error instanceof TimeLimitError) return failedWith('timeout');
+    throw error;
+  });
+}

@@ -1,0 +1,171 @@
+// The way of a window that glides after a face. Its zoom is fixed for the cut. It rests while the face stays near its
+// place, and never moves faster, or changes its speed more suddenly, than a calm hand would.
+import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
+import { type Axis, hermite, roundedKey } from '#geometry/face-path.ts';
+import type { FaceRules } from '#render/cuts/cut-framing.ts';
+import { clamp, median, positiveOr } from '#shared/numbers.ts';
+import type { FacePathKey } from '#shared/render/render-types.ts';
+import { TRACK_FPS } from '../track/face-follow.ts';
+import { expandTrack, faceOfRow, trackSampleTimes } from '../track/face-track.ts';
+import { exactAlign, FACE_Y_IN_WINDOW, framingForFace, lookAt, widestWindow } from './face-framing.ts';
+import { isStill, MIN_SEEN_RATIO } from './face-summary.ts';
+
+// Distances are in windows, times in seconds.
+const DEAD_ZONE = 0.3;
+const SETTLE = 0.02;
+const MAX_SPEED = 0.5;
+const MAX_ACCEL = 1.5;
+const FOLLOW_GAIN = 4;
+const GAP_HOLD_SECONDS = 1;
+const GAP_DRIFT_SPEED = MAX_SPEED / 4;
+/** The window aims at where the face will be so many samples later. */
+const LOOKAHEAD = 2;
+const STEP_SECONDS = 1 / TRACK_FPS;
+/** Every key is a term that ffmpeg works out for every frame. */
+const MAX_KEYS = 120;
+/** In aligns. */
+const KEY_TOLERANCE = 0.1;
+const KEY_RETRIES = 24;
+
+type Values = (number | null)[];
+
+/** One axis of the window: the share of the source that it takes, and where in it the face stands. */
+interface WindowAxis {
+  size: number;
+  place: number;
+}
+
+/** From shares of the source to aligns. */
+const scaleOf = ({ size }: WindowAxis) => (size < 1 ? 100 / (1 - size) : 0);
+
+/** Over five samples, so that a single false detection is gone. */
+function medianFiltered(values: Values): Values {
+  const known = (some: Values) => some.filter((value) => value !== null);
+  const needed = Math.min(3, known(values).length);
+  return values.map((value, index) => {
+    const around = known(values.slice(Math.max(0, index - 2), index + 3));
+    return value !== null && around.length >= needed ? median(around) : null;
+  });
+}
+
+/** The align of the window and its speed at each sample; null without any target. */
+function followAxis(targets: Values, axis: WindowAxis): { align: number; speed: number }[] | null {
+  const { size, place } = axis;
+  const first = targets.findIndex((target) => target !== null);
+  if (first < 0) return null;
+  const [low, high] = size < 1 ? [place * size, 1 - (1 - place) * size] : [0.5, 0.5];
+  const [maxSpeed, maxAccel, dt] = [MAX_SPEED * size, MAX_ACCEL * size, STEP_SECONDS];
+  let point = clamp(targets[first]!, low, high);
+  let [speed, gapSeconds, isMoving] = [0, 0, false];
+
+  const towards = (goal: number, limit: number) => {
+    const left = Math.abs(goal - point);
+    return Math.sign(goal - point) * Math.min(FOLLOW_GAIN * left, Math.sqrt(2 * maxAccel * left), limit);
+  };
+  /** The highest speed at the end of this step from which the window still stops before an edge. */
+  const stopCap = (room: number, approach: number) => {
+    const square = dt ** 2 - (Math.max(0, approach) * dt - 2 * Math.max(0, room)) / maxAccel;
+    return square < 0 ? 0 : Math.max(0, maxAccel * (Math.sqrt(square) - dt));
+  };
+  const steer = (wanted: number) => {
+    const safe = clamp(wanted, -stopCap(point - low, -speed), stopCap(high - point, speed));
+    const next = clamp(clamp(safe, speed - maxAccel * dt, speed + maxAccel * dt), -maxSpeed, maxSpeed);
+    point = clamp(point + ((speed + next) / 2) * dt, low, high);
+    speed = next;
+  };
+  const wantedSpeed = (index: number) => {
+    if (targets[index] === null) {
+      [isMoving, gapSeconds] = [false, gapSeconds + dt];
+      return gapSeconds > GAP_HOLD_SECONDS ? towards(clamp(0.5, low, high), GAP_DRIFT_SPEED * size) : 0;
+    }
+    const aim = targets.slice(index, index + LOOKAHEAD + 1).findLast((target) => target !== null)!;
+    const goal = clamp(aim, low, high);
+    const off = Math.abs(goal - point) / size;
+    [isMoving, gapSeconds] = [isMoving ? off >= SETTLE : off > DEAD_ZONE / 2, 0];
+    return isMoving ? towards(goal, maxSpeed) : 0;
+  };
+
+  return targets.map((_, index) => {
+    const wanted = index >= first ? wantedSpeed(index) : 0;
+    if (index > 0) steer(wanted);
+    return { align: exactAlign(point, size, place), speed: speed * scaleOf(axis) };
+  });
+}
+
+/** Drops the keys without which the curve stays near, and still within the limits of speed and acceleration. */
+function simplifyKeys(keys: FacePathKey[], tolerance: number, axes: Record<Axis, WindowAxis>): FacePathKey[] {
+  const fits = (first: number, last: number, axis: Axis) => {
+    const [from, to] = [keys[first]!, keys[last]!];
+    const [curve, h] = [hermite(from, to, axis), to.t - from.t];
+    const isWithin = (value: number, limit: number) =>
+      Math.abs(value) <= limit * axes[axis].size * scaleOf(axes[axis]) * (1 + 1e-6) + 1e-9;
+    const isCalm = (u: number) => isWithin(curve.speed(u), MAX_SPEED);
+    return (
+      [0, h].every((u) => isWithin(curve.acceleration(u), MAX_ACCEL)) &&
+      [1, 2, 3, 4, 5, 6, 7, 8, 9].every((tenth) => isCalm((h * tenth) / 10)) &&
+      keys
+        .slice(first + 1, last)
+        .every(
+          (key) => Math.abs(curve.place(key.t - from.t) - key[axis]) <= tolerance && isCalm(key.t - from.t),
+        )
+    );
+  };
+  const kept = [0];
+  for (let end = 1; end < keys.length; end++) {
+    const goesOn =
+      end + 1 < keys.length && fits(kept.at(-1)!, end + 1, 'alignX') && fits(kept.at(-1)!, end + 1, 'alignY');
+    if (!goesOn) kept.push(end);
+  }
+  return kept.map((index) => keys[index]!);
+}
+
+function fewKeys(all: FacePathKey[], axes: Record<Axis, WindowAxis>): FacePathKey[] {
+  let keys = all;
+  for (let retry = 0; retry <= KEY_RETRIES; retry++) {
+    keys = simplifyKeys(all, KEY_TOLERANCE * 1.5 ** retry, axes);
+    if (keys.length <= MAX_KEYS) return keys;
+  }
+  return Array.from(
+    { length: MAX_KEYS },
+    (_, index) => keys[Math.round((index * (keys.length - 1)) / (MAX_KEYS - 1))]!,
+  );
+}
+
+/** Its times are source seconds. Null where no face can be trusted: the cut then stands still on its summary. */
+export const trackPath: FaceRules['trackPath'] = (
+  { faceTrack, faceTrackGaps, from, to, sourceAspect },
+  options,
+) => {
+  const entries = expandTrack({ rows: faceTrack, gaps: faceTrackGaps }, from, to);
+  const rows = entries.filter((row) => row !== null);
+  const faces = rows.map(faceOfRow);
+  if (rows.length / entries.length < MIN_SEEN_RATIO || isStill(faces)) return null;
+  const aspect = positiveOr(sourceAspect, DEFAULT_SOURCE_ASPECT);
+  const usual = { cx: 0.5, cy: 0.5, h: median(faces.map(({ h }) => h)), aspect, shot: options.shot };
+  const zoom = framingForFace(usual, options)?.zoom;
+  if (!zoom) return null;
+  const { w, h } = widestWindow(options, aspect);
+  const alignX = { size: w / zoom, place: lookAt(options.look) };
+  const alignY = { size: h / zoom, place: FACE_Y_IN_WINDOW };
+  const pathOf = (keys: FacePathKey[]) => ({ zoom, keys: keys.map((key) => roundedKey(key, 3)) });
+
+  if (options.move) {
+    const restingAt = ([t, cx, cy]: number[]) => ({
+      t: t!,
+      alignX: exactAlign(cx!, alignX.size, alignX.place),
+      alignY: exactAlign(cy!, alignY.size, alignY.place),
+      vx: 0,
+      vy: 0,
+    });
+    return rows.length > 1 ? pathOf([rows[0]!, rows.at(-1)!].map(restingAt)) : null;
+  }
+
+  const targets = (column: number) => medianFiltered(entries.map((row) => row?.[column] ?? null));
+  const [x, y] = [followAxis(targets(1), alignX), followAxis(targets(2), alignY)];
+  if (!x || !y) return null;
+  const keys = trackSampleTimes(from, to).map((t, index) => {
+    const [across, down] = [x[index]!, y[index]!];
+    return { t, alignX: across.align, alignY: down.align, vx: across.speed, vy: down.speed };
+  });
+  return pathOf(fewKeys(keys, { alignX, alignY }));
+};

@@ -1,0 +1,41 @@
+// A real face model and a real portrait, which lie beside the repository and not in it.
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
+
+const FOLDER = process.env.QX_FACE_FIXTURES ?? '../shared/data/faces';
+export const REAL_MODEL = resolve(FOLDER, 'yunet_s_dynamic.onnx');
+export const PORTRAIT = resolve(FOLDER, 'astronaut.png');
+
+export const lacksRealFaces = !existsSync(REAL_MODEL) || !existsSync(PORTRAIT);
+if (lacksRealFaces) console.warn(`tests with real faces are skipped: no model and portrait in ${FOLDER}`);
+
+/**
+ * A wide film in which the portrait rests for two seconds, walks to the right for five and rests again; it sways a little
+ * all the time. `finish` is a filter for the whole picture.
+ */
+export function makeWalk(path: string, { seconds = 10, finish = 'null' } = {}): string {
+  const walk = "overlay=x='30+65*clip(t-2,0,5)+2*sin(2*t)':y='75+2*sin(3*t)'";
+  execFileSync('ffmpeg', [
+    ...[
+      '-v',
+      'error',
+      '-f',
+      'lavfi',
+      '-i',
+      `smptehdbars=s=640x360:r=30:d=0.03,gblur=sigma=4,loop=${30 * seconds - 1}:1,setpts=N/30/TB`,
+      '-i',
+      PORTRAIT,
+    ],
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      `sine=d=${seconds}`,
+      '-filter_complex',
+      `[1]scale=256:256[portrait];[0][portrait]${walk},${finish}`,
+    ],
+    ...['-pix_fmt', 'yuv420p', '-colorspace', 'bt709', '-preset', 'ultrafast', path],
+  ]);
+  return path;
+}

@@ -1,0 +1,164 @@
+// The short looks at a source: a few frames of each cut, the people of one cut, and which way is up.
+import type { Handler } from '#bridge/contract.ts';
+import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
+import { type FailedAnswer, failed } from '#shared/answer.ts';
+import { normalizeRotate } from '#shared/orientation.ts';
+import type { FaceSummary } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { DetectorKind } from '../detect/face-detectors.ts';
+import { type FrameRange, unrotatedSamples } from '../detect/face-frames.ts';
+import {
+  aspectOf,
+  type DetectOptions,
+  type FaceDetector,
+  type FaceSample,
+  wasRead,
+} from '../detect/face-sample.ts';
+import { runUpright } from '../detect/upright-probe.ts';
+import { SMALL_FACE_LIMITS, summarizeCrowd, summarizeFaces } from '../framing/face-summary.ts';
+import type { PersonSpot } from '../requests.ts';
+import { peopleIn } from './face-follow.ts';
+import {
+  CROWD_PEOPLE_MAX,
+  cleanCuts,
+  type FaceServices,
+  failedWith,
+  forProject,
+  GRAB_TIMEOUT_MS,
+} from './face-requests.ts';
+import { trackSampleTimes } from './face-track.ts';
+import { CAREFUL_PASS, CROWD_PASS, NoDetector } from './track-run.ts';
+
+/** How long a request waits for its turn before it answers "busy". */
+const SHORT_WAIT_MS = 10_000;
+const LONGEST_WAIT_MS = 600_000;
+const PEOPLE_LOOK_SECONDS = 20;
+const PEOPLE_LOOK_FPS = 2;
+const UPRIGHT_GRAB = { timeoutMs: 15_000, maxBytes: 8 * 1024 * 1024 };
+
+const numberOr = (value: unknown, fallback: number) =>
+  Number.isFinite(value) ? (value as number) : fallback;
+
+export function createLookRequests(services: FaceServices) {
+  const { grabber, heavyFinderTurn, analyzingFaceIds } = services;
+  const uprightIds = new Set<string>();
+
+  /** The detector exists only during the turn. A wait of 0 has no limit. */
+  function inTurn<Answer>(
+    kind: DetectorKind,
+    waitMs: number,
+    work: (detector: FaceDetector) => Promise<Answer>,
+  ) {
+    const patience = waitMs > 0 ? AbortSignal.timeout(Math.ceil(waitMs)) : undefined;
+    let hasBegun = false;
+    return heavyFinderTurn
+      .run(() => {
+        hasBegun = true;
+        const detector = services.newFaceDetector(kind);
+        return work(detector).finally(detector.dispose);
+      }, patience)
+      .catch((error): FailedAnswer => {
+        if (hasBegun) throw error;
+        return failed('busy');
+      });
+  }
+
+  /** Under a time limit, so that a detector that hangs doesn't keep the turn for ever. */
+  async function samplesOf(
+    detector: FaceDetector,
+    range: FrameRange,
+    options?: DetectOptions,
+  ): Promise<FaceSample[]> {
+    const look = async (signal: AbortSignal) =>
+      (await detector.available()) && detector.detect(await grabber.frames(range, { signal }), options);
+    const samples = await withTimeLimit(GRAB_TIMEOUT_MS, undefined, (signal) =>
+      unlessAborted(look(signal), signal),
+    );
+    if (!samples) throw new NoDetector();
+    return unrotatedSamples(samples, range.rotate);
+  }
+
+  const analyze: Handler<'qx:shorts:faces:analyze'> = (_event, payload) => {
+    const { segments, rotate, waitMs } = asRecord(payload) ?? {};
+    return forProject(services, payload, { busyIds: analyzingFaceIds }, ({ videoPath }) =>
+      inTurn('track', Math.min(numberOr(waitMs, 0), LONGEST_WAIT_MS), async (detector) => {
+        const faces: Record<string, FaceSummary | null> = {};
+        const all: FaceSample[] = [];
+        const cuts = cleanCuts(segments);
+        for (const { id, sourceStart: start, sourceEnd: end } of cuts) {
+          const samples = await samplesOf(detector, {
+            videoPath,
+            start,
+            end,
+            rotate: normalizeRotate(rotate),
+          });
+          faces[id] = summarizeFaces(samples, aspectOf(samples));
+          all.push(...samples);
+        }
+        if (cuts.length > 0 && !all.some(wasRead)) return failedWith('no-frames');
+        return { ok: true as const, faces, people: summarizeCrowd(all, aspectOf(all)).people };
+      }),
+    );
+  };
+
+  const people: Handler<'qx:shorts:faces:people'> = (_event, payload) => {
+    const { crowd, thumbs } = payload ?? {};
+    const [start, cutEnd] = [numberOr(payload?.start, -1), numberOr(payload?.end, -1)];
+    const fault = !(start >= 0 && cutEnd > start) && 'invalid-range';
+    const isCrowd = crowd === true;
+    return forProject(services, payload, { busyIds: analyzingFaceIds, fault }, ({ videoPath }) =>
+      inTurn(isCrowd ? 'crowd' : 'track', SHORT_WAIT_MS, async (detector) => {
+        const { width, options } = isCrowd ? CROWD_PASS : CAREFUL_PASS;
+        const [end, rotate] = [
+          Math.min(cutEnd, start + PEOPLE_LOOK_SECONDS),
+          normalizeRotate(payload?.rotate),
+        ];
+        const samples = await samplesOf(
+          detector,
+          { videoPath, start, end, width, fps: PEOPLE_LOOK_FPS, rotate },
+          options,
+        );
+        if (!samples.some(wasRead)) return failedWith('no-frames');
+        const limits = { minFace: SMALL_FACE_LIMITS.minFace, max: isCrowd ? CROWD_PEOPLE_MAX : undefined };
+        const spots: PersonSpot[] = [];
+        for (const { faces, ...spot } of peopleIn(
+          samples,
+          trackSampleTimes(start, end, PEOPLE_LOOK_FPS),
+          limits,
+        )) {
+          const jpeg =
+            thumbs !== false &&
+            (await grabber.faceThumb({ videoPath, at: spot.at, box: spot, rotate }).catch(() => null));
+          spots.push(
+            jpeg && jpeg.length > 0
+              ? { ...spot, thumb: `data:image/jpeg;base64,${jpeg.toString('base64')}` }
+              : spot,
+          );
+        }
+        return { ok: true as const, people: spots };
+      }),
+    );
+  };
+
+  const upright: Handler<'qx:shorts:faces:upright'> = (_event, payload) => {
+    const duration = numberOr(payload?.durationSeconds, 0);
+    const fault = duration <= 0 && 'invalid-duration';
+    return forProject(services, payload, { busyIds: uprightIds, fault }, ({ videoPath }) =>
+      inTurn('probe', SHORT_WAIT_MS, (detector) =>
+        runUpright({
+          duration,
+          detector,
+          grab: async (start, rotate, signal) =>
+            (
+              await grabber.frames(
+                { videoPath, start, end: start + 0.5, fps: 2, rotate },
+                { ...UPRIGHT_GRAB, signal },
+              )
+            )[0],
+        }),
+      ),
+    );
+  };
+
+  return { analyze, people, upright };
+}

@@ -1,0 +1,247 @@
+// Searches cuts for faces four times a second. Only the flow and its decisions: the caller grabs and detects.
+import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
+import { TimeLimitError, unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
+import { roundTo } from '#shared/numbers.ts';
+import type { FaceSummary } from '#shared/project/project-types.ts';
+import { CROWD_TILES } from '../detect/face-boxes.ts';
+import type { Piece, RunFrames } from '../detect/face-frames.ts';
+import { aspectOf, type DetectOptions, type FaceSample, wasRead } from '../detect/face-sample.ts';
+import {
+  PEOPLE_LIMITS,
+  SMALL_FACE_LIMITS,
+  summarizeCrowd,
+  summarizeFaces,
+  summaryOf,
+} from '../framing/face-summary.ts';
+import type { FaceProgress, FaceTrackRecord, TrackWishes } from '../requests.ts';
+import { buildPeopleTrack, buildTrack, faceOfRow, type SampledCut, trackSampleTimes } from './face-track.ts';
+import { createGrabRuns, piecesOf } from './grab-runs.ts';
+import { shotsIn } from './shots.ts';
+
+export const TRACK_TIMEOUT_MS = 180_000;
+const DETECT_TIMEOUT_MS = 20_000;
+const MAX_STALLS = 2;
+/** Careful passes follow while a smaller share of the samples shows a face. */
+const SECOND_PASS_BELOW = 0.3;
+/** Seconds from a frame to the one that its mouths are compared with. */
+const MOUTH_OFFSET = 0.08;
+
+interface Pass {
+  number: 1 | 2;
+  width: number;
+  options: DetectOptions;
+  /** Its share of a cut's progress. */
+  span: [from: number, to: number];
+}
+
+const CAREFUL = { fastMode: false, maxDetectedFaces: 8 };
+const FIRST_PASS: Pass = {
+  number: 1,
+  width: 640,
+  options: { fastMode: true, maxDetectedFaces: 4 },
+  span: [0, 0.8],
+};
+export const CAREFUL_PASS: Pass = { number: 2, width: 640, options: CAREFUL, span: [0.8, 0.9] };
+const LAST_PASS: Pass = { number: 2, width: 1280, options: CAREFUL, span: [0.9, 0.97] };
+export const CROWD_PASS: Pass = {
+  number: 2,
+  width: 960,
+  options: { fastMode: false, maxDetectedFaces: 16, tiles: CROWD_TILES },
+  span: [0, 0.97],
+};
+
+/** What earlier searches of one source have found: a piece's samples, a cut's scene changes. */
+export interface CrowdMemo {
+  get(key: string): unknown;
+  set(key: string, value: FaceSample[] | SourceSeconds[]): unknown;
+}
+
+export interface TrackRun<Cut extends Piece> extends TrackWishes {
+  segments: readonly Cut[];
+  grab(piece: Piece, width: number, signal: AbortSignal): Promise<Buffer[]>;
+  grabRun(pieces: Piece[], width: number, scenes: boolean, signal: AbortSignal): Promise<RunFrames | null>;
+  scenes(cut: Piece, signal: AbortSignal): Promise<SourceSeconds[]>;
+  /** Null where this machine has no detector. */
+  detect(jpegs: Buffer[], options: DetectOptions): Promise<FaceSample[] | null>;
+  resetDetector(): void;
+  onProgress(progress: Pick<FaceProgress, 'index' | 'pass'> & { share: number }): void;
+  signal: AbortSignal;
+  isOverTime(): boolean;
+  memo: CrowdMemo;
+  runParallel: number;
+  detectTimeoutMs?: number;
+}
+
+export interface CutTrackResult {
+  record: Omit<FaceTrackRecord, 'range' | 'people'>;
+  face: FaceSummary | null;
+  /** For finding the two people of a whole clip. */
+  samples: FaceSample[];
+  aspect: number;
+}
+
+export class NoDetector extends Error {}
+
+export const limitsOf = (pass: 1 | 2) => (pass === 2 ? SMALL_FACE_LIMITS : PEOPLE_LIMITS);
+const withFace = ({ samples }: SampledCut) => samples.filter(({ faces }) => faces.length > 0).length;
+const keyOf = (kind: string, { sourceStart, sourceEnd }: Piece) =>
+  [kind, roundTo(sourceStart, 3), roundTo(sourceEnd, 3)].join('|');
+
+/** A failure that nobody waits for any more must not surface. */
+function started<Result>(work: Promise<Result>): Promise<Result> {
+  work.catch(() => {});
+  return work;
+}
+
+function resultOf(
+  cut: SampledCut,
+  pass: Pass,
+  scenes: SourceSeconds[],
+  complete: boolean,
+  wishes: TrackWishes,
+): CutTrackResult {
+  const { samples } = cut;
+  const aspect = aspectOf(samples) ?? DEFAULT_SOURCE_ASPECT;
+  const limits = limitsOf(pass.number);
+  const { rows, gaps, followed } = buildTrack(cut, wishes.follow);
+  const crowd = summarizeCrowd(samples, aspect, limits, wishes.pair);
+  const people = buildPeopleTrack(cut, crowd, { minFace: limits.minFace, everyRow: wishes.mouth === true });
+  return {
+    record: {
+      faceTrack: rows,
+      faceTrackGaps: gaps,
+      faceTrackPeople: people?.rows ?? null,
+      faceTrackPeopleGaps: people?.gaps ?? null,
+      shots: shotsIn(cut, scenes),
+      pass: pass.number,
+      passWidth: pass.width,
+      complete,
+      ...(wishes.follow && { follow: followed ? 'picked' : 'largest' }),
+    },
+    face: followed ? summaryOf(rows.map(faceOfRow), aspect) : summarizeFaces(samples, aspect),
+    samples,
+    aspect,
+  };
+}
+
+/** The cuts that were finished, however the run ended. It fails only with `NoDetector`. */
+export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<Map<Cut, CutTrackResult>> {
+  const { segments, mouth, crowd, detectTimeoutMs = DETECT_TIMEOUT_MS } = run;
+  // Also ends what was started ahead and is of no use any more.
+  const hand = new AbortController();
+  const { signal } = hand;
+  const stop = () => hand.abort();
+  run.signal.addEventListener('abort', stop);
+  const mustEnd = () => run.signal.aborted || run.isOverTime();
+  // A remembered piece has no mouth scores.
+  const memo = crowd && !mouth ? run.memo : undefined;
+  const knownSamples = (piece: Piece) => memo?.get(keyOf('faces', piece)) as FaceSample[] | undefined;
+  const knownScenes = (cut: Piece) => memo?.get(keyOf('scenes', cut)) as SourceSeconds[] | undefined;
+  const runs =
+    memo &&
+    createGrabRuns(segments, {
+      isPieceKnown: (piece) => Boolean(knownSamples(piece)),
+      areScenesKnown: (cut) => Boolean(knownScenes(cut)),
+      grabRun: (pieces, scenes) => run.grabRun(pieces, CROWD_PASS.width, scenes, signal),
+      parallel: run.runParallel,
+    });
+  let stalls = 0;
+
+  async function framesOf(cut: Cut, piece: Piece, { width }: Pass) {
+    const known = knownSamples(piece);
+    if (known) return { known };
+    const later = {
+      sourceStart: piece.sourceStart + MOUTH_OFFSET,
+      sourceEnd: piece.sourceEnd + MOUTH_OFFSET,
+    };
+    const [jpegs, pairs] = await Promise.all([
+      (await runs?.takeFrames(cut, piece)) ?? run.grab(piece, width, signal),
+      mouth ? run.grab(later, width, signal) : undefined,
+    ]);
+    return { jpegs, pairs };
+  }
+
+  async function detect(jpegs: Buffer[], options: DetectOptions): Promise<FaceSample[]> {
+    const samples = await withTimeLimit(detectTimeoutMs, signal, (limit) =>
+      unlessAborted(run.detect(jpegs, options), limit),
+    );
+    if (!samples) throw new NoDetector();
+    return samples;
+  }
+
+  /** "stalled": the detector didn't answer, and has been replaced. */
+  async function search(cut: Cut, index: number, pass: Pass): Promise<SampledCut | 'stalled' | 'failed'> {
+    const found: SampledCut = { samples: [], times: [], from: cut.sourceStart, to: cut.sourceEnd };
+    const pieces = piecesOf(cut);
+    const [low, high] = pass.span;
+    const report = (done: number) =>
+      run.onProgress({ index, pass: pass.number, share: low + ((high - low) * done) / pieces.length });
+    try {
+      let coming = framesOf(cut, pieces[0]!, pass);
+      for (const [place, piece] of pieces.entries()) {
+        report(place);
+        const { known, jpegs = [], pairs } = await coming;
+        // The next piece is decoded while this one is searched.
+        if (pieces[place + 1]) coming = started(framesOf(cut, pieces[place + 1]!, pass));
+        const times = trackSampleTimes(piece.sourceStart, piece.sourceEnd);
+        const samples = known ?? (await detect(jpegs.slice(0, times.length), { ...pass.options, pairs }));
+        if (!known && samples.some(wasRead)) memo?.set(keyOf('faces', piece), samples);
+        found.samples.push(...samples);
+        found.times.push(...times.slice(0, samples.length));
+      }
+    } catch (error) {
+      if (error instanceof NoDetector) throw error;
+      if (!(error instanceof TimeLimitError)) return 'failed';
+      stalls++;
+      run.resetDetector();
+      return 'stalled';
+    }
+    report(pieces.length);
+    return found;
+  }
+
+  async function scenesOf(cut: Cut): Promise<SourceSeconds[]> {
+    const scenes = knownScenes(cut) ?? (await runs?.scenes(cut)) ?? (await run.scenes(cut, signal));
+    memo?.set(keyOf('scenes', cut), scenes);
+    return scenes;
+  }
+
+  async function trackCut(cut: Cut, index: number): Promise<CutTrackResult | 'skipped' | 'failed'> {
+    const searchingScenes = scenesOf(cut).catch(() => null);
+    let pass = crowd ? CROWD_PASS : FIRST_PASS;
+    let found = await search(cut, index, pass);
+    if (found === 'failed') return found;
+    if (found === 'stalled') return 'skipped';
+    const needsCare = ({ samples }: SampledCut, faces: number) =>
+      !crowd && faces / samples.length < SECOND_PASS_BELOW;
+    let isWhole = true;
+    let hasTried = crowd;
+    for (const careful of [CAREFUL_PASS, LAST_PASS]) {
+      if (!isWhole || !needsCare(found, withFace(found))) break;
+      const again = mustEnd() ? 'failed' : await search(cut, index, careful);
+      hasTried = true;
+      if (typeof again === 'string') isWhole = false;
+      else if (withFace(again) > withFace(found)) [found, pass] = [again, careful];
+    }
+    // A cut of which nothing could be read, as behind the end of a cut-off file, is not one without a face.
+    if (!found.samples.some(wasRead)) return 'skipped';
+    run.onProgress(hasTried ? { index, pass: 2, share: 0.97 } : { index, pass: 1, share: 0.9 });
+    const scenes = await searchingScenes;
+    return resultOf(found, pass, scenes ?? [], isWhole && scenes !== null && !mustEnd(), run);
+  }
+
+  const results = new Map<Cut, CutTrackResult>();
+  try {
+    for (const [index, cut] of segments.entries()) {
+      if (mustEnd() || stalls >= MAX_STALLS) break;
+      const result = await trackCut(cut, index);
+      if (result === 'failed') break;
+      if (result !== 'skipped') results.set(cut, result);
+    }
+    return results;
+  } finally {
+    run.signal.removeEventListener('abort', stop);
+    stop();
+  }
+}

@@ -1,0 +1,59 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { Project } from '#shared/project/project-types.ts';
+import { lacksRealFaces, makeWalk, REAL_MODEL } from '#vision/testing/real-faces.ts';
+import { distanceToFilm, filmOf } from './film-frame.ts';
+import { handsOn } from './hands.ts';
+import { newFolder, startApp } from './harness.ts';
+import { openEditor } from './sea-editor.ts';
+
+test.skipIf(lacksRealFaces)(
+  'a lying source is set upright, and stage and film glide after its face alike',
+  async () => {
+    const folder = newFolder('faces');
+    const app = await startApp({
+      args: [`--qx-smoke-output-dir=${folder}`],
+      env: { QX_FACE_MODEL: REAL_MODEL },
+    });
+    const { page } = app;
+    const { sees, press, goTo, picture } = handsOn(app);
+    const { id } = await openEditor(
+      app,
+      makeWalk(join(folder, 'walk.mp4'), { finish: 'transpose=2' }),
+      {
+        type: 'add-clip',
+        clipId: 'walk',
+        title: 'walk',
+        segments: [{ id: 'cut', sourceStart: 1, sourceEnd: 6 }],
+      },
+      { type: 'set-design', clipId: 'walk', design: { renderQuality: 'hd' } },
+      { type: 'set-mirror', clipId: 'walk', mirror: true },
+    );
+    const saved = () =>
+      page.evaluate(
+        async (id) => ((await qxDesktop!.project.load({ id })) as unknown as { project: Project }).project,
+        id,
+      );
+
+    await sees('옆으로 누워');
+    await picture('lying');
+    await press('바로 세우기');
+    await press('화면', 'tab');
+    await press('말하는 사람');
+    await sees('얼굴을 따라 세로로');
+    await expect
+      .poll(async () => (await saved()).clips[0]!.design, { timeout: 30_000 })
+      .toMatchObject({ rotate: 90, faceFollow: 'smooth' });
+
+    const film = await filmOf(page, await saved(), 'walk');
+    await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+    await goTo(3);
+    await expect
+      .poll(async () => (await distanceToFilm(page, film.outputUrl, 90)).others, { timeout: 30_000 })
+      .toBeLessThan(2);
+    // The window has moved since: the same comparison tells a crop that stood still.
+    expect((await distanceToFilm(page, film.outputUrl, 15)).others).toBeGreaterThan(10);
+    await picture('gliding');
+    await app.quit();
+  },
+);
