@@ -60,7 +60,7 @@ test('of a section only its sound is heard, at its place in the source', async (
 
 test('a download is transcribed while its picture is on the way, and the start of the video takes it over', async () => {
   await rig.speak({ words: SPEECH, waiting: ['transcript'] });
-  const { controller } = rig.controllerWith({ earlyTtlMs: 100 });
+  const { controller, states } = rig.controllerWith({ earlyTtlMs: 100 });
   const early = await controller.startEarly({ audioPath });
   expect(await controller.startEarly({ audioPath: videoPath })).toBeNull();
   expect(controller.adoptEarly({ ticket: 'early-7', videoPath })).toBe(false);
@@ -70,6 +70,8 @@ test('a download is transcribed while its picture is on the way, and the start o
   await rig.go();
   expect(await start).toMatchObject({ ok: true, early: true });
   expect(await rig.runs()).toEqual(['transcript']);
+  // Or the project would show nothing of what is being heard.
+  expect(states.findLast(({ job }) => job)?.job?.videoPath).toBe(videoPath);
 
   // Nobody came for this one in time.
   const late = await controller.startEarly({ audioPath });

@@ -90,7 +90,10 @@ export function createTranscribeController(options: TranscribeControllerOptions)
   const news = createChunkNews();
   let job: TranscribeJob | null = null;
 
-  const snapshot = (): TranscribeState => ({ model: model.snapshot(), job });
+  const snapshot = (): TranscribeState => ({
+    model: model.snapshot(),
+    job: job && { ...job, videoPath: early.shownPathOf(job.videoPath) },
+  });
   const push = () => emit(STATE_CHANNEL, snapshot());
 
   const model = createModelControl({

@@ -36,6 +36,8 @@ export function createEarlyRuns(
 ) {
   let current: EarlyRun | null = null;
   let count = 0;
+  /** Outlives `current`, which is forgotten when a start takes the run over. */
+  let adopted: EarlyRun | null = null;
 
   const forget = (): EarlyRun | null => {
     const run = current;
@@ -124,6 +126,7 @@ export function createEarlyRuns(
     adoptEarly({ ticket, videoPath }: { ticket: string; videoPath: string }): boolean {
       if (!current || current.ticket !== ticket || !videoPath) return false;
       current.videoPath = videoPath;
+      adopted = current;
       expireLater(current);
       return true;
     },
@@ -136,5 +139,8 @@ export function createEarlyRuns(
     },
 
     hasEarly: way.has,
+
+    /** A project knows its hearing by its video, and never learns of the sound that came before it. */
+    shownPathOf: (path: string): string => (path === adopted?.audioPath && adopted.videoPath) || path,
   };
 }
