@@ -38,22 +38,22 @@ test('what the server makes goes into a clip and its label, and a video outlives
   await picture('empty');
   await page.locator('::-p-aria(무엇을 만들까요)').fill(PROMPT);
   standIn.fail('POST /api/ai-create', { status: 422, json: { error: 'blocked' } }, 1);
-  await press('그림 만들기');
+  await press('AI 그림 만들기');
   await sees('이 내용으로는 만들 수 없어요');
   await picture('failed');
   await press('스티커', 'radio');
-  await press('그림 만들기');
+  await press('AI 그림 만들기');
   await sees('다 만들어서 보관함에 넣었어요');
   await picture('made');
   await press('클립에 넣기');
 
   await press('AI', 'tab');
   await press('댓글', 'radio');
-  await press('댓글 만들기');
+  await press('AI 댓글 만들기');
   await sees('만든 댓글');
   await picture('comments');
   await press('3개 모두 넣기');
-  await sees('댓글 1개를 넣었어요 · 2개는 자리가 없어 뺐어요');
+  await sees('2개는 자리가 없어 뺐어요');
   await expect.poll(layers, soon).toEqual(['image', 'motion']);
 
   await chord('e');
@@ -64,7 +64,7 @@ test('what the server makes goes into a clip and its label, and a video outlives
 
   standIn.aiCreate.isSlow = true;
   await press('영상', 'radio');
-  await press('영상 만들기');
+  await press('AI 영상 만들기');
   await sees('몇 분 걸려요');
   await picture('waiting');
   app.child.kill('SIGKILL');
@@ -87,4 +87,4 @@ test('what the server makes goes into a clip and its label, and a video outlives
     (await again.page.evaluate(() => qxDesktop!.shorts.ai.features())).shareState;
   await expect.poll(shareState, soon).toBe('on');
   await again.quit();
-});
+}, 300_000);

@@ -45,5 +45,5 @@ export const feature: Feature = {
       view: async () => (await import('./assets-screen.tsx')).AssetsScreen,
     },
   ],
-  startUp: [{ id: 'ai-jobs', order: 400, idle: true, run: watchAiOffer }],
+  startUp: [{ id: 'ai-jobs', order: 400, run: watchAiOffer }],
 };

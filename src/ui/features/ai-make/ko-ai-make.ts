@@ -50,7 +50,7 @@ export const AI_TEXTS = {
   look: '움직임',
   vocals: '노래 넣기',
   tone: '분위기',
-  make: (kind: MakeKind) => `${KINDS[kind].name} 만들기`,
+  make: (kind: MakeKind) => `AI ${KINDS[kind].name} 만들기`,
   needsPrompt: '무엇을 만들지 적어 주세요',
   labelled: 'AI로 만든 것이 들어간 영상에는 그 사실이 파일 정보에 적혀요.',
   loading: '만들 수 있는 것을 알아보고 있어요',

@@ -1,5 +1,5 @@
 import { Pause, Play } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import type { AssetItem } from '#media/library/types.ts';
 import { AssetThumb, assetFacts, ShelfRow } from '#ui/features/library/asset-row.tsx';
 import { SHELF_TEXTS } from '#ui/features/library/ko-library.ts';
@@ -17,6 +17,12 @@ export function MadeList({ uses }: { uses?: (item: AssetItem) => ReactNode }) {
   const results = useStore(aiMake, (state) => state.results);
   const items = useLibrary();
   const preview = useUserTrackPreview();
+  const list = useRef<HTMLUListElement>(null);
+  const seen = useRef(results);
+  // In a low window what has just come would lie below the fold.
+  useEffect(() => {
+    if (seen.current !== results) list.current?.firstElementChild?.scrollIntoView({ block: 'nearest' });
+  }, [results]);
   const rows = results.flatMap(({ kind, prompt, path }) => {
     const item = items?.find((each) => each.path === path && !each.hidden);
     return item ? { item, name: prompt || AI_TEXTS.earlier(KINDS[kind as MakeKind]?.name ?? '') } : [];
@@ -30,7 +36,7 @@ export function MadeList({ uses }: { uses?: (item: AssetItem) => ReactNode }) {
   );
   if (rows.length === 0) return <p className={styles.hint}>{AI_TEXTS.noResults}</p>;
   return (
-    <ul className={styles.list} aria-label={AI_TEXTS.results}>
+    <ul ref={list} className={styles.list} aria-label={AI_TEXTS.results}>
       {rows.map(({ item, name }) => (
         <ShelfRow
           key={item.path}
