@@ -1,17 +1,15 @@
 // Picking a track, by hand or by the AI.
 import { musicCommand, scriptOf } from '#editing/music/music-choice.ts';
 import type { MusicTrack } from '#media/music/types.ts';
+import { COPY_TRACK_CHARS, MAX_COPY_TRACKS } from '#shared/copy-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { askCopy } from '#ui/features/copy/ask-copy.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { MUSIC_TEXTS } from './ko-sound.ts';
 import { listening, stopListening } from './listening.ts';
 import { musicTracks, noteRecent } from './music-store.ts';
-
-/** What the core lets through. */
-const AI_LIMITS = { tracks: 60, id: 80, label: 120, text: 6000 };
 
 export type MusicPicker = ReturnType<typeof createMusicPicker>;
 
@@ -61,27 +59,27 @@ export function createMusicPicker(onPick: (id: string) => void) {
 /** Answers the note to show. */
 export async function askAiMusicPick(): Promise<Outcome | null> {
   const { clip } = editor.get();
-  const text = clip ? scriptOf(clip).slice(0, AI_LIMITS.text) : '';
   const tracks = musicTracks
     .get()
-    .filter(({ id, source }) => source === 'bundled' && id.length <= AI_LIMITS.id)
-    .slice(0, AI_LIMITS.tracks)
+    .filter(({ id, source }) => source === 'bundled' && id.length <= COPY_TRACK_CHARS.id)
+    .slice(0, MAX_COPY_TRACKS)
     .map(({ id, label, genre, mood, bpm }) => ({
       id,
-      label: label.slice(0, AI_LIMITS.label),
+      label: label.slice(0, COPY_TRACK_CHARS.label),
       genre,
       mood,
       bpm,
     }));
-  if (!clip || !text || tracks.length === 0) return { text: MUSIC_TEXTS.aiInvalid, failed: true };
+  if (!clip || !scriptOf(clip) || tracks.length === 0) return { text: MUSIC_TEXTS.aiInvalid, failed: true };
 
-  const request = { kind: 'bgm' as const, text, language: 'ko', tracks };
-  const answer = asRecord(await globalThis.qxDesktop?.shorts.copy.generate(request).catch(() => null));
-  const { fit, trackId, reason } = (answer?.ok === true && asRecord(answer.result)) || {};
-  const why = typeof reason === 'string' ? reason.trim() : '';
-  if (fit === false) return { text: why ? `${MUSIC_TEXTS.aiUnfit} — ${why}` : MUSIC_TEXTS.aiUnfit };
-  const id = tracks.find((track) => track.id === trackId)?.id;
-  if (fit !== true || !id) return { text: reasonText(String(answer?.reason)), failed: true };
+  const written = await askCopy(clip, { kind: 'bgm', tracks }, (result) => {
+    const { fit, trackId, reason } = asRecord(result) ?? {};
+    const id = fit === true ? tracks.find((track) => track.id === trackId)?.id : undefined;
+    return id || fit === false ? { id, why: typeof reason === 'string' ? reason.trim() : '' } : null;
+  });
+  if ('failure' in written) return { text: written.failure, failed: true };
+  const { id, why } = written.value;
+  if (!id) return { text: why ? `${MUSIC_TEXTS.aiUnfit} — ${why}` : MUSIC_TEXTS.aiUnfit };
 
   // The clip may have been changed or removed meanwhile.
   const now = editor.get().project.clips.find((each) => each.id === clip.id);

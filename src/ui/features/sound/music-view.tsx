@@ -5,6 +5,7 @@ import type { MusicTrack } from '#media/music/types.ts';
 import { playedLength } from '#shared/project/cut-times.ts';
 import { type Bgm, MAX_BGM_VOLUME, MIN_BGM_VOLUME } from '#shared/project/project-types.ts';
 import { editor, useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { copyOffered } from '#ui/features/copy/copy-offered.ts';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { FieldRow, Switch } from '#ui/kit/fields.tsx';
@@ -136,15 +137,9 @@ function Suggestions({ tracks, picker }: { tracks: readonly MusicTrack[]; picker
 
 /** Only where the server writes copy. */
 function AiPick() {
-  const [isOffered, setOffered] = useState(false);
+  const isOffered = useStore(copyOffered, (is) => is);
   const [isBusy, setBusy] = useState(false);
   const [note, setNote] = useState<Outcome | null>(null);
-  useEffect(() => {
-    globalThis.qxDesktop?.shorts.copy.supported().then(
-      (answer) => setOffered(answer === true),
-      () => {},
-    );
-  }, []);
   const ask = async () => {
     setBusy(true);
     setNote(await askAiMusicPick());

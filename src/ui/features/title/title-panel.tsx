@@ -18,6 +18,7 @@ import {
 import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { Slot } from '#ui/places/placed.tsx';
 import { AutoPlaceButton } from './auto-place-button.tsx';
 import styles from './title.module.css';
 import { TitleLines } from './title-lines.tsx';
@@ -56,6 +57,7 @@ export function TitlePanel() {
           </FrameStill>
         )}
       </PanelSection>
+      <Slot name="title-words" props={{}} />
       {isOn && (
         <>
           <PanelSection title={TITLE_TEXTS.looks}>

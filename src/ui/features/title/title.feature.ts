@@ -1,6 +1,13 @@
 import { Heading } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
 
+declare module '#ui/places/feature.ts' {
+  interface Slots {
+    /** Under the title's lines. */
+    'title-words': object;
+  }
+}
+
 export const feature: Feature = {
   tabs: [
     {

@@ -1,0 +1,167 @@
+import { expect, test, vi } from 'vitest';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Caption, Clip } from '#shared/project/project-types.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { isTranslateRequest } from '#shared/translation.ts';
+import { dubLines, dubLinesLeftOut } from './dub-lines.ts';
+import {
+  captionsOf,
+  fillClipTranslations,
+  translateCaptions,
+  translatedScript,
+} from './translate-captions.ts';
+import {
+  createTranslateLinesCache,
+  splitLongLine,
+  type Translate,
+  translateLines,
+} from './translate-lines.ts';
+
+const shout: Translate = async (request) =>
+  isTranslateRequest(request)
+    ? { ok: true, lines: request.lines.map(({ id, text }) => ({ id, text: text.toUpperCase() })) }
+    : { ok: false };
+
+const caption = (captionId: string, text: string, more?: Partial<Caption>): Caption => ({
+  captionId,
+  text,
+  fromSeconds: 1,
+  toSeconds: 2,
+  wordStart: null,
+  wordEnd: null,
+  ...more,
+});
+const clipOf = (id: string, ...cuts: Caption[][]): Clip => {
+  const model = sampleProject.clips[0]!;
+  const segments = cuts.map((captions, at) => ({
+    ...model.segments[0]!,
+    id: `${id}${at}`,
+    sourceStart: 10,
+    sourceEnd: 14,
+    captions,
+  }));
+  return { ...model, id, segments };
+};
+const english = (text: string) => ({ translation: { language: 'en', text } });
+
+test.each([
+  ['ab. cd ef gh', ['ab.', ' cd ef ', 'gh']],
+  ['1.5 abcdefgh', ['1.5 ', 'abcdefgh']],
+  ['abcdefg。hij', ['abcdefg。', 'hij']],
+  ['abcdefg😀ij', ['abcdefg', '😀ij']],
+  ['abcdefgh   ', ['abcdefgh']],
+])('%s is cut where it hurts least', (text, pieces) => expect(splitLongLine(text, 8)).toEqual(pieces));
+
+test('free lines keep their clocks, are asked for once, and come whole or not at all', async () => {
+  const translate = vi.fn(shout);
+  const work = {
+    key: 'a',
+    lines: ['1:05 sea', '', 'go. '.repeat(50)],
+    language: 'en',
+    translate,
+    cache: createTranslateLinesCache(),
+  };
+  const answer = { ok: true, lines: ['1:05 SEA', '', 'GO. '.repeat(50).trim()] };
+  expect([
+    ...(await Promise.all([translateLines(work), translateLines(work)])),
+    await translateLines(work),
+  ]).toEqual([answer, answer, answer]);
+  expect(translate.mock.calls.map(([{ lines }]) => lines.map(({ id }) => id))).toEqual([
+    ['s0', 's2.0', 's2.1'],
+  ]);
+  translate.mockResolvedValue({ ok: true, lines: [{ id: 's0', text: 'A' }] });
+  expect(await translateLines({ ...work, lines: ['a', 'b'] })).toEqual({ ok: false });
+});
+
+test('captions go in batches that split none of them, after the font; a failure or a missing line is told', async () => {
+  const captions = Array.from({ length: 201 }, (_, at) =>
+    caption(`c${at}`, at === 199 ? 'long '.repeat(59).trim() : 'sea'),
+  );
+  const run = async (translate: Translate) => {
+    const seen: unknown[] = [];
+    const result = await translateCaptions({
+      translate,
+      captions,
+      language: 'en',
+      alive: () => true,
+      beforeFirst: () => new Promise((done) => setTimeout(() => done(seen.push('font')))),
+      onEntries: (entries) => seen.push([entries.length, entries[0]?.text.length]),
+    });
+    return { ...result, seen };
+  };
+  expect(await run(shout)).toEqual({ ok: true, partial: false, seen: ['font', [199, 3], [2, 294]] });
+  expect(await run(vi.fn(shout).mockImplementationOnce(shout).mockRejectedValueOnce(new Error()))).toEqual({
+    ok: false,
+    partial: true,
+    seen: ['font', [199, 3]],
+  });
+  const withoutPiece: Translate = (request) =>
+    shout({ ...request, lines: request.lines.filter(({ id }) => id !== 'c199.1') });
+  expect(await run(withoutPiece)).toEqual({ ok: false, partial: true, seen: ['font', [199, 3], [1, 3]] });
+});
+
+test('filling asks only for what is missing, drops a line that was edited meanwhile, and ends at a failure', async () => {
+  const first = clipOf('a', [
+    caption('done', 'x', english('kept')),
+    caption('hidden', 'x', { hidden: true }),
+    caption('figure', '100%'),
+    caption('new', 'sea'),
+    caption('edited', 'old'),
+  ]);
+  let project = {
+    ...sampleProject,
+    clips: [first, ...['b', 'c'].map((id) => clipOf(id, [caption(id, 'sea')]))],
+  };
+  const translate = vi
+    .fn<Translate>(async () => ({ ok: false, reason: 'age' }))
+    .mockImplementationOnce((request) => {
+      project = applyCommand(project, {
+        type: 'edit-caption-text',
+        clipId: 'a',
+        captionId: 'edited',
+        text: 'other',
+      });
+      return shout(request);
+    });
+  const outcome = await fillClipTranslations({
+    ask: () => ({ clipIds: ['a', 'b', 'c'], language: 'en' }),
+    project: () => project,
+    translate,
+    alive: () => true,
+    onClip(command) {
+      project = applyCommand(project, command);
+    },
+  });
+  expect(outcome).toEqual({ outcome: 'failed', landed: 1, tried: ['a', 'b'], reason: 'age' });
+  expect(translate.mock.calls[0]![0].lines.map(({ id }) => id)).toEqual(['new', 'edited']);
+  expect(captionsOf(project.clips[0]!).map(({ translation }) => translation?.text)).toEqual([
+    'kept',
+    undefined,
+    '100%',
+    'SEA',
+    undefined,
+  ]);
+});
+
+test('a stretch that plays twice is dubbed at both of its places, and what is too much is counted', () => {
+  const clip = clipOf(
+    'a',
+    [caption('a', 'x', english(' one\n two '))],
+    [caption('b', 'x', english('again')), caption('c', 'x', { ...english('cut'), excluded: true })],
+  );
+  expect(dubLines({ ...clip, design: { speed: 2 } }, 'en')).toEqual([
+    { start: 0.5, end: 1, text: 'one two' },
+    { start: 2.5, end: 3, text: 'again' },
+  ]);
+  expect(dubLines(clip, 'ja')).toEqual([]);
+
+  const long = clipOf(
+    'a',
+    ...Array.from({ length: 83 }, (_, at) => [caption(`${at}`, 'x', english('nine char'))]),
+  );
+  expect([
+    dubLines(long, 'en').length,
+    dubLinesLeftOut(long, 'en'),
+    translatedScript(long, 'en').length,
+  ]).toEqual([80, 3, 499]);
+});

@@ -1,0 +1,34 @@
+import { copyTextOf } from '#editing/copy/copy-requests.ts';
+import type { CopyRequest } from '#shared/copy-types.ts';
+import type { Clip } from '#shared/project/project-types.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { COPY_TEXTS } from './ko-copy.ts';
+
+export type Written<Value> = { value: Value } | { failure: string };
+
+const SENTENCES: Record<string, string> = {
+  invalid: COPY_TEXTS.noScript,
+  unavailable: COPY_TEXTS.unavailable,
+  failed: COPY_TEXTS.failed,
+};
+
+/** Has the server write about a clip; asks again after a sign-in or a consent. `read` answers null for a useless result. */
+export async function askCopy<Value>(
+  clip: Clip,
+  wish: Omit<CopyRequest, 'text' | 'language'>,
+  read: (result: object) => Value | null,
+): Promise<Written<Value>> {
+  const text = copyTextOf(clip);
+  if (!text) return { failure: COPY_TEXTS.noScript };
+  for (;;) {
+    const answer = await qxDesktop!.shorts.copy.generate({ ...wish, text, language: 'ko' }).catch(() => null);
+    if (answer?.ok) {
+      const value = read(answer.result);
+      return value === null ? { failure: COPY_TEXTS.failed } : { value };
+    }
+    const reason = answer?.reason ?? 'failed';
+    if (SENTENCES[reason]) return { failure: SENTENCES[reason] };
+    const refusal = await answerRefusal(reason);
+    if (refusal.next === 'stop') return { failure: refusal.text };
+  }
+}

@@ -1,0 +1,77 @@
+// What the AI's buttons ask for, and how its words get into the open clip.
+import { joinedLines, sourceLines } from '#editing/copy/copy-requests.ts';
+import {
+  copyTextLayer,
+  readHook,
+  readTextLayers,
+  readThumbnails,
+  readTitles,
+  type TitleProposal,
+} from '#editing/copy/copy-results.ts';
+import { type CopyRequest, MAX_COPY_TITLE } from '#shared/copy-types.ts';
+import { type Clip, MAX_LAYERS, newId, type TextLayer } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { layersOf, spanAt } from '#ui/editor/layer-actions.ts';
+import { showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
+import { setTitle } from '#ui/features/looks/edit-look.ts';
+import { askCopy, type Written } from './ask-copy.ts';
+import { COPY_TEXTS } from './ko-copy.ts';
+
+const HOOK_SECONDS = 3;
+
+const some = <Item>(list: Item[]) => (list.length > 0 ? list : null);
+const titleOf = ({ title }: Clip) => title.slice(0, MAX_COPY_TITLE);
+
+export const suggestTitles = (clip: Clip, wish: Pick<CopyRequest, 'titleConcept' | 'instruction'>) =>
+  askCopy(clip, { kind: 'titles', title: titleOf(clip), ...wish }, (result) => some(readTitles(result)));
+
+export const suggestHook = (clip: Clip, instruction: string) =>
+  askCopy(clip, { kind: 'hook', title: titleOf(clip), instruction }, (result) => readHook(result) || null);
+
+export const suggestThumbnailTexts = (clip: Clip) =>
+  askCopy(clip, { kind: 'thumbnails', lines: sourceLines(clip) }, (result) =>
+    some(readThumbnails(result, clip)),
+  );
+
+export function takeTitle({ line1, line2 }: TitleProposal): void {
+  const mode = editor.get().clip?.design.title?.mode === 'intro' ? 'intro' : 'fixed';
+  setTitle({ mode, line1, line2: line2 || null, line3: null });
+}
+
+function addLayers(clip: Clip, layers: readonly TextLayer[], note: string): void {
+  if (!editor.dispatchAll(layers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer })))) return;
+  showEntered(layers[0]!);
+  editor.say(note, { undo: true });
+}
+
+export function putHook(clip: Clip, text: string): void {
+  const layer = copyTextLayer(clip, { id: newId(), text, ...spanAt(clip, 0, HOOK_SECONDS) }, 'hook');
+  addLayers(clip, [layer], COPY_TEXTS.hookPut);
+}
+
+/** The texts go in at once, as one undo step. Answers how many. */
+export async function writeTexts(
+  asked: Clip,
+  wish: Pick<CopyRequest, 'tone' | 'frequency' | 'instruction'>,
+): Promise<Written<number>> {
+  const lines = joinedLines(asked);
+  const written = await askCopy(asked, { kind: 'texts', lines, ...wish }, (result) =>
+    some(readTextLayers(result, asked, newId)),
+  );
+  if ('failure' in written) return written;
+  const { clip } = editor.get();
+  // Their times are those of the cuts that were sent.
+  const isSame =
+    clip?.id === asked.id &&
+    JSON.stringify(joinedLines(clip).map(({ at }) => at)) === JSON.stringify(lines.map(({ at }) => at));
+  const why = isSame ? whyNoLayer(editor.get()) : COPY_TEXTS.clipChanged;
+  if (!clip || why) return { failure: why ?? COPY_TEXTS.clipChanged };
+  const layers = written.value.slice(0, MAX_LAYERS - layersOf(clip).length);
+  const left = written.value.length - layers.length;
+  addLayers(
+    clip,
+    layers,
+    left > 0 ? COPY_TEXTS.textsPartly(layers.length, left) : COPY_TEXTS.textsPut(layers.length),
+  );
+  return { value: layers.length };
+}

@@ -1,0 +1,202 @@
+import { Sparkles } from 'lucide-react';
+import { useState } from 'react';
+import { isSameTitle, type ThumbnailProposal, type TitleProposal } from '#editing/copy/copy-results.ts';
+import { playedFromJoined } from '#shared/clocks.ts';
+import {
+  MAX_COPY_INSTRUCTION,
+  TEXT_FREQUENCIES,
+  TEXT_TONES,
+  type TextFrequency,
+  type TextTone,
+  TITLE_CONCEPTS,
+  type TitleConcept,
+} from '#shared/copy-types.ts';
+import { cutSpans, outputTimeAt } from '#shared/project/cut-times.ts';
+import { clipSpeed } from '#shared/project/project-types.ts';
+import { useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
+import { PRESET_NAMES } from '#ui/features/elements/ko-elements.ts';
+import { useDesign } from '#ui/features/looks/edit-look.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { Segmented, Select, TextField } from '#ui/kit/fields.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import type { Written } from './ask-copy.ts';
+import styles from './copy.module.css';
+import {
+  putHook,
+  suggestHook,
+  suggestThumbnailTexts,
+  suggestTitles,
+  takeTitle,
+  writeTexts,
+} from './copy-actions.ts';
+import { CONCEPT_NAMES, FREQUENCY_NAMES, COPY_TEXTS as TEXTS } from './ko-copy.ts';
+
+const SPARK = <Sparkles size={15} />;
+const CONCEPTS = [
+  { value: 'any' as const, label: TEXTS.any },
+  ...TITLE_CONCEPTS.map((value) => ({ value, label: CONCEPT_NAMES[value] })),
+];
+const TONES = TEXT_TONES.map((value) => ({
+  value,
+  label: value === 'auto' ? TEXTS.any : PRESET_NAMES[value],
+}));
+const FREQUENCIES = TEXT_FREQUENCIES.map((value) => ({ value, label: FREQUENCY_NAMES[value] }));
+
+interface Asking<Value> {
+  isBusy?: boolean;
+  value?: Value;
+  failure?: string;
+}
+
+/** What was asked for the open clip. A failure leaves the last good answer standing. */
+function useAsking<Value>() {
+  const { id } = useClip();
+  const [byClip, setByClip] = useState<Record<string, Asking<Value>>>({});
+  const change = (next: Asking<Value>) =>
+    setByClip((all) => ({ ...all, [id]: { value: all[id]?.value, ...next } }));
+  const { isBusy, value, failure } = byClip[id] ?? {};
+  return {
+    isBusy,
+    value,
+    outcome: failure ? { text: failure, failed: true } : null,
+    async follow(asked: Promise<Written<Value>>) {
+      change({ isBusy: true });
+      change(await asked);
+    },
+  };
+}
+
+function WishField({ value, onChange }: { value: string; onChange: (text: string) => void }) {
+  return (
+    <TextField
+      label={TEXTS.wish}
+      placeholder={TEXTS.wish}
+      maxLength={MAX_COPY_INSTRUCTION}
+      value={value}
+      onChange={onChange}
+    />
+  );
+}
+
+interface ProposalsProps<Proposal> {
+  label: string;
+  proposals: readonly Proposal[];
+  onPick: (proposal: Proposal) => void;
+}
+
+function Proposals<Proposal extends TitleProposal>({ label, proposals, onPick }: ProposalsProps<Proposal>) {
+  const { title = {} } = useDesign();
+  return (
+    <ul className={styles.proposals} aria-label={label}>
+      {proposals.map((proposal) => (
+        <li key={`${proposal.line1}\n${proposal.line2}`}>
+          <button type="button" aria-pressed={isSameTitle(title, proposal)} onClick={() => onPick(proposal)}>
+            {proposal.line1} <strong>{proposal.line2}</strong>
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+export function TitleCopy() {
+  const clip = useClip();
+  const noLayer = useEditor(whyNoLayer);
+  const [concept, setConcept] = useState<TitleConcept | 'any'>('any');
+  const [wish, setWish] = useState('');
+  const titles = useAsking<TitleProposal[]>();
+  const hook = useAsking<string>();
+  const instruction = wish.trim();
+  const titleConcept = concept === 'any' ? undefined : concept;
+  return (
+    <PanelSection title={TEXTS.titles}>
+      <LookRow label={TEXTS.concept}>
+        <Select label={TEXTS.concept} value={concept} choices={CONCEPTS} onChange={setConcept} />
+      </LookRow>
+      <WishField value={wish} onChange={setWish} />
+      <div className={styles.pair}>
+        <Button
+          icon={SPARK}
+          busy={titles.isBusy}
+          onClick={() => titles.follow(suggestTitles(clip, { titleConcept, instruction }))}
+        >
+          {TEXTS.askTitles}
+        </Button>
+        <Button
+          icon={SPARK}
+          title={TEXTS.hookHelp}
+          busy={hook.isBusy}
+          onClick={() => hook.follow(suggestHook(clip, instruction))}
+        >
+          {TEXTS.askHook}
+        </Button>
+      </div>
+      <OutcomeLine outcome={titles.outcome ?? hook.outcome} />
+      {titles.value && <Proposals label={TEXTS.titleList} proposals={titles.value} onPick={takeTitle} />}
+      {hook.value && (
+        <div className={styles.hook}>
+          <q>{hook.value}</q>
+          <Button off={noLayer} onClick={() => putHook(clip, hook.value!)}>
+            {TEXTS.putHook}
+          </Button>
+        </div>
+      )}
+    </PanelSection>
+  );
+}
+
+export function ThumbnailCopy() {
+  const clip = useClip();
+  const { isBusy, value, outcome, follow } = useAsking<ThumbnailProposal[]>();
+  const pick = (proposal: ThumbnailProposal) => {
+    takeTitle(proposal);
+    playhead.seek(playedFromJoined(outputTimeAt(proposal.at, cutSpans(clip)), clipSpeed(clip)));
+  };
+  return (
+    <PanelSection title={TEXTS.thumbnails}>
+      <Button icon={SPARK} busy={isBusy} onClick={() => follow(suggestThumbnailTexts(clip))}>
+        {TEXTS.askThumbnails}
+      </Button>
+      <OutcomeLine outcome={outcome} />
+      {value && (
+        <>
+          <Proposals label={TEXTS.thumbnails} proposals={value} onPick={pick} />
+          <p className={styles.hint}>{TEXTS.thumbnailHint}</p>
+        </>
+      )}
+    </PanelSection>
+  );
+}
+
+export function TextsCopy() {
+  const clip = useClip();
+  const noLayer = useEditor(whyNoLayer);
+  const [tone, setTone] = useState<TextTone>('auto');
+  const [frequency, setFrequency] = useState<TextFrequency>('some');
+  const [wish, setWish] = useState('');
+  const { isBusy, outcome, follow } = useAsking<number>();
+  return (
+    <PanelSection title={TEXTS.textsHelp}>
+      <LookRow label={TEXTS.tone}>
+        <Select label={TEXTS.tone} value={tone} choices={TONES} onChange={setTone} />
+      </LookRow>
+      <LookRow label={TEXTS.frequency}>
+        <Segmented label={TEXTS.frequency} value={frequency} choices={FREQUENCIES} onChange={setFrequency} />
+      </LookRow>
+      <WishField value={wish} onChange={setWish} />
+      <Button
+        icon={SPARK}
+        busy={isBusy}
+        off={noLayer}
+        onClick={() => follow(writeTexts(clip, { tone, frequency, instruction: wish.trim() }))}
+      >
+        {TEXTS.askTexts}
+      </Button>
+      <OutcomeLine outcome={outcome} />
+    </PanelSection>
+  );
+}

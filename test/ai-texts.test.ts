@@ -1,0 +1,149 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { captionsOf } from '#editing/translation/translate-captions.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { distanceToFilm } from './film-frame.ts';
+import { startStandIn } from './fixtures/stand-in/stand-in.ts';
+import { translationOf } from './fixtures/stand-in/texts.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import { newFolder } from './harness.ts';
+import { signIn, startAgainst } from './sign-in.ts';
+
+const SAMPLE = resolve('assets', 'sample', 'ko-info');
+
+test('the server writes for a clip, reads a typed request and translates; no film lacks a line of its translation', async () => {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  const saved = join(newFolder('ai-texts'), 'saved');
+  const app = await startAgainst(standIn, { args: [`--qx-smoke-output-dir=${saved}`] });
+  const { page } = app;
+  const { keyboard, sees, press, chord, goTo, picture } = handsOn(app);
+  await sizeWindow(app);
+  const file = await page.evaluate(
+    (videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }),
+    `${SAMPLE}.mp4`,
+  );
+  const project = edited(
+    { ...sampleProject, clips: [], source: { ...sampleProject.source!, ...file } },
+    { type: 'set-transcript', transcript: JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8')) },
+    {
+      type: 'add-clip',
+      clipId: 'clip',
+      title: '할 일',
+      segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 6 }],
+    },
+    { type: 'set-design', clipId: 'clip', design: { renderQuality: 'hd' } },
+  );
+  await page.evaluate(
+    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
+    project,
+  );
+  await signIn(app, standIn);
+  await page.reload();
+  await page.locator('::-p-text(바다)').click();
+  const kept = <Value>(read: (clips: Project['clips']) => Value) =>
+    expect.poll(
+      async () => {
+        const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
+        return read((answer as { project: Project }).project.clips);
+      },
+      { timeout: 30_000 },
+    );
+  const choose = (language: string) => page.select('select[aria-label="언어"]', language);
+
+  await press('제목', 'tab');
+  standIn.fail('/api/copy', 'drop', 1);
+  await press('제목 5개 받기');
+  await sees('AI에 닿지 못했어요');
+  await press('제목 5개 받기');
+  await page.locator('::-p-text(직접 해 봤어요)').click();
+  await press('첫 마디 받기');
+  await press('첫 3초에 넣기');
+  await kept(([clip]) => [clip!.design.title?.line2, clip!.design.layers?.[0]?.to]).toEqual([
+    '직접 해 봤어요',
+    3,
+  ]);
+  await picture('titles');
+  await chord('KeyZ');
+
+  await press('요소', 'tab');
+  await page.locator('::-p-text(AI 글자)').click();
+  await press('많이', 'radio');
+  await press('글자 써서 넣기');
+  const lines = captionsOf(project.clips[0]!);
+  await kept(([clip]) => clip!.design.layers?.map(({ from }) => from)).toEqual(
+    lines.map(({ fromSeconds }) => fromSeconds),
+  );
+  await picture('texts');
+  await chord('KeyZ');
+  await kept(([clip]) => clip!.design.layers ?? []).toEqual([]);
+
+  await press('마무리', 'tab');
+  await press('AI에게 문구 받기');
+  await page.locator('::-p-text(이 장면 보세요)').click();
+  await picture('thumbnail');
+  await press('소리', 'tab');
+  await press('AI에게 고르게 하기');
+  await sees('말의 빠르기와 잘 맞아요');
+  await picture('music');
+
+  standIn.texts.saySteps = [{ intent: 'caption-size', args: { change: 'up' } }];
+  await keyboard.press('Slash');
+  await keyboard.type('할머니도 읽기 좋게 해줘');
+  await keyboard.press('Enter');
+  await sees('자막을 키웠어요');
+  await picture('typed');
+  await keyboard.press('Escape');
+
+  // A failure is told, and so is an answer that leaves lines out.
+  await press('자막', 'tab');
+  standIn.fail('/api/translate', 500, 1);
+  await press('자막 번역하기');
+  await sees('번역하지 못했어요');
+  standIn.fail('/api/translate', { json: { lines: [{ id: lines[0]!.captionId, text: 'First of all' }] } }, 1);
+  await press('자막 번역하기');
+  await sees('일부만 번역했어요');
+  await picture('partial');
+
+  await goTo(4);
+  standIn.fail('/api/translate', 500, 1);
+  await chord('KeyE');
+  await sees('번역이 빠진 자막이 있어요');
+  await picture('held');
+  await chord('KeyE');
+  await sees('영상을 다 만들었어요');
+  const english = lines.map(({ text }, at) => (at === 0 ? 'First of all' : translationOf('en', text)));
+  await kept(([clip]) => captionsOf(clip!).map(({ translation }) => translation?.text)).toEqual(english);
+  const film = createMediaProtocolUrl(join(saved, readdirSync(saved).find((name) => name.endsWith('.mp4'))!));
+  await expect
+    .poll(async () => (await distanceToFilm(page, film, 120)).others, { timeout: 15_000 })
+    .toBeLessThan(0.5);
+  await picture('english');
+
+  // The stand-in has no font for Japanese.
+  await choose('ja');
+  await press('번역한 클립 만들기');
+  await press('열기');
+  await sees('일본어 글꼴을 받지 못해서');
+  await picture('no font');
+  await kept(
+    ([, copy]) =>
+      copy && [
+        copy.title,
+        copy.design.captionBilingual,
+        copy.design.title?.line2,
+        captionsOf(copy).map(({ translation }) => translation?.text),
+      ],
+  ).toEqual([
+    '할 일 · 일본어',
+    'only',
+    translationOf('ja', '이 장면 보세요'),
+    lines.map(({ text }) => translationOf('ja', text)),
+  ]);
+  await chord('KeyZ');
+  await kept((clips) => clips.length).toBe(1);
+  await app.quit();
+});
