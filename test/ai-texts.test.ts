@@ -60,7 +60,7 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   await sees('AI에 닿지 못했어요');
   await press('제목 5개 받기');
   await page.locator('::-p-text(직접 해 봤어요)').click();
-  await press('첫 마디 받기');
+  await press('시작 문구 받기');
   await press('첫 3초에 넣기');
   await kept(([clip]) => [clip!.design.title?.line2, clip!.design.layers?.[0]?.to]).toEqual([
     '직접 해 봤어요',
@@ -108,7 +108,7 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   await sees('일부만 번역했어요');
   await picture('partial');
 
-  await goTo(4);
+  await goTo(5);
   standIn.fail('/api/translate', 500, 1);
   await chord('KeyE');
   await sees('번역이 빠진 자막이 있어요');
@@ -119,7 +119,7 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   await kept(([clip]) => captionsOf(clip!).map(({ translation }) => translation?.text)).toEqual(english);
   const film = createMediaProtocolUrl(join(saved, readdirSync(saved).find((name) => name.endsWith('.mp4'))!));
   await expect
-    .poll(async () => (await distanceToFilm(page, film, 120)).others, { timeout: 15_000 })
+    .poll(async () => (await distanceToFilm(page, film, 150)).others, { timeout: 15_000 })
     .toBeLessThan(0.5);
   await picture('english');
 

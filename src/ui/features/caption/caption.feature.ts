@@ -8,7 +8,7 @@ export const feature: Feature = {
       order: 400,
       name: '자막',
       icon: Captions,
-      aliases: ['글자', '서브타이틀', 'caption', 'subtitle'],
+      aliases: ['글자', '서브타이틀', '번역', 'caption', 'subtitle'],
       tour: [
         {
           target: '[data-help-spot="caption-card"]',

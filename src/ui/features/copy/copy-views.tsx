@@ -136,7 +136,6 @@ export function TitleCopy() {
         </Button>
       </div>
       <OutcomeLine outcome={titles.outcome ?? hook.outcome} />
-      {titles.value && <Proposals label={TEXTS.titleList} proposals={titles.value} onPick={takeTitle} />}
       {hook.value && (
         <div className={styles.hook}>
           <q>{hook.value}</q>
@@ -145,6 +144,7 @@ export function TitleCopy() {
           </Button>
         </div>
       )}
+      {titles.value && <Proposals label={TEXTS.titleList} proposals={titles.value} onPick={takeTitle} />}
     </PanelSection>
   );
 }

@@ -11,10 +11,10 @@ export const COPY_TEXTS = {
   any: '알아서',
   askTitles: '제목 5개 받기',
   titleList: 'AI가 쓴 제목',
-  askHook: '첫 마디 받기',
+  askHook: '시작 문구 받기',
   hookHelp: '처음 3초에 눈길을 끄는 한 줄',
   putHook: '첫 3초에 넣기',
-  hookPut: '첫 마디를 글자로 넣었어요',
+  hookPut: '시작 문구를 글자로 넣었어요',
 
   thumbnails: '썸네일 문구',
   askThumbnails: 'AI에게 문구 받기',

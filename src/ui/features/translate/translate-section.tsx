@@ -45,7 +45,7 @@ export function TranslateSection() {
               onChange={(value) => setDesign({ captionBilingual: value === 'off' ? null : value })}
             />
           </LookRow>
-          {lacking > 0 && <OutcomeLine outcome={{ text: TEXTS.lacking(lacking, languageName(language)) }} />}
+          {lacking > 0 && <p>{TEXTS.lacking(lacking, languageName(language))}</p>}
           {captionBilingual && !translationFontFamily && <MissingFont language={language} />}
         </>
       )}

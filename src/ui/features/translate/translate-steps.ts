@@ -15,7 +15,7 @@ import { reasonText } from '#ui/kit/ko-reasons.ts';
 import type { NewClipStep, RenderStep } from '#ui/places/steps.ts';
 import { TRANSLATE_TEXTS } from './ko-translate.ts';
 import { ensureTranslationFont } from './languages.ts';
-import { translate } from './translate-clip.ts';
+import { translate, translating } from './translate-clip.ts';
 
 /** New clips that are being translated. A film waits for them, so that no line is sent twice. */
 let newClipRuns: Promise<unknown> = Promise.resolve();
@@ -95,6 +95,9 @@ export const fillTranslationsBeforeBake: RenderStep = async ({
     const now = wanted().find(({ id }) => id === clip.id);
     if (now && lackingTranslation(now, language).length > 0) held[clip.id] = why ?? TRANSLATE_TEXTS.missing;
   }
+
+  // The section's word of a run that broke off is no longer true.
+  if (due.length > 0 && why === null) translating.set({ outcome: null });
 
   const drawn = shown.filter(({ clip }) => !(clip.id in held) && !clip.design.translationFontFamily);
   for (const language of new Set(drawn.map((each) => each.language))) {

@@ -1,0 +1,68 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { captionsOf } from '#editing/translation/translate-captions.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import type { TranslateRequest } from '#shared/translation.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { fillTranslationsBeforeBake, translateNewClips } from './translate-steps.ts';
+
+const first = sampleProject.clips[0]!.id;
+const project = edited(sampleProject, { type: 'duplicate-clip', clipId: first, newClipId: 'second' });
+const clipIds = [first, 'second'];
+const languagesOf = ({ clips }: Project) =>
+  clips.map((clip) => [
+    clip.design.captionBilingual,
+    ...new Set(captionsOf(clip).map(({ translation }) => translation?.language)),
+  ]);
+
+function serve(ok: boolean) {
+  const translate = vi.fn(async ({ lines }: TranslateRequest) => ({ ok, lines }));
+  vi.stubGlobal('qxDesktop', { shorts: { translate } });
+  return translate;
+}
+
+afterEach(() => {
+  editor.close();
+  vi.unstubAllGlobals();
+});
+
+test('new clips are translated in the background, and a film waits for that without asking again', async () => {
+  const translate = serve(true);
+  const flow = { translate: { language: 'en' } };
+  editor.open(edited(project, ...(await translateNewClips.commands!({ project, clipIds }, flow))));
+  const work = { project: editor.get().project, clipIds };
+  translateNewClips.start!(work, flow);
+  expect(await fillTranslationsBeforeBake(work)).toEqual({ commands: [], held: {} });
+  expect(languagesOf(editor.get().project)).toEqual(Array(2).fill(['below', 'en']));
+  expect(translate).toHaveBeenCalledTimes(2);
+});
+
+test('a batch has the clips of a closed project translated; a dead server is asked once and holds them all', async () => {
+  const onTranslating = vi.fn();
+  const work = { project, clipIds, translateTo: { [first]: 'en', second: 'es' }, onTranslating };
+  serve(true);
+  const { commands = [] } = await fillTranslationsBeforeBake(work);
+  expect(languagesOf(commands.reduce(applyCommand, project))).toEqual([
+    ['below', 'en'],
+    ['below', 'es'],
+  ]);
+  expect(onTranslating.mock.calls).toEqual([
+    [1, 2],
+    [2, 2],
+  ]);
+
+  const translate = serve(false);
+  expect(Object.keys((await fillTranslationsBeforeBake(work)).held!)).toEqual(clipIds);
+  expect(translate).toHaveBeenCalledTimes(1);
+});
+
+test('a translation that is not shown holds no film', async () => {
+  serve(false);
+  const off = edited(project, {
+    type: 'set-design',
+    clipId: first,
+    design: { translation: { language: 'en' } },
+  });
+  expect(await fillTranslationsBeforeBake({ project: off, clipIds })).toEqual({ commands: [], held: {} });
+});
