@@ -44,6 +44,10 @@ const TRANSLATION_FONT_OF = new Map([
 ]);
 export const translationFontOf = (language: string) => TRANSLATION_FONT_OF.get(language);
 
+/** A size counts a font's whole line, and the Arabic font's is so tall that its letters would come out half as large. */
+export const sizeBoostOf = (family: string | undefined) =>
+  family === translationFontOf('ar')!.family ? 1.5 : 1;
+
 export interface TranslateLine {
   id: string;
   text: string;

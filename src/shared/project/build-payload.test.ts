@@ -127,7 +127,11 @@ test('a translation stands beside the caption, or in its place with a font that 
     text: '오늘은 바다에 왔어요',
     translation: { language: 'ar' },
   });
-  expect(shown('only')).toMatchObject({ captionFontFamily: 'Noto Sans Arabic', captionRtl: true });
+  expect(shown('only')).toMatchObject({
+    captionFontFamily: 'Noto Sans Arabic',
+    captionRtl: true,
+    captionScale: 1.5,
+  });
   expect(shown('only')).not.toHaveProperty('captionBilingual');
   const [line, other] = shown('only')?.candidate?.segments?.[0]?.captions ?? [];
   expect(line).toEqual({ id: 'a-w0', text: 'مرحبا', startSeconds: 0, endSeconds: 2.5 });

@@ -3,7 +3,7 @@
 
 import type { SourceSeconds } from '../clocks.ts';
 import type { PayloadCaption, PayloadTitle, RenderCut, RenderPayload } from '../render/render-payload.ts';
-import { RTL_LANGUAGES, translationFontOf } from '../translation.ts';
+import { RTL_LANGUAGES, sizeBoostOf, translationFontOf } from '../translation.ts';
 import { hasWords, textOfWords } from './caption-builder.ts';
 import {
   type CameraAngle,
@@ -296,5 +296,10 @@ function translationFields({ design, segments }: Clip): Partial<RenderPayload> {
   const language = lines.find(({ translation }) => translation)?.translation?.language;
   if (!language) return {};
   const family = translationFontFamily ?? translationFontOf(language)?.family;
-  return { ...(family && { captionFontFamily: family }), captionRtl: RTL_LANGUAGES.includes(language) };
+  const boost = sizeBoostOf(family);
+  return {
+    ...(family && { captionFontFamily: family }),
+    ...(boost !== 1 && { captionScale: (design.captionScale ?? 1) * boost }),
+    captionRtl: RTL_LANGUAGES.includes(language),
+  };
 }

@@ -8,6 +8,7 @@ import { positionTag } from '#captions/caption-line-split.ts';
 import { getTranslationFontFamily, sanitizeFontFamily } from '#media/shorts-font-presets.ts';
 import { estimateCharEm } from '#shared/char-width.ts';
 import type { CaptionEvent, CaptionStyleOptions, TitleLineMeasure } from '#shared/render/caption-types.ts';
+import { sizeBoostOf } from '#shared/translation.ts';
 import { getCaptionAnchor } from '../style/text-style.ts';
 import { fitSize, lineWidth } from '../titles/title-fit.ts';
 import { wrapTitleRows } from '../titles/title-rows.ts';
@@ -67,7 +68,9 @@ export function settleTranslation(
     eventsFor: ({ start, end, translationText }, drawn) => {
       const text = escapeAssText(translationText);
       if (!text) return [];
-      const { rows, size } = foldTranslation(text, style, family, document);
+      const { rows, size: fitted } = foldTranslation(text, style, family, document);
+      // Boxes are drawn for the size that was fitted.
+      const size = style.borderStyle === 3 ? fitted : Math.round(fitted * sizeBoostOf(family));
       const below = Math.max(0, marginV - (rows.length - 1) * size);
       const above = Math.round(drawn.marginV + drawn.height + caption.fontSize * 0.2);
       const place = atBottom ? (side === 'above' ? above : below) : marginV;

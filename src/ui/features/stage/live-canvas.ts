@@ -381,7 +381,10 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
 
   // The surfaces are older than this stage, and may be older than a font.
   renewStageFonts();
-  const unfollowFonts = followFonts(editor, renewStageFonts);
+  const unfollowFonts = followFonts(editor, () => {
+    renewStageFonts();
+    documents.renew();
+  });
   void stageTexts(stage()).then((surface) => {
     if (isEnded || !surface) return;
     texts = surface;

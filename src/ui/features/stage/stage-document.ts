@@ -29,6 +29,8 @@ export interface StageDocument {
 }
 
 export interface StageDocuments extends Readable<StageDocument> {
+  /** Asks again about the same clip: which font a document names depends on the fonts that are there. */
+  renew(): void;
   end(): void;
 }
 
@@ -151,6 +153,10 @@ export function createStageDocuments(
     subscribe(listener) {
       listeners.add(listener);
       return () => listeners.delete(listener);
+    },
+    renew() {
+      asked = null;
+      askSoon();
     },
     end() {
       unfollow();

@@ -18,6 +18,7 @@ import {
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Caption, type Clip, newId } from '#shared/project/project-types.ts';
+import { translationFontOf } from '#shared/translation.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
@@ -112,7 +113,14 @@ async function translateTitle({ design: { title } }: Clip, language: string) {
   const answer = await askTranslation(translate, { language, lines });
   if (!answer.ok) return null;
   const read = answerReader(answer.lines);
-  return Object.fromEntries(sent.map(({ name, lines: own }) => [name, read(own)]).filter(([, text]) => text));
+  const came = Object.fromEntries(
+    sent.map(({ name, lines: own }) => [name, read(own)]).filter(([, text]) => text),
+  );
+  // No built-in font writes these scripts, and a title must not depend on the machine's.
+  const fontFamily = Object.keys(came).length > 0 && translationFontOf(language)?.family;
+  return fontFamily
+    ? { ...came, fontFamily, line1FontPreset: null, line2FontPreset: null, line3FontPreset: null }
+    : came;
 }
 
 /** The copy is made when the answers are there, as one undo step. Without any answer there is no copy. */
