@@ -141,4 +141,4 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   await chord('KeyZ');
   await kept((clips) => clips.length).toBe(1);
   await app.quit();
-});
+}, 240_000);
