@@ -139,7 +139,7 @@ test('a translation stands beside the whole caption and folds when it is long', 
   expect(translate('Hi', { captionBilingual: 'below' }, 'ar')).toEqual([
     '64',
     '78,-1',
-    '2 Translation 78 {\\fs96}\u200fHi',
+    '2 Translation 46 {\\fs96}\u200fHi',
   ]);
   expect(translate('Hello lovely sky', { captionBilingual: 'below' })[2]).toBe(
     '2 Translation 14 Hello\\Nlovely sky',

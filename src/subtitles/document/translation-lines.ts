@@ -71,7 +71,8 @@ export function settleTranslation(
       const { rows, size: fitted } = foldTranslation(text, style, family, document);
       // Boxes are drawn for the size that was fitted.
       const size = style.borderStyle === 3 ? fitted : Math.round(fitted * sizeBoostOf(family));
-      const below = Math.max(0, marginV - (rows.length - 1) * size);
+      // Its top stays where it is: a line that reached into the caption would be pushed over it.
+      const below = Math.max(0, marginV - (rows.length - 1) * size - (size - fitted));
       const above = Math.round(drawn.marginV + drawn.height + caption.fontSize * 0.2);
       const place = atBottom ? (side === 'above' ? above : below) : marginV;
       const sizeTag = size === fontSize ? '' : `{\\fs${size}}`;
