@@ -8,7 +8,12 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { fillTranslationsBeforeBake, translateNewClips } from './translate-steps.ts';
 
 const first = sampleProject.clips[0]!.id;
-const project = edited(sampleProject, { type: 'duplicate-clip', clipId: first, newClipId: 'second' });
+const project = edited(sampleProject, {
+  type: 'duplicate-clip',
+  clipId: first,
+  newClipId: 'second',
+  title: '둘째',
+});
 const clipIds = [first, 'second'];
 const languagesOf = ({ clips }: Project) =>
   clips.map((clip) => [
