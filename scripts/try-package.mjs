@@ -215,7 +215,16 @@ async function failOnFullDisk(megabytes) {
   }
 }
 
+/** Answers the digest of its first pictures. */
+async function takeFilm() {
+  const film = at('saved films', fs.readdirSync(at('saved films'))[0]);
+  const { stdout } = await run('ffmpeg', '-i', film, '-an', '-t', '2', '-f', 'md5', '-');
+  fs.rmSync(film);
+  return stdout;
+}
+
 async function updateDuringExport(root) {
+  const firstFilm = await takeFilm();
   fault = '';
   const app = await start(root);
   await app.sees('내보내기가 더 빨라졌어요');
@@ -243,15 +252,7 @@ async function updateDuringExport(root) {
   await until(() => fs.readdirSync(join(root, '..')).length === 1 && fs.readdirSync(root).length === 2);
   await next.end('SIGTERM');
 
-  const films = fs.readdirSync(at('saved films')).map((name) => at('saved films', name));
-  const frames = await Promise.all(
-    films.map((film) => run('ffmpeg', '-i', film, '-an', '-t', '2', '-f', 'md5', '-')),
-  );
-  assert.deepEqual(
-    [films.length, frames[0].stdout],
-    [2, frames[1].stdout],
-    'the moved installation made another film',
-  );
+  assert.equal(await takeFilm(), firstFilm, 'the moved installation made another film');
   console.log(`${A} waited for the export and came back as ${B}, with its project and its sticker`);
 }
 
