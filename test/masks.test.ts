@@ -25,16 +25,24 @@ test('masks are begun for the look, stopped, and finished for a film; bars and s
   const folder = newFolder('masks');
   const app = await startApp({ args: [`--qx-smoke-output-dir=${folder}`] });
   const { page } = app;
-  const { id } = await openEditor(app, makeSource(join(folder, 'source.mp4')), {
-    type: 'add-clip',
-    clipId: 'clip',
-    title: 'clip',
-    segments: [
-      { id: 'first', sourceStart: 0, sourceEnd: 1 },
-      { id: 'second', sourceStart: 4, sourceEnd: 5 },
-    ],
-    design: { renderQuality: 'hd', layout: 'original-fit', endFade: false },
-  });
+  const { id } = await openEditor(
+    app,
+    makeSource(join(folder, 'source.mp4')),
+    {
+      type: 'add-clip',
+      clipId: 'clip',
+      title: 'clip',
+      segments: [
+        { id: 'first', sourceStart: 0, sourceEnd: 1 },
+        { id: 'second', sourceStart: 4, sourceEnd: 5 },
+      ],
+    },
+    {
+      type: 'set-design',
+      clipId: 'clip',
+      design: { renderQuality: 'hd', layout: 'original-fit', endFade: false },
+    },
+  );
   await sizeWindow(app);
   const { sees, press, picture } = handsOn(app);
   const dir = join(projectDir(join(app.userDataDir, 'projects'), id), MASK_DIR);
