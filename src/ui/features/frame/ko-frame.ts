@@ -105,6 +105,8 @@ export const FACE_TEXTS = {
   modes: { off: '끄기', track: '컷마다', punch: '당겨서', smooth: '부드럽게' },
   speaker: '말하는 사람',
   talk: '두 사람',
+  product: '들고 있는 물건',
+  productFailed: '물건을 찾지 못했어요. 다시 해 주세요',
   follow: '따라갈 사람',
   pair: '위아래에 놓을 두 사람',
   person: (place: number) => `${place}번째 사람`,

@@ -34,6 +34,9 @@ export function FaceFollow() {
             {FACE_TEXTS[kind]}
           </Button>
         ))}
+        <Button off={off} busy={busy === 'product'} onClick={actions.findProduct}>
+          {FACE_TEXTS.product}
+        </Button>
       </div>
       {busy === 'faces' && (
         <div className={styles.running}>
@@ -94,7 +97,7 @@ function People() {
 export function SourceBars() {
   const { sourceCrop } = useDesign();
   const busy = useStore(actions, (state) => state.busy);
-  const off = busy === 'faces' && FACE_TEXTS.running;
+  const off = busy !== null && busy !== 'bars' && FACE_TEXTS.running;
   return (
     <PanelSection
       title={BARS_TEXTS.title}

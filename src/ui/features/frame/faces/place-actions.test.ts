@@ -21,7 +21,7 @@ const TRACKED = {
   },
 };
 
-function open(answer: unknown, crop?: unknown) {
+function open(answer: unknown, crop?: unknown, product?: unknown) {
   const editor = createEditor();
   editor.open(sampleProject);
   const call = vi.fn(async () => {
@@ -30,6 +30,7 @@ function open(answer: unknown, crop?: unknown) {
   });
   const finders = {
     faces: { analyze: call, track: call, onProgress: () => () => {} },
+    product: { find: async () => product },
     source: { bars: async () => ({ ok: true, crop }) },
   };
   return { editor, call, actions: createPlaceActions(editor, () => finders as never) };
@@ -127,4 +128,23 @@ test('a clip of very many cuts is asked for in several requests, and is still on
   expect(editor.get().clip!.segments.every((cut) => cut.face)).toBe(true);
   editor.undo();
   expect(editor.get().project).toBe(project);
+});
+
+test('a product goes above the speaker, who fills the frame while it is away; all in one undo step', async () => {
+  const product = { cx: 0.7, cy: 0.5, w: 0.15, h: 0.3 };
+  const away = [{ from: sourceStart + 1, to: sourceEnd }];
+  const { editor, actions } = open(TRACKED, null, { ok: true, product, away, places: [], reason: null });
+  await actions.findProduct();
+  const { design, segments } = editor.get().clip!;
+  expect(design.dualFrame!.top!.alignX).toBeGreaterThan(design.dualFrame!.bottom!.alignX!);
+  expect(segments.slice(0, 2).map(({ focus }) => focus)).toEqual([undefined, 'bottom']);
+  editor.undo();
+  expect(editor.get().project).toBe(sampleProject);
+
+  const failing = open(TRACKED, null, { ok: false, reason: 'failed' });
+  await failing.actions.findProduct();
+  expect(failing.editor.get()).toMatchObject({
+    project: sampleProject,
+    notice: { text: FACE_TEXTS.productFailed },
+  });
 });

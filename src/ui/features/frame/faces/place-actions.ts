@@ -3,8 +3,11 @@
 import type { QxDesktop } from '#bridge/contract.ts';
 import { PLACE_NOTES } from '#editing/place/ko-place.ts';
 import { type PlaceFindings, placeLayoutResult, splitAtShots } from '#editing/place/place-layouts.ts';
+import { productLayout, spanFocusCommands } from '#editing/place/product-layout.ts';
 import { reframeAfterSourceCrop } from '#editing/place/reframe.ts';
+import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
+import { positiveOr } from '#shared/numbers.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { trackOfPerson, trackValueAt } from '#shared/project/face-rows.ts';
 import { same } from '#shared/project/fields.ts';
@@ -23,11 +26,11 @@ import type { PersonSpot, TrackWishes } from '#vision/requests.ts';
 import { BARS_TEXTS, FACE_TEXTS } from '../ko-frame.ts';
 import { faceFailureText, facesOfPieces, inBatches, trackCommands } from './face-answers.ts';
 
-type Finders = Pick<QxDesktop['shorts'], 'faces' | 'source'>;
+type Finders = Pick<QxDesktop['shorts'], 'faces' | 'source' | 'product'>;
 export type FollowMode = NonNullable<Design['faceFollow']> | 'off';
 
 interface PlaceState {
-  busy: 'faces' | 'bars' | null;
+  busy: 'faces' | 'bars' | 'product' | null;
   /** Of a face run, from 0 to 1. */
   ratio: number | null;
   /** The clip in which several faces were last seen at once, be they a pair or not. */
@@ -52,6 +55,12 @@ function showsBoth(cut: Segment): boolean {
 const seedOf = ({ cx, cy, h }: PersonSeed): PersonSeed => ({ cx, cy, h });
 const asked = (cuts: readonly Segment[]) =>
   cuts.map(({ id, sourceStart, sourceEnd }) => ({ id, start: sourceStart, end: sourceEnd }));
+
+/** From the earliest start of the cuts to their latest end. */
+const spanOf = (cuts: readonly Segment[]) => ({
+  from: Math.min(...cuts.map((cut) => cut.sourceStart)),
+  to: Math.max(...cuts.map((cut) => cut.sourceEnd)),
+});
 
 export function createPlaceActions(editor: Editor, finders: () => Finders) {
   const store = createStore<PlaceState>({ busy: null, ratio: null, found: null });
@@ -208,6 +217,34 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick: talkByHand } });
   }
 
+  /** The faces come first: a head moves too, and would be taken for the product. */
+  async function findProduct(): Promise<void> {
+    const { segments } = openClip();
+    if (segments.length === 0) return;
+    const run = await trackFaces(segments, { follow: segments.find((cut) => cut.followPick)?.followPick });
+    if (!run) return;
+    const tracked = clipAfter(run.commands).segments;
+    const face = tracked.find((cut) => cut.face)?.face;
+    const faceRows = tracked.flatMap(({ faceTrack = [], faceTrackPeople = [] }) => [
+      ...faceTrack,
+      ...faceTrackPeople,
+    ]);
+    const { width = 0, height = 0 } = editor.get().project.source ?? {};
+    const aspect = positiveOr(width / height, face?.aspect ?? DEFAULT_SOURCE_ASPECT);
+    const found = await ask('product', () =>
+      finders().product.find({ ...sourceNow(), ...spanOf(tracked), faceRows, aspect }),
+    );
+    if (!found) return;
+    if (!found.ok) return editor.say(FACE_TEXTS.productFailed);
+
+    const clip = clipAfter(run.commands);
+    const shape = { ...shapeOf(clip), crop: clip.design.sourceCrop };
+    const product = productLayout({ ...shape, found, face, sourceAspect: aspect });
+    const { design, note } = placeLayoutResult('product', { ...shape, anyFace: Boolean(face), product });
+    const focuses = spanFocusCommands(clip, product.spans, newId, product.places);
+    apply([...run.commands, setDesign(design), ...focuses], run.note ?? note);
+  }
+
   /** Once some cut has shown several persons. Of the cuts that show both of a pair, the longest is looked at. */
   async function findPeople(): Promise<void> {
     const { id: clipId, segments, design } = openClip();
@@ -270,10 +307,9 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
   }
 
   async function cropSourceBars(): Promise<void> {
-    const cuts = asked(openClip().segments);
-    if (cuts.length === 0) return;
-    const [from, to] = [Math.min(...cuts.map((cut) => cut.start)), Math.max(...cuts.map((cut) => cut.end))];
-    const answer = await ask('bars', () => finders().source.bars({ ...sourceNow(), from, to }));
+    const { segments } = openClip();
+    if (segments.length === 0) return;
+    const answer = await ask('bars', () => finders().source.bars({ ...sourceNow(), ...spanOf(segments) }));
     if (answer?.ok && answer.crop) applySourceCrop(answer.crop, BARS_TEXTS.cropped);
     else if (answer) editor.say(answer.ok ? BARS_TEXTS.none : BARS_TEXTS.failed);
   }
@@ -283,6 +319,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     subscribe: store.subscribe,
     setFaceFollow,
     runLayout,
+    findProduct,
     findPeople,
     followPerson,
     pickTalkPerson,
