@@ -42,6 +42,7 @@ function setUp(answer?: MakeAnswer) {
 
 test.each<[MakeAnswer, string]>([
   [{ ok: false, reason: 'unsupported' }, MASK_TEXTS.unsupported],
+  [{ ...STOPPED, cancelled: false }, MASK_TEXTS.tooBusy],
   [{ ok: false, reason: 'invalid-id' }, MASK_TEXTS.noProject],
   [{ ok: false, reason: 'failed', detail: 'probe' }, MASK_TEXTS.noSource],
   [{ ...STOPPED, cancelled: false, detail: 'No space left on device' }, reasonText('space')],
