@@ -103,9 +103,16 @@ export function SourceBars() {
       title={BARS_TEXTS.title}
       aside={
         sourceCrop ? (
-          <Button onClick={actions.keepSourceBars}>{BARS_TEXTS.keep}</Button>
+          <Button className={styles.besideTitle} onClick={actions.keepSourceBars}>
+            {BARS_TEXTS.keep}
+          </Button>
         ) : (
-          <Button off={off} busy={busy === 'bars'} onClick={actions.cropSourceBars}>
+          <Button
+            off={off}
+            busy={busy === 'bars'}
+            className={styles.besideTitle}
+            onClick={actions.cropSourceBars}
+          >
             {BARS_TEXTS.find}
           </Button>
         )
