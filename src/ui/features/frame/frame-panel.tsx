@@ -34,8 +34,8 @@ import { useShownCut } from './use-place.ts';
 /** The first pictures of a cut are often blurred. */
 const INTO_CUT_SECONDS = 0.5;
 
-/** Where the video lies in the frame. */
-export function VideoPlacePanel() {
+/** Where the video lies in the frame. `lookOnly` leaves out what belongs to one video or one cut. */
+export function VideoPlacePanel({ lookOnly = false }: { lookOnly?: boolean }) {
   const src = useEditor(({ project }) => project.source?.playbackUrl ?? '');
   const cut = useShownCut();
   const start = useEditor(({ clip }) => clip?.segments[0]?.sourceStart ?? 0);
@@ -48,17 +48,23 @@ export function VideoPlacePanel() {
         <LayoutCards picture={picture} />
         <AspectChoices />
       </PanelSection>
-      {cut && <Framing cut={cut} picture={picture} />}
+      {cut && !lookOnly && <Framing cut={cut} picture={picture} />}
       <Backgrounds />
       {cut && <VideoCardOptions cut={cut} />}
-      <VideoPlaceToggle />
-      {cut && <TwoFrames cut={cut} />}
-      <SoundWave />
-      {cut && <CutAnglePicker cut={cut} />}
-      <FaceFollow />
-      {cut && <PersonBackground cut={cut} />}
-      <SourceBars />
-      <TransitionBounds />
+      {lookOnly ? (
+        <SoundWave />
+      ) : (
+        <>
+          <VideoPlaceToggle />
+          {cut && <TwoFrames cut={cut} />}
+          <SoundWave />
+          {cut && <CutAnglePicker cut={cut} />}
+          <FaceFollow />
+          {cut && <PersonBackground cut={cut} />}
+          <SourceBars />
+          <TransitionBounds />
+        </>
+      )}
     </>
   );
 }

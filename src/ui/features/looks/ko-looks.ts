@@ -25,13 +25,11 @@ export const TEMPLATE_TEXTS: {
   filter: string;
   all: string;
   tags: Record<(typeof TEMPLATE_TAGS)[number], string>;
-  applied: (name: string) => string;
 } = {
   title: '한 번에 꾸미기',
   filter: '분위기',
   all: '전체',
   tags: { clean: '깔끔', variety: '예능', info: '정보', mood: '감성' },
-  applied: (name) => `‘${name}’ 모양으로 바꿨어요`,
 };
 
 export const KEEP_TEXTS = {

@@ -36,7 +36,7 @@ export const MISS_TEXTS = {
 };
 
 export const OFF_INTENT_TEXTS: Partial<Record<SayIntent, string>> = {
-  'image-add': '사진은 아직 찾아 넣을 수 없어요',
+  'image-add': '지금은 사진을 찾아올 수 없어요',
 };
 
 export const REASON_TEXTS: Record<SayReason, string> = {

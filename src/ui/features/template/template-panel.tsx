@@ -1,15 +1,23 @@
 import { useMemo, useState } from 'react';
 import { same } from '#shared/project/fields.ts';
 import { TEMPLATE_TAGS } from '#shared/project/project-types.ts';
-import { applyTemplate, BUILT_IN_TEMPLATES } from '#shared/project/templates.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { applyTemplate, BUILT_IN_TEMPLATES, type Template } from '#shared/project/templates.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { useDesign } from '#ui/features/looks/edit-look.ts';
 import { TEMPLATE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookGrid } from '#ui/features/looks/look-grid.tsx';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { TemplatePicture } from '#ui/features/looks/template-picture.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { applyTemplateById } from './apply-template.ts';
 import { KeepLookChip } from './keep-look-chip.tsx';
+import { APPLY, READER } from './ko-templates.ts';
+import { OwnTemplates } from './own-templates.tsx';
+import { ReaderView, useCanRead } from './reader/reader-view.tsx';
+import styles from './template.module.css';
+import { lookOnly } from './template-parts.ts';
+import { reloadTemplates, useTemplates } from './template-store.ts';
 
 type Tag = (typeof TEMPLATE_TAGS)[number] | 'all';
 
@@ -21,29 +29,50 @@ const TAGS = (['all', ...TEMPLATE_TAGS] as const).map((value) => ({
 /** Everything at once: layout, type and motion of the whole clip. */
 export function TemplatePanel() {
   const [tag, setTag] = useState<Tag>('all');
+  const [scope, setScope] = useState<'one' | 'all'>('one');
   const design = useDesign();
+  const clipId = useEditor(({ clip }) => clip?.id);
+  const clipCount = useEditor(({ project }) => project.clips.length);
+  const { mine, keptLook } = useTemplates();
+  const canRead = useCanRead();
+  const allClips = scope === 'all';
   // The clip looks like a template as long as putting it on again changes nothing.
-  const active = useMemo(() => {
+  const [ownId, builtInId] = useMemo(() => {
     const clip = { ...editor.get().clip!, design };
-    return BUILT_IN_TEMPLATES.find((template) => same(applyTemplate(clip, template).design, design));
-  }, [design]);
-  const apply = (id: string) => {
-    const template = BUILT_IN_TEMPLATES.find((each) => each.id === id)!;
-    if (editor.dispatch({ type: 'apply-template', clipId: editor.get().clip!.id, template }))
-      editor.say(TEMPLATE_TEXTS.applied(template.name), { undo: true });
-  };
+    const fits = (template: Template) => same(applyTemplate(clip, lookOnly(template)).design, design);
+    return [mine?.find(fits)?.id, BUILT_IN_TEMPLATES.find(fits)?.id];
+  }, [design, mine]);
+  const scopes = [
+    { value: 'one', label: APPLY.one },
+    { value: 'all', label: APPLY.all(clipCount) },
+  ] as const;
   return (
-    <PanelSection title={TEMPLATE_TEXTS.title}>
-      <KeepLookChip design={design} />
-      <Segmented label={TEMPLATE_TEXTS.filter} value={tag} choices={TAGS} onChange={setTag} />
-      <LookGrid
-        label={TEMPLATE_TEXTS.title}
-        cards={BUILT_IN_TEMPLATES.filter((template) => tag === 'all' || template.tag === tag)}
-        activeId={active?.id ?? null}
-        aspect={9 / 16}
-        picture={(id) => <TemplatePicture id={id} />}
-        onPick={apply}
-      />
-    </PanelSection>
+    <>
+      <div className={styles.head}>
+        {clipCount > 1 && (
+          <LookRow label={APPLY.scope}>
+            <Segmented label={APPLY.scope} value={scope} choices={scopes} onChange={setScope} />
+          </LookRow>
+        )}
+        <KeepLookChip design={design} refreshKey={JSON.stringify(keptLook)} onChange={reloadTemplates} />
+      </div>
+      <OwnTemplates activeId={ownId} allClips={allClips} />
+      <PanelSection title={TEMPLATE_TEXTS.title}>
+        <Segmented label={TEMPLATE_TEXTS.filter} value={tag} choices={TAGS} onChange={setTag} />
+        <LookGrid
+          label={TEMPLATE_TEXTS.title}
+          cards={BUILT_IN_TEMPLATES.filter((template) => tag === 'all' || template.tag === tag)}
+          activeId={builtInId ?? null}
+          aspect={9 / 16}
+          picture={(id) => <TemplatePicture id={id} />}
+          onPick={(id) => applyTemplateById(id, { allClips })}
+        />
+      </PanelSection>
+      {canRead && (
+        <PanelSection title={READER.title}>
+          <ReaderView place={`clip:${clipId}`} onTemplate={({ id }) => applyTemplateById(id, { allClips })} />
+        </PanelSection>
+      )}
+    </>
   );
 }

@@ -1,8 +1,17 @@
-import { Palette } from 'lucide-react';
+import { LayoutTemplate, Palette } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 
 export const feature: Feature = {
+  screens: [
+    {
+      id: 'templates',
+      order: 210,
+      pageClass: 'page-templates',
+      row: { name: '템플릿', icon: LayoutTemplate, help: '저장한 모양을 보고 새로 만들어요' },
+      view: async () => (await import('./page/templates-screen.tsx')).TemplatesScreen,
+    },
+  ],
   tabs: [
     {
       id: 'looks',

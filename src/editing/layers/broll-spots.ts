@@ -1,0 +1,57 @@
+// The places of a clip that want a stock picture, each with what to search for.
+import type { JoinedSeconds } from '#shared/clocks.ts';
+import { cutSpans, joinedLength, outputTimeAt } from '#shared/project/cut-times.ts';
+import { type Clip, roundSeconds } from '#shared/project/project-types.ts';
+import { normalizeText } from '#shared/stock.ts';
+import { termsOf } from '../script/search-terms.ts';
+
+export interface BrollSpot {
+  query: string;
+  from: JoinedSeconds;
+  to: JoinedSeconds;
+}
+
+const MAX_SPOTS = 6;
+/** The speaker is seen first, and again between two pictures. */
+const SPEAKER_SECONDS = 2;
+const SPOT_SECONDS = { least: 1, most: 3 };
+
+/** What the proposal wished for comes first, then what is said and can be pictured. */
+function wishesOf(clip: Clip, language: string): { query: string; at: JoinedSeconds }[] {
+  const spans = cutSpans(clip);
+  const proposed = (clip.pick?.imageQueries ?? []).flatMap(({ q, at }) =>
+    at !== undefined && spans.some((span) => span.sourceStart <= at && at < span.sourceEnd)
+      ? { query: q, at: outputTimeAt(at, spans) }
+      : [],
+  );
+  const said = clip.segments.flatMap(({ captions, sourceStart }) =>
+    captions.flatMap(({ text, fromSeconds, excluded }) => {
+      // A Korean word that the word list lacks would fetch anything at all.
+      const term = termsOf(text, language).find(({ query }) => !/[가-힣]/.test(query));
+      return term && !excluded
+        ? { query: term.query, at: outputTimeAt(sourceStart + fromSeconds, spans) }
+        : [];
+    }),
+  );
+  return [...proposed, ...said];
+}
+
+/** At most `room` of them, in playing order, and none where a picture or a video lies already. */
+export function brollSpots(clip: Clip, language: string, room: number): BrollSpot[] {
+  const length = joinedLength(clip);
+  const covered = (clip.design.layers ?? []).filter(
+    ({ kind, pinned }) => !pinned && (kind === 'image' || kind === 'video'),
+  );
+  const spots: BrollSpot[] = [];
+  for (const { query: wished, at } of wishesOf(clip, language)) {
+    if (spots.length >= Math.min(room, MAX_SPOTS)) break;
+    const query = normalizeText(wished);
+    const [from, to] = [roundSeconds(at), roundSeconds(Math.min(at + SPOT_SECONDS.most, length))];
+    const isNear = (other: Omit<BrollSpot, 'query'>) =>
+      other.from < to + SPEAKER_SECONDS && from < other.to + SPEAKER_SECONDS;
+    const fits =
+      from >= SPEAKER_SECONDS && to - from >= SPOT_SECONDS.least && ![...covered, ...spots].some(isNear);
+    if (query && fits && spots.every((spot) => spot.query !== query)) spots.push({ query, from, to });
+  }
+  return spots.sort((one, other) => one.from - other.from);
+}

@@ -1,0 +1,51 @@
+import { type BrollSpot, brollSpots } from '#editing/layers/broll-spots.ts';
+import { type Clip, type Layer, MAX_LAYERS, newId, roundSeconds } from '#shared/project/project-types.ts';
+import type { StockAsset } from '#templates/stock/requests.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { aspectOf, layersOf } from '#ui/editor/layer-actions.ts';
+import { defaultLayerRect } from '#ui/editor/layer-boxes.ts';
+import { whyNoLayer } from '#ui/features/elements/insert-layers.ts';
+import { ratioOf } from '#ui/features/library/asset-uses.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { gatherBroll } from './gather-broll.ts';
+import { FILL } from './ko-stock.ts';
+import { stockStatus } from './stock-status.ts';
+
+export const filling = createStore({ run: null as { done: number; count: number } | null });
+
+/** It covers the frame, below the captions. */
+function spotLayer({ from, to }: BrollSpot, asset: StockAsset, clip: Clip): Layer {
+  const kind = asset.kind === 'videos' ? 'video' : 'image';
+  const end = roundSeconds(Math.min(to, from + (asset.durationSeconds || Number.POSITIVE_INFINITY)));
+  const place = defaultLayerRect(kind, aspectOf(clip), ratioOf(asset));
+  return { id: newId(), kind, path: asset.path, from, to: end, ...place, fill: true };
+}
+
+/** Lays stock videos and photos over the places where the open clip speaks of them, as one undo step. */
+export async function fillStockSpots(): Promise<void> {
+  const { clip, project } = editor.get();
+  if (!clip || filling.get().run) return;
+  const why = whyNoLayer(editor.get());
+  const room = MAX_LAYERS - layersOf(clip).length;
+  const spots = brollSpots(clip, project.transcript?.language ?? 'ko', room);
+  if (why || spots.length === 0) return editor.say(why ?? FILL.none);
+
+  const isOpen = () => editor.get().project.id === project.id && editor.get().clip?.id === clip.id;
+  const onStep = (done: number) => filling.set({ run: { done, count: spots.length } });
+  onStep(0);
+  const { stock } = qxDesktop!.shorts;
+  const kinds = ['video', 'photo'] as const;
+  const answer = await gatherBroll(stock, spots, stockStatus.get().sources, { kinds, onStep, alive: isOpen });
+  filling.set({ run: null });
+
+  const now = editor.get();
+  if (!now.clip) return;
+  if (!isOpen() || now.clip.segments !== clip.segments || now.clip.design.layers !== clip.design.layers)
+    return editor.say(FILL.changed);
+  if (!answer.ok) return editor.say(FILL.failed, { tone: 'fail' });
+  const whyNot = answer.got.length === 0 ? FILL.none : whyNoLayer(now);
+  if (whyNot) return editor.say(whyNot);
+  const layers = answer.got.map(({ spot, asset }) => spotLayer(spot, asset, clip));
+  editor.dispatchAll(layers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer })));
+  editor.say(FILL.done(layers.length), { undo: true });
+}

@@ -1,0 +1,43 @@
+import type { QxDesktop } from '#bridge/contract.ts';
+import { type StockKind, type StockSource, stockSourcesOf } from '#shared/stock.ts';
+import type { StockAsset } from '#templates/stock/requests.ts';
+
+type Stock = Pick<QxDesktop['shorts']['stock'], 'search' | 'fetch'>;
+type Gathered<Spot> =
+  { ok: true; got: { spot: Spot; asset: StockAsset }[] } | { ok: false; reason: 'failed' | 'gone' };
+
+interface GatherOptions {
+  /** In the order in which they are tried. */
+  kinds: readonly StockKind[];
+  onStep?(done: number): void;
+  alive?(): boolean;
+}
+
+/** Fetches one item for each spot, and none twice. A spot for which nothing is found is left out. */
+export async function gatherBroll<Spot extends { query: string }>(
+  stock: Stock,
+  spots: readonly Spot[],
+  sources: readonly StockSource[],
+  { kinds, onStep, alive = () => true }: GatherOptions,
+): Promise<Gathered<Spot>> {
+  const order = kinds.flatMap((kind) => stockSourcesOf(kind, sources).map((source) => ({ kind, source })));
+  const taken = new Set<string>();
+  const got: { spot: Spot; asset: StockAsset }[] = [];
+  const ended = () => ({ ok: false, reason: alive() ? 'failed' : 'gone' }) as const;
+  for (const [at, spot] of spots.entries()) {
+    for (const { kind, source } of order) {
+      if (!alive()) return ended();
+      const found = await stock.search({ kind, source, q: spot.query, page: 1 }).catch(() => null);
+      if (!found?.ok || !alive()) return ended();
+      const id = found.items.find((item) => item.kind === kind && !taken.has(`${source}:${item.id}`))?.id;
+      if (!id) continue;
+      taken.add(`${source}:${id}`);
+      const fetched = await stock.fetch({ kind, source, id }).catch(() => null);
+      if (!fetched?.ok || !alive()) return ended();
+      got.push({ spot, asset: fetched.asset });
+      break;
+    }
+    onStep?.(at + 1);
+  }
+  return { ok: true, got };
+}

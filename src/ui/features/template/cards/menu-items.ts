@@ -1,0 +1,32 @@
+import type { Template } from '#shared/project/templates.ts';
+import { MENU } from '../ko-templates.ts';
+import { templates, whyNoRoom } from '../template-store.ts';
+
+export interface TemplateMenuItem {
+  id: string;
+  label: string;
+  /** Why it can't be picked. */
+  why?: string | null;
+  hint?: string;
+  checked?: boolean;
+  /** A line stands between two groups. */
+  group?: string;
+  /** What can't be taken back is picked twice. */
+  asksTwice?: true;
+  /** It changes the menu itself. */
+  staysOpen?: true;
+}
+
+/** `current`: whether the template has the open clip's look; absent where no clip is open. */
+export function templateMenuItems({ id, builtIn }: Template, current?: boolean): TemplateMenuItem[] {
+  const { mine, defaultId } = templates.get();
+  const why = builtIn ? MENU.builtIn : null;
+  const items: TemplateMenuItem[] = [
+    { id: 'default', label: id === defaultId ? MENU.unsetDefault : MENU.makeDefault, hint: MENU.defaultHint },
+    { id: 'overwrite', label: MENU.overwrite, why: current ? MENU.sameLook : why, asksTwice: true },
+    { id: 'rename', label: MENU.rename, why },
+    { id: 'duplicate', label: MENU.duplicate, why: whyNoRoom(mine) },
+    { id: 'remove', label: MENU.remove, why, asksTwice: true },
+  ];
+  return items.filter((item) => item.id !== 'overwrite' || current !== undefined);
+}

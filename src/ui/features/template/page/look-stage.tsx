@@ -1,0 +1,46 @@
+import { type CSSProperties, useEffect, useRef } from 'react';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { createLiveStage } from '#ui/features/stage/live-canvas.ts';
+import stage from '#ui/features/stage/stage.module.css';
+import { PAGE } from '../ko-templates.ts';
+import styles from './page.module.css';
+
+/** The sample clip in a look, drawn by the editor's own stage and so as its film would be. It fills the room that it is given. */
+export function LookStage() {
+  const aspect = useEditor(({ clip }) => clip?.design.aspect ?? '9:16');
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const blendPlace = useRef<HTMLDivElement>(null);
+  const textPlace = useRef<HTMLDivElement>(null);
+  useEffect(
+    () =>
+      createLiveStage({
+        editor,
+        head: playhead,
+        stage: () => qxDesktop!.shorts.stage,
+        canvas: canvas.current!,
+        blendPlace: blendPlace.current!,
+        textPlace: textPlace.current!,
+        // A look is shown without the film's fades.
+        veil: document.createElement('div'),
+        report: (message) => qxDesktop!.shorts.diag.report({ message }).catch(() => {}),
+      }).end,
+    [],
+  );
+  const [across, down] = aspect.split(':');
+  return (
+    <div className={styles.stage}>
+      <div
+        className={stage.frame}
+        style={{ '--across': across, '--down': down } as CSSProperties}
+        role="img"
+        aria-label={PAGE.stage}
+        data-stage-frame
+      >
+        <canvas ref={canvas} className={stage.picture} />
+        <div ref={blendPlace} className={stage.texts} />
+        <div ref={textPlace} className={stage.texts} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,90 @@
+import { ChevronLeft } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { MAX_TEMPLATE_NAME } from '#shared/project/template-check.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { CaptionPanel } from '#ui/features/caption/caption-panel.tsx';
+import { VideoPlacePanel } from '#ui/features/frame/frame-panel.tsx';
+import { TitlePanel } from '#ui/features/title/title-panel.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { Tabs } from '#ui/kit/panel.tsx';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { guardLeaving } from '#ui/places/place.ts';
+import { MINE, PAGE, PART_NAMES } from '../ko-templates.ts';
+import type { TemplatePart } from '../template-parts.ts';
+import { saveDesignAsTemplate, templates, uniqueName } from '../template-store.ts';
+import { LookStage } from './look-stage.tsx';
+import styles from './page.module.css';
+import { editedLook } from './sample-look.ts';
+
+const TABS = (Object.keys(PART_NAMES) as TemplatePart[]).map((value) => ({
+  value,
+  label: PART_NAMES[value],
+}));
+
+/** The editor's own controls on the sample clip. `onEnd` gets the id of the template that was saved. */
+export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
+  const [part, setPart] = useState<TemplatePart>('title');
+  const [name, setName] = useState('');
+  const [asking, setAsking] = useState<{ leave(): void } | null>(null);
+  const { mine, isSaving } = useStore(templates, (state) => state);
+  const [askFirst] = useState(
+    () => (leave: () => void) => (editor.get().history.past.length > 0 ? setAsking({ leave }) : leave()),
+  );
+  useEffect(() => guardLeaving(askFirst), [askFirst]);
+  const save = async () => {
+    const id = await saveDesignAsTemplate(editedLook(), name);
+    if (id) onEnd(id);
+  };
+  const stay = () => setAsking(null);
+  const leave = () => {
+    stay();
+    asking?.leave();
+  };
+  return (
+    <div className={styles.editor}>
+      <header className={styles.head}>
+        <Button kind="quiet" icon={<ChevronLeft size={16} />} onClick={() => askFirst(onEnd)}>
+          {PAGE.back}
+        </Button>
+        <h2>{PAGE.create}</h2>
+        <TextField
+          label={MINE.name}
+          placeholder={uniqueName('', mine ?? [])}
+          value={name}
+          maxLength={MAX_TEMPLATE_NAME}
+          onChange={setName}
+        />
+        <Button kind="main" busy={isSaving} onClick={save}>
+          {PAGE.save}
+        </Button>
+      </header>
+      <LookStage />
+      <div className={styles.controls}>
+        <Tabs label={PAGE.controls} value={part} tabs={TABS} onChange={setPart} />
+        <div key={part} role="tabpanel" aria-label={PART_NAMES[part]}>
+          {part === 'title' && <TitlePanel />}
+          {part === 'captions' && <CaptionPanel />}
+          {part === 'frame' && <VideoPlacePanel lookOnly />}
+        </div>
+      </div>
+      {asking && (
+        <Dialog
+          title={PAGE.unsaved}
+          onClose={stay}
+          actions={
+            <>
+              <Button onClick={stay}>{PAGE.stay}</Button>
+              <Button kind="danger" onClick={leave}>
+                {PAGE.leave}
+              </Button>
+            </>
+          }
+        >
+          <p>{PAGE.unsavedText}</p>
+        </Dialog>
+      )}
+    </div>
+  );
+}

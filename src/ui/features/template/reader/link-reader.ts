@@ -1,0 +1,76 @@
+// Reading a look takes up to a minute, and goes on while the user moves between screens. What it brings belongs to the
+// screen that asked, which is named by a key.
+import type { Template } from '#shared/project/templates.ts';
+import type { ReferenceAnswer } from '#templates/requests.ts';
+import { createStore } from '#ui/kit/store.ts';
+
+export type LinkReaderPhase =
+  | { kind: 'idle' }
+  | { kind: 'reading'; preview?: string }
+  | { kind: 'failed'; reason: string }
+  | { kind: 'done'; preview: string; notes: string[]; template: Template };
+
+const IDLE: LinkReaderPhase = { kind: 'idle' };
+
+export function createTemplateLinkReader() {
+  const store = createStore({
+    entered: '',
+    owner: '',
+    phase: IDLE as LinkReaderPhase,
+    link: '',
+    linkOwner: '',
+  });
+  let undelivered: Template | null = null;
+  let take: ((template: Template) => void) | null = null;
+  const reading = () => store.get().phase.kind === 'reading';
+
+  function deliver(): void {
+    const [template, { entered, owner }] = [undelivered, store.get()];
+    if (!template || !take || entered !== owner) return;
+    undelivered = null;
+    take(template);
+  }
+
+  function begin(phase: LinkReaderPhase): void {
+    undelivered = null;
+    store.set({ owner: store.get().entered, phase });
+  }
+
+  return {
+    subscribe: store.subscribe,
+    reading,
+    phase: () => (store.get().owner === store.get().entered ? store.get().phase : IDLE),
+    link: () => (store.get().linkOwner === store.get().entered ? store.get().link : ''),
+    setLink: (link: string) => store.set({ link, linkOwner: store.get().entered }),
+
+    async start(read: () => Promise<ReferenceAnswer>, preview?: string): Promise<void> {
+      if (reading()) return;
+      begin({ kind: 'reading', preview });
+      const answer = await read().catch(() => null);
+      if (!answer?.ok)
+        return store.set({ phase: { kind: 'failed', reason: answer?.reason ?? 'unavailable' } });
+      const { template, notes } = answer;
+      undelivered = template;
+      store.set({ phase: { kind: 'done', preview: answer.preview, notes, template } });
+      deliver();
+    },
+
+    fail(reason: string): void {
+      if (!reading()) begin({ kind: 'failed', reason });
+    },
+
+    /** `receive` gets a template that was read for this key, once. Answers the way to leave. */
+    enter(key: string, receive: (template: Template) => void): () => void {
+      const { owner, linkOwner } = store.get();
+      take = receive;
+      store.set({ entered: key });
+      if (linkOwner !== key && !(reading() && owner === linkOwner)) store.set({ link: '' });
+      if (owner !== key && !reading()) begin(IDLE);
+      deliver();
+      return () => {
+        take = null;
+        store.set({ entered: '' });
+      };
+    },
+  };
+}

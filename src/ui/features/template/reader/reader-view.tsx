@@ -1,0 +1,124 @@
+import { Images, Link } from 'lucide-react';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import type { Template } from '#shared/project/templates.ts';
+import { dataUrlOf, isReferenceImages, MAX_REFERENCE_IMAGES } from '#templates/reference/reference-images.ts';
+import type { ReferenceAnswer, ReferenceRequest } from '#templates/requests.ts';
+import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { Spinner } from '#ui/kit/progress.tsx';
+import { useFileDrop } from '#ui/kit/use-file-drop.ts';
+import { READER } from '../ko-templates.ts';
+import { reloadTemplates } from '../template-store.ts';
+import { createTemplateLinkReader } from './link-reader.ts';
+import styles from './reader.module.css';
+import { referencePicture } from './reference-picture.ts';
+
+const reader = createTemplateLinkReader();
+
+async function read(request: ReferenceRequest): Promise<ReferenceAnswer> {
+  const answer = await qxDesktop!.shorts.design.fromReference(request);
+  if (answer.ok) await reloadTemplates();
+  else if ((await answerRefusal(answer.reason)).next === 'retry') return read(request);
+  return answer;
+}
+
+async function readPictures(files: readonly File[]): Promise<void> {
+  const images = files.length <= MAX_REFERENCE_IMAGES && (await Promise.all(files.map(referencePicture)));
+  if (!isReferenceImages(images)) return reader.fail('pictures');
+  await reader.start(() => read({ kind: 'image', images }), dataUrlOf(images[0]!));
+}
+
+/** Whether the server reads looks. */
+export function useCanRead(): boolean {
+  const [canRead, setCanRead] = useState(false);
+  useEffect(() => void qxDesktop!.shorts.design.supported().then(setCanRead, () => {}), []);
+  return canRead;
+}
+
+interface ReaderViewProps {
+  /** Names the screen, or the clip, that gets the template. */
+  place: string;
+  takesPictures?: boolean;
+  onTemplate(template: Template): void;
+}
+
+export function ReaderView({ place, takesPictures, onTemplate }: ReaderViewProps) {
+  const latest = useRef(onTemplate);
+  latest.current = onTemplate;
+  useEffect(() => reader.enter(place, (template) => latest.current(template)), [place]);
+  const link = useSyncExternalStore(reader.subscribe, reader.link);
+  const isReading = useSyncExternalStore(reader.subscribe, reader.reading);
+  const readLink = () => link.trim() && reader.start(() => read({ kind: 'youtube', url: link }));
+  return (
+    <div className={styles.reader}>
+      <div className={styles.line}>
+        <TextField
+          label={READER.link}
+          placeholder={READER.linkHint}
+          icon={<Link size={15} />}
+          value={link}
+          onChange={reader.setLink}
+          onKeyDown={(event) => event.key === 'Enter' && readLink()}
+        />
+        <Button off={isReading ? READER.reading : !link.trim() && READER.noLink} onClick={readLink}>
+          {READER.read}
+        </Button>
+        {takesPictures && <PicturesButton isReading={isReading} />}
+      </div>
+      <Phase />
+    </div>
+  );
+}
+
+function PicturesButton({ isReading }: { isReading: boolean }) {
+  const input = useRef<HTMLInputElement>(null);
+  const isHeld = useFileDrop(readPictures);
+  return (
+    <>
+      <Button
+        icon={<Images size={15} />}
+        title={READER.picturesHint}
+        off={isReading && READER.reading}
+        data-held={isHeld || undefined}
+        onClick={() => input.current!.click()}
+      >
+        {READER.pictures}
+      </Button>
+      <input
+        ref={input}
+        type="file"
+        accept="image/jpeg,image/png,image/webp"
+        multiple
+        hidden
+        onChange={({ target }) => {
+          if (target.files?.length) void readPictures([...target.files]);
+          target.value = '';
+        }}
+      />
+    </>
+  );
+}
+
+function Phase() {
+  const phase = useSyncExternalStore(reader.subscribe, reader.phase);
+  if (phase.kind === 'idle') return null;
+  if (phase.kind === 'failed') {
+    return (
+      <p className={styles.failed} role="alert">
+        {READER.failures[phase.reason] ?? REFUSALS[phase.reason] ?? READER.failures.unavailable}
+      </p>
+    );
+  }
+  return (
+    <div className={styles.phase} role="status">
+      {phase.preview && <img src={phase.preview} alt="" draggable={false} />}
+      {phase.kind === 'reading' && <Spinner />}
+      <div>
+        <strong>{phase.kind === 'done' ? READER.done(phase.template.name) : READER.reading}</strong>
+        {phase.kind === 'done' && [...new Set(phase.notes)].map((note) => <p key={note}>{note}</p>)}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,63 @@
+// What of a template reaches a clip: its look or all of it, one part alone, and nothing that is gone from this machine.
+import type { Design } from '#shared/project/project-types.ts';
+import { CLIP_KEYS, type Template, without } from '#shared/project/templates.ts';
+import type { LOST_NAMES, PART_NAMES } from './ko-templates.ts';
+
+export type TemplatePart = keyof typeof PART_NAMES;
+export type Lost = keyof typeof LOST_NAMES;
+
+const PART_KEYS: Record<TemplatePart, RegExp> = {
+  title: /^title$/,
+  captions: /^(?:caption|emphasis)|^(?:backgroundStrength|maxLineChars|fillCaptionGaps)$/,
+  frame: /^(?:aspect|layout|background|video(?:Zoom|Align.|Place|Card)|dualFrame|faceFollow|audioWave)$/,
+};
+
+/** The clip's own look with one part of the template's. */
+export function partOf(template: Template, part: TemplatePart, own: Design): Template {
+  const fields = (design: Design, isOfPart: boolean) =>
+    Object.entries(design).filter(([key]) => PART_KEYS[part].test(key) === isOfPart);
+  const design = Object.fromEntries([
+    ...fields(without(own, CLIP_KEYS), false),
+    ...fields(template.design, true),
+  ]);
+  return { ...without(template, ['pinnedLayers']), design };
+}
+
+export const offersDirection = ({ pinnedLayers, design }: Template) =>
+  Boolean(pinnedLayers || design.bgm || design.intro || design.outro?.enabled);
+
+export const lookOnly = (template: Template): Template => ({
+  ...without(template, ['pinnedLayers']),
+  design: without(template.design, ['bgm', 'intro', 'outro']),
+});
+
+/** What this machine has. Null stands for a list that couldn't be read: a doubt drops nothing. */
+export interface Present {
+  paths: ReadonlySet<string> | null;
+  fonts: ReadonlySet<string> | null;
+  tracks: ReadonlySet<string> | null;
+}
+
+export function withoutLost(whole: Template, { paths, fonts, tracks }: Present) {
+  const template = { ...whole, design: structuredClone(whole.design) };
+  const { design } = template;
+  const lost = new Set<Lost>();
+  const isGone = (what: Lost, name: string | undefined, present: Present['paths']) => {
+    if (!name || !present || present.has(name)) return false;
+    lost.add(what);
+    return true;
+  };
+  const { title, brand, background, outro } = design;
+  if (isGone('font', design.captionFontFamily, fonts)) delete design.captionFontFamily;
+  if (isGone('font', title?.fontFamily, fonts)) delete title!.fontFamily;
+  if (isGone('font', brand?.nameFont, fonts)) delete brand!.nameFont;
+  if (isGone('logo', brand?.markPath, paths)) delete brand!.markPath;
+  if (background?.kind === 'image' && isGone('background', background.path, paths)) delete design.background;
+  if (isGone('intro', design.intro?.videoPath, paths)) delete design.intro;
+  if (isGone('outro', outro?.videoPath, paths)) delete outro!.videoPath;
+  if (isGone('music', design.bgm?.id, tracks)) delete design.bgm;
+  template.pinnedLayers &&= template.pinnedLayers.filter(
+    (row) => !('path' in row && isGone('layers', row.path, paths)),
+  );
+  return { template, lost: [...lost] };
+}
