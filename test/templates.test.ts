@@ -109,7 +109,7 @@ test('a look is saved as the default, and after a restart new clips have it', as
 
 test('stock is found, lies in the film and keeps its credit', async () => {
   const { page } = app;
-  const { press, sees, picture, goTo } = hands;
+  const { press, sees, picture } = hands;
   const session = await page.createCDPSession();
   session.on('Fetch.requestPaused', async ({ requestId, request }) => {
     const body = (await stockMedia(request.url)).toString('base64');
@@ -153,8 +153,6 @@ test('stock is found, lies in the film and keeps its credit', async () => {
     await press('무료소재', 'tab');
     await press(kind, 'radio');
     await page.waitForSelector(`[aria-label$="${kind} 넣기"]`);
-    await page.evaluate(() => (document.activeElement as HTMLElement).blur());
-    await goTo(at);
     await tile(place).click();
     await sees(credits[at]!);
   }
@@ -163,17 +161,15 @@ test('stock is found, lies in the film and keeps its credit', async () => {
   const layers = design()!.layers!;
   const { items } = stored('stock-credits.json');
   expect(layers.map((layer) => 'path' in layer && items[layer.path].text)).toEqual(credits);
-  expect(layers).toMatchObject([{ kind: 'image' }, { kind: 'video', from: 1 }, { animated: {}, from: 2 }]);
+  expect(layers).toMatchObject([{ from: 0 }, { kind: 'video', from: 0.45 }, { animated: {}, from: 0.45 }]);
 
-  // All three are in sight at 2.5 s; the film needs no more than its first seconds.
-  await goTo(2);
-  for (let frame = 0; frame < 15; frame += 1) await hands.keyboard.press('ArrowRight');
+  // The playhead has moved on to 0.9 s, where all three are in sight; the film needs only its first seconds.
   const project = projects()[0]!;
   const clip = project.clips[0]!;
-  const cut = { ...clip.segments[0]!, sourceEnd: clip.segments[0]!.sourceStart + 3.6 };
+  const cut = { ...clip.segments[0]!, sourceEnd: clip.segments[0]!.sourceStart + 3.5 };
   const film = await filmOf(page, { ...project, clips: [{ ...clip, segments: [cut] }] }, clip.id);
   const filmUrl = createMediaProtocolUrl(film.outputPath);
-  await expect.poll(async () => (await distanceToFilm(page, filmUrl, 75)).others, SLOW).toBeLessThan(3);
+  await expect.poll(async () => (await distanceToFilm(page, filmUrl, 27)).others, SLOW).toBeLessThan(3);
 
   await press('무료소재', 'tab');
   await press('알아서 채우기');

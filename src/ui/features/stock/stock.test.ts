@@ -82,7 +82,7 @@ test('the fill leaves the speaker room, takes no item twice, and is one step', a
 });
 
 const trim = { type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: 1, sourceEnd: 16 } as const;
-test.each([
+test.each<[string, () => boolean, string]>([
   ['a failed fetch', () => false, FILL.failed],
   ['a cut meanwhile', () => editor.dispatch(trim) || true, FILL.changed],
 ])('after %s nothing is added', async (_, onFetch, text) => {

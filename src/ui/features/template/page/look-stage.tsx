@@ -12,6 +12,7 @@ export function LookStage() {
   const canvas = useRef<HTMLCanvasElement>(null);
   const blendPlace = useRef<HTMLDivElement>(null);
   const textPlace = useRef<HTMLDivElement>(null);
+  const top = useRef<HTMLCanvasElement>(null);
   useEffect(
     () =>
       createLiveStage({
@@ -23,6 +24,7 @@ export function LookStage() {
         textPlace: textPlace.current!,
         // A look is shown without the film's fades.
         veil: document.createElement('div'),
+        top: top.current!,
         report: (message) => qxDesktop!.shorts.diag.report({ message }).catch(() => {}),
       }).end,
     [],
@@ -40,6 +42,7 @@ export function LookStage() {
         <canvas ref={canvas} className={stage.picture} />
         <div ref={blendPlace} className={stage.texts} />
         <div ref={textPlace} className={stage.texts} />
+        <canvas ref={top} className={stage.texts} hidden />
       </div>
     </div>
   );

@@ -16,8 +16,8 @@ import { sayFailure } from '../template-store.ts';
 
 const clipId = 'look';
 const [FROM, TO] = [2, 6];
-/** Of the clip's length: the caption has come in, and the closing fade has not begun. */
-const SHOWN_SHARE = 0.6;
+/** The moment that the core draws as a still of the clip: the caption has come in. */
+const SHOWN_SECONDS = 0.45;
 const [line1, line2] = MINE.sampleTitle;
 
 const SAMPLE_CLIP: EditCommand[] = [
@@ -82,7 +82,7 @@ function dressed({ project, present }: Sample, whole: Template): Project {
 export function showLook(sample: Sample, template: Template): void {
   const { notice } = editor.get();
   editor.open(dressed(sample, template));
-  playhead.seek(playhead.get().length * SHOWN_SHARE);
+  playhead.seek(SHOWN_SECONDS);
   if (notice) editor.say(notice.text, { tone: notice.tone });
 }
 
@@ -106,10 +106,7 @@ export async function saveShots(
     for (const template of shown) {
       editor.say(PAGE.drawing(shots.length, shown.length));
       const payload = buildPayload(dressed(sample, template), clipId)!;
-      const { framePath } = await renderFrame({
-        ...payload,
-        atSourceSecond: FROM + (TO - FROM) * SHOWN_SHARE,
-      });
+      const { framePath } = await renderFrame(payload);
       if (signal.aborted) return;
       shots.push({ path: framePath, name: template.name });
     }
