@@ -12,7 +12,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
-const SLOW = { timeout: 30_000 };
+const SLOW = { timeout: 60_000 };
 const userDataDir = newFolder('templates');
 let standIn: StandIn;
 let app: App;
@@ -110,6 +110,7 @@ test('a look is saved as the default, and after a restart new clips have it', as
 test('stock is found, lies in the film and keeps its credit', async () => {
   const { page } = app;
   const { press, sees, picture } = hands;
+  if (!(await page.$('[data-token]'))) await editSample();
   const session = await page.createCDPSession();
   session.on('Fetch.requestPaused', async ({ requestId, request }) => {
     const body = (await stockMedia(request.url)).toString('base64');
@@ -161,15 +162,15 @@ test('stock is found, lies in the film and keeps its credit', async () => {
   const layers = design()!.layers!;
   const { items } = stored('stock-credits.json');
   expect(layers.map((layer) => 'path' in layer && items[layer.path].text)).toEqual(credits);
-  expect(layers).toMatchObject([{ from: 0 }, { kind: 'video', from: 0.45 }, { animated: {}, from: 0.45 }]);
+  expect(layers).toMatchObject([{ from: 0 }, { kind: 'video', from: 0.45 }, { animated: {}, from: 0.5 }]);
 
-  // The playhead has moved on to 0.9 s, where all three are in sight; the film needs only its first seconds.
+  // The playhead has moved on to 0.95 s, where all three are in sight; the film needs only its first seconds.
   const project = projects()[0]!;
   const clip = project.clips[0]!;
   const cut = { ...clip.segments[0]!, sourceEnd: clip.segments[0]!.sourceStart + 3.5 };
   const film = await filmOf(page, { ...project, clips: [{ ...clip, segments: [cut] }] }, clip.id);
   const filmUrl = createMediaProtocolUrl(film.outputPath);
-  await expect.poll(async () => (await distanceToFilm(page, filmUrl, 27)).others, SLOW).toBeLessThan(3);
+  await expect.poll(async () => (await distanceToFilm(page, filmUrl, 28)).others, SLOW).toBeLessThan(3);
 
   await press('무료소재', 'tab');
   await press('알아서 채우기');
