@@ -1,6 +1,5 @@
 import type { CopyClient } from '#ai/copy/copy-client.ts';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
-import type { FaceCheck } from '#ai/create/create-run.ts';
 import type { AiMadeStore } from '#ai/made/made-store.ts';
 import type { RecommendClient } from '#ai/recommend/recommend-client.ts';
 import type { EmojiPictures } from '#bridge/media-scheme.ts';
@@ -77,8 +76,6 @@ export const createCoreSlots = () => ({
   aiCreateClient: null as AiCreateClient | null,
   /** Which files an AI has made. */
   aiMade: null as AiMadeStore | null,
-  /** Without it nothing that an AI made is ever marked as shareable. */
-  aiFaces: null as FaceCheck | null,
   labelAiExport: null as LabelAiExport | null,
   exportLibrary: null as ExportLibrary | null,
   exportFolderStore: null as ExportFolderStore | null,

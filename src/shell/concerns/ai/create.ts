@@ -1,4 +1,5 @@
 import { createAiCreateClient } from '#ai/create/ai-create-client.ts';
+import { createAiFaces } from '#ai/create/ai-faces.ts';
 import { registerAiChannels } from '#ai/create/create-channels.ts';
 import { createLabelAiExport, sweepLabelTmp } from '#ai/made/label-export.ts';
 import { createAiMadeStore, markAiCopy, markVoiceCopy } from '#ai/made/made-store.ts';
@@ -78,7 +79,10 @@ export function buildAiCreate(core: Core): Concern {
         voiceHandler,
         addLibraryFiles: library.addLibraryFiles,
         sticker: library.stickerFromFile,
-        faces: async (...looked) => (await slots.aiFaces?.(...looked)) ?? null,
+        faces: createAiFaces(
+          () => core.resolveMediaBinary('ffmpeg'),
+          async (check) => (await slots.faces?.checkFaces(check)) ?? null,
+        ),
         board: core.jobBoard,
         log: (message) => core.log('ai', message),
         onUsed(asked) {

@@ -1,0 +1,25 @@
+import { captureProcessOutput } from '#kit/process/run-process.ts';
+import { fixedText } from '#shared/numbers.ts';
+import type { FaceFinders } from '#shell/concerns/faces.ts';
+import type { FaceCheck } from './create-run.ts';
+
+const FRAME_LIMITS = { timeoutMs: 15_000, maxBytes: 8 * 1024 * 1024 };
+/** At the very end there is often no frame left. */
+const BEFORE_END_SECONDS = 0.2;
+
+/** Looks at a picture, or at a video's beginning, middle and end. It takes no turn behind a long analysis. */
+export function createAiFaces(ffmpeg: () => string, checkFaces: FaceFinders['checkFaces']): FaceCheck {
+  return async (filePath, medium, { durationSeconds: length = 0 }) => {
+    const isVideo = medium === 'video';
+    if (isVideo && !(length > 0)) return null;
+    const frameArgs = (at: number) => [
+      ...['-v', 'error', ...(isVideo ? ['-ss', fixedText(at, 3)] : []), '-i', filePath],
+      ...['-frames:v', '1', '-an', '-vf', 'scale=640:-2'],
+      ...['-f', 'image2pipe', '-c:v', 'mjpeg', '-q:v', '4', 'pipe:1'],
+    ];
+    return checkFaces({
+      times: isVideo ? [0, length / 2, Math.max(0, length - BEFORE_END_SECONDS)] : [0],
+      grab: (at) => captureProcessOutput(ffmpeg(), frameArgs(at), FRAME_LIMITS),
+    });
+  };
+}
