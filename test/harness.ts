@@ -61,6 +61,8 @@ export function spawnCore({ userDataDir, buildDir = BUILD, args = [], env }: Sta
         QX_DESKTOP_DEBUG_PORT: '1',
         // No run asks for a newer yt-dlp, and none reads this machine's settings for it.
         QX_YTDLP_BIN: existsSync(YT_DLP) ? YT_DLP : 'yt-dlp',
+        // Nor does one fetch the face model, or look for faces unless it names one.
+        QX_FACE_MODEL: 'none',
         XDG_CONFIG_HOME: newFolder('config'),
         ...env,
       },

@@ -139,7 +139,7 @@ test.each([
 ] as const)(
   'on %s, with a working page engine: %s, a job "%s" gets the %s',
   async (platform, pageWorks, kind, chosen) => {
-    const { newFaceDetector, page } = detectorsOn(platform, pageWorks, { ownModelPath: 'model' });
+    const { newFaceDetector, page } = detectorsOn(platform, pageWorks, { ownModelPath: workerPath });
     expect((await newFaceDetector(kind).detect([]))?.[0]?.width).toBe(chosen === 'page' ? 1 : 2);
     expect(page.dispose).toHaveBeenCalledTimes(pageWorks ? 0 : 1);
   },

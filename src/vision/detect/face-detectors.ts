@@ -24,7 +24,7 @@ export class NoFaceModel extends Error {
 
 export interface DetectorServices extends Pick<DownloadOptions, 'fetchImpl' | 'measureFreeBytes'> {
   platform: NodeJS.Platform;
-  /** Another export of the model, in place of the pinned one. */
+  /** Another export of the model, in place of the pinned one, which is then never fetched. */
   ownModelPath?: string;
   /** Where the model ships, and where it is fetched to when it didn't. */
   shippedDirs: readonly string[];
@@ -45,6 +45,7 @@ export function createFaceDetectors(services: DetectorServices): NewFaceDetector
   }
 
   async function findModel(mayFetch: boolean): Promise<string> {
+    if (ownModelPath && !existsSync(ownModelPath)) throw new NoFaceModel('no-model');
     const shipped = ownModelPath || shippedDirs.map((dir) => join(dir, FACE_MODEL.fileName)).find(existsSync);
     if (shipped) return shipped;
     const { status, path } = await getModelState(place);

@@ -53,15 +53,15 @@ async function probe(
 
   const frames: Uint8Array[] = [];
   for (const at of times) {
-    const moment: Uint8Array[] = [];
-    for (const turn of UPRIGHT_TURNS) {
-      const frame = await grab(at, turn, signal).catch((error) => {
-        if (signal.aborted || asRecord(error)?.code === 'timeout') throw new TimeLimitError();
-      });
-      if (!frame) break;
-      moment.push(frame);
-    }
-    if (moment.length === UPRIGHT_TURNS.length) frames.push(...moment);
+    const moment = await Promise.all(
+      UPRIGHT_TURNS.map((turn) =>
+        grab(at, turn, signal).catch((error) => {
+          if (signal.aborted || asRecord(error)?.code === 'timeout') throw new TimeLimitError();
+          return undefined;
+        }),
+      ),
+    );
+    if (moment.every((frame) => frame !== undefined)) frames.push(...moment);
   }
   const found = await detector.detect(frames);
   if (!found) return { ok: false, reason: 'unsupported' };

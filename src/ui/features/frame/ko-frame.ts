@@ -115,7 +115,7 @@ export const FACE_TEXTS = {
   stop: '그만',
   talkAnyway: '그래도 두 화면으로',
   noModel: '얼굴 찾기에 필요한 파일을 받지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
-  partial: '일부 컷은 끝까지 살펴보지 못했어요. 다시 누르면 이어서 찾아요',
+  partial: '일부 컷은 끝까지 살펴보지 못했어요. 다시 해 주세요',
   unsupported: '지원 안 됨',
   notFound: '못 찾음',
   noFace: '얼굴 없음',

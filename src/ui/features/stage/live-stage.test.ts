@@ -43,9 +43,9 @@ it('puts the video of each layout where the film has it', () => {
 
 it('frames by the cut, by the clip, by two frames and by a free place', () => {
   const zoomed: StageDesign = { layout: 'top-gradient', videoZoom: 2, videoAlignX: 0 };
-  expect(planOf(zoomed).parts[0]!.source).toEqual({ x: 0, y: 270, w: 302, h: 540 });
+  expect(planOf(zoomed).parts[0]!.source).toEqual({ x: 0, y: 270, w: 304, h: 540 });
   const own = liveStagePlan(zoomed, HD, STAGE, { segmentFrame: { zoom: 1, alignX: 100 } });
-  expect(own.parts[0]!.source).toEqual({ x: 1314, y: 0, w: 606, h: 1080 });
+  expect(own.parts[0]!.source).toEqual({ x: 1312, y: 0, w: 608, h: 1080 });
 
   const dualFrame = { split: 0.25, top: {}, bottom: { zoom: 2 } };
   const cells = planOf({ dualFrame }).parts.map(({ dest }) => [dest.y, dest.h]);

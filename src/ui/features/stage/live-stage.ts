@@ -226,14 +226,17 @@ export function filmSize({ aspect, renderQuality }: Pick<StageDesign, 'aspect' |
 /** Widths, heights and places in a film are even. */
 const even = (value: number) => 2 * Math.floor(value / 2 + 1e-6);
 
+/** The film's crop takes the nearest whole pixel first. */
+const cropped = (value: number) => even(Math.round(value));
+
 /** The part of a region that a framing shows. Without a target it keeps the region's shape. */
 function windowIn(region: Box, framing: FramePart, targetAspect?: number): Box {
   const seen = sourceWindowRect(framing, { sourceAspect: region.w / region.h, targetAspect });
-  const w = Math.max(2, even(region.w * seen.w));
-  const h = Math.max(2, even(region.h * seen.h));
+  const w = Math.max(2, cropped(region.w * seen.w));
+  const h = Math.max(2, cropped(region.h * seen.h));
   return {
-    x: region.x + even((region.w - w) * alignRatio(framing.alignX)),
-    y: region.y + even((region.h - h) * alignRatio(framing.alignY)),
+    x: region.x + cropped((region.w - w) * alignRatio(framing.alignX)),
+    y: region.y + cropped((region.h - h) * alignRatio(framing.alignY)),
     w,
     h,
   };
