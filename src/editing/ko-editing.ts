@@ -6,6 +6,7 @@ export const PROPOSALS = {
   splitReason: '말이 이어지는 데까지 한 장면으로 묶었어요',
   ownPiece: '직접 고른 장면',
   found: '찾은 장면',
+  foundReason: (terms: readonly string[]) => `‘${terms.join(', ')}’ 이야기가 나와요`,
   hookScene: '첫마디가 앞으로',
   bundle: (count: number) => `장면 ${count}개 묶음`,
   genreFit: (genre: string) => `${genre}에 어울려요`,

@@ -26,6 +26,9 @@ const NEW_THOUGHT_SECONDS = 1;
 const MAX_HOOK_CHARS = 60;
 const MAX_TITLE_CHARS = 30;
 
+/** Its scenes are the application's own, and no proposals of the AI. */
+export const isTextSession = ({ id }: RecommendSession): boolean => id === SESSION_ID;
+
 /** How well a clip would begin with a sentence. */
 function openingScore({ text, start }: TranscriptSentence, before?: TranscriptSentence): number {
   const hook = hookLineScore(text)?.score ?? 0;

@@ -2,6 +2,7 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import {
   MIN_SEGMENT_SECONDS,
+  type PauseAuto,
   roundSeconds,
   type Segment,
   type SourceSpan,
@@ -128,6 +129,13 @@ export function nonFillerWordsIn(
 const TEMPOS = { normal: { pause: 0.8, kept: 0.2 }, fast: { pause: 0.4, kept: 0.12 } } as const;
 export type Tempo = keyof typeof TEMPOS;
 
+type PauseRule = Pick<PauseAuto, 'overSeconds' | 'keepSeconds'>;
+
+export const tempoPause = (tempo: Tempo): PauseRule => ({
+  overSeconds: TEMPOS[tempo].pause,
+  keepSeconds: 2 * TEMPOS[tempo].kept,
+});
+
 export interface SpeechKeeps {
   keeps: SourceSpan[];
   /** How many were cut out. */
@@ -135,13 +143,17 @@ export interface SpeechKeeps {
   pauses: number;
 }
 
-/** What stays of a long talk at a tempo. */
+/** What stays of a long talk at a tempo, or by a pause rule of the user's own. */
 export function speechKeeps(
   words: readonly TranscriptWord[],
   duration: SourceSeconds,
   tempo: Tempo,
   range: SourceSpan = { start: 0, end: duration },
-  { fillers: cutsFillers = true, language }: { fillers?: boolean; language?: string } = {},
+  {
+    fillers: cutsFillers = true,
+    language,
+    rule = tempoPause(tempo),
+  }: { fillers?: boolean; language?: string; rule?: PauseRule } = {},
 ): SpeechKeeps {
   const from = Math.max(0, range.start);
   const to = Math.min(duration, range.end);
@@ -155,7 +167,7 @@ export function speechKeeps(
   const whole = { start: roundSeconds(from), end: roundSeconds(to) };
   if (speech.length === 0) return { keeps: [whole], fillers: 0, pauses: 0 };
 
-  const { pause, kept } = TEMPOS[tempo];
+  const [pause, kept] = [rule.overSeconds, rule.keepSeconds / 2];
   const edges = [from, ...speech.flatMap((word) => [word.start, word.end]), to];
   const gaps = Array.from({ length: speech.length + 1 }, (_, place) => {
     const [start, end] = [edges[2 * place]!, edges[2 * place + 1]!];

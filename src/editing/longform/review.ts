@@ -1,0 +1,89 @@
+// The keys of the review, and what its approved items do to the clip.
+import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { MAX_REVIEW_SKIPS } from '#shared/project/editor-limits.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { type Clip, MAX_LAYERS, type Project } from '#shared/project/project-types.ts';
+import { reviewLayerShifts, reviewPointLayer } from '../layers/review-layers.ts';
+import { speechSafeDeletion } from '../script/safe-deletion.ts';
+import { simulateDeleteWordRange } from '../script/script-cuts.ts';
+import { isReviewEdit, type ReviewItem } from './review-items.ts';
+
+export type ReviewAction = 'next' | 'prev' | 'approve' | 'reject' | 'play';
+
+/** Letters are told by their place first, as they are others in Korean. */
+const BY_CODE: Partial<Record<string, ReviewAction>> = {
+  KeyJ: 'next',
+  KeyK: 'prev',
+  KeyA: 'approve',
+  KeyX: 'reject',
+};
+const BY_KEY: Partial<Record<string, ReviewAction>> = {
+  j: 'next',
+  k: 'prev',
+  a: 'approve',
+  x: 'reject',
+  arrowdown: 'next',
+  arrowup: 'prev',
+  enter: 'play',
+};
+
+type Press = Partial<Pick<KeyboardEvent, 'key' | 'code' | 'metaKey' | 'ctrlKey' | 'altKey' | 'repeat'>>;
+
+/** A key that is held down decides about one item only. */
+export function reviewKeyAction({
+  key = '',
+  code = '',
+  metaKey,
+  ctrlKey,
+  altKey,
+  repeat,
+}: Press): ReviewAction | null {
+  if (metaKey || ctrlKey || altKey) return null;
+  const action = BY_CODE[code] ?? BY_KEY[key.toLowerCase()] ?? null;
+  return repeat && (action === 'approve' || action === 'reject') ? null : action;
+}
+
+export const reviewSkipCommand = ({ id, reviewSkip = [] }: Clip, keys: readonly string[]): EditCommand => ({
+  type: 'set-review-skip',
+  clipId: id,
+  skip: [...new Set([...reviewSkip, ...keys])].slice(-MAX_REVIEW_SKIPS),
+});
+
+/** To be applied as one step. */
+export function reviewApproveCommands(
+  items: readonly ReviewItem[],
+  project: Project,
+  clipId: string,
+  newId: () => string,
+): { commands: EditCommand[]; done: string[]; failed: string[] } {
+  const clipIn = ({ clips }: Project) => clips.find(({ id }) => id === clipId);
+  const clip = clipIn(project);
+  const keys = items.map(({ key }) => key);
+  if (!clip) return { commands: [], done: [], failed: keys };
+
+  const commands: EditCommand[] = [];
+  const cut: string[] = [];
+  let cuts: readonly CutSpan[] = cutSpans(clip).filter((_, place) => !clip.segments[place]!.coldOpen);
+  for (const { key, range } of items.filter(isReviewEdit)) {
+    const deletion = speechSafeDeletion(clipId, cuts, range, project.transcript?.words ?? [], newId);
+    if (!deletion) continue;
+    commands.push(deletion);
+    cut.push(key);
+    cuts = simulateDeleteWordRange(cuts, deletion);
+  }
+  const edited = clipIn(commands.reduce(applyCommand, project))!;
+  if (cut.length > 0) commands.push(...reviewLayerShifts(clip, edited));
+
+  const laid: string[] = [];
+  const room = MAX_LAYERS - (edited.design.layers?.length ?? 0);
+  for (const item of items.toSorted((one, other) => one.at - other.at)) {
+    const layer = !isReviewEdit(item) && laid.length < room && reviewPointLayer(item, edited, newId);
+    if (!layer) continue;
+    commands.push(layer);
+    laid.push(item.key);
+  }
+  if (laid.length > 0) commands.push(reviewSkipCommand(clip, laid));
+  const done = [...cut, ...laid];
+  return { commands, done, failed: keys.filter((key) => !done.includes(key)) };
+}

@@ -1,0 +1,94 @@
+// What a talk is about: the nouns that come back most, all through it.
+import type { TimedLine } from '../../script/caption-lines.ts';
+import { SHORT_STEM_PARTICLES } from '../../script/particles.ts';
+import {
+  ENDINGS,
+  hasHangul,
+  isEnglish,
+  isStopWord,
+  isWeakWord,
+  tokensOf,
+  withoutEnding,
+  withoutParticle,
+} from './search-words.ts';
+
+/** They end verbs and adjectives as well: 만드는, 좋은. */
+const NOT_OF_NOUNS = /[는은을도]$/;
+/** Verbs, adjectives and adverbs, by their ends. */
+const LOOKS_LIKE_NO_NOUN = /(?:[다요죠까게고서면며데지히던]|[았었했겠].*)$/;
+const NO_TOPIC = /^(?:그[러래런렇]|이[러래런렇]|저[러래런렇]|어[떻떤])|[았었했겠]|(?:[되있없]|니다|세요)$/;
+const MIN_ENGLISH_CHARS = 4;
+
+const saysNothing = (word: string) => isStopWord(word) || isWeakWord(word);
+
+function topicKeyOf(
+  token: string,
+  isKorean: boolean,
+  tokens: ReadonlySet<string>,
+): { key: string; isNoun: boolean } | null {
+  if (saysNothing(token)) return null;
+  if (isEnglish(token)) {
+    return token.length >= MIN_ENGLISH_CHARS && !/'|(?:ly|ed)$/.test(token)
+      ? { key: token, isNoun: true }
+      : null;
+  }
+  if (!isKorean || !hasHangul(token) || /\d/.test(token)) return null;
+  if ([...SHORT_STEM_PARTICLES, ...ENDINGS].includes(token.slice(1))) return null;
+  const once = withoutParticle(token);
+  let key = withoutParticle(once);
+  let isNoun = once !== token && !(NOT_OF_NOUNS.test(token) && key === once);
+  if (once === token) {
+    const stem = withoutEnding(token);
+    isNoun = stem !== token && tokens.has(stem);
+    if (isNoun) key = stem;
+    else if (LOOKS_LIKE_NO_NOUN.test(token)) return null;
+  }
+  return key.length < 2 || saysNothing(key) || key.endsWith('하') || NO_TOPIC.test(key)
+    ? null
+    : { key, isNoun };
+}
+
+export function keyTopics(given: readonly TimedLine[], language: string, count = 4): string[] {
+  const sentences = given.filter(({ text, start, end }) => text.trim() && Number.isFinite(start + end));
+  if (!sentences[0]) return [];
+  const isKorean = /^ko/i.test(language) || sentences.some(({ text }) => hasHangul(text));
+  const said = sentences.map(({ text }) => tokensOf(text));
+  const tokens = new Set(said.flat().flatMap((token) => [token, withoutParticle(token)]));
+  /** By key, the sentence of each time it is said. */
+  const places = new Map<string, number[]>();
+  const nouns = new Set<string>();
+  for (const [place, words] of said.entries()) {
+    for (const token of words) {
+      const topic = topicKeyOf(token, isKorean, tokens);
+      if (!topic) continue;
+      if (topic.isNoun) nouns.add(topic.key);
+      if (!places.has(topic.key)) places.set(topic.key, []);
+      places.get(topic.key)!.push(place);
+    }
+  }
+  for (const key of [...nouns]) {
+    const singular = isEnglish(key) && key.endsWith('s') && places.get(key.slice(0, -1));
+    if (!singular) continue;
+    singular.push(...places.get(key)!);
+    nouns.delete(key);
+  }
+
+  const from = sentences[0].start;
+  const span = Math.max(1e-6, sentences.at(-1)!.end - from);
+  const quarterOf = (place: number) => Math.min(3, Math.floor((4 * (sentences[place]!.start - from)) / span));
+  return [...nouns]
+    .map((key) => {
+      const at = places.get(key)!;
+      return {
+        key,
+        weight: at.length * new Set(at).size,
+        quarters: new Set(at.map(quarterOf)).size,
+        first: Math.min(...at),
+      };
+    })
+    .sort(
+      (one, other) => other.weight - one.weight || other.quarters - one.quarters || one.first - other.first,
+    )
+    .slice(0, count)
+    .map(({ key }) => key);
+}
