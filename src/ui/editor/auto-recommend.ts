@@ -5,3 +5,7 @@ const KEY = 'auto-recommend';
 
 export const isAutoRecommendOn = () => readKept(KEY) !== false;
 export const setAutoRecommend = (on: boolean) => writeKept(KEY, on);
+
+/** A video that came in for a long cut begins there, and gets no proposals by itself. */
+export const isLongProject = (projectId: string) => readKept(`long-path:${projectId}`) === true;
+export const markLongProject = (projectId: string) => writeKept(`long-path:${projectId}`, true);

@@ -1,18 +1,19 @@
 // What the user chose the last time, for the screens that ask the same again.
 import { tidy } from '#editing/script/speech.ts';
-import { RENDER_QUALITIES } from '#shared/project/project-types.ts';
+import { HOOK_KINDS, type HookKind, RENDER_QUALITIES } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 
 const HOWTOS = ['ai', 'long', 'whole', 'hand'] as const;
-/** `copy`: the line is heard again in its place. `move`: it is heard at the start only. */
-const HOOK_KINDS = ['copy', 'move'] as const;
+export type Howto = (typeof HOWTOS)[number];
 const MAX_NOTES = 5;
+const KEY = 'qx.editor.choices';
 
 export interface RememberedChoices {
   /** The way in which the last draft was made. */
-  howto?: (typeof HOWTOS)[number];
+  howto?: Howto;
   bgmAuto?: boolean;
-  hookKind?: (typeof HOOK_KINDS)[number];
+  hookKind?: HookKind;
   guestImport?: true;
   exportPreset?: (typeof RENDER_QUALITIES)[number];
   /** What was last asked of the recommendation, the newest first. */
@@ -44,3 +45,7 @@ export function rememberedChoices(value: unknown): RememberedChoices {
     ...(notes.length > 0 && { lastAskNote: notes.slice(0, MAX_NOTES) }),
   };
 }
+
+export const readChoices = () => rememberedChoices(readKept(KEY));
+export const rememberChoices = (change: RememberedChoices) =>
+  writeKept(KEY, rememberedChoices({ ...readChoices(), ...change }));

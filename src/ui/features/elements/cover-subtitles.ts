@@ -29,15 +29,22 @@ async function findBand({ id: projectId, source }: Project, clip: Clip): Promise
   return answer?.ok ? answer.band : undefined;
 }
 
+/** The blurs that hide a band of the source wherever the clip shows it. */
+export function coversOfClip(project: Project, clipId: string, band: Box): BlurLayer[] {
+  const payload = buildPayload(project, clipId);
+  const { width = 0, height = 0 } = project.source ?? {};
+  return (payload && width > 0 && height > 0 ? coverPieces(band, { width, height }, payload) : []).map(
+    coverOf,
+  );
+}
+
 export async function coverBurnedSubtitles(): Promise<void> {
   const asked = editor.get();
   if (!asked.clip) return;
   const band = await findBand(asked.project, asked.clip);
   const { project, clip } = editor.get();
   if (project.id !== asked.project.id || clip?.id !== asked.clip.id) return;
-  const payload = buildPayload(project, clip.id);
-  const { width = 0, height = 0 } = project.source ?? {};
-  const covers = (band && payload ? coverPieces(band, { width, height }, payload) : []).map(coverOf);
+  const covers = band ? coversOfClip(project, clip.id, band) : [];
   const [first] = covers;
 
   if (!first) {

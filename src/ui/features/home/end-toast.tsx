@@ -7,6 +7,8 @@ import { go, usePlace } from '#ui/places/place.ts';
 import { END_TOAST } from './ko-home.ts';
 
 const SHOWN_MS = 8000;
+/** What they bring comes before the clips. */
+const ROAD_JOBS: readonly string[] = ['transcribe', 'recommend', 'longform'];
 
 const markSeen = (id: string) => void globalThis.qxDesktop?.jobs.seen(id).catch(() => {});
 
@@ -32,7 +34,7 @@ function OtherEnds({ projectId }: { projectId: string }) {
   }, [id]);
   const row = news.find((each) => each.id === id);
   if (!line || !row?.projectId) return null;
-  const place = { screen: row.kind === 'transcribe' ? 'road' : 'editor', projectId: row.projectId };
+  const place = { screen: ROAD_JOBS.includes(row.kind) ? 'road' : 'editor', projectId: row.projectId };
   const open = { label: END_TOAST.open, onClick: () => go(place) };
   return <Toast text={line.text} tone={line.failed ? 'fail' : undefined} action={open} />;
 }

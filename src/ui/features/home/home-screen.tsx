@@ -24,7 +24,6 @@ const pick = ({ id }: ProjectRow) => go({ screen: 'road', projectId: id });
 
 export function HomeScreen({ place }: { place: Place }) {
   const { busy, coming, sampleFailed } = useStore(intake, (state) => state);
-  const isUnsaved = useStore(newProject, (state) => state.isUnsaved);
   const isOver = useFileDrop(intake.dropFile);
   const held = useStore(jobs, (state) => state.held);
   // What waits for a project changes when one of its jobs has ended. A press of the home row reads anew, too.
@@ -47,14 +46,19 @@ export function HomeScreen({ place }: { place: Place }) {
       {hasMany ? <SampleLine {...samples} /> : <SampleGallery {...samples} openingId={coming} />}
       <ListNotice />
       <SignInPrompt gate={signInGate} />
-      {isUnsaved && (
-        <Toast
-          text={INTAKE.unsaved}
-          tone="fail"
-          action={{ label: INTAKE.ok, onClick: () => newProject.set({ isUnsaved: false }) }}
-        />
-      )}
+      <UnsavedToast />
     </>
+  );
+}
+
+export function UnsavedToast() {
+  if (!useStore(newProject, (state) => state.isUnsaved)) return null;
+  return (
+    <Toast
+      text={INTAKE.unsaved}
+      tone="fail"
+      action={{ label: INTAKE.ok, onClick: () => newProject.set({ isUnsaved: false }) }}
+    />
   );
 }
 

@@ -1,10 +1,11 @@
 // What the home screen keeps while the user is elsewhere.
 import type { Project } from '#shared/project/project-types.ts';
+import { markLongProject } from '#ui/editor/auto-recommend.ts';
 import { createIntake } from '#ui/features/intake/intake.ts';
 import { createSignInGate } from '#ui/features/intake/sign-in-gate.ts';
 import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
 import { createStore } from '#ui/kit/store.ts';
-import { go } from '#ui/places/place.ts';
+import { go, placeNow } from '#ui/places/place.ts';
 import { createProjectList } from './project-list.ts';
 
 const bridge = () => globalThis.qxDesktop;
@@ -21,6 +22,7 @@ export const newProject = createStore({ isUnsaved: false });
 
 async function openNew(project: Project): Promise<void> {
   const { id, name } = project;
+  if (placeNow().screen === 'longform') markLongProject(id);
   const answer = await qxDesktop!.project.create({ id, name, project }).catch(() => null);
   newProject.set({ isUnsaved: !answer?.ok });
   if (answer?.ok) go({ screen: 'road', projectId: id });

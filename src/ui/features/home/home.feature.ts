@@ -1,10 +1,10 @@
-import { House } from 'lucide-react';
+import { House, WandSparkles } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
 import { EndToast } from './end-toast.tsx';
 import { AutoDraftLine, FfmpegLine, UpdateNotice, WatchLine } from './home-lines-view.tsx';
 import { HomeScreen } from './home-screen.tsx';
 import { JobBar } from './job-bar.tsx';
-import { HOME } from './ko-home.ts';
+import { HOME, LONG_HOME } from './ko-home.ts';
 import { openNoticedProject, UnopenedToast } from './project-notice.tsx';
 
 // The page begins with these, so they come with it.
@@ -16,6 +16,13 @@ export const feature: Feature = {
       pageClass: 'page-tools',
       row: { name: HOME.row, icon: House },
       view: async () => HomeScreen,
+    },
+    {
+      id: 'longform',
+      order: 120,
+      pageClass: 'page-tools',
+      row: { name: LONG_HOME.row, icon: WandSparkles, help: LONG_HOME.help },
+      view: async () => (await import('./long-screen.tsx')).LongScreen,
     },
   ],
   homeLines: [

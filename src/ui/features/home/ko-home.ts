@@ -81,3 +81,11 @@ export const AUTO_DRAFT = {
   clips: (count: number) => `클립 ${count}개`,
   results: { made: '만들었어요', skipped: '건너뛰었어요', failed: '만들지 못했어요' },
 } as const;
+
+export const LONG_HOME = {
+  row: '긴 영상 다듬기',
+  help: '쉬는 곳과 군말을 덜어 내고 한 편으로 만들어요',
+  title: '긴 영상을 지루하지 않게 다듬어요',
+  about:
+    '강의, 인터뷰, 브이로그에서 쉬는 곳과 군말을 덜어 내고 자막을 얹어요. 자르기 전에 얼마나 남는지 먼저 보여 드려요.',
+} as const;

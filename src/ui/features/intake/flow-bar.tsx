@@ -12,12 +12,14 @@ export interface FlowBarProps {
   project: Project;
   /** The place of the step that is shown. */
   at: number;
+  /** The way of a video that stays long. */
+  long?: boolean;
   onHome: () => void;
   children?: ReactNode;
 }
 
 /** The bar over the screens between home and editor. */
-export function FlowBar({ project: { id, name, source }, at, onHome, children }: FlowBarProps) {
+export function FlowBar({ project: { id, name, source }, at, long, onHome, children }: FlowBarProps) {
   const isWholeInstead = useStore(wholeInstead, ({ projectId }) => projectId === id);
   return (
     <header className={styles.bar}>
@@ -28,7 +30,7 @@ export function FlowBar({ project: { id, name, source }, at, onHome, children }:
           <span className="figures">{clockText(source.durationSeconds)}</span>
         ) : null}
       </div>
-      <FlowSteps at={at} />
+      <FlowSteps at={at} long={long} />
       <div className={styles.barEnd}>{children}</div>
       {isWholeInstead && (
         <Toast

@@ -1,6 +1,13 @@
 // Texts of the screen on which scenes are chosen.
+import type { RecommendGenre } from '#shared/project/recommendation.ts';
+
 export const PICK = {
   title: (count: number) => `쇼츠로 좋은 장면 ${count}개를 찾았어요`,
+  aiTitle: (count: number) => `AI와 함께 좋은 장면 ${count}개를 찾았어요`,
+  ask: 'AI에게 추천받기',
+  askAgain: '다시 추천받기',
+  otherWay: '다른 방법으로 만들기',
+  facts: (clock: string, sentences: number) => `전체 ${clock} · 문장 ${sentences}개`,
   hint: '마우스를 올리면 재생돼요. 마음에 드는 것만 골라 주세요.',
   none: '말이 없는 영상이라 장면을 찾지 못했어요',
   noneNext: '처음 30초로 시작해서 직접 잘라 보세요.',
@@ -20,4 +27,161 @@ export const PICK = {
   goOff: '먼저 마음에 드는 장면을 골라 주세요',
   ownClip: (place: number) => `쇼츠 ${place}`,
   unsaved: '저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
+} as const;
+
+/** The ways from a transcript to a draft. */
+export const MAKE = {
+  title: '이 영상으로 무엇을 만들까요?',
+  ways: {
+    ai: {
+      name: 'AI 쇼츠 추천',
+      help: '대본을 AI에게 보내서 쇼츠로 좋은 장면을 골라 받아요.',
+      go: '장면 찾기',
+    },
+    long: {
+      name: '긴 영상 다듬기',
+      help: '쉬는 곳과 군말을 덜어 내고 한 편으로 만들어요.',
+      go: '다듬기 시작',
+    },
+    whole: {
+      name: '통째로 쓰기',
+      help: '자르지 않고 영상 전체에 자막을 얹어서 시작해요.',
+      go: '통째로 시작',
+    },
+    hand: { name: '직접 자르기', help: '처음 30초로 시작해서 대본을 보며 직접 잘라요.', go: '편집 시작' },
+  },
+  last: '지난번',
+  now: '바로 시작',
+  aiTime: '1분쯤 걸려요',
+  longTime: '몇 초면 돼요',
+  bakeTime: (seconds: number) => `저장은 ${Math.max(1, Math.round(seconds / 60))}분쯤`,
+} as const;
+
+export const ASK = {
+  genre: '어떤 영상인가요',
+  length: '쇼츠 길이',
+  lengthNote: '두 개까지',
+  seconds: (seconds: number) => (seconds > 90 ? `${seconds / 60}분` : `${seconds}초`),
+  wish: '바라는 점',
+  wishHint: '비워 둬도 돼요. 예: 초보에게 도움이 되는 부분 위주로',
+  range: '살펴볼 구간',
+  rangeEnds: { from: '구간 시작', to: '구간 끝' },
+  cutOff: (clock: string) => `말이 너무 많아서 ${clock}까지만 살펴봐요. 뒤쪽은 구간을 옮겨서 찾아 주세요`,
+  noSpeech: '고른 구간에 말이 없어요',
+  textScenes: '대본으로 나눈 장면 보기',
+  cards: '장면으로 돌아가기',
+} as const;
+
+export const GENRE_NAMES: Record<RecommendGenre, string> = {
+  vlog: '브이로그',
+  interview: '인터뷰',
+  lecture: '강의',
+  review: '리뷰',
+  news: '뉴스',
+  sports: '스포츠',
+  cooking: '요리',
+  travel: '여행',
+  beauty: '뷰티',
+  fitness: '운동',
+  game: '게임',
+  music: '음악',
+  comedy: '코미디',
+  pet: '반려동물',
+  kids: '키즈',
+  finance: '재테크',
+  tech: '테크',
+  talk: '토크',
+  church: '설교',
+  podcast: '팟캐스트',
+  webinar: '웨비나',
+  variety: '예능',
+  current: '시사',
+};
+
+/** Calls to the server. */
+export const RUN = {
+  waiting: 'AI가 좋은 장면을 찾고 있어요',
+  leave: '홈으로 나가도 계속 찾아요.',
+  cancel: '그만 찾기',
+  busy: '장면을 찾는 중이에요',
+  failed: 'AI 추천을 받지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
+  unkept: '받은 추천을 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
+  tooLong: '바라는 점을 300자 안으로 줄여 주세요',
+  partial: '두 길이 가운데 한쪽만 받았어요',
+  more: '더 찾아보기',
+  looking: 'AI가 더 찾고 있어요',
+  added: (count: number) => `장면 ${count}개를 더 찾았어요`,
+  noMore: '더 찾은 장면이 없어요',
+  noWish: 'AI도 그런 장면은 찾지 못했어요',
+  wishCovered: '그 이야기는 이미 찾은 장면에 다 들어 있어요',
+  moreOff: { full: '장면은 15개까지 둘 수 있어요', noRoom: '남은 구간이 짧아서 더 찾을 곳이 없어요' },
+} as const;
+
+export const SEARCH = {
+  label: '찾고 싶은 이야기',
+  go: '찾기',
+  wish: 'AI에게 부탁',
+  empty: '찾고 싶은 이야기를 적어 주세요',
+  found: (count: number) => `대본에서 ${count}곳을 찾았어요`,
+  partly: (count: number) => `자리가 모자라서 ${count}곳만 넣었어요`,
+  none: (query: string) => `대본에 ‘${query}’ 이야기가 없어요`,
+  vague: '두 글자 넘는 구체적인 낱말로 찾아 주세요',
+  made: '찾은 곳은 이미 클립으로 만들었어요',
+  full: '장면이 15개로 꽉 차서 넣지 못했어요',
+} as const;
+
+export const VIEW = {
+  sort: '순서',
+  sorts: [
+    { value: 'score', label: '추천순' },
+    { value: 'time', label: '나오는 순' },
+    { value: 'length', label: '짧은 순' },
+  ],
+  length: '길이',
+  lengths: [
+    { value: 'all', label: '모든 길이' },
+    { value: 'short', label: '30초까지' },
+    { value: 'mid', label: '30초~1분' },
+    { value: 'long', label: '1분 넘게' },
+  ],
+  none: '이 길이의 장면은 없어요',
+  showAll: '모든 길이 보기',
+} as const;
+
+export const CHOICES = {
+  title: (count: number) => (count > 0 ? `클립에 넣을 것 ${count}` : '클립에 넣을 것'),
+  hook: '센 한마디로 시작',
+  hookNote: '눈길을 끄는 말을 맨 앞에 둬요',
+  hooks: [
+    { value: 'off', label: '안 함' },
+    { value: 'copy', label: '앞에 한 번 더' },
+    { value: 'move', label: '앞으로 옮기기' },
+  ],
+  cover: '원본 자막 가리기',
+  covers: {
+    off: '영상에 박힌 자막을 찾아서 흐리게 해요',
+    running: '박힌 자막을 찾고 있어요',
+    found: '찾은 자막을 흐리게 가려요',
+    none: '박힌 자막이 없는 영상이에요',
+    failed: '자막을 찾지 못했어요. 다시 켜 보세요',
+  },
+  translate: '자막 번역',
+  language: '번역할 언어',
+  translations: [
+    { value: 'keep', label: '안 함' },
+    { value: 'both', label: '원문과 함께' },
+    { value: 'only', label: '번역만' },
+  ],
+  signIn: '로그인하면 쓸 수 있어요',
+} as const;
+
+export const CARD = {
+  score: (score: number) => `${Math.round(score)}점`,
+  listen: (name: string) => `${name} 들어 보기`,
+  nextTrack: '다른 음악',
+  better: '더 어울리는 음악 받기',
+  unheard: '음악을 들려 드리지 못했어요',
+  unfetched: '음악을 받지 못했어요. 다시 해 주세요',
+  translate: '번역해서 보기',
+  translateAgain: '번역이 안 됐어요. 다시 하기',
 } as const;

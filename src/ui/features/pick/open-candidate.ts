@@ -1,13 +1,16 @@
 import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
-import { pickedCommands, proposalsOf } from './pick.ts';
+import { flowOfSession, pickedCommands, proposalsOf } from './pick.ts';
 
 /** Opens the clip of a proposed scene, and makes it first if there is none. A call during another one is dropped. */
 export async function openCandidate(editor: Editor, candidateId: string): Promise<void> {
   const { project } = editor.get();
   const session = project.source && proposalsOf(project);
   if (!session) return;
-  const { commands, clipIds } = pickedCommands(project, session, new Set([candidateId]));
-  const isThere = commands.length === 0 || (await applyFlowCommands(editor, commands));
+  const clips = pickedCommands(project, session, new Set([candidateId]));
+  const { commands, clipIds } = clips;
+  const isThere =
+    commands.length === 0 ||
+    (await applyFlowCommands(editor, commands, flowOfSession(project, session, clips)));
   if (isThere && clipIds[0]) editor.openClip(clipIds[0]);
 }

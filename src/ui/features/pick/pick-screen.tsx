@@ -1,20 +1,44 @@
-import { ScrollText, Volume2, VolumeOff } from 'lucide-react';
+import { ScrollText, Sparkles, Volume2, VolumeOff } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { sortCandidateRows } from '#editing/proposals/candidate-cuts.ts';
-import type { Project, RecommendSession } from '#shared/project/project-types.ts';
+import { secondsOfLength } from '#editing/proposals/asking/ask.ts';
+import { avoidRangesOf, moreButtonState } from '#editing/proposals/asking/avoid-ranges.ts';
+import { isTextSession } from '#editing/proposals/text-session.ts';
+import type { CandidateView, Project, RecommendSession } from '#shared/project/project-types.ts';
+import { candidateRanges } from '#shared/project/recommendation.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
 import { UNPLAYED_TEXTS } from '#ui/kit/ko-kit.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { lacksPicture, lacksSound, useUnplayed } from '#ui/kit/playable.ts';
+import { Spinner } from '#ui/kit/progress.tsx';
 import { Slot } from '#ui/places/placed.tsx';
 import type { FlowApply } from '#ui/places/steps.ts';
-import { CandidateCard } from './candidate-card.tsx';
-import { PICK } from './ko-pick.ts';
+import { CandidateCard } from './cards/candidate-card.tsx';
+import { CardMusic } from './cards/card-extras.tsx';
+import { useCardMoves } from './cards/card-moves.ts';
+import { CardTools } from './cards/card-tools.tsx';
+import { ClipChoices, type CoverSearch, useCoverSearch } from './cards/clip-choices.tsx';
+import { RecommendBand } from './cards/recommend-band.tsx';
+import { useSceneMusic } from './cards/use-scene-music.ts';
+import { askOf, type Offers } from './flow/ask-choices.ts';
+import { useFlow } from './flow/flow-store.ts';
+import { askMoreCandidates, cancelRecommend } from './flow/recommend-run.ts';
+import { CHOICES, PICK, RUN, VIEW } from './ko-pick.ts';
 import styles from './pick.module.css';
-import { clipOfCandidate, cutsOfScene, ownClipCommands, type PickedClips, pickedCommands } from './pick.ts';
-import { RecommendBand } from './recommend-band.tsx';
+import {
+  changeSession,
+  clipOfCandidate,
+  cutsOfScene,
+  flowOfSession,
+  ownClipCommands,
+  type PickedClips,
+  pickedCommands,
+  shownCandidates,
+  translationOf,
+  viewOf,
+} from './pick.ts';
 
 /** So many scenes are prepared before the user has shown which he likes. */
 const PREPARED_AHEAD = 3;
@@ -33,58 +57,53 @@ export interface PickScreenProps {
   project: Project;
   /** Null when nothing was said. */
   session: RecommendSession | null;
+  offers: Offers;
+  hasServer: boolean;
   /** Makes the clips and opens the first of them. */
   onClips: (clips: PickedClips, flow?: FlowApply) => void;
+  /** To the form that asks how clips shall be made. */
+  onAsk?: () => void;
   onHome: () => void;
   /** Back to the clips that the project has already. */
   onResume?: () => void;
 }
 
-export function PickScreen({ project, session, onClips, onHome, onResume }: PickScreenProps) {
-  const { source, transcript } = project;
-  const [picked, setPicked] = useState<ReadonlySet<string>>(new Set());
-  const [active, setActive] = useState<string | null>(null);
+function moreOf({ project, session, offers }: PickScreenProps) {
+  if (!session || isTextSession(session)) return { show: false, why: null };
+  const { range, lengths } = askOf(project, session);
+  return moreButtonState({
+    supported: offers.more,
+    count: session.candidates.length,
+    range,
+    durationSeconds: project.source?.durationSeconds || range.to,
+    ranges: avoidRangesOf(session.candidates),
+    targetSeconds: secondsOfLength(lengths[0]!),
+  });
+}
+
+export function PickScreen(props: PickScreenProps) {
+  const { project, session, onClips, onHome, onResume } = props;
   const [withScript, setScript] = useState(false);
   const [muted, setMuted] = useState(true);
-  const list = useRef<HTMLUListElement>(null);
-  const candidates = useMemo(() => {
-    const rows = (session?.candidates ?? []).map((candidate, index) => ({ candidate, index }));
-    return sortCandidateRows(rows, 'time').map((row) => row.candidate);
-  }, [session]);
+  const unplayed = useUnplayed(project.source?.playbackUrl);
+  const cover = useCoverSearch(project);
+  const { busy } = useFlow(project.id);
+  const picked = session?.view?.picked ?? [];
+  const more = moreOf(props);
 
-  const unplayed = useUnplayed(source?.playbackUrl);
-
-  // The timeline of what is likely to be edited is made while the user still chooses.
-  useEffect(() => {
-    const likely = [
-      ...candidates.filter(({ id }) => picked.has(id)),
-      ...candidates.filter(({ id }) => id === active),
-      ...candidates.slice(0, PREPARED_AHEAD),
-    ];
-    return timelineMedia.prepareAhead(likely.map((scene) => cutsOfScene(scene, { source, transcript })));
-  }, [candidates, picked, active, source, transcript]);
-
-  const toggle = (id: string) =>
-    setPicked((before) => {
-      const next = new Set(before);
-      if (!next.delete(id)) next.add(id);
-      return next;
-    });
-  const show = (id: string) =>
-    list.current
-      ?.querySelector(`[data-candidate="${CSS.escape(id)}"]`)
-      ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
-  const edit = (ids: ReadonlySet<string>) => session && onClips(pickedCommands(project, session, ids));
-  const exportNow = () => {
-    const clips = pickedCommands(project, session!, picked);
+  const make = (ids: readonly string[], exportNow = false) => {
+    const clips = pickedCommands(project, session!, new Set(ids));
     const existingClipIds = clips.clipIds.filter((clipId) => project.clips.some(({ id }) => id === clipId));
-    onClips(clips, { exportNow: true, existingClipIds });
+    onClips(clips, {
+      ...flowOfSession(project, session!, clips),
+      ...(exportNow && { exportNow, existingClipIds }),
+    });
   };
-  const own = () => onClips(ownClipCommands(project));
+  const off = picked.length === 0 ? PICK.goOff : cover.state === 'running' && CHOICES.covers.running;
   return (
     <div className={styles.screen}>
       <FlowBar project={project} at={2} onHome={onHome}>
-        {candidates.length > 0 && (
+        {session && (
           <>
             <IconButton
               icon={muted ? <VolumeOff size={16} /> : <Volume2 size={16} />}
@@ -105,71 +124,178 @@ export function PickScreen({ project, session, onClips, onHome, onResume }: Pick
         )}
       </FlowBar>
       <main className={styles.body}>
-        {session && source && transcript ? (
-          <>
-            <header className={styles.head}>
-              <h1>{PICK.title(candidates.length)}</h1>
-              <p>{unplayed ? UNPLAYED_TEXTS[unplayed] : PICK.hint}</p>
-            </header>
-            <RecommendBand
-              videoUrl={source.playbackUrl}
-              durationSeconds={source.durationSeconds}
-              spans={candidates.map(({ id, title, startSeconds, endSeconds }) => ({
-                key: id,
-                title,
-                from: startSeconds,
-                to: endSeconds,
-                isPicked: picked.has(id),
-              }))}
-              activeKey={active}
-              onSpan={show}
-            />
-            <ul ref={list} className={styles.cards} data-room={roomOf(candidates.length)}>
-              {candidates.map((candidate) => (
-                <CandidateCard
-                  key={candidate.id}
-                  {...{ candidate, source, transcript, withScript, muted }}
-                  byStills={lacksPicture(unplayed)}
-                  isPicked={picked.has(candidate.id)}
-                  isMade={clipOfCandidate(project, session, candidate.id) !== null}
-                  onToggle={toggle}
-                  onEdit={(id) => edit(new Set([id]))}
-                  onActive={setActive}
-                />
-              ))}
-            </ul>
-          </>
+        {session ? (
+          <Cards {...props} {...{ session, cover, withScript, muted }} onEdit={(id) => make([id])} />
         ) : (
           <PanelState kind="empty" title={PICK.none} text={PICK.noneNext} />
         )}
       </main>
       <footer className={styles.foot}>
-        <span>{session && PICK.picked(picked.size)}</span>
+        <span>{session && PICK.picked(picked.length)}</span>
         <Slot name="pick-foot" props={{ project, onClips }} />
         {onResume && (
           <Button kind="quiet" size="large" onClick={onResume}>
             {PICK.resume}
           </Button>
         )}
-        <Button kind={session ? 'plain' : 'main'} size="large" onClick={own}>
+        {more.show && (
+          <Button
+            size="large"
+            busy={busy === 'more'}
+            off={more.why && RUN.moreOff[more.why]}
+            onClick={() => void askMoreCandidates(project, session!)}
+          >
+            {RUN.more}
+          </Button>
+        )}
+        <Button
+          kind={session ? 'plain' : 'main'}
+          size="large"
+          onClick={() => onClips(ownClipCommands(project))}
+        >
           {PICK.own}
         </Button>
         {session && (
-          <Button
-            size="large"
-            off={picked.size === 0 && PICK.goOff}
-            title={PICK.exportNowTip}
-            onClick={exportNow}
-          >
-            {PICK.exportNow}
-          </Button>
-        )}
-        {session && (
-          <Button kind="main" size="large" off={picked.size === 0 && PICK.goOff} onClick={() => edit(picked)}>
-            {PICK.go(picked.size)}
-          </Button>
+          <>
+            <Button size="large" off={off} title={PICK.exportNowTip} onClick={() => make(picked, true)}>
+              {PICK.exportNow}
+            </Button>
+            <Button kind="main" size="large" off={off} onClick={() => make(picked)}>
+              {PICK.go(picked.length)}
+            </Button>
+          </>
         )}
       </footer>
     </div>
+  );
+}
+
+interface CardsProps extends PickScreenProps {
+  session: RecommendSession;
+  cover: CoverSearch;
+  withScript: boolean;
+  muted: boolean;
+  onEdit: (id: string) => void;
+}
+
+function Cards(props: CardsProps) {
+  const { project, session, offers, hasServer, cover, withScript, muted, onAsk, onEdit } = props;
+  const [source, transcript] = [project.source!, project.transcript!];
+  const { busy, outcome, shown } = useFlow(project.id);
+  const [active, setActive] = useState<string | null>(null);
+  const list = useRef<HTMLUListElement>(null);
+  const unplayed = useUnplayed(source.playbackUrl);
+  const music = useSceneMusic(project, session);
+  const view = useMemo(() => viewOf(session), [session]);
+  const candidates = useMemo(() => shownCandidates(session.candidates, view), [session, view]);
+  const isOwn = isTextSession(session);
+  useCardMoves(list, candidates.map(({ id }) => id).join());
+
+  // The timeline of what is likely to be edited is made while the user still chooses.
+  useEffect(() => {
+    const likely = [
+      ...candidates.filter(({ id }) => view.picked.includes(id)),
+      ...candidates.filter(({ id }) => id === active),
+      ...candidates.slice(0, PREPARED_AHEAD),
+    ];
+    return timelineMedia.prepareAhead(likely.map((scene) => cutsOfScene(scene, { source, transcript })));
+  }, [candidates, view, active, source, transcript]);
+
+  const setView = (change: Partial<CandidateView>) =>
+    changeSession(project.id, (now) => ({ view: { ...viewOf(now), ...change } }));
+  const toggle = (id: string) =>
+    setView({
+      picked: view.picked.includes(id) ? view.picked.filter((other) => other !== id) : [...view.picked, id],
+    });
+  const show = (id: string) => {
+    if (view.length !== 'all' && !candidates.some((one) => one.id === id)) setView({ length: 'all' });
+    requestAnimationFrame(() =>
+      list.current
+        ?.querySelector(`[data-candidate="${CSS.escape(id)}"]`)
+        ?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }),
+    );
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when a search or an answer names a card
+  useEffect(() => void (shown && show(shown.id)), [shown]);
+
+  const wishOff = busy ? RUN.busy : moreOf(props).why === 'full' && RUN.moreOff.full;
+  const takesWishes = hasServer && (isOwn || offers.more);
+  return (
+    <>
+      <header className={styles.head}>
+        <div>
+          <h1>{(isOwn ? PICK.title : PICK.aiTitle)(session.candidates.length)}</h1>
+          <p>{unplayed ? UNPLAYED_TEXTS[unplayed] : PICK.hint}</p>
+        </div>
+        <Button icon={hasServer && <Sparkles size={14} />} onClick={onAsk}>
+          {!hasServer ? PICK.otherWay : isOwn ? PICK.ask : PICK.askAgain}
+        </Button>
+      </header>
+      <RecommendBand
+        source={source}
+        sentences={transcript.sentences}
+        spans={session.candidates.flatMap((candidate) =>
+          candidateRanges(candidate).map(({ start, end }) => {
+            const { id: key, title } = candidate;
+            return { key, title, from: start, to: end, isPicked: view.picked.includes(key) };
+          }),
+        )}
+        activeKey={active}
+        onSpan={show}
+      />
+      <CardTools
+        {...{ project, session, view }}
+        wish={takesWishes ? { limit: offers.instructionsLimit, off: wishOff } : null}
+        onView={setView}
+      >
+        <ClipChoices {...{ project, session, cover }} />
+      </CardTools>
+      {busy === 'more' ? (
+        <p className={styles.looking} role="status">
+          <Spinner />
+          {RUN.looking}
+          <Button kind="quiet" onClick={() => cancelRecommend(project.id, true)}>
+            {RUN.cancel}
+          </Button>
+        </p>
+      ) : (
+        <OutcomeLine outcome={outcome} />
+      )}
+      {candidates.length === 0 && (
+        <PanelState
+          kind="empty"
+          title={VIEW.none}
+          action={{ label: VIEW.showAll, onClick: () => setView({ length: 'all' }) }}
+        />
+      )}
+      <ul ref={list} className={styles.cards} data-room={roomOf(session.candidates.length)}>
+        {candidates.map((candidate) => {
+          const { id } = candidate;
+          const { track, better = null } = music.choices.get(id) ?? {};
+          return (
+            <CandidateCard
+              key={id}
+              {...{ candidate, source, transcript, withScript, muted, onEdit }}
+              byStills={lacksPicture(unplayed)}
+              isPicked={view.picked.includes(id)}
+              isMade={clipOfCandidate(project, session, id) !== null}
+              hasHook={session.hook !== undefined && candidate.hookAt !== undefined}
+              language={translationOf(project, session)}
+              onToggle={toggle}
+              onActive={setActive}
+            >
+              {track && (
+                <CardMusic
+                  track={track}
+                  better={better}
+                  onNext={() => music.next(id)}
+                  onPick={(trackId) => music.pick(id, trackId)}
+                />
+              )}
+            </CandidateCard>
+          );
+        })}
+      </ul>
+    </>
   );
 }

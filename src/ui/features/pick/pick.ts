@@ -1,29 +1,104 @@
 // From proposed scenes to clips: those that the user chose, or one of his own.
 
-import { candidateCommands, candidateCuts, snapRangeToSpeech } from '#editing/proposals/candidate-cuts.ts';
+import { aspectOfSource } from '#editing/longform/long-cut.ts';
+import { storedSession, wholeRange } from '#editing/proposals/asking/ask.ts';
+import {
+  candidateCommands,
+  candidateCuts,
+  snapRangeToSpeech,
+  sortCandidateRows,
+} from '#editing/proposals/candidate-cuts.ts';
 import { isAlike } from '#editing/proposals/hook-lines.ts';
-import { sampleSessionFromText } from '#editing/proposals/text-session.ts';
+import { isTextSession, sampleSessionFromText } from '#editing/proposals/text-session.ts';
 import { tidy } from '#editing/script/speech.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { patched } from '#shared/project/fields.ts';
 import {
+  type CandidateView,
   newId,
   type Project,
   type RecommendCandidate,
   type RecommendSession,
   type Transcript,
 } from '#shared/project/project-types.ts';
-import { candidateRanges, isRecommendSession, transcriptKeyOf } from '#shared/project/recommendation.ts';
+import { candidateRanges } from '#shared/project/recommendation.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { auth } from '#ui/features/sign-in/auth-store.ts';
+import type { FlowApply } from '#ui/places/steps.ts';
 import { PICK } from './ko-pick.ts';
 
 /** A first cut is long enough to say something and short enough to be looked through. */
 const OWN_CUT_SECONDS = 30;
 
 /** The proposals that the project keeps, as long as they fit its transcript; else scenes from the text itself. */
-export function proposalsOf({ recommendations, transcript, source }: Project): RecommendSession | null {
-  if (!transcript) return null;
-  const isCurrent =
-    isRecommendSession(recommendations) && recommendations.transcriptKey === transcriptKeyOf(transcript);
-  return isCurrent ? recommendations : sampleSessionFromText(transcript, source?.durationSeconds ?? 0);
+export function proposalsOf(project: Project): RecommendSession | null {
+  const { transcript, source } = project;
+  return (
+    storedSession(project) ??
+    (transcript ? sampleSessionFromText(transcript, source?.durationSeconds ?? 0) : null)
+  );
+}
+
+/** Proposals are no edit: going back in the history doesn't take them away. */
+export const saveSession = (session: RecommendSession) =>
+  editor.note({ type: 'set-recommendations', session });
+
+/** Does nothing once the project was left. */
+export function changeSession(
+  projectId: string,
+  change: (session: RecommendSession) => Partial<RecommendSession>,
+): void {
+  const { project } = editor.get();
+  const session = project.id === projectId && proposalsOf(project);
+  if (session) saveSession(patched(session, change(session)));
+}
+
+/** Scenes of the text have no score, and follow the talk. */
+export const viewOf = (session: RecommendSession): CandidateView =>
+  session.view ?? { picked: [], sort: isTextSession(session) ? 'time' : 'score', length: 'all' };
+
+/** In seconds: longer than the first, up to the second. */
+const LENGTH_FILTERS: Record<CandidateView['length'], [number, number]> = {
+  all: [0, Number.POSITIVE_INFINITY],
+  short: [0, 30],
+  mid: [30, 60],
+  long: [60, Number.POSITIVE_INFINITY],
+};
+
+export function shownCandidates(
+  candidates: readonly RecommendCandidate[],
+  { sort, length }: CandidateView,
+): RecommendCandidate[] {
+  const [over, upTo] = LENGTH_FILTERS[length];
+  const rows = candidates.flatMap((candidate, index) => {
+    const seconds = candidateRanges(candidate).reduce((sum, { start, end }) => sum + end - start, 0);
+    return seconds > over && seconds <= upTo ? { candidate, index } : [];
+  });
+  return sortCandidateRows(rows, sort).map((row) => row.candidate);
+}
+
+/** The language into which the session's new clips are translated, when they can be. */
+export function translationOf(
+  { transcript }: Project,
+  { translate = 'keep', translateTo }: RecommendSession,
+): string | undefined {
+  const applies = translate !== 'keep' && translateTo !== transcript?.language && auth.get().state?.signedIn;
+  return applies ? translateTo : undefined;
+}
+
+export function flowOfSession(
+  project: Project,
+  session: RecommendSession,
+  { commands }: PickedClips,
+): FlowApply {
+  const language = translationOf(project, session);
+  if (!language) return {};
+  const alone = commands.flatMap((command): EditCommand[] =>
+    command.type === 'add-clip'
+      ? [{ type: 'set-design', clipId: command.clipId, design: { captionBilingual: 'only' } }]
+      : [],
+  );
+  return { translate: { language }, after: session.translate === 'only' ? alone : [] };
 }
 
 /** The clip that was made of a candidate, while the project still has it. */
@@ -87,6 +162,8 @@ export function pickedCommands(
   }
   if (commands.length === 0) return { commands, clipIds };
   const extended = { ...session, clipIds: { ...session.clipIds, ...made } };
+  if (session.view)
+    extended.view = { ...session.view, picked: session.view.picked.filter((id) => !picked.has(id)) };
   return { commands: [...commands, { type: 'set-recommendations', session: extended }], clipIds };
 }
 
@@ -100,4 +177,20 @@ export function ownClipCommands({ source, transcript, clips }: Project): PickedC
   const segments = [{ id: newId(), sourceStart: range.start, sourceEnd: range.end }];
   const title = PICK.ownClip(clips.length + 1);
   return { commands: [{ type: 'add-clip', clipId, title, segments }], clipIds: [clipId] };
+}
+
+/** All of the video in one cut, in its own form. */
+export function wholeClipCommands(project: Project): PickedClips {
+  const { from, to } = wholeRange(project);
+  const clipId = newId();
+  const commands: EditCommand[] = [
+    {
+      type: 'add-clip',
+      clipId,
+      title: project.name,
+      segments: [{ id: newId(), sourceStart: from, sourceEnd: to }],
+    },
+    { type: 'set-design', clipId, design: { aspect: aspectOfSource(project) } },
+  ];
+  return { commands, clipIds: [clipId] };
 }

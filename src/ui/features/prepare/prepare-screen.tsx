@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { DictionaryPair } from '#editing/script/dictionary-prompt.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
 import type { TranscribeLanguage } from '#transcribe/types.ts';
+import { isLongProject } from '#ui/editor/auto-recommend.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
 import { readSpeechLanguage, rememberSpeechLanguage } from '#ui/features/intake/speech-language.ts';
 import { jobLabel, shownTranscribePercent } from '#ui/features/jobs/job-lines.ts';
@@ -70,7 +71,7 @@ export function PrepareScreen({ project, onTranscript, onSkip, onHome }: Prepare
   const isOver = step === 'failed' || step === 'stopped' || isSilent;
   return (
     <div className={styles.screen}>
-      <FlowBar project={project} at={1} onHome={onHome} />
+      <FlowBar project={project} at={1} long={isLongProject(project.id)} onHome={onHome} />
       <main className={styles.body}>
         {isOver ? (
           <Trouble state={state}>

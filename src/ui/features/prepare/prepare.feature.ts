@@ -6,5 +6,13 @@ const road = async () => (await import('./project-road.tsx')).ProjectRoad;
 export const feature: Feature = {
   // From the video to the first clips; the project itself tells how far it has come.
   screens: [{ id: 'road', order: 0, view: road }],
+  parts: [
+    {
+      id: 'held-answers',
+      order: 900,
+      slot: 'editor',
+      view: async () => (await import('./held-answers.ts')).HeldAnswers,
+    },
+  ],
   startUp: [{ id: 'road', order: 200, idle: true, run: () => preload(road) }],
 };

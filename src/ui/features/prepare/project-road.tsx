@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
@@ -6,16 +6,19 @@ import type { ProjectSaver } from '#ui/editor/project-saver.ts';
 import { useLeaveGuard } from '#ui/editor/use-leave-guard.tsx';
 import { useOpenProject } from '#ui/editor/use-open-project.ts';
 import { noteTaken } from '#ui/features/jobs/job-store.ts';
+import { longCutClips } from '#ui/features/longform/long-cut-run.ts';
+import { RecommendFlow } from '#ui/features/pick/flow/recommend-flow.tsx';
 import { PICK } from '#ui/features/pick/ko-pick.ts';
-import { ownClipCommands, type PickedClips, proposalsOf } from '#ui/features/pick/pick.ts';
-import { PickScreen } from '#ui/features/pick/pick-screen.tsx';
+import { ownClipCommands, type PickedClips } from '#ui/features/pick/pick.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { Toast } from '#ui/kit/popup.tsx';
 import { go, goHome, type Place } from '#ui/places/place.ts';
 import { reportFailure } from '#ui/places/report-failure.ts';
 import type { FlowApply } from '#ui/places/steps.ts';
+import { useHeldAnswers } from './held-answers.ts';
 import { PREPARE } from './ko-prepare.ts';
+import { continueInEditor } from './on-editor.ts';
 import { forgetPreparation } from './preparation.ts';
 import { PrepareScreen } from './prepare-screen.tsx';
 
@@ -39,7 +42,6 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
   const project = useEditor((state) => state.project);
   const [fault, setFault] = useState<string | null>(null);
   const question = useLeaveGuard(saver);
-  const session = useMemo(() => proposalsOf(project), [project]);
 
   /** The editor reads the project from the disk, so that it has to be there. Without a clip: the one that was open last. */
   const openEditor = async (clipId?: string) => {
@@ -47,12 +49,15 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
     setFault(isSaved ? null : PICK.unsaved);
     if (isSaved) go({ screen: 'editor', projectId: project.id, clipId });
   };
-  const edit = async ({ commands, clipIds: [first] }: PickedClips, flow?: FlowApply) => {
+  const edit = async ({ commands, clipIds }: PickedClips, flow?: FlowApply) => {
     try {
       editor.hush();
       // A step that refuses says why on the editor's notice line, which this screen doesn't have.
       if (!(await applyFlowCommands(editor, commands, flow))) setFault(editor.get().notice?.text ?? null);
-      else if (first) await openEditor(first);
+      else if (clipIds[0]) {
+        continueInEditor(clipIds, flow);
+        await openEditor(clipIds[0]);
+      }
     } catch (error) {
       reportFailure('new clips', error);
       setFault(OFF_TEXTS.failed);
@@ -60,6 +65,7 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
   };
   const resume = () => openEditor();
   const own = () => void edit(ownClipCommands(project));
+  const hasHeld = useHeldAnswers((commands) => edit(...longCutClips(commands)));
 
   // A new video without sound has nothing to hear and nothing to pick from.
   const [goesStraight] = useState(
@@ -69,14 +75,13 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
   useEffect(() => {
     if (goesStraight && editor.get().project.clips.length === 0) own();
   }, []);
-  if (goesStraight && !fault) return <PanelState kind="loading" title={PREPARE.opening} />;
+  if ((goesStraight && !fault) || !hasHeld) return <PanelState kind="loading" title={PREPARE.opening} />;
 
   return (
     <>
       {project.transcript ? (
-        <PickScreen
+        <RecommendFlow
           project={project}
-          session={session}
           onClips={edit}
           onHome={goHome}
           onResume={project.clips.length > 0 ? resume : undefined}

@@ -1,12 +1,12 @@
 // The tracks that the core knows, and what the user likes of them.
 import type { MusicGenre } from '#media/music/bgm-genres.ts';
 import type { MusicTrack } from '#media/music/types.ts';
-import { rememberedChoices } from '#ui/editor/remembered-choices.ts';
+import { readChoices, rememberChoices } from '#ui/editor/remembered-choices.ts';
 import { createListStore } from '#ui/kit/list-store.ts';
 import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-const KEYS = { favorites: 'qx.music.favorites', recent: 'qx.music.recent', choices: 'qx.editor.choices' };
+const KEYS = { favorites: 'qx.music.favorites', recent: 'qx.music.recent' };
 const MAX_RECENT = 12;
 
 export const musicTracks = createListStore<MusicTrack>(() => ({
@@ -26,7 +26,7 @@ export const musicTaste = createStore({
   /** The latest first. */
   recent: keptIds(KEYS.recent),
   /** New clips get music by themselves. */
-  auto: rememberedChoices(readKept(KEYS.choices)).bgmAuto === true,
+  auto: readChoices().bgmAuto === true,
 });
 
 export function toggleFavourite(id: string): void {
@@ -44,7 +44,7 @@ export function noteRecent(id: string): void {
 
 export function setAutoMusic(auto: boolean): void {
   musicTaste.set({ auto });
-  writeKept(KEYS.choices, { ...rememberedChoices(readKept(KEYS.choices)), bgmAuto: auto });
+  rememberChoices({ bgmAuto: auto });
 }
 
 /** The track that the stage can't play, and why. */

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { AUTO_ASK_KEYS, appAutoAsk } from './auto-ask.ts';
 
-const FACTS = { projectId: 'p', fingerprint: 'f', autoDraft: false, signedIn: true, canCall: true };
+const FACTS = { projectId: 'p', fingerprint: 'f', on: true, autoDraft: false, signedIn: true, canCall: true };
 
 test.each<[Record<string, string> | null, Partial<typeof FACTS>, boolean]>([
   [{ [AUTO_ASK_KEYS.asked('other')]: '1' }, {}, true],
   [{ [AUTO_ASK_KEYS.asked('f')]: '1' }, {}, false],
   [{ [AUTO_ASK_KEYS.ownPath('p')]: '1' }, {}, false],
-  [{ [AUTO_ASK_KEYS.on]: '0' }, {}, false],
+  [{}, { on: false }, false],
   [{}, { autoDraft: true }, false],
   [{}, { signedIn: false }, false],
   [null, {}, false],

@@ -1,5 +1,6 @@
 import { Check, Film } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
+import { PROPOSALS } from '#editing/ko-editing.ts';
 import { candidateChips, candidateScriptLines } from '#editing/proposals/recommendation.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import type {
@@ -11,10 +12,11 @@ import type {
 import { Button } from '#ui/kit/button.tsx';
 import { Chip } from '#ui/kit/panel.tsx';
 import { VideoStill } from '#ui/kit/video-still.tsx';
+import { CARD, PICK } from '../ko-pick.ts';
+import styles from '../pick.module.css';
+import { cutsOfScene, firstWords } from '../pick.ts';
 import { CandidatePlayer } from './candidate-player.tsx';
-import { PICK } from './ko-pick.ts';
-import styles from './pick.module.css';
-import { cutsOfScene, firstWords } from './pick.ts';
+import { CardLines } from './card-extras.tsx';
 
 /** The background only has to give colours: it is blurred. */
 const BACKGROUND_WIDTH = 32;
@@ -28,6 +30,10 @@ export interface CandidateCardProps {
   isPicked: boolean;
   /** The clip is in the editor already. */
   isMade: boolean;
+  /** Its clip will open with the line that the server marked. */
+  hasHook: boolean;
+  /** What its clip will be translated into. */
+  language?: string;
   withScript: boolean;
   muted: boolean;
   /** The page can't play the source's picture. */
@@ -35,6 +41,7 @@ export interface CandidateCardProps {
   onToggle: (id: string) => void;
   onEdit: (id: string) => void;
   onActive: (id: string | null) => void;
+  children?: ReactNode;
 }
 
 export function CandidateCard({
@@ -43,14 +50,18 @@ export function CandidateCard({
   transcript,
   isPicked,
   isMade,
+  hasHook,
+  language,
   withScript,
   muted,
   byStills,
   onToggle,
   onEdit,
   onActive,
+  children,
 }: CandidateCardProps) {
-  const { id, title } = candidate;
+  const { id, title, score, reason } = candidate;
+  const chips = candidateChips(candidate, { hookScene: hasHook });
   const [isOver, setOver] = useState(false);
   const ranges = useMemo(
     () =>
@@ -92,18 +103,21 @@ export function CandidateCard({
         <span className={styles.mark}>{isPicked && <Check size={14} strokeWidth={3} />}</span>
       </button>
       <div className={styles.text}>
-        {withScript ? (
-          <ol>
-            {candidateScriptLines(transcript, candidate).map((line) => (
-              <li key={line}>{line}</li>
+        {(score !== undefined || chips.length > 0) && (
+          <div className={styles.chips}>
+            {score !== undefined && <Chip tone="ok">{CARD.score(score)}</Chip>}
+            {chips.map(({ key, text }) => (
+              <Chip key={key}>{text}</Chip>
             ))}
-          </ol>
+          </div>
+        )}
+        {reason && reason !== PROPOSALS.splitReason && <strong>{reason}</strong>}
+        {withScript || language ? (
+          <CardLines id={id} lines={candidateScriptLines(transcript, candidate)} language={language} />
         ) : (
           <p>{firstWords(transcript, candidate)}</p>
         )}
-        {candidateChips(candidate).map(({ key, text }) => (
-          <Chip key={key}>{text}</Chip>
-        ))}
+        {children}
       </div>
       <Button kind="quiet" className={styles.edit} onClick={() => onEdit(id)}>
         {isMade ? PICK.open : PICK.edit}

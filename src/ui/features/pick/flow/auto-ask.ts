@@ -1,8 +1,7 @@
 // Whether the first proposals for a video are asked of the server without a press.
 
-/** Of local storage; a set mark is "1". The switch is on until it holds "0". */
+/** Of local storage; a set mark is "1". */
 export const AUTO_ASK_KEYS = {
-  on: 'auto-recommend',
   asked: (fingerprint: string) => `recommend-asked:${fingerprint}`,
   /** The user chose to cut this project by hand. */
   ownPath: (projectId: string) => `own-path:${projectId}`,
@@ -11,6 +10,8 @@ export const AUTO_ASK_KEYS = {
 interface AutoAskFacts {
   projectId: string;
   fingerprint: string;
+  /** The switch of the account screen. */
+  on: boolean;
   /** The project is being drafted unattended, and that run asks by itself. */
   autoDraft: boolean;
   signedIn: boolean;
@@ -20,10 +21,9 @@ interface AutoAskFacts {
 /** Asking costs the user something: what can't be read counts as no. */
 export function appAutoAsk(
   storage: Pick<Storage, 'getItem'>,
-  { projectId, fingerprint, autoDraft, signedIn, canCall }: AutoAskFacts,
+  { projectId, fingerprint, on, autoDraft, signedIn, canCall }: AutoAskFacts,
 ): boolean {
   try {
-    const on = storage.getItem(AUTO_ASK_KEYS.on) !== '0';
     const asked = storage.getItem(AUTO_ASK_KEYS.asked(fingerprint)) === '1';
     const ownPath = storage.getItem(AUTO_ASK_KEYS.ownPath(projectId)) === '1';
     return on && signedIn && canCall && !ownPath && !asked && !autoDraft;

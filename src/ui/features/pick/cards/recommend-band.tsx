@@ -1,8 +1,10 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { clockText } from '#shared/project/chapters.ts';
+import type { ProjectSource, SourceSpan } from '#shared/project/project-types.ts';
 import { classes } from '#ui/kit/classes.ts';
 import { VideoStill } from '#ui/kit/video-still.tsx';
-import { PICK } from './ko-pick.ts';
-import styles from './pick.module.css';
+import { PICK } from '../ko-pick.ts';
+import styles from '../pick.module.css';
 
 const FRAME_WIDTH = 84;
 
@@ -15,31 +17,53 @@ export interface BandSpan {
 }
 
 export interface RecommendBandProps {
-  videoUrl: string;
-  durationSeconds: number;
-  spans: readonly BandSpan[];
+  source: ProjectSource;
+  sentences: readonly SourceSpan[];
+  spans?: readonly BandSpan[];
   /** The span whose card the pointer is on. */
-  activeKey: string | null;
-  onSpan: (key: string) => void;
+  activeKey?: string | null;
+  /** All of it is bright, as no scene stands out yet. */
+  lit?: boolean;
+  onSpan?: (key: string) => void;
 }
 
-/** The whole source as a strip of pictures, with the proposed scenes in their places. */
-export function RecommendBand({ videoUrl, durationSeconds, spans, activeKey, onSpan }: RecommendBandProps) {
+/** The whole source as a strip of pictures, with its speech under them and the proposed scenes in their places. */
+export function RecommendBand({ source, sentences, spans = [], activeKey, lit, onSpan }: RecommendBandProps) {
+  const { playbackUrl, durationSeconds } = source;
+  const speech = useMemo(
+    () => sentences.map(({ start, end }) => `M${start} 0H${end}V1H${start}Z`).join(''),
+    [sentences],
+  );
   if (!(durationSeconds > 0)) return null;
   const percent = (seconds: number) => `${(100 * seconds) / durationSeconds}%`;
+  const facts = PICK.facts(clockText(durationSeconds), sentences.length);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be positioned in every engine
-    <div className={styles.band} role="group" aria-label={PICK.band}>
-      <BandFrames videoUrl={videoUrl} durationSeconds={durationSeconds} />
+    <div
+      className={classes(styles.band, lit && styles.lit)}
+      role="group"
+      aria-label={PICK.band}
+      title={facts}
+      data-recommend-band
+    >
+      <BandFrames videoUrl={playbackUrl} durationSeconds={durationSeconds} />
+      <svg
+        className={styles.speech}
+        viewBox={`0 0 ${durationSeconds} 1`}
+        preserveAspectRatio="none"
+        aria-hidden="true"
+      >
+        <path d={speech} />
+      </svg>
       {spans.map(({ key, title, from, to, isPicked }) => (
         <button
-          key={key}
+          key={`${key} ${from}`}
           type="button"
           className={classes(styles.span, isPicked && styles.picked, key === activeKey && styles.active)}
           style={{ left: percent(from), width: percent(to - from) }}
           title={title}
           aria-label={title}
-          onClick={() => onSpan(key)}
+          onClick={() => onSpan?.(key)}
         />
       ))}
     </div>

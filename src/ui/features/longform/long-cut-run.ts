@@ -1,0 +1,171 @@
+// The making of a long cut. The server's plan is waited for also when the screen is left, and then kept for the project.
+import { useEffect, useRef, useState } from 'react';
+import { type CutSettings, cleanCutSettings, cutSettingsSummary } from '#editing/longform/cut-settings.ts';
+import { type HeldLongform, type LongformAsk, longformCommands } from '#editing/longform/long-cut.ts';
+import {
+  cleanLongformPlan,
+  type LongformPlan,
+  type LongformTarget,
+  MAX_LONG_TITLE_CHARS,
+  MAX_LONGFORM_MUST_INCLUDE,
+  planText,
+} from '#editing/longform/plan.ts';
+import { wholeRange } from '#editing/proposals/asking/ask.ts';
+import { transcriptLines } from '#editing/script/caption-lines.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { newId, type Project } from '#shared/project/project-types.ts';
+import { transcriptKeyOf } from '#shared/project/recommendation.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import type { PickedClips } from '#ui/features/pick/pick.ts';
+import { useAuth } from '#ui/features/sign-in/auth-store.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
+import { useAnswer } from '#ui/kit/form.tsx';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { createStore, useStore } from '#ui/kit/store.ts';
+import type { FlowApply } from '#ui/places/steps.ts';
+import { PLAN_NOTES } from './ko-long-cut.ts';
+
+const SETTINGS_KEY = 'qx.longform.settings';
+/** So long the plan is shown on the map before the editor opens. */
+const REVEAL_MS = 1400;
+const NOTES: Partial<Record<string, string>> = {
+  ...PLAN_NOTES,
+  age: PLAN_NOTES.consent,
+  terms: PLAN_NOTES.consent,
+};
+
+interface LongRun {
+  stage: 'planning' | 'ready';
+  startedAt: number;
+  settings: CutSettings;
+  plan: LongformPlan | null;
+}
+
+export interface PlanWish {
+  target: LongformTarget;
+  mustInclude: string;
+}
+
+type OnClips = (clips: PickedClips, flow?: FlowApply) => unknown;
+
+const runs = createStore<Partial<Record<string, LongRun>>>({});
+/** By project, the screen that takes the cut, while it is shown. */
+const takers = new Map<string, OnClips>();
+
+export const longTitleOf = ({ name }: Project) => planText(name, MAX_LONG_TITLE_CHARS);
+
+/** A kept look is made for shorts: the form and the line length of the long cut go over it. */
+export function longCutClips(commands: EditCommand[], note?: string): Parameters<OnClips> {
+  const clipIds = commands.flatMap((command) => (command.type === 'add-clip' ? command.clipId : []));
+  return [
+    { commands, clipIds },
+    { note, after: commands.filter(({ type }) => type === 'set-design') },
+  ];
+}
+
+async function askPlan(
+  project: Project,
+  { target, mustInclude }: PlanWish,
+): Promise<{ ok: boolean; plan: LongformPlan | null; note?: string }> {
+  const transcript = project.transcript!;
+  const language = transcript.language || 'ko';
+  const answer = await qxDesktop!.shorts.longform
+    .plan({
+      sentences: transcriptLines(transcript).filter(({ text }) => text !== ''),
+      target,
+      mustInclude: mustInclude.trim().slice(0, MAX_LONGFORM_MUST_INCLUDE),
+      language,
+      writeLanguage: language === 'ko' ? undefined : 'ko',
+      projectId: project.id,
+    })
+    .catch(() => null);
+  const plan = answer?.ok ? cleanLongformPlan(answer.plan, wholeRange(project).to) : null;
+  if (plan) return { ok: true, plan };
+  const reason = answer?.ok ? undefined : answer?.reason;
+  const maySettle = (reason === 'auth' || reason === 'terms') && takers.has(project.id);
+  if (maySettle && (await answerRefusal(reason)).next === 'retry')
+    return askPlan(project, { target, mustInclude });
+  return { ok: answer?.ok === true, plan, note: NOTES[reason ?? ''] ?? PLAN_NOTES.failed };
+}
+
+/** Without a wish no server is asked. Whatever becomes of the plan, there is a cut. */
+async function askLongformPlan(project: Project, ask: LongformAsk, wish: PlanWish | null): Promise<void> {
+  const { id, transcript } = project;
+  if (runs.get()[id] || !transcript) return;
+  const run: LongRun = {
+    stage: wish ? 'planning' : 'ready',
+    startedAt: Date.now(),
+    settings: ask.settings,
+    plan: null,
+  };
+  runs.set({ [id]: run });
+  try {
+    const { ok, plan, note } = wish
+      ? await askPlan(project, wish)
+      : { ok: false, plan: null, note: undefined };
+    runs.set({ [id]: { ...run, stage: 'ready', plan } });
+    if (plan && takers.has(id)) await new Promise((done) => setTimeout(done, REVEAL_MS));
+    const take = takers.get(id);
+    if (take) await take(...longCutClips(longformCommands(editor.get().project, plan, ask, newId), note));
+    else if (ok) {
+      const value: HeldLongform = {
+        ...ask,
+        plan,
+        transcriptKey: transcriptKeyOf(transcript),
+        askedAt: run.startedAt,
+      };
+      await qxDesktop!.held.put({ projectId: id, kind: 'longform', value }).catch(() => {});
+    }
+  } finally {
+    runs.set({ [id]: undefined });
+  }
+}
+
+const readSupported = () => qxDesktop!.shorts.longform.supported();
+
+export type LongCut = ReturnType<typeof useLongCut>;
+
+export function useLongCut(project: Project, onClips: OnClips) {
+  const { id } = project;
+  const run = useStore(runs, (all) => all[id]);
+  const [settings, setSettings] = useState(() => cleanCutSettings(readKept(SETTINGS_KEY)));
+  const [wish, setWish] = useState<PlanWish>({ target: 'all', mustInclude: '' });
+  const [wantsAi, setAi] = useState<boolean | null>(null);
+  const offersAi = useAnswer(readSupported)[0] === true;
+  const isSignedIn = useAuth()?.signedIn === true;
+  const usesAi = offersAi && (wantsAi ?? isSignedIn);
+
+  const take = useRef(onClips);
+  take.current = onClips;
+  useEffect(() => {
+    takers.set(id, (...made) => take.current(...made));
+    return () => void takers.delete(id);
+  }, [id]);
+
+  // The editor's timeline is made while the server plans.
+  const { from, to } = wholeRange(project);
+  const isRunning = run !== undefined;
+  useEffect(
+    () => (isRunning ? timelineMedia.prepareAhead([[{ startSeconds: from, endSeconds: to }]]) : undefined),
+    [isRunning, from, to],
+  );
+
+  return {
+    run,
+    settings,
+    summary: cutSettingsSummary(settings),
+    wish,
+    offersAi,
+    usesAi,
+    setAi,
+    setWish,
+    change(fields: Partial<CutSettings>) {
+      const next = cleanCutSettings({ ...settings, ...fields });
+      setSettings(next);
+      writeKept(SETTINGS_KEY, next);
+    },
+    start: () => askLongformPlan(project, { settings, title: longTitleOf(project) }, usesAi ? wish : null),
+    skipPlan: () => void qxDesktop!.shorts.longform.cancel({ projectId: id }).catch(() => {}),
+  };
+}

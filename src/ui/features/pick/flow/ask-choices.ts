@@ -1,0 +1,71 @@
+// What the form for proposals offers, and what it begins with.
+import { type RecommendAsk, wholeRange } from '#editing/proposals/asking/ask.ts';
+import { isTextSession } from '#editing/proposals/text-session.ts';
+import { listOf, oneOf } from '#shared/project/fields.ts';
+import type { Project, RecommendSession } from '#shared/project/project-types.ts';
+import {
+  LEGACY_RECOMMEND_INSTRUCTIONS,
+  RECOMMEND_GENRES,
+  RECOMMEND_LENGTH_KEYS,
+  type RecommendGenre,
+} from '#shared/project/recommendation.ts';
+import { asRecord } from '#shared/record.ts';
+import { readChoices, rememberChoices } from '#ui/editor/remembered-choices.ts';
+import { useAnswer } from '#ui/kit/form.tsx';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+
+const LAST_KEY = 'qx.recommend.last';
+export const USUAL_GENRE: RecommendGenre = 'talk';
+export const MAX_LENGTHS = 2;
+/** Every server knows them. */
+const FIRST_GENRES = RECOMMEND_GENRES.slice(0, RECOMMEND_GENRES.indexOf('church'));
+
+export interface Offers {
+  more: boolean;
+  genres: readonly RecommendGenre[];
+  instructionsLimit: number;
+}
+
+const PLAIN_OFFERS: Offers = {
+  more: false,
+  genres: FIRST_GENRES,
+  instructionsLimit: LEGACY_RECOMMEND_INSTRUCTIONS,
+};
+
+async function readOffers(): Promise<Offers> {
+  const { shorts } = qxDesktop!;
+  const [more, allGenres, instructionsLimit] = await Promise.all([
+    shorts.recommendMoreSupported(),
+    shorts.recommendGenres2Supported(),
+    shorts.recommendInstructionsLimit(),
+  ]);
+  return { more, genres: allGenres ? RECOMMEND_GENRES : FIRST_GENRES, instructionsLimit };
+}
+
+export const useOffers = (): Offers => useAnswer(readOffers)[0] ?? PLAIN_OFFERS;
+
+/** A genre from another day may be one that this server doesn't know. */
+export async function offeredGenre(genre: RecommendGenre): Promise<RecommendGenre> {
+  if (FIRST_GENRES.includes(genre)) return genre;
+  return (await qxDesktop!.shorts.recommendGenres2Supported().catch(() => false)) ? genre : USUAL_GENRE;
+}
+
+/** As the session was asked for; without one of the server's, as the last video was. */
+export function askOf(project: Project, session: RecommendSession | null): RecommendAsk {
+  const own = session && !isTextSession(session) ? session : null;
+  const last = own
+    ? { genre: own.genre, lengths: own.lengths ?? [own.length] }
+    : asRecord(readKept(LAST_KEY));
+  const lengths = listOf(oneOf(RECOMMEND_LENGTH_KEYS), MAX_LENGTHS)(last?.lengths) ?? [];
+  return {
+    genre: oneOf(RECOMMEND_GENRES)(last?.genre) ?? USUAL_GENRE,
+    lengths: lengths.length > 0 ? lengths : ['30s'],
+    instructions: own?.instructions ?? '',
+    range: own?.range ?? wholeRange(project),
+  };
+}
+
+export function rememberAsk({ genre, lengths, instructions }: RecommendAsk): void {
+  writeKept(LAST_KEY, { genre, lengths });
+  rememberChoices({ howto: 'ai', lastAskNote: [instructions, ...(readChoices().lastAskNote ?? [])] });
+}

@@ -1,0 +1,102 @@
+import { Plus } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import {
+  type RecommendAsk,
+  secondsOfLength,
+  sentencesIn,
+  wholeRange,
+} from '#editing/proposals/asking/ask.ts';
+import { keyTopics } from '#editing/proposals/search/key-topics.ts';
+import { addFocusLine } from '#editing/proposals/suggestion-text.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { MAX_RECOMMEND_SENTENCES, RECOMMEND_LENGTH_KEYS } from '#shared/project/recommendation.ts';
+import { readChoices } from '#ui/editor/remembered-choices.ts';
+import { ChoiceChip, FormRow } from '#ui/kit/choice-rows.tsx';
+import { OutcomeLine, TextArea } from '#ui/kit/form.tsx';
+import { RangeSlider } from '#ui/kit/range-slider.tsx';
+import { ASK, GENRE_NAMES } from '../ko-pick.ts';
+import { MAX_LENGTHS, type Offers } from './ask-choices.ts';
+import styles from './flow.module.css';
+
+const MIN_RANGE_SECONDS = 10;
+const SHOWN_NOTES = 2;
+
+interface AskFormProps {
+  project: Project;
+  ask: RecommendAsk;
+  offers: Offers;
+  onChange: (ask: RecommendAsk) => void;
+}
+
+export function AskForm({ project, ask, offers, onChange }: AskFormProps) {
+  const { genre, lengths, instructions, range } = ask;
+  const transcript = project.transcript!;
+  const whole = wholeRange(project);
+  const span = Math.ceil(whole.to - whole.from);
+  const topics = useMemo(() => keyTopics(transcript.sentences, transcript.language), [transcript]);
+  const [notes] = useState(() => readChoices().lastAskNote?.slice(0, SHOWN_NOTES) ?? []);
+  const lastSent = sentencesIn(transcript, range)[MAX_RECOMMEND_SENTENCES];
+  const change = (fields: Partial<RecommendAsk>) => onChange({ ...ask, ...fields });
+  /** One always stays, and a third takes the place of the oldest. */
+  const toggleLength = (length: string) => {
+    const others = lengths.filter((other) => other !== length);
+    if (others.length > 0)
+      change({ lengths: others.length < lengths.length ? others : [...others, length].slice(-MAX_LENGTHS) });
+  };
+  return (
+    <>
+      <FormRow name={ASK.genre}>
+        {offers.genres.map((one) => (
+          <ChoiceChip key={one} on={one === genre} onClick={() => change({ genre: one })}>
+            {GENRE_NAMES[one]}
+          </ChoiceChip>
+        ))}
+      </FormRow>
+      <FormRow name={ASK.length} note={ASK.lengthNote}>
+        {RECOMMEND_LENGTH_KEYS.map((one) => (
+          <ChoiceChip key={one} on={lengths.includes(one)} onClick={() => toggleLength(one)}>
+            {ASK.seconds(secondsOfLength(one))}
+          </ChoiceChip>
+        ))}
+      </FormRow>
+      <FormRow name={ASK.wish} note={`${instructions.length} / ${offers.instructionsLimit}`}>
+        <TextArea
+          label={ASK.wish}
+          rows={2}
+          placeholder={ASK.wishHint}
+          maxLength={offers.instructionsLimit}
+          value={instructions}
+          onChange={(text) => change({ instructions: text })}
+        />
+        {[...new Set([...topics, ...notes])].map((topic) => (
+          <ChoiceChip
+            key={topic}
+            onClick={() =>
+              change({ instructions: addFocusLine(instructions, topic, offers.instructionsLimit) })
+            }
+          >
+            <Plus size={12} />
+            <span>{topic}</span>
+          </ChoiceChip>
+        ))}
+      </FormRow>
+      <FormRow name={ASK.range} note={`${clockText(range.from)} ~ ${clockText(range.to)}`}>
+        <div className={styles.range}>
+          <RangeSlider
+            labels={ASK.rangeEnds}
+            from={Math.round(range.from - whole.from)}
+            to={Math.ceil(range.to - whole.from)}
+            max={span}
+            gap={Math.min(MIN_RANGE_SECONDS, span)}
+            textOf={(seconds) => clockText(whole.from + seconds)}
+            onChange={({ from, to }) =>
+              change({ range: { from: whole.from + from, to: Math.min(whole.to, whole.from + to) } })
+            }
+          />
+          <OutcomeLine outcome={lastSent ? { text: ASK.cutOff(clockText(lastSent.start)) } : null} />
+        </div>
+      </FormRow>
+    </>
+  );
+}

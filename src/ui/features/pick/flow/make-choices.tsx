@@ -1,0 +1,53 @@
+import { Film, type LucideIcon, Scissors, Sparkles, WandSparkles } from 'lucide-react';
+import { useState } from 'react';
+import { type Howto, readChoices } from '#ui/editor/remembered-choices.ts';
+import { Chip } from '#ui/kit/panel.tsx';
+import { MAKE } from '../ko-pick.ts';
+import styles from './flow.module.css';
+
+const ICONS: Record<Howto, LucideIcon> = { ai: Sparkles, long: WandSparkles, whole: Film, hand: Scissors };
+/** Roughly what a second of film takes to make at the fast setting. */
+const FAST_BAKE_SHARE = 0.5;
+
+/** How long a way takes until there is a draft. */
+export function makeChoiceTimes(estimatedSeconds: number, kind: Howto, { longUsesAi = false } = {}): string {
+  if (kind === 'ai' || (kind === 'long' && longUsesAi)) return MAKE.aiTime;
+  if (kind === 'long') return MAKE.longTime;
+  return kind === 'whole' && estimatedSeconds > 0
+    ? `${MAKE.now} · ${MAKE.bakeTime(estimatedSeconds * FAST_BAKE_SHARE)}`
+    : MAKE.now;
+}
+
+interface MakeChoicesProps {
+  ways: readonly Howto[];
+  way: Howto;
+  seconds: number;
+  longUsesAi: boolean;
+  onChange: (way: Howto) => void;
+}
+
+export function MakeChoices({ ways, way, seconds, longUsesAi, onChange }: MakeChoicesProps) {
+  const [last] = useState(() => readChoices().howto);
+  return (
+    <ul className={styles.ways} aria-label={MAKE.title}>
+      {ways.map((one) => {
+        const Icon = ICONS[one];
+        return (
+          <li key={one}>
+            <button
+              type="button"
+              aria-label={MAKE.ways[one].name}
+              aria-pressed={one === way}
+              onClick={() => onChange(one)}
+            >
+              <Icon size={18} />
+              <strong>{MAKE.ways[one].name}</strong>
+              {one === last && <Chip>{MAKE.last}</Chip>}
+              <small>{makeChoiceTimes(seconds, one, { longUsesAi })}</small>
+            </button>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

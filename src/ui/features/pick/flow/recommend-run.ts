@@ -1,0 +1,131 @@
+// Calls for proposals from the page. They go on when their screen is left, and what they bring waits for the project.
+import {
+  askCandidates,
+  type RecommendAsk,
+  sentencesIn,
+  sessionWith,
+  storedSession,
+} from '#editing/proposals/asking/ask.ts';
+import { avoidRangesOf } from '#editing/proposals/asking/avoid-ranges.ts';
+import { wishFocus } from '#editing/proposals/search/search.ts';
+import { isTextSession } from '#editing/proposals/text-session.ts';
+import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { readChoices } from '#ui/editor/remembered-choices.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { writeKept } from '#ui/kit/page-storage.ts';
+import { RUN } from '../ko-pick.ts';
+import { saveSession } from '../pick.ts';
+import { askOf, offeredGenre } from './ask-choices.ts';
+import { AUTO_ASK_KEYS } from './auto-ask.ts';
+import { type FlowState, flowOf, setFlow } from './flow-store.ts';
+
+/** The reasons that a sheet may settle, by the name it knows them by. */
+const REFUSALS: Partial<Record<string, string>> = { 'signed-out': 'auth', terms: 'terms', age: 'age' };
+
+/** By project, the call whose answer is still wanted. */
+const wanted = new Map<string, object>();
+
+const isOpen = (projectId: string) => editor.get().project.id === projectId;
+
+/** Puts an answer into the open project, and answers the ids of the cards that it brought. */
+export function putArrival(arrival: unknown): string[] | null {
+  const { project } = editor.get();
+  const before = storedSession(project);
+  const session = sessionWith(project, arrival);
+  if (!session) return null;
+  const { hookKind: kind } = readChoices();
+  saveSession(!before && kind ? { ...session, hook: { kind } } : session);
+  return session.candidates.flatMap(({ id }) => (before?.candidates.some((one) => one.id === id) ? [] : id));
+}
+
+async function deliver(
+  projectId: string,
+  arrival: object,
+  isMore: boolean,
+  partial: boolean,
+): Promise<Partial<FlowState>> {
+  if (!isOpen(projectId)) {
+    const held = await qxDesktop!.held
+      .put({ projectId, kind: 'recommend', value: arrival })
+      .catch(() => null);
+    return { view: 'cards', outcome: held?.ok ? null : { text: RUN.unkept, failed: true } };
+  }
+  const added = putArrival(arrival);
+  if (!added) return { outcome: { text: RUN.failed, failed: true } };
+  if (!isMore) return { view: 'cards', outcome: partial ? { text: RUN.partial } : null };
+  const [id] = added;
+  return { outcome: { text: id ? RUN.added(added.length) : RUN.noMore }, shown: id ? { id } : null };
+}
+
+function failureOf(reason: string | undefined, { wish }: RecommendAsk): Partial<FlowState> {
+  if (reason === 'cancelled' || reason === 'auto-not-first') return {};
+  if (reason === 'empty') return { outcome: { text: wish ? RUN.noWish : RUN.noMore } };
+  if (reason === 'too-long') return { outcome: { text: RUN.tooLong, failed: true } };
+  return { view: 'cards', outcome: { text: RUN.failed, failed: true } };
+}
+
+/** One call at a time for a project. `unbidden`: nobody pressed for it, so no sheet asks to sign in. */
+export async function runRecommend(
+  project: Project,
+  ask: RecommendAsk,
+  { unbidden = false } = {},
+): Promise<void> {
+  const { id, source } = project;
+  if (flowOf(id).busy) return;
+  const own = {};
+  wanted.set(id, own);
+  const isWanted = () => wanted.get(id) === own;
+  const isMore = ask.avoid !== undefined;
+  setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null });
+  if (source?.fingerprint) writeKept(AUTO_ASK_KEYS.asked(source.fingerprint), 1);
+  const genre = await offeredGenre(ask.genre);
+
+  async function call(): Promise<Partial<FlowState>> {
+    if (!isWanted()) return {};
+    const answer = await askCandidates(qxDesktop!.shorts.recommend, project, { ...ask, genre }, newId);
+    if (!isWanted()) return {};
+    if (answer.ok) return deliver(id, answer.arrival, isMore, answer.partial);
+    const refused = REFUSALS[answer.reason ?? ''];
+    if (!refused || unbidden || !isOpen(id)) return failureOf(answer.reason, ask);
+    const refusal = await answerRefusal(refused);
+    return refusal.next === 'stop'
+      ? { view: 'cards', outcome: { text: refusal.text, failed: true } }
+      : call();
+  }
+
+  const end = await call();
+  if (isWanted()) setFlow(id, { ...end, busy: null });
+}
+
+export function cancelRecommend(projectId: string, more: boolean): void {
+  wanted.delete(projectId);
+  setFlow(projectId, { busy: null });
+  qxDesktop!.shorts.recommendCancel({ projectId, more }).catch(() => {});
+}
+
+/** As the session was asked for, with its first length, and away from what it holds. */
+function furtherAsk(project: Project, session: RecommendSession): RecommendAsk {
+  const ask = askOf(project, session);
+  return { ...ask, lengths: ask.lengths.slice(0, 1), avoid: avoidRangesOf(session.candidates) };
+}
+
+export const askMoreCandidates = (project: Project, session: RecommendSession) =>
+  runRecommend(project, furtherAsk(project, session));
+
+/** Asks for scenes that hold a wish: behind the server's cards, or as its first ones. */
+export async function askWish(
+  project: Project,
+  session: RecommendSession | null,
+  text: string,
+): Promise<void> {
+  const instructions = text.trim();
+  if (!instructions || !project.transcript || flowOf(project.id).busy) return;
+  const isFurther = session !== null && !isTextSession(session);
+  const first = flowOf(project.id).draft ?? askOf(project, null);
+  const ask = isFurther ? furtherAsk(project, session) : { ...first, lengths: first.lengths.slice(0, 1) };
+  const found = wishFocus(sentencesIn(project.transcript, ask.range), instructions, ask.avoid ?? []);
+  if (!found.call) return setFlow(project.id, { outcome: { text: RUN.wishCovered } });
+  if (!isFurther) setFlow(project.id, { draft: { ...ask, instructions } });
+  await runRecommend(project, { ...ask, instructions, wish: { focus: found.focus } });
+}

@@ -1,0 +1,43 @@
+// The search that needs no server.
+import { isNeeded, secondsOfLength, sentencesIn, withCandidates } from '#editing/proposals/asking/ask.ts';
+import { withRoomFor } from '#editing/proposals/asking/candidate-sets.ts';
+import { searchTranscript } from '#editing/proposals/search/search.ts';
+import {
+  mergeSearchCandidates,
+  queryKeyOf,
+  searchCandidates,
+} from '#editing/proposals/search/search-candidates.ts';
+import { searchTerms } from '#editing/proposals/search/search-words.ts';
+import { isTextSession } from '#editing/proposals/text-session.ts';
+import type { Project, RecommendSession } from '#shared/project/project-types.ts';
+import { SEARCH } from '../ko-pick.ts';
+import { saveSession } from '../pick.ts';
+import { askOf } from './ask-choices.ts';
+import { setFlow } from './flow-store.ts';
+
+export function searchIntoCandidates(project: Project, session: RecommendSession, query: string) {
+  if (!project.transcript || !query.trim()) return;
+  const say = (text: string) => setFlow(project.id, { outcome: { text } });
+  const { range, lengths } = askOf(project, session);
+  const hits = searchTranscript(sentencesIn(project.transcript, range), query, secondsOfLength(lengths[0]!));
+  if (hits.length === 0) return say(searchTerms(query).length > 0 ? SEARCH.none(query.trim()) : SEARCH.vague);
+
+  const key = queryKeyOf(query);
+  // The scenes of a long text fill the list by themselves, and nobody asked for them.
+  const mayGo = ({ id, origin }: RecommendSession['candidates'][number]) => !origin && !isNeeded(session, id);
+  const current = isTextSession(session)
+    ? withRoomFor(hits.length, session.candidates, mayGo)
+    : session.candidates;
+  const { candidates, added, full, made, firstId } = mergeSearchCandidates(
+    current,
+    searchCandidates(hits, key),
+    key,
+    session.clipIds,
+  );
+  if (!firstId) return say(made ? SEARCH.made : SEARCH.full);
+  saveSession(withCandidates(session, candidates));
+  setFlow(project.id, {
+    outcome: { text: full ? SEARCH.partly(added) : SEARCH.found(added) },
+    shown: { id: firstId },
+  });
+}

@@ -1,0 +1,52 @@
+// Answers of the server that came while their project was closed.
+import { useEffect, useRef, useState } from 'react';
+import { heldLongformCommands } from '#editing/longform/long-cut.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { newId } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { noteTaken } from '#ui/features/jobs/job-store.ts';
+import { longTitleOf } from '#ui/features/longform/long-cut-run.ts';
+import { putArrival } from '#ui/features/pick/flow/recommend-run.ts';
+
+const inTurn = createSerialQueue();
+
+/** The core gives each answer once. One whose project was left while it was read goes back. */
+function takeHeldAnswers(
+  projectId: string,
+  makeLongform?: (commands: EditCommand[]) => unknown,
+): Promise<void> {
+  const { held } = qxDesktop!;
+  const isOpen = () => editor.get().project.id === projectId;
+  async function take(kind: 'recommend' | 'longform'): Promise<unknown> {
+    const value = isOpen() ? await held.take({ projectId, kind }) : null;
+    if (value === null) return null;
+    if (!isOpen()) return held.put({ projectId, kind, value }).then(() => null);
+    noteTaken(projectId);
+    return value;
+  }
+  return inTurn(async () => {
+    const arrival = await take('recommend');
+    if (arrival) putArrival(arrival);
+    const planned = await take('longform');
+    const { project } = editor.get();
+    const commands = heldLongformCommands(project, planned, newId, longTitleOf(project));
+    if (commands?.length) await makeLongform?.(commands);
+  }).catch(() => {});
+}
+
+/** False until the open project has got what was held for it. */
+export function useHeldAnswers(makeLongform?: (commands: EditCommand[]) => unknown): boolean {
+  const projectId = useEditor(({ project }) => project.id);
+  const [isTaken, setTaken] = useState(false);
+  const make = useRef(makeLongform);
+  make.current = makeLongform;
+  useEffect(() => void takeHeldAnswers(projectId, make.current).then(() => setTaken(true)), [projectId]);
+  return isTaken;
+}
+
+/** In the editor, further scenes join the list of clips. */
+export function HeldAnswers() {
+  useHeldAnswers();
+  return null;
+}

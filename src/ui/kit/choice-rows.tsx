@@ -1,0 +1,33 @@
+// Wide forms in which most answers are one press.
+import type { ReactNode } from 'react';
+import styles from './choice-rows.module.css';
+
+/** A question at the left, its controls at the right. */
+export function FormRow({ name, note, children }: { name: string; note?: string; children: ReactNode }) {
+  return (
+    <section className={styles.row} aria-label={name}>
+      <header>
+        <strong>{name}</strong>
+        {note && <small className="figures">{note}</small>}
+      </header>
+      <div>{children}</div>
+    </section>
+  );
+}
+
+/** With `on` it is a choice; without, it does something once. */
+export function ChoiceChip({
+  on,
+  onClick,
+  children,
+}: {
+  on?: boolean;
+  onClick: () => void;
+  children: ReactNode;
+}) {
+  return (
+    <button type="button" className={styles.chip} aria-pressed={on} onClick={onClick}>
+      {children}
+    </button>
+  );
+}
