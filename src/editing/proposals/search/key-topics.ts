@@ -28,7 +28,7 @@ function topicKeyOf(
 ): { key: string; isNoun: boolean } | null {
   if (saysNothing(token)) return null;
   if (isEnglish(token)) {
-    return token.length >= MIN_ENGLISH_CHARS && !/'|(?:ly|ed)$/.test(token)
+    return token.length >= MIN_ENGLISH_CHARS && !/'|(?:ly|[^e]ed)$/.test(token)
       ? { key: token, isNoun: true }
       : null;
   }

@@ -36,8 +36,7 @@ export const isWeakWord = (token: string) => WEAK_WORDS.has(token);
 
 /** No stem gets shorter than two syllables: 사과 is no 사 with 과. */
 export function withoutParticle(token: string): string {
-  const { stem } = splitParticle(token);
-  return stem.length >= 2 ? stem : token;
+  return token.slice(0, 1) + splitParticle(token.slice(1)).stem;
 }
 
 export function withoutEnding(token: string, endings: readonly string[] = ENDINGS): string {

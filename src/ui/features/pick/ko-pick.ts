@@ -125,7 +125,7 @@ export const SEARCH = {
   found: (count: number) => `대본에서 ${count}곳을 찾았어요`,
   partly: (count: number) => `자리가 모자라서 ${count}곳만 넣었어요`,
   none: (query: string) => `대본에 ‘${query}’ 이야기가 없어요`,
-  vague: '두 글자 넘는 구체적인 낱말로 찾아 주세요',
+  vague: '두 글자 이상의 구체적인 낱말로 찾아 주세요',
   made: '찾은 곳은 이미 클립으로 만들었어요',
   full: '장면이 15개로 꽉 차서 넣지 못했어요',
 } as const;
@@ -151,7 +151,7 @@ export const VIEW = {
 export const CHOICES = {
   title: (count: number) => (count > 0 ? `클립에 넣을 것 ${count}` : '클립에 넣을 것'),
   hook: '센 한마디로 시작',
-  hookNote: '눈길을 끄는 말을 맨 앞에 둬요',
+  hookNote: '눈길 끄는 말을 맨 앞에',
   hooks: [
     { value: 'off', label: '안 함' },
     { value: 'copy', label: '앞에 한 번 더' },

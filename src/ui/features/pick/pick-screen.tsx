@@ -250,17 +250,19 @@ function Cards(props: CardsProps) {
       >
         <ClipChoices {...{ project, session, cover }} />
       </CardTools>
-      {busy === 'more' ? (
-        <p className={styles.looking} role="status">
-          <Spinner />
-          {RUN.looking}
-          <Button kind="quiet" onClick={() => cancelRecommend(project.id, true)}>
-            {RUN.cancel}
-          </Button>
-        </p>
-      ) : (
-        <OutcomeLine outcome={outcome} />
-      )}
+      <div className={styles.told}>
+        {busy === 'more' ? (
+          <p className={styles.looking} role="status">
+            <Spinner />
+            {RUN.looking}
+            <Button kind="quiet" onClick={() => cancelRecommend(project.id, true)}>
+              {RUN.cancel}
+            </Button>
+          </p>
+        ) : (
+          <OutcomeLine outcome={outcome} />
+        )}
+      </div>
       {candidates.length === 0 && (
         <PanelState
           kind="empty"

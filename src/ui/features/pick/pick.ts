@@ -12,7 +12,6 @@ import { isAlike } from '#editing/proposals/hook-lines.ts';
 import { isTextSession, sampleSessionFromText } from '#editing/proposals/text-session.ts';
 import { tidy } from '#editing/script/speech.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { patched } from '#shared/project/fields.ts';
 import {
   type CandidateView,
   newId,
@@ -50,7 +49,7 @@ export function changeSession(
 ): void {
   const { project } = editor.get();
   const session = project.id === projectId && proposalsOf(project);
-  if (session) saveSession(patched(session, change(session)));
+  if (session) saveSession({ ...session, ...change(session) });
 }
 
 /** Scenes of the text have no score, and follow the talk. */

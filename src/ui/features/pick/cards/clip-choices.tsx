@@ -102,23 +102,25 @@ function Rows({ project, session, cover }: ClipChoicesProps) {
       </SettingRow>
       {user?.recommendConfigured && translateTo && (
         <SettingRow name={CHOICES.translate} note={!user.signedIn && CHOICES.signIn}>
-          {translate !== 'keep' && (
-            <Select
-              label={CHOICES.language}
-              value={translateTo}
-              choices={languages.map((value) => ({ value, label: languageName(value) }))}
-              onChange={(language) => {
-                rememberLanguage(language);
-                change({ translateTo: language });
-              }}
-            />
-          )}
           <Select
             label={CHOICES.translate}
             value={translate}
             choices={CHOICES.translations}
             disabled={!user.signedIn}
             onChange={(value) => change({ translate: value, translateTo })}
+          />
+        </SettingRow>
+      )}
+      {translate !== 'keep' && translateTo && (
+        <SettingRow name={CHOICES.language}>
+          <Select
+            label={CHOICES.language}
+            value={translateTo}
+            choices={languages.map((value) => ({ value, label: languageName(value) }))}
+            onChange={(language) => {
+              rememberLanguage(language);
+              change({ translateTo: language });
+            }}
           />
         </SettingRow>
       )}

@@ -1,0 +1,142 @@
+import { expect, test, vi } from 'vitest';
+import type { RecommendAnswer, RecommendBody } from '#ai/recommend/requests.ts';
+import type { RecommendCandidate, RecommendSession } from '#shared/project/project-types.ts';
+import { isRecommendSession } from '#shared/project/recommendation.ts';
+import { edited, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
+import { type Arrival, askCandidates, type RecommendAsk, sessionWith } from './ask.ts';
+import { avoidRangesOf, moreButtonState } from './avoid-ranges.ts';
+import { foldLengthRuns } from './candidate-sets.ts';
+import { genreSpots, isQuestionLine } from './genre-spots.ts';
+
+const scene = (id: string, startSeconds: number, fields: object = {}): RecommendCandidate => ({
+  id,
+  title: '',
+  hook: '',
+  reason: '',
+  startSeconds,
+  endSeconds: startSeconds + 2,
+  emphasisKeywords: [],
+  ...fields,
+});
+const scenes = (count: number, from: number, fields?: object) =>
+  Array.from({ length: count }, (_, at) => scene('c', from + at * 10, fields));
+const good = (candidates: RecommendCandidate[]): RecommendAnswer => ({ ok: true, candidates });
+const ASK: RecommendAsk = {
+  genre: 'talk',
+  lengths: ['30s'],
+  instructions: '가'.repeat(500),
+  range: { from: 0, to: 99 },
+};
+
+async function arrivalOf(
+  candidates: RecommendCandidate[],
+  ask: Partial<RecommendAsk> = {},
+): Promise<Arrival> {
+  const answer = await askCandidates(
+    async () => good(candidates),
+    sampleProject,
+    { ...ASK, ...ask },
+    () => 'session',
+  );
+  if (!answer.ok) throw new Error('no answer');
+  return answer.arrival;
+}
+const keeping = (session: RecommendSession) =>
+  edited(sampleProject, { type: 'set-recommendations', session });
+
+test('whatever ids, moods and marks the server gives, the session can be kept, with a long wish too', async () => {
+  const odd = [
+    scene('a', 0, { mood: 7, origin: 'ai' }),
+    scene('a', 5, { hookAt: { start: 3 } }),
+    scene('b'.repeat(300), 9),
+  ];
+  const session = sessionWith(sampleProject, await arrivalOf(odd, { lengths: ['15s', '30s'] }))!;
+  expect(isRecommendSession(session)).toBe(true);
+  expect([session.candidates.length, session.lengths, session.instructions]).toEqual([
+    6,
+    ['15s', '30s'],
+    ASK.instructions,
+  ]);
+});
+
+test('only the range is sent, and a foreign talk gets Korean titles', async () => {
+  const recommend = vi.fn((_: RecommendBody) => Promise.reject(new Error('gone')));
+  const transcript = { ...sampleProject.transcript!, language: 'en' };
+  const { text, start, end } = transcript.sentences[1]!;
+  const ask = { ...ASK, range: { from: start, to: end } };
+  expect(await askCandidates(recommend, { id: 'p', transcript }, ask, () => '')).toEqual({ ok: false });
+  expect(recommend.mock.calls).toMatchObject([
+    [{ transcript: { sentences: [{ text, start, end }] }, writeLanguage: 'ko' }],
+  ]);
+});
+
+test('of two lengths the weaker keeps its best, and one that fails makes the answer partial', () => {
+  const both = foldLengthRuns(
+    ['15s', '60s'],
+    [good(scenes(15, 0, { score: 90 })), good(scenes(5, 0, { score: 10 }))],
+  );
+  expect(both.ok && both.candidates.map(({ score }) => score)).toEqual([...Array(9).fill(90), 10, 10, 10]);
+  const refused = { ok: false, reason: 'too-long' } as const;
+  expect(foldLengthRuns(['15s', '60s'], [refused, good(scenes(1, 0))])).toMatchObject({
+    length: '60s',
+    partial: true,
+    partialReason: 'too-long',
+  });
+});
+
+test('an answer keeps what the user chose, adds nothing twice, and is for its own transcript only', async () => {
+  const first = sessionWith(sampleProject, await arrivalOf(scenes(3, 0)))!;
+  const view = { picked: ['c-1'], sort: 'time' as const, length: 'all' as const };
+  const project = keeping({ ...first, clipIds: { 'c-0': 'clip' }, view, hook: { kind: 'move' } });
+
+  const anew = sessionWith(project, await arrivalOf(scenes(15, 100)))!;
+  expect(anew).toMatchObject({ clipIds: { 'c-0': 'clip' }, view, hook: { kind: 'move' } });
+  expect(anew.candidates.slice(-2)).toEqual(first.candidates.slice(0, 2));
+  expect(isRecommendSession(anew)).toBe(true);
+
+  const more = await arrivalOf(scenes(4, 0), { avoid: [] });
+  const grown = sessionWith(project, more)!;
+  expect(grown.candidates.map(({ startSeconds }) => startSeconds)).toEqual([0, 10, 20, 30]);
+  expect(sessionWith(keeping(grown), more)).toEqual(grown);
+  expect(sessionWith({ ...project, transcript: transcriptOf('다른 말') }, more)).toBeNull();
+  expect(sessionWith(project, 'broken')).toBeNull();
+});
+
+test('ranges to avoid join where they touch, then where they are nearest, and tell when no room is left', () => {
+  const touching = avoidRangesOf(Array.from({ length: 30 }, (_, at) => scene('c', at * 2)));
+  expect(touching).toEqual([{ startSeconds: 0, endSeconds: 60 }]);
+  const thinned = avoidRangesOf([...scenes(15, 0), scene('c', 53)]);
+  expect([thinned.length, thinned[5]]).toEqual([15, { startSeconds: 50, endSeconds: 55 }]);
+  const facts = {
+    supported: true,
+    count: 3,
+    range: { from: 0, to: 200 },
+    ranges: touching,
+    targetSeconds: 30,
+  };
+  expect([70, 90].map((durationSeconds) => moreButtonState({ ...facts, durationSeconds }).why)).toEqual([
+    'noRoom',
+    null,
+  ]);
+});
+
+test('an interview has its spots behind questions, outside what is avoided', () => {
+  const talk = (opening: string) =>
+    Array.from({ length: 30 }, (_, at) => ({
+      text: { 4: opening, 5: '사실 우연이었어요' }[at] ?? '네',
+      start: at * 5,
+      end: at * 5 + 5,
+    }));
+  expect(genreSpots(talk('어떻게 시작하셨나요'), 'interview', 30)).toEqual([
+    { startSeconds: 20, endSeconds: 45 },
+  ]);
+  expect(
+    genreSpots(talk('어떻게 시작하셨나요'), 'interview', 30, [{ startSeconds: 40, endSeconds: 50 }]),
+  ).toEqual([]);
+  expect(genreSpots(talk('처음 시작했어요'), 'interview', 30)).toEqual([]);
+  expect(['so um is it true', 'tell me how much it was', 'it is true'].map(isQuestionLine)).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});

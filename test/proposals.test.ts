@@ -1,0 +1,188 @@
+// From a talk to clips with the server's help, and to a long cut with and without it.
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { Project } from '#shared/project/project-types.ts';
+import { startStandIn } from './fixtures/stand-in/stand-in.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import { newFolder } from './harness.ts';
+import { signIn, startAgainst } from './sign-in.ts';
+
+const WAIT = { timeout: 60_000 };
+const TALK_SECONDS = 360;
+const LINE_SECONDS = 5;
+const LINES = [
+  '면접에서 첫인상이 왜 중요할까요?',
+  '음 면접관은 3초 만에 판단을 시작합니다.',
+  '자기소개는 짧게 짧게 준비하는 게 좋아요.',
+  '지원자의 80퍼센트가 여기서 실수를 해요.',
+  '경험을 숫자로 말하면 기억에 남습니다.',
+  '질문이 어려우면 잠깐 생각해도 괜찮아요.',
+  '절대 외운 답을 그대로 말하지 마세요.',
+];
+/** Each is said once, in the chunk of its number. */
+const RARE_LINES = ['', '연봉 협상은 합격한 뒤에 시작하세요.', '', '', '복장은 회사 분위기에 맞추면 됩니다.'];
+
+test('a talk becomes proposed clips, and a long cut with a plan and without one', async () => {
+  const folder = newFolder('proposals');
+  const video = join(folder, '면접 특강.mp4');
+  const sources = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=2', '-f', 'lavfi', '-i', 'sine=r=16000'];
+  execFileSync('ffmpeg', [
+    '-v',
+    'error',
+    ...sources,
+    '-t',
+    `${TALK_SECONDS}`,
+    '-preset',
+    'ultrafast',
+    '-g',
+    '4',
+    video,
+  ]);
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  let chunks = 0;
+  standIn.speech.answer = ({ seconds }) => {
+    const chunk = chunks++;
+    const segments = Array.from({ length: Math.floor(seconds / LINE_SECONDS) }, (_, at) => ({
+      text: (at === 10 && RARE_LINES[chunk]) || LINES[(at + chunk * 12) % LINES.length],
+      start: at * LINE_SECONDS + 0.5,
+      end: at * LINE_SECONDS + 4.2,
+    }));
+    return { segments };
+  };
+  const app = await startAgainst(standIn);
+  const { page } = app;
+  const { keyboard, drop, sees, press, picture, chord } = handsOn(app);
+  const calls = () => standIn.requests('/api/recommend').map(({ json }) => json);
+  const cards = () => page.$$eval('[data-candidate]', (all) => all.length);
+  const stored = () =>
+    page.evaluate(async () => {
+      const [row] = await qxDesktop!.project.list();
+      return ((await qxDesktop!.project.load({ id: row!.id })) as { project: unknown }).project as Project;
+    });
+  const type = (name: string, text: string) => page.locator(`::-p-aria(${name}[role="textbox"])`).fill(text);
+  const choose = async (name: string, value: string) =>
+    (await page.locator(`select[aria-label="${name}"]`).waitHandle()).select(value);
+  await sizeWindow(app);
+  await signIn(app, standIn);
+  await page.reload();
+
+  // The first proposals are asked for by themselves, and wait for whoever went home meanwhile.
+  const release = standIn.proposals.hold();
+  await sees('긴 영상 다듬기');
+  await drop(video);
+  await sees('AI가 좋은 장면을 찾고 있어요');
+  await picture('wait');
+  await press('홈');
+  await expect.poll(() => calls().length, WAIT).toBe(1);
+  release();
+  await expect
+    .poll(() => page.evaluate(async () => Object.values(await qxDesktop!.held.list())), WAIT)
+    .toEqual([['recommend']]);
+  await page.locator('::-p-text(면접 특강)').click();
+  await sees('AI와 함께 좋은 장면 4개');
+  expect(calls()).toHaveLength(1);
+  await picture('cards');
+
+  // A failure keeps the cards and the wish.
+  await press('다시 추천받기');
+  await press('강의');
+  await press('15초');
+  await type('바라는 점', '초보에게 도움이 되게');
+  await picture('ask');
+  const mend = standIn.fail('/api/recommend', 'cut');
+  await press('장면 찾기');
+  await sees('AI 추천을 받지 못했어요');
+  await picture('failed');
+  mend();
+  await press('다시 추천받기');
+  await press('장면 찾기');
+  await sees('AI와 함께 좋은 장면 8개');
+  expect(calls().slice(-2)).toMatchObject(
+    Array(2).fill({ genre: 'lecture', instructions: '초보에게 도움이 되게' }),
+  );
+
+  await type('찾고 싶은 이야기', '연봉은');
+  await keyboard.press('Enter');
+  await sees('대본에서 1곳을 찾았어요');
+  await press('AI에게 부탁');
+  await sees('이미 찾은 장면에 다 들어 있어요');
+  await type('찾고 싶은 이야기', '자기소개');
+  await press('AI에게 부탁');
+  await sees('장면 1개를 더 찾았어요');
+  expect(calls().at(-1)).toMatchObject({
+    wishMust: true,
+    instructions: '자기소개',
+    focusRanges: expect.any(Array),
+  });
+  await press('더 찾아보기');
+  await expect.poll(cards, WAIT).toBe(14);
+
+  // A card's choices reach its clip.
+  await page.locator('::-p-text(배경음악 넣기)').click();
+  await press('클립에 넣을 것');
+  await choose('센 한마디로 시작', 'copy');
+  await choose('자막 번역', 'only');
+  await picture('choices');
+  await keyboard.press('Escape');
+  await choose('길이', 'mid');
+  await press('다른 음악');
+  await press('번역해서 보기');
+  const track = await page.$eval(
+    '[data-candidate] [aria-label$="들어 보기"]',
+    (button) => button.nextElementSibling!.textContent,
+  );
+  await page.locator('[data-candidate] [aria-pressed]').click();
+  await picture('picked');
+  await press('고른 1개 편집하기');
+  await page.locator('[data-cut]').wait();
+  await sees(track);
+  await expect
+    .poll(async () => (await stored()).clips[0], WAIT)
+    .toSatisfy((clip?: Project['clips'][number]) =>
+      Boolean(
+        clip?.segments[0]?.coldOpen &&
+          clip.design.captionBilingual === 'only' &&
+          clip.segments[1]!.captions[0]!.translation,
+      ),
+    );
+  await picture('editor');
+
+  // The long cut, first with the plan.
+  const startLongCut = async () => {
+    await page.reload();
+    await press('긴 영상 다듬기');
+    await sees('긴 영상을 지루하지 않게');
+    await picture('long home');
+    await drop(video);
+    await sees('곁가지를 덜고');
+  };
+  await startLongCut();
+  await type('꼭 남길 이야기', '  ');
+  await picture('long settings');
+  await press('다듬기 시작');
+  await sees('이렇게 다듬었어요');
+  await picture('long plan');
+  await sees('검토할 것');
+  expect(standIn.requests('/api/longform-plan')[0]!.json).not.toHaveProperty('mustInclude');
+  const left = () => page.$$eval('[aria-label="검토할 것"] [role="option"]', (rows) => rows.length);
+  const count = await left();
+  await picture('review');
+  for (const key of ['KeyA', 'KeyJ', 'KeyX'] as const) await keyboard.press(key);
+  await expect.poll(left, WAIT).toBe(count - 2);
+  await press('모두 적용');
+  await expect.poll(left, WAIT).toBeLessThan(count - 10);
+  await picture('approved');
+  await chord('KeyZ');
+  await expect.poll(left, WAIT).toBe(count - 2);
+
+  standIn.fail('/api/longform-plan', 'drop');
+  await startLongCut();
+  await press('다듬기 시작');
+  await sees('검토할 것');
+  await sees('AI 계획을 받지 못해서 쉬는 곳과 군말만 다듬었어요');
+  await picture('long without plan');
+  expect(calls()).toHaveLength(7);
+  await app.quit();
+}, 300_000);
