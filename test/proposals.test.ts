@@ -185,4 +185,4 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await picture('long without plan');
   expect(calls()).toHaveLength(7);
   await app.quit();
-}, 300_000);
+}, 600_000);

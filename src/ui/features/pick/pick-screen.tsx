@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { secondsOfLength } from '#editing/proposals/asking/ask.ts';
 import { avoidRangesOf, moreButtonState } from '#editing/proposals/asking/avoid-ranges.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
+import { clockText } from '#shared/project/chapters.ts';
 import type { CandidateView, Project, RecommendSession } from '#shared/project/project-types.ts';
 import { candidateRanges } from '#shared/project/recommendation.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
@@ -227,6 +228,9 @@ function Cards(props: CardsProps) {
           <h1>{(isOwn ? PICK.title : PICK.aiTitle)(session.candidates.length)}</h1>
           <p>{unplayed ? UNPLAYED_TEXTS[unplayed] : PICK.hint}</p>
         </div>
+        <p className="figures">
+          {PICK.facts(clockText(source.durationSeconds), transcript.sentences.length)}
+        </p>
         <Button icon={hasServer && <Sparkles size={14} />} onClick={onAsk}>
           {!hasServer ? PICK.otherWay : isOwn ? PICK.ask : PICK.askAgain}
         </Button>

@@ -1,5 +1,4 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { clockText } from '#shared/project/chapters.ts';
 import type { ProjectSource, SourceSpan } from '#shared/project/project-types.ts';
 import { classes } from '#ui/kit/classes.ts';
 import { VideoStill } from '#ui/kit/video-still.tsx';
@@ -36,14 +35,12 @@ export function RecommendBand({ source, sentences, spans = [], activeKey, lit, o
   );
   if (!(durationSeconds > 0)) return null;
   const percent = (seconds: number) => `${(100 * seconds) / durationSeconds}%`;
-  const facts = PICK.facts(clockText(durationSeconds), sentences.length);
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be positioned in every engine
     <div
       className={classes(styles.band, lit && styles.lit)}
       role="group"
       aria-label={PICK.band}
-      title={facts}
       data-recommend-band
     >
       <BandFrames videoUrl={playbackUrl} durationSeconds={durationSeconds} />

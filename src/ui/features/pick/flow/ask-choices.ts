@@ -1,10 +1,12 @@
 // What the form for proposals offers, and what it begins with.
-import { type RecommendAsk, wholeRange } from '#editing/proposals/asking/ask.ts';
+import { type RecommendAsk, sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
+import { clockText } from '#shared/project/chapters.ts';
 import { listOf, oneOf } from '#shared/project/fields.ts';
 import type { Project, RecommendSession } from '#shared/project/project-types.ts';
 import {
   LEGACY_RECOMMEND_INSTRUCTIONS,
+  MAX_RECOMMEND_SENTENCES,
   RECOMMEND_GENRES,
   RECOMMEND_LENGTH_KEYS,
   type RecommendGenre,
@@ -13,9 +15,10 @@ import { asRecord } from '#shared/record.ts';
 import { readChoices, rememberChoices } from '#ui/editor/remembered-choices.ts';
 import { useAnswer } from '#ui/kit/form.tsx';
 import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { ASK } from '../ko-pick.ts';
 
 const LAST_KEY = 'qx.recommend.last';
-export const USUAL_GENRE: RecommendGenre = 'talk';
+const USUAL_GENRE: RecommendGenre = 'talk';
 export const MAX_LENGTHS = 2;
 /** Every server knows them. */
 const FIRST_GENRES = RECOMMEND_GENRES.slice(0, RECOMMEND_GENRES.indexOf('church'));
@@ -63,6 +66,12 @@ export function askOf(project: Project, session: RecommendSession | null): Recom
     instructions: own?.instructions ?? '',
     range: own?.range ?? wholeRange(project),
   };
+}
+
+/** Tells from where on the server hears nothing of a talk with too many sentences. */
+export function cutOffNote({ transcript }: Project, { range }: RecommendAsk): string | null {
+  const unsent = transcript && sentencesIn(transcript, range)[MAX_RECOMMEND_SENTENCES];
+  return unsent ? ASK.cutOff(clockText(unsent.start)) : null;
 }
 
 export function rememberAsk({ genre, lengths, instructions }: RecommendAsk): void {

@@ -1,22 +1,17 @@
 import { Plus } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import {
-  type RecommendAsk,
-  secondsOfLength,
-  sentencesIn,
-  wholeRange,
-} from '#editing/proposals/asking/ask.ts';
+import { type RecommendAsk, secondsOfLength, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { keyTopics } from '#editing/proposals/search/key-topics.ts';
 import { addFocusLine } from '#editing/proposals/suggestion-text.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { MAX_RECOMMEND_SENTENCES, RECOMMEND_LENGTH_KEYS } from '#shared/project/recommendation.ts';
+import { RECOMMEND_LENGTH_KEYS } from '#shared/project/recommendation.ts';
 import { readChoices } from '#ui/editor/remembered-choices.ts';
 import { ChoiceChip, FormRow } from '#ui/kit/choice-rows.tsx';
 import { OutcomeLine, TextArea } from '#ui/kit/form.tsx';
 import { RangeSlider } from '#ui/kit/range-slider.tsx';
 import { ASK, GENRE_NAMES } from '../ko-pick.ts';
-import { MAX_LENGTHS, type Offers } from './ask-choices.ts';
+import { cutOffNote, MAX_LENGTHS, type Offers } from './ask-choices.ts';
 import styles from './flow.module.css';
 
 const MIN_RANGE_SECONDS = 10;
@@ -36,7 +31,7 @@ export function AskForm({ project, ask, offers, onChange }: AskFormProps) {
   const span = Math.ceil(whole.to - whole.from);
   const topics = useMemo(() => keyTopics(transcript.sentences, transcript.language), [transcript]);
   const [notes] = useState(() => readChoices().lastAskNote?.slice(0, SHOWN_NOTES) ?? []);
-  const lastSent = sentencesIn(transcript, range)[MAX_RECOMMEND_SENTENCES];
+  const cutOff = cutOffNote(project, ask);
   const change = (fields: Partial<RecommendAsk>) => onChange({ ...ask, ...fields });
   /** One always stays, and a third takes the place of the oldest. */
   const toggleLength = (length: string) => {
@@ -94,7 +89,7 @@ export function AskForm({ project, ask, offers, onChange }: AskFormProps) {
               change({ range: { from: whole.from + from, to: Math.min(whole.to, whole.from + to) } })
             }
           />
-          <OutcomeLine outcome={lastSent ? { text: ASK.cutOff(clockText(lastSent.start)) } : null} />
+          <OutcomeLine outcome={cutOff ? { text: cutOff } : null} />
         </div>
       </FormRow>
     </>

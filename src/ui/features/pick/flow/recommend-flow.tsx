@@ -80,7 +80,9 @@ export function RecommendFlow(props: RecommendFlowProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only on arrival
   useEffect(() => {
-    if (flowOf(id).view !== null) return;
+    const { view, busy } = flowOf(id);
+    // A form that has made its clips is done with.
+    if (view !== null && (busy || long.run || project.clips.length === 0)) return;
     setFlow(id, { view: firstView(project) });
     if (flowAutoAsk(project)) void runRecommend(project, askOf(project, null), { unbidden: true });
   }, []);

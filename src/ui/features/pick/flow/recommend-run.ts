@@ -12,16 +12,18 @@ import { isTextSession } from '#editing/proposals/text-session.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { readChoices } from '#ui/editor/remembered-choices.ts';
-import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
+import { answerRefusal, type Refusal } from '#ui/features/sign-in/sheets.ts';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { writeKept } from '#ui/kit/page-storage.ts';
 import { RUN } from '../ko-pick.ts';
 import { saveSession } from '../pick.ts';
-import { askOf, offeredGenre } from './ask-choices.ts';
+import { askOf, cutOffNote, offeredGenre } from './ask-choices.ts';
 import { AUTO_ASK_KEYS } from './auto-ask.ts';
 import { type FlowState, flowOf, setFlow } from './flow-store.ts';
 
 /** The reasons that a sheet may settle, by the name it knows them by. */
-const REFUSALS: Partial<Record<string, string>> = { 'signed-out': 'auth', terms: 'terms', age: 'age' };
+const SHEET_REASONS: Partial<Record<string, string>> = { 'signed-out': 'auth', terms: 'terms', age: 'age' };
 
 /** By project, the call whose answer is still wanted. */
 const wanted = new Map<string, object>();
@@ -43,17 +45,18 @@ async function deliver(
   projectId: string,
   arrival: object,
   isMore: boolean,
-  partial: boolean,
+  note: string | null,
 ): Promise<Partial<FlowState>> {
+  const outcome = note ? { text: note } : null;
   if (!isOpen(projectId)) {
     const held = await qxDesktop!.held
       .put({ projectId, kind: 'recommend', value: arrival })
       .catch(() => null);
-    return { view: 'cards', outcome: held?.ok ? null : { text: RUN.unkept, failed: true } };
+    return { view: 'cards', outcome: held?.ok ? outcome : { text: RUN.unkept, failed: true } };
   }
   const added = putArrival(arrival);
   if (!added) return { outcome: { text: RUN.failed, failed: true } };
-  if (!isMore) return { view: 'cards', outcome: partial ? { text: RUN.partial } : null };
+  if (!isMore) return { view: 'cards', outcome };
   const [id] = added;
   return { outcome: { text: id ? RUN.added(added.length) : RUN.noMore }, shown: id ? { id } : null };
 }
@@ -85,10 +88,14 @@ export async function runRecommend(
     if (!isWanted()) return {};
     const answer = await askCandidates(qxDesktop!.shorts.recommend, project, { ...ask, genre }, newId);
     if (!isWanted()) return {};
-    if (answer.ok) return deliver(id, answer.arrival, isMore, answer.partial);
-    const refused = REFUSALS[answer.reason ?? ''];
-    if (!refused || unbidden || !isOpen(id)) return failureOf(answer.reason, ask);
-    const refusal = await answerRefusal(refused);
+    if (answer.ok)
+      return deliver(id, answer.arrival, isMore, answer.partial ? RUN.partial : cutOffNote(project, ask));
+    const refused = SHEET_REASONS[answer.reason ?? ''];
+    if (!refused) return failureOf(answer.reason, ask);
+    const refusal: Refusal =
+      unbidden || !isOpen(id)
+        ? { next: 'stop', text: REFUSALS[refused] ?? reasonText(refused) }
+        : await answerRefusal(refused);
     return refusal.next === 'stop'
       ? { view: 'cards', outcome: { text: refusal.text, failed: true } }
       : call();

@@ -25,8 +25,9 @@ export function searchIntoCandidates(project: Project, session: RecommendSession
   const key = queryKeyOf(query);
   // The scenes of a long text fill the list by themselves, and nobody asked for them.
   const mayGo = ({ id, origin }: RecommendSession['candidates'][number]) => !origin && !isNeeded(session, id);
+  const earlier = session.candidates.filter(({ id, origin }) => origin && !isNeeded(session, id));
   const current = isTextSession(session)
-    ? withRoomFor(hits.length, session.candidates, mayGo)
+    ? withRoomFor(hits.length - earlier.length, session.candidates, mayGo)
     : session.candidates;
   const { candidates, added, full, made, firstId } = mergeSearchCandidates(
     current,
