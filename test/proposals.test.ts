@@ -20,13 +20,14 @@ const LINES = [
   '질문이 어려우면 잠깐 생각해도 괜찮아요.',
   '절대 외운 답을 그대로 말하지 마세요.',
 ];
-/** Each is said once, in the chunk of its number. */
-const RARE_LINES = ['', '연봉 협상은 합격한 뒤에 시작하세요.', '', '', '복장은 회사 분위기에 맞추면 됩니다.'];
+const SAID_ONCE = '연봉 협상은 합격한 뒤에 시작하세요.';
 
 test('a talk becomes proposed clips, and a long cut with a plan and without one', async () => {
   const folder = newFolder('proposals');
   const video = join(folder, '면접 특강.mp4');
-  const sources = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=2', '-f', 'lavfi', '-i', 'sine=r=16000'];
+  // Each minute has its own tone, by which the stand-in knows what is said in it.
+  const tones = 'aevalsrc=sin(2*PI*t*(300+100*floor(t/60)))/2:s=16000';
+  const sources = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=2', '-f', 'lavfi', '-i', tones];
   execFileSync('ffmpeg', [
     '-v',
     'error',
@@ -41,11 +42,10 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   ]);
   const standIn = await startStandIn();
   onTestFinished(standIn.close);
-  let chunks = 0;
-  standIn.speech.answer = ({ seconds }) => {
-    const chunk = chunks++;
+  standIn.speech.answer = ({ seconds, tone }) => {
+    const chunk = Math.round((tone - 300) / 100);
     const segments = Array.from({ length: Math.floor(seconds / LINE_SECONDS) }, (_, at) => ({
-      text: (at === 10 && RARE_LINES[chunk]) || LINES[(at + chunk * 12) % LINES.length],
+      text: chunk === 1 && at === 10 ? SAID_ONCE : LINES[(at + chunk * 12) % LINES.length],
       start: at * LINE_SECONDS + 0.5,
       end: at * LINE_SECONDS + 4.2,
     }));
@@ -185,4 +185,4 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await picture('long without plan');
   expect(calls()).toHaveLength(7);
   await app.quit();
-}, 600_000);
+}, 300_000);

@@ -16,7 +16,7 @@ export const ENDINGS = listOf(
 const WEAK_WORDS = new Set([
   ...OPENERS,
   ...listOf(`
-    오늘 지금 이번 다음 처음 마지막 먼저 나중 아주 많이 조금 제일 가장 항상 다시 계속 바로 모두 하나 정도 경우 때문 부분 장면
+    오늘 지금 이번 다음 처음 마지막 먼저 나중 아주 많이 조금 제일 가장 항상 다시 계속 바로 그대로 제대로 함부로 모두 하나 정도 경우 때문 부분 장면
     생각 이야기 얘기 사람 관련 대한 대해 나오는 말하는 찾아줘 보여줘 가지 그때 그게 이게 그건 이건 같은 다른 어떤 무슨 번째
     actually basically thing things stuff something kind sort gonna going get got want think say said one also now some
     more much right yeah scene part find show talk talks where why because out into`),
