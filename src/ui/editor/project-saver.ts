@@ -9,6 +9,7 @@ import type { EditorState } from './editor-store.ts';
 const DRAG_LOOK_MS = 100;
 /** No drag takes longer; whatever seems to has lost its end. */
 const DRAG_MOST_LOOKS = 50;
+const FLUSH_ROUNDS = 5;
 const FIRST_RETRY_MS = 2000;
 const LAST_RETRY_MS = 30_000;
 
@@ -99,7 +100,14 @@ export function createProjectSaver({
   return {
     get: store.get,
     subscribe: store.subscribe,
-    flush,
+    async flush() {
+      // What changed during the write, such as a translation that arrived, is no failure: it is written too.
+      for (let round = 1; round < FLUSH_ROUNDS; round += 1) {
+        if (await flush()) return true;
+        if (store.get().failure !== null) return false;
+      }
+      return flush();
+    },
     end() {
       unsubscribe();
       hasEnded = true;
