@@ -74,8 +74,6 @@ test('an undo during a write is written, too', async () => {
   rename('하나');
   const first = saver.flush();
   editor.undo();
-  await first;
-  expect(saver.get().saved).toBe(false);
-  await vi.advanceTimersByTimeAsync(800);
+  expect(await first).toBe(true);
   expect(written).toEqual(['하나', '바다']);
 });
