@@ -162,8 +162,6 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
   await type('꼭 남길 이야기', '  ');
   await picture('long settings');
   await press('다듬기 시작');
-  await sees('이렇게 다듬었어요');
-  await picture('long plan');
   await sees('검토할 것');
   expect(standIn.requests('/api/longform-plan')[0]!.json).not.toHaveProperty('mustInclude');
   const left = () => page.$$eval('[aria-label="검토할 것"] [role="option"]', (rows) => rows.length);

@@ -23,7 +23,8 @@ export function ClipLength() {
   const clip = useCuts();
   const plan = useStore(lengthPlan, (state) => state.plan);
   const { total, level, trimmed, longer } = lengthMeter(clip, 0, plan);
-  const verdict = level === 'ok' ? null : LENGTH_TEXTS[level];
+  // A long cut is no short, and has no limit to keep.
+  const verdict = level === 'ok' || clip.plan ? null : LENGTH_TEXTS[level];
   const tips = [
     verdict?.tip,
     trimmed >= TOLD_SECONDS && LENGTH_TEXTS.trimmed(trimmed.toFixed(1)),
