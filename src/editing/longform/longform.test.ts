@@ -24,14 +24,12 @@ const LINES = [
   '무려 80퍼센트가 절대 몰라요',
 ];
 const words = LINES.flatMap((line, at) =>
-  line
-    .split(' ')
-    .map((text, place) => ({
-      text,
-      index: at * 4 + place,
-      start: at * 10 + place + 1,
-      end: at * 10 + place + 1.9,
-    })),
+  line.split(' ').map((text, place) => ({
+    text,
+    index: at * 4 + place,
+    start: at * 10 + place + 1,
+    end: at * 10 + place + 1.9,
+  })),
 );
 const sentences = LINES.map((text, at) => ({
   text,
