@@ -234,9 +234,11 @@ function windowIn(region: Box, framing: FramePart, targetAspect?: number): Box {
   const seen = sourceWindowRect(framing, { sourceAspect: region.w / region.h, targetAspect });
   const w = Math.max(2, cropped(region.w * seen.w));
   const h = Math.max(2, cropped(region.h * seen.h));
+  // The film places a window that fills a box by its rounded size, any other by its exact one.
+  const [across, down] = targetAspect ? [w, h] : [region.w * seen.w, region.h * seen.h];
   return {
-    x: region.x + cropped((region.w - w) * alignRatio(framing.alignX)),
-    y: region.y + cropped((region.h - h) * alignRatio(framing.alignY)),
+    x: region.x + cropped((region.w - across) * alignRatio(framing.alignX)),
+    y: region.y + cropped((region.h - down) * alignRatio(framing.alignY)),
     w,
     h,
   };
