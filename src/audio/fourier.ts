@@ -1,42 +1,39 @@
-/**
- * The discrete Fourier transform of complex values, in place. Their number is a power of two. The inverse isn't divided
- * by it.
- */
-export function transform(re: Float64Array, im: Float64Array, { inverse = false } = {}): void {
-  const size = re.length;
-  const swap = (values: Float64Array, one: number, other: number) => {
-    const value = values[one]!;
-    values[one] = values[other]!;
-    values[other] = value;
-  };
-  for (let at = 1, mirror = 0; at < size; at++) {
-    let bit = size >> 1;
-    for (; mirror & bit; bit >>= 1) mirror ^= bit;
-    mirror ^= bit;
-    if (at < mirror) {
-      swap(re, at, mirror);
-      swap(im, at, mirror);
-    }
-  }
+/** The discrete Fourier transform of complex values, in place. The inverse isn't divided by their number. */
+export type Fft = (re: Float64Array, im: Float64Array, inverse?: boolean) => void;
 
-  const turn = ((inverse ? 2 : -2) * Math.PI) / size;
+/** For one length, a power of two. Its tables are built once, so keep it for all frames. */
+export function createFft(size: number): Fft {
+  const mirrors = new Uint32Array(size);
+  for (let at = 1; at < size; at++) mirrors[at] = (mirrors[at >> 1]! >> 1) | (at & 1 ? size >> 1 : 0);
+  const turn = (-2 * Math.PI) / size;
   const cos = Float64Array.from({ length: size >> 1 }, (_, step) => Math.cos(turn * step));
   const sin = Float64Array.from({ length: size >> 1 }, (_, step) => Math.sin(turn * step));
-  for (let half = 1; half < size; half *= 2) {
-    const step = size / (2 * half);
-    for (let block = 0; block < size; block += 2 * half) {
-      for (let k = 0; k < half; k++) {
-        const one = block + k;
-        const other = one + half;
-        const rootRe = cos[k * step]!;
-        const rootIm = sin[k * step]!;
-        const turnedRe = re[other]! * rootRe - im[other]! * rootIm;
-        const turnedIm = re[other]! * rootIm + im[other]! * rootRe;
-        re[other] = re[one]! - turnedRe;
-        im[other] = im[one]! - turnedIm;
-        re[one] = re[one]! + turnedRe;
-        im[one] = im[one]! + turnedIm;
+
+  function forward(re: Float64Array, im: Float64Array) {
+    for (let at = 1; at < size; at++) {
+      const mirror = mirrors[at]!;
+      if (at >= mirror) continue;
+      const [oneRe, oneIm] = [re[at]!, im[at]!];
+      re[at] = re[mirror]!;
+      im[at] = im[mirror]!;
+      re[mirror] = oneRe;
+      im[mirror] = oneIm;
+    }
+    for (let half = 1, step = size >> 1; half < size; half *= 2, step >>= 1) {
+      for (let block = 0; block < size; block += 2 * half) {
+        for (let one = block, root = 0; one < block + half; one++, root += step) {
+          const other = one + half;
+          const turnedRe = re[other]! * cos[root]! - im[other]! * sin[root]!;
+          const turnedIm = re[other]! * sin[root]! + im[other]! * cos[root]!;
+          re[other] = re[one]! - turnedRe;
+          im[other] = im[one]! - turnedIm;
+          re[one] = re[one]! + turnedRe;
+          im[one] = im[one]! + turnedIm;
+        }
       }
     }
   }
+
+  // Exchanging the real and the imaginary parts turns the direction round.
+  return (re, im, inverse = false) => (inverse ? forward(im, re) : forward(re, im));
 }

@@ -8,7 +8,7 @@
  */
 import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { roundTo } from '#shared/numbers.ts';
-import { transform } from './fourier.ts';
+import { createFft } from './fourier.ts';
 
 const SAMPLE_RATE = 8000;
 const FRAME_SAMPLES = 80;
@@ -183,6 +183,7 @@ async function correlation(source: Float64Array, camera: Float64Array): Promise<
   const im = new Float64Array(size);
   re.set(source);
   im.set(camera);
+  const transform = createFft(re.length);
   transform(re, im);
   await letOthersRun();
   // Both curves are real, so one transform holds both: each is read from a value and its mirror.
@@ -197,7 +198,7 @@ async function correlation(source: Float64Array, camera: Float64Array): Promise<
     productRe[at] = sourceRe * cameraRe + sourceIm * cameraIm;
     productIm[at] = sourceRe * cameraIm - sourceIm * cameraRe;
   }
-  transform(productRe, productIm, { inverse: true });
+  transform(productRe, productIm, true);
   return productRe.map((value) => value / size / 4);
 }
 

@@ -7,6 +7,7 @@ import { writeCrashMarker } from '#diagnostics/crash-marker.ts';
 import { feedbackAppVersion } from '#diagnostics/feedback/formats.ts';
 import type { EventName, EventProps } from '#diagnostics/telemetry/event-table.ts';
 import { createHeavyLock } from '#kit/heavy-lock.ts';
+import { createManifestResolver } from '#kit/models/dev-models.ts';
 import { createBuiltInPathMender } from '#media/built-in-paths.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createLibraryWrites } from '#media/library-writes.ts';
@@ -170,6 +171,8 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     /** Where a checkout keeps the programs that it built for itself. */
     toolsDir,
     resolveMediaBinary,
+    /** Every model's manifest passes here before it is used: a development run may name stand-ins. */
+    resolveManifest: createManifestResolver(shell.isPackaged ? undefined : env.QX_DEV_MODELS),
     /** What is found out about a video once, for everybody who asks. */
     mediaProbe,
     soundMeasures: createSoundMeasures({ resolveMediaBinary, sourceMediaInfo: mediaProbe.sourceMediaInfo }),
