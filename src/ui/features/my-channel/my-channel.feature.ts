@@ -1,0 +1,21 @@
+import { ChartColumn } from 'lucide-react';
+import type { Feature } from '#ui/places/feature.ts';
+
+declare module '#ui/places/feature.ts' {
+  interface Slots {
+    /** The tab 새 영상, which `go({ screen: 'channel', id: 'watch' })` opens. `input` is the channel as it was typed. */
+    'my-channel': { input: string; analysed: { id: string; title: string } | null };
+  }
+}
+
+export const feature: Feature = {
+  screens: [
+    {
+      id: 'channel',
+      order: 180,
+      pageClass: 'page-channel',
+      row: { name: '내 채널', icon: ChartColumn, help: '채널을 살펴보고 다음 영상을 기획해요' },
+      view: async () => (await import('./channel-page.tsx')).ChannelPage,
+    },
+  ],
+};
