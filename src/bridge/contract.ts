@@ -24,6 +24,7 @@ import type { LongformRequests } from '#ai/longform/requests.ts';
 import type { RecommendRequests } from '#ai/recommend/requests.ts';
 import type { TranslateRequests } from '#ai/translate/requests.ts';
 import type { AudioRequests } from '#audio/requests.ts';
+import type { SocialRequests } from '#channel/publish/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
 import type { SayRequests } from '#editing/say/requests.ts';
 import type { BatchPushes, BatchRequests } from '#exports/batch/requests.ts';
@@ -85,6 +86,7 @@ export type TypedRequests = ShellRequests &
   CaptionFileRequests &
   CarouselRequests &
   TimelineRequests &
+  SocialRequests &
   ExportLibraryRequests &
   ExportRequests;
 export type TypedPushes = ShellPushes &

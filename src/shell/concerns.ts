@@ -15,6 +15,7 @@
 import type { Registration } from '#bridge/register-channels.ts';
 import { buildAccount } from './concerns/account.ts';
 import { AI_CONCERNS } from './concerns/ai.ts';
+import { CHANNEL_CONCERNS } from './concerns/channel.ts';
 import { buildDownloads } from './concerns/downloads.ts';
 import { buildEditExports } from './concerns/edit-exports.ts';
 import { buildExports } from './concerns/exports.ts';
@@ -75,6 +76,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   exports: buildExports,
   editExports: buildEditExports,
   ...AI_CONCERNS,
+  ...CHANNEL_CONCERNS,
 };
 
 export type Concerns = ReadonlyMap<string, Concern>;

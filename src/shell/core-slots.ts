@@ -3,6 +3,7 @@ import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import type { AiMadeStore } from '#ai/made/made-store.ts';
 import type { RecommendClient } from '#ai/recommend/recommend-client.ts';
 import type { EmojiPictures } from '#bridge/media-scheme.ts';
+import type { PublishLedger } from '#channel/publish/publish-ledger.ts';
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { ProductEvents } from '#diagnostics/telemetry/product-events.ts';
 import type { ExportFolderStore } from '#exports/batch/export-folder-store.ts';
@@ -79,6 +80,7 @@ export const createCoreSlots = () => ({
   labelAiExport: null as LabelAiExport | null,
   exportLibrary: null as ExportLibrary | null,
   exportFolderStore: null as ExportFolderStore | null,
+  publishLedger: null as PublishLedger | null,
   readSeenMarks: null as ReadSeenMarks | null,
   autoDrafts: null as (DraftBuilder & WindowDrafts & { pushAutoDraftState(): void }) | null,
 });

@@ -1,0 +1,162 @@
+/** The core's own record of every publish. A row is on the disk before its video leaves. */
+import { randomUUID } from 'node:crypto';
+import { isAbsolute } from 'node:path';
+import type { SeenMark } from '#exports/library/requests.ts';
+import { publishOptionsOf } from '#exports/publish-fields.ts';
+import { createJsonStore } from '#kit/json-store.ts';
+import { asRecord } from '#shared/record.ts';
+import { isPrivacy, POST_LIMITS, type PublishPayload } from '#shared/social.ts';
+import type { LedgerView } from './requests.ts';
+
+export const LEDGER_MAX = 500;
+const ID_MAX = 64;
+const FINGERPRINT = /^\d+:[0-9a-f]{64}$/;
+
+export interface PublishLedgerEntry {
+  id: string;
+  /** "sent" stays for good when no answer came: the video may be posted. */
+  state: 'sent' | 'ok';
+  jobId: string | null;
+  fingerprint: string;
+  filePath: string;
+  accountId: string;
+  platform: string;
+  payload: PublishPayload;
+  at: string;
+  /** The failed job that this publish repeats. */
+  retryOf: string | null;
+  /** When the server last ran this job again itself. */
+  retriedAt?: string;
+}
+
+type Entry = PublishLedgerEntry;
+type Begun = Pick<Entry, 'fingerprint' | 'filePath' | 'accountId' | 'platform' | 'payload'> & {
+  retryOf?: string | null;
+};
+
+const isText = (value: unknown, min: number, max: number): value is string =>
+  typeof value === 'string' && value.length >= min && value.length <= max;
+const isId = (value: unknown): value is string => isText(value, 1, ID_MAX);
+const isTime = (value: unknown): value is string =>
+  typeof value === 'string' && !Number.isNaN(Date.parse(value));
+
+function payloadOf(value: unknown): PublishPayload | null {
+  const { title, description, tags, privacy, options: given, scheduledAt } = asRecord(value) ?? {};
+  if (!isText(title, 1, POST_LIMITS.title) || !isText(description, 0, POST_LIMITS.description)) return null;
+  if (!Array.isArray(tags) || tags.length > POST_LIMITS.tags || !isPrivacy(privacy)) return null;
+  if (!tags.every((tag) => isText(tag, 1, POST_LIMITS.tag))) return null;
+  const payload: PublishPayload = { title, description, tags: [...tags], privacy };
+  const options = publishOptionsOf(given);
+  if (options) payload.options = options;
+  else if (given !== undefined && JSON.stringify(given) !== '{}') return null;
+  if (isTime(scheduledAt)) payload.scheduledAt = scheduledAt;
+  else if (scheduledAt !== undefined) return null;
+  return payload;
+}
+
+function entryOf(value: unknown): Entry | null {
+  const row = asRecord(value) ?? {};
+  const { id, state, jobId, fingerprint, filePath, accountId, platform, at, retryOf, retriedAt } = row;
+  const payload = payloadOf(row.payload);
+  if (!payload || !isId(id) || !isId(accountId) || !isTime(at)) return null;
+  if (state !== 'ok' && state !== 'sent') return null;
+  if (!isId(jobId) && (jobId !== null || state === 'ok')) return null;
+  if (typeof fingerprint !== 'string' || !FINGERPRINT.test(fingerprint)) return null;
+  if (typeof filePath !== 'string' || !isAbsolute(filePath)) return null;
+  if (typeof platform !== 'string' || !/^[a-z]{2,16}$/.test(platform)) return null;
+  if (retryOf !== null && !isId(retryOf)) return null;
+  const entry: Entry = { id, state, jobId, fingerprint, filePath, accountId, platform, payload, at, retryOf };
+  if (retriedAt === undefined) return entry;
+  return isTime(retriedAt) ? { ...entry, retriedAt } : null;
+}
+
+function capped(rows: Entry[]): Entry[] {
+  if (rows.length <= LEDGER_MAX) return rows;
+  const oldestFirst = rows.toSorted((a, b) => Date.parse(a.at) - Date.parse(b.at));
+  const dropped = new Set(oldestFirst.slice(0, rows.length - LEDGER_MAX));
+  return rows.filter((row) => !dropped.has(row));
+}
+
+export type PublishLedger = ReturnType<typeof createPublishLedger>;
+
+export function createPublishLedger({
+  filePath,
+  now = Date.now,
+  randomId = randomUUID,
+}: {
+  filePath: string;
+  now?: () => number;
+  randomId?: () => string;
+}) {
+  const store = createJsonStore<Entry[]>({
+    filePath,
+    parse: ({ entries }) => (Array.isArray(entries) ? entries.flatMap((row) => entryOf(row) ?? []) : null),
+    empty: () => [],
+    toJson: (entries) => ({ version: 1, entries }),
+    now,
+  });
+  const nowText = () => new Date(now()).toISOString();
+  const list = async () => (await store.read()).state;
+
+  /** Nothing is written when no row is meant. */
+  const replace = (isMeant: (row: Entry) => boolean, by: (row: Entry) => Entry[]) =>
+    store.change((rows) => ({
+      answer: undefined,
+      state: rows.some(isMeant) ? rows.flatMap((row) => (isMeant(row) ? by(row) : row)) : undefined,
+    }));
+
+  return {
+    async begin({ retryOf = null, ...begun }: Begun): Promise<string> {
+      const row = entryOf({ ...begun, id: randomId(), state: 'sent', jobId: null, at: nowText(), retryOf });
+      if (!row) throw new Error('publish-ledger: invalid entry');
+      return store.change((rows) => ({ answer: row.id, state: capped([...rows, row]) }));
+    },
+
+    async settle(id: string, { jobId, drop, unknown }: { jobId?: unknown; drop?: true; unknown?: true }) {
+      if (unknown) return;
+      const isMeant = (row: Entry) => row.id === id;
+      if (drop) await replace(isMeant, () => []);
+      else if (isId(jobId)) await replace(isMeant, (row) => [{ ...row, state: 'ok', jobId }]);
+    },
+
+    touch: (jobId: string) =>
+      replace(
+        (row) => row.jobId === jobId,
+        (row) => [{ ...row, retriedAt: nowText() }],
+      ),
+
+    /** Rejects when the file is there and can't be read; `unreadable` is a broken one. */
+    async snapshot() {
+      const { state, corrupt } = await store.read();
+      return { entries: state, unreadable: corrupt };
+    },
+    list,
+    byJob: async (jobId: string) => (await list()).find((row) => row.jobId === jobId) ?? null,
+    idle: store.idle,
+  };
+}
+
+export const seenMarks = (rows: readonly Entry[], fingerprint: string): SeenMark[] =>
+  rows
+    .filter((row) => row.fingerprint === fingerprint)
+    .map(({ accountId, platform, at, state, jobId }) => ({ accountId, platform, at, state, jobId }));
+
+/** What the calendar may know of the rows: no paths. */
+export async function ledgerView(
+  rows: readonly Entry[],
+  isFile: (path: string) => Promise<boolean>,
+  attempted: readonly string[],
+): Promise<LedgerView> {
+  const present = new Map<string, boolean>();
+  const entries: LedgerView['entries'] = [];
+  for (const { jobId, accountId, platform, at, retryOf, filePath, payload } of rows) {
+    if (!jobId) continue;
+    const fileOk = present.get(filePath) ?? (await isFile(filePath).catch(() => false));
+    present.set(filePath, fileOk);
+    const text = { title: payload.title, description: payload.description, tags: [...payload.tags] };
+    entries.push({ jobId, accountId, platform, at, retryOf, fileOk, text });
+  }
+  const unanswered = rows.flatMap((row) => (row.state === 'sent' && row.retryOf) || []);
+  const unrecorded = attempted.filter((id) => !rows.some((row) => row.retryOf === id));
+  return { entries, unsure: [...new Set([...unanswered, ...unrecorded])] };
+}
