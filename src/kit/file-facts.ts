@@ -21,3 +21,9 @@ export function freeBytesOf(dir: string): Promise<number> {
     () => Number.POSITIVE_INFINITY,
   );
 }
+
+export const isFile = (path: string): Promise<boolean> =>
+  stat(path).then(
+    (info) => info.isFile(),
+    () => false,
+  );

@@ -4,7 +4,7 @@ import { asRecord } from '#shared/record.ts';
 export const MAX_RESPONSE_BYTES = 1_048_576;
 
 /** With these the request has not left the machine, so the other side has done nothing. */
-const NEVER_SENT_CODES = ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH'];
+const NEVER_SENT_CODES = ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH', 'ENETDOWN', 'UND_ERR_CONNECT_TIMEOUT'];
 
 export interface CallLimits {
   /** From the start of the request to the last byte of the answer. */
@@ -77,6 +77,14 @@ async function answerOf(response: Response, limits: CallLimits): Promise<HttpAns
     : { kind: 'ok', status, headers, body, bytes };
 }
 
+function isNeverSent(error: unknown): boolean {
+  const { code, syscall, errors } = asRecord(error) ?? {};
+  // Several addresses were tried.
+  if (Array.isArray(errors)) return errors.length > 0 && errors.every(isNeverSent);
+  // A connection that stood can break with the same codes.
+  return NEVER_SENT_CODES.includes(String(code)) && !/^(read|write)/.test(String(syscall));
+}
+
 /** One request and all of its answer, within limits. Never fails. */
 export async function httpCall(
   fetchImpl: typeof fetch,
@@ -93,8 +101,7 @@ export async function httpCall(
     );
   } catch (error) {
     if (signal.aborted) return { kind: 'stopped' };
-    const { cause, code } = asRecord(error) ?? {};
-    if (NEVER_SENT_CODES.includes(String(asRecord(cause)?.code ?? code))) return { kind: 'never-sent' };
+    if (isNeverSent(asRecord(error)?.cause ?? error)) return { kind: 'never-sent' };
     return { kind: 'unanswered', timedOut: error instanceof TimeLimitError };
   }
 }

@@ -23,6 +23,8 @@ export interface ServerCall extends CallLimits {
   /** What is sent in place of JSON; its type goes into `headers`. */
   body?: BodyInit;
   headers?: Record<string, string>;
+  /** A redirect is answered as a refusal. Only then does "never-sent" prove that nothing arrived. */
+  redirect?: 'manual';
 }
 
 export type ServerAnswer = HttpAnswer | { kind: 'no-server' | 'no-token' };
@@ -66,7 +68,7 @@ export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options 
     });
 
   async function call(asked: ServerCall): Promise<ServerAnswer> {
-    const { path, bearer, json, signal } = asked;
+    const { path, bearer, json, signal, redirect } = asked;
     if (!baseUrl) return { kind: 'no-server' };
     const headers = { ...asked.headers };
     if (bearer !== 'none') {
@@ -84,7 +86,7 @@ export function createOwnServer({ fetchImpl = fetch, now = Date.now, ...options 
       }
     }
     const method = asked.method ?? (body === undefined ? 'GET' : 'POST');
-    return httpCall(fetchImpl, baseUrl + path, withAppHeaders({ method, headers, body }), asked);
+    return httpCall(fetchImpl, baseUrl + path, withAppHeaders({ method, headers, body, redirect }), asked);
   }
 
   let answered: { health: Health; at: number } | null = null;

@@ -19,6 +19,7 @@ export const isPrivacy = (value: unknown): value is Privacy => PRIVACIES.include
 
 /** What the own server takes for one post. */
 export const POST_LIMITS = { title: 100, description: 5000, tags: 15, tag: 30 } as const;
+export const MAX_UPLOAD_BYTES = 512 * 1024 * 1024;
 
 /** The server takes no time that is closer than this, and edits no job that is. */
 export const SCHEDULE_LEAD_MS = 60_000;

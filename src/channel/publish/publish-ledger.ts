@@ -112,8 +112,8 @@ export function createPublishLedger({
       return store.change((rows) => ({ answer: row.id, state: capped([...rows, row]) }));
     },
 
-    async settle(id: string, { jobId, drop, unknown }: { jobId?: unknown; drop?: true; unknown?: true }) {
-      if (unknown) return;
+    /** A row whose outcome is unknown is never settled. */
+    async settle(id: string, { jobId, drop }: { jobId?: unknown; drop?: true }) {
       const isMeant = (row: Entry) => row.id === id;
       if (drop) await replace(isMeant, () => []);
       else if (isId(jobId)) await replace(isMeant, (row) => [{ ...row, state: 'ok', jobId }]);
@@ -141,6 +141,16 @@ export const seenMarks = (rows: readonly Entry[], fingerprint: string): SeenMark
     .filter((row) => row.fingerprint === fingerprint)
     .map(({ accountId, platform, at, state, jobId }) => ({ accountId, platform, at, state, jobId }));
 
+/** The job that a row repeats. Sending a file to an account anew counts as well: its failed job must not run again. */
+function repeatOf(rows: readonly Entry[], at: number): string | null {
+  const { retryOf, fingerprint, accountId } = rows[at]!;
+  const isEarlier = (row: Entry, place: number) =>
+    place < at && row.jobId !== null && row.fingerprint === fingerprint && row.accountId === accountId;
+  return retryOf ?? rows.findLast(isEarlier)?.jobId ?? null;
+}
+
+export const repeatedJobs = (rows: readonly Entry[]) => new Set(rows.map((_row, at) => repeatOf(rows, at)));
+
 /** What the calendar may know of the rows: no paths. */
 export async function ledgerView(
   rows: readonly Entry[],
@@ -149,14 +159,16 @@ export async function ledgerView(
 ): Promise<LedgerView> {
   const present = new Map<string, boolean>();
   const entries: LedgerView['entries'] = [];
-  for (const { jobId, accountId, platform, at, retryOf, filePath, payload } of rows) {
+  const unanswered: string[] = [];
+  for (const [place, { state, jobId, accountId, platform, at, filePath, payload }] of rows.entries()) {
+    const retryOf = repeatOf(rows, place);
+    if (state === 'sent' && retryOf) unanswered.push(retryOf);
     if (!jobId) continue;
-    const fileOk = present.get(filePath) ?? (await isFile(filePath).catch(() => false));
+    const fileOk = present.get(filePath) ?? (await isFile(filePath));
     present.set(filePath, fileOk);
     const text = { title: payload.title, description: payload.description, tags: [...payload.tags] };
     entries.push({ jobId, accountId, platform, at, retryOf, fileOk, text });
   }
-  const unanswered = rows.flatMap((row) => (row.state === 'sent' && row.retryOf) || []);
   const unrecorded = attempted.filter((id) => !rows.some((row) => row.retryOf === id));
   return { entries, unsure: [...new Set([...unanswered, ...unrecorded])] };
 }

@@ -1,0 +1,90 @@
+/** Repeats one failed job, and only when the server's own list says that it can't have been posted. */
+import { isMp4 } from '#exports/library/rows.ts';
+import { quickFingerprint } from '#kit/quick-fingerprint.ts';
+import { failed } from '#shared/answer.ts';
+import {
+  isSocialPlatform,
+  maybePostedJob,
+  type PublishAnswer,
+  type PublishPayload,
+  type PublishRequest,
+  SCHEDULE_LEAD_MS,
+} from '#shared/social.ts';
+import { type PublishLedger, repeatedJobs } from './publish-ledger.ts';
+import type { SocialClient } from './social-client.ts';
+
+export interface RetryRunnerOptions {
+  ledger: Pick<PublishLedger, 'list'>;
+  jobs: SocialClient['jobs'];
+  publish(request: PublishRequest, retryOf: string): Promise<PublishAnswer>;
+  now?: () => number;
+}
+
+interface RetryWay {
+  /** Runs the server's own job again; without it a new one is made. */
+  sameRow?(filePath: string): Promise<PublishAnswer>;
+  /** Checked by the caller. Only for `sameRow`, and only when the ledger has no row. */
+  filePath?: string | null;
+}
+
+const uncertain = (reason: string): PublishAnswer => ({ ok: false, uncertain: true, reason });
+
+/** A time that has passed is dropped, and the repeat goes out at once. */
+function retryPayload({ scheduledAt, ...rest }: PublishPayload, now: number): PublishPayload {
+  return scheduledAt && Date.parse(scheduledAt) > now + SCHEDULE_LEAD_MS ? { ...rest, scheduledAt } : rest;
+}
+
+export type RetryRunner = ReturnType<typeof createRetryRunner>;
+
+export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: RetryRunnerOptions) {
+  const running = new Set<string>();
+  /** Holds even when the ledger can't be written. */
+  const attempted = new Set<string>();
+
+  async function stateRefusal(jobId: string): Promise<PublishAnswer | null> {
+    const answer = await jobs();
+    const job = answer.ok ? answer.jobs.find(({ id }) => id === jobId) : undefined;
+    if (!job || job.status === 'canceled') return failed('state');
+    return job.status !== 'failed' || maybePostedJob(job) ? uncertain('state') : null;
+  }
+
+  async function run(jobId: string, { sameRow, filePath }: RetryWay): Promise<PublishAnswer> {
+    const rows = await ledger.list().catch(() => []);
+    if (repeatedJobs(rows).has(jobId)) return uncertain('retried');
+    // Before "missing", which lets the page send anew.
+    const refusal = await stateRefusal(jobId);
+    if (refusal) return refusal;
+
+    const row = rows.find((each) => each.jobId === jobId);
+    const path = row?.filePath ?? filePath;
+    if (!path) return failed('missing');
+    if (!isMp4(path)) return failed('file');
+    if (row && (await quickFingerprint(path).catch(() => null)) !== row.fingerprint) return failed('file');
+    if (sameRow) {
+      const answer = await sameRow(path);
+      // A job that runs again tells its own state, and may fail and be repeated once more.
+      if (!answer.ok && answer.uncertain) attempted.add(jobId);
+      return answer;
+    }
+    if (!row) return failed('missing');
+    const { platform, accountId, payload } = row;
+    if (!isSocialPlatform(platform)) return failed('file');
+    const answer = await publish({ filePath: path, platform, accountId, ...retryPayload(payload, now()) }, jobId);
+    if (answer.ok || answer.uncertain) attempted.add(jobId);
+    return answer;
+  }
+
+  return {
+    async retry(jobId: string, way: RetryWay = {}): Promise<PublishAnswer> {
+      if (running.has(jobId)) return uncertain('busy');
+      if (attempted.has(jobId)) return uncertain('retried');
+      running.add(jobId);
+      try {
+        return await run(jobId, way);
+      } finally {
+        running.delete(jobId);
+      }
+    },
+    attempted: () => [...attempted],
+  };
+}

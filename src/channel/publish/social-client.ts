@@ -1,0 +1,161 @@
+/**
+ * The one caller of the own server's social paths. A video goes from the disk straight to the object store; the server
+ * stores a job before it posts, so a publish whose answer is lost says that it is `uncertain`.
+ */
+import { createReadStream } from 'node:fs';
+import { fileSize } from '#kit/file-facts.ts';
+import { hashFileWith } from '#kit/hash-file.ts';
+import type { PutImpl } from '#server/object-store.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import {
+  MAX_UPLOAD_BYTES,
+  type PostTexts,
+  type PublishAnswer,
+  type PublishFailure,
+  type PublishRequest,
+  type SocialAccount,
+  type SocialJob,
+} from '#shared/social.ts';
+import { createFacebookPages } from './facebook-pages.ts';
+import type { AccountList, JobsAnswer, Revoked } from './requests.ts';
+import { createGateway, type GatewayOptions, type Outcome, textsIn } from './social-gateway.ts';
+
+const NOT_OK = { ok: false } as const;
+const CHUNK_BYTES = 1024 * 1024;
+const MAX_HANDLE = 253;
+const RETRY_REFUSALS = ['maybe_posted', 'fix_first', 'wait_day', 'other_file', 'not_failed', 'too_many'];
+const REVOKE_RESULTS: readonly Revoked[] = ['revoked', 'unsupported', 'failed'];
+
+export interface SocialClientOptions extends GatewayOptions {
+  /** Null where there is no object store. */
+  putImpl: PutImpl | null;
+  /** For Facebook's pictures. */
+  fetchImpl?: typeof fetch;
+}
+
+/** Only a request that never arrived, or one that was refused before a job was stored, surely posts nothing. */
+const mayHavePosted = ({ failure, status }: Outcome) =>
+  failure !== 'unreached' && !(status >= 400 && status < 500);
+
+const jobOf = ({ body }: Outcome) => asRecord(body.job) as SocialJob | null;
+
+function changeAnswer({ status }: Outcome): JobsAnswer {
+  if (status === 200) return { ok: true };
+  return status ? { ok: false, status } : NOT_OK;
+}
+
+export type SocialClient = ReturnType<typeof createSocialClient>;
+
+export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: SocialClientOptions) {
+  const gateway = createGateway(options);
+  const { request, features } = gateway;
+  const changeJob = async (change: object) => changeAnswer(await request('/api/social/jobs', change));
+
+  /** Null on any failure: no job exists yet. */
+  async function uploadBlob(filePath: string): Promise<{ blobUrl: string; sha256: string } | null> {
+    const size = await fileSize(filePath);
+    if (!putImpl || size === 0 || size > MAX_UPLOAD_BYTES) return null;
+    const sha256 = await hashFileWith('sha256', filePath).catch(() => null);
+    if (!sha256) return null;
+    const { body } = await request('/api/upload/intent', { filename: 'short.mp4', bytes: size, sha256 });
+    const token = asRecord(body.token)?.clientToken ?? body.token;
+    if (typeof token !== 'string' || typeof body.pathname !== 'string') return null;
+    const stream = createReadStream(filePath, { highWaterMark: CHUNK_BYTES }).on('error', () => {});
+    try {
+      const { url } = await putImpl(body.pathname, stream, {
+        access: 'public',
+        contentType: 'video/mp4',
+        token,
+        size,
+      });
+      return { blobUrl: url, sha256 };
+    } catch {
+      return null;
+    } finally {
+      stream.destroy();
+    }
+  }
+
+  return {
+    async accounts(): Promise<OkAnswer<AccountList>> {
+      const { body } = await request('/api/social/accounts?holds=1');
+      if (!Array.isArray(body.accounts)) return NOT_OK;
+      const youtube = asRecord(body.dailyLeft)?.youtube as number;
+      return {
+        ok: true,
+        accounts: body.accounts,
+        available: textsIn(body.available),
+        dailyLeft: Number.isInteger(youtube) && youtube >= 0 ? { youtube } : undefined,
+        onHold: textsIn(body.onHold),
+        heldAccounts: Array.isArray(body.heldAccounts)
+          ? body.heldAccounts.filter((held): held is SocialAccount => typeof asRecord(held)?.id === 'string')
+          : undefined,
+        confirmedOpen: textsIn(body.confirmedOpen),
+      };
+    },
+
+    async connect(platform: string, given?: unknown): Promise<OkAnswer<{ url: string }>> {
+      const typed = platform === 'bluesky' && typeof given === 'string' ? given.trim() : '';
+      const handle = typed.slice(0, MAX_HANDLE) || undefined;
+      const { url } = (await request('/api/social/connect', { platform, handle })).body;
+      return typeof url === 'string' && url.startsWith('https://') ? { ok: true, url } : NOT_OK;
+    },
+
+    async disconnect(accountId: string): Promise<OkAnswer<{ revoked?: Revoked }>> {
+      const { status, body } = await request('/api/social/disconnect', { accountId });
+      return status === 200 ? { ok: true, revoked: REVOKE_RESULTS.find((word) => word === body.revoked) } : NOT_OK;
+    },
+
+    async jobs(): Promise<OkAnswer<{ jobs: SocialJob[] }>> {
+      const { jobs } = (await request('/api/social/jobs')).body;
+      return Array.isArray(jobs) ? { ok: true, jobs: jobs.filter(asRecord) } : NOT_OK;
+    },
+
+    cancel: (jobId: string) => changeJob({ jobId }),
+    reschedule: (jobId: string, scheduledAt: string) => changeJob({ jobId, scheduledAt }),
+    /** Never with `jobId`, which an older server would read as a cancel. */
+    edit: (editId: string, { title, description, tags }: PostTexts) =>
+      changeJob({ editId, title, description, tags }),
+
+    async publish({ filePath, ...post }: PublishRequest): Promise<PublishAnswer> {
+      const blob = await uploadBlob(filePath);
+      if (!blob) return NOT_OK;
+      const outcome = await request('/api/social/publish', { ...blob, ...post });
+      const job = jobOf(outcome);
+      if (job) return { ok: true, job };
+      const { status, error, failure } = outcome;
+      const answer: PublishFailure = { ok: false, step: 'publish', status };
+      // From an older server the same answer may hide a stored job.
+      if (status === 502 && error === 'store' && (await features()).features.includes('publish-store-first'))
+        return { ...answer, notStored: true };
+      if (failure) answer[failure === 'lost' ? 'aborted' : 'unreached'] = true;
+      if (mayHavePosted(outcome)) answer.uncertain = true;
+      return answer;
+    },
+
+    /** Has the server run a failed job again, with a fresh upload of its file. */
+    async retry({ jobId, filePath }: { jobId: string; filePath: string }): Promise<PublishAnswer> {
+      const blob = await uploadBlob(filePath);
+      if (!blob) return NOT_OK;
+      const outcome = await request('/api/social/publish', { retryId: jobId, ...blob });
+      const job = jobOf(outcome);
+      if (job) return { ok: true, job };
+      if (outcome.status === 409) {
+        const code = RETRY_REFUSALS.find((key) => key === outcome.error) ?? 'other';
+        return { ok: false, reason: 'not-retryable', code };
+      }
+      return mayHavePosted(outcome) ? { ok: false, uncertain: true } : NOT_OK;
+    },
+
+    features,
+
+    async creatorInfo(accountId: string): Promise<OkAnswer<{ info: unknown }>> {
+      const { status, body } = await request('/api/social/creator-info', { accountId });
+      if (status === 200 && asRecord(body.info)) return { ok: true, info: body.info };
+      return failed(status === 409 ? 'reconnect' : 'failed');
+    },
+
+    facebookPages: createFacebookPages(gateway, fetchImpl),
+  };
+}
