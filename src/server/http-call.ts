@@ -4,7 +4,15 @@ import { asRecord } from '#shared/record.ts';
 export const MAX_RESPONSE_BYTES = 1_048_576;
 
 /** With these the request has not left the machine, so the other side has done nothing. */
-const NEVER_SENT_CODES = ['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH', 'ENETDOWN', 'UND_ERR_CONNECT_TIMEOUT'];
+const NEVER_SENT_CODES = [
+  'ECONNREFUSED',
+  'ENOTFOUND',
+  'EAI_AGAIN',
+  'ENETUNREACH',
+  'EHOSTUNREACH',
+  'ENETDOWN',
+  'UND_ERR_CONNECT_TIMEOUT',
+];
 
 export interface CallLimits {
   /** From the start of the request to the last byte of the answer. */

@@ -72,7 +72,11 @@ export function createFacebookPages({ request }: Gateway, fetchImpl: typeof fetc
     const { pages, currentPageId, account, posts } = outcome.body;
     if (action === 'list') {
       if (!Array.isArray(pages)) return failed('failed');
-      return { ok: true, pages: await cleaned(pages, MAX_PAGES, pageOf), currentPageId: textOf(currentPageId) };
+      return {
+        ok: true,
+        pages: await cleaned(pages, MAX_PAGES, pageOf),
+        currentPageId: textOf(currentPageId),
+      };
     }
     const page = await pageOf(outcome.body.page);
     const id = asRecord(account)?.id;

@@ -69,7 +69,10 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
     if (!row) return failed('missing');
     const { platform, accountId, payload } = row;
     if (!isSocialPlatform(platform)) return failed('file');
-    const answer = await publish({ filePath: path, platform, accountId, ...retryPayload(payload, now()) }, jobId);
+    const answer = await publish(
+      { filePath: path, platform, accountId, ...retryPayload(payload, now()) },
+      jobId,
+    );
     if (answer.ok || answer.uncertain) attempted.add(jobId);
     return answer;
   }

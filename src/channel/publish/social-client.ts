@@ -104,7 +104,9 @@ export function createSocialClient({ putImpl, fetchImpl = fetch, ...options }: S
 
     async disconnect(accountId: string): Promise<OkAnswer<{ revoked?: Revoked }>> {
       const { status, body } = await request('/api/social/disconnect', { accountId });
-      return status === 200 ? { ok: true, revoked: REVOKE_RESULTS.find((word) => word === body.revoked) } : NOT_OK;
+      return status === 200
+        ? { ok: true, revoked: REVOKE_RESULTS.find((word) => word === body.revoked) }
+        : NOT_OK;
     },
 
     async jobs(): Promise<OkAnswer<{ jobs: SocialJob[] }>> {

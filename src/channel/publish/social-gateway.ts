@@ -58,7 +58,8 @@ export function createGateway({ server, timeoutMs = TIMEOUT_MS, now = Date.now }
 
     /** Asked apart from the shared health, which can't tell an older server from one that is down. */
     async features({ fresh = false } = {}): Promise<{ ok: true; features: string[]; unknown?: true }> {
-      if (known && !fresh && now() - known.at < SUPPORT_CACHE_MS) return { ok: true, features: known.features };
+      if (known && !fresh && now() - known.at < SUPPORT_CACHE_MS)
+        return { ok: true, features: known.features };
       const answer = await server.call({ path: '/api/health', bearer: 'none', timeoutMs: HEALTH_TIMEOUT_MS });
       if (answer.kind === 'ok') {
         known = { features: textsIn(asRecord(answer.body)?.features) ?? [], at: now() };

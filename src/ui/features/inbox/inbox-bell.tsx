@@ -45,7 +45,7 @@ function InboxList({ list, now, onClose }: { list: InboxNotice[]; now: Date; onC
   };
   const openGuide = ({ id, platform }: InboxNotice) => {
     markRead(id);
-    qxDesktop!.shorts.social.deletionGuide({ platform }).catch(() => {});
+    if (platform) qxDesktop!.shorts.social.deletionGuide({ platform }).catch(() => {});
   };
   return (
     <ul>
