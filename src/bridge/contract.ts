@@ -23,6 +23,7 @@ import type { AiCreatePushes, AiCreateRequests } from '#ai/create/requests.ts';
 import type { LongformRequests } from '#ai/longform/requests.ts';
 import type { RecommendRequests } from '#ai/recommend/requests.ts';
 import type { TranslateRequests } from '#ai/translate/requests.ts';
+import type { NarrationRequests } from '#audio/narration/requests.ts';
 import type { AudioRequests } from '#audio/requests.ts';
 import type { SocialRequests } from '#channel/publish/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
@@ -61,6 +62,7 @@ export type TypedRequests = ShellRequests &
   AudioRequests &
   AiCreateRequests &
   MusicRequests &
+  NarrationRequests &
   ProjectRequests &
   KeepRequests &
   RecommendRequests &

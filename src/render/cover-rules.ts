@@ -7,9 +7,6 @@ import { normalizeTitlePayload } from './title-payload.ts';
 /** The longest time that an attached intro or ending video takes. */
 export const OUTRO_VIDEO_MAX_SECONDS = 10;
 
-/** The page knows this failure by its words. */
-export const NARRATION_GONE_MESSAGE = '나레이션 소리가 지워졌어요 · 오디오 칸에서 다시 만들어요';
-
 /** Said of a request without a usable cut, by whoever notices first. */
 export const NO_CUTS_TEXT =
   'AI가 원본 영상 길이를 벗어난 컷을 제안했습니다. 자동 편집안을 다시 만들어 주세요.';

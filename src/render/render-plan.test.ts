@@ -122,7 +122,7 @@ test('uses the services it has, and tells what they could not give', async () =>
     canDrawLayerFile: async ({ path }) => path !== '/broken.png',
     narration: {
       ensureNarrationFile: async (path) => (path === '/gone.m4a' ? 'gone' : 'ok'),
-      normalizeNarration: () => ({ path: '/n.m4a', from: 0, volume: 1 }),
+      isNarrationPathAllowed: (path): path is string => path === '/n.m4a',
     },
     backgrounds: { isAllowed: (path) => path === '/b.png' },
   };

@@ -1,5 +1,6 @@
 import { resolveCaptionFontConfig } from '#ass/ass-text.ts';
 import { normalizeVoiceEnhancementMode } from '#audio/audio-graph.ts';
+import type { NarrationFiles } from '#audio/narration/narration-files.ts';
 import { placeSfxCues } from '#audio/sfx-mix.ts';
 import type { SoundMeasures } from '#audio/sound-measures.ts';
 import { buildRenderCandidate, getSegmentsDuration } from '#captions/segment-captions.ts';
@@ -28,13 +29,15 @@ import type {
   RenderPlan,
   Size,
 } from '#shared/render/render-types.ts';
+import { NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
 import { getSpedUpDuration, normalizeShortsSpeed } from '#timing/playback-speed.ts';
 import { applySegmentRates } from '#timing/segment-speed.ts';
 import { normalizeSilenceTrimMode } from '#timing/segment-trim.ts';
-import { NARRATION_GONE_MESSAGE, resolveIntroCover } from './cover-rules.ts';
+import { resolveIntroCover } from './cover-rules.ts';
 import { getCandidateSegments, limitSegmentsForPreview } from './cuts/render-cuts.ts';
 import { dedupeRenderSegments } from './cuts/render-segment-dedupe.ts';
 import { withTransitionSounds } from './cuts/transition-sounds.ts';
+import { normalizeNarration } from './encode/sound-inputs.ts';
 import { normalizeEndingPayload } from './title-payload.ts';
 
 /** What the plan asks of others. A feature whose service is absent is off, and leaves no trace in the plan. */
@@ -48,11 +51,7 @@ export interface RenderPlanServices {
     findVoiceOnlyFor(videoPath: string): Promise<string | null>;
     findMusicLevelFor(videoPath: string, level: unknown): Promise<string | null>;
   };
-  narration?: {
-    /** Makes a joined narration anew if it was deleted. */
-    ensureNarrationFile(path: unknown): Promise<'ok' | 'outside' | 'gone'>;
-    normalizeNarration(value: unknown): Narration | null;
-  };
+  narration?: Pick<NarrationFiles, 'ensureNarrationFile' | 'isNarrationPathAllowed'> | null;
   backgrounds?: BackgroundChecks;
   isBrandMarkPathAllowed?: (path: string) => boolean;
   normalizeBrandOverlay?: (value: unknown) => BrandOverlay | null;
@@ -206,7 +205,7 @@ async function checkNarration(
   if ((await service.ensureNarrationFile(asRecord(value)?.path)) === 'gone') {
     throw new Error(NARRATION_GONE_MESSAGE);
   }
-  return service.normalizeNarration(value);
+  return normalizeNarration(value, service.isNarrationPathAllowed);
 }
 
 /** A file that is gone or broken costs only its layer. */

@@ -26,6 +26,7 @@ import { buildFonts } from './concerns/fonts.ts';
 import { buildHello } from './concerns/hello.ts';
 import { buildLibrary } from './concerns/library.ts';
 import { buildMusic } from './concerns/music.ts';
+import { buildNarration } from './concerns/narration.ts';
 import { buildPersonMasks } from './concerns/person-masks.ts';
 import { buildProjects } from './concerns/projects.ts';
 import { buildRender } from './concerns/render.ts';
@@ -62,6 +63,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   library: buildLibrary,
   fonts: buildFonts,
   music: buildMusic,
+  narration: buildNarration,
   sourceMedia: buildSourceMedia,
   stickers: buildStickers,
   templates: buildTemplates,

@@ -2,6 +2,8 @@ import type { CopyClient } from '#ai/copy/copy-client.ts';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import type { AiMadeStore } from '#ai/made/made-store.ts';
 import type { RecommendClient } from '#ai/recommend/recommend-client.ts';
+import type { Speech } from '#audio/narration/narration-channels.ts';
+import type { NarrationFiles } from '#audio/narration/narration-files.ts';
 import type { EmojiPictures } from '#bridge/media-scheme.ts';
 import type { PublishLedger } from '#channel/publish/publish-ledger.ts';
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
@@ -56,6 +58,9 @@ export const createCoreSlots = () => ({
   stockCredits: null as StockCredits | null,
   emojiPictures: null as EmojiPictures | null,
   music: null as MusicLibrary | null,
+  /** Speaks sentences, and counts the use. Whoever calls it outside the panel asks the consent gate first. */
+  speech: null as Speech | null,
+  narrationFiles: null as NarrationFiles | null,
   transcribeJobs: null as TranscribeJobs | null,
   copyClient: null as CopyClient | null,
   recommendClient: null as RecommendClient | null,

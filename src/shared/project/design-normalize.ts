@@ -2,6 +2,7 @@
 
 import { cleanVideoPlace, normalizeSourceCrop } from '../orientation.ts';
 import { asRecord } from '../record.ts';
+import { MAX_STYLE_TEXT, MAX_TTS_TEXT, TTS_SPEEDS, TTS_STYLE_KEYS } from '../speech.ts';
 import * as limits from './editor-limits.ts';
 import { LAYER_EFFECTS } from './effect-catalogue.ts';
 import {
@@ -155,20 +156,17 @@ export const cleanVideoCard: Clean<VideoCard> = (value) => {
   return card && Object.keys(card).length > 0 ? card : null;
 };
 
-export const SPEECH_SPEEDS = [0.9, 1, 1.1] as const;
-export const SPEECH_STYLES = ['plain', 'bright', 'calm', 'urgent', 'trust', 'warm', 'firm'] as const;
-
 const narrationLine = recordOf<NarrationLine>(
   {
-    text: text(1, limits.MAX_NARRATION_CHARS),
+    text: text(1, MAX_TTS_TEXT),
     path: text(1),
     seconds: (value) => (value === 0 ? null : between(0, limits.MAX_NARRATION_LINE_SECONDS)(value)),
     at: between(0, Number.MAX_VALUE),
-    speed: oneOf<number>(SPEECH_SPEEDS),
+    speed: oneOf<number>(TTS_SPEEDS),
     voice: text(1, 64),
     lang: text(1, 16),
-    style: oneOf<string>(SPEECH_STYLES),
-    styleText: text(1, 60),
+    style: oneOf<string>(TTS_STYLE_KEYS),
+    styleText: text(1, MAX_STYLE_TEXT),
   },
   { required: ['text', 'path', 'seconds', 'at'], strict: 'all' },
 );
@@ -186,6 +184,7 @@ const cleanNarration = recordOf<Narration>(
     from: between(0, Number.MAX_VALUE, 3),
     volume: between(0, 1),
     lines: cleanNarrationLines,
+    seconds: between(0, Number.MAX_VALUE, 3),
   },
   { required: ['path', 'from', 'volume'], strict: ['lines'] },
 );

@@ -23,7 +23,6 @@ export const MAX_TRACK_ROWS = 20_000;
 // Sound
 export const MAX_SFX = 60;
 export const MAX_NARRATION_LINES = 100;
-export const MAX_NARRATION_CHARS = 500;
 export const MAX_NARRATION_LINE_SECONDS = 60;
 
 // Reviews and plans

@@ -748,6 +748,8 @@ export interface Narration {
   volume: number;
   /** The single sentences that `path` was joined from. */
   lines?: NarrationLine[];
+  /** How long the clip was when the lines were joined. */
+  seconds?: PlayedSeconds;
 }
 
 export interface NarrationLine {

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { createNarrationGate } from '#audio/narration-gate.ts';
+import { createNarrationGate } from '#audio/narration/narration-gate.ts';
 import { sweepKilledCopies } from '#kit/atomic-file.ts';
 import { createFetchAsset, type FetchAsset } from '#media/fetch-asset.ts';
 import { migrateLegacyBrandMarkDir } from '#media/library/brand-marks.ts';

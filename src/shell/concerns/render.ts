@@ -1,6 +1,5 @@
 import { dirname } from 'node:path';
 import { registerAudioChannels } from '#audio/audio-channels.ts';
-import { createNarrationGate } from '#audio/narration-gate.ts';
 import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
@@ -13,7 +12,6 @@ import { getSfxFilePath } from '#media/sfx-catalog.ts';
 import type { Win } from '#platform/types.ts';
 import { createSegmentAngleCheck } from '#render/cameras/segment-angle.ts';
 import { createAttachedVideoPick } from '#render/cuts/attached-video.ts';
-import { createNarrationFiles } from '#render/encode/narration-files.ts';
 import { createFileRender, type RenderShortPayloadToFile } from '#render/encode/render-file.ts';
 import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
 import { normalizeBrandOverlay } from '#render/picture/brand-row.ts';
@@ -61,7 +59,7 @@ function createRenderer(core: Core): Renderer {
     canDrawLayerFile: createLayerFileCheck(resolveMediaBinary),
     normalizeBrandOverlay: (brand) => normalizeBrandOverlay(brand, isBrandMarkPathAllowed),
     normalizeSegmentAngle: createSegmentAngleCheck(folders.getSourceMediaDir),
-    narration: createNarrationFiles(createNarrationGate(folders)),
+    narration: core.slots.narrationFiles,
     backgrounds: { isAllowed: isAllowedBackgroundPath, readOrientation: readImageOrientation },
     resolveCaptionFontOverride: fontOverride,
   });

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { createSegmentAngleCheck } from '#render/cameras/segment-angle.ts';
 import { createNarrationGate } from './narration-gate.ts';
 
@@ -12,7 +12,7 @@ test('only files of their own folder are read, wherever links lead', async () =>
   await writeFile(secret, '');
   await writeFile(join(tts, 'own.m4a'), '');
   await symlink(secret, join(tts, 'link.m4a'));
-  const gate = createNarrationGate({ getTtsDir: () => tts, stitchName: String, stitchOnce: vi.fn() });
+  const gate = createNarrationGate({ getTtsDir: () => tts });
   const allowed = (name: string) => gate.isNarrationPathAllowed(join(tts, name));
   expect(['own.m4a', 'link.m4a', 'gone.m4a', '', '../secret.m4a'].map(allowed)).toEqual([
     ...[true, false, false],
@@ -32,24 +32,4 @@ test('only files of their own folder are read, wherever links lead', async () =>
   ];
   expect(refused.map(angle)).toEqual([null, null, null, null]);
   await rm(dir, { recursive: true });
-});
-
-test('a joined narration is written by one caller at a time', async () => {
-  const stitchOnce = vi.fn(async (_input, name: string) => ({
-    ok: true as const,
-    path: name,
-    cached: false,
-  }));
-  const gate = createNarrationGate({
-    getTtsDir: () => '/tts',
-    stitchName: ({ totalSeconds }) => `stitch-${totalSeconds}`,
-    stitchOnce,
-  });
-  const ask = () => gate.runNarrationStitch({ inputs: [], totalSeconds: 3 });
-  expect(await Promise.all([ask(), ask()])).toEqual(
-    Array(2).fill({ ok: true, path: 'stitch-3', cached: false }),
-  );
-  expect(stitchOnce).toHaveBeenCalledTimes(1);
-  await ask();
-  expect(stitchOnce).toHaveBeenCalledTimes(2);
 });

@@ -1,0 +1,79 @@
+import { readFile, rm, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { RequestFrame } from '#bridge/request-frame.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { MAX_BGM_PREVIEW_BYTES } from '#shared/limits.ts';
+import { ttsLangOf } from '#shared/speech.ts';
+import type { NarrationFiles } from './narration-files.ts';
+import { isStitchName, readRecipe, recipeNameOf } from './narration-stitch.ts';
+import type { SpokenSentence } from './requests.ts';
+import { speakWithCache, touchNarrationFile } from './tts-cache.ts';
+import type { TtsClient } from './tts-client.ts';
+import { isSpeakingVoice, ttsRequestOf } from './tts-request.ts';
+
+const MAX_KEPT_PATHS = 41;
+
+export type Speech = ReturnType<typeof createSpeech>;
+
+/** The way to a voice for the panel and for other concerns. `onSpoken` hears of what the server had to speak. */
+export function createSpeech(client: TtsClient, onSpoken: (seconds: number) => void) {
+  return {
+    voices: (lang?: unknown) => client.voices(ttsLangOf(lang)),
+    sample: async (voice: unknown, lang?: unknown): ReturnType<TtsClient['sample']> =>
+      isSpeakingVoice(voice) ? client.sample(voice, ttsLangOf(lang)) : { ok: false },
+    /** Takes a `TtsRequest`, and checks it. */
+    async speak(asked: unknown): Promise<OkAnswer<SpokenSentence>> {
+      const request = ttsRequestOf(asked);
+      if (!request) return { ok: false };
+      const answer = await speakWithCache(client, request);
+      if (answer.ok && !answer.cached) onSpoken(answer.seconds);
+      return answer;
+    },
+  };
+}
+
+export function registerNarrationChannels(
+  { registerTrustedShortsHandle: handle }: Pick<RequestFrame, 'registerTrustedShortsHandle'>,
+  { speech, files }: { speech: Speech; files: NarrationFiles },
+): void {
+  handle('qx:shorts:tts:voices', (_event, payload) => speech.voices(payload?.lang));
+  handle('qx:shorts:tts:sample', (_event, payload) => speech.sample(payload?.voice, payload?.lang));
+  handle('qx:shorts:tts:speak', (_event, payload) => speech.speak(payload));
+
+  handle('qx:shorts:tts:stitch', async (_event, payload) => {
+    const recipe = readRecipe(payload);
+    if (!recipe) return failed('invalid');
+    if (!recipe.inputs.every(({ path }) => files.isNarrationPathAllowed(path))) return failed('invalid-path');
+    const answer = await files.runNarrationStitch(recipe);
+    if (!answer.ok) return answer;
+    const old = payload?.replaces;
+    if (files.isInTtsDir(old) && isStitchName(basename(old)) && basename(old) !== basename(answer.path))
+      await rm(old).catch(() => {});
+    return { ...answer, seconds: recipe.totalSeconds };
+  });
+
+  handle('qx:shorts:tts:keep', (_event, payload) => {
+    const asked: unknown[] = Array.isArray(payload?.paths) ? payload.paths : [];
+    const kept = asked
+      .filter((path) => typeof path === 'string')
+      .slice(0, MAX_KEPT_PATHS)
+      .filter(files.isNarrationPathAllowed);
+    for (const path of kept) {
+      touchNarrationFile(path);
+      if (isStitchName(basename(path))) touchNarrationFile(recipeNameOf(path));
+    }
+    return { ok: true, kept: kept.length };
+  });
+
+  // The media scheme serves no sound files.
+  handle('qx:shorts:tts:read', async (_event, payload) => {
+    const path = payload?.path;
+    await files.ensureNarrationFile(path);
+    if (!files.isNarrationPathAllowed(path)) return { ok: false };
+    const bytes = await stat(path)
+      .then(({ size }) => (size <= MAX_BGM_PREVIEW_BYTES ? readFile(path) : null))
+      .catch(() => null);
+    const mime = path.endsWith('.m4a') ? 'audio/mp4' : 'audio/mpeg';
+    return bytes ? { ok: true, mime, audioBase64: bytes.toString('base64') } : { ok: false };
+  });
+}

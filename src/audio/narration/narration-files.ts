@@ -1,0 +1,90 @@
+/**
+ * The narration sounds that films read. Sentences are joined into one file, beside which a recipe lies: a joined file
+ * that was cleared away is made again from it, as long as its sentences are there.
+ */
+import { existsSync } from 'node:fs';
+import { mkdir, readFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { replaceFile, replaceThrough } from '#kit/atomic-file.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { jsonOf } from '#server/http-call.ts';
+import { createNarrationGate } from './narration-gate.ts';
+import {
+  isStitchName,
+  partNameOf,
+  recipeFor,
+  recipeNameOf,
+  type StitchRecipe,
+  stitchArgs,
+  stitchName,
+} from './narration-stitch.ts';
+import { recordStitch, touchNarrationFile } from './tts-cache.ts';
+
+const STITCH_TIMEOUT_MS = 60_000;
+
+type StitchAnswer = { ok: true; path: string; cached: boolean } | { ok: false; reason: 'failed' };
+
+export interface NarrationFileServices {
+  getTtsDir: () => string;
+  resolveMediaBinary: ResolveMediaBinary;
+}
+
+export type NarrationFiles = ReturnType<typeof createNarrationFiles>;
+
+export function createNarrationFiles({ getTtsDir, resolveMediaBinary }: NarrationFileServices) {
+  const gate = createNarrationGate({ getTtsDir });
+  const narrationStitchJobs = new Map<string, Promise<StitchAnswer>>();
+
+  async function runNarrationStitchOnce(recipe: StitchRecipe, name: string): Promise<StitchAnswer> {
+    const dir = getTtsDir();
+    const path = join(dir, name);
+    for (const sentence of recipe.inputs) touchNarrationFile(sentence.path);
+    await mkdir(dir, { recursive: true });
+    await replaceFile(join(dir, recipeNameOf(name)), JSON.stringify(recipe));
+    if (existsSync(path)) {
+      touchNarrationFile(path);
+      return { ok: true, path, cached: true };
+    }
+    await replaceThrough(path, join(dir, partNameOf(name, process.pid)), (part) =>
+      runProcess(resolveMediaBinary('ffmpeg'), stitchArgs(recipe, part), {
+        timeoutMs: STITCH_TIMEOUT_MS,
+        killSignal: 'SIGKILL',
+      }),
+    );
+    recordStitch(dir, basename(name, '.m4a'), recipe.totalSeconds);
+    return { ok: true, path, cached: false };
+  }
+
+  /** Stage, render and page may want the same track at once: it is written by one of them. */
+  function runNarrationStitch(recipe: StitchRecipe): Promise<StitchAnswer> {
+    const name = stitchName(recipe);
+    const running =
+      narrationStitchJobs.get(name) ??
+      runNarrationStitchOnce(recipe, name)
+        .catch((): StitchAnswer => ({ ok: false, reason: 'failed' }))
+        .finally(() => narrationStitchJobs.delete(name));
+    narrationStitchJobs.set(name, running);
+    return running;
+  }
+
+  return {
+    ...gate,
+    runNarrationStitch,
+
+    /** "gone": it was one of ours and can't be made again. */
+    async ensureNarrationFile(path: unknown): Promise<'ok' | 'outside' | 'gone'> {
+      if (gate.isNarrationPathAllowed(path)) {
+        touchNarrationFile(path);
+        return 'ok';
+      }
+      if (!gate.isInTtsDir(path)) return 'outside';
+      const name = basename(path);
+      if (!isStitchName(name)) return 'gone';
+      const kept = await readFile(join(getTtsDir(), recipeNameOf(name))).catch(() => null);
+      const recipe = recipeFor(name, jsonOf(kept));
+      if (!recipe?.inputs.every((sentence) => gate.isNarrationPathAllowed(sentence.path))) return 'gone';
+      return (await runNarrationStitch(recipe)).ok ? 'ok' : 'gone';
+    },
+  };
+}

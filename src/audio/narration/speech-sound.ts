@@ -1,0 +1,80 @@
+// The two forms in which speech arrives. Voices with a style come as WAV, and everything is kept as MP3.
+import { randomBytes } from 'node:crypto';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { runProcess } from '#kit/process/run-process.ts';
+import { roundTo } from '#shared/numbers.ts';
+
+const WAV_TO_MP3_TIMEOUT_MS = 20_000;
+const WAV_HEADER_BYTES = 44;
+const RATE = 24_000;
+
+const tagAt = (bytes: Buffer, at: number, letters = 4) => bytes.toString('latin1', at, at + letters);
+
+/** It begins with a tag or with a frame. */
+export const isPlausibleMp3 = (bytes: Buffer) =>
+  tagAt(bytes, 0, 3) === 'ID3' || (bytes[0] === 0xff && (bytes[1] ?? 0) >= 0xe0);
+
+export const isPlausibleWav = (bytes: Buffer) =>
+  bytes.length >= WAV_HEADER_BYTES && tagAt(bytes, 0) === 'RIFF' && tagAt(bytes, 8) === 'WAVE';
+
+export function wavSecondsOf(bytes: Buffer): number | undefined {
+  if (!isPlausibleWav(bytes)) return undefined;
+  let byteRate = 0;
+  for (let at = 12; at + 8 <= bytes.length; ) {
+    const [id, size, body] = [tagAt(bytes, at), bytes.readUInt32LE(at + 4), at + 8];
+    if (id === 'fmt ' && body + 12 <= bytes.length) byteRate = bytes.readUInt32LE(body + 8);
+    if (id === 'data')
+      return byteRate ? roundTo(Math.min(size, bytes.length - body) / byteRate, 3) : undefined;
+    at = body + size + (size % 2);
+  }
+  return undefined;
+}
+
+/** One channel of 16 bits. */
+export function silentWav(seconds = 0.1): Buffer {
+  const length = Math.round(RATE * seconds) * 2;
+  const wav = Buffer.alloc(WAV_HEADER_BYTES + length);
+  wav.write('RIFF', 0);
+  wav.writeUInt32LE(36 + length, 4);
+  wav.write('WAVEfmt ', 8);
+  wav.writeUInt32LE(16, 16);
+  wav.writeUInt16LE(1, 20);
+  wav.writeUInt16LE(1, 22);
+  wav.writeUInt32LE(RATE, 24);
+  wav.writeUInt32LE(RATE * 2, 28);
+  wav.writeUInt16LE(2, 32);
+  wav.writeUInt16LE(16, 34);
+  wav.write('data', 36);
+  wav.writeUInt32LE(length, 40);
+  return wav;
+}
+
+/** Null for every failure. */
+export type ToMp3 = (wav: Buffer) => Promise<Buffer | null>;
+
+export function wavToMp3({ ffmpegPath, dir }: { ffmpegPath: () => string; dir: string }): ToMp3 {
+  return async (wav) => {
+    if (!isPlausibleWav(wav)) return null;
+    const stem = join(dir, `.style-${randomBytes(6).toString('hex')}`);
+    const [from, to] = [`${stem}.wav`, `${stem}.mp3`];
+    try {
+      await mkdir(dir, { recursive: true });
+      await writeFile(from, wav);
+      await runProcess(
+        ffmpegPath(),
+        [
+          ...['-hide_banner', '-loglevel', 'error', '-nostdin', '-y', '-i', from, '-vn'],
+          ...['-ac', '1', '-ar', `${RATE}`, '-c:a', 'libmp3lame', '-b:a', '64k', to],
+        ],
+        { timeoutMs: WAV_TO_MP3_TIMEOUT_MS, killSignal: 'SIGKILL' },
+      );
+      const mp3 = await readFile(to);
+      return isPlausibleMp3(mp3) ? mp3 : null;
+    } catch {
+      return null;
+    } finally {
+      await Promise.allSettled([rm(from), rm(to)]);
+    }
+  };
+}

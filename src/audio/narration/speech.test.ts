@@ -1,0 +1,122 @@
+import { createHash } from 'node:crypto';
+import { mkdir, mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createOwnServer } from '#server/own-server.ts';
+import { createSpeech } from './narration-channels.ts';
+import { silentWav, type ToMp3, wavToMp3 } from './speech-sound.ts';
+import { removeStaleStyleTemps } from './tts-cache.ts';
+import { createTtsClient } from './tts-client.ts';
+
+const MP3 = { audioBase64: Buffer.from('ID3 sound').toString('base64'), seconds: 2 };
+const WAV = { audioBase64: silentWav(0.5).toString('base64'), audioFormat: 'wav', seconds: 0.5 };
+const PLAIN = { text: 'abc', voice: 'w1', speed: 1 };
+const STYLED = { ...PLAIN, style: 'calm' };
+const nameOf = (told: string) => `${createHash('sha1').update(told).digest('hex')}.mp3`;
+
+async function setUp(body: object = MP3) {
+  const dir = await mkdtemp(join(tmpdir(), 'speech-'));
+  onTestFinished(() => rm(dir, { recursive: true }));
+  const fetchImpl = vi.fn<typeof fetch>(async (url) =>
+    /sample/.test(`${url}`) ? new Response('ID3 sample') : Response.json(body),
+  );
+  const server = createOwnServer({ baseUrl: 'https://own.test', getAccessToken: async () => 't', fetchImpl });
+  const toMp3 = vi.fn<ToMp3>(wavToMp3({ ffmpegPath: () => 'ffmpeg', dir }));
+  const counted: number[] = [];
+  const speech = createSpeech(createTtsClient({ server, dir, toMp3 }), (seconds) => counted.push(seconds));
+  return { dir, speech, toMp3, counted, calls: fetchImpl.mock.calls };
+}
+
+test('a sentence is paid for once, also where the manifest cannot be written', async () => {
+  const { dir, speech, counted, calls } = await setUp();
+  const path = join(dir, nameOf('w1|1|abc'));
+  const asked = { ...PLAIN, lang: 'ko', style: 'plain', styleText: ' ' };
+  expect(await speech.speak(asked)).toEqual({ ok: true, path, cached: false, ...MP3 });
+  expect(await speech.speak(PLAIN)).toEqual({ ok: true, path, cached: true, ...MP3 });
+  expect([counted, calls.map(([, init]) => init?.body)]).toEqual([[2], [JSON.stringify(PLAIN)]]);
+
+  await rm(join(dir, 'manifest.json'));
+  await mkdir(join(dir, 'manifest.json'));
+  expect(await speech.speak({ ...PLAIN, text: 'other' })).toMatchObject({ ok: true, seconds: 2 });
+});
+
+test('a bad request is not sent, and a bad answer leaves no file', async () => {
+  const { speech, calls } = await setUp();
+  const bad = [{ speed: 1.05 }, { voice: 'w3' }, { text: '' }, { text: 'a'.repeat(501) }, { style: 'loud' }];
+  for (const field of [...bad, { styleText: 'a'.repeat(61) }])
+    expect(await speech.speak({ ...PLAIN, ...field })).toEqual({ ok: false });
+  expect(calls).toEqual([]);
+
+  for (const body of [{}, WAV, { ...MP3, seconds: null }, { ...MP3, audioBase64: btoa('<html>') }]) {
+    const { dir, speech } = await setUp(body);
+    expect([await speech.speak(PLAIN), await readdir(dir)]).toEqual([{ ok: false }, []]);
+  }
+});
+
+test.each([
+  [STYLED, { styleFallback: true }, 'w1|1|abc'],
+  [{ ...STYLED, voice: 'p-sori' }, { premiumFallback: true, fallbackVoice: 'm1' }, 'm1|1|abc'],
+  [{ ...PLAIN, voice: 'p-sori' }, { premiumFallback: true, fallbackVoice: 'w2' }, 'p-sori|1|abc'],
+  [STYLED, {}, '["w1",1,"calm","","abc"]'],
+])('a sound is kept as what it is, not as what was asked: %j %j', async (asked, told, key) => {
+  const { dir, speech } = await setUp({ ...MP3, ...told });
+  expect(await speech.speak(asked)).toMatchObject({ path: join(dir, nameOf(key)) });
+});
+
+test('a style that could not be converted is not asked for again', async () => {
+  const { dir, speech, toMp3, calls } = await setUp(WAV);
+  toMp3.mockResolvedValueOnce(Buffer.from('ID3')).mockResolvedValueOnce(null).mockResolvedValueOnce(null);
+  expect(await speech.speak(STYLED)).toEqual({ ok: false });
+  const answer = await speech.speak(STYLED);
+  expect([answer, calls.length]).toMatchObject([{ ok: true, seconds: 0.5 }, 1]);
+  expect((await readdir(dir)).sort()).toEqual([answer.ok && basename(answer.path), 'manifest.json']);
+
+  const unable = await setUp();
+  unable.toMp3.mockResolvedValue(null);
+  expect(await unable.speech.speak(STYLED)).toMatchObject({ styleFallback: true });
+  expect(unable.calls[0]![1]?.body).toBe(JSON.stringify(PLAIN));
+});
+
+test('the sound that was used longest ago makes room, and a start clears what a kill has left', async () => {
+  const { dir, speech } = await setUp();
+  const put = async (name: string, days: number) => {
+    await writeFile(join(dir, name), 'ID3');
+    const at = Date.now() / 1000 - days * 86_400;
+    await utimes(join(dir, name), at, at);
+  };
+  await put(nameOf('w1|1|abc'), 900);
+  for (let age = 1; age < 200; age += 1) await put(`ai-${age}.mp3`, age);
+  await speech.speak(PLAIN);
+  await speech.speak({ ...PLAIN, text: 'new' });
+
+  const stale = ['.style-0123456789ab.wav', `${'a'.repeat(40)}.wav`, 'a.mp3.1.0123456789ab.tmp'];
+  for (const name of stale) await put(name, 8);
+  await put(`${'b'.repeat(40)}.wav`, 6);
+  await removeStaleStyleTemps(dir);
+  const left = await readdir(dir);
+  expect(left).toHaveLength(202);
+  expect(left.filter((name) => [...stale, 'ai-199.mp3'].includes(name))).toEqual([]);
+});
+
+test('only sound voices are listed, and only listed ones have a sample', async () => {
+  const voice = { key: 'v-0123456789', label: '하늘', tier: 'hd', gender: 'female' };
+  const premium = { key: 'p-sori', label: '소리', gender: 'female', feel: 'calm' };
+  const { speech, calls } = await setUp({
+    sample: 3,
+    premiumSample: 2,
+    voices: [voice, { ...voice, label: 'a'.repeat(41) }, { ...voice, key: '../x' }, null],
+    premium: [premium, { ...premium, feel: 'loud' }],
+  });
+  expect(await speech.sample('w1')).toEqual({ ok: false });
+  expect(await speech.voices('en')).toEqual({ sample: false, voices: [] });
+  expect(await speech.voices('xx')).toEqual({ sample: true, voices: [voice], premium: [premium] });
+  const asked = [[voice.key], [voice.key], ['p-sori'], ['p-other'], [voice.key, 'en'], ['w1', 'en']];
+  const heard = [];
+  for (const [key, lang] of asked) heard.push((await speech.sample(key, lang)).ok);
+  expect(heard).toEqual([true, true, true, false, false, false]);
+  expect(calls.slice(2).map(([url]) => url)).toEqual([
+    'https://own.test/api/tts-voices?sample=v-0123456789&v=3',
+    'https://own.test/shared/voice-samples/premium/v2/p-sori.mp3',
+  ]);
+});

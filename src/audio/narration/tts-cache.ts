@@ -1,0 +1,107 @@
+// Keeps the narration folder small, and knows how long its sounds are. What was used last is deleted last.
+//
+// The manifest is read, changed and written in one go, so that two sentences never write over each other's entry.
+import { readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import { replacePrivateFileSync, sweepKilledCopies, sweepTemporaryFiles } from '#kit/atomic-file.ts';
+import { jsonOf } from '#server/http-call.ts';
+import type { OkAnswer } from '#shared/answer.ts';
+import { finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type { TtsRequest } from '#shared/speech.ts';
+import { RECIPE_NAME, STITCH_NAME } from './narration-stitch.ts';
+import type { SpokenSentence } from './requests.ts';
+import type { TtsClient } from './tts-client.ts';
+
+const MAX_CACHE_FILES = 200;
+const MAX_STITCH_FILES = 40;
+const MAX_STITCH_RECIPES = 1000;
+const MAX_INLINE_AUDIO_BYTES = 2 * 1024 * 1024;
+const STALE_PART_MS = 3_600_000;
+const PENDING_WAV_MAX_AGE_MS = 7 * 24 * 3_600_000;
+
+const CACHE_FILE = /\.mp3$/;
+const PART_NAME = /\.part$/;
+const STYLE_TEMP_NAME = /^\.style-[0-9a-f]{12}\.(?:wav|mp3)$/;
+const PENDING_WAV_NAME = /^[0-9a-f]{40}\.wav(?:\.json)?$/;
+
+/** Tidying up never fails what it follows. */
+function attempt<Value>(work: () => Value): Value | null {
+  try {
+    return work();
+  } catch {
+    return null;
+  }
+}
+
+export function touchNarrationFile(path: string): void {
+  const now = new Date();
+  attempt(() => utimesSync(path, now, now));
+}
+
+const namesIn = (dir: string, pattern: RegExp) =>
+  (attempt(() => readdirSync(dir)) ?? []).filter((name) => pattern.test(name));
+const usedAt = (dir: string, name: string) => attempt(() => statSync(join(dir, name)).mtimeMs);
+const remove = (dir: string, name: string) => attempt(() => rmSync(join(dir, name)));
+
+/** Answers the names that had to go. */
+function pruneOldest(dir: string, pattern: RegExp, keep: number): string[] {
+  const names = namesIn(dir, pattern);
+  if (names.length <= keep) return [];
+  const oldest = names
+    .flatMap((name) => {
+      const at = usedAt(dir, name);
+      return at === null ? [] : { name, at };
+    })
+    .sort((one, other) => other.at - one.at)
+    .slice(keep);
+  for (const { name } of oldest) remove(dir, name);
+  return oldest.map(({ name }) => name);
+}
+
+function pruneOlderThan(dir: string, pattern: RegExp, ageMs: number): void {
+  for (const name of namesIn(dir, pattern))
+    if (Date.now() - (usedAt(dir, name) ?? Date.now()) >= ageMs) remove(dir, name);
+}
+
+const manifestPathOf = (dir: string) => join(dir, 'manifest.json');
+const readManifest = (dir: string) =>
+  asRecord(jsonOf(attempt(() => readFileSync(manifestPathOf(dir))))) ?? {};
+
+/** Without its entry a sound is only measured again by the page. */
+function noteSeconds(dir: string, key: string, seconds: number | undefined, pruned: readonly string[]): void {
+  const manifest = { ...readManifest(dir), [key]: seconds };
+  for (const name of pruned) delete manifest[parse(name).name];
+  const path = manifestPathOf(dir);
+  attempt(() => replacePrivateFileSync(path, JSON.stringify(manifest), `${path}.${process.pid}.tmp`));
+}
+
+/** Tracks are counted apart from sentences, and a recipe outlives its track. */
+export function recordStitch(dir: string, stem: string, seconds: number): void {
+  pruneOlderThan(dir, PART_NAME, STALE_PART_MS);
+  pruneOldest(dir, RECIPE_NAME, MAX_STITCH_RECIPES);
+  noteSeconds(dir, stem, seconds, pruneOldest(dir, STITCH_NAME, MAX_STITCH_FILES));
+}
+
+/** For the start, when nothing is being converted or written. */
+export async function removeStaleStyleTemps(dir: string): Promise<void> {
+  for (const name of namesIn(dir, STYLE_TEMP_NAME)) remove(dir, name);
+  pruneOlderThan(dir, PENDING_WAV_NAME, PENDING_WAV_MAX_AGE_MS);
+  await Promise.all([sweepKilledCopies(dir), sweepTemporaryFiles(dir)]);
+}
+
+export async function speakWithCache(
+  client: Pick<TtsClient, 'speak'>,
+  request: TtsRequest,
+): Promise<OkAnswer<SpokenSentence>> {
+  const spoken = await client.speak(request);
+  if (!spoken.ok) return spoken;
+  const { dir, name: key } = parse(spoken.path);
+  touchNarrationFile(spoken.path);
+  if (!spoken.cached) noteSeconds(dir, key, spoken.seconds, pruneOldest(dir, CACHE_FILE, MAX_CACHE_FILES));
+  const seconds = spoken.seconds ?? finiteNumber(readManifest(dir)[key]) ?? 0;
+  const bytes = await readFile(spoken.path).catch(() => null);
+  const isSmall = bytes && bytes.length <= MAX_INLINE_AUDIO_BYTES;
+  return { ...spoken, seconds, ...(isSmall && { audioBase64: bytes.toString('base64') }) };
+}

@@ -1,0 +1,127 @@
+// Has the own server speak a sentence, unless its sound is there already. No sentence is paid for twice.
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { jsonOf } from '#server/http-call.ts';
+import type { OwnServer } from '#server/own-server.ts';
+import { finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { PREMIUM_KEY_PATTERN, type TtsRequest } from '#shared/speech.ts';
+import { isPlausibleMp3, isPlausibleWav, silentWav, type ToMp3, wavSecondsOf } from './speech-sound.ts';
+import { cacheKeyOf, hasStyle, plainRequestOf } from './tts-request.ts';
+import { createTtsVoices } from './tts-voices.ts';
+
+const TIMEOUT_MS = 65_000;
+const MAX_AUDIO_BYTES = 8 * 1024 * 1024;
+/** Base64 makes four bytes of three. */
+const MAX_ANSWER_BYTES = MAX_AUDIO_BYTES * 1.5;
+
+interface Spoken {
+  ok: true;
+  path: string;
+  cached: boolean;
+  /** Not known of a file that was there. */
+  seconds?: number;
+  styleFallback?: true;
+  premiumFallback?: true;
+}
+type SpeakAnswer = Spoken | { ok: false };
+
+const FAILED = { ok: false } as const;
+
+export interface TtsClientOptions {
+  server: Pick<OwnServer, 'call' | 'isConfigured'>;
+  dir: string;
+  toMp3: ToMp3;
+}
+
+export type TtsClient = ReturnType<typeof createTtsClient>;
+
+export function createTtsClient({ server, dir, toMp3 }: TtsClientOptions) {
+  let mp3Ready = false;
+  const fileOf = (request: TtsRequest, extension = '.mp3') => join(dir, cacheKeyOf(request) + extension);
+  const convert = async (wav: Buffer) => (await toMp3(wav)) ?? toMp3(wav);
+
+  /** As a whole: a file that was cut off would be taken for the sentence ever after. */
+  async function keep(path: string, content: Buffer | string): Promise<void> {
+    await mkdir(dir, { recursive: true });
+    await replaceFile(path, content);
+  }
+
+  /** A WAV that was paid for and could not be converted then. */
+  async function convertPending(request: TtsRequest): Promise<SpeakAnswer> {
+    const [path, pending] = [fileOf(request), fileOf(request, '.wav')];
+    const wav = await readFile(pending);
+    const noted = asRecord(jsonOf(await readFile(`${pending}.json`).catch(() => null)))?.seconds;
+    const mp3 = await convert(wav);
+    if (!mp3) return FAILED;
+    await keep(path, mp3);
+    await Promise.allSettled([rm(pending), rm(`${pending}.json`)]);
+    return { ok: true, path, cached: false, seconds: finiteNumber(noted) ?? wavSecondsOf(wav) };
+  }
+
+  async function mp3OfStyled(request: TtsRequest, wav: Buffer, seconds: number): Promise<Buffer | null> {
+    if (!isPlausibleWav(wav)) return null;
+    const mp3 = await convert(wav);
+    if (!mp3) {
+      await keep(fileOf(request, '.wav'), wav);
+      await keep(fileOf(request, '.wav.json'), JSON.stringify({ seconds }));
+    }
+    return mp3;
+  }
+
+  async function askServer(request: TtsRequest): Promise<SpeakAnswer> {
+    const answer = await server.call({
+      path: '/api/tts',
+      json: request,
+      bearer: 'required',
+      timeoutMs: TIMEOUT_MS,
+      maxBytes: MAX_ANSWER_BYTES,
+    });
+    const told = (answer.kind === 'ok' && asRecord(answer.body)) || {};
+    const seconds = finiteNumber(told.seconds);
+    if (typeof told.audioBase64 !== 'string' || seconds === null) return FAILED;
+    let sound: Buffer | null = Buffer.from(told.audioBase64, 'base64');
+    if (sound.length > MAX_AUDIO_BYTES) return FAILED;
+
+    const styleFallback = told.styleFallback === true && hasStyle(request);
+    if (told.audioFormat === 'wav')
+      sound = hasStyle(request) && !styleFallback ? await mp3OfStyled(request, sound, seconds) : null;
+    if (!sound || !isPlausibleMp3(sound)) return FAILED;
+
+    // A sound is kept as what it is, so that the next request for the style or the voice asks the server again.
+    const standsIn = told.premiumFallback === true && PREMIUM_KEY_PATTERN.test(request.voice);
+    const voice = standsIn ? ['w1', 'm1'].find((base) => base === told.fallbackVoice) : undefined;
+    const heard =
+      voice || styleFallback ? plainRequestOf({ ...request, voice: voice ?? request.voice }) : request;
+    const path = fileOf(heard);
+    await keep(path, sound);
+    return {
+      ok: true,
+      path,
+      seconds,
+      cached: false,
+      ...(styleFallback && { styleFallback }),
+      ...(voice && { premiumFallback: true }),
+    };
+  }
+
+  async function speak(request: TtsRequest): Promise<SpeakAnswer> {
+    if (!server.isConfigured) return FAILED;
+    const path = fileOf(request);
+    if (existsSync(path)) return { ok: true, path, cached: true };
+    if (!hasStyle(request)) return askServer(request);
+    if (existsSync(fileOf(request, '.wav'))) return convertPending(request);
+    mp3Ready ||= (await toMp3(silentWav())) !== null;
+    if (mp3Ready) return askServer(request);
+    const plain = await speak(plainRequestOf(request));
+    return plain.ok ? { ...plain, styleFallback: true } : plain;
+  }
+
+  return {
+    ...createTtsVoices(server),
+    /** Never fails. */
+    speak: (request: TtsRequest): Promise<SpeakAnswer> => speak(request).catch(() => FAILED),
+  };
+}

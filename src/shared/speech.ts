@@ -1,0 +1,62 @@
+// What can be spoken, by which voices, and how much of it can be joined. The keys and speeds are the server's.
+import { isTranslationLanguage, type TranslationLanguage } from './translation.ts';
+
+/** Two women and two men, who speak Korean. */
+export const TTS_VOICE_KEYS = ['w1', 'w2', 'm1', 'm2'] as const;
+/** A voice of one language's list. */
+export const VOICE_KEY_PATTERN = /^v-[0-9a-f]{10}$/;
+export const PREMIUM_KEY_PATTERN = /^p-[a-z]{2,16}$/;
+export const VOICE_TIERS = ['hd', 'premium', 'standard'] as const;
+export const PREMIUM_GENDERS = ['female', 'male'] as const;
+export const PREMIUM_FEELS = ['bright', 'calm', 'sns', 'story', 'news', 'senior', 'cute', 'foreign'] as const;
+
+export const TTS_SPEEDS = [0.9, 1, 1.1] as const;
+/** "plain" is the absence of a style. */
+export const TTS_STYLE_KEYS = ['plain', 'bright', 'calm', 'urgent', 'trust', 'warm', 'firm'] as const;
+export const MAX_TTS_TEXT = 500;
+export const MAX_STYLE_TEXT = 60;
+
+export const MAX_STITCH_INPUTS = 20;
+export const MIN_STITCH_SECONDS = 0.5;
+export const MAX_STITCH_SECONDS = 600;
+
+export const NARRATION_GONE_MESSAGE = '나레이션 소리가 지워졌어요 · 오디오 칸에서 다시 만들어요';
+
+/** The server gets its fields in this order. */
+export interface TtsRequest {
+  text: string;
+  voice: string;
+  speed: number;
+  /** Never "ko". */
+  lang?: string;
+  /** Never "plain". */
+  style?: string;
+  styleText?: string;
+}
+
+export interface TtsVoice {
+  key: string;
+  label: string;
+  tier: (typeof VOICE_TIERS)[number];
+  /** As the server gave it. */
+  gender: unknown;
+}
+
+export interface PremiumVoice {
+  key: string;
+  label: string;
+  gender: (typeof PREMIUM_GENDERS)[number];
+  feel: (typeof PREMIUM_FEELS)[number];
+}
+
+export interface TtsVoiceList {
+  /** Whether the voices can be heard before they are chosen. */
+  sample: boolean;
+  voices: TtsVoice[];
+  lang?: string;
+  premium?: PremiumVoice[];
+}
+
+/** Nothing means Korean. */
+export const ttsLangOf = (value: unknown): TranslationLanguage | undefined =>
+  isTranslationLanguage(value) && value !== 'ko' ? value : undefined;

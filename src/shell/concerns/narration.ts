@@ -1,0 +1,31 @@
+import { createSpeech, registerNarrationChannels } from '#audio/narration/narration-channels.ts';
+import { createNarrationFiles } from '#audio/narration/narration-files.ts';
+import { wavToMp3 } from '#audio/narration/speech-sound.ts';
+import { removeStaleStyleTemps } from '#audio/narration/tts-cache.ts';
+import { createTtsClient } from '#audio/narration/tts-client.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+/** Spoken sentences, and the tracks that are joined of them. */
+export function buildNarration({
+  server,
+  slots,
+  folders,
+  resolveMediaBinary,
+  noteUsage,
+  capture,
+}: Core): Concern {
+  const dir = folders.getTtsDir();
+  const toMp3 = wavToMp3({ ffmpegPath: () => resolveMediaBinary('ffmpeg'), dir });
+  const speech = createSpeech(createTtsClient({ server, dir, toMp3 }), (seconds) => {
+    noteUsage('tts', seconds, 'seconds');
+    capture('ai_used', { kind: 'voice' });
+  });
+  const files = createNarrationFiles({ getTtsDir: folders.getTtsDir, resolveMediaBinary });
+  slots.speech = speech;
+  slots.narrationFiles = files;
+  return {
+    register: (frame) => registerNarrationChannels(frame, { speech, files }),
+    start: () => void removeStaleStyleTemps(dir),
+  };
+}
