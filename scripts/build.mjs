@@ -19,6 +19,8 @@ const CORE_ENTRIES = {
   'word-worker': 'src/transcribe/words/word-worker.ts',
   'refine-worker': 'src/vision/masks/refine-worker.ts',
   'text-worker': 'src/vision/finders/text-worker.ts',
+  'voice-separation-worker': 'src/audio/plates/voice-separation-worker.ts',
+  'voice-clusters-worker': 'src/audio/speakers/voice-clusters-worker.ts',
   'woff2-worker': 'src/media/fonts/woff2/woff2-worker.ts',
   'sticker-worker': 'src/media/sticker-key/sticker-worker.ts',
   'update-swap': 'src/platform/update/swap-program.ts',

@@ -24,7 +24,9 @@ import type { LongformRequests } from '#ai/longform/requests.ts';
 import type { RecommendRequests } from '#ai/recommend/requests.ts';
 import type { TranslateRequests } from '#ai/translate/requests.ts';
 import type { NarrationRequests } from '#audio/narration/requests.ts';
+import type { PlatePushes, PlateRequests } from '#audio/plates/requests.ts';
 import type { AudioRequests } from '#audio/requests.ts';
+import type { SpeakerPushes, SpeakerRequests } from '#audio/speakers/requests.ts';
 import type { SocialRequests } from '#channel/publish/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
 import type { SayRequests } from '#editing/say/requests.ts';
@@ -60,6 +62,8 @@ export type TypedRequests = ShellRequests &
   DiagnosticRequests &
   TranscribeRequests &
   AudioRequests &
+  PlateRequests &
+  SpeakerRequests &
   AiCreateRequests &
   MusicRequests &
   NarrationRequests &
@@ -95,6 +99,8 @@ export type TypedPushes = ShellPushes &
   ServerPushes &
   SourcePushes &
   MusicPushes &
+  PlatePushes &
+  SpeakerPushes &
   AiCreatePushes &
   LibraryPushes &
   StockPushes &

@@ -28,10 +28,12 @@ import { buildLibrary } from './concerns/library.ts';
 import { buildMusic } from './concerns/music.ts';
 import { buildNarration } from './concerns/narration.ts';
 import { buildPersonMasks } from './concerns/person-masks.ts';
+import { buildPlates } from './concerns/plates.ts';
 import { buildProjects } from './concerns/projects.ts';
 import { buildRender } from './concerns/render.ts';
 import { buildShell } from './concerns/shell.ts';
 import { buildSourceMedia } from './concerns/source-media.ts';
+import { buildSpeakers } from './concerns/speakers.ts';
 import { buildStage } from './concerns/stage.ts';
 import { buildStickers } from './concerns/stickers.ts';
 import { buildStock } from './concerns/stock.ts';
@@ -73,6 +75,8 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   personMasks: buildPersonMasks,
   finders: buildFinders,
   faces: buildFaces,
+  plates: buildPlates,
+  speakers: buildSpeakers,
   render: buildRender,
   stage: buildStage,
   exports: buildExports,

@@ -29,6 +29,7 @@ import type { WithPersonSegmenter } from '#vision/masks/mask-channels.ts';
 import type { Downloads } from './concerns/downloads.ts';
 import type { FaceFinders } from './concerns/faces.ts';
 import type { Library } from './concerns/library.ts';
+import type { Plates } from './concerns/plates.ts';
 import type { Renderer } from './concerns/render.ts';
 import type { HeldStore } from './stores/held-results.ts';
 import type { DraftBuilder } from './stores/job-board.ts';
@@ -71,6 +72,7 @@ export const createCoreSlots = () => ({
   newTextDetector: null as (() => TextDetector) | null,
   withPersonSegmenter: null as WithPersonSegmenter | null,
   faces: null as FaceFinders | null,
+  plates: null as Plates | null,
   /** The one plan, and the films and stills that are made of it. */
   renderer: null as Renderer | null,
   /** What a film will show, told before it is rendered. */

@@ -1,7 +1,6 @@
 // The look of a clip in which something is held up: the product alone, or above the speaker.
 import { croppedAspect } from '#geometry/crop-framing.ts';
 import { rotatedAspect, rotatedBox, shownFace } from '#geometry/turn-mirror.ts';
-import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { alignFor, dualFrameFor, segmentMirrored } from '#shared/orientation.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
@@ -9,6 +8,7 @@ import type { Clip, Design, FaceSummary, FramePart, SourceCrop } from '#shared/p
 import type { FaceFraming, Size } from '#shared/render/render-types.ts';
 import type { ProductBox, Span } from '#vision/finders/requests.ts';
 import { alignPercent } from '#vision/framing/face-framing.ts';
+import { autoFocus, cutPieces } from './cut-pieces.ts';
 import { PRODUCT_NOTES } from './ko-place.ts';
 import { personInCell } from './place-layouts.ts';
 
@@ -16,7 +16,6 @@ const PRODUCT_TARGET_SHARE = 0.7;
 const PRODUCT_MAX_ZOOM = 2.5;
 const PRODUCT_FACE_MARGIN = 0.03;
 const SPAN_MERGE_GAP = 1;
-const SPAN_MIN_PIECE_SECONDS = 0.5;
 
 export interface FocusSpan extends Span {
   focus: 'top' | 'bottom';
@@ -158,49 +157,24 @@ export function focusSpans(top: readonly Span[], bottom: readonly Span[]): Focus
 
 /** Splits the cuts where the focus or the product's place changes. A piece takes what holds at its middle. */
 export function spanFocusCommands(
-  { id: clipId, segments, design }: Clip,
+  clip: Clip,
   spans: readonly FocusSpan[],
   newId: () => string,
   found: readonly ProductPlace[] = [],
 ): EditCommand[] {
+  const { id: clipId, design } = clip;
   const places = found.length > 1 ? found : [];
   const edges = [...spans.flatMap(({ from, to }) => [from, to]), ...places.slice(1).map(({ from }) => from)];
-  edges.sort((one, other) => one - other);
-  const splits: EditCommand[] = [];
+  const { splits, pieces } = cutPieces(clip, edges, newId);
   const looks: EditCommand[] = [];
-  for (const cut of segments) {
-    let piece = { segmentId: cut.id, start: cut.sourceStart };
-    const closePiece = (end: SourceSeconds) => {
-      const { segmentId, start } = piece;
-      const covers = ({ from, to }: Span) => from <= (start + end) / 2 && (start + end) / 2 < to;
-      const focus = spans.find(covers)?.focus;
-      if (focus !== cut.focus && (focus || cut.focusAuto))
-        looks.push({
-          type: 'set-segment-focus',
-          clipId,
-          segmentId,
-          focus: focus ?? null,
-          auto: Boolean(focus),
-        });
-      const place = places.find(covers);
-      if (!place) return;
-      const top = place.top && alignFor(place.top, false, segmentMirrored(cut.mirror, design.mirror));
-      looks.push({ type: 'set-segment-dual-top', clipId, segmentId, top });
-    };
-    for (const edge of edges) {
-      if (Math.min(edge - piece.start, cut.sourceEnd - edge) < SPAN_MIN_PIECE_SECONDS) continue;
-      const newSegmentId = newId();
-      splits.push({
-        type: 'split-segment',
-        clipId,
-        segmentId: piece.segmentId,
-        atSourceSeconds: edge,
-        newSegmentId,
-      });
-      closePiece(edge);
-      piece = { segmentId: newSegmentId, start: edge };
-    }
-    closePiece(cut.sourceEnd);
+  for (const { cut, segmentId, middle } of pieces) {
+    const covers = ({ from, to }: Span) => from <= middle && middle < to;
+    const focus = spans.find(covers)?.focus;
+    if (focus !== cut.focus && (focus || cut.focusAuto)) looks.push(autoFocus(clipId, segmentId, focus));
+    const place = places.find(covers);
+    if (!place) continue;
+    const top = place.top && alignFor(place.top, false, segmentMirrored(cut.mirror, design.mirror));
+    looks.push({ type: 'set-segment-dual-top', clipId, segmentId, top });
   }
   return [...splits, ...looks];
 }

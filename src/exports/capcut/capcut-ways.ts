@@ -78,7 +78,8 @@ async function buildDraft(services: CapcutWayServices, payload: RenderPayload, s
   });
   const followsFace = framings.some(Boolean);
   const built = buildCapcutDraft(seed, {
-    sourcePath: plan.videoPath,
+    sourcePath:
+      (await services.gatherVoiceOnlyPlate?.(plan.videoPath, await services.sideDir())) ?? plan.videoPath,
     sourceWidth: size.width,
     sourceHeight: size.height,
     sourceDurationS: edit.durationSeconds,

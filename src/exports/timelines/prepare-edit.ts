@@ -15,6 +15,8 @@ const MAX_TITLE_UNITS = 120;
 
 export interface EditServices {
   createShortsRenderPlan: CreateShortsRenderPlan;
+  /** The path by which an export in this folder names its video. Absent where there are no plates. */
+  gatherVoiceOnlyPlate?(videoPath: string, exportDir: string): Promise<string>;
   probeStreams: MediaProbe['probeStreams'];
   computeCaptionRows: ComputeCaptionRows;
   productName: string;

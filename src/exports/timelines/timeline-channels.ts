@@ -69,7 +69,8 @@ async function exportTimeline(
   const input = {
     name: title,
     eventName: productName,
-    sourcePath: plan.videoPath,
+    sourcePath:
+      (await services.gatherVoiceOnlyPlate?.(plan.videoPath, dirname(outputPath))) ?? plan.videoPath,
     width: size.width,
     height: size.height,
     sourceDurationSeconds: edit.durationSeconds,

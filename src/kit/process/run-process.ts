@@ -46,7 +46,7 @@ export interface RunOptions {
 }
 
 /** ffmpeg ends with 0 when the disk had no room for the last bytes of a file. Only such a line tells of it. */
-const UNFINISHED_OUTPUT = /^(\[.*\] )?Error (writing trailer|closing file)/m;
+export const UNFINISHED_OUTPUT = /^(\[.*\] )?Error (writing trailer|closing file)/m;
 
 const KILL_GRACE_MS = 5000;
 /** Timers take no longer time; more would fire at once. */

@@ -28,6 +28,7 @@ export function buildEditExports(core: Core): Concern {
     smokeOutputDir,
     productName: core.brand.productName,
     createShortsRenderPlan: renderer.createShortsRenderPlan,
+    gatherVoiceOnlyPlate: core.slots.plates?.gatherVoiceOnlyPlate,
     probeStreams: core.mediaProbe.probeStreams,
     computeCaptionRows: stage.computeCaptionRows,
     captionExportOffsetSeconds: stage.captionExportOffsetSeconds,

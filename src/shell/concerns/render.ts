@@ -56,6 +56,7 @@ function createRenderer(core: Core): Renderer {
     ...soundMeasures,
     isBrandMarkPathAllowed,
     isAllowedLayerPath,
+    plates: core.slots.plates ?? undefined,
     canDrawLayerFile: createLayerFileCheck(resolveMediaBinary),
     normalizeBrandOverlay: (brand) => normalizeBrandOverlay(brand, isBrandMarkPathAllowed),
     normalizeSegmentAngle: createSegmentAngleCheck(folders.getSourceMediaDir),

@@ -5,7 +5,11 @@ export type HeavyMedia = ReturnType<typeof createHeavyMedia>;
 /** What renders, stills and bakes pass through, so that one of them runs at a time. */
 export function createHeavyMedia({ withHeavyLock }: Pick<HeavyLock, 'withHeavyLock'>) {
   let shortRenders = 0;
+  const afterRenders = new Set<() => void>();
   return {
+    /** Called whenever the last video render has ended. */
+    afterRenders,
+
     withHeavyMediaLock: withHeavyLock,
 
     /** Video renders that run or wait for their turn. Other work holds back while there are any. */
@@ -18,6 +22,7 @@ export function createHeavyMedia({ withHeavyLock }: Pick<HeavyLock, 'withHeavyLo
         return await withHeavyLock(render);
       } finally {
         shortRenders -= 1;
+        if (shortRenders === 0) for (const listener of afterRenders) listener();
       }
     },
   };

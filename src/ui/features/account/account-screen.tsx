@@ -16,7 +16,14 @@ import styles from './account.module.css';
 import { usageLine } from './account-lines.ts';
 import { DeletionRow } from './deletion-row.tsx';
 import { ACCOUNT, USAGE } from './ko-account.ts';
-import { AutoRecommendRow, FontStepRow, LicenseList, SourcesRow, TelemetryRow } from './setting-rows.tsx';
+import {
+  AutoRecommendRow,
+  FontStepRow,
+  LicenseList,
+  PlatesRow,
+  SourcesRow,
+  TelemetryRow,
+} from './setting-rows.tsx';
 
 const readUsage = () => qxDesktop!.shorts.usageLog.list({ month: new Date().toISOString().slice(0, 7) });
 
@@ -79,6 +86,7 @@ export function AccountScreen() {
         {hasServer && <AutoRecommendRow />}
         <TelemetryRow />
         <SourcesRow />
+        <PlatesRow />
       </Group>
       <Group title={ACCOUNT.help}>
         <SettingRow name={FEEDBACK.title} note={ACCOUNT.writeNote}>

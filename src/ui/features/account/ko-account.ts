@@ -37,6 +37,14 @@ export const AUTO_RECOMMEND = {
   note: '받아쓰기가 끝나면 AI가 바로 장면을 골라요',
 } as const;
 
+export const PLATES = {
+  name: '음악을 뺀 영상 사본',
+  note: '프로젝트가 쓰고 있는 사본은 남겨요',
+  clear: '비우기',
+  removed: (count: number, size: string) => `사본 ${count}개를 지워 ${size}를 비웠어요`,
+  nothing: '비울 사본이 없어요',
+};
+
 export const SOURCES = {
   name: '원본 영상 사본',
   size: (count: number, size: string) => (count > 0 ? `${count}개 · ${size}` : '아직 사본이 없어요'),

@@ -7,7 +7,7 @@ import { type Outcome, OutcomeLine, SettingRow, useAnswer } from '#ui/kit/form.t
 import { sizeText } from '#ui/kit/size-text.ts';
 import styles from './account.module.css';
 import { sourceTrashLine } from './account-lines.ts';
-import { ACCOUNT, AUTO_RECOMMEND, FONT_STEP, SOURCES, TELEMETRY } from './ko-account.ts';
+import { ACCOUNT, AUTO_RECOMMEND, FONT_STEP, PLATES, SOURCES, TELEMETRY } from './ko-account.ts';
 
 const STEPS = ['normal', 'large', 'xlarge'] as const;
 
@@ -117,6 +117,27 @@ export function SourcesRow() {
       <Button onClick={open}>{SOURCES.open}</Button>
       <Button off={summary.count === 0 && SOURCES.nothing} busy={isBusy} onClick={clean}>
         {SOURCES.clean}
+      </Button>
+    </SettingRow>
+  );
+}
+
+export function PlatesRow() {
+  const [outcome, setOutcome] = useState<Outcome | 'busy' | null>(null);
+  const clear = async () => {
+    setOutcome('busy');
+    const answer = await shorts().clearVoiceOnly().catch(ignore);
+    if (!answer?.ok) return setOutcome({ text: SOURCES.unreadable, failed: true });
+    const { removed, bytes } = answer;
+    setOutcome({ text: removed > 0 ? PLATES.removed(removed, sizeText(bytes)) : PLATES.nothing });
+  };
+  return (
+    <SettingRow
+      name={PLATES.name}
+      note={outcome && outcome !== 'busy' ? <OutcomeLine outcome={outcome} /> : PLATES.note}
+    >
+      <Button busy={outcome === 'busy'} onClick={clear}>
+        {PLATES.clear}
       </Button>
     </SettingRow>
   );

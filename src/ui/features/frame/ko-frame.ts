@@ -128,6 +128,31 @@ export const FACE_TEXTS = {
   split: (count: number) => `장면이 바뀌는 ${count}곳에서 컷을 나눴어요`,
 } as const;
 
+const NOT_SPLIT: Record<string, string> = {
+  off: 'Intel 칩을 쓰는 Mac에서는 목소리를 나눌 수 없어요',
+  busy: '다른 일이 끝난 뒤에 다시 눌러 주세요',
+  model: '목소리 나누기에 필요한 파일을 받지 못했어요. 인터넷 연결을 확인해 주세요',
+  'insufficient-disk': '디스크에 자리가 없어 목소리를 나누지 못했어요',
+  cancelled: '말하는 사람 찾기를 멈췄어요',
+};
+
+export const TALK_TEXTS = {
+  precise: '말하는 사람 정확히 나누기',
+  preciseHelp: '이 클립의 소리를 서버에 보내 누가 말하는지 알아내요',
+  running: '목소리를 나누는 중',
+  switches: (count: number) =>
+    count > 0 ? `말하는 사람을 따라 화면이 ${count}번 바뀌어요` : '말하는 사람을 화면에 꽉 채웠어요',
+  bothFrames: (why: string) => `두 사람을 함께 보여 줘요. ${why}`,
+  noWords: '받아 적은 말이 있어야 말하는 사람을 찾을 수 있어요',
+  oneVoice: '서로 다른 두 목소리를 찾지 못했어요',
+  alike: '두 목소리가 비슷해서 나누지 못했어요',
+  unsure: '누가 말하는지 확실하지 않아요',
+  notSplit: (reason = '') => NOT_SPLIT[reason] ?? '목소리를 나누지 못했어요. 다시 해 주세요',
+  tooLong: '20분이 넘는 클립은 정확히 나눌 수 없어요',
+  notLabelled: (reason: string) =>
+    NOT_SPLIT[reason] ?? '서버에서 말하는 사람을 나누지 못했어요. 잠시 뒤에 다시 해 주세요',
+} as const;
+
 export const UPRIGHT_TEXTS = {
   offer: (turn: number) =>
     turn === 180 ? '영상이 거꾸로 찍힌 것 같아요' : '영상이 옆으로 누워 있는 것 같아요',

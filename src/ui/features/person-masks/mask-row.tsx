@@ -6,10 +6,9 @@ import { jobs } from '#ui/features/jobs/job-store.ts';
 import { WARNING_TEXTS } from '#ui/features/stage/ko-stage.ts';
 import { stageMask } from '#ui/features/stage/video/mask-state.ts';
 import { Button } from '#ui/kit/button.tsx';
-import { ProgressBar } from '#ui/kit/progress.tsx';
+import { StatusRow } from '#ui/kit/status-row.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { MASK_TEXTS } from './ko-masks.ts';
-import styles from './mask-row.module.css';
 import { maskRangesOf, maskSearch } from './mask-search.ts';
 
 /** A cut that is being dragged would have a mask made for every second it passes. */
@@ -42,26 +41,24 @@ export function MaskRow() {
   if (job) {
     const { label, detail } = jobLabel(job, Date.now());
     return (
-      <div className={styles.row} role="status">
-        <span>{[label, detail].filter(Boolean).join(' · ')}</span>
-        <span className={styles.bar}>
-          <ProgressBar percent={job.percent} label={label} />
-        </span>
+      <StatusRow
+        text={[label, detail].filter(Boolean).join(' · ')}
+        progress={{ percent: job.percent, label }}
+      >
         <Button kind="quiet" onClick={() => maskSearch.stop(project.id)}>
           {MASK_TEXTS.stop}
         </Button>
-      </div>
+      </StatusRow>
     );
   }
   if (!trouble && !maskMissing) return null;
   return (
-    <div className={styles.row} role="status">
-      <span>{trouble ?? WARNING_TEXTS['person-mask-missing']}</span>
+    <StatusRow text={trouble ?? WARNING_TEXTS['person-mask-missing']!}>
       {trouble && (
         <Button kind="quiet" onClick={() => maskSearch.set({ trouble: null })}>
           {MASK_TEXTS.again}
         </Button>
       )}
-    </div>
+    </StatusRow>
   );
 }

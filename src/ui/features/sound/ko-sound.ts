@@ -11,6 +11,20 @@ export const SOUND_TEXTS = {
   stop: (name: string) => `${name} 그만 듣기`,
 };
 
+export const PLATE_TEXTS = {
+  title: '영상 속 음악',
+  choices: { whole: '그대로', half: '반만', none: '빼기' },
+  hint: '목소리는 두고 음악만 줄여요. 처음에는 필요한 파일(약 40MB)을 받아요',
+  running: '음악을 빼는 중',
+  progress: (percent: number) => `음악을 빼는 중 ${percent}%`,
+  missing: '아직 음악을 빼지 않아서 원래 소리가 나와요',
+  make: '음악 빼기',
+  busy: '이미 음악을 빼고 있어요. 끝나면 다시 골라 주세요',
+  noModel: '음악 빼기에 필요한 파일을 받지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
+  unsupported: 'Intel 칩을 쓰는 Mac에서는 음악을 뺄 수 없어요',
+  failed: '음악을 빼지 못했어요. 다시 해 주세요',
+};
+
 export const MUSIC_TEXTS = {
   none: '아직 음악이 없어요. 아래에서 골라 주세요',
   remove: '배경음악 빼기',

@@ -7,6 +7,7 @@ import { EffectsView } from './effects-view.tsx';
 import { SOUND_TEXTS, soundSwitchesLabel } from './ko-sound.ts';
 import { stopListening, useListeningEnds } from './listening.ts';
 import { MusicView } from './music-view.tsx';
+import { SourceMusic } from './plate-views.tsx';
 import styles from './sound.module.css';
 import { PercentSlider } from './sound-controls.tsx';
 import { soundView } from './sound-view.ts';
@@ -32,6 +33,7 @@ export function SoundPanel() {
       {kind === 'music' && <MusicView key={clipId} />}
       {kind === 'effects' && <EffectsView />}
       {kind === 'source' && <SourceSection />}
+      {kind === 'source' && <SourceMusic />}
     </>
   );
 }

@@ -1,4 +1,6 @@
 import { Music } from 'lucide-react';
+import { editor } from '#ui/editor/editor-store.ts';
+import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 
@@ -32,6 +34,13 @@ export const feature: Feature = {
     },
   ],
   parts: [
+    {
+      id: 'voice-plate',
+      order: 110,
+      slot: 'stage-notes',
+      when: selected(editor, ({ clip }) => Boolean(clip?.design.removeMusic || clip?.design.musicLevel)),
+      view: async () => (await import('./plate-views.tsx')).PlateRow,
+    },
     {
       id: 'auto-music',
       order: 10,

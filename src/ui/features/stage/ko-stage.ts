@@ -33,6 +33,7 @@ export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'layer-unavailable': '파일을 읽을 수 없는 그림이나 영상 요소는 빠져요.',
   'layer-limit': `요소는 ${MAX_LAYERS}개까지만 들어가고 나머지는 빠져요.`,
   'person-mask-missing': '인물을 찾아 두지 않은 컷은 배경이 그대로 나와요.',
+  'music-removal-missing': '음악을 아직 빼지 않아서 원래 소리가 들어갔어요.',
   'letters-missing': '글꼴에 없는 글자가 있어요. 영상에서 네모나 다른 모양으로 나올 수 있어요.',
 };
 

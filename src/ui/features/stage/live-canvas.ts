@@ -13,6 +13,7 @@ import type { CaptionRect } from '#subtitles/stage/stage-text-rects.ts';
 import { isFreezeTransition, isMoveTransition } from '#timing/segment-transitions.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
 import { lengthPlan } from '#ui/editor/length-plan.ts';
+import { playedPlate } from '#ui/editor/played-plate.ts';
 import type { Playhead } from '#ui/editor/playhead.ts';
 import { createCoreStills } from '#ui/kit/core-stills.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
@@ -119,6 +120,9 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   let still: ImageBitmap | null = null;
   let veiled = 0;
   let openFile = '';
+  /** The source, or the plate that is played in its place. */
+  let playedFile = '';
+  let playsOnceOpen = false;
   let isEnded = false;
   let request = 0;
   /** Something besides the video has changed. */
@@ -164,6 +168,9 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     },
     onOpen(hasPicture) {
       view.set({ picture: hasPicture ? 'live' : 'still' });
+      // Not before the player has been sent to its place.
+      if (playsOnceOpen) queueMicrotask(head.play);
+      playsOnceOpen = false;
       scenes = [];
       invalidate();
     },
@@ -194,9 +201,21 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
       openFile = url;
       still = null;
       view.set({ picture: 'opening', scene: null });
-      player.open(mediaSrc(url));
-    } else if (map !== before.map) player.refresh();
+    }
+    if (!openPlayedFile() && map !== before.map) player.refresh();
   }
+
+  /** Answers whether it is another one. */
+  function openPlayedFile(): boolean {
+    const url = playedPlate.get().url ?? openFile;
+    if (url === playedFile) return false;
+    playedFile = url;
+    playsOnceOpen ||= head.get().playing;
+    head.pause();
+    player.open(mediaSrc(url));
+    return true;
+  }
+  const unfollowPlate = playedPlate.subscribe(() => played && openPlayedFile());
 
   const showTexts = () => {
     if (!texts) return;
@@ -218,7 +237,9 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   const sceneAt = (index: number, picture: Picture, time: SourceSeconds): StageScene | null => {
     const { payload, map } = documents.get();
     if (!payload || !map?.spans[index]) return null;
-    const otherCamera = picture instanceof HTMLVideoElement && picture.src !== player.element().src;
+    const otherCamera =
+      picture instanceof HTMLVideoElement &&
+      ![playedFile, openFile].some((url) => picture.getAttribute('src') === mediaSrc(url));
     const place = 2 * index + Number(otherCamera);
     scenes[place] ??= stageSceneAt(payload, map, index, sizeOf(picture), canvas, otherCamera);
     const of = scenes[place];
@@ -413,6 +434,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     },
     end() {
       isEnded = true;
+      unfollowPlate();
       cancelAnimationFrame(request);
       diagnostics?.end();
       sizes.disconnect();

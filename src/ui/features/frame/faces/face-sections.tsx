@@ -1,7 +1,8 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { same } from '#shared/project/fields.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { useDesign } from '#ui/features/looks/edit-look.ts';
+import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
@@ -10,7 +11,7 @@ import { useStore } from '#ui/kit/store.ts';
 import type { PersonSpot } from '#vision/requests.ts';
 import { choicesOf, Hint } from '../controls.tsx';
 import styles from '../frame.module.css';
-import { BARS_TEXTS, FACE_TEXTS } from '../ko-frame.ts';
+import { BARS_TEXTS, FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
 import { createPlaceActions, showsSeveral } from './place-actions.ts';
 
 const actions = createPlaceActions(editor, () => qxDesktop!.shorts);
@@ -18,9 +19,13 @@ const actions = createPlaceActions(editor, () => qxDesktop!.shorts);
 export function FaceFollow() {
   const { faceFollow = 'off' } = useDesign();
   const { busy, ratio } = useStore(actions, (state) => state);
-  const off = busy !== null && FACE_TEXTS.running;
+  const running = busy === 'voices' ? TALK_TEXTS.running : FACE_TEXTS.running;
+  const off = busy !== null && running;
   return (
-    <PanelSection title={FACE_TEXTS.title} aside={busy === 'faces' && FACE_TEXTS.progress(ratio)}>
+    <PanelSection
+      title={FACE_TEXTS.title}
+      aside={busy === 'faces' ? FACE_TEXTS.progress(ratio) : busy === 'voices' && running}
+    >
       <Segmented
         label={FACE_TEXTS.title}
         value={faceFollow}
@@ -37,11 +42,12 @@ export function FaceFollow() {
         <Button off={off} busy={busy === 'product'} onClick={actions.findProduct}>
           {FACE_TEXTS.product}
         </Button>
+        <PreciseTalk off={off} />
       </div>
-      {busy === 'faces' && (
+      {(busy === 'faces' || busy === 'voices') && (
         <div className={styles.running}>
-          <ProgressBar percent={ratio === null ? null : 100 * ratio} label={FACE_TEXTS.running} />
-          {ratio !== null && (
+          <ProgressBar percent={ratio === null ? null : 100 * ratio} label={running} />
+          {(ratio !== null || busy === 'voices') && (
             <Button kind="quiet" onClick={actions.stop}>
               {FACE_TEXTS.stop}
             </Button>
@@ -50,6 +56,21 @@ export function FaceFollow() {
       )}
       {busy === null && <People />}
     </PanelSection>
+  );
+}
+
+/** Only while the server offers it to this user. */
+function PreciseTalk({ off }: { off: string | false }) {
+  const signedIn = useAuth()?.signedIn;
+  const [isOffered, setOffered] = useState(false);
+  useEffect(() => {
+    if (signedIn) void qxDesktop!.shorts.speakers.available().then(({ ok }) => setOffered(ok));
+  }, [signedIn]);
+  if (!signedIn || !isOffered) return null;
+  return (
+    <Button off={off} title={TALK_TEXTS.preciseHelp} onClick={actions.labelSpeakersPrecisely}>
+      {TALK_TEXTS.precise}
+    </Button>
   );
 }
 

@@ -5,6 +5,7 @@ import { PLACE_NOTES } from '#editing/place/ko-place.ts';
 import { type PlaceFindings, placeLayoutResult, splitAtShots } from '#editing/place/place-layouts.ts';
 import { productLayout, spanFocusCommands } from '#editing/place/product-layout.ts';
 import { reframeAfterSourceCrop } from '#editing/place/reframe.ts';
+import { clipSourceRanges, isLabelledPrecisely } from '#editing/place/talk.ts';
 import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { positiveOr } from '#shared/numbers.ts';
@@ -21,17 +22,23 @@ import {
   type SourceCrop,
 } from '#shared/project/project-types.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
+import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { createStore } from '#ui/kit/store.ts';
-import type { PersonSpot, TrackWishes } from '#vision/requests.ts';
-import { BARS_TEXTS, FACE_TEXTS } from '../ko-frame.ts';
+import type { PersonSpot, TrackedFaces, TrackWishes } from '#vision/requests.ts';
+import { BARS_TEXTS, FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
 import { faceFailureText, facesOfPieces, inBatches, trackCommands } from './face-answers.ts';
+import { planTalk } from './talk-voices.ts';
 
-type Finders = Pick<QxDesktop['shorts'], 'faces' | 'source' | 'product'>;
+type Finders = Pick<
+  QxDesktop['shorts'],
+  'faces' | 'source' | 'product' | 'speakers' | 'talkLocal' | 'talkLocalCancel'
+>;
 export type FollowMode = NonNullable<Design['faceFollow']> | 'off';
 
 interface PlaceState {
-  busy: 'faces' | 'bars' | 'product' | null;
-  /** Of a face run, from 0 to 1. */
+  busy: 'faces' | 'voices' | 'bars' | 'product' | null;
+  /** Of a run on faces or voices, from 0 to 1. */
   ratio: number | null;
   /** The clip in which several faces were last seen at once, be they a pair or not. */
   manyIn?: string;
@@ -62,6 +69,9 @@ const spanOf = (cuts: readonly Segment[]) => ({
   to: Math.max(...cuts.map((cut) => cut.sourceEnd)),
 });
 
+const peopleRowsOf = ({ tracks }: TrackedFaces) =>
+  Object.values(tracks).flatMap((track) => track.faceTrackPeople ?? []);
+
 export function createPlaceActions(editor: Editor, finders: () => Finders) {
   const store = createStore<PlaceState>({ busy: null, ratio: null, found: null });
   /** The last two frames that were set by themselves, with what they were made from. */
@@ -69,6 +79,10 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
 
   /** The core takes one request about faces at a time, and nobody sees this one run. */
   let lookingForPeople: Promise<unknown> = Promise.resolve();
+
+  /** The two of the last talk, where the user has chosen them. */
+  let chosenPair: { clipId: string; pair?: PersonSeed[] } | null = null;
+  let isStopped = false;
 
   const openClip = () => editor.get().clip!;
   const setDesign = (design: Patch<Design>): EditCommand => ({
@@ -203,18 +217,94 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       : null;
   }
 
-  async function runLayout(kind: 'speaker' | 'talk', pair?: PersonSeed[]): Promise<void> {
+  /** Two frames, and in the same step the whole picture for whoever speaks. */
+  async function applyTalk(
+    run: TrackedFaces,
+    before: readonly EditCommand[],
+    warning?: string,
+  ): Promise<void> {
+    const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
+    if (!run.people) return applyLayout('talk', found, before, warning);
+    const source = sourceNow();
+    const { id: clipId, segments, design } = openClip();
+    const wishes = { mouth: true, pair: run.people.map(seedOf), rotate: design.rotate };
+    isStopped = false;
+    const plan = await ask('voices', () =>
+      planTalk({
+        project: before.reduce(applyCommand, editor.get().project),
+        clip: clipAfter(before),
+        peopleRows: peopleRowsOf(run),
+        async trackMouths({ from: start, to: end }) {
+          const unfollow = finders().faces.onProgress(({ ratio }) => store.set({ ratio }));
+          const asking = finders().faces.track({
+            ...source,
+            ...wishes,
+            segments: [{ id: 'wide', start, end }],
+          });
+          const answer = await asking.finally(unfollow);
+          return answer.ok && !answer.cancelled ? peopleRowsOf(answer) : null;
+        },
+        talkLocal: finders().talkLocal,
+        isStopped: () => isStopped || editor.get().clip?.id !== clipId,
+      }),
+    );
+    if (!plan) return;
+    // Splits that were planned for other cuts would land in the wrong places.
+    const fits = 'commands' in plan && same(asked(segments), asked(openClip().segments));
+    if (fits) applyLayout('talk', found, [...before, ...plan.commands], warning ?? plan.note);
+    else applyLayout('talk', found, before, TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit()));
+  }
+
+  /** `labels` join the step. */
+  async function runLayout(
+    kind: 'speaker' | 'talk',
+    pair?: PersonSeed[],
+    labels: EditCommand[] = [],
+  ): Promise<void> {
     const { id: clipId, segments } = openClip();
     const follow = segments.find((cut) => cut.followPick)?.followPick;
-    const run = await trackFaces(segments, { pair, follow });
+    const run = await trackFaces(segments, { pair, follow, ...(kind === 'talk' && { mouth: true }) });
     if (!run) return;
-    const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
+    const commands = [...labels, ...run.commands];
     // Two who are never seen together may be one who walks, so their two frames are only offered.
     const isDoubtful = kind === 'talk' && run.people && !run.many && !pair;
-    if (!isDoubtful) return applyLayout(kind, found, run.commands, run.note);
-    applyLayout('speaker', found, run.commands);
+    if (kind === 'talk' && !isDoubtful) {
+      chosenPair = { clipId, pair };
+      return applyTalk(run, commands, run.note);
+    }
+    const found = { anyFace: Object.values(run.faces).some(Boolean), people: run.people };
+    applyLayout('speaker', found, commands, run.note);
+    if (!isDoubtful) return;
     const talkByHand = () => editor.get().clip?.id === clipId && applyLayout('talk', found);
     editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick: talkByHand } });
+  }
+
+  /** Has the server tell who speaks, and lays the talk out by that. */
+  async function labelSpeakersPrecisely(): Promise<void> {
+    const used = clipSourceRanges(openClip());
+    if (!used) return;
+    const pair = chosenPair?.clipId === openClip().id ? chosenPair.pair : undefined;
+    if (isLabelledPrecisely(editor.get().project, used.ranges)) return runLayout('talk', pair);
+    if (used.tooLong) return editor.say(TALK_TEXTS.tooLong);
+    const source = sourceNow();
+    const unfollow = finders().speakers.onProgress(({ projectId, done, count }) => {
+      if (projectId === source.projectId) store.set({ ratio: done / count });
+    });
+    const answer = await ask('voices', () => finders().speakers.label({ ...source, ranges: used.ranges }));
+    unfollow();
+    if (!answer) return;
+    if (answer.ok) {
+      const ranges = answer.ranges.map(({ from, to }): [number, number] => [from, to]);
+      const { speakers } = answer;
+      return runLayout('talk', pair, [
+        { type: 'set-precise-speakers', sourcePath: source.videoPath, ranges, speakers },
+      ]);
+    }
+    const reason = answer.reason === 'signed-out' ? 'auth' : (answer.reason ?? '');
+    if (reason !== 'auth' && !(reason in REFUSALS)) return editor.say(TALK_TEXTS.notLabelled(reason));
+    const refusal = await answerRefusal(reason);
+    if (refusal.next === 'stop') editor.say(refusal.text);
+    else await labelSpeakersPrecisely();
   }
 
   /** The faces come first: a head moves too, and would be taken for the product. */
@@ -325,6 +415,12 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     pickTalkPerson,
     cropSourceBars,
     keepSourceBars: () => applySourceCrop(null),
-    stop: () => finders().faces.cancelTrack({ projectId: sourceNow().projectId }),
+    labelSpeakersPrecisely,
+    stop() {
+      const { faces, speakers, talkLocalCancel } = finders();
+      isStopped = true;
+      for (const cancel of [faces.cancelTrack, speakers.cancel, talkLocalCancel])
+        void cancel({ projectId: sourceNow().projectId });
+    },
   };
 }

@@ -24,19 +24,3 @@ export function createPlateLookup({ fingerprintFile, findVoiceOnly, findMusicLev
     },
   };
 }
-
-/** Old plates are deleted a minute after the start, but never under a running render, which may read one. */
-export function createPlatePrune(rendersActive: () => number, prune: (mode: 'age') => unknown) {
-  let pending = false;
-  return {
-    startVoiceOnlyPrune() {
-      pending = rendersActive() > 0;
-      if (!pending) prune('age');
-    },
-    /** For the render that ended last. */
-    rendersEnded() {
-      if (pending) prune('age');
-      pending = false;
-    },
-  };
-}

@@ -1,0 +1,144 @@
+// Keeps the voice of a stream of stereo samples: short-time spectra, two models that estimate how much of each bin is
+// voice and how much is accompaniment, a soft mask, and overlap-add. It holds one chunk at a time.
+import type { Model } from '#kit/models/serve-model.ts';
+import { createFft } from '../fourier.ts';
+
+export const SAMPLE_RATE = 44_100;
+const N_FFT = 4096;
+const HOP = 1024;
+/** The models hear no higher bins, and nothing of those is kept. */
+export const BINS = 1024;
+export const FRAMES = 512;
+const CHUNK = FRAMES * HOP;
+/** So far a chunk's last window reaches into the next. */
+const TAIL = N_FFT - HOP;
+const EPSILON = 1e-10;
+const NORM_FLOOR = 1e-3;
+/** Where the right channel begins in a model's input and output. */
+const RIGHT = FRAMES * BINS;
+
+/** Magnitudes by channel, frame and bin go in; the estimates come in the same order. */
+export type RunModels = (input: Float32Array) => Promise<Record<'vocals' | 'accompaniment', Float32Array>>;
+
+export const createModelRunner =
+  (vocalsModel: Model, accompanimentModel: Model): RunModels =>
+  async (data) => {
+    const x = { data, dims: [2, 1, FRAMES, BINS] };
+    const [vocals, accompaniment] = await Promise.all([
+      vocalsModel.run({ x }),
+      accompanimentModel.run({ x }),
+    ]);
+    return { vocals: vocals.y!.data, accompaniment: accompaniment.y!.data };
+  };
+
+const periodicHann = (length: number) =>
+  Float64Array.from({ length }, (_, at) => 0.5 - 0.5 * Math.cos((2 * Math.PI * at) / length));
+
+interface SeparatorOptions {
+  runModels: RunModels;
+  /** Is waited for, so a slow taker holds the separator back. */
+  onOutput(pcm: Float32Array): unknown;
+}
+
+/** For one stream of interleaved samples. Wait for each `push` before the next, and `finish` once. */
+export function createSeparator({ runModels, onOutput }: SeparatorOptions) {
+  const fft = createFft(N_FFT);
+  const window = periodicHann(N_FFT);
+  // Both channels are real, so one transform serves both: the left as its real part, the right as its imaginary one.
+  const re = new Float64Array(N_FFT);
+  const im = new Float64Array(N_FFT);
+  const spectrumRe = new Float32Array(2 * RIGHT);
+  const spectrumIm = new Float32Array(2 * RIGHT);
+  const magnitudes = new Float32Array(2 * RIGHT);
+  // These three begin with the chunk. The first two are interleaved.
+  const input = new Float32Array(2 * (CHUNK + TAIL));
+  const sums = new Float64Array(input.length);
+  const weights = new Float64Array(CHUNK + TAIL);
+  let held = 0;
+  let emitted = 0;
+
+  function keepBin(at: number, real: number, imaginary: number): void {
+    spectrumRe[at] = real;
+    spectrumIm[at] = imaginary;
+    magnitudes[at] = Math.sqrt(real * real + imaginary * imaginary);
+  }
+
+  function analyse(frame: number): void {
+    for (let at = 0, from = 2 * frame * HOP; at < N_FFT; at++, from += 2) {
+      re[at] = input[from]! * window[at]!;
+      im[at] = input[from + 1]! * window[at]!;
+    }
+    fft(re, im);
+    for (let bin = 0, at = frame * BINS; bin < BINS; bin++, at++) {
+      const mirror = (N_FFT - bin) % N_FFT;
+      keepBin(at, (re[bin]! + re[mirror]!) / 2, (im[bin]! - im[mirror]!) / 2);
+      keepBin(RIGHT + at, (im[bin]! + im[mirror]!) / 2, (re[mirror]! - re[bin]!) / 2);
+    }
+  }
+
+  function synthesise(frame: number, vocals: Float32Array, accompaniment: Float32Array): void {
+    re.fill(0);
+    im.fill(0);
+    for (let bin = 0, left = frame * BINS; bin < BINS; bin++, left++) {
+      const right = RIGHT + left;
+      const leftMask = maskOf(vocals[left]!, accompaniment[left]!);
+      const rightMask = maskOf(vocals[right]!, accompaniment[right]!);
+      const leftRe = spectrumRe[left]! * leftMask;
+      const leftIm = spectrumIm[left]! * leftMask;
+      const rightRe = spectrumRe[right]! * rightMask;
+      const rightIm = spectrumIm[right]! * rightMask;
+      const mirror = (N_FFT - bin) % N_FFT;
+      re[bin] = leftRe - rightIm;
+      im[bin] = leftIm + rightRe;
+      re[mirror] = leftRe + rightIm;
+      im[mirror] = rightRe - leftIm;
+    }
+    fft(re, im, true);
+    for (let at = 0, to = frame * HOP; at < N_FFT; at++, to++) {
+      const weight = window[at]!;
+      sums[2 * to]! += (re[at]! / N_FFT) * weight;
+      sums[2 * to + 1]! += (im[at]! / N_FFT) * weight;
+      weights[to]! += weight * weight;
+    }
+  }
+
+  /** Hands out the samples that no later frame reaches, and moves on to the next chunk. */
+  async function processChunk(): Promise<void> {
+    const samples = Math.min(CHUNK, held >> 1);
+    const frames = Math.ceil(samples / HOP);
+    input.fill(0, held - (held % 2));
+    magnitudes.fill(0);
+    for (let frame = 0; frame < frames; frame++) analyse(frame);
+    const { vocals, accompaniment } = await runModels(magnitudes);
+    for (let frame = 0; frame < frames; frame++) synthesise(frame, vocals, accompaniment);
+
+    const pcm = new Float32Array(2 * samples);
+    for (let at = 0; at < pcm.length; at++) pcm[at] = sums[at]! / Math.max(weights[at >> 1]!, NORM_FLOOR);
+    input.copyWithin(0, 2 * CHUNK);
+    sums.copyWithin(0, 2 * CHUNK).fill(0, 2 * TAIL);
+    weights.copyWithin(0, CHUNK).fill(0, TAIL);
+    held -= 2 * samples;
+    emitted += samples;
+    await onOutput(pcm);
+  }
+
+  return {
+    /** Of any length, also an odd one. */
+    async push(stereo: Float32Array): Promise<void> {
+      for (let from = 0; from < stereo.length; ) {
+        const piece = stereo.subarray(from, from + input.length - held);
+        input.set(piece, held);
+        held += piece.length;
+        from += piece.length;
+        if (held === input.length) await processChunk();
+      }
+    },
+    async finish(): Promise<{ samples: number }> {
+      while (held > 1) await processChunk();
+      return { samples: emitted };
+    },
+  };
+}
+
+const maskOf = (voice: number, rest: number) =>
+  (voice * voice + EPSILON / 2) / (voice * voice + rest * rest + EPSILON);

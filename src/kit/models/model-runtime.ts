@@ -1,0 +1,2 @@
+/** The runtime has no binary for Intel Macs. Ask before a model is downloaded. */
+export const hasModelRuntime = () => !(process.platform === 'darwin' && process.arch === 'x64');

@@ -1,0 +1,57 @@
+// Which sources the projects use, for whoever wants to delete what was made from a source.
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { asRecord } from '#shared/record.ts';
+import { PROJECT_DIR_SUFFIX, PROJECT_FILE } from './project-id.ts';
+
+export interface UsedSource {
+  fingerprint?: string;
+  path?: string;
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
+
+export function usedSourceOf(project: unknown): UsedSource {
+  const { fingerprint, path } = asRecord(asRecord(project)?.source) ?? {};
+  return { fingerprint: textOf(fingerprint), path: textOf(path) };
+}
+
+/** A damaged document keeps whatever looks like a fingerprint in it. */
+const fingerprintsIn = (text: string): UsedSource[] =>
+  (text.match(/[0-9a-f]{40}/g) ?? []).map((fingerprint) => ({ fingerprint }));
+
+const unlessMissing = <Value>(reading: Promise<Value>) =>
+  reading.catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return null;
+    throw error;
+  });
+
+async function sourcesIn(dir: string): Promise<UsedSource[]> {
+  const text = await unlessMissing(readFile(join(dir, PROJECT_FILE), 'utf8'));
+  if (text !== null) {
+    try {
+      return [usedSourceOf(JSON.parse(text))];
+    } catch {
+      return fingerprintsIn(text);
+    }
+  }
+  // A document that was being written may be the only one left.
+  const sources: UsedSource[] = [];
+  for (const name of (await unlessMissing(readdir(dir))) ?? []) {
+    if (name.endsWith('.tmp')) sources.push(...fingerprintsIn(await readFile(join(dir, name), 'utf8')));
+  }
+  return sources;
+}
+
+/** Null when any project can't be read: then nobody knows what is in use. */
+export async function projectsForPrune(projectsDir: string): Promise<UsedSource[] | null> {
+  const sources: UsedSource[] = [];
+  try {
+    for (const name of (await unlessMissing(readdir(projectsDir))) ?? []) {
+      if (name.endsWith(PROJECT_DIR_SUFFIX)) sources.push(...(await sourcesIn(join(projectsDir, name))));
+    }
+    return sources;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,79 @@
+// Finds out who speaks when in the open clip: from the labels that the project has, else by splitting the voices here.
+import type { Range } from '#audio/speakers/ranges.ts';
+import { mouthBothTalk } from '#audio/speakers/turns/mouth-turns.ts';
+import type { PeopleRows } from '#audio/speakers/turns/mouths.ts';
+import type { QxDesktop } from '#bridge/contract.ts';
+import { spanFocusCommands } from '#editing/place/product-layout.ts';
+import {
+  askUntilFree,
+  clipSourceRanges,
+  speakerMarks,
+  type TalkVoices,
+  talkFocusPlan,
+  wideSpeakerWindow,
+} from '#editing/place/talk.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
+import { TALK_TEXTS } from '../ko-frame.ts';
+
+export interface TalkRun {
+  project: Project;
+  clip: Clip;
+  /** Of the clip's cuts, with their mouth scores. */
+  peopleRows: PeopleRows;
+  /** The same for another stretch of the source; null when they can't be had. */
+  trackMouths(range: Range): Promise<PeopleRows | null>;
+  talkLocal: QxDesktop['shorts']['talkLocal'];
+  isStopped(): boolean;
+}
+
+const wait = (milliseconds: number) => new Promise((done) => setTimeout(done, milliseconds));
+
+/** A text tells why nothing is known. */
+async function findVoices(run: TalkRun, ranges: readonly Range[]): Promise<TalkVoices | string> {
+  const { project, clip, peopleRows, isStopped } = run;
+  const marks = speakerMarks(project, ranges);
+  if (marks.length > 0) return { speakers: marks };
+  const { source, transcript } = project;
+  if (!source || !transcript?.words.length) return TALK_TEXTS.noWords;
+
+  const split = (asked: readonly Range[]) => {
+    const words = transcript.words
+      .filter(({ start, end }) => asked.some(({ from, to }) => end > from && start < to))
+      .map(({ start, end }) => ({ start, end }));
+    const ask = () => run.talkLocal({ projectId: project.id, videoPath: source.path, ranges: asked, words });
+    return askUntilFree(ask, wait, isStopped);
+  };
+  const own = await split(ranges);
+  if (!own.ok) return TALK_TEXTS.notSplit(own.reason);
+  const voices = { speakers: own.speakers ?? [], voice: true, chunks: own.chunks };
+  const window = wideSpeakerWindow(clip, source.durationSeconds);
+  if (!window) return voices;
+  if (window.same) return { ...voices, wide: { ...window, speakers: voices.speakers, rows: peopleRows } };
+
+  const around = await split([window]);
+  if (!around.ok) return TALK_TEXTS.notSplit(around.reason);
+  // Without two voices around it, the clip's own are not believed either.
+  if (!around.speakers) return { ...voices, speakers: [] };
+  const isWhole = ranges.length === 1 && ranges[0]!.from <= window.from && ranges[0]!.to >= window.to;
+  const rows = isWhole ? peopleRows : await run.trackMouths(window);
+  if (!rows) return TALK_TEXTS.notSplit(isStopped() ? 'cancelled' : 'failed');
+  const wide = { ...window, speakers: around.speakers, rows, shared: !own.speakers };
+  return { ...voices, speakers: own.speakers ?? around.speakers, wide };
+}
+
+/** Where it is unsure both frames stay, and the note tells why. */
+export async function planTalk(run: TalkRun): Promise<{ commands: EditCommand[]; note: string }> {
+  const { project, clip, peopleRows } = run;
+  const bothFrames = (why: string) => ({
+    commands: spanFocusCommands(clip, [], newId),
+    note: TALK_TEXTS.bothFrames(why),
+  });
+  const voices = await findVoices(run, clipSourceRanges(clip)?.ranges ?? []);
+  if (typeof voices === 'string') return bothFrames(voices);
+  const plan = talkFocusPlan(clip, { ...voices, peopleRows, words: project.transcript?.words ?? [] }, newId);
+  if (plan) return { commands: plan.commands, note: TALK_TEXTS.switches(plan.switches) };
+  if (voices.chunks && mouthBothTalk(voices.chunks, peopleRows)) return bothFrames(TALK_TEXTS.alike);
+  const names = new Set(voices.speakers.map(([, , name]) => name));
+  return bothFrames(names.size < 2 ? TALK_TEXTS.oneVoice : TALK_TEXTS.unsure);
+}

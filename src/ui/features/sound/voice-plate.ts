@@ -1,0 +1,97 @@
+// Has the music taken out of the source, and changes the clip only once that is done.
+import type { PlateFailure, PlateProgress } from '#audio/plates/requests.ts';
+import type { QxDesktop } from '#bridge/contract.ts';
+import type { Patch } from '#shared/project/edit-commands.ts';
+import type { Clip, Design } from '#shared/project/project-types.ts';
+import { type Editor, editor } from '#ui/editor/editor-store.ts';
+import { errorText, reasonText } from '#ui/kit/ko-reasons.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { PLATE_TEXTS } from './ko-sound.ts';
+
+export type MusicChoice = keyof typeof PLATE_TEXTS.choices;
+
+export const MUSIC_DESIGNS: Record<MusicChoice, Patch<Design>> = {
+  whole: { removeMusic: null, musicLevel: null },
+  half: { removeMusic: null, musicLevel: 0.5 },
+  none: { removeMusic: true, musicLevel: null },
+};
+
+export const musicChoiceOf = ({ removeMusic, musicLevel }: Patch<Design>): MusicChoice =>
+  removeMusic ? 'none' : musicLevel ? 'half' : 'whole';
+
+export const levelOf = (choice: MusicChoice) => MUSIC_DESIGNS[choice].musicLevel ?? undefined;
+
+interface PlateState {
+  running: { ratio: number } | null;
+  /** Why a clip's music stayed as it was. It holds while the clip has this choice. */
+  line: { clipId: string; choice: MusicChoice; text: string } | null;
+  /** Counts the plates that were made. */
+  revision: number;
+}
+
+function failureText({ reason, detail }: PlateFailure): string {
+  if (reason === 'model') return detail === 'insufficient-disk' ? reasonText(detail) : PLATE_TEXTS.noModel;
+  if (reason === 'no-audio') return reasonText(reason);
+  if (reason === 'busy' || reason === 'unsupported') return PLATE_TEXTS[reason];
+  return errorText(new Error(detail)) ?? PLATE_TEXTS.failed;
+}
+
+export function createVoicePlates(editor: Editor, voice: () => QxDesktop['shorts']['voice']) {
+  const store = createStore<PlateState>({ running: null, line: null, revision: 0 });
+  let choices = 0;
+
+  /** Null when the plate is there, else the sentence. */
+  async function separate(level?: number): Promise<string | null> {
+    if (store.get().running) return PLATE_TEXTS.busy;
+    const { id: projectId, source } = editor.get().project;
+    if (!source) return PLATE_TEXTS.failed;
+    let isSeparated = false;
+    const shareOf = ({ phase, ratio }: PlateProgress) => {
+      if (phase === 'level') return isSeparated ? 0.9 + 0.1 * ratio : ratio;
+      isSeparated = true;
+      return phase === 'model' ? 0.1 * ratio : 0.1 + ratio * (level ? 0.8 : 0.9);
+    };
+    store.set({ running: { ratio: 0 } });
+    const unfollow = voice().onProgress((progress) => {
+      if (progress.videoPath === source.path) store.set({ running: { ratio: shareOf(progress) } });
+    });
+    const answer = await voice()
+      .separate({ projectId, videoPath: source.path, level })
+      .catch((): PlateFailure => ({ ok: false, reason: 'failed' }));
+    unfollow();
+    store.set({ running: null, revision: store.get().revision + Number(answer.ok) });
+    return answer.ok ? null : failureText(answer);
+  }
+
+  const tell = ({ id: clipId, design }: Clip, text: string | null) =>
+    store.set({ line: text ? { clipId, choice: musicChoiceOf(design), text } : null });
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+
+    /** For a clip that wants a plate which isn't there. */
+    async separateVoiceForClip(clip: Clip): Promise<void> {
+      tell(clip, null);
+      tell(clip, await separate(levelOf(musicChoiceOf(clip.design))));
+    },
+
+    /** A choice that was overtaken, by another one or by an undo, changes nothing. */
+    async setDesignWithVoicePlate(clip: Clip, design: Patch<Design>): Promise<void> {
+      const wanted = musicChoiceOf(design);
+      if (wanted !== 'whole' && store.get().running) return tell(clip, PLATE_TEXTS.busy);
+      tell(clip, null);
+      const asked = ++choices;
+      const projectId = editor.get().project.id;
+      const failure = wanted === 'whole' ? null : await separate(levelOf(wanted));
+      const { project } = editor.get();
+      const now = project.id === projectId && project.clips.find(({ id }) => id === clip.id);
+      if (!now || asked !== choices) return;
+      tell(clip, failure);
+      if (!failure && musicChoiceOf(now.design) === musicChoiceOf(clip.design))
+        editor.dispatch({ type: 'set-design', clipId: clip.id, design });
+    },
+  };
+}
+
+export const voicePlates = createVoicePlates(editor, () => qxDesktop!.shorts.voice);

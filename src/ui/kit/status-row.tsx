@@ -1,0 +1,25 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { ProgressBar } from './progress.tsx';
+import styles from './status-row.module.css';
+
+interface StatusRowProps {
+  text: string;
+  progress?: ComponentProps<typeof ProgressBar>;
+  /** What can be done about it. */
+  children?: ReactNode;
+}
+
+/** One line on work that is going on, or on what is missing. */
+export function StatusRow({ text, progress, children }: StatusRowProps) {
+  return (
+    <div className={styles.row} role="status">
+      <span>{text}</span>
+      {progress && (
+        <span className={styles.bar}>
+          <ProgressBar {...progress} />
+        </span>
+      )}
+      {children}
+    </div>
+  );
+}
