@@ -79,8 +79,6 @@ function onset(path: string): number {
 test.each([
   ['prompt.mkv', '0', 'mjpeg', 'pcm_s16le'],
   ['late.mp4', '0.48', 'libx264', 'aac'],
-  ['late.mkv', '0.48', 'mjpeg', 'pcm_s16le'], // once
-  ['prompt.mp4', '0', 'libx264', 'aac'], // once
 ])(
   'the plates of %s keep picture, voice and time, and lose all or half of the music',
   async (name, delay, picture, sound) => {

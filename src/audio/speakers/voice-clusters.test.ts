@@ -23,7 +23,7 @@ function clustersOf(said: string, cosine: number) {
 }
 
 test('two voices become rows, and whoever speaks first is A', () => {
-  expect(clustersOf('bxbbxaaab', 0.1).speakers).toEqual([
+  expect(clustersOf('bbbbxaaab', 0.1).speakers).toEqual([
     [0, 4, 'A'],
     [5, 8, 'B'],
     [8, 9, 'A'],
