@@ -8,6 +8,7 @@
  */
 import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { roundTo } from '#shared/numbers.ts';
+import { MIN_CONFIDENCE } from '#shared/project/editor-limits.ts';
 import { createFft } from './fourier.ts';
 
 const SAMPLE_RATE = 8000;
@@ -16,8 +17,6 @@ const FRAME_SECONDS = FRAME_SAMPLES / SAMPLE_RATE;
 const MAX_ANALYSIS_SECONDS = 600;
 const MIN_FRAMES = 100;
 
-/** How far a peak must stand above the rest, in standard deviations, for its offset to be used. */
-export const MIN_CONFIDENCE = 8;
 /** With a second peak that is nearly as high, as a steady beat gives, the first one is in doubt. */
 const SECOND_PEAK_MAX_RATIO = 0.95;
 /** What lies this near to a peak belongs to it. */

@@ -18,6 +18,8 @@ export const MAX_FONT_NAME_CHARS = 64;
 // Cuts
 /** How far another camera's clock may lie from the source's. */
 export const MAX_ANGLE_OFFSET_SECONDS = 86_400;
+/** A camera is in step when its sound's best match stands so many standard deviations above the others. */
+export const MIN_CONFIDENCE = 8;
 export const MAX_TRACK_ROWS = 20_000;
 
 // Sound

@@ -22,13 +22,14 @@ import { Button } from '#ui/kit/button.tsx';
 import { Swatches } from '#ui/kit/colour.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { BackgroundTiles } from './background-tiles.tsx';
+import { Cameras } from './cameras.tsx';
 import { FaceFollow, SourceBars } from './faces/face-sections.tsx';
 import styles from './frame.module.css';
 import { Framing } from './framing-section.tsx';
 import { BACKGROUND_TEXTS, FRAMING_TEXTS } from './ko-frame.ts';
 import { LayoutCards } from './layout-cards.tsx';
 import { PersonBackground, SoundWave, VideoCardOptions } from './look-sections.tsx';
-import { CutAnglePicker, TwoFrames, VideoPlaceToggle } from './place-sections.tsx';
+import { TwoFrames, VideoPlaceToggle } from './place-sections.tsx';
 import { useShownCut } from './use-place.ts';
 
 /** The first pictures of a cut are often blurred. */
@@ -58,7 +59,7 @@ export function VideoPlacePanel({ lookOnly = false }: { lookOnly?: boolean }) {
           <VideoPlaceToggle />
           {cut && <TwoFrames cut={cut} />}
           <SoundWave />
-          {cut && <CutAnglePicker cut={cut} />}
+          {cut && <Cameras cut={cut} />}
           <FaceFollow />
           {cut && <PersonBackground cut={cut} />}
           <SourceBars />

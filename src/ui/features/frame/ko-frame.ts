@@ -98,7 +98,28 @@ export const ANGLE_TEXTS = {
   title: '이 컷의 카메라',
   source: '원본',
   camera: (place: number) => `카메라 ${place}`,
+  cameras: '다른 카메라',
+  about: '같은 장면을 다른 카메라로도 찍었다면, 소리로 시간을 맞춰서 컷마다 골라 쓸 수 있어요.',
+  add: '카메라 추가',
+  added: '카메라를 넣고 소리로 시간을 맞췄어요',
+  unsure: '카메라를 넣었어요. 비슷한 소리가 되풀이돼서 시간은 직접 맞춰 주세요',
+  notSynced: '카메라를 넣었어요. 소리로는 맞추지 못해서 시간은 직접 맞춰 주세요',
+  failed: '카메라를 넣지 못했어요. 다시 해 주세요',
+  inStep: '맞춰짐',
+  byHand: '직접 맞춤',
+  outOfStep: '안 맞춰짐',
+  offset: '시간 차이',
+  offsetHelp: '원본보다 5초 먼저 찍기 시작했으면 5, 5초 늦게 시작했으면 -5를 적어 주세요.',
+  remove: (name: string) => `${name} 빼기`,
+  removed: '카메라를 뺐어요',
+  misses: '이 카메라에는 이 컷이 다 찍혀 있지 않아요',
+  showsSource: '고른 카메라에 이 컷이 다 찍혀 있지 않아서 원본이 나와요.',
 } as const;
+
+export const ANGLE_FAILURES: Readonly<Record<string, string | undefined>> = {
+  'no-source': '원본 영상을 찾을 수 없어서 시간을 맞출 수 없어요',
+  unreadable: '이 파일에서는 영상을 읽을 수 없어요. 다른 파일을 골라 주세요',
+};
 
 export const FACE_TEXTS = {
   title: '얼굴 따라가기',

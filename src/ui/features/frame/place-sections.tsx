@@ -24,7 +24,7 @@ import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { choicesOf, Hint } from './controls.tsx';
 import styles from './frame.module.css';
-import { ANGLE_TEXTS, DUAL_TEXTS, FRAMING_TEXTS, REST_TEXTS } from './ko-frame.ts';
+import { DUAL_TEXTS, FRAMING_TEXTS, REST_TEXTS } from './ko-frame.ts';
 
 /** A little smaller than the layout has it, so that one sees that it is free. */
 const FIRST_SIZE = 0.8;
@@ -155,33 +155,4 @@ function CellSliders({ cut, cell }: { cut: Segment; cell: DualCell }) {
       {field !== 'zoom' && slider.value - 50}
     </LookSlider>
   ));
-}
-
-export function CutAnglePicker({ cut }: { cut: Segment }) {
-  const angles = useEditor(({ project }) => project.angles);
-  if (!angles?.length) return null;
-  const chip = (id: string | null, label: string, title?: string) => (
-    <Button
-      key={id}
-      title={title}
-      pressed={(cut.angle ?? null) === id}
-      onClick={() =>
-        editor.dispatch({
-          type: 'set-segment-angles',
-          clipId: editor.get().clip!.id,
-          angles: { [cut.id]: id },
-        })
-      }
-    >
-      {label}
-    </Button>
-  );
-  return (
-    <PanelSection title={ANGLE_TEXTS.title}>
-      <div className={styles.chips}>
-        {chip(null, ANGLE_TEXTS.source)}
-        {angles.map(({ id, name }, index) => chip(id, ANGLE_TEXTS.camera(index + 2), name))}
-      </div>
-    </PanelSection>
-  );
 }

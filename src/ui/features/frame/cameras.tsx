@@ -1,0 +1,139 @@
+// Further cameras that filmed the same scene, and which of them a cut shows. The sound is always the source's.
+import { Plus, X } from 'lucide-react';
+import { angleCoversSpan } from '#render/cameras/angle-cover.ts';
+import { clamp } from '#shared/numbers.ts';
+import { MAX_ANGLE_OFFSET_SECONDS, MIN_CONFIDENCE } from '#shared/project/editor-limits.ts';
+import type { CameraAngle, Segment } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { FieldRow, NumberInput } from '#ui/kit/fields.tsx';
+import { errorText } from '#ui/kit/ko-reasons.ts';
+import { Chip, PanelSection } from '#ui/kit/panel.tsx';
+import { createStore, useStore } from '#ui/kit/store.ts';
+import styles from './frame.module.css';
+import { ANGLE_FAILURES, ANGLE_TEXTS as TEXTS } from './ko-frame.ts';
+
+/** The source is the first camera. */
+const nameAt = (index: number) => TEXTS.camera(index + 2);
+const anglesNow = () => editor.get().project.angles ?? [];
+
+/** Copying a long film takes a while, and goes on when the tab is left. */
+const adding = createStore({ isBusy: false });
+
+async function addCamera(): Promise<void> {
+  const projectId = editor.get().project.id;
+  const fail = (text: string | null | undefined) => editor.say(text ?? TEXTS.failed, { tone: 'fail' });
+  adding.set({ isBusy: true });
+  try {
+    const answer = await qxDesktop!.shorts.angles.add({ projectId });
+    if ('canceled' in answer || editor.get().project.id !== projectId) return;
+    if (!answer.ok) return fail(ANGLE_FAILURES[answer.reason]);
+    if (!editor.dispatch({ type: 'set-camera-angles', angles: [...anglesNow(), answer.angle] }))
+      return fail(null);
+    editor.say(answer.synced ? TEXTS.added : answer.unsure ? TEXTS.unsure : TEXTS.notSynced);
+  } catch (error) {
+    fail(errorText(error));
+  } finally {
+    adding.set({ isBusy: false });
+  }
+}
+
+/** An offset that was set by hand has no confidence. */
+function setOffset(id: string, seconds: number): void {
+  const offset = clamp(seconds, -MAX_ANGLE_OFFSET_SECONDS, MAX_ANGLE_OFFSET_SECONDS);
+  const angles = anglesNow().map((angle) => {
+    const { confidence, ...byHand } = angle;
+    return angle.id === id ? { ...byHand, offset } : angle;
+  });
+  editor.dispatchCoalesced({ type: 'set-camera-angles', angles }, `camera-offset:${id}`);
+}
+
+function removeCamera(id: string): void {
+  editor.dispatch({ type: 'set-camera-angles', angles: anglesNow().filter((angle) => angle.id !== id) });
+  editor.say(TEXTS.removed, { undo: true });
+}
+
+export function Cameras({ cut }: { cut: Segment }) {
+  const angles = useEditor(({ project }) => project.angles) ?? [];
+  const isBusy = useStore(adding, (state) => state.isBusy);
+  return (
+    <>
+      <PanelSection title={TEXTS.cameras}>
+        {angles.length === 0 && <p className={styles.cameraNote}>{TEXTS.about}</p>}
+        {angles.map((angle, index) => (
+          <CameraRow key={angle.id} angle={angle} name={nameAt(index)} />
+        ))}
+        <Button icon={<Plus size={15} />} busy={isBusy} onClick={addCamera}>
+          {TEXTS.add}
+        </Button>
+      </PanelSection>
+      {angles.length > 0 && <CutAnglePicker cut={cut} angles={angles} />}
+    </>
+  );
+}
+
+function CameraRow({
+  angle: { id, name: file, offset, confidence },
+  name,
+}: {
+  angle: CameraAngle;
+  name: string;
+}) {
+  const isOff = confidence !== undefined && confidence < MIN_CONFIDENCE;
+  return (
+    <div className={styles.camera}>
+      <div>
+        <strong>{name}</strong>
+        <span title={file}>{file}</span>
+        <Chip tone={isOff ? 'warn' : 'ok'}>
+          {isOff ? TEXTS.outOfStep : confidence === undefined ? TEXTS.byHand : TEXTS.inStep}
+        </Chip>
+        <IconButton label={TEXTS.remove(name)} icon={<X size={14} />} onClick={() => removeCamera(id)} />
+      </div>
+      <FieldRow label={TEXTS.offset}>
+        <NumberInput
+          label={`${name} ${TEXTS.offset}`}
+          value={offset}
+          unit="초"
+          step={0.01}
+          onSend={(seconds) => setOffset(id, seconds)}
+        />
+      </FieldRow>
+      {isOff && <p className={styles.cameraNote}>{TEXTS.offsetHelp}</p>}
+    </div>
+  );
+}
+
+function CutAnglePicker({ cut, angles }: { cut: Segment; angles: readonly CameraAngle[] }) {
+  const { sourceStart: startSeconds, sourceEnd } = cut;
+  const misses = ({ offset, durationSeconds: length }: CameraAngle) =>
+    !angleCoversSpan({ offset, length, startSeconds, durationSeconds: sourceEnd - startSeconds });
+  const chip = (angle: CameraAngle | null, label: string) => (
+    <Button
+      key={label}
+      title={angle?.name}
+      pressed={cut.angle === angle?.id}
+      off={angle && misses(angle) && TEXTS.misses}
+      onClick={() =>
+        editor.dispatch({
+          type: 'set-segment-angles',
+          clipId: editor.get().clip!.id,
+          angles: { [cut.id]: angle?.id ?? null },
+        })
+      }
+    >
+      {label}
+    </Button>
+  );
+  return (
+    <PanelSection title={TEXTS.title}>
+      <div className={styles.chips}>
+        {chip(null, TEXTS.source)}
+        {angles.map((angle, index) => chip(angle, nameAt(index)))}
+      </div>
+      {angles.some((angle) => angle.id === cut.angle && misses(angle)) && (
+        <p className={styles.cameraNote}>{TEXTS.showsSource}</p>
+      )}
+    </PanelSection>
+  );
+}
