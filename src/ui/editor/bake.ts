@@ -71,7 +71,10 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
       const { project: stepped, commands, held } = await runRenderSteps(project, clipIds, wishes);
       if (isOpen(project.id)) editor.dispatchAll(commands);
       const ready = clipIds.filter((id) => !(id in held));
-      return { project: await applyPauseAutoBeforeBake(latestOf(stepped), ready), held };
+      const cut = await applyPauseAutoBeforeBake(latestOf(stepped), ready);
+      const last = await runRenderSteps(cut, ready, wishes, 'after pauses');
+      if (isOpen(project.id)) editor.dispatchAll(last.commands);
+      return { project: last.project, held: { ...held, ...last.held } };
     },
 
     /** Writes into the project that a film was made of the clip as `meta` describes it. Never fails. */
@@ -111,6 +114,7 @@ export function libraryRecord(project: Project, clipId: string) {
     title,
     text: lines.join('\n'),
     language: project.transcript?.language,
+    aiVoice: design.narration !== undefined,
     digest: clipDigest(project, clipId),
     stockPaths: design.layers?.flatMap((layer) =>
       layer.kind === 'image' || layer.kind === 'video' ? layer.path : [],

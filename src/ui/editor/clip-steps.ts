@@ -4,7 +4,7 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { capture } from '#ui/kit/capture.ts';
 import { registered } from '#ui/places/register.ts';
-import type { BatchWishes, FlowApply } from '#ui/places/steps.ts';
+import { type BatchWishes, type FlowApply, RENDER_ORDER } from '#ui/places/steps.ts';
 import type { Editor } from './editor-store.ts';
 
 export interface ReadyClips {
@@ -20,9 +20,11 @@ export async function runRenderSteps(
   project: Project,
   wanted: readonly string[],
   wishes?: BatchWishes,
+  turn: 'before pauses' | 'after pauses' = 'before pauses',
 ): Promise<ReadyClips> {
   const ready: ReadyClips = { project, commands: [], held: {} };
-  for (const { load } of registered('renderSteps')) {
+  for (const { load, order } of registered('renderSteps')) {
+    if (turn !== (order > RENDER_ORDER.pauses ? 'after pauses' : 'before pauses')) continue;
     const clipIds = wanted.filter((id) => !(id in ready.held));
     if (clipIds.length === 0) break;
     const { commands = [], held } = await (await load())({ ...wishes, project: ready.project, clipIds });

@@ -25,7 +25,14 @@ export interface ClipsAtWork {
   clipIds: readonly string[];
 }
 
-export const RENDER_ORDER = { precision: 100, translation: 200, person: 300, pauses: 400 } as const;
+/** Pauses are cut at `pauses`: the steps behind it meet the clips at the length of their films. */
+export const RENDER_ORDER = {
+  precision: 100,
+  translation: 200,
+  person: 300,
+  pauses: 400,
+  narration: 500,
+} as const;
 
 /** What a batch adds to the work of the steps. */
 export interface BatchWishes {

@@ -4,6 +4,7 @@ export const SOUND_TEXTS = {
   kinds: '소리 종류',
   music: '배경음악',
   effects: '효과음',
+  narration: '나레이션',
   source: '영상 소리',
   sourceVolume: '소리 크기',
   overFull: '100%가 넘는 소리는 만든 영상에서 들려요',

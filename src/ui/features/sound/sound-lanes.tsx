@@ -12,7 +12,7 @@ import styles from './sound.module.css';
 import { openSound } from './sound-view.ts';
 
 /** The track beneath would take the press for its playhead. */
-const keepPress = (event: PointerEvent) => event.stopPropagation();
+export const keepPress = (event: PointerEvent) => event.stopPropagation();
 
 export function MusicLane({ clip, axis, scale: { pxPerSecond } }: LaneProps) {
   const id = useEditor((state) => state.clip?.design.bgm?.id);

@@ -3,6 +3,7 @@ import { designCommand, useDesign } from '#ui/features/looks/edit-look.ts';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import { Slot } from '#ui/places/placed.tsx';
 import { EffectsView } from './effects-view.tsx';
 import { SOUND_TEXTS, soundSwitchesLabel } from './ko-sound.ts';
 import { stopListening, useListeningEnds } from './listening.ts';
@@ -12,7 +13,13 @@ import styles from './sound.module.css';
 import { PercentSlider } from './sound-controls.tsx';
 import { soundView } from './sound-view.ts';
 
-const KINDS = (['music', 'effects', 'source'] as const).map((value) => ({
+declare module '#ui/places/feature.ts' {
+  interface Slots {
+    'sound-narration': object;
+  }
+}
+
+const KINDS = (['music', 'effects', 'narration', 'source'] as const).map((value) => ({
   value,
   label: SOUND_TEXTS[value],
 }));
@@ -32,6 +39,7 @@ export function SoundPanel() {
       </div>
       {kind === 'music' && <MusicView key={clipId} />}
       {kind === 'effects' && <EffectsView />}
+      {kind === 'narration' && <Slot name="sound-narration" props={{}} />}
       {kind === 'source' && <SourceSection />}
       {kind === 'source' && <SourceMusic />}
     </>

@@ -1,7 +1,7 @@
 import { editor } from '#ui/editor/editor-store.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-type SoundKind = 'music' | 'effects' | 'source';
+type SoundKind = 'music' | 'effects' | 'narration' | 'source';
 
 /** What the tab shows. */
 export const soundView = createStore<{ kind: SoundKind }>({ kind: 'music' });

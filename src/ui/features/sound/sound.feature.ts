@@ -13,7 +13,7 @@ export const feature: Feature = {
       order: 570,
       name: '소리',
       icon: Music,
-      aliases: ['배경음악', '음악', '브금', '효과음', '볼륨', 'bgm', 'music', 'sound'],
+      aliases: ['배경음악', '음악', '브금', '효과음', '볼륨', '나레이션', '더빙', 'bgm', 'music', 'sound'],
       view: async () => (await import('./sound-panel.tsx')).SoundPanel,
     },
   ],

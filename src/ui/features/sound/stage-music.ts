@@ -3,10 +3,9 @@ import { normalizeVoiceEnhancementMode } from '#audio/audio-graph.ts';
 import type { AudioLevels } from '#audio/level-curve.ts';
 import { duckingGain, fadeGain, voiceLift } from '#audio/music-level.ts';
 import { normalizeBgmSelection } from '#render/encode/sound-inputs.ts';
-import { bgmLevel } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
-import { stageVolumeMix } from '#ui/features/stage/beside/volume-mix.ts';
+import { stageLevels } from '#ui/features/stage/beside/volume-mix.ts';
 import type { StageSound } from '#ui/places/stage-parts.ts';
 import { musicTracks, readTrack, unplayedMusic } from './music-store.ts';
 
@@ -14,14 +13,9 @@ import { musicTracks, readTrack, unplayedMusic } from './music-store.ts';
 const DRIFT_SECONDS = 0.4;
 const GLIDE_SECONDS = 0.02;
 
-/** The film's balance, and never louder than the film: a source that was turned down doesn't turn the music up. */
-function mixOf({ bgm: chosen, sourceVolume = 1 }: RenderPayload) {
-  const selection = normalizeBgmSelection(chosen);
-  if (!selection) return null;
-  const bgmVolume = bgmLevel(selection);
-  const { voice, bgm } = stageVolumeMix({ bgmVolume, sourceVolume });
-  const ceiling = Math.min(1, Math.max(sourceVolume, bgmVolume));
-  return { selection, voice: voice * ceiling, music: bgm * ceiling };
+function mixOf(payload: RenderPayload) {
+  const selection = normalizeBgmSelection(payload.bgm);
+  return selection && { selection, ...stageLevels(payload) };
 }
 
 function createOutput(player: HTMLAudioElement) {
@@ -87,7 +81,7 @@ export function createStageMusic(): StageSound {
       const isEvened = normalizeVoiceEnhancementMode(payload.audio?.voiceEnhancement) !== 'off';
       const voiceGain = (payload.sourceVolume ?? 1) * (isEvened && voice ? voice.lift : 1);
       const level =
-        mix.music *
+        mix.bgm *
         fadeGain(moment.seconds, map.durationSeconds / map.playbackSpeed, fade) *
         (ducking && voice?.curve ? duckingGain(voice.curve, moment.sourceSeconds, voiceGain) : 1);
       output ??= createOutput(player);

@@ -64,7 +64,7 @@ async function run(busy: 'clip' | 'copy', language: string, work: (clip: Clip) =
 }
 
 /** A refusal that the user settles, by signing in or agreeing, starts the run again. */
-async function translateAsking(
+export async function translateAsking(
   clipId: string,
   captions: readonly Caption[],
   language: string,

@@ -1,0 +1,26 @@
+import { lengthMeter } from '#editing/cuts/length-meter.ts';
+import { useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { lengthPlan } from '#ui/editor/length-plan.ts';
+import { Button, type ButtonProps } from '#ui/kit/button.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { NARRATION_TEXTS } from './ko-narration.ts';
+import { type JobPlace, narrating } from './narration-store.ts';
+
+/** Busy while its own job runs, and off while another does. */
+export function JobButton({ job, off, ...button }: ButtonProps & { job: string }) {
+  const busy = useStore(narrating, (state) => state.busy);
+  return <Button {...button} busy={busy === job} off={busy && busy !== job ? NARRATION_TEXTS.busy : off} />;
+}
+
+export function JobOutcome({ place }: { place: JobPlace }) {
+  const clipId = useEditor(({ clip }) => clip?.id);
+  const told = useStore(narrating, (state) => state.told);
+  return <OutcomeLine outcome={told?.clipId === clipId && told?.place === place ? told.outcome : null} />;
+}
+
+/** The open clip's length as its film will have it. */
+export function useOutputSeconds(): number {
+  const plan = useStore(lengthPlan, (state) => state.plan);
+  return lengthMeter(useClip(), 0, plan).total;
+}

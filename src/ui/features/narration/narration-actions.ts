@@ -1,0 +1,216 @@
+// What the panel's buttons do with a text and with its lines.
+import { linesIn, repairLines, splitNarrationSentences, spreadLines } from '#editing/narration/lines.ts';
+import { languageName } from '#editing/translation/ko-languages.ts';
+import {
+  lackingTranslation,
+  translatedScript,
+  translationCommands,
+} from '#editing/translation/translate-captions.ts';
+import type { PlayedSeconds } from '#shared/clocks.ts';
+import { type Design, type Narration, type NarrationLine, newId } from '#shared/project/project-types.ts';
+import { MAX_STITCH_INPUTS, MAX_STITCH_SECONDS, MAX_TTS_TEXT } from '#shared/speech.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { suggestHook } from '#ui/features/copy/copy-actions.ts';
+import { TRANSLATE_TEXTS } from '#ui/features/translate/ko-translate.ts';
+import { fontTrouble, rememberLanguage } from '#ui/features/translate/languages.ts';
+import { translateAsking } from '#ui/features/translate/translate-clip.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { outputSeconds, stitchNarrationLines } from './join-lines.ts';
+import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
+import {
+  type FailedLine,
+  failure,
+  type Job,
+  type Manner,
+  manner,
+  narrating,
+  runJob,
+  setFailed,
+  setText,
+  textOf,
+} from './narration-store.ts';
+import { speakLine } from './speak-line.ts';
+
+export function setNarration(clipId: string, design: Pick<Design, 'narration' | 'sourceVolume'>): void {
+  editor.dispatchAll([{ type: 'set-design', clipId, design }], `narration-lines:${clipId}:${Date.now()}`);
+  narrating.set({ gonePath: null, made: narrating.get().made + 1 });
+}
+
+/** Where the lines go, for the clip's length and its narration once all is spoken. Null: they no longer belong to it. */
+type Placing = (room: PlayedSeconds, standing: NarrationLine[]) => NarrationLine[] | null;
+
+/** Answers a failure, or null when the narration was set. */
+async function commit({ now }: Job, place: Placing): Promise<Outcome | null> {
+  const clip = now();
+  if (!clip) return failure(TEXTS.changed);
+  const seconds = await outputSeconds(editor.get().project, clip);
+  const before = clip.design.narration;
+  const lines = place(seconds - (before?.from ?? 0), before ? linesIn(before, seconds) : []);
+  if (!lines) return failure(TEXTS.changed);
+  const joined = await stitchNarrationLines(lines, seconds, before, before?.path);
+  if ('failure' in joined) {
+    if (joined.isGone) narrating.set({ gonePath: before?.path ?? null });
+    return failure(joined.isGone ? TEXTS.gone : joined.failure);
+  }
+  if (!now()) return failure(TEXTS.changed);
+  // The slider may have been moved meanwhile.
+  const { from, volume }: Narration = now()!.design.narration ?? joined.narration;
+  setNarration(clip.id, { narration: { ...joined.narration, from, volume } });
+  return null;
+}
+
+const mannerOf = ({
+  voice,
+  speed = 1,
+  lang = 'ko',
+  style = 'plain',
+  styleText = '',
+}: NarrationLine): Manner => ({
+  voice: voice ?? manner.get().voice,
+  speed,
+  lang,
+  style,
+  styleText,
+});
+
+/** An undo or a removal may come while a line is spoken. */
+const hasSameLines = ({ clip }: Job, standing: readonly NarrationLine[]) =>
+  `${clip.design.narration?.lines?.map(({ path }) => path)}` === `${standing.map(({ path }) => path)}`;
+
+export const speakNarration = () =>
+  runJob('speak', 'text', async (job) => {
+    const spoken = await speakLine(textOf(job.clip).trim(), manner.get());
+    if (!spoken.ok) return failure(spoken.failure);
+    const trouble = await commit(job, () => [spoken.line]);
+    if (!trouble) setFailed(job.clip.id, []);
+    return trouble ?? { text: spoken.note ?? TEXTS.done };
+  });
+
+/** Why these sentences can't be joined for a clip of this length. */
+export function whyNoLines(sentences: readonly string[], seconds: PlayedSeconds): string | null {
+  if (sentences.length > MAX_STITCH_INPUTS) return TEXTS.manySentences;
+  if (sentences.some(({ length }) => length > MAX_TTS_TEXT)) return TEXTS.longSentence;
+  return seconds > MAX_STITCH_SECONDS ? TEXTS.longClip : null;
+}
+
+/** A sentence that fails doesn't stop the others; a refusal does. */
+async function speakEach(job: Job, asked: readonly { text: string; how: Manner }[]) {
+  const lines: NarrationLine[] = [];
+  const failed: FailedLine[] = [];
+  let note: string | undefined;
+  let why = TEXTS.failed;
+  let isRefused = false;
+  for (const [place, { text, how }] of asked.entries()) {
+    job.tell({ text: TEXTS.progress(place + 1, asked.length) });
+    const spoken: Awaited<ReturnType<typeof speakLine>> | null =
+      isRefused || !job.now() ? null : await speakLine(text, how);
+    if (spoken?.ok) {
+      lines.push(spoken.line);
+      note ??= spoken.note;
+    } else {
+      failed.push({ text, after: lines.length });
+      why = spoken?.failure ?? why;
+      isRefused ||= spoken?.isRefused === true;
+    }
+  }
+  return { lines, failed, note, why };
+}
+
+export const speakAllLines = () =>
+  runJob('all', 'text', async (job) => {
+    const sentences = splitNarrationSentences(textOf(job.clip));
+    const unjoinable = whyNoLines(sentences, await outputSeconds(editor.get().project, job.clip));
+    if (unjoinable) return failure(unjoinable);
+    // The field must go on holding the sentences that fail.
+    setText(job.clip.id, textOf(job.clip));
+    const how = manner.get();
+    const { lines, failed, note, why } = await speakEach(
+      job,
+      sentences.map((text) => ({ text, how })),
+    );
+    const trouble = lines.length === 0 ? failure(why) : await commit(job, (room) => spreadLines(lines, room));
+    if (trouble) return trouble;
+    setFailed(job.clip.id, failed);
+    return failed.length > 0
+      ? failure(TEXTS.partial(lines.length, sentences.length))
+      : { text: note ?? TEXTS.done };
+  });
+
+/** For a narration whose files were cleared away: each line as it was spoken, where it stood. */
+export const speakAgain = () =>
+  runJob('again', 'lines', async (job) => {
+    const asked = job.clip.design.narration!.lines!.map((line) => ({ text: line.text, how: mannerOf(line) }));
+    const { lines, failed, note, why } = await speakEach(job, asked);
+    if (failed.length > 0) return failure(why);
+    const trouble = await commit(job, (room, standing) =>
+      hasSameLines(job, standing)
+        ? repairLines(
+            lines.map((line, place) => ({ ...line, at: standing[place]!.at })),
+            room,
+          )
+        : null,
+    );
+    return trouble ?? { text: note ?? TEXTS.done };
+  });
+
+/** "again" takes the voice and the style that are chosen now, "speed" keeps the line's own. */
+export const redoLine = (index: number, speed: number, mode: 'again' | 'speed') =>
+  runJob(`line ${index}`, 'lines', async (job) => {
+    const old = job.clip.design.narration!.lines![index]!;
+    const spoken = await speakLine(old.text, { ...(mode === 'again' ? manner.get() : mannerOf(old)), speed });
+    if (!spoken.ok) return failure(spoken.failure);
+    const trouble = await commit(job, (room, standing) =>
+      hasSameLines(job, standing)
+        ? repairLines(standing.with(index, { ...spoken.line, at: standing[index]!.at }), room)
+        : null,
+    );
+    return trouble ?? (spoken.note ? { text: spoken.note } : null);
+  });
+
+export const retryFailedLine = (index: number) =>
+  runJob(`failed ${index}`, 'lines', async (job) => {
+    const failed = narrating.get().failed[job.clip.id]!;
+    const { text, after } = failed[index]!;
+    const spoken = await speakLine(text, manner.get());
+    if (!spoken.ok) return failure(spoken.failure);
+    const trouble = await commit(job, (room, standing) =>
+      hasSameLines(job, standing) ? spreadLines(standing.toSpliced(after, 0, spoken.line), room) : null,
+    );
+    if (trouble) return trouble;
+    // Of neighbours that failed together, only the later ones now have one more line before them.
+    const moved = failed.map((line, place) => (place > index ? { ...line, after: line.after + 1 } : line));
+    setFailed(job.clip.id, moved.toSpliced(index, 1));
+    return spoken.note ? { text: spoken.note } : null;
+  });
+
+export const writeHookLine = () =>
+  runJob('hook', 'text', async ({ clip }) => {
+    const written = await suggestHook(clip, '');
+    if ('failure' in written) return failure(written.failure);
+    setText(clip.id, written.value);
+    return null;
+  });
+
+/** Gives the captions what they lack of a language, without showing it. Answers a failure, or null. */
+export async function translateLacking({ clip, now }: Job, language: string): Promise<Outcome | null> {
+  const captions = lackingTranslation(clip, language);
+  if (captions.length === 0) return null;
+  rememberLanguage(language);
+  const key = `translate:${clip.id}:${newId()}`;
+  const { ok, partial, why } = await translateAsking(clip.id, captions, language, (entries) => {
+    for (const command of translationCommands(now(), captions, entries))
+      editor.dispatchCoalesced(command, key, { goesOn: true });
+  });
+  return ok && now() ? null : failure(partial ? TRANSLATE_TEXTS.partial : why);
+}
+
+export const translateForNarration = () =>
+  runJob('translate', 'text', async (job) => {
+    const { lang } = manner.get();
+    const trouble = await translateLacking(job, lang);
+    if (trouble) return trouble;
+    setText(job.clip.id, translatedScript(job.now() ?? job.clip, lang));
+    return fontTrouble.get().languages.includes(lang)
+      ? failure(TRANSLATE_TEXTS.noFont(languageName(lang)))
+      : { text: TEXTS.translated(languageName(lang)) };
+  });

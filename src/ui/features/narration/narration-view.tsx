@@ -1,0 +1,96 @@
+import { Languages, Sparkles } from 'lucide-react';
+import { splitNarrationSentences } from '#editing/narration/lines.ts';
+import { languageName } from '#editing/translation/ko-languages.ts';
+import { shownCaptions } from '#editing/translation/translate-captions.ts';
+import { MAX_TTS_TEXT } from '#shared/speech.ts';
+import { useClip } from '#ui/editor/editor-store.ts';
+import { copyOffered } from '#ui/features/copy/copy-offered.ts';
+import { useAuth } from '#ui/features/sign-in/auth-store.ts';
+import sound from '#ui/features/sound/sound.module.css';
+import { TextArea } from '#ui/kit/form.tsx';
+import { PanelSection, PanelState } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { JobButton, JobOutcome, useOutputSeconds } from './job-parts.tsx';
+import { NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
+import styles from './narration.module.css';
+import {
+  speakAllLines,
+  speakNarration,
+  translateForNarration,
+  whyNoLines,
+  writeHookLine,
+} from './narration-actions.ts';
+import { manner, narrating, setText, textOf } from './narration-store.ts';
+import { SpokenSection } from './spoken-section.tsx';
+import { VoiceSections } from './voice-sections.tsx';
+
+export function NarrationView() {
+  const { narration } = useClip().design;
+  const hasServer = useAuth()?.recommendConfigured;
+  return (
+    <>
+      {hasServer && <TextSection />}
+      {narration && <SpokenSection narration={narration} />}
+      {hasServer && <VoiceSections />}
+      {hasServer === false && <PanelState kind="off" title={TEXTS.title} text={TEXTS.noServer} />}
+    </>
+  );
+}
+
+function TextSection() {
+  const clip = useClip();
+  const text = useStore(narrating, (state) => textOf(clip, state));
+  const { voice, lang } = useStore(manner, (state) => state);
+  const writesHooks = useStore(copyOffered, (isOffered) => isOffered);
+  const sentences = splitNarrationSentences(text);
+  const unjoinable = whyNoLines(sentences, useOutputSeconds());
+  const lacking = (!text.trim() && TEXTS.noText) || (!voice && TEXTS.noVoice);
+  const noCaptions = shownCaptions(clip).length === 0 && TEXTS.noCaptions;
+  return (
+    <PanelSection title={TEXTS.text} aside={<span className="figures">{text.trim().length}자</span>}>
+      <TextArea
+        label={TEXTS.text}
+        placeholder={TEXTS.example}
+        rows={4}
+        value={text}
+        onChange={(typed) => setText(clip.id, typed)}
+      />
+      {lang !== 'ko' ? (
+        <JobButton
+          job="translate"
+          kind="quiet"
+          icon={<Languages size={15} />}
+          off={noCaptions}
+          onClick={translateForNarration}
+        >
+          {TEXTS.translate(languageName(lang))}
+        </JobButton>
+      ) : (
+        writesHooks && (
+          <JobButton job="hook" kind="quiet" icon={<Sparkles size={15} />} onClick={writeHookLine}>
+            {TEXTS.hook}
+          </JobButton>
+        )
+      )}
+      <div className={sound.pair}>
+        <JobButton
+          job="speak"
+          off={lacking || (text.trim().length > MAX_TTS_TEXT && TEXTS.longText)}
+          onClick={speakNarration}
+        >
+          {TEXTS.speak}
+        </JobButton>
+        <JobButton
+          job="all"
+          title={TEXTS.speakLinesHelp}
+          off={lacking || (sentences.length < 2 && TEXTS.oneSentence) || unjoinable}
+          onClick={speakAllLines}
+        >
+          {TEXTS.speakLines}
+        </JobButton>
+      </div>
+      {sentences.length > 1 && unjoinable && <p className={styles.warning}>{unjoinable}</p>}
+      <JobOutcome place="text" />
+    </PanelSection>
+  );
+}

@@ -1,0 +1,172 @@
+import { Mic, Square, Trash2 } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { shownCaptions } from '#editing/translation/translate-captions.ts';
+import { cutSpans } from '#shared/project/cut-times.ts';
+import { useClip } from '#ui/editor/editor-store.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { stopListening } from '#ui/features/sound/listening.ts';
+import sound from '#ui/features/sound/sound.module.css';
+import { Button } from '#ui/kit/button.tsx';
+import { Select } from '#ui/kit/fields.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { Fold } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { useArmed } from '#ui/kit/use-armed.ts';
+import { JobButton, JobOutcome } from './job-parts.tsx';
+import { NARRATION_TEXTS, REVOICE_TEXTS, OWN_VOICE_TEXTS as TEXTS } from './ko-narration.ts';
+import styles from './narration.module.css';
+import { failure, manner, narrating } from './narration-store.ts';
+import { deleteOwnVoice, ownVoices, sendRecording, startConsent } from './own-voices.ts';
+import { type Recorder, recordVoice } from './record-voice.ts';
+import { changeVoice, dubClip } from './revoice.ts';
+
+const RECORDING_SECONDS = { consent: { least: 1, most: 20 }, sample: { least: 30, most: 120 } };
+/** The server's own voices that speech can be changed into. */
+const GIVEN_VOICES = [1, 2, 3, 4].map((number) => ({
+  value: `e${number}`,
+  label: REVOICE_TEXTS.given(number),
+}));
+
+export function OwnVoiceFold() {
+  const { ids, making } = useStore(ownVoices, (state) => state);
+  const [armed, setArmed] = useArmed('[data-own-voice]');
+  const { least, most } = RECORDING_SECONDS[making?.step ?? 'consent'];
+  return (
+    <Fold title={TEXTS.title}>
+      {ids.map((id, place) => (
+        <div key={id} className={sound.chosen} data-own-voice>
+          <strong>{TEXTS.name(place + 1)}</strong>
+          <JobButton
+            job={`own ${id}`}
+            kind={armed === id ? 'danger' : 'quiet'}
+            icon={<Trash2 size={14} />}
+            aria-label={armed === id ? undefined : TEXTS.remove(TEXTS.name(place + 1))}
+            onClick={() => (armed === id ? deleteOwnVoice(id) : setArmed(id))}
+          >
+            {armed === id && TEXTS.removeSure}
+          </JobButton>
+        </div>
+      ))}
+      {making ? (
+        <>
+          <p className={sound.note}>
+            {making.step === 'consent' ? TEXTS.readAloud : TEXTS.talk(least, most)}
+          </p>
+          {making.step === 'consent' && <p className={styles.sentence}>{making.sentence}</p>}
+          <RecordButton key={making.step} least={least} most={most} />
+          {making.step === 'sample' && making.unsent && (
+            <JobButton job="own" onClick={() => sendRecording(making.unsent!)}>
+              {TEXTS.resend}
+            </JobButton>
+          )}
+          <JobButton job="cancel" kind="quiet" onClick={() => ownVoices.set({ making: null })}>
+            {TEXTS.cancel}
+          </JobButton>
+        </>
+      ) : (
+        <>
+          <p className={sound.note}>{TEXTS.about}</p>
+          <JobButton job="own" icon={<Mic size={15} />} onClick={startConsent}>
+            {TEXTS.make}
+          </JobButton>
+        </>
+      )}
+      <JobOutcome place="own" />
+    </Fold>
+  );
+}
+
+/** A recording that loses its button ends, and is not sent. */
+function RecordButton({ least, most }: { least: number; most: number }) {
+  const [seconds, setSeconds] = useState<number | null>(null);
+  const [hasNoMicrophone, setNoMicrophone] = useState(false);
+  const live = useRef<{ isShown: boolean; recorder?: Recorder | null }>({ isShown: true }).current;
+  useEffect(() => {
+    live.isShown = true;
+    return () => {
+      live.isShown = false;
+      live.recorder?.stop();
+    };
+  }, [live]);
+
+  async function record(): Promise<void> {
+    playhead.pause();
+    stopListening();
+    setSeconds(0);
+    live.recorder = await recordVoice(most, setSeconds);
+    setNoMicrophone(!live.recorder);
+    if (!live.isShown) live.recorder?.stop();
+    const recording = await live.recorder?.done;
+    // Another job may have been started meanwhile; the recording waits for its turn.
+    while (narrating.get().busy)
+      await new Promise<void>((done) => {
+        const leave = narrating.subscribe(() => done(void leave()));
+      });
+    setSeconds(null);
+    if (live.isShown && recording !== undefined) await sendRecording(recording);
+  }
+
+  return (
+    <>
+      {seconds === null ? (
+        <JobButton job="own" icon={<Mic size={15} />} onClick={record}>
+          {TEXTS.record}
+        </JobButton>
+      ) : (
+        <Button
+          kind="danger"
+          icon={<Square size={13} fill="currentColor" />}
+          off={seconds < least && TEXTS.tooShort(least)}
+          onClick={() => live.recorder?.stop()}
+        >
+          {TEXTS.stop(seconds)}
+        </Button>
+      )}
+      {hasNoMicrophone && <OutcomeLine outcome={failure(TEXTS.noMicrophone)} />}
+    </>
+  );
+}
+
+export function ChangeFold() {
+  const ids = useStore(ownVoices, (state) => state.ids);
+  const choices = [...ids.map((value, place) => ({ value, label: TEXTS.name(place + 1) })), ...GIVEN_VOICES];
+  const [picked, setPicked] = useState('');
+  const { value } = choices.find((choice) => choice.value === picked) ?? choices[0]!;
+  const hasOwnSpeeds = cutSpans(useClip()).some(({ rate = 1 }) => rate !== 1);
+  return (
+    <Fold title={REVOICE_TEXTS.change}>
+      <p className={sound.note}>{REVOICE_TEXTS.changeAbout}</p>
+      <LookRow label={REVOICE_TEXTS.voice}>
+        <Select label={REVOICE_TEXTS.voice} value={value} choices={choices} onChange={setPicked} />
+      </LookRow>
+      <JobButton
+        job="change"
+        off={hasOwnSpeeds && REVOICE_TEXTS.ownSpeeds}
+        onClick={() => changeVoice(value)}
+      >
+        {REVOICE_TEXTS.changeNow}
+      </JobButton>
+      <JobOutcome place="change" />
+    </Fold>
+  );
+}
+
+/** `option`: what the server calls the chosen voice's kind; none for a voice that can't dub. */
+export function DubFold({ option }: { option: string | undefined }) {
+  const isKorean = useStore(manner, ({ lang }) => lang === 'ko');
+  const hasCaptions = shownCaptions(useClip()).length > 0;
+  const off =
+    (isKorean && REVOICE_TEXTS.dubLanguage) ||
+    (!hasCaptions && NARRATION_TEXTS.noCaptions) ||
+    (!option && NARRATION_TEXTS.noVoice);
+  return (
+    <Fold title={REVOICE_TEXTS.dub}>
+      <p className={sound.note}>{REVOICE_TEXTS.dubAbout}</p>
+      <JobButton job="dub" off={off} onClick={() => dubClip(option!)}>
+        {REVOICE_TEXTS.dubNow}
+      </JobButton>
+      <JobOutcome place="dub" />
+    </Fold>
+  );
+}

@@ -1,0 +1,80 @@
+// The user's own AI voices. One is made in three steps: a spoken consent, its check, and a longer recording.
+import type { AiVoiceRequest } from '#ai/voice/voice-types.ts';
+import { asRecord } from '#shared/record.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { OWN_VOICE_TEXTS as TEXTS, VOICE_FAILURES } from './ko-narration.ts';
+import { failure, manner, runJob } from './narration-store.ts';
+import { base64Of, type VoiceRecording } from './record-voice.ts';
+import { askVoice } from './speak-line.ts';
+
+type Making =
+  | { step: 'consent'; consentId: string; sentence: string }
+  /** `unsent` is kept until a voice was made of it: nobody should have to talk for a minute twice. */
+  | { step: 'sample'; consentTicket: string; unsent?: VoiceRecording };
+
+export const ownVoices = createStore({ ids: [] as readonly string[], making: null as Making | null });
+
+const idOf = (voice: unknown) => [asRecord(voice)?.id].filter((id) => typeof id === 'string');
+
+/** Nobody asked for the list, so it shows no sheet and tells no failure. */
+export async function readOwnVoices(): Promise<void> {
+  const answer = await qxDesktop!.shorts.ai.voice({ step: 'list' }).catch(() => null);
+  const voices = answer?.ok && 'answer' in answer && answer.answer.voices;
+  ownVoices.set({ ids: Array.isArray(voices) ? voices.flatMap(idOf) : [] });
+}
+
+async function askBody(request: AiVoiceRequest): Promise<{ body: Record<string, unknown>; why: string }> {
+  const answer = await askVoice(request);
+  if (!answer.ok) return { body: {}, why: answer.failure };
+  return { body: 'answer' in answer ? answer.answer : {}, why: VOICE_FAILURES.retry! };
+}
+
+export const startConsent = () =>
+  runJob('own', 'own', async () => {
+    const { body, why } = await askBody({ step: 'consent-start' });
+    const { consentId, sentence } = body;
+    if (typeof consentId !== 'string' || typeof sentence !== 'string') return failure(why);
+    ownVoices.set({ making: { step: 'consent', consentId, sentence } });
+    return null;
+  });
+
+/** The recording of the step that is shown. */
+export const sendRecording = (recording: VoiceRecording | null) =>
+  runJob('own', 'own', async () => {
+    const { making } = ownVoices.get();
+    if (!making || !recording) return failure(TEXTS.nothingHeard);
+    const { blob, seconds } = recording;
+    const [sound, mime] = [await base64Of(blob), blob.type];
+    if (making.step === 'consent') {
+      const { consentId } = making;
+      const { body, why } = await askBody({ step: 'consent-check', consentId, audioBase64: sound, mime });
+      const { ok, consentTicket } = body;
+      if (typeof consentTicket !== 'string') return failure(ok === false ? TEXTS.notMatched : why);
+      ownVoices.set({ making: { step: 'sample', consentTicket } });
+      return null;
+    }
+    const { consentTicket } = making;
+    const { body, why } = await askBody({
+      step: 'create',
+      consentTicket,
+      seconds,
+      mime,
+      sampleBase64: sound,
+    });
+    const [voice] = idOf(body.voice);
+    if (!voice) {
+      ownVoices.set({ making: { ...making, unsent: recording } });
+      return failure(why);
+    }
+    ownVoices.set({ making: null, ids: [...new Set([...ownVoices.get().ids, voice])] });
+    manner.set({ voice });
+    return { text: TEXTS.made };
+  });
+
+export const deleteOwnVoice = (voiceId: string) =>
+  runJob(`own ${voiceId}`, 'own', async () => {
+    const answer = await askVoice({ step: 'delete', voiceId });
+    if (!answer.ok) return failure(answer.failure);
+    ownVoices.set({ ids: ownVoices.get().ids.filter((id) => id !== voiceId) });
+    return null;
+  });

@@ -1,0 +1,146 @@
+import { RotateCw } from 'lucide-react';
+import { Fragment } from 'react';
+import { cutOffSeconds, linesIn } from '#editing/narration/lines.ts';
+import type { Narration, NarrationLine } from '#shared/project/project-types.ts';
+import { TTS_SPEEDS } from '#shared/speech.ts';
+import { useClip } from '#ui/editor/editor-store.ts';
+import { designCommand, setDesign } from '#ui/features/looks/edit-look.ts';
+import { LookSlider } from '#ui/features/looks/look-slider.tsx';
+import { toggleListening } from '#ui/features/sound/listening.ts';
+import sound from '#ui/features/sound/sound.module.css';
+import { ListenButton, PercentSlider } from '#ui/features/sound/sound-controls.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { Select } from '#ui/kit/fields.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { JobButton, JobOutcome, useOutputSeconds } from './job-parts.tsx';
+import { SPEED_NAMES, NARRATION_TEXTS as TEXTS } from './ko-narration.ts';
+import styles from './narration.module.css';
+import { redoLine, retryFailedLine, speakAgain } from './narration-actions.ts';
+import { readNarration } from './narration-audio.ts';
+import { failure, manner, narrating } from './narration-store.ts';
+import { isOwnVoice } from './speak-line.ts';
+
+export const SPEED_CHOICES = TTS_SPEEDS.map((speed) => ({ value: `${speed}`, label: SPEED_NAMES[speed]! }));
+/** Less than this is only the silence behind the last word. */
+const LEAST_CUT_OFF_SECONDS = 0.05;
+
+/** The narration that the clip has. */
+export function SpokenSection({ narration }: { narration: Narration }) {
+  const { id } = useClip();
+  const seconds = useOutputSeconds();
+  const failed = useStore(narrating, (state) => state.failed[id]) ?? [];
+  const isGone = useStore(narrating, ({ gonePath }) => gonePath === narration.path);
+  const lines = linesIn(narration, seconds);
+  const cutOff = cutOffSeconds(narration, seconds);
+
+  const failedAfter = (count: number) =>
+    failed.map(
+      ({ text, after }, index) =>
+        Math.min(after, lines.length) === count && (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a sentence may come twice
+          <li key={index} className={sound.row}>
+            <span className={styles.unheard} />
+            <div className={sound.track} title={text}>
+              <strong>{text}</strong>
+              <span className={styles.unread}>{TEXTS.unread}</span>
+            </div>
+            <JobButton job={`failed ${index}`} onClick={() => retryFailedLine(index)}>
+              {TEXTS.retry}
+            </JobButton>
+          </li>
+        ),
+    );
+
+  return (
+    <PanelSection title={TEXTS.title}>
+      {isGone && <OutcomeLine outcome={failure(TEXTS.gone)} />}
+      {isGone && lines.length > 0 && (
+        <JobButton job="again" onClick={speakAgain}>
+          {TEXTS.speakAgain}
+        </JobButton>
+      )}
+      <ul className={sound.rows}>
+        {lines.length === 0 ? (
+          <li className={sound.chosen}>
+            <Listen name={TEXTS.whole} path={narration.path} />
+            <strong>{TEXTS.whole}</strong>
+          </li>
+        ) : (
+          failedAfter(0)
+        )}
+        {lines.map((line, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a sentence may come twice
+          <Fragment key={index}>
+            <LineRow line={line} index={index} from={narration.from} />
+            {failedAfter(index + 1)}
+          </Fragment>
+        ))}
+      </ul>
+      {!isGone && cutOff >= LEAST_CUT_OFF_SECONDS && (
+        <p className={styles.warning}>{TEXTS.cutOff(cutOff.toFixed(1))}</p>
+      )}
+      <JobOutcome place="lines" />
+      <LookSlider
+        label={TEXTS.start}
+        name="narration-start"
+        value={narration.from}
+        min={0}
+        max={Math.max(narration.from, Math.floor(seconds))}
+        step={0.1}
+        commandFor={(from) => designCommand({ narration: { ...narration, from } })}
+      >
+        <span className="figures">{narration.from.toFixed(1)}초</span>
+      </LookSlider>
+      <PercentSlider
+        label={TEXTS.volume}
+        name="narration-volume"
+        value={narration.volume}
+        range={[0, 1, 0.05]}
+        commandFor={(volume) => designCommand({ narration: { ...narration, volume } })}
+      />
+      <Button kind="quiet" onClick={() => setDesign({ narration: null })}>
+        {TEXTS.remove}
+      </Button>
+    </PanelSection>
+  );
+}
+
+function Listen({ name, path }: { name: string; path: string }) {
+  const id = `${name} ${path}`;
+  const gonePath = useClip().design.narration?.path;
+  const read = async () => (await readNarration(path)) ?? void narrating.set({ gonePath });
+  return <ListenButton id={id} name={name} onToggle={() => toggleListening(id, read)} />;
+}
+
+function LineRow({ line, index, from }: { line: NarrationLine; index: number; from: number }) {
+  const { text, path, at, seconds, speed = 1, voice = '' } = line;
+  const isBusy = useStore(narrating, ({ busy }) => busy !== null);
+  const hasVoice = useStore(manner, (state) => state.voice !== '');
+  return (
+    <li className={styles.line}>
+      <Listen name={TEXTS.line(index + 1)} path={path} />
+      <p title={text}>{text}</p>
+      <small className="figures">
+        {(from + at).toFixed(1)}–{(from + at + seconds).toFixed(1)}초
+      </small>
+      <Select
+        label={TEXTS.lineSpeed(index + 1)}
+        value={`${speed}`}
+        choices={SPEED_CHOICES}
+        disabled={isBusy || isOwnVoice(voice)}
+        onChange={(picked) => redoLine(index, Number(picked), 'speed')}
+      />
+      <JobButton
+        job={`line ${index}`}
+        kind="quiet"
+        icon={<RotateCw size={14} />}
+        aria-label={TEXTS.redo(index + 1)}
+        title={TEXTS.redo(index + 1)}
+        off={!hasVoice && TEXTS.noVoice}
+        onClick={() => redoLine(index, speed, 'again')}
+      />
+    </li>
+  );
+}

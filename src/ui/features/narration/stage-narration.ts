@@ -1,0 +1,86 @@
+// Plays the clip's narration beside the source. It is timed as the film plays, so no speed changes its pace.
+import { playedLength } from '#shared/project/cut-times.ts';
+import type { Clip } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { bodyMoment, piecesOf } from '#ui/features/stage/beside/body-clock.ts';
+import { stageLevels } from '#ui/features/stage/beside/volume-mix.ts';
+import type { StageSound } from '#ui/places/stage-parts.ts';
+import { fittedNarration } from './join-lines.ts';
+import { readNarration } from './narration-audio.ts';
+import { narrating } from './narration-store.ts';
+
+/** Farther off than this, it is set right. Each correction is heard, so small ones are left. */
+const DRIFT_SECONDS = 0.2;
+/** A trim changes the clip's length many times a second. */
+const REST_MS = 300;
+
+/** All that decides which file is heard. */
+function soundKeyOf(clip: Clip | null): string {
+  const narration = clip?.design.narration;
+  if (!narration) return '';
+  const length = narration.seconds && [playedLength(clip), clip.design.silenceTrimMode, narration.from];
+  return `${narration.path} ${length} ${narrating.get().made}`;
+}
+
+export function createStageNarration(): StageSound {
+  const player = new Audio();
+  let key = '';
+  let timer: ReturnType<typeof setTimeout>;
+  let jumps = -1;
+
+  function unload(): void {
+    clearTimeout(timer);
+    player.pause();
+    URL.revokeObjectURL(player.src);
+    player.removeAttribute('src');
+    player.load();
+  }
+
+  async function load(asked: string): Promise<void> {
+    const { project, clip } = editor.get();
+    const narration = clip?.design.narration;
+    if (!narration) return;
+    const paths = [narration.path, ...(narration.lines ?? []).map(({ path }) => path)];
+    qxDesktop!.shorts.tts.keep({ paths }).catch(() => {});
+    const joined = await fittedNarration(project, clip, narration);
+    const url = await readNarration('narration' in joined ? joined.narration.path : narration.path);
+    if (asked !== key) return URL.revokeObjectURL(url ?? '');
+    narrating.set({ gonePath: !url || ('isGone' in joined && joined.isGone) ? narration.path : null });
+    if (url) player.src = url;
+  }
+
+  function followClip(): void {
+    const wanted = soundKeyOf(editor.get().clip);
+    if (wanted === key) return;
+    key = wanted;
+    unload();
+    if (wanted) timer = setTimeout(load, REST_MS, wanted);
+  }
+  const leaves = [editor.subscribe(followClip), narrating.subscribe(followClip)];
+  followClip();
+
+  return {
+    sourceVolume: (payload) => (payload.narration ? stageLevels(payload).voice : null),
+
+    follow(clip, head) {
+      const { narration } = clip.payload;
+      const moment = narration && head.playing && bodyMoment(piecesOf(clip), clip.map, head);
+      const wanted = moment ? moment.seconds - narration.from : -1;
+      if (!(wanted >= 0 && wanted < player.duration)) return player.pause();
+      player.volume = stageLevels(clip.payload).narration;
+      const hasDrifted = !player.seeking && Math.abs(player.currentTime - wanted) > DRIFT_SECONDS;
+      // It has played to its end a moment before the playhead, and would start over.
+      if (player.ended && !hasDrifted) return;
+      if (player.paused || head.jumps !== jumps || hasDrifted) player.currentTime = wanted;
+      jumps = head.jumps;
+      // A pause may come before it has started.
+      if (player.paused) player.play().catch(() => {});
+    },
+
+    end() {
+      for (const leave of leaves) leave();
+      key = '';
+      unload();
+    },
+  };
+}
