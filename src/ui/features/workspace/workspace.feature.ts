@@ -7,12 +7,16 @@ import type { Feature } from '#ui/places/feature.ts';
 import { preload } from '#ui/places/placed.tsx';
 import { registered } from '#ui/places/register.ts';
 
-const workspace = async () => (await import('./desktop-shorts-workspace.tsx')).DesktopShortsWorkspace;
-
-/** What the editor shows first. Loaded ahead, it opens in one piece. */
-function preloadEditor() {
-  const parts = [...registered('lanes'), ...registered('overlays'), ...registered('tabs').slice(0, 1)];
-  return Promise.all([preload(workspace), ...parts.map(({ view }) => view && preload(view))]);
+/** The editor comes in one piece with what it shows first: nothing jumps, and its keys work at once. */
+async function workspace() {
+  const lanes = registered('lanes');
+  const underStage = registered('parts').filter(({ slot }) => slot === 'under-stage');
+  const parts = [...lanes, ...underStage, ...registered('overlays'), ...registered('tabs').slice(0, 1)];
+  const views = [...parts.map(({ view }) => view), ...lanes.map(({ grip }) => grip)];
+  // A view that can't be loaded shows its own failure line.
+  const shown = Promise.allSettled(views.map((view) => view && preload(view)));
+  const [{ DesktopShortsWorkspace }] = await Promise.all([import('./desktop-shorts-workspace.tsx'), shown]);
+  return DesktopShortsWorkspace;
 }
 
 const makeWhy = ({ project, clip }: PaletteFacts) =>
@@ -21,7 +25,7 @@ const makeWhy = ({ project, clip }: PaletteFacts) =>
 export const feature: Feature = {
   screens: [{ id: 'editor', order: 0, view: workspace }],
   startUp: [
-    { id: 'editor', order: 210, idle: true, run: preloadEditor },
+    { id: 'editor', order: 210, idle: true, run: () => preload(workspace) },
     {
       id: 'failed-exports',
       order: 211,
