@@ -27,7 +27,9 @@ import type { NarrationRequests } from '#audio/narration/requests.ts';
 import type { PlatePushes, PlateRequests } from '#audio/plates/requests.ts';
 import type { AudioRequests } from '#audio/requests.ts';
 import type { SpeakerPushes, SpeakerRequests } from '#audio/speakers/requests.ts';
+import type { DraftPushes, DraftRequests } from '#channel/drafts/requests.ts';
 import type { SocialRequests } from '#channel/publish/requests.ts';
+import type { WatchPushes, WatchRequests } from '#channel/watch/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
 import type { SayRequests } from '#editing/say/requests.ts';
 import type { BatchPushes, BatchRequests } from '#exports/batch/requests.ts';
@@ -85,6 +87,8 @@ export type TypedRequests = ShellRequests &
   FinderRequests &
   MaskRequests &
   SayRequests &
+  WatchRequests &
+  DraftRequests &
   CopyRequests &
   TranslateRequests &
   BatchRequests &
@@ -107,6 +111,8 @@ export type TypedPushes = ShellPushes &
   SourceMediaPushes &
   TranscribePushes &
   VisionPushes &
+  WatchPushes &
+  DraftPushes &
   MaskPushes &
   BatchPushes &
   CapcutPushes &

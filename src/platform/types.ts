@@ -70,7 +70,6 @@ export interface Shell {
   setMenu(template: MenuItem[]): void;
   popupMenu(template: MenuItem[], win: Win): void;
   setAbout?(about: { name: string; version: string; credits: string }): void;
-  setDockBadge?(text: string): void;
   readonly displays: Displays;
   /** For a log line only. */
   gpu(): Promise<{ features: Record<string, string>; devices: GpuDevice[] }>;

@@ -6,6 +6,7 @@ import type { Speech } from '#audio/narration/narration-channels.ts';
 import type { NarrationFiles } from '#audio/narration/narration-files.ts';
 import type { EmojiPictures } from '#bridge/media-scheme.ts';
 import type { PublishLedger } from '#channel/publish/publish-ledger.ts';
+import type { WatchScreen } from '#channel/watch/requests.ts';
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { ProductEvents } from '#diagnostics/telemetry/product-events.ts';
 import type { ExportFolderStore } from '#exports/batch/export-folder-store.ts';
@@ -26,15 +27,15 @@ import type { StockCredits } from '#templates/stock/stock-credits.ts';
 import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import type { WithPersonSegmenter } from '#vision/masks/mask-channels.ts';
+import type { AutoDrafts } from './concerns/channel/drafts.ts';
+import type { ChannelWatch } from './concerns/channel/watch.ts';
 import type { Downloads } from './concerns/downloads.ts';
 import type { FaceFinders } from './concerns/faces.ts';
 import type { Library } from './concerns/library.ts';
 import type { Plates } from './concerns/plates.ts';
 import type { Renderer } from './concerns/render.ts';
 import type { HeldStore } from './stores/held-results.ts';
-import type { DraftBuilder } from './stores/job-board.ts';
 import type { OnboardingStore } from './stores/onboarding-store.ts';
-import type { WindowDrafts } from './window/main-window.ts';
 
 /**
  * One slot for each store, controller and client that others look up. It is filled once, by the concern that owns
@@ -89,7 +90,10 @@ export const createCoreSlots = () => ({
   exportFolderStore: null as ExportFolderStore | null,
   publishLedger: null as PublishLedger | null,
   readSeenMarks: null as ReadSeenMarks | null,
-  autoDrafts: null as (DraftBuilder & WindowDrafts & { pushAutoDraftState(): void }) | null,
+  channelWatch: null as ChannelWatch | null,
+  /** The church edition holds new videos back here until they are ready to be announced. */
+  watchScreen: null as WatchScreen | null,
+  autoDrafts: null as AutoDrafts | null,
 });
 
 export type CoreSlots = ReturnType<typeof createCoreSlots>;

@@ -216,7 +216,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     removedProjectIds: new Set<string>(),
     /** Whoever works for a project, or keeps something for it, hears here that it was removed. */
     removalFollowers: new Set<(removed: RemovedProject) => unknown>(),
-    downloadStops: createDownloadStops(),
+    downloadStops: createDownloadStops(() => slots.autoDrafts?.checkYield()),
     jobBoard: createAppJobBoard({ broadcast: push, drafts: () => slots.autoDrafts }),
     speed: createSpeedLines(() => slots.diagLog),
   };

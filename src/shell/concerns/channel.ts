@@ -1,8 +1,12 @@
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
+import { buildDrafts } from './channel/drafts.ts';
 import { buildPublish } from './channel/publish.ts';
+import { buildWatch } from './channel/watch.ts';
 
 /** Posting, and what grows the user's channel: one row each, built by a file of `channel/`. Needs the exports. */
 export const CHANNEL_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   publish: buildPublish,
+  watch: buildWatch,
+  drafts: buildDrafts,
 };

@@ -29,14 +29,18 @@ function openWindow(options: Partial<MainWindowOptions> = {}) {
       void calls.push([name, ...args].join(' '));
   const bounds = { x: 0, y: 0, width: 1440, height: 920 };
   let url = UI;
+  let isVisible = true;
   const win = {
     isDestroyed: () => false,
     isMaximized: () => false,
     isFullScreen: () => false,
     isMinimized: () => false,
-    isVisible: () => false,
+    isVisible: () => isVisible,
     bounds: () => bounds,
-    hide: note('hide'),
+    hide() {
+      isVisible = false;
+      note('hide')();
+    },
     on,
     page: {
       on,
@@ -62,7 +66,6 @@ function openWindow(options: Partial<MainWindowOptions> = {}) {
       primary: () => ({ x: 0, y: 0, width: 1366, height: 728 }),
     },
     createWindow,
-    setDockBadge: note('badge'),
     quit: note('quit'),
     on,
   } as unknown as Shell;
@@ -167,19 +170,14 @@ test('a white first page after a refused keychain is loaded once more', () => {
   expect(loaded.taken()).toEqual(['log auth secret store: decrypt: no']);
 });
 
-test('on macOS the window hides while automatic drafts need its page, unless the user quits', () => {
-  const drafts = () => ({ areOn: () => true, isWorking: () => true });
+test('on macOS the window hides while automatic drafts need its page, unless the user quits or closes it again', () => {
+  const drafts = () => ({ areOn: () => true });
   expect(isPrevented(openWindow({ drafts }).tell, 'close')).toBe(false);
   const { tell, taken } = openWindow({ drafts, platform: 'darwin' });
   expect(isPrevented(tell, 'close')).toBe(true);
-  expect(taken()).toEqual([
-    'muted true',
-    'push hidden',
-    'throttling false',
-    'hide',
-    'log window hidden',
-    'badge •',
-  ]);
-  tell('before-quit');
+  expect(taken()).toEqual(['muted true', 'push hidden', 'throttling false', 'hide', 'log window hidden']);
   expect(isPrevented(tell, 'close')).toBe(false);
+  const quitting = openWindow({ drafts, platform: 'darwin' });
+  quitting.tell('before-quit');
+  expect(isPrevented(quitting.tell, 'close')).toBe(false);
 });

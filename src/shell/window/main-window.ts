@@ -25,7 +25,6 @@ import { readWindowState, writeWindowState } from './window-state.ts';
 
 /** The page's own ground, so that the window doesn't flash while the page loads. */
 const BACKGROUND = '#0f1011';
-const DOCK_DOT = '•';
 const RELOAD_AFTER_CRASH_MS = 300;
 const RELOAD_AFTER_SEAL_ERROR_MS = 1500;
 
@@ -33,7 +32,6 @@ const RELOAD_AFTER_SEAL_ERROR_MS = 1500;
 export interface WindowDrafts {
   /** Some channel has them on, and the user who is signed in agreed. */
   areOn(): boolean;
-  isWorking(): boolean;
 }
 
 export interface MainWindowOptions {
@@ -99,12 +97,6 @@ export function createMainWindow(options: MainWindowOptions) {
   const loadUi = (win: Win) =>
     devUiUrl ? win.page.loadURL(devUiUrl) : win.page.loadFile(join(shell.appDir, 'ui', 'index.html'));
 
-  const updateDock = () => {
-    const win = live();
-    const isWorkingUnseen = win !== null && !win.isVisible() && options.drafts()?.isWorking() === true;
-    if (isMac) shell.setDockBadge?.(isWorkingUnseen ? DOCK_DOT : '');
-  };
-
   /** Automatic drafts are built in the page, so it has to live on. */
   const hide = (win: Win) => {
     win.page.setMuted(true);
@@ -115,7 +107,6 @@ export function createMainWindow(options: MainWindowOptions) {
     if (hidesAfterFullScreen) win.setFullScreen(false);
     else win.hide();
     log('window', 'hidden');
-    updateDock();
   };
 
   const recover = (win: Win, details: { reason: string; exitCode: number }) => {
@@ -183,20 +174,20 @@ export function createMainWindow(options: MainWindowOptions) {
 
     win.on('close', (event) => {
       save();
-      if (!isMac || isQuitting || isUpdating || !options.drafts()?.areOn()) return;
+      // The Dock's Quit arrives as a close, so the close of a window that is out of sight is meant.
+      const isOutOfSight = win.isMinimized() || !win.isVisible();
+      if (!isMac || isQuitting || isUpdating || isOutOfSight || !options.drafts()?.areOn()) return;
       event.preventDefault();
       hide(win);
     });
     win.on('show', () => {
       page.setThrottling(true);
       page.setMuted(false);
-      updateDock();
     });
     win.on('leave-full-screen', () => {
       if (!hidesAfterFullScreen) return;
       hidesAfterFullScreen = false;
       win.hide();
-      updateDock();
     });
     win.on('resized', save);
     win.on('moved', save);
@@ -214,7 +205,6 @@ export function createMainWindow(options: MainWindowOptions) {
     window: live,
     open,
     save,
-    updateDock,
 
     /** Brings the window forward; answers whether there is one. */
     show(): boolean {

@@ -35,6 +35,21 @@ export async function runRenderSteps(
   return ready;
 }
 
+const newClipSteps = () => Promise.all(registered('newClipSteps').map(({ load }) => load()));
+
+/** The project with the clips that `own` makes, and with all that the steps give them. It needn't be the open one. */
+export async function withNewClips(before: Project, own: readonly EditCommand[], flow: FlowApply = {}) {
+  let project = own.reduce(applyCommand, before);
+  const clipIds = own.flatMap((command) => (command.type === 'add-clip' ? command.clipId : []));
+  const commands = [...own];
+  for (const step of await newClipSteps()) {
+    const added = (await step.commands?.({ project, clipIds }, flow)) ?? [];
+    project = added.reduce(applyCommand, project);
+    commands.push(...added);
+  }
+  return { project, commands, clipIds };
+}
+
 let isApplying = false;
 
 /**
@@ -49,16 +64,10 @@ export async function applyFlowCommands(
   if (isApplying) return false;
   isApplying = true;
   try {
-    let project = own.reduce(applyCommand, editor.get().project);
-    const steps = await Promise.all(registered('newClipSteps').map(({ load }) => load()));
+    const before = editor.get().project;
+    const steps = await newClipSteps();
     for (const step of steps) if (step.allows && !(await step.allows(flow))) return false;
-    const clipIds = own.flatMap((command) => (command.type === 'add-clip' ? command.clipId : []));
-    const commands = [...own];
-    for (const step of steps) {
-      const added = (await step.commands?.({ project, clipIds }, flow)) ?? [];
-      project = added.reduce(applyCommand, project);
-      commands.push(...added);
-    }
+    const { project, commands, clipIds } = await withNewClips(before, own, flow);
     if (editor.get().project.id !== project.id) return false;
     editor.dispatchAll([...commands, ...(flow.after ?? [])]);
     if (clipIds.length > 0) capture('clip_made', { count: clipIds.length, from: flow.from ?? 'make' });

@@ -1,5 +1,8 @@
 /** Texts of the basic controls. */
 export const KIT = {
+  example: '예시',
+  tryExample: '이 영상으로 해 보기',
+  closeExample: '예시 닫기',
   close: '닫기',
   colourPick: '색 판',
   colourArea: '밝기와 진하기',

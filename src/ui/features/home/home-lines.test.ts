@@ -53,5 +53,7 @@ test('a row of the draft log says when, what and how it went', () => {
   expect(autoDraftRunLine(run)).toBe('3/4 05:06 · 「면접 특강」 · 만들었어요 · 클립 3개');
   expect(autoDraftRunLine({ ...run, clips: 0 })).not.toContain('클립');
   expect(autoDraftRunLine({ ...run, video: '가'.repeat(41) })).toContain(`「${'가'.repeat(39)}…」`);
-  expect(autoDraftRunLine({ ...run, result: 'skipped', reason: 'private' })).toMatch(/건너뛰었어요 · 비공개/);
+  expect(autoDraftRunLine({ ...run, result: 'skipped', reason: 'cap' })).toMatch(
+    /건너뛰었어요 · .*하루에 3개/,
+  );
 });

@@ -1,10 +1,12 @@
 // What the home screen says when there is something to say, and how it writes dates.
+import { type DraftReason, REASONS } from '#channel/drafts/draft-rules.ts';
+import type { AutoDraftRun } from '#channel/drafts/requests.ts';
+import type { ChannelWatchState } from '#channel/watch/requests.ts';
+import { isChannelId, isVideoId } from '#channel/watch/watch-rules.ts';
 import type { UpdateState } from '#server/requests.ts';
-import type { FailCode } from '#shared/fail-codes.ts';
-import { integer, listOf, recordOf, text } from '#shared/project/fields.ts';
+import { integer, listOf, oneOf, recordOf, text } from '#shared/project/fields.ts';
 import { asRecord } from '#shared/record.ts';
-import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { AUTO_DRAFT, DATES, UPDATE } from './ko-home.ts';
+import { AUTO_DRAFT, DATES, DRAFT_REASONS, UPDATE } from './ko-home.ts';
 
 // ── Dates ───────────────────────────────────────────────────────────────────────────────────────────────
 
@@ -50,15 +52,6 @@ export function updateLine(state: UpdateState | null): UpdateLine | null {
 
 // ── New videos of watched channels ──────────────────────────────────────────────────────────────────────
 
-const CHANNEL_ID = /^UC[\w-]{22}$/;
-const VIDEO_ID = /^[\w-]{11}$/;
-
-export interface ChannelWatchState {
-  max: number;
-  channels: { id: string; title: string; autoDraft?: true }[];
-  pending: { videoId: string; title: string; channelTitle: string }[];
-}
-
 export function isChannelWatchState(value: unknown): value is ChannelWatchState {
   const { max, channels, pending } = asRecord(value) ?? {};
   if (integer(1)(max) === null || !Array.isArray(channels) || !Array.isArray(pending)) return false;
@@ -67,11 +60,11 @@ export function isChannelWatchState(value: unknown): value is ChannelWatchState 
     channels.length <= (max as number) &&
     channels.every((row) => {
       const { id, title, autoDraft } = asRecord(row) ?? {};
-      return CHANNEL_ID.test(String(id)) && isText(title) && (autoDraft === undefined || autoDraft === true);
+      return isChannelId(id) && isText(title) && (autoDraft === undefined || autoDraft === true);
     }) &&
     pending.every((row) => {
       const { videoId, title, channelTitle } = asRecord(row) ?? {};
-      return VIDEO_ID.test(String(videoId)) && isText(title) && isText(channelTitle);
+      return isVideoId(videoId) && isText(title) && isText(channelTitle);
     })
   );
 }
@@ -89,12 +82,12 @@ const readDrafts = recordOf<{
   ready: string[];
   queued: number;
   working: unknown;
-  note: { reason: string; title: string };
+  note: { reason: DraftReason; title: string };
 }>({
   ready: listOf(text(1)),
   queued: integer(0),
   working: (value) => value || null,
-  note: recordOf({ reason: text(), title: text() }, { required: ['reason'] }),
+  note: recordOf({ reason: oneOf(REASONS), title: text() }, { required: ['reason'] }),
 });
 
 export function autoDraftLine(state: unknown): AutoDraftLine | null {
@@ -102,15 +95,7 @@ export function autoDraftLine(state: unknown): AutoDraftLine | null {
   if (ready.length > 0) return { kind: 'ready', text: AUTO_DRAFT.ready(ready.length), open: ready[0] };
   if (working) return { kind: 'working', text: AUTO_DRAFT.working };
   if (queued > 0) return { kind: 'queued', text: AUTO_DRAFT.queued(queued) };
-  return note ? { kind: 'note', text: AUTO_DRAFT.note(note.title ?? '', reasonText(note.reason)) } : null;
-}
-
-export interface AutoDraftRun {
-  at: string;
-  video: string;
-  clips: number;
-  result: 'made' | 'skipped' | 'failed';
-  reason?: FailCode | string;
+  return note ? { kind: 'note', text: AUTO_DRAFT.note(note.title ?? '', DRAFT_REASONS[note.reason]) } : null;
 }
 
 const MAX_TITLE_CHARS = 40;
@@ -121,7 +106,7 @@ export function autoDraftRunLine({ at, video, clips, result, reason = 'failed' }
   const two = (value: number) => String(value).padStart(2, '0');
   const time = `${date.getMonth() + 1}/${date.getDate()} ${two(date.getHours())}:${two(date.getMinutes())}`;
   const title = video.length > MAX_TITLE_CHARS ? `${video.slice(0, MAX_TITLE_CHARS - 1)}…` : video;
-  const detail = result === 'made' ? clips > 0 && AUTO_DRAFT.clips(clips) : reasonText(reason);
+  const detail = result === 'made' ? clips > 0 && AUTO_DRAFT.clips(clips) : DRAFT_REASONS[reason];
   return [time, title ? `「${title}」` : AUTO_DRAFT.noTitle, AUTO_DRAFT.results[result], detail]
     .filter(Boolean)
     .join(' · ');

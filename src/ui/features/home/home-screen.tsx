@@ -8,6 +8,7 @@ import { Toast } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import { go, type Place } from '#ui/places/place.ts';
+import { drafts } from './draft-store.ts';
 import styles from './home.module.css';
 import { intake, projectList as list, newProject, signInGate } from './home-store.ts';
 import { HOME, PROJECT } from './ko-home.ts';
@@ -26,9 +27,10 @@ export function HomeScreen({ place }: { place: Place }) {
   const { busy, coming, sampleFailed } = useStore(intake, (state) => state);
   const isOver = useFileDrop(intake.dropFile);
   const held = useStore(jobs, (state) => state.held);
-  // What waits for a project changes when one of its jobs has ended. A press of the home row reads anew, too.
+  const drafted = useStore(drafts, ({ state }) => state?.drafts.at(-1));
+  // The list changes when a job has ended or a draft was made. A press of the home row reads anew, too.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above
-  useEffect(() => void list.refresh(), [held, place]);
+  useEffect(() => void list.refresh(), [held, drafted, place]);
   const hasMany = useStore(list, (state) => (state.rows?.length ?? 0) > MANY_PROJECTS);
   const samples = {
     onTry: (id: string) => void intake.trySample(id),

@@ -1,4 +1,5 @@
 // Texts of the home screen.
+import type { DraftReason } from '#channel/drafts/draft-rules.ts';
 
 export const HOME = {
   title: '긴 영상을 넣으면 쇼츠가 나와요',
@@ -70,7 +71,24 @@ export const UPDATE = {
 
 export const WATCH = { label: '새 영상이 올라왔어요', make: '쇼츠 만들기' } as const;
 
+/** Why a video has no draft. */
+export const DRAFT_REASONS: Readonly<Record<DraftReason, string>> = {
+  cap: '초안은 하루에 3개까지 만들어요. 이 영상은 직접 만들어 주세요',
+  late: '하루 넘게 차례가 오지 않았어요. 직접 만들어 주세요',
+  consent: '내 계정에서 약관 동의와 성인 확인을 먼저 해 주세요',
+  stopped: '만드는 도중에 멈췄어요. 직접 만들어 주세요',
+  download: '영상을 받지 못했어요. 직접 만들어 주세요',
+  transcribe: '받아쓰기를 하지 못했어요. 직접 만들어 주세요',
+  recommend: '장면 추천을 받지 못했어요. 직접 만들어 주세요',
+  save: '저장하지 못했어요. 디스크에 자리가 있는지 봐 주세요',
+  length: '초안은 1분에서 3시간 사이의 영상으로만 만들어요',
+  live: '방송이 끝난 뒤에 가져올 수 있어요',
+  login: '로그인하면 다음 영상부터 만들어요',
+  failed: '잘 안됐어요. 직접 만들어 주세요',
+};
+
 export const AUTO_DRAFT = {
+  mark: '자동 초안',
   ready: (count: number) => `쇼츠 초안 ${count}개를 만들어 두었어요`,
   working: '새 영상으로 초안을 만들고 있어요',
   queued: (count: number) => `새 영상 ${count}개가 초안을 기다려요`,

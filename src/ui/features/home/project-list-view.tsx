@@ -14,9 +14,10 @@ import { MenuItem, Popover } from '#ui/kit/popup.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
 import { useNow } from '#ui/kit/use-now.ts';
 import { TELLING_SHARE, VideoStill } from '#ui/kit/video-still.tsx';
+import { useIsAutoDraft } from './draft-store.ts';
 import styles from './home.module.css';
 import { dateText } from './home-lines.ts';
-import { HOME, PROJECT } from './ko-home.ts';
+import { AUTO_DRAFT, HOME, PROJECT } from './ko-home.ts';
 import type { ProjectList as List } from './project-list.ts';
 
 const FIRST_ROWS = 8;
@@ -88,6 +89,7 @@ interface ProjectCardProps {
 
 function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) {
   const { id, name, updatedAt, clipCount, coverUrl, sourceUrl, durationSeconds } = project;
+  const isDraft = useIsAutoDraft(id);
   const [menu, setMenu] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const close = () => {
@@ -102,6 +104,7 @@ function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) 
           {coverUrl && <img src={mediaSrc(coverUrl)} className={styles.cover} alt="" draggable={false} />}
           {sourceUrl && <VideoStill src={sourceUrl} at={TELLING_SHARE * (durationSeconds ?? 0)} />}
           {durationSeconds ? <span className={styles.length}>{clockText(durationSeconds)}</span> : null}
+          {isDraft && <span className={classes(styles.length, styles.draft)}>{AUTO_DRAFT.mark}</span>}
           <JobBar projectId={id} />
         </span>
         <strong title={name}>{name}</strong>

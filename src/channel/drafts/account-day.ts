@@ -1,0 +1,29 @@
+// The keys of the two day caps: whose they are, and of which day.
+import { createHash } from 'node:crypto';
+import { isTimeText } from '../watch/watch-rules.ts';
+
+const matching =
+  (form: RegExp) =>
+  (value: unknown): value is string =>
+    typeof value === 'string' && form.test(value);
+
+export const isAccountTag = matching(/^[0-9a-f]{8}$/);
+export const isDay = matching(/^\d{4}-\d{2}-\d{2}$/);
+export const isTicket = matching(/^[0-9a-f-]{36}$/);
+export const isDraftProjectId = matching(/^[\w-]{1,80}$/);
+export const isJobId = matching(/^[\w:.-]{1,120}$/);
+
+/** Tells accounts apart without storing their ids. */
+export const accountTag = (userId: string | null | undefined): string | null =>
+  userId ? createHash('sha256').update(userId).digest('hex').slice(0, 8) : null;
+
+export function localDay(ms: number): string {
+  const date = new Date(ms);
+  const two = (value: number) => String(value).padStart(2, '0');
+  return `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+}
+
+export const isoTime = (ms: number) => new Date(ms).toISOString();
+
+/** A time that can't be read lies long ago. */
+export const timeOrEpoch = (value: unknown) => (isTimeText(value) ? value : isoTime(0));

@@ -1,0 +1,170 @@
+import { join } from 'node:path';
+import { createJsonStore } from '#kit/json-store.ts';
+import { asRecord } from '#shared/record.ts';
+import type { ChannelWatchState, NewVideoRow } from './requests.ts';
+import {
+  ALERTS_MAX,
+  CHANNEL_TITLE_MAX,
+  cleanText,
+  firstOfEach,
+  isChannelId,
+  isTimeText,
+  isVideoId,
+  TITLE_MAX,
+  WATCH_MAX,
+} from './watch-rules.ts';
+
+export interface WatchedChannel {
+  id: string;
+  title: string;
+  /** Null before the first read of its feed; empty when that feed had no video. */
+  lastSeenId: string | null;
+  lastSeenAt: string;
+  addedAt: string;
+  autoDraft?: true;
+}
+
+export interface WatchState {
+  channels: WatchedChannel[];
+  /** What waits on the home screen, newest first. */
+  pending: NewVideoRow[];
+  /** The start of the last full check; 0 for never. */
+  checkedAt: number;
+}
+
+const timeOrNone = (value: unknown) => (isTimeText(value) ? value : '');
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+function channelOf(value: unknown): WatchedChannel | [] {
+  const { id, title, lastSeenId, lastSeenAt, addedAt, autoDraft } = asRecord(value) ?? {};
+  if (!isChannelId(id)) return [];
+  return {
+    id,
+    title: cleanText(title, CHANNEL_TITLE_MAX),
+    // A damaged mark leads to a silent new start, never to a flood of notices.
+    lastSeenId: lastSeenId === '' || isVideoId(lastSeenId) ? lastSeenId : null,
+    lastSeenAt: timeOrNone(lastSeenAt),
+    addedAt: timeOrNone(addedAt),
+    ...(autoDraft === true && { autoDraft }),
+  };
+}
+
+function pendingOf(value: unknown): NewVideoRow | [] {
+  const { channelId, channelTitle, videoId, title, publishedAt } = asRecord(value) ?? {};
+  if (!isChannelId(channelId) || !isVideoId(videoId)) return [];
+  return {
+    channelId,
+    channelTitle: cleanText(channelTitle, CHANNEL_TITLE_MAX),
+    videoId,
+    title: cleanText(title, TITLE_MAX),
+    publishedAt: timeOrNone(publishedAt),
+  };
+}
+
+function normalized({ channels, pending, checkedAt }: { [Key in keyof WatchState]?: unknown }): WatchState {
+  return {
+    channels: firstOfEach(listOf(channels).flatMap(channelOf), ({ id }) => id).slice(0, WATCH_MAX),
+    pending: firstOfEach(listOf(pending).flatMap(pendingOf), ({ videoId }) => videoId).slice(0, ALERTS_MAX),
+    checkedAt: typeof checkedAt === 'number' && Number.isFinite(checkedAt) && checkedAt > 0 ? checkedAt : 0,
+  };
+}
+
+/** Whether a video of a channel that is still watched could go on the home screen's line. */
+export const mayBePending = ({ channels, pending }: WatchState, row: NewVideoRow): boolean =>
+  channels.some(({ id }) => id === row.channelId) && !pending.some(({ videoId }) => videoId === row.videoId);
+
+export type WatchStore = ReturnType<typeof createWatchStore>;
+
+/** Every operation rejects while the file is there and can't be read. */
+export function createWatchStore(dir: string) {
+  const file = createJsonStore<WatchState>({
+    filePath: join(dir, 'channel-watch.json'),
+    parse: normalized,
+    empty: () => normalized({}),
+    toJson: normalized,
+  });
+  let wasBroken = false;
+
+  async function read(): Promise<WatchState> {
+    await file.idle();
+    const { state, corrupt } = await file.read();
+    wasBroken ||= corrupt;
+    return state;
+  }
+
+  /** `change` alters the state that it is given; the file is written when that made a difference. */
+  const update = <Answer>(change: (state: WatchState) => Answer): Promise<Answer> =>
+    file.change((state) => {
+      const before = JSON.stringify(state);
+      const answer = change(state);
+      return JSON.stringify(state) === before ? { answer } : { answer, state };
+    });
+
+  return {
+    read,
+    update,
+    idle: file.idle,
+
+    async publicState(): Promise<ChannelWatchState> {
+      const { channels, pending } = await read();
+      return {
+        channels: channels.map(({ id, title, autoDraft }) => ({
+          id,
+          title,
+          ...(autoDraft && { autoDraft }),
+        })),
+        pending: pending.map(({ videoId, title, channelTitle }) => ({ videoId, title, channelTitle })),
+        max: WATCH_MAX,
+        ...(wasBroken && { broken: true }),
+      };
+    },
+
+    /** Answers why not, or null. */
+    async add({ id, title }: { id: string; title: string }, nowMs: number) {
+      const refusal = await update(({ channels }) => {
+        if (channels.some((channel) => channel.id === id)) return 'exists' as const;
+        if (channels.length >= WATCH_MAX) return 'max' as const;
+        channels.push({
+          id,
+          title,
+          lastSeenId: null,
+          lastSeenAt: '',
+          addedAt: new Date(nowMs).toISOString(),
+        });
+        return null;
+      });
+      wasBroken = false;
+      return refusal;
+    },
+
+    remove: (id: string) =>
+      update((state) => {
+        state.channels = state.channels.filter((channel) => channel.id !== id);
+        state.pending = state.pending.filter(({ channelId }) => channelId !== id);
+      }),
+
+    /** Answers whether the video was pending. */
+    seen: (videoId: string) =>
+      update(({ pending }) => {
+        const at = pending.findIndex((row) => row.videoId === videoId);
+        if (at >= 0) pending.splice(at, 1);
+        return at >= 0;
+      }),
+
+    /** Answers whether the channel is watched. */
+    setAuto: (id: string, on: boolean) =>
+      update(({ channels }) => {
+        const channel = channels.find((each) => each.id === id);
+        if (channel) channel.autoDraft = on || undefined;
+        return channel !== undefined;
+      }),
+
+    /** Answers whether the row went on the line. */
+    addPending: (given: Omit<NewVideoRow, 'publishedAt'>) =>
+      update((state) => {
+        const rows = [given].flatMap(pendingOf).filter((row) => mayBePending(state, row));
+        state.pending.unshift(...rows);
+        return rows.length > 0;
+      }),
+  };
+}

@@ -1,0 +1,129 @@
+import { recommendTag } from '#ai/recommend/recommend-client.ts';
+import { accountTag } from '#channel/drafts/account-day.ts';
+import { createAutoDraft } from '#channel/drafts/auto-draft.ts';
+import { registerAutoDraftIpc } from '#channel/drafts/draft-channels.ts';
+import { type DraftConsent, isBusy, makeAutoDraftHandlers } from '#channel/drafts/draft-handlers.ts';
+import { createDraftPublish, registerDraftPublishIpc } from '#channel/drafts/draft-publish.ts';
+import { NOTIFY_FAILED, NOTIFY_READY } from '#channel/drafts/draft-rules.ts';
+import { newestOnAuto } from '#channel/watch/check-feeds.ts';
+import type { NewVideoRow } from '#channel/watch/requests.ts';
+import { noticeText } from '#channel/watch/watch-rules.ts';
+import { NEEDS } from '#server/consent/auth-meta.ts';
+import type { Concern } from '../../concerns.ts';
+import type { Core } from '../../core.ts';
+import type { DraftBuilder } from '../../stores/job-board.ts';
+import type { WindowDrafts } from '../../window/main-window.ts';
+
+export interface AutoDrafts extends DraftBuilder, WindowDrafts {
+  pushAutoDraftState(): void;
+  /** Takes those alerts of a check whose channel has drafts on. Never fails. */
+  enqueueAutoDrafts(alerts: readonly NewVideoRow[]): Promise<void>;
+  /** Whether some watched channel has drafts on. */
+  noteChannels(areOn: boolean): void;
+}
+
+/** Shorts that the page drafts of new videos, unasked; none is ever posted from here. Needs the watch. */
+export function buildDrafts(core: Core): Concern {
+  const { slots, account, downloadStops } = core;
+  const watch = slots.channelWatch;
+  if (!watch) throw new Error('no channel is watched');
+  const dir = core.inUserData();
+  const store = createAutoDraft({ dir });
+  const acctNow = () => accountTag(account.sessionUserId());
+  const log = (message: string) => core.log('auto-draft', message);
+
+  async function readConsent(): Promise<DraftConsent> {
+    if (account.hasDevToken()) return 'ok';
+    const meta = await account.consentRecords.read().catch(() => null);
+    if (!meta) return 'unknown';
+    return NEEDS.terms(meta) || NEEDS.adult(meta) ? 'blocked' : 'ok';
+  }
+
+  // The window's close can't wait for an answer, so these are read ahead.
+  let channelsOn = false;
+  let consentOk = false;
+  async function refreshConsent(): Promise<void> {
+    consentOk = channelsOn && (await readConsent()) === 'ok';
+  }
+
+  function push(): void {
+    store.stateOf(acctNow()).then(
+      (state) => core.push('qx:shorts:auto-draft:state', state),
+      () => {},
+    );
+  }
+
+  /** A video that gets no draft is offered on the home screen, like any other new one. */
+  async function leaveToUser(videos: readonly Omit<NewVideoRow, 'publishedAt'>[]): Promise<void> {
+    for (const video of videos) await watch!.store.addPending(video).catch(() => {});
+    watch!.pushChannelWatchState();
+  }
+
+  const handlers = makeAutoDraftHandlers({
+    store,
+    acctNow,
+    readConsent,
+    push,
+    latestVideo: () => newestOnAuto({ ...watch.feeds, store: watch.store }),
+    busyNow: (exclude) =>
+      isBusy(
+        core.jobBoard.snapshot().filter(({ projectId }) => projectId !== exclude),
+        downloadStops.running().user,
+      ),
+    cancelWork(projectId) {
+      downloadStops.stopAutomaticDownloads();
+      slots.transcribeJobs?.cancel(projectId);
+      slots.recommendClient?.cancel(recommendTag(projectId, false));
+    },
+    async onFell(rows) {
+      await leaveToUser(rows);
+      log(`fell ${rows.length} ${rows[0]!.reason}`);
+      core.notifyIfAway(noticeText(NOTIFY_FAILED, rows[0]!));
+    },
+    onMade(row) {
+      watch.store.seen(row.videoId).then(watch.pushChannelWatchState, () => {});
+      log('made');
+      core.notifyIfAway(noticeText(NOTIFY_READY, row));
+    },
+  });
+
+  slots.autoDrafts = {
+    isQuiet: handlers.isQuiet,
+    checkYield: handlers.checkYield,
+    pushAutoDraftState() {
+      push();
+      void refreshConsent();
+    },
+    noteChannels(areOn) {
+      channelsOn = areOn;
+      void refreshConsent();
+    },
+    areOn() {
+      void refreshConsent();
+      return channelsOn && consentOk && acctNow() !== null;
+    },
+    async enqueueAutoDrafts(alerts) {
+      // Newest first, as they come: the day's cap falls on the oldest.
+      const videos = alerts.filter(({ autoDraft }) => autoDraft);
+      if (videos.length === 0) return;
+      const acct = acctNow();
+      if (acct) await store.enqueue(videos, acct).then(push, () => leaveToUser(videos));
+      else await leaveToUser(videos);
+    },
+  };
+
+  return {
+    register(frame) {
+      // Before any page can take a draft.
+      void store
+        .recover()
+        .catch(() => [])
+        .then(leaveToUser);
+      const { startAutomatic } = downloadStops;
+      registerAutoDraftIpc(frame, { store, handlers, acctNow, startAutomatic, push, log });
+      registerDraftPublishIpc(frame, createDraftPublish({ dir }), acctNow);
+    },
+    stop: handlers.stopWork,
+    idle: handlers.idle,
+  };
+}

@@ -1,0 +1,120 @@
+// From a new video to a saved project with its clips, without a screen and without a question.
+import type { QxDesktop } from '#bridge/contract.ts';
+import {
+  AUTO_CLIPS,
+  AUTO_MAX_SECONDS,
+  AUTO_MIN_SECONDS,
+  type DraftReason,
+} from '#channel/drafts/draft-rules.ts';
+import type { TakenItem } from '#channel/drafts/requests.ts';
+import { askCandidates } from '#editing/proposals/asking/ask.ts';
+import { projectFromSource } from '#editing/proposals/new-project.ts';
+import { type DictionaryPair, dictionaryPrompt, readDictionary } from '#editing/script/dictionary-prompt.ts';
+import { watchLink } from '#projects/youtube-link.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
+import { withNewClips } from '#ui/editor/clip-steps.ts';
+import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
+import { askOf, offeredGenre } from '#ui/features/pick/flow/ask-choices.ts';
+import { pickedCommands, shownCandidates, viewOf } from '#ui/features/pick/pick.ts';
+import type { WorkResult } from './draft-runner.ts';
+
+interface Draft extends TakenItem {
+  bridge: Pick<QxDesktop, 'shorts' | 'project' | 'transcribe'>;
+  projectId: string;
+  language: string;
+  entries: DictionaryPair[];
+}
+
+/** A step answers the project as it has left it, or why the draft ends. */
+type Stepped = Promise<Project | DraftReason>;
+
+/** Refusals that are no fault of the step that met them. */
+const REFUSALS: Record<string, DraftReason> = {
+  cancelled: 'stopped',
+  'signed-out': 'login',
+  auth: 'login',
+  terms: 'consent',
+  age: 'consent',
+};
+const reasonOf = ({ reason }: { reason?: string }, own: DraftReason) => REFUSALS[reason ?? ''] ?? own;
+
+const fitsLength = (seconds: number) => seconds >= AUTO_MIN_SECONDS && seconds <= AUTO_MAX_SECONDS;
+
+async function download({ bridge, ticket, videoId, title, projectId, language, entries }: Draft): Stepped {
+  const url = watchLink(videoId);
+  const peek = await bridge.shorts.peekYouTube({ url });
+  if (!peek.ok && peek.code === 'live') return 'live';
+  if (peek.ok && !peek.cached && peek.durationSeconds && !fitsLength(peek.durationSeconds)) return 'length';
+
+  const prompt = dictionaryPrompt(entries);
+  const answer = await bridge.shorts.autoDraft.download({ ticket, url, language, prompt, title });
+  if (!('file' in answer))
+    return answer.reason === 'cancelled' ? 'stopped' : answer.code === 'live' ? 'live' : 'download';
+  const { file } = answer;
+  if (!fitsLength(file.mediaInfo?.durationSeconds ?? 0)) return 'length';
+  const known = await bridge.project.fingerprint({ path: file.path });
+  const fingerprint = 'fingerprint' in known ? known.fingerprint : '';
+  return projectFromSource(file, fingerprint, projectId, new Date().toISOString());
+}
+
+async function transcribe({ bridge, ticket, language, entries }: Draft, project: Project): Stepped {
+  const { path: videoPath, durationSeconds } = project.source!;
+  const hear = () =>
+    bridge.shorts.autoDraft.transcribe({
+      ticket,
+      videoPath,
+      projectId: project.id,
+      title: project.name,
+      prompt: dictionaryPrompt(entries),
+      entries,
+      language,
+      durationSeconds,
+    });
+  let answer = await hear();
+  const lacksModel = !answer.ok && answer.reason === 'model-not-ready';
+  if (lacksModel && (await bridge.transcribe.downloadModel()).ok) answer = await hear();
+  if (!answer.ok) return reasonOf(answer, 'transcribe');
+  const heard = applyCommand(project, { type: 'set-transcript', transcript: answer.transcript, entries });
+  return heard.transcript?.sentences.length ? heard : 'transcribe';
+}
+
+/** The best scenes, best first. One that gives no cut leaves its place to the next. */
+function bestScenes(project: Project, session: RecommendSession): Set<string> {
+  const usable = shownCandidates(session.candidates, viewOf(session))
+    .map(({ id }) => id)
+    .filter((id) => pickedCommands(project, session, new Set([id])).clipIds.length > 0);
+  return new Set(usable.slice(0, AUTO_CLIPS));
+}
+
+/** In the genre and the length that the user asked for last. */
+async function makeClips({ bridge, ticket }: Draft, project: Project): Stepped {
+  const last = askOf(project, null);
+  const ask = { ...last, genre: await offeredGenre(last.genre), lengths: last.lengths.slice(0, 1) };
+  const { recommend } = bridge.shorts.autoDraft;
+  const answer = await askCandidates((body) => recommend({ ...body, ticket }), project, ask, newId);
+  if (!answer.ok) return reasonOf(answer, 'recommend');
+  const { session } = answer.arrival;
+  const { commands, clipIds } = pickedCommands(project, session, bestScenes(project, session));
+  return clipIds.length > 0 ? (await withNewClips(project, commands)).project : 'recommend';
+}
+
+async function save({ bridge }: Draft, project: Project): Stepped {
+  const answer = await bridge.project
+    .create({ id: project.id, name: project.name, project })
+    .catch(() => null);
+  return answer?.ok ? project : 'save';
+}
+
+export async function makeDraft(
+  bridge: Draft['bridge'],
+  item: TakenItem,
+  projectId: string,
+): Promise<WorkResult> {
+  const entries = [...readDictionary(await bridge.shorts.dictionary.list().catch(() => null))];
+  const draft = { ...item, bridge, projectId, entries, language: readSpeechLanguage(localStorage) };
+  let made = await download(draft);
+  for (const step of [transcribe, makeClips, save])
+    if (typeof made !== 'string') made = await step(draft, made);
+  return typeof made === 'string' ? { ok: false, reason: made } : { ok: true, clips: made.clips.length };
+}

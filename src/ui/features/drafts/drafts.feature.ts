@@ -1,0 +1,54 @@
+import { isMakingFilms } from '#ui/editor/activity.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { playhead } from '#ui/editor/playhead.ts';
+import { drafts, followDrafts, isAutoDraft } from '#ui/features/home/draft-store.ts';
+import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
+import { jobs } from '#ui/features/jobs/job-store.ts';
+import type { Feature } from '#ui/places/feature.ts';
+import { goHome, placeNow } from '#ui/places/place.ts';
+import { startDraftRunner } from './draft-runner.ts';
+
+function runDrafts(): void {
+  const bridge = globalThis.qxDesktop;
+  if (!bridge) return;
+  const { autoDraft } = bridge.shorts;
+  followDrafts();
+  const look = startDraftRunner(drafts, {
+    autoDraft,
+    held: bridge.held,
+    pushNotices,
+    work: async (item, projectId) => (await import('./draft-work.ts')).makeDraft(bridge, item, projectId),
+  });
+  // A draft that gave way comes back as soon as the user's work has ended.
+  let wasBusy = false;
+  jobs.subscribe(() => {
+    const isBusy = jobs.get().rows.some(({ endedAt }) => endedAt === null);
+    if (wasBusy && !isBusy) void look();
+    wasBusy = isBusy;
+  });
+
+  // Only the runner is needed in a window that nobody sees. Leaving a project saves it first.
+  autoDraft.onWindowHidden(({ rendering }) => {
+    playhead.pause();
+    for (const player of document.querySelectorAll<HTMLMediaElement>('video, audio')) player.pause();
+    if (!rendering && !isMakingFilms() && placeNow().projectId) goHome();
+  });
+}
+
+/** However a draft is opened, it is no news any more. */
+function noteOpenedDrafts(): void {
+  let openId = editor.get().project.id;
+  editor.subscribe(() => {
+    const projectId = editor.get().project.id;
+    if (projectId === openId) return;
+    openId = projectId;
+    if (isAutoDraft(projectId)) qxDesktop!.shorts.autoDraft.viewed({ projectId }).catch(() => {});
+  });
+}
+
+export const feature: Feature = {
+  startUp: [
+    { id: 'auto-drafts', order: 300, run: runDrafts },
+    { id: 'opened-drafts', order: 301, run: noteOpenedDrafts },
+  ],
+};

@@ -1,0 +1,140 @@
+import { Link2, Plus, X } from 'lucide-react';
+import { type FormEvent, useCallback, useEffect, useState } from 'react';
+import type { ChannelWatchState } from '#channel/watch/requests.ts';
+import { MAX_CHANNEL_INPUT } from '#channel/watch/watch-rules.ts';
+import { isChurch } from '#shared/edition.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { Switch, TextField } from '#ui/kit/fields.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { errorText } from '#ui/kit/ko-reasons.ts';
+import { PanelState } from '#ui/kit/panel.tsx';
+import { createStore, useStore } from '#ui/kit/store.ts';
+import type { Slots } from '#ui/places/feature.ts';
+import { DraftsCard } from './drafts-card.tsx';
+import { ADD_REFUSALS, WATCH } from './ko-watch.ts';
+import styles from './watch.module.css';
+
+const watch = () => qxDesktop!.shorts.channelWatch;
+
+/** What was typed stays while the user looks elsewhere. */
+const field = createStore<{ typed: string | null }>({ typed: null });
+
+function useWatchState() {
+  const [state, setState] = useState<ChannelWatchState | 'loading' | 'unread'>('loading');
+  const read = useCallback(async () => {
+    const answer = await watch()
+      .get()
+      .catch(() => null);
+    setState(answer ?? 'unread');
+  }, []);
+  useEffect(() => {
+    void read();
+    return watch().onState(setState);
+  }, [read]);
+  return { state, read };
+}
+
+export function WatchCard(props: Slots['my-channel']) {
+  const { state, read } = useWatchState();
+  if (state === 'loading') return <PanelState kind="loading" title={WATCH.loading} />;
+  if (state === 'unread') {
+    const action = { label: WATCH.again, onClick: read };
+    return <PanelState kind="failed" title={WATCH.unread} text={WATCH.unreadNext} action={action} />;
+  }
+  const hasDrafts = !isChurch();
+  return (
+    <div className={styles.watch}>
+      <Channels {...props} state={state} hasDrafts={hasDrafts} />
+      {hasDrafts && <DraftsCard isOn={state.channels.some(({ autoDraft }) => autoDraft)} />}
+    </div>
+  );
+}
+
+type ChannelsProps = Slots['my-channel'] & { state: ChannelWatchState; hasDrafts: boolean };
+
+function Channels({ input, analysed, state: { channels, max, broken }, hasDrafts }: ChannelsProps) {
+  const typed = useStore(field, (own) => own.typed) ?? (analysed ? '' : input);
+  const [isAdding, setAdding] = useState(false);
+  const [fault, setFault] = useState<string | null>(null);
+  const showThrown = (error: unknown) => setFault(errorText(error) ?? WATCH.unsaved);
+  const change = (asked: Promise<unknown>) => asked.then(() => setFault(null), showThrown);
+
+  const add = async (channel: { input: string } | { id: string; title: string }) => {
+    setAdding(true);
+    try {
+      const answer = await watch().add(channel);
+      setFault(answer.ok ? null : ADD_REFUSALS[answer.reason]);
+      if (answer.ok && 'input' in channel) field.set({ typed: '' });
+    } catch (error) {
+      showThrown(error);
+    }
+    setAdding(false);
+  };
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (typed.trim() && !isAdding) void add({ input: typed });
+  };
+  const problem = fault ?? (broken ? WATCH.broken : null);
+
+  return (
+    <section className={styles.group}>
+      <header>
+        <h2>{WATCH.title}</h2>
+        <small>{WATCH.count(channels.length, max)}</small>
+      </header>
+      <p>{WATCH.lead}</p>
+      <form className={styles.add} onSubmit={submit}>
+        <TextField
+          label={WATCH.field}
+          placeholder={WATCH.placeholder}
+          icon={<Link2 size={16} />}
+          size="large"
+          maxLength={MAX_CHANNEL_INPUT}
+          value={typed}
+          onChange={(text) => field.set({ typed: text })}
+        />
+        <Button type="submit" kind="main" size="large" busy={isAdding} off={!typed.trim() && WATCH.typeFirst}>
+          {WATCH.add}
+        </Button>
+      </form>
+      {analysed && !channels.some(({ id }) => id === analysed.id) && (
+        <Button
+          className={styles.known}
+          icon={<Plus size={15} />}
+          busy={isAdding}
+          onClick={() => add(analysed)}
+        >
+          {WATCH.addKnown(analysed.title)}
+        </Button>
+      )}
+      <OutcomeLine outcome={problem ? { text: problem, failed: true } : null} />
+      {channels.length > 0 && (
+        <ul className={styles.card}>
+          {channels.map(({ id, title, autoDraft }) => (
+            <li key={id} className={styles.channel}>
+              <span className={styles.initial} aria-hidden>
+                {[...title][0] ?? '?'}
+              </span>
+              <strong title={id}>{title || WATCH.unnamed}</strong>
+              {hasDrafts && (
+                <>
+                  <span aria-hidden>{WATCH.drafts}</span>
+                  <Switch
+                    label={WATCH.draftSwitch(title || id)}
+                    on={autoDraft === true}
+                    onToggle={(on) => change(watch().auto({ id, on }))}
+                  />
+                </>
+              )}
+              <IconButton
+                icon={<X size={16} />}
+                label={WATCH.remove(title || id)}
+                onClick={() => change(watch().remove({ id }))}
+              />
+            </li>
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+}

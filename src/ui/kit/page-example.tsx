@@ -1,0 +1,70 @@
+import { ArrowRight, X } from 'lucide-react';
+import type { Ref } from 'react';
+import { Button, IconButton } from './button.tsx';
+import { Segmented } from './fields.tsx';
+import { KIT } from './ko-kit.ts';
+import styles from './page-example.module.css';
+
+interface ExampleSide {
+  name: string;
+  pictures: readonly string[];
+  tall?: boolean;
+}
+
+export interface ExampleChip {
+  id: string;
+  name: string;
+  before: ExampleSide;
+  after: ExampleSide;
+  line: string;
+  credit?: string;
+}
+
+export interface PageExampleProps {
+  id: string;
+  chips: readonly ExampleChip[];
+  /** Any other than a chip's shows the first. */
+  chipId: string;
+  onPick: (chipId: string) => void;
+  onTry?: (chipId: string) => void;
+  onClose: () => void;
+  panelRef?: Ref<HTMLDivElement>;
+}
+
+function Side({ name, pictures, tall }: ExampleSide) {
+  return (
+    <figure className={styles.side} data-tall={tall || undefined}>
+      <div>
+        {pictures.map((src) => (
+          <img key={src} src={src} alt="" draggable={false} />
+        ))}
+      </div>
+      <figcaption>{name}</figcaption>
+    </figure>
+  );
+}
+
+/** Shows what a feature makes, before the user has tried it. */
+export function PageExample({ id, chips, chipId, onPick, onTry, onClose, panelRef }: PageExampleProps) {
+  const chip = chips.find((each) => each.id === chipId) ?? chips[0];
+  if (!chip) return null;
+  const choices = chips.map(({ id: value, name }) => ({ value, label: name }));
+  return (
+    <div ref={panelRef} className={styles.example} data-example={id} data-tall={chip.after.tall || undefined}>
+      <div className={styles.shown}>
+        <Segmented label={KIT.example} value={chip.id} choices={choices} onChange={onPick} />
+        <div key={chip.id} className={styles.sides}>
+          <Side {...chip.before} />
+          <ArrowRight size={18} aria-hidden />
+          <Side {...chip.after} />
+        </div>
+      </div>
+      <div className={styles.words}>
+        <p>{chip.line}</p>
+        {chip.credit && <small>{chip.credit}</small>}
+        {onTry && <Button onClick={() => onTry(chip.id)}>{KIT.tryExample}</Button>}
+      </div>
+      <IconButton icon={<X size={16} />} label={KIT.closeExample} onClick={onClose} />
+    </div>
+  );
+}
