@@ -27,8 +27,12 @@ import type { NarrationRequests } from '#audio/narration/requests.ts';
 import type { PlatePushes, PlateRequests } from '#audio/plates/requests.ts';
 import type { AudioRequests } from '#audio/requests.ts';
 import type { SpeakerPushes, SpeakerRequests } from '#audio/speakers/requests.ts';
+import type { DiscoverRequests } from '#channel/discover/requests.ts';
 import type { DraftPushes, DraftRequests } from '#channel/drafts/requests.ts';
+import type { ChannelPushes, ChannelRequests } from '#channel/plans/requests.ts';
 import type { SocialRequests } from '#channel/publish/requests.ts';
+import type { SharePushes, ShareRequests } from '#channel/share/requests.ts';
+import type { MyStatsRequests } from '#channel/stats/requests.ts';
 import type { WatchPushes, WatchRequests } from '#channel/watch/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
 import type { SayRequests } from '#editing/say/requests.ts';
@@ -71,6 +75,10 @@ export type TypedRequests = ShellRequests &
   NarrationRequests &
   ProjectRequests &
   KeepRequests &
+  ShareRequests &
+  MyStatsRequests &
+  DiscoverRequests &
+  ChannelRequests &
   RecommendRequests &
   LongformRequests &
   LibraryRequests &
@@ -108,6 +116,8 @@ export type TypedPushes = ShellPushes &
   AiCreatePushes &
   LibraryPushes &
   StockPushes &
+  SharePushes &
+  ChannelPushes &
   SourceMediaPushes &
   TranscribePushes &
   VisionPushes &

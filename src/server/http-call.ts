@@ -22,6 +22,8 @@ export interface CallLimits {
   signal?: AbortSignal;
   /** The answer is a file: its `bytes` are not read as JSON. */
   raw?: boolean;
+  /** Where the answer is one JSON value a line, this hears each as it arrives, and the answer has no body. */
+  onLine?(value: unknown): void;
 }
 
 interface Answered {
@@ -69,9 +71,32 @@ export function jsonOf(content: Uint8Array | string | null): unknown {
   }
 }
 
+/** A break, or a piece that passes the cap, ends the reading quietly: what has arrived counts. */
+async function readLines(response: Response, maxBytes: number, onLine: (value: unknown) => void) {
+  const reader = response.body?.getReader();
+  const decoder = new TextDecoder();
+  let room = maxBytes;
+  let waiting = '';
+  while (reader) {
+    const piece = (await reader.read().catch(() => null))?.value;
+    room -= piece?.length ?? 0;
+    if (!piece || room < 0) break;
+    const lines = (waiting + decoder.decode(piece, { stream: true })).split('\n');
+    waiting = lines.pop()!;
+    for (const line of lines) onLine(jsonOf(line));
+  }
+  reader?.cancel().catch(() => {});
+  onLine(jsonOf(waiting));
+}
+
 async function answerOf(response: Response, limits: CallLimits): Promise<HttpAnswer> {
   const { status, headers } = response;
-  const reading = readCapped(response, limits.maxBytes ?? MAX_RESPONSE_BYTES);
+  const { onLine, maxBytes = MAX_RESPONSE_BYTES } = limits;
+  if (onLine && response.ok && headers.get('content-type')?.includes('application/x-ndjson')) {
+    await readLines(response, maxBytes, onLine);
+    return { kind: 'ok', status, headers, body: undefined, bytes: new Uint8Array() };
+  }
+  const reading = readCapped(response, maxBytes);
   if (!response.ok) {
     const bytes = (await reading.catch(() => null)) ?? new Uint8Array();
     return { kind: 'refused', status, headers, body: jsonOf(bytes), bytes };

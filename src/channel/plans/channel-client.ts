@@ -1,0 +1,97 @@
+/** The own server's analysis of a channel, and its ideas for new shorts. */
+import type { OwnServer } from '#server/own-server.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import { isOneOf, isText } from '../fetched-fields.ts';
+import { MAX_CHANNEL_INPUT, recentShortsOf, SECTION_NAMES } from './insight-records.ts';
+import type { ChannelPlanRequest } from './plan-request.ts';
+import type { ChannelInsightsRequest, InsightsAnswer, InsightsPart } from './requests.ts';
+
+const TIMEOUT_MS = 55_000;
+/** Longer than the server's own minute, so that its answer arrives, also a failure. */
+const PLAN_TIMEOUT_MS = 65_000;
+const CALL = { bearer: 'required', maxBytes: 256 * 1024 } as const;
+const INSIGHTS_KEYS = ['channel', 'recent', 'top', 'topics', 'sections'];
+
+export function pickInsightsRequest(payload: unknown): ChannelInsightsRequest | null {
+  const { channel, language, recentShorts, sections } = asRecord(payload) ?? {};
+  if (!isText(channel) || !channel.trim()) return null;
+  return {
+    channel: channel.trim().slice(0, MAX_CHANNEL_INPUT),
+    language: (isText(language) && language.slice(0, 16)) || 'ko',
+    ...(recentShorts === true && { recentShorts }),
+    ...(sections === true && { sections }),
+  };
+}
+
+const pickInsights = (told: Record<string, unknown>): Record<string, unknown> => ({
+  ...Object.fromEntries(Object.entries(told).filter(([key]) => INSIGHTS_KEYS.includes(key))),
+  ...(Array.isArray(told.recentShorts) && { recentShorts: recentShortsOf(told.recentShorts) }),
+});
+
+function pickPart(line: unknown): InsightsPart | null {
+  const { part, insights, topics, value } = asRecord(line) ?? {};
+  const stats = asRecord(insights);
+  if (part === 'stats') return stats && { part, insights: pickInsights(stats) };
+  if (part === 'topics') return Array.isArray(topics) ? { part, topics } : null;
+  if (isOneOf(SECTION_NAMES, part)) return value === undefined ? null : { part, value };
+  return part === 'done' ? { part } : null;
+}
+
+function gatherParts(parts: readonly InsightsPart[]): InsightsAnswer {
+  const stats = parts.find((each) => each.part === 'stats');
+  if (!stats) return failed('failed');
+  const topics = parts.find((each) => each.part === 'topics')?.topics ?? [];
+  const sections = Object.fromEntries(
+    parts.flatMap((each) => ('value' in each ? [[each.part, each.value]] : [])),
+  );
+  const isWhole = ['patterns', 'rhythm', 'split'].every((name) => name in sections);
+  return { ok: true, insights: { ...stats.insights, topics, ...(isWhole && { sections }) } };
+}
+
+export type ChannelClient = ReturnType<typeof createChannelClient>;
+
+export const createChannelClient = (server: OwnServer) => ({
+  /** A stream that breaks after its figures still answers with what has arrived. */
+  async insights(
+    json: ChannelInsightsRequest,
+    onPart: (part: InsightsPart) => void,
+  ): Promise<InsightsAnswer> {
+    const parts: InsightsPart[] = [];
+    function onLine(line: unknown) {
+      const part = pickPart(line);
+      if (!part) return;
+      parts.push(part);
+      try {
+        onPart(part);
+      } catch {
+        // The page gets all of it with the answer.
+      }
+    }
+    const answer = await server.call({ ...CALL, path: '/api/channel', json, timeoutMs: TIMEOUT_MS, onLine });
+    if (parts.length > 0) return gatherParts(parts);
+    const body = ('body' in answer && asRecord(answer.body)) || {};
+    // A bare 404 comes from a server without this path, and says nothing of the channel.
+    if (answer.kind === 'refused' && answer.status === 404 && body.error === 'not_found')
+      return failed('not_found');
+    return answer.kind === 'ok' && body.channel && Array.isArray(body.topics)
+      ? { ok: true, insights: pickInsights(body) }
+      : failed('failed');
+  },
+
+  async plan(json: ChannelPlanRequest): Promise<OkAnswer<{ plans: unknown[] }>> {
+    const answer = await server.call({
+      ...CALL,
+      path: '/api/channel-plan',
+      json,
+      timeoutMs: PLAN_TIMEOUT_MS,
+    });
+    if (answer.kind === 'unanswered' || answer.kind === 'never-sent') return failed('unavailable');
+    if (answer.kind !== 'ok' && answer.kind !== 'refused') return failed('failed');
+    const { plans, error } = asRecord(answer.body) ?? {};
+    if (answer.kind === 'ok') return Array.isArray(plans) ? { ok: true, plans } : failed('failed');
+    if (answer.status === 502 && error === 'no-plan') return failed('empty');
+    if (answer.status === 400 && error === 'invalid-request') return failed('invalid');
+    return failed(answer.status === 401 ? 'failed' : 'unavailable');
+  },
+});

@@ -1,0 +1,67 @@
+import { failed } from '#shared/answer.ts';
+import type { DiscoverStore } from '../discover/discover-store.ts';
+import type { SavedVideo } from '../discover/requests.ts';
+import type { StoreFailure } from '../expiring-list.ts';
+import type { ChannelClient } from './channel-client.ts';
+import type { ChannelPlanStore } from './channel-plan-store.ts';
+import { type EvidenceRow, PLANS_PER_RUN, pickPlanRequest } from './plan-request.ts';
+import type { PlanAnswer } from './requests.ts';
+
+export interface PlanServices {
+  store: ChannelPlanStore;
+  client: ChannelClient;
+  discoverStore: Pick<DiscoverStore, 'list'>;
+  fail: StoreFailure;
+  now?: () => number;
+}
+
+/** What is known of a saved video comes from the store, not from the page. Null when it is gone or has expired. */
+function withSaved(row: EvidenceRow, saved: readonly SavedVideo[]): EvidenceRow | null {
+  if (row.source !== 'saved') return row;
+  const video = saved.find(({ id }) => id === row.id);
+  if (!video?.seenAt) return null;
+  const { title, channelTitle, views, publishedAt, seenAt } = video;
+  return { ...row, title, channelTitle, views, publishedAt, observedAt: seenAt };
+}
+
+/** One call at a time, and only when its answer will find room. */
+export function makePlanHandler({ store, client, discoverStore, fail, now = Date.now }: PlanServices) {
+  let isRunning = false;
+  const reported = (operation: string) => (error: unknown) => {
+    fail(operation, error);
+    return null;
+  };
+
+  async function makePlans(payload: unknown): Promise<PlanAnswer> {
+    const nowMs = now();
+    let request = pickPlanRequest(payload, nowMs);
+    if (request?.evidence.some(({ source }) => source === 'saved')) {
+      const saved = await discoverStore.list().catch(reported('saved'));
+      if (!saved) return failed('failed');
+      const evidence = request.evidence.map((row) => withSaved(row, saved.items));
+      request = pickPlanRequest({ ...request, evidence }, nowMs);
+    }
+    if (!request) return failed('invalid');
+
+    const room = await store.room().catch(reported('room'));
+    if (room === null) return failed('failed');
+    if (room < PLANS_PER_RUN) return failed('full');
+
+    const answer = await client.plan(request);
+    if (!answer.ok) return answer;
+    const added = await store.add(answer.plans, request).catch(reported('add'));
+    if (added?.ok) return added;
+    if (added) fail('add', { code: added.reason.toUpperCase() });
+    return { ok: false, reason: 'unsaved', plans: answer.plans };
+  }
+
+  return async (payload: unknown): Promise<PlanAnswer> => {
+    if (isRunning) return failed('unavailable');
+    isRunning = true;
+    try {
+      return await makePlans(payload);
+    } finally {
+      isRunning = false;
+    }
+  };
+}

@@ -1,0 +1,37 @@
+import type { OkAnswer } from '#shared/answer.ts';
+import type { ChannelPlan } from './plan-records.ts';
+import type { ChannelPlanRequest } from './plan-request.ts';
+
+/** One line of a streamed analysis. The core doesn't look inside its values: the page does. */
+export type InsightsPart =
+  | { part: 'stats'; insights: Record<string, unknown> }
+  | { part: 'topics'; topics: unknown[] }
+  | { part: 'patterns' | 'rhythm' | 'split' | 'comments' | 'identity' | 'roadmap'; value: unknown }
+  | { part: 'done' };
+
+export interface ChannelInsightsRequest {
+  channel: string;
+  language: string;
+  recentShorts?: true;
+  sections?: true;
+}
+
+export type InsightsAnswer = OkAnswer<{ insights: Record<string, unknown> }>;
+
+/** With the reason "unsaved" the ideas come as the server sent them, so that they aren't lost. */
+export type PlanAnswer =
+  { ok: true; items: ChannelPlan[] } | { ok: false; reason?: string; plans?: unknown[] };
+
+export interface ChannelRequests {
+  /** `turn` comes back with every part. */
+  'qx:shorts:channel:insights': (payload: ChannelInsightsRequest & { turn: number }) => InsightsAnswer;
+  'qx:shorts:channel:plan': (payload: ChannelPlanRequest) => PlanAnswer;
+  'qx:shorts:channel:plans:list': () => OkAnswer<{ items: ChannelPlan[]; corrupt: boolean }>;
+  'qx:shorts:channel:plans:remove': (payload: { id: string }) => { ok: boolean };
+  'qx:shorts:channel:plans:note': (payload: { id: string; note: string }) => OkAnswer<{ item: ChannelPlan }>;
+  'qx:shorts:channel:plans:made': (payload: { id: string; on: boolean }) => OkAnswer<{ item: ChannelPlan }>;
+}
+
+export interface ChannelPushes {
+  'qx:shorts:channel:part': { turn: number; part: InsightsPart };
+}

@@ -1,0 +1,28 @@
+import type { OkAnswer } from '#shared/answer.ts';
+
+export type MyStat =
+  | { jobId: string; state: 'ok'; views: number; likes: number | null; publishedAt: string | null }
+  | { jobId: string; state: 'gone' | 'unknown' };
+
+export interface MyStatsView {
+  /** False when the kept figures can't be read. */
+  ok: boolean;
+  signedIn: boolean;
+  fetchedAt: string | null;
+  /** The server answered from older figures. */
+  stale: boolean;
+  /** By job id. */
+  items: Record<string, MyStat>;
+  /** The posts on YouTube, newest first. */
+  rows: { jobId: string; title: string; at: string }[];
+  /** How many older posts aren't listed. */
+  more: number;
+  ledgerBroken?: true;
+}
+
+export type RefreshAnswer = OkAnswer<{ empty?: true; recent?: true; fetchedAt?: string; stale?: boolean }>;
+
+export interface MyStatsRequests {
+  'qx:shorts:my-stats:get': () => MyStatsView;
+  'qx:shorts:my-stats:refresh': () => RefreshAnswer;
+}

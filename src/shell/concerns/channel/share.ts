@@ -1,0 +1,23 @@
+import { registerShare } from '#channel/share/share-channels.ts';
+import { createShareClient } from '#channel/share/share-client.ts';
+import type { Concern } from '../../concerns.ts';
+import type { Core } from '../../core.ts';
+
+/** Review links of finished films. */
+export function buildShare(core: Core): Concern {
+  const { slots, server, objectStore } = core;
+  const library = slots.exportLibrary;
+  if (!library) throw new Error('there is no export library');
+  const client = createShareClient({ server, put: objectStore.put });
+  core.busyTests.add(client.busy);
+  return {
+    register: (frame) =>
+      registerShare(frame, {
+        client,
+        library,
+        onUploadEnded: () => slots.appHello?.pushAppHello(),
+        log: (line) => core.log('share', line),
+      }),
+    stop: () => void client.cancel(),
+  };
+}
