@@ -4,6 +4,8 @@ export const KIT = {
   tryExample: '이 영상으로 해 보기',
   closeExample: '예시 닫기',
   close: '닫기',
+  copied: '복사했어요',
+  notCopied: '복사하지 못했어요. 글을 직접 골라서 복사해 주세요',
   colourPick: '색 판',
   colourArea: '밝기와 진하기',
   hue: '색상',

@@ -91,19 +91,22 @@ export interface TabsProps<Value extends string> {
   tabs: readonly { value: Value; label: string; icon?: ReactNode }[];
   /** One under the other, each name under its icon. */
   rail?: boolean;
+  /** Home and End lead to the first and last. Not in the editor, where they are the playhead's. */
+  toEnds?: boolean;
   onChange: (value: Value) => void;
 }
 
 const ROW_STEPS: Record<string, number> = { ArrowRight: 1, ArrowLeft: -1 };
 const RAIL_STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
-export function Tabs<Value extends string>({ label, value, tabs, rail, onChange }: TabsProps<Value>) {
+export function Tabs<Value extends string>({ label, value, tabs, rail, toEnds, onChange }: TabsProps<Value>) {
   const move = (event: KeyboardEvent<HTMLDivElement>) => {
-    const step = (rail ? RAIL_STEPS : ROW_STEPS)[event.key];
-    if (!step || event.nativeEvent.isComposing) return;
+    const at = tabs.findIndex((tab) => tab.value === value);
+    const ends: Record<string, number> = toEnds ? { Home: -at, End: -at - 1 } : {};
+    const step = (rail ? RAIL_STEPS : ROW_STEPS)[event.key] ?? ends[event.key];
+    if (step === undefined || event.nativeEvent.isComposing) return;
     event.preventDefault();
     event.stopPropagation();
-    const at = tabs.findIndex((tab) => tab.value === value);
     const next = (at + step + tabs.length) % tabs.length;
     onChange(tabs[next]!.value);
     (event.currentTarget.children[next] as HTMLElement).focus();

@@ -5,6 +5,8 @@ import { LIBRARY } from './ko-export-library.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
+    /** Beside the screen's title. */
+    'export-head': object;
     /** In a finished film's row, before its own buttons. */
     'export-row': { item: LibraryItem };
     /** In the bar of the picked films. */

@@ -92,6 +92,7 @@ export function LibraryScreen() {
           <h1 id={TITLE_ID} tabIndex={-1}>
             {LIBRARY.title}
           </h1>
+          <Slot name="export-head" props={{}} />
           <Button icon={<FolderPlus size={16} />} onClick={library.scan}>
             {IMPORT.open}
           </Button>

@@ -1,0 +1,184 @@
+// The screen's state. It outlives the screen: an analysis or a plan that was paid for arrives wherever the user is.
+import type { Answer } from '#bridge/contract.ts';
+import type { SavedVideo } from '#channel/discover/requests.ts';
+import {
+  CHANNEL_TITLE_MAX,
+  clip,
+  firstOfEachId,
+  isTime,
+  isVideoId,
+  VIDEO_TITLE_MAX,
+} from '#channel/fetched-fields.ts';
+import {
+  applyInsightPart,
+  type ChannelInsights,
+  channelInsightsOf,
+  type PartialInsights,
+} from '#channel/plans/insight-records.ts';
+import { type ChannelPlan, unsavedPlans } from '#channel/plans/plan-records.ts';
+import { type ChannelPlanRequest, type EvidenceRow, PLAN_EVIDENCE_MAX } from '#channel/plans/plan-request.ts';
+import type { OkAnswer } from '#shared/answer.ts';
+import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { createStore } from '#ui/kit/store.ts';
+import { ANALYSIS_FAILURES, type CHANNEL, PLAN_FAILURES, PLANS } from './ko-my-channel.ts';
+
+export const channel = createStore({
+  tab: 'analysis' as (typeof CHANNEL.tabs)[number]['value'],
+  input: '',
+  analysis: null as { insights: ChannelInsights; at: string } | null,
+  /** Only while an analysis runs. */
+  partial: null as PartialInsights | null,
+  analysisNote: null as Outcome | null,
+
+  saved: [] as readonly SavedVideo[],
+  /** Ids of references, in the order they were ticked. */
+  picked: [] as readonly string[],
+  seed: '',
+  withScript: false,
+  isMaking: false,
+  planNote: null as Outcome | null,
+  list: null as Answer<'qx:shorts:channel:plans:list'> | null,
+  /** What the core couldn't store, newest first. It is written nowhere. */
+  unsaved: [] as readonly ChannelPlan[],
+  open: null as string | null,
+  /** Notes that aren't stored yet, by plan. */
+  drafts: {} as Readonly<Record<string, string | undefined>>,
+  problem: null as string | null,
+});
+
+export type ChannelState = ReturnType<typeof channel.get>;
+
+const NOT_OK = { ok: false } as const;
+let turns = 0;
+
+export async function analyzeChannel(): Promise<void> {
+  const { input, partial: running } = channel.get();
+  if (running || !input.trim()) return;
+  const bridge = qxDesktop!.shorts.channel;
+  const turn = ++turns;
+  let partial: PartialInsights = { sections: {} };
+  channel.set({ tab: 'analysis', partial, analysisNote: null });
+  const stopHearing = bridge.onPart((told) => {
+    if (told.turn !== turn) return;
+    partial = applyInsightPart(partial, told.part);
+    channel.set({ partial });
+  });
+  const answer = await signedCall(() =>
+    bridge.insights({ channel: input.trim(), language: 'ko', recentShorts: true, sections: true, turn }),
+  );
+  stopHearing();
+  const told = answer.ok && channelInsightsOf(answer.insights);
+  if (!told) {
+    const text = failureText(ANALYSIS_FAILURES, answer.ok ? undefined : answer.reason);
+    return channel.set({ partial: null, analysisNote: { text, failed: true } });
+  }
+  // After a broken stream the answer has no sections, yet those that the user has seen arrive shall stay.
+  const insights = { ...told, sections: { ...partial.sections, ...told.sections } };
+  channel.set({ partial: null, analysis: { insights, at: new Date().toISOString() } });
+}
+
+/** The videos that can be picked: the analysed channel's recent shorts, then the saved ones. */
+export function referencesOf({ analysis, saved }: Pick<ChannelState, 'analysis' | 'saved'>): EvidenceRow[] {
+  const mine = analysis?.insights.recentShorts.map(({ id, title, views, publishedAt }) => ({
+    id,
+    title: clip(title, VIDEO_TITLE_MAX),
+    channelTitle: clip(analysis.insights.channel.title, CHANNEL_TITLE_MAX),
+    views,
+    publishedAt: isTime(publishedAt) ? publishedAt : '',
+    observedAt: analysis.at,
+    source: 'mine' as const,
+  }));
+  const others = saved.flatMap(({ id, title, channelTitle, views, publishedAt, seenAt }) =>
+    seenAt
+      ? [{ id, title, channelTitle, views, publishedAt, observedAt: seenAt, source: 'saved' as const }]
+      : [],
+  );
+  return firstOfEachId([...(mine ?? []), ...others].filter(({ id, title }) => isVideoId(id) && title));
+}
+
+/** Null while no reference is picked. */
+export function channelPlanRequest(state: ChannelState): ChannelPlanRequest | null {
+  const references = referencesOf(state);
+  const evidence = state.picked.flatMap((picked) => references.find(({ id }) => id === picked) ?? []);
+  if (evidence.length === 0) return null;
+  const insights = state.analysis?.insights;
+  const title = clip(insights?.channel.title, CHANNEL_TITLE_MAX);
+  const recent = title ? insights!.recent : null;
+  return {
+    language: 'ko',
+    channel: recent && {
+      title,
+      count: recent.count,
+      averageViews: recent.averageViews,
+      medianViews: recent.medianViews,
+    },
+    seed: clip(state.seed) || null,
+    evidence: evidence.slice(0, PLAN_EVIDENCE_MAX),
+    ...(state.withScript && { script: true }),
+  };
+}
+
+export async function readPlans(): Promise<void> {
+  const [list, saved] = await Promise.all([
+    qxDesktop!.shorts.channel.plans.list().catch(() => NOT_OK),
+    qxDesktop!.shorts.discover.saved.list().catch(() => NOT_OK),
+  ]);
+  channel.set({ list, saved: saved.ok ? saved.items : [] });
+}
+
+function changeList(change: (items: ChannelPlan[]) => ChannelPlan[]): void {
+  const { list } = channel.get();
+  channel.set({ list: { ok: true, items: change(list?.ok ? list.items : []), corrupt: false } });
+}
+
+export async function makePlans(): Promise<void> {
+  const request = channelPlanRequest(channel.get());
+  if (!request || channel.get().isMaking) return;
+  channel.set({ isMaking: true, planNote: null });
+  const answer = await signedCall(() => qxDesktop!.shorts.channel.plan(request));
+  if (answer.ok) {
+    changeList((items) => firstOfEachId([...answer.items, ...items]));
+    const planNote = { text: PLANS.madeCount(answer.items.length) };
+    return channel.set({ isMaking: false, planNote, open: answer.items[0]?.id });
+  }
+  const rows = 'plans' in answer ? unsavedPlans(answer.plans, request, ++turns, Date.now()) : [];
+  const reason = answer.reason === 'unsaved' && rows.length === 0 ? 'empty' : answer.reason;
+  const { unsaved, open } = channel.get();
+  channel.set({
+    isMaking: false,
+    planNote: { text: failureText(PLAN_FAILURES, reason), failed: true },
+    unsaved: [...rows, ...unsaved],
+    open: rows[0]?.id ?? open,
+  });
+}
+
+async function storeChange(call: Promise<OkAnswer<{ item: ChannelPlan }>>): Promise<boolean> {
+  const answer = await call.catch(() => NOT_OK);
+  if (answer.ok)
+    changeList((items) => items.map((plan) => (plan.id === answer.item.id ? answer.item : plan)));
+  channel.set({ problem: answer.ok ? null : PLANS.saveFailed });
+  return answer.ok;
+}
+
+export const setDraft = (id: string, text: string | undefined) =>
+  channel.set({ drafts: { ...channel.get().drafts, [id]: text } });
+
+export async function savePlanNote({ id, note: stored }: ChannelPlan): Promise<void> {
+  const note = channel.get().drafts[id];
+  if (note === undefined || note === stored) return;
+  const isStored = await storeChange(qxDesktop!.shorts.channel.plans.note({ id, note }));
+  // What was typed meanwhile is a draft again.
+  if (isStored && channel.get().drafts[id] === note) setDraft(id, undefined);
+}
+
+export const markMade = (id: string, on: boolean) =>
+  storeChange(qxDesktop!.shorts.channel.plans.made({ id, on }));
+
+/** Answers whether it is gone. */
+export async function removePlan(id: string): Promise<boolean> {
+  const { ok } = await qxDesktop!.shorts.channel.plans.remove({ id }).catch(() => NOT_OK);
+  if (ok) changeList((items) => items.filter((plan) => plan.id !== id));
+  channel.set({ problem: ok ? null : PLANS.saveFailed });
+  return ok;
+}

@@ -1,0 +1,71 @@
+// What the page knows of review links. It outlives the form, so that an upload goes on behind a closed one.
+import type { NewLink } from '#channel/share/requests.ts';
+import type { ShareLink } from '#channel/share/share-records.ts';
+import type { LibraryItem } from '#exports/library/requests.ts';
+import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { createStore } from '#ui/kit/store.ts';
+import { LINK_FAILURES, LINKS } from './ko-review-links.ts';
+
+interface RowState {
+  /** Only while its film goes up. */
+  percent?: number;
+  outcome?: Outcome;
+  /** Newer than what the library's row holds. */
+  made?: ShareLink;
+}
+
+export const links = createStore({
+  /** By the id of the library's row. */
+  rows: {} as Readonly<Record<string, RowState>>,
+  /** The links that the server has told of, by their id. */
+  known: {} as Readonly<Record<string, ShareLink>>,
+});
+
+function setRow(id: string, change: RowState): void {
+  const { rows } = links.get();
+  links.set({ rows: { ...rows, [id]: { made: rows[id]?.made, ...change } } });
+}
+
+export function noteLinks(shares: readonly ShareLink[]): void {
+  links.set({
+    known: { ...links.get().known, ...Object.fromEntries(shares.map((link) => [link.id, link])) },
+  });
+}
+
+/** The link of a row that can be opened now. */
+export function liveLinkOf({ rows, known }: ReturnType<typeof links.get>, item: LibraryItem) {
+  const link = rows[item.id]?.made ?? item.share;
+  const told = link && known[link.id];
+  if (told) return told.state === 'live' && Date.parse(told.expiresAt) > Date.now() ? told : null;
+  return link && Date.parse(link.expiresAt) > Date.now() ? link : null;
+}
+
+export const linkFailure = (reason?: string): Outcome => ({
+  text: failureText(LINK_FAILURES, reason),
+  failed: reason !== 'cancelled',
+});
+
+/** Answers whether the link was made. */
+export async function createReviewLink(libraryId: string, fields: NewLink): Promise<boolean> {
+  const { share } = qxDesktop!.shorts;
+  if (links.get().rows[libraryId]?.percent !== undefined) return false;
+  setRow(libraryId, { percent: 0 });
+  const stopHearing = share.onProgress((told) => {
+    if (told.libraryId === libraryId) setRow(libraryId, { percent: told.percent });
+  });
+  const answer = await signedCall(() => share.create({ libraryId, ...fields }));
+  stopHearing();
+  if (answer.ok) noteLinks([answer.share]);
+  setRow(
+    libraryId,
+    answer.ok
+      ? { made: answer.share, outcome: { text: LINKS.made } }
+      : { outcome: linkFailure(answer.reason) },
+  );
+  return answer.ok;
+}
+
+export function forgetOutcome(libraryId: string): void {
+  setRow(libraryId, { percent: links.get().rows[libraryId]?.percent });
+}
