@@ -15,6 +15,7 @@ export const LINKS = {
   passwordHint: `${PASSWORD_MIN}자 이상`,
   shortPassword: `비밀번호를 ${PASSWORD_MIN}자 이상 적어 주세요`,
   newPassword: '새 비밀번호',
+  notLockedYet: `${PASSWORD_MIN}자 이상 적고 저장해야 잠겨요`,
   setPassword: '비밀번호 저장',
   download: '내려받기 허용',
   comments: '댓글 허용',

@@ -83,7 +83,7 @@ export function LinkDetail({ link, onBack }: { link: ShareLink; onBack(): void }
               <TextField
                 label={LINKS.newPassword}
                 type="password"
-                placeholder={link.hasPassword ? LINKS.newPassword : LINKS.passwordHint}
+                placeholder={link.hasPassword ? LINKS.newPassword : LINKS.notLockedYet}
                 maxLength={PASSWORD_MAX}
                 value={password}
                 onChange={setPassword}
