@@ -28,7 +28,7 @@ function setUp(posts: object[] = [{}]) {
   });
   const handlers = new Map<string, () => Promise<unknown>>();
   const { autoOnLaunch } = registerMyStats({
-    register: handlers.set.bind(handlers) as RegisterHandle,
+    register: handlers.set.bind(handlers) as unknown as RegisterHandle,
     ledger: { snapshot: async () => ({ entries, unreadable: false }) },
     store: createMyStatsStore(place),
     client: createMyStatsClient(server),
