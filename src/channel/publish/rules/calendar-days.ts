@@ -1,0 +1,78 @@
+/** Days are those of the local calendar, never 24 hours added: a day on which the clocks change has more or fewer. */
+import { SCHEDULE_LEAD_MS, type SocialJob } from '#shared/social.ts';
+
+export const WEEKDAY_NAMES = ['일', '월', '화', '수', '목', '금', '토'] as const;
+/** A weekday is a habit from this many posts on. */
+const HABIT_POSTS = 3;
+
+const two = (value: number) => String(value).padStart(2, '0');
+
+export const dayKey = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+export const dateOfKey = (key: string) => new Date(`${key}T00:00`);
+
+export function addDays(date: Date, days: number): Date {
+  const later = new Date(date);
+  later.setDate(date.getDate() + days);
+  return later;
+}
+
+/** "09:05"; empty for what is no time. */
+export function clockText(time: string | null | undefined): string {
+  const date = new Date(time ?? '');
+  return Number.isNaN(date.getTime()) ? '' : `${two(date.getHours())}:${two(date.getMinutes())}`;
+}
+
+/** As a date-time field holds it. */
+export const fieldTime = (date: Date) => `${dayKey(date)}T${clockText(date.toISOString())}`;
+
+export const dayText = (date: Date) => `${date.getMonth() + 1}월 ${date.getDate()}일`;
+export const scheduleText = (time: string) => `${dayText(new Date(time))} ${clockText(time)}`;
+
+export const isAhead = (time: string | null | undefined, now: number, by = 0) => Date.parse(time ?? '') > now + by;
+
+/** Where a job stands in the calendar. */
+export const jobTime = (job: SocialJob) => job.scheduledAt || job.createdAt || job.updatedAt || '';
+
+/** The server moves and edits only what still waits for its time. */
+export const isChangeable = (job: SocialJob, now: number) =>
+  job.status === 'queued' && isAhead(job.scheduledAt, now, SCHEDULE_LEAD_MS);
+
+/** Each day's jobs in the order of their times. */
+export function jobsByDay(jobs: readonly SocialJob[]): Map<string, SocialJob[]> {
+  const days = new Map<string, SocialJob[]>();
+  const timed = jobs.filter((job) => clockText(jobTime(job)));
+  for (const job of timed.sort((one, other) => Date.parse(jobTime(one)) - Date.parse(jobTime(other)))) {
+    const key = dayKey(new Date(jobTime(job)));
+    days.set(key, [...(days.get(key) ?? []), job]);
+  }
+  return days;
+}
+
+/** From the Sunday of a date's week on. */
+export const weekStrip = (date: Date, weeks = 1) =>
+  Array.from({ length: 7 * weeks }, (_, place) => addDays(date, place - date.getDay()));
+
+export function monthGrid(date: Date): Date[] {
+  const first = new Date(date.getFullYear(), date.getMonth(), 1);
+  const days = new Date(date.getFullYear(), date.getMonth() + 1, 0).getDate();
+  return weekStrip(first, Math.ceil((first.getDay() + days) / 7));
+}
+
+/** The same time of day on another day. */
+export function movedTime(job: SocialJob, key: string, now: number) {
+  const from = new Date(jobTime(job));
+  if (dayKey(from) === key) return { refusal: 'same-day' } as const;
+  if (!isChangeable(job, now)) return { refusal: 'fixed' } as const;
+  const to = dateOfKey(key);
+  to.setHours(from.getHours(), from.getMinutes(), from.getSeconds());
+  const isInTime = to.getTime() > now + SCHEDULE_LEAD_MS;
+  return isInTime ? { scheduledAt: to.toISOString() } : ({ refusal: 'past' } as const);
+}
+
+/** The two weekdays on which the user has posted most. */
+export function goodWeekdays(jobs: readonly SocialJob[]): number[] {
+  const posted = jobs.filter(({ status }) => status === 'done').map((job) => new Date(jobTime(job)));
+  const daysOn = (weekday: number) => new Set(posted.filter((day) => day.getDay() === weekday).map(dayKey)).size;
+  const habits = [...WEEKDAY_NAMES.keys()].filter((weekday) => daysOn(weekday) >= HABIT_POSTS);
+  return habits.sort((one, other) => daysOn(other) - daysOn(one)).slice(0, 2);
+}

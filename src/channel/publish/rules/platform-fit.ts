@@ -1,0 +1,110 @@
+/** The text that each platform receives, and whether it fits there. */
+import type { SocialPlatform } from '#shared/limits.ts';
+import { PLATFORM_NAMES, POST_LIMITS, type PostTexts } from '#shared/social.ts';
+
+const bytesOf = (text: string) => new TextEncoder().encode(text).length;
+const graphemesOf = (text: string) => [...new Intl.Segmenter().segment(text)].length;
+const unitsOf = (text: string) => text.length;
+
+interface PlatformLimits {
+  /** A text must pass all of them. */
+  text: readonly { measure(text: string): number; limit: number }[];
+  hashtags?: number;
+  mentions?: number;
+  seconds?: number;
+}
+
+/** Bluesky's text limits are those of its published lexicon; the others have not been checked against the platforms. */
+export const PLATFORM_LIMITS: Readonly<Record<SocialPlatform, PlatformLimits>> = {
+  youtube: { text: [{ measure: bytesOf, limit: 5000 }] },
+  instagram: { text: [{ measure: unitsOf, limit: 2200 }], hashtags: 30, mentions: 20, seconds: 900 },
+  tiktok: { text: [{ measure: unitsOf, limit: 2200 }], hashtags: 5 },
+  facebook: { text: [{ measure: unitsOf, limit: POST_LIMITS.description }] },
+  threads: { text: [{ measure: unitsOf, limit: 500 }], seconds: 300 },
+  bluesky: {
+    text: [
+      { measure: graphemesOf, limit: 300 },
+      { measure: bytesOf, limit: 3000 },
+    ],
+    seconds: 180,
+  },
+};
+const TIKTOK_TAGS = PLATFORM_LIMITS.tiktok.hashtags!;
+const HASHTAG = /(?<![\p{L}\p{N}_])#[\p{L}\p{N}_]+/gu;
+const MENTION = /(?<![\p{L}\p{N}_])@[\w.]+/gu;
+
+export interface PlatformFit {
+  platform: SocialPlatform;
+  used: number;
+  limit: number;
+  /** Hashtags that a cut to the limit would lose. */
+  lostTags: number;
+  /** Tags beyond TikTok's few. */
+  droppedTags: number;
+  hashtags: number;
+  mentions: number;
+  badChars: boolean;
+  badTitle: boolean;
+  level: 'ok' | 'notice' | 'over';
+}
+
+/** From "#일상 #오늘" or "일상, 오늘". */
+export function parseTags(tagText: string): string[] {
+  const tags = tagText.split(/[\s,#]+/).map((tag) => tag.slice(0, POST_LIMITS.tag));
+  return [...new Set(tags.filter(Boolean))].slice(0, POST_LIMITS.tags);
+}
+
+export const tagTextOf = (tags: readonly string[]) => tags.map((tag) => `#${tag}`).join(' ');
+
+/** Null for YouTube, which takes the three apart. */
+export function postTextFor(platform: SocialPlatform, { title, description, tags }: PostTexts): string | null {
+  if (platform === 'youtube') return null;
+  if (platform !== 'tiktok') return [title, description, tagTextOf(tags)].filter(Boolean).join('\n');
+  const kept = tags.filter((tag) => tag.trim()).slice(0, TIKTOK_TAGS);
+  const tagText = tagTextOf(kept.map((tag) => tag.trim().replace(/^#/, '')));
+  return [title.trim(), ...[description.trim(), tagText].filter(Boolean)].join('\n\n');
+}
+
+/** What the user pastes when uploading by hand. */
+export const handTextFor = (platform: SocialPlatform, texts: PostTexts) =>
+  postTextFor(platform === 'youtube' ? 'facebook' : platform, texts)!;
+
+export function platformFit(platform: SocialPlatform, texts: PostTexts): PlatformFit {
+  const limits = PLATFORM_LIMITS[platform];
+  const isYouTube = platform === 'youtube';
+  const text = postTextFor(platform, texts) ?? texts.description;
+  const { measure, limit } = limits.text.find((rule) => rule.measure(text) > rule.limit) ?? limits.text[0]!;
+  const used = measure(text);
+  const found = isYouTube ? [] : [...text.matchAll(HASHTAG)];
+  const isCutOff = ({ index, 0: tag }: RegExpExecArray) => measure(text.slice(0, index + tag.length)) > limit;
+  const tagCount = texts.tags.filter((tag) => tag.trim()).length;
+  const fit = {
+    platform,
+    used,
+    limit,
+    lostTags: used > limit ? found.filter(isCutOff).length : 0,
+    droppedTags: platform === 'tiktok' ? Math.max(0, tagCount - TIKTOK_TAGS) : 0,
+    hashtags: platform === 'instagram' || platform === 'bluesky' ? found.length : 0,
+    mentions: platform === 'instagram' ? [...text.matchAll(MENTION)].length : 0,
+    badChars: isYouTube && /[<>]/.test(text),
+    badTitle: isYouTube && /[<>]/.test(texts.title),
+  };
+  const hasTooMany = fit.hashtags > (limits.hashtags ?? fit.hashtags) || fit.mentions > (limits.mentions ?? 0);
+  if (used > limit || hasTooMany || fit.badChars || fit.badTitle) return { ...fit, level: 'over' };
+  return { ...fit, level: fit.droppedTags > 0 ? 'notice' : 'ok' };
+}
+
+/** Empty for a text that fits. */
+export function fitLine(fit: PlatformFit): string {
+  const name = PLATFORM_NAMES[fit.platform];
+  const { hashtags, mentions } = PLATFORM_LIMITS[fit.platform];
+  if (fit.badChars || fit.badTitle) return `${name} < > 못 씀`;
+  if (hashtags && fit.hashtags > hashtags) return `${name} 해시태그 ${fit.hashtags}/${hashtags}`;
+  if (mentions && fit.mentions > mentions) return `${name} @ ${fit.mentions}/${mentions}`;
+  if (fit.used > fit.limit)
+    return `${name} ${fit.used}/${fit.limit}${fit.lostTags > 0 ? ` · 태그 ${fit.lostTags}개 잘림` : ''}`;
+  return fit.droppedTags > 0 ? `${name} 태그 ${TIKTOK_TAGS}개만` : '';
+}
+
+export const fitHelp = ({ level }: PlatformFit) =>
+  level === 'over' ? '이대로는 올릴 수 없어요. 글을 고쳐 주세요' : '앞에 있는 태그만 올라가요';

@@ -1,0 +1,92 @@
+/** What became of each send of one video to one account. */
+import type { SocialPlatform } from '#shared/limits.ts';
+import type { PublishAnswer, PublishRequest, SocialJob } from '#shared/social.ts';
+import { allowsRepeat, canTakeBack, failureReasonOf, type JobReason, jobLabel } from './job-reasons.ts';
+import { JOB_LABELS, REASON_LABELS, REPEAT_REFUSALS } from './ko-jobs.ts';
+
+const FOLLOWED_FIELDS = ['status', 'resultUrl', 'errorCode', 'nextRunAt', 'scheduledAt'] as const;
+
+export interface PublishResult {
+  /** The video's place on the page. */
+  item: number;
+  payload: PublishRequest;
+  job: SocialJob | null;
+  /** Why a repeat was refused for good. */
+  refused?: string;
+  /** Nothing was sent, since the server's features are unknown. */
+  serverUnknown?: boolean;
+  /** It may be posted although no job says so. */
+  uncertain?: boolean;
+  /** The user has taken it over. */
+  byHand?: boolean;
+}
+
+/** `job`: the failed one that was repeated. It is kept, or the next repeat would go out as a new post. */
+export function publishResultOf(
+  { item, payload, job = null }: Pick<PublishResult, 'item' | 'payload'> & { job?: SocialJob | null },
+  answer: PublishAnswer,
+): PublishResult {
+  if (answer.ok) return { item, payload, job: answer.job };
+  const { reason, code, uncertain } = answer;
+  const refused = reason === 'not-retryable' ? (code ?? 'other') : reason === 'file' ? reason : undefined;
+  const mayBePosted = uncertain || refused === 'maybe_posted' || refused === 'not_failed';
+  return { item, payload, job, refused, serverUnknown: reason === 'server-unknown', uncertain: mayBePosted };
+}
+
+export const hasSucceeded = ({ job }: PublishResult) =>
+  job !== null && job.status !== 'failed' && job.status !== 'canceled';
+
+export const isSettled = ({ job }: PublishResult) => job?.status !== 'queued' && job?.status !== 'uploading';
+
+export function resultReason({ job, uncertain }: PublishResult): JobReason {
+  if (uncertain) return 'maybe';
+  return job ? failureReasonOf(job) : 'unsent';
+}
+
+export const mayRepeat = (result: PublishResult) =>
+  (!result.job || result.job.status === 'failed') &&
+  !result.refused &&
+  !result.byHand &&
+  allowsRepeat(resultReason(result));
+
+export const mayUploadByHand = (result: PublishResult, now: number) =>
+  hasSucceeded(result) ? canTakeBack(result.job!, now) : resultReason(result) !== 'maybe';
+
+export function resultLabel(result: PublishResult, now: number): string {
+  const { job, refused, payload, byHand } = result;
+  if (job && hasSucceeded(result)) {
+    const isOnlyMe = job.status === 'done' && !job.resultUrl && payload.options?.tiktokPrivacy === 'SELF_ONLY';
+    return isOnlyMe ? JOB_LABELS.onlyMe : jobLabel(job, now);
+  }
+  if (byHand) return JOB_LABELS.direct;
+  if (job?.status === 'canceled') return JOB_LABELS.canceled;
+  return REPEAT_REFUSALS[refused ?? ''] ?? REASON_LABELS[resultReason(result)];
+}
+
+/** In the order in which the platforms first appear. */
+export function platformResults(results: readonly PublishResult[]) {
+  const platforms = new Set<SocialPlatform>(results.map(({ payload }) => payload.platform));
+  return [...platforms].map((platform) => {
+    const own = results.filter(({ payload }) => payload.platform === platform);
+    const others = own.filter((result) => !hasSucceeded(result) && !result.byHand);
+    const unsure = others.filter((result) => resultReason(result) === 'maybe').length;
+    const parts = [
+      `${own.filter(hasSucceeded).length}편`,
+      others.length > unsure && `못 올림 ${others.length - unsure}`,
+      unsure > 0 && `확인 필요 ${unsure}`,
+    ];
+    return { platform, results: own, label: parts.filter(Boolean).join(' · ') };
+  });
+}
+
+/** The very same list while nothing has changed. */
+export function mergeJobs(results: readonly PublishResult[], jobs: readonly SocialJob[]) {
+  const merged = results.map((result): PublishResult => {
+    const { job: old } = result;
+    const job = jobs.find(({ id }) => id === old?.id);
+    if (!old || !job) return result;
+    const isSame = FOLLOWED_FIELDS.every((field) => job[field] === old[field]);
+    return isSame && !job.maybePosted === !old.maybePosted ? result : { ...result, job };
+  });
+  return merged.some((result, place) => result !== results[place]) ? merged : results;
+}

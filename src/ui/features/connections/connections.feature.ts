@@ -1,0 +1,30 @@
+import { Link2 } from 'lucide-react';
+import type { Feature } from '#ui/places/feature.ts';
+import { go } from '#ui/places/place.ts';
+import { CONNECTIONS } from './ko-connections.ts';
+
+export const feature: Feature = {
+  screens: [
+    {
+      id: 'connections',
+      order: 380,
+      row: { name: CONNECTIONS.title, icon: Link2, help: CONNECTIONS.help },
+      view: async () => (await import('./connections-screen.tsx')).ConnectionsScreen,
+    },
+  ],
+  noticeTargets: [{ id: 'connections', order: 310, open: () => go({ screen: 'connections' }) }],
+  startUp: [{ id: 'posts', order: 400, idle: true, run: tellWhatHappened }],
+};
+
+/** What became of posts and connections while the application was closed. Who has never posted asks no server. */
+async function tellWhatHappened() {
+  const ledger = await globalThis.qxDesktop?.shorts.social.ledger();
+  if (!ledger?.ok || ledger.entries.length === 0) return;
+  const [{ refreshPosts }, { refreshAccounts }, { refreshAuth }] = await Promise.all([
+    import('#ui/features/posts/post-store.ts'),
+    import('./social-accounts.ts'),
+    import('#ui/features/sign-in/auth-store.ts'),
+  ]);
+  await refreshAuth();
+  await Promise.all([refreshPosts(), refreshAccounts()]);
+}

@@ -1,0 +1,27 @@
+export const HAND = {
+  label: '직접 올리기',
+  armed: '예약 거두고 직접 올리기',
+  help: '글을 복사하고, 파일과 올리는 페이지를 열어요',
+  copied: '글을 복사했어요. 열린 페이지에 붙여 넣어 주세요',
+  notCopied: '올리는 페이지를 열었어요. 글은 직접 적어 주세요',
+  started: '벌써 올라가고 있어서 거둘 수 없어요',
+  failed: '예약을 거두지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
+} as const;
+
+export const POSTS = {
+  again: '다시 올리기',
+  now: '지금 올리기',
+  open: '보러 가기',
+  retry: '다시 해 보기',
+  signIn: '로그인',
+  signedOut: '로그인하면 쓸 수 있어요',
+  signedOutNext: '올리는 계정과 예약은 로그인한 계정에 보관해요',
+  offline: '서버에 닿지 않아요',
+  offlineNext: '인터넷 연결을 확인하고 다시 해 주세요',
+  ledgerBroken: '올린 기록을 읽을 수 없어요. 이미 올린 영상인지 플랫폼에서 확인해 주세요',
+  platform: '플랫폼',
+  allPlatforms: '모든 플랫폼',
+  state: '올린 상태',
+  buckets: { all: '전체', none: '안 올림', scheduled: '예약', posted: '올림', check: '확인 필요' },
+  noMatch: '여기에 맞는 영상이 없어요',
+} as const;

@@ -1,0 +1,120 @@
+// What the screens of posts have in common.
+import { CircleAlert, CircleCheck, CircleHelp, Clock, ExternalLink, LogIn } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+import { canTakeBack, type JobTone } from '#channel/publish/rules/job-reasons.ts';
+import { handTextFor } from '#channel/publish/rules/platform-fit.ts';
+import type { SocialPlatform } from '#shared/limits.ts';
+import type { PostTexts, SocialJob } from '#shared/social.ts';
+import { useAuth } from '#ui/features/sign-in/auth-store.ts';
+import { openSheet } from '#ui/features/sign-in/sheets.ts';
+import { Button } from '#ui/kit/button.tsx';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { PanelState } from '#ui/kit/panel.tsx';
+import { Spinner } from '#ui/kit/progress.tsx';
+import { useArmed } from '#ui/kit/use-armed.ts';
+import { HAND, POSTS } from './ko-posts.ts';
+import { refreshPosts } from './post-store.ts';
+import styles from './posts.module.css';
+
+const UPLOAD_PAGES: Record<SocialPlatform, string> = {
+  youtube: 'https://www.youtube.com/upload',
+  instagram: 'https://www.instagram.com/',
+  tiktok: 'https://www.tiktok.com/upload',
+  facebook: 'https://www.facebook.com/reels/create',
+  threads: 'https://www.threads.com/',
+  bluesky: 'https://bsky.app/',
+};
+const TONE_ICONS = { plain: CircleHelp, fail: CircleAlert, done: CircleCheck, wait: Clock };
+
+const openLink = (url: string) => void qxDesktop!.shorts.openLink(url).catch(() => {});
+
+/** A screen's title, and its content once somebody is signed in. */
+export function SignedInScreen({ title, tools, children }: { title: string; tools?: ReactNode; children: ReactNode }) {
+  const state = useAuth();
+  const action = state?.loginConfigured ? { label: POSTS.signIn, onClick: () => openSheet('sign-in') } : undefined;
+  return (
+    <div className={styles.screen}>
+      <header className={styles.head}>
+        <h1>{title}</h1>
+        {state?.signedIn && tools}
+      </header>
+      {state?.signedIn && children}
+      {state && !state.signedIn && (
+        <PanelState kind="empty" icon={<LogIn size={22} />} title={POSTS.signedOut} text={POSTS.signedOutNext} action={action} />
+      )}
+    </div>
+  );
+}
+
+export const Offline = ({ onRetry }: { onRetry(): void }) => (
+  <PanelState kind="failed" title={POSTS.offline} text={POSTS.offlineNext} action={{ label: POSTS.retry, onClick: onRetry }} />
+);
+
+export function ToneLine({ tone, children }: { tone: JobTone; children: ReactNode }) {
+  const Icon = tone === 'busy' ? Spinner : TONE_ICONS[tone];
+  return (
+    <span className={styles.tone} data-tone={tone}>
+      <Icon size={14} />
+      {children}
+    </span>
+  );
+}
+
+export function PostLink({ job }: { job: SocialJob | null }) {
+  const url = job?.status === 'done' && job.resultUrl;
+  if (!url || !url.startsWith('https://')) return null;
+  return (
+    <Button kind="quiet" icon={<ExternalLink size={14} />} onClick={() => openLink(url)}>
+      {POSTS.open}
+    </Button>
+  );
+}
+
+interface HandUploadProps {
+  platform: SocialPlatform;
+  job: SocialJob | null;
+  texts: PostTexts;
+  off?: string | false;
+  reveal(): Promise<unknown>;
+  onOutcome(outcome: Outcome): void;
+}
+
+/** A job that still waits is taken back first, on a second press; only then may the user post it. */
+export function HandUploadButton({ platform, job, texts, off, reveal, onOutcome }: HandUploadProps) {
+  const [armed, setArmed] = useArmed('[data-hand-upload]');
+  const [isBusy, setBusy] = useState(false);
+  const isRunning = useRef(false);
+  const waiting = job?.status === 'queued' ? job : null;
+
+  async function upload(): Promise<Outcome> {
+    if (waiting) {
+      const answer = await qxDesktop!.shorts.social.jobs({ cancelId: waiting.id }).catch(() => null);
+      void refreshPosts();
+      if (!answer?.ok) return { text: answer?.status === 409 ? HAND.started : HAND.failed, failed: true };
+    }
+    const text = await navigator.clipboard.writeText(handTextFor(platform, texts)).then(
+      () => HAND.copied,
+      () => HAND.notCopied,
+    );
+    await reveal().catch(() => {});
+    openLink(UPLOAD_PAGES[platform]);
+    return { text };
+  }
+
+  async function press() {
+    if (isRunning.current || (waiting && !canTakeBack(waiting, Date.now()))) return;
+    if (waiting && !armed) return setArmed(waiting.id);
+    isRunning.current = true;
+    setArmed(null);
+    setBusy(true);
+    onOutcome(await upload());
+    isRunning.current = false;
+    setBusy(false);
+  }
+
+  return (
+    <Button data-hand-upload kind={armed ? 'danger' : 'quiet'} title={HAND.help} off={off} busy={isBusy} onClick={press}>
+      {armed ? HAND.armed : HAND.label}
+    </Button>
+  );
+}

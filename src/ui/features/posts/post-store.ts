@@ -1,0 +1,70 @@
+// The server's jobs and the core's ledger, as last read: one copy for every screen that shows posts.
+import { useEffect } from 'react';
+import type { LedgerView } from '#channel/publish/requests.ts';
+import { jobTone } from '#channel/publish/rules/job-reasons.ts';
+import type { SocialJob } from '#shared/social.ts';
+import { auth, onUserChange } from '#ui/features/sign-in/auth-store.ts';
+import { createStore, useStore } from '#ui/kit/store.ts';
+import { jobNotices, pushOwnNotices } from './post-notices.ts';
+
+const POLL_MS = { busy: 2500, resting: 60_000 };
+const NO_LEDGER: LedgerView = { entries: [], unsure: [] };
+const UNREAD = {
+  loaded: false,
+  jobs: [] as readonly SocialJob[],
+  /** The last read of the jobs failed; those of the read before it stay. */
+  isOffline: false,
+  ledger: NO_LEDGER,
+  broken: false,
+};
+
+export const posts = createStore(UNREAD);
+let reads = 0;
+let reading: Promise<void> = Promise.resolve();
+
+let user: string | null | undefined;
+onUserChange(({ email }) => {
+  if (user !== undefined && user !== email) {
+    reads += 1;
+    posts.set(UNREAD);
+  }
+  user = email;
+});
+
+async function read(number: number): Promise<void> {
+  const { social } = qxDesktop!.shorts;
+  const [listed, ledger] = await Promise.all([social.jobs().catch(() => null), social.ledger().catch(() => null)]);
+  if (number !== reads) return;
+  const jobs = listed?.ok ? listed.jobs : undefined;
+  posts.set({
+    loaded: true,
+    jobs: jobs ?? posts.get().jobs,
+    isOffline: !jobs,
+    ledger: ledger?.ok ? ledger : NO_LEDGER,
+    broken: !ledger?.ok,
+  });
+  pushOwnNotices(jobNotices(jobs ?? [], Date.now()));
+}
+
+/** Resolves when the store holds a read that began no earlier than this call. */
+export async function refreshPosts(): Promise<void> {
+  reading = read(++reads);
+  for (let awaited: unknown; awaited !== reading; ) {
+    awaited = reading;
+    await awaited;
+  }
+}
+
+/** Reads them when a screen opens, and again and again while a job is on its way. */
+export function usePosts() {
+  const state = useStore(posts, (all) => all);
+  const email = useStore(auth, (known) => known.state?.email);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another user has other jobs
+  useEffect(() => void refreshPosts(), [email]);
+  useEffect(() => {
+    const isBusy = state.jobs.some((job) => jobTone({ job }, Date.now()) === 'busy');
+    const timer = setTimeout(refreshPosts, isBusy ? POLL_MS.busy : POLL_MS.resting);
+    return () => clearTimeout(timer);
+  }, [state]);
+  return state;
+}

@@ -1,0 +1,55 @@
+// What the calendar does with a job. One thing at a time: the guard is taken in the press, before the first wait.
+import { movedTime, scheduleText } from '#channel/publish/rules/calendar-days.ts';
+import { REASON_LABELS, REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
+import type { PostTexts, PublishAnswer, SocialJob } from '#shared/social.ts';
+import { refreshPosts } from '#ui/features/posts/post-store.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { createStore } from '#ui/kit/store.ts';
+import { CALENDAR_COPY, JOB_EDIT } from './ko-schedule.ts';
+
+export const calendarWork = createStore({
+  working: null as { jobId: string; isSending: boolean } | null,
+  outcome: null as Outcome | null,
+});
+
+const failure = (text: string): Outcome => ({ text, failed: true });
+
+/** Answers whether it worked. */
+async function alone({ id }: SocialJob, work: () => Promise<Outcome>, isSending = false): Promise<boolean> {
+  if (calendarWork.get().working) return false;
+  calendarWork.set({ working: { jobId: id, isSending }, outcome: null });
+  const outcome = await work();
+  await refreshPosts();
+  calendarWork.set({ working: null, outcome });
+  return !outcome.failed;
+}
+
+export async function dropOnDay(job: SocialJob, key: string): Promise<boolean> {
+  const { scheduledAt, refusal } = movedTime(job, key, Date.now());
+  if (refusal === 'same-day') return false;
+  return alone(job, async () => {
+    if (refusal) return failure(CALENDAR_COPY.refusals[refusal]);
+    const answer = await qxDesktop!.shorts.social.jobs({ rescheduleId: job.id, scheduledAt }).catch(() => null);
+    return answer?.ok ? { text: CALENDAR_COPY.moved(scheduleText(scheduledAt)) } : failure(CALENDAR_COPY.notMoved);
+  });
+}
+
+export const editJob = (job: SocialJob, texts: PostTexts) =>
+  alone(job, async () => {
+    const answer = await qxDesktop!.shorts.social.jobs({ editId: job.id, ...texts }).catch(() => null);
+    if (answer?.ok) return { text: JOB_EDIT.saved };
+    return failure(answer?.status === 409 ? JOB_EDIT.late : JOB_EDIT.failed);
+  });
+
+async function sendAgain(jobId: string): Promise<Outcome> {
+  const answer = await qxDesktop!.shorts.social.retry({ jobId }).catch((): PublishAnswer => ({ ok: false, uncertain: true }));
+  if (answer.ok) return { text: CALENDAR_COPY.sent };
+  if (answer.uncertain) return failure(REASON_LABELS.maybe);
+  if (answer.reason !== 'terms' && answer.reason !== 'consent')
+    return failure(REPEAT_REFUSALS[answer.code ?? answer.reason ?? ''] ?? REASON_LABELS.unsent);
+  const refusal = await answerRefusal(answer.reason);
+  return refusal.next === 'stop' ? failure(refusal.text) : sendAgain(jobId);
+}
+
+export const repeatJob = (job: SocialJob) => alone(job, () => sendAgain(job.id), true);

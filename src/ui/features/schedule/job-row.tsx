@@ -1,0 +1,126 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { type DragEvent, useState } from 'react';
+import type { LedgerView } from '#channel/publish/requests.ts';
+import { addDays, dayKey, isAhead, isChangeable, jobTime, scheduleText } from '#channel/publish/rules/calendar-days.ts';
+import { jobLabel, jobRetryState, jobTone } from '#channel/publish/rules/job-reasons.ts';
+import { fitHelp, fitLine, parseTags, platformFit, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
+import { PLATFORM_NAMES, POST_LIMITS, type PostTexts, SCHEDULE_LEAD_MS, type SocialJob } from '#shared/social.ts';
+import { POSTS } from '#ui/features/posts/ko-posts.ts';
+import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { TextArea } from '#ui/kit/form.tsx';
+import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { Chip } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { calendarWork, editJob, repeatJob } from './job-actions.ts';
+import { CALENDAR_COPY, JOB_EDIT } from './ko-schedule.ts';
+import styles from './schedule.module.css';
+
+export interface DragProps {
+  draggable: boolean;
+  onDragStart(event: DragEvent): void;
+  onDragEnd(): void;
+}
+
+interface JobRowProps {
+  job: SocialJob;
+  ledger: LedgerView;
+  now: number;
+  drag: DragProps;
+  onMove(key: string): void;
+}
+
+export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
+  const working = useStore(calendarWork, (state) => state.working);
+  const [isEdited, setEdited] = useState(false);
+  const { entry, retried, retry, direct } = jobRetryState(job, ledger, now);
+  const title = job.title || entry?.text.title || CALENDAR_COPY.untitled;
+  // The server's texts may have been edited since the ledger's. An edit without either would erase them.
+  const { description = entry?.text.description, tags = entry?.text.tags } = job;
+  const texts = description !== undefined && tags ? { title, description, tags } : null;
+  const canChange = isChangeable(job, now);
+  const off = working !== null && reasonText('busy');
+  const moveBy = (days: number) => onMove(dayKey(addDays(new Date(jobTime(job)), days)));
+  const isEditing = isEdited && canChange && texts;
+  return (
+    <li className={styles.job} data-job={job.id} {...drag} draggable={drag.draggable && !isEditing}>
+      <small className="figures">
+        {scheduleText(jobTime(job))} · {PLATFORM_NAMES[job.platform]}
+      </small>
+      <strong title={title}>{title}</strong>
+      {retried ? (
+        <ToneLine tone={retried === 'ok' ? 'wait' : 'plain'}>{CALENDAR_COPY.retried[retried]}</ToneLine>
+      ) : (
+        <ToneLine tone={jobTone({ job }, now)}>{jobLabel(job, now)}</ToneLine>
+      )}
+      {job.status === 'failed' && entry?.fileOk === false && <small>{CALENDAR_COPY.noFile}</small>}
+      {isEditing ? (
+        <JobEditForm job={job} texts={texts} onClose={() => setEdited(false)} />
+      ) : (
+        <div className={styles.tools}>
+          {canChange && (
+            <>
+              <IconButton icon={<ChevronLeft size={16} />} label={CALENDAR_COPY.earlier(title)} off={off} onClick={() => moveBy(-1)} />
+              <IconButton icon={<ChevronRight size={16} />} label={CALENDAR_COPY.later(title)} off={off} onClick={() => moveBy(1)} />
+            </>
+          )}
+          {canChange && texts && (
+            <Button kind="quiet" onClick={() => setEdited(true)}>
+              {JOB_EDIT.open}
+            </Button>
+          )}
+          {retry && (
+            <Button data-again busy={working?.jobId === job.id} off={off} onClick={() => repeatJob(job)}>
+              {isAhead(job.scheduledAt, now, SCHEDULE_LEAD_MS) ? POSTS.again : POSTS.now}
+            </Button>
+          )}
+          {direct && texts && (
+            <HandUploadButton
+              platform={job.platform}
+              job={job}
+              texts={texts}
+              off={off}
+              reveal={() => qxDesktop!.shorts.social.reveal({ jobId: job.id })}
+              onOutcome={(outcome) => calendarWork.set({ outcome })}
+            />
+          )}
+          <PostLink job={job} />
+        </div>
+      )}
+    </li>
+  );
+}
+
+function JobEditForm({ job, texts, onClose }: { job: SocialJob; texts: PostTexts; onClose(): void }) {
+  const isBusy = useStore(calendarWork, ({ working }) => working !== null);
+  const [title, setTitle] = useState(texts.title);
+  const [description, setDescription] = useState(texts.description);
+  const [tagText, setTagText] = useState(tagTextOf(texts.tags));
+  const draft = { title: title.trim(), description, tags: parseTags(tagText) };
+  const fit = platformFit(job.platform, draft);
+  const block = draft.title ? fit.level === 'over' && fitHelp(fit) : JOB_EDIT.noTitle;
+  return (
+    <div className={styles.edit}>
+      <small className="figures">{`${JOB_EDIT.title} ${title.length}/${POST_LIMITS.title}`}</small>
+      <TextField autoFocus label={JOB_EDIT.title} placeholder={JOB_EDIT.titleHint} maxLength={POST_LIMITS.title} value={title} onChange={setTitle} />
+      <small className="figures">{`${JOB_EDIT.description} ${description.length}/${POST_LIMITS.description}`}</small>
+      <TextArea label={JOB_EDIT.description} placeholder={JOB_EDIT.descriptionHint} rows={3} maxLength={POST_LIMITS.description} value={description} onChange={setDescription} />
+      <small className="figures">{`${JOB_EDIT.tags} ${draft.tags.length}/${POST_LIMITS.tags}`}</small>
+      <TextField label={JOB_EDIT.tags} placeholder={JOB_EDIT.tagsHint} maxLength={(POST_LIMITS.tag + 1) * POST_LIMITS.tags} value={tagText} onChange={setTagText} />
+      {fit.level !== 'ok' && (
+        <small>
+          <Chip tone={fit.level === 'over' ? 'fail' : 'warn'}>{fitLine(fit)}</Chip> {fitHelp(fit)}
+        </small>
+      )}
+      <div className={styles.tools}>
+        <Button kind="main" off={block} busy={isBusy} onClick={async () => (await editJob(job, draft)) && onClose()}>
+          {JOB_EDIT.save}
+        </Button>
+        <Button kind="quiet" onClick={onClose}>
+          {JOB_EDIT.cancel}
+        </Button>
+      </div>
+    </div>
+  );
+}
