@@ -7,4 +7,4 @@ export const activity = createStore({ isSaving: false, isExporting: false, isInB
 export const isMakingFilms = () => activity.get().isExporting || activity.get().isInBatch;
 
 /** The films that were finished since the page was loaded, alone or in a batch. */
-export const films = createStore({ made: 0 });
+export const films = createStore({ made: 0, last: null as { projectId: string; clipId: string } | null });

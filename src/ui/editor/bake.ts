@@ -79,7 +79,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
 
     /** Writes into the project that a film was made of the clip as `meta` describes it. Never fails. */
     noteExported({ projectId, clipId, digest }: ClipRecord): Promise<unknown> {
-      films.set({ made: films.get().made + 1 });
+      films.set({ made: films.get().made + 1, last: { projectId, clipId } });
       const exportedAt = new Date(now()).toISOString();
       const command = {
         type: 'set-clip-exported',
@@ -101,6 +101,13 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
 
 type ClipRecord = ReturnType<typeof libraryRecord>;
 
+/** The line that a Creative Commons source asks of every post. */
+function sourceCredit(source: Project['source']): string | undefined {
+  const { license, channelName, originalTitle } = source?.credit ?? {};
+  if (license !== 'cc-by') return undefined;
+  return `출처: ${[originalTitle, channelName].filter(Boolean).join(' · ') || source?.name} (CC BY)`;
+}
+
 /** What the list of finished films keeps of a clip. */
 export function libraryRecord(project: Project, clipId: string) {
   const { title, segments, design } = project.clips.find(({ id }) => id === clipId)!;
@@ -115,6 +122,7 @@ export function libraryRecord(project: Project, clipId: string) {
     text: lines.join('\n'),
     language: project.transcript?.language,
     aiVoice: design.narration !== undefined,
+    credit: sourceCredit(project.source),
     digest: clipDigest(project, clipId),
     stockPaths: design.layers?.flatMap((layer) =>
       layer.kind === 'image' || layer.kind === 'video' ? layer.path : [],

@@ -7,7 +7,8 @@ const HABIT_POSTS = 3;
 
 const two = (value: number) => String(value).padStart(2, '0');
 
-export const dayKey = (date: Date) => `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+export const dayKey = (date: Date) =>
+  `${date.getFullYear()}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 export const dateOfKey = (key: string) => new Date(`${key}T00:00`);
 
 export function addDays(date: Date, days: number): Date {
@@ -28,7 +29,8 @@ export const fieldTime = (date: Date) => `${dayKey(date)}T${clockText(date.toISO
 export const dayText = (date: Date) => `${date.getMonth() + 1}월 ${date.getDate()}일`;
 export const scheduleText = (time: string) => `${dayText(new Date(time))} ${clockText(time)}`;
 
-export const isAhead = (time: string | null | undefined, now: number, by = 0) => Date.parse(time ?? '') > now + by;
+export const isAhead = (time: string | null | undefined, now: number, by = 0) =>
+  Date.parse(time ?? '') > now + by;
 
 /** Where a job stands in the calendar. */
 export const jobTime = (job: SocialJob) => job.scheduledAt || job.createdAt || job.updatedAt || '';
@@ -72,7 +74,8 @@ export function movedTime(job: SocialJob, key: string, now: number) {
 /** The two weekdays on which the user has posted most. */
 export function goodWeekdays(jobs: readonly SocialJob[]): number[] {
   const posted = jobs.filter(({ status }) => status === 'done').map((job) => new Date(jobTime(job)));
-  const daysOn = (weekday: number) => new Set(posted.filter((day) => day.getDay() === weekday).map(dayKey)).size;
+  const daysOn = (weekday: number) =>
+    new Set(posted.filter((day) => day.getDay() === weekday).map(dayKey)).size;
   const habits = [...WEEKDAY_NAMES.keys()].filter((weekday) => daysOn(weekday) >= HABIT_POSTS);
   return habits.sort((one, other) => daysOn(other) - daysOn(one)).slice(0, 2);
 }

@@ -77,15 +77,20 @@ export function clipFacts(clip: Clip, silences: readonly SilenceInterval[] | nul
   function gapBetween(before: (typeof lines)[number], after: (typeof lines)[number]): number {
     const [from, to] = [cuts[before.seg]!, cuts[after.seg]!];
     if (from !== to) {
-      const between = cuts.slice(before.seg + 1, after.seg).reduce((sum, cut) => sum + (cut.split ? 0 : cut.length), 0);
+      const between = cuts
+        .slice(before.seg + 1, after.seg)
+        .reduce((sum, cut) => sum + (cut.split ? 0 : cut.length), 0);
       const ending = from.split ? 0 : tail(from.start + from.length - before.end);
       return ending + between + (to.split ? 0 : head(after.start - to.start));
     }
     const silent = silences?.reduce(
-      (sum, { start, end }) => sum + Math.max(0, Math.min(end, after.srcStart) - Math.max(start, before.srcEnd)),
+      (sum, { startSeconds: start, endSeconds: end }) =>
+        sum + Math.max(0, Math.min(end, after.srcStart) - Math.max(start, before.srcEnd)),
       0,
     );
-    return from.split ? 0 : Math.min(after.start - before.end, (silent ?? Number.POSITIVE_INFINITY) / before.rate);
+    return from.split
+      ? 0
+      : Math.min(after.start - before.end, (silent ?? Number.POSITIVE_INFINITY) / before.rate);
   }
 
   const leadTrim = lines[0] ? lines[0].start - head(lines[0].start) : 0;
@@ -95,7 +100,8 @@ export function clipFacts(clip: Clip, silences: readonly SilenceInterval[] | nul
   const titles = [clip.title, ...(clip.plan?.chapters ?? []).map(({ title }) => title)];
   const tooBrief = lines.flatMap(({ caption, rate }) =>
     (caption.hidden ? [] : captionPieces(caption)).filter(
-      ({ text, from, to }) => (to - from) / rate / speed + READING_SLACK_SECONDS < readingSeconds(text.trim()),
+      ({ text, from, to }) =>
+        (to - from) / rate / speed + READING_SLACK_SECONDS < readingSeconds(text.trim()),
     ),
   );
   const title = design.title?.mode === 'none' ? undefined : design.title;
@@ -104,7 +110,8 @@ export function clipFacts(clip: Clip, silences: readonly SilenceInterval[] | nul
     firstWords,
     hookWeight: hookLineScore(firstWords, clip.hook, titles)?.score ?? null,
     hookCandidates: hookLines(clip, []).length,
-    longPauses: lines.slice(1).filter((line, at) => gapBetween(lines[at]!, line) / speed > LONG_PAUSE_SECONDS).length,
+    longPauses: lines.slice(1).filter((line, at) => gapBetween(lines[at]!, line) / speed > LONG_PAUSE_SECONDS)
+      .length,
     captionsOn: design.captionStyle !== 'none',
     readShort: tooBrief.length,
     titleLines: [title?.line1, title?.line2, title?.line3].filter((line) => line?.trim()).length,

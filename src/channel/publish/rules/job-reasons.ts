@@ -17,7 +17,10 @@ const REASONS: readonly [RegExp, JobReason][] = [
   [/^upload:too_large(:|$)/, 'too-big'],
   [/^tt_failed:(file_format|duration|frame_rate|picture_size)_check_failed/, 'format'],
   [/^tt_failed:video_pull_failed/, 'fetch'],
-  [/^tt_failed:auth_removed|^tt_(init|creator):[^:]*:(access_token_invalid|scope_not_authorized)/, 'reconnect'],
+  [
+    /^tt_failed:auth_removed|^tt_(init|creator):[^:]*:(access_token_invalid|scope_not_authorized)/,
+    'reconnect',
+  ],
   [/^tt_(failed|init:[^:]*|creator:[^:]*):spam_risk_too_many/, 'daily-user'],
   [/^tt_(failed|init:[^:]*|creator:[^:]*):(spam_risk|unaudited_client)/, 'forbidden'],
   [/^yt_init:[^:]*:uploadLimitExceeded/, 'daily-user'],
@@ -58,7 +61,8 @@ export function canTakeBack(job: SocialJob, now: number): boolean {
 }
 
 export function jobBadge(job: SocialJob, now: number): { reason: JobReason; label: string } | null {
-  if (job.status === 'failed') return { reason: failureReasonOf(job), label: REASON_LABELS[failureReasonOf(job)] };
+  if (job.status === 'failed')
+    return { reason: failureReasonOf(job), label: REASON_LABELS[failureReasonOf(job)] };
   const reason = job.status === 'queued' ? jobReasonOf(job.errorCode) : null;
   if (reason !== 'quota') return reason && { reason, label: JOB_LABELS.retrying };
   // Its own time lies ahead anyway.
@@ -74,7 +78,10 @@ export function jobLabel(job: SocialJob, now: number): string {
   return (job.status === 'queued' && planned) || JOB_LABELS[job.status];
 }
 
-export function jobTone({ job, uncertain }: { job: SocialJob | null; uncertain?: boolean }, now: number): JobTone {
+export function jobTone(
+  { job, uncertain }: { job: SocialJob | null; uncertain?: boolean },
+  now: number,
+): JobTone {
   if (!job || job.status === 'failed') return uncertain || (job && maybePostedJob(job)) ? 'plain' : 'fail';
   if (job.status === 'done') return isPreUploaded(job, now) ? 'wait' : 'done';
   if (job.status !== 'queued') return job.status === 'canceled' ? 'plain' : 'busy';
@@ -103,6 +110,8 @@ export function platformsToReconnect(jobs: readonly SocialJob[], dismissed: Part
   const ended = jobs.filter(({ status }) => status === 'done' || status === 'failed');
   const latest = new Map(ended.sort((a, b) => timeOf(a) - timeOf(b)).map((job) => [job.platform, job]));
   const isLost = (job: SocialJob) =>
-    job.status === 'failed' && failureReasonOf(job) === 'reconnect' && (dismissed[job.platform] ?? -1) < timeOf(job);
+    job.status === 'failed' &&
+    failureReasonOf(job) === 'reconnect' &&
+    (dismissed[job.platform] ?? -1) < timeOf(job);
   return new Set<SocialPlatform>([...latest.values()].filter(isLost).map(({ platform }) => platform));
 }

@@ -57,7 +57,10 @@ export function parseTags(tagText: string): string[] {
 export const tagTextOf = (tags: readonly string[]) => tags.map((tag) => `#${tag}`).join(' ');
 
 /** Null for YouTube, which takes the three apart. */
-export function postTextFor(platform: SocialPlatform, { title, description, tags }: PostTexts): string | null {
+export function postTextFor(
+  platform: SocialPlatform,
+  { title, description, tags }: PostTexts,
+): string | null {
   if (platform === 'youtube') return null;
   if (platform !== 'tiktok') return [title, description, tagTextOf(tags)].filter(Boolean).join('\n');
   const kept = tags.filter((tag) => tag.trim()).slice(0, TIKTOK_TAGS);
@@ -89,7 +92,8 @@ export function platformFit(platform: SocialPlatform, texts: PostTexts): Platfor
     badChars: isYouTube && /[<>]/.test(text),
     badTitle: isYouTube && /[<>]/.test(texts.title),
   };
-  const hasTooMany = fit.hashtags > (limits.hashtags ?? fit.hashtags) || fit.mentions > (limits.mentions ?? 0);
+  const hasTooMany =
+    fit.hashtags > (limits.hashtags ?? fit.hashtags) || fit.mentions > (limits.mentions ?? 0);
   if (used > limit || hasTooMany || fit.badChars || fit.badTitle) return { ...fit, level: 'over' };
   return { ...fit, level: fit.droppedTags > 0 ? 'notice' : 'ok' };
 }

@@ -26,7 +26,7 @@ export function publishResultOf(
   { item, payload, job = null }: Pick<PublishResult, 'item' | 'payload'> & { job?: SocialJob | null },
   answer: PublishAnswer,
 ): PublishResult {
-  if (answer.ok) return { item, payload, job: answer.job };
+  if (answer.ok) return { item, payload, job: answer.job, serverUnknown: false };
   const { reason, code, uncertain } = answer;
   const refused = reason === 'not-retryable' ? (code ?? 'other') : reason === 'file' ? reason : undefined;
   const mayBePosted = uncertain || refused === 'maybe_posted' || refused === 'not_failed';
@@ -35,8 +35,6 @@ export function publishResultOf(
 
 export const hasSucceeded = ({ job }: PublishResult) =>
   job !== null && job.status !== 'failed' && job.status !== 'canceled';
-
-export const isSettled = ({ job }: PublishResult) => job?.status !== 'queued' && job?.status !== 'uploading';
 
 export function resultReason({ job, uncertain }: PublishResult): JobReason {
   if (uncertain) return 'maybe';
@@ -55,7 +53,8 @@ export const mayUploadByHand = (result: PublishResult, now: number) =>
 export function resultLabel(result: PublishResult, now: number): string {
   const { job, refused, payload, byHand } = result;
   if (job && hasSucceeded(result)) {
-    const isOnlyMe = job.status === 'done' && !job.resultUrl && payload.options?.tiktokPrivacy === 'SELF_ONLY';
+    const isOnlyMe =
+      job.status === 'done' && !job.resultUrl && payload.options?.tiktokPrivacy === 'SELF_ONLY';
     return isOnlyMe ? JOB_LABELS.onlyMe : jobLabel(job, now);
   }
   if (byHand) return JOB_LABELS.direct;

@@ -31,7 +31,8 @@ const WEIGHT = ['posted', 'scheduled', 'unknown', 'failed'];
 export const countedMarks = (marks: readonly SeenMark[], jobs: readonly SocialJob[]) =>
   marks.filter(({ jobId }) => {
     const job = jobs.find(({ id }) => id === jobId);
-    const isSurelyFailed = job?.status === 'failed' && job.maybePosted === false && failureReasonOf(job) !== 'maybe';
+    const isSurelyFailed =
+      job?.status === 'failed' && job.maybePosted === false && failureReasonOf(job) !== 'maybe';
     return !isSurelyFailed && job?.status !== 'canceled';
   });
 
@@ -48,7 +49,9 @@ export function postRecordOf(mark: SeenMark, jobs: readonly SocialJob[], now: nu
 
 export function postRecordsOf(marks: readonly SeenMark[], jobs: readonly SocialJob[], now: number) {
   return SOCIAL_PLATFORM_KEYS.flatMap((platform) => {
-    const records = marks.flatMap((mark) => (mark.platform === platform && postRecordOf(mark, jobs, now)) || []);
+    const records = marks.flatMap(
+      (mark) => (mark.platform === platform && postRecordOf(mark, jobs, now)) || [],
+    );
     const [record] = records.sort((one, other) => WEIGHT.indexOf(one.kind) - WEIGHT.indexOf(other.kind));
     return record ? { platform, ...record } : [];
   });
@@ -63,7 +66,9 @@ export function rowPostStatus(
   const unknown: PostStatus = { kind: 'unknown', bucket: 'check', text: POST_STATUS.unknown };
   if (!loaded) return { kind: 'loading', bucket: null, text: POST_STATUS.loading };
   if (broken) return unknown;
-  const records = postRecordsOf(marks, jobs, now).filter(({ platform }) => filter === 'all' || platform === filter);
+  const records = postRecordsOf(marks, jobs, now).filter(
+    ({ platform }) => filter === 'all' || platform === filter,
+  );
   if (records.length === 0) return { kind: 'none', bucket: 'none', text: POST_STATUS.none };
   const those = (wanted: PostRecord['kind']) => records.filter(({ kind }) => kind === wanted);
   const [posted, [failed], [scheduled]] = [those('posted'), those('failed'), those('scheduled')];
@@ -72,11 +77,15 @@ export function rowPostStatus(
     const text = posted.length > 1 ? POST_STATUS.many(posted.length) : POST_STATUS.posted(name);
     return { kind: 'posted', bucket: 'posted', text };
   }
-  if (posted.length > 0) return { kind: 'part', bucket: 'check', text: POST_STATUS.part(records.length, posted.length) };
-  if (failed) return { kind: 'failed', bucket: 'check', text: POST_STATUS.failed(PLATFORM_NAMES[failed.platform]) };
+  if (posted.length > 0)
+    return { kind: 'part', bucket: 'check', text: POST_STATUS.part(records.length, posted.length) };
+  if (failed)
+    return { kind: 'failed', bucket: 'check', text: POST_STATUS.failed(PLATFORM_NAMES[failed.platform]) };
   if (!scheduled) return unknown;
   const unsure = those('unknown').length;
-  const when = isAhead(scheduled.at, now) ? JOB_LABELS.scheduled(scheduleText(scheduled.at!)) : POST_STATUS.going;
+  const when = isAhead(scheduled.at, now)
+    ? JOB_LABELS.scheduled(scheduleText(scheduled.at!))
+    : POST_STATUS.going;
   if (unsure === 0) return { kind: 'scheduled', bucket: 'scheduled', text: when };
   return { kind: 'scheduled', bucket: 'check', text: `${when} · ${POST_STATUS.unsure(unsure)}` };
 }

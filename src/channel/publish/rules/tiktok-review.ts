@@ -41,7 +41,9 @@ export type TikTokBlock = `tiktok-${'loading' | 'privacy' | 'branded-unreviewed'
 export function cleanCreatorInfo(value: unknown): CreatorInfo | null {
   const told = asRecord(value) ?? {};
   const { privacyOptions: offered, maxSeconds } = told;
-  const privacyOptions = TIKTOK_PRIVACIES.filter((level) => Array.isArray(offered) && offered.includes(level));
+  const privacyOptions = TIKTOK_PRIVACIES.filter(
+    (level) => Array.isArray(offered) && offered.includes(level),
+  );
   if (privacyOptions.length === 0) return null;
   const nameOf = (name: unknown) => (typeof name === 'string' ? name.trim().slice(0, MAX_NAME) : '');
   return {
@@ -53,7 +55,8 @@ export function cleanCreatorInfo(value: unknown): CreatorInfo | null {
     stitchDisabled: told.stitchDisabled === true,
     canPost: told.canPost === true,
     reviewed: told.reviewed === true,
-    maxSeconds: Number.isFinite(maxSeconds) && Number(maxSeconds) >= 1 ? Math.floor(Number(maxSeconds)) : null,
+    maxSeconds:
+      Number.isFinite(maxSeconds) && Number(maxSeconds) >= 1 ? Math.floor(Number(maxSeconds)) : null,
   };
 }
 

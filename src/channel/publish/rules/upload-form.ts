@@ -81,8 +81,13 @@ function textsFor(platform: SocialPlatform, video: PublishVideo, form: PublishFo
 }
 
 /** Of each platform, the fit of the video that fits worst. */
-export function batchFit(platforms: readonly SocialPlatform[], videos: readonly PublishVideo[], form: PublishForm) {
-  const weight = ({ level, used }: PlatformFit) => LEVELS.indexOf(level) * POST_LIMITS.description * 10 + used;
+export function batchFit(
+  platforms: readonly SocialPlatform[],
+  videos: readonly PublishVideo[],
+  form: PublishForm,
+) {
+  const weight = ({ level, used }: PlatformFit) =>
+    LEVELS.indexOf(level) * POST_LIMITS.description * 10 + used;
   return platforms.flatMap((platform) => {
     const fits = videos.map((video) => platformFit(platform, textsFor(platform, video, form)));
     return fits.sort((one, other) => weight(other) - weight(one))[0] ?? [];

@@ -9,7 +9,10 @@ const REACH = { low: 0.5, good: 1.5, others: 3 };
 
 export interface PostStats {
   /** By job id. */
-  items: Record<string, { state: string; views?: number | null; likes?: number | null; publishedAt?: string | null }>;
+  items: Record<
+    string,
+    { state: string; views?: number | null; likes?: number | null; publishedAt?: string | null }
+  >;
   rows: readonly { jobId: string; at: string }[];
 }
 
@@ -36,18 +39,31 @@ export function publishedStats({ marks }: Pick<LibraryItem, 'marks'>, stats: Pos
     .flatMap((row) => (row.jobId === mark.jobId ? [] : (figuresOf(stats, row, now)?.perDay ?? [])))
     .sort((one, other) => one - other);
   const middle = (others.length - 1) / 2;
-  const mineMedianPerDay = others.length > 0 ? (others[Math.floor(middle)]! + others[Math.ceil(middle)]!) / 2 : null;
+  const mineMedianPerDay =
+    others.length > 0 ? (others[Math.floor(middle)]! + others[Math.ceil(middle)]!) / 2 : null;
   return { ...figuresOf(stats, mark, now)!, mineMedianPerDay, mineCount: others.length };
 }
 
 /** What wants a look comes first. */
-export function reviewLines(title: string, seconds: number | null, posted: ReturnType<typeof publishedStats>) {
+export function reviewLines(
+  title: string,
+  seconds: number | null,
+  posted: ReturnType<typeof publishedStats>,
+) {
   const lines: ReviewLine[] = [];
   const limit = /[가-힣]/.test(title) ? TITLE_CHARS.hangul : TITLE_CHARS.other;
   if ([...title.trim()].length > limit)
-    lines.push({ id: 'title-chars', level: 'check', line: `제목이 ${limit}자를 넘어서 뒤가 잘려 보일 수 있어요` });
+    lines.push({
+      id: 'title-chars',
+      level: 'check',
+      line: `제목이 ${limit}자를 넘어서 뒤가 잘려 보일 수 있어요`,
+    });
   if ((seconds ?? 0) > MUSIC_SECONDS)
-    lines.push({ id: 'rights-over-minute', level: 'check', line: '1분이 넘어요. 남의 음악이 들어 있으면 막힐 수 있어요' });
+    lines.push({
+      id: 'rights-over-minute',
+      level: 'check',
+      line: '1분이 넘어요. 남의 음악이 들어 있으면 막힐 수 있어요',
+    });
   if (!posted?.mineMedianPerDay || posted.mineCount < REACH.others) return lines;
   const ratio = posted.perDay / posted.mineMedianPerDay;
   const line = `하루 조회수가 내 다른 영상의 ${roundTo(ratio, 1)}배예요`;

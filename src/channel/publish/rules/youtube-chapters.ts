@@ -26,7 +26,10 @@ function fitsFilm(clip: Clip, { requestedSeconds, spans }: MeasuredSpans, filmSe
   if (spans.length === 0 || Math.abs(requestedSeconds - joinedLength(clip)) > 0.001) return false;
   const surplus = filmSeconds ? filmSeconds - lengthOf(spans) / clipSpeed(clip) : 0;
   // An ending comes after every chapter, and moves none.
-  return surplus > -LENGTH_TOLERANCE_SECONDS && (surplus < LENGTH_TOLERANCE_SECONDS || !!clip.design.outro?.enabled);
+  return (
+    surplus > -LENGTH_TOLERANCE_SECONDS &&
+    (surplus < LENGTH_TOLERANCE_SECONDS || !!clip.design.outro?.enabled)
+  );
 }
 
 export function clipChapters(

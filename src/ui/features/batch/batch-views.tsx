@@ -7,6 +7,7 @@ import { Dialog } from '#ui/kit/popup.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { VideoStill } from '#ui/kit/video-still.tsx';
+import { Slot } from '#ui/places/placed.tsx';
 import styles from './batch.module.css';
 import { batchRunner } from './batch-actions.ts';
 import { type BakingRow, bakingRows } from './batch-rows.ts';
@@ -46,6 +47,16 @@ export function BatchDialog() {
           <Button onClick={() => void qxDesktop?.shorts.showOutput(first.outputPath)}>
             {BATCH.showFolder}
           </Button>
+        )}
+        {first && (
+          <Slot
+            name="batch-done"
+            props={{
+              projectId: batch.projectId,
+              clipIds: batch.done.map(({ clipId }) => clipId),
+              onLeave: close,
+            }}
+          />
         )}
         <Button key="finish" kind="main" data-start busy={isMoving} onClick={batchRunner.forget}>
           {BATCH.finish}

@@ -9,6 +9,13 @@ import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 import { batchStore } from './batch-store.ts';
 import { BATCH } from './ko-batch.ts';
 
+declare module '#ui/places/feature.ts' {
+  interface Slots {
+    /** Among the buttons of a batch that has made films. `onLeave` closes its dialog. */
+    'batch-done': { projectId: string; clipIds: readonly string[]; onLeave(): void };
+  }
+}
+
 const views = () => import('./batch-views.tsx');
 const actions = () => import('./batch-actions.ts');
 const isShown = selected(batchStore, (view) => view.isShown);

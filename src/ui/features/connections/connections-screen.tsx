@@ -36,7 +36,12 @@ export const ConnectionsScreen = () => (
 function Platforms() {
   const { list, isOffline } = useSocialAccounts();
   const lost = platformsToReconnect(usePosts().jobs, connectedAt());
-  if (!list) return isOffline ? <Offline onRetry={refreshAccounts} /> : <PanelState kind="loading" title={CONNECTIONS.loading} />;
+  if (!list)
+    return isOffline ? (
+      <Offline onRetry={refreshAccounts} />
+    ) : (
+      <PanelState kind="loading" title={CONNECTIONS.loading} />
+    );
   return (
     <>
       <ul className={styles.list}>
@@ -56,12 +61,22 @@ async function openGuide(platform: SocialPlatform) {
   if (!answer?.ok) socialAccounts.set({ outcome: { text: CONNECTIONS.noGuide, failed: true } });
 }
 
-function PlatformCard({ platform, list, isLost }: { platform: SocialPlatform; list: AccountList; isLost: boolean }) {
+function PlatformCard({
+  platform,
+  list,
+  isLost,
+}: {
+  platform: SocialPlatform;
+  list: AccountList;
+  isLost: boolean;
+}) {
   const working = useStore(socialAccounts, (state) => state.working);
   const isRevokeLeft = useStore(inbox, ({ notices }) => revokeReminders(notices).has(platform));
   const [handle, setHandle] = useState('');
   const name = PLATFORM_NAMES[platform];
-  const accounts = [...list.accounts, ...(list.heldAccounts ?? [])].filter((each) => each.platform === platform);
+  const accounts = [...list.accounts, ...(list.heldAccounts ?? [])].filter(
+    (each) => each.platform === platform,
+  );
   const closed = list.onHold?.includes(platform)
     ? CONNECTIONS.held
     : list.available?.includes(platform) === false && CONNECTIONS.closed;
@@ -78,7 +93,13 @@ function PlatformCard({ platform, list, isLost }: { platform: SocialPlatform; li
           {closed || (!first && (isRevokeLeft ? CONNECTIONS.revokeLeft : CONNECTIONS.none))}
         </div>
         {platform === 'bluesky' && isDue && !closed && (
-          <TextField label={CONNECTIONS.handle} placeholder={CONNECTIONS.handleHint} maxLength={253} value={handle} onChange={setHandle} />
+          <TextField
+            label={CONNECTIONS.handle}
+            placeholder={CONNECTIONS.handleHint}
+            maxLength={253}
+            value={handle}
+            onChange={setHandle}
+          />
         )}
         {isDue && !closed && (
           <Button
@@ -90,7 +111,11 @@ function PlatformCard({ platform, list, isLost }: { platform: SocialPlatform; li
             {first ? CONNECTIONS.reconnect : CONNECTIONS.connect}
           </Button>
         )}
-        <IconButton icon={<CircleHelp size={16} />} label={CONNECTIONS.guideOf(name)} onClick={() => openGuide(platform)} />
+        <IconButton
+          icon={<CircleHelp size={16} />}
+          label={CONNECTIONS.guideOf(name)}
+          onClick={() => openGuide(platform)}
+        />
       </div>
       {platform === 'facebook' && first && !closed && <FacebookPages key={first.id} accountId={first.id} />}
     </li>

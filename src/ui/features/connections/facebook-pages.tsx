@@ -17,7 +17,9 @@ export function FacebookPages({ accountId }: { accountId: string }) {
 
   const ask = useCallback(
     async (action: FacebookAsk['action'], pageId?: string) => {
-      const answer = await qxDesktop!.shorts.social.facebookPages({ accountId, action, pageId }).catch(() => null);
+      const answer = await qxDesktop!.shorts.social
+        .facebookPages({ accountId, action, pageId })
+        .catch(() => null);
       setFailure(answer?.ok ? null : (FACEBOOK.failures[answer?.reason ?? ''] ?? FACEBOOK.failures.failed!));
       return answer?.ok ? answer : null;
     },
@@ -70,7 +72,10 @@ export function FacebookPages({ accountId }: { accountId: string }) {
               <p>{message}</p>
               {createdTime && <time className="figures">{scheduleText(createdTime)}</time>}
               {permalink && (
-                <Button kind="quiet" onClick={() => void qxDesktop!.shorts.openLink(permalink).catch(() => {})}>
+                <Button
+                  kind="quiet"
+                  onClick={() => void qxDesktop!.shorts.openLink(permalink).catch(() => {})}
+                >
                   {POSTS.open}
                 </Button>
               )}

@@ -81,7 +81,8 @@ export async function disconnectAccount(account: SocialAccount): Promise<void> {
   if (socialAccounts.get().working) return;
   socialAccounts.set({ working: account.id, pending: null, outcome: null });
   const answer = await qxDesktop!.shorts.social.disconnect({ accountId: account.id }).catch(() => null);
-  if (answer?.ok && answer.revoked && answer.revoked !== 'revoked') pushOwnNotices([revokeNotice(account, Date.now())]);
+  if (answer?.ok && answer.revoked && answer.revoked !== 'revoked')
+    pushOwnNotices([revokeNotice(account, Date.now())]);
   await refreshAccounts();
   const text = answer?.ok ? CONNECTIONS.gone(PLATFORM_NAMES[account.platform]) : CONNECTIONS.notDisconnected;
   socialAccounts.set({ working: null, outcome: { text, failed: !answer?.ok } });

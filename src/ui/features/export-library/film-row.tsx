@@ -10,10 +10,12 @@ import {
   Scissors,
 } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
+import type { PostStatus } from '#channel/publish/rules/publish-seen.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
+import { PostStatusChip } from '#ui/features/posts/post-status.tsx';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Check } from '#ui/kit/form.tsx';
 import { Chip } from '#ui/kit/panel.tsx';
@@ -35,6 +37,7 @@ export const STATE_ICONS = { ok: Play, gone: FileX, unmounted: HardDrive, overwr
 export interface RowActions {
   library: Library;
   picked: ReadonlySet<string>;
+  statusOf(item: LibraryItem): PostStatus;
   onPick(item: LibraryItem, isPicked: boolean): void;
   onPlay(item: LibraryItem): void;
   onInfo(item: LibraryItem): void;
@@ -98,6 +101,7 @@ function FilmRow({
         <strong title={title}>{title}</strong>
         <span className="figures">{facts.filter(Boolean).join(' · ')}</span>
         <StateChip item={item} />
+        <PostStatusChip status={actions.statusOf(item)} />
       </div>
       <div className={styles.tools}>
         {children}

@@ -14,11 +14,7 @@ export function versionGroups(items: readonly LibraryItem[]): [LibraryItem, ...L
 export const projectLabel = ({ origin, projectName }: LibraryItem) =>
   origin === 'import' ? LIBRARY.imported : projectName || LIBRARY.unnamed;
 
-/** `isPosted`: only publishing knows. */
-export function pickedSummary(
-  rows: readonly LibraryItem[],
-  isPosted: (row: LibraryItem) => boolean = () => false,
-) {
+export function pickedSummary(rows: readonly LibraryItem[], isPosted: (row: LibraryItem) => boolean) {
   const projects = [...new Set(rows.map(projectLabel))];
   const seconds = rows.reduce((sum, { durationSeconds }) => sum + (durationSeconds ?? 0), 0);
   const posted = rows.filter(isPosted).length;

@@ -1,6 +1,8 @@
 import { Film, FolderPlus } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { LibraryItem } from '#exports/library/requests.ts';
+import { POSTS } from '#ui/features/posts/ko-posts.ts';
+import { usePostTable } from '#ui/features/posts/post-status.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { PanelState } from '#ui/kit/panel.tsx';
@@ -33,6 +35,8 @@ export function LibraryScreen() {
 
   const groups = useMemo(() => versionGroups(list?.ok ? list.items : []), [list]);
   const items = groups.flat();
+  const postTable = usePostTable(items);
+  const shown = groups.filter((versions) => versions.some(postTable.isShown));
   const pickedItems = items.filter(({ id }) => picked.has(id));
   const detail = items.find(({ id }) => id === detailId);
 
@@ -49,6 +53,7 @@ export function LibraryScreen() {
   const actions: RowActions = {
     library,
     picked,
+    statusOf: postTable.statusOf,
     onPick: ({ id }, isPicked) =>
       setPicked(new Set(isPicked ? [...picked, id] : [...picked].filter((other) => other !== id))),
     onPlay: setPlayed,
@@ -73,17 +78,18 @@ export function LibraryScreen() {
         <PanelState kind="empty" icon={<Film size={22} />} title={LIBRARY.empty} text={LIBRARY.emptyNext} />
       );
     }
+    if (shown.length === 0) return <PanelState kind="empty" title={POSTS.noMatch} />;
     return (
       <ul className={styles.list}>
-        {groups.slice(0, count).map((versions) => (
+        {shown.slice(0, count).map((versions) => (
           <FilmGroup key={versions[0].group} versions={versions} actions={actions} />
         ))}
-        {count < groups.length && <ListEnd key={count} onSeen={() => setCount(count + PAGE)} />}
+        {count < shown.length && <ListEnd key={count} onSeen={() => setCount(count + PAGE)} />}
       </ul>
     );
   };
 
-  const summary = pickedSummary(pickedItems);
+  const summary = pickedSummary(pickedItems, postTable.isPosted);
   return (
     <div ref={root}>
       {detail && <FilmDetail item={detail} library={library} onBack={() => returnToList(detail.id)} />}
@@ -97,6 +103,7 @@ export function LibraryScreen() {
             {IMPORT.open}
           </Button>
         </header>
+        {postTable.filters}
         {body()}
         {pickedItems.length > 0 && (
           <div className={styles.picked}>

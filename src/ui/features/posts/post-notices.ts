@@ -20,7 +20,9 @@ const prefixOf = (title = '') => (title.trim() ? `「${title.trim()}」 ` : '');
 function failureText(title: string | undefined, platform: SocialPlatform, reason: JobReason): string {
   const where = `${prefixOf(title)}${PLATFORM_NAMES[platform]}에`;
   if (reason === 'maybe') return `${where} ${REASON_LABELS.maybe}`;
-  return reason === 'other' ? `${where} ${REASON_LABELS.other}` : `${where} 올리지 못했어요 · ${REASON_LABELS[reason]}`;
+  return reason === 'other'
+    ? `${where} ${REASON_LABELS.other}`
+    : `${where} 올리지 못했어요 · ${REASON_LABELS[reason]}`;
 }
 
 /** They are shown only while this user is signed in. */

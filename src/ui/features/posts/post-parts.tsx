@@ -29,9 +29,19 @@ const TONE_ICONS = { plain: CircleHelp, fail: CircleAlert, done: CircleCheck, wa
 const openLink = (url: string) => void qxDesktop!.shorts.openLink(url).catch(() => {});
 
 /** A screen's title, and its content once somebody is signed in. */
-export function SignedInScreen({ title, tools, children }: { title: string; tools?: ReactNode; children: ReactNode }) {
+export function SignedInScreen({
+  title,
+  tools,
+  children,
+}: {
+  title: string;
+  tools?: ReactNode;
+  children: ReactNode;
+}) {
   const state = useAuth();
-  const action = state?.loginConfigured ? { label: POSTS.signIn, onClick: () => openSheet('sign-in') } : undefined;
+  const action = state?.loginConfigured
+    ? { label: POSTS.signIn, onClick: () => openSheet('sign-in') }
+    : undefined;
   return (
     <div className={styles.screen}>
       <header className={styles.head}>
@@ -40,14 +50,25 @@ export function SignedInScreen({ title, tools, children }: { title: string; tool
       </header>
       {state?.signedIn && children}
       {state && !state.signedIn && (
-        <PanelState kind="empty" icon={<LogIn size={22} />} title={POSTS.signedOut} text={POSTS.signedOutNext} action={action} />
+        <PanelState
+          kind="empty"
+          icon={<LogIn size={22} />}
+          title={POSTS.signedOut}
+          text={POSTS.signedOutNext}
+          action={action}
+        />
       )}
     </div>
   );
 }
 
 export const Offline = ({ onRetry }: { onRetry(): void }) => (
-  <PanelState kind="failed" title={POSTS.offline} text={POSTS.offlineNext} action={{ label: POSTS.retry, onClick: onRetry }} />
+  <PanelState
+    kind="failed"
+    title={POSTS.offline}
+    text={POSTS.offlineNext}
+    action={{ label: POSTS.retry, onClick: onRetry }}
+  />
 );
 
 export function ToneLine({ tone, children }: { tone: JobTone; children: ReactNode }) {
@@ -61,8 +82,8 @@ export function ToneLine({ tone, children }: { tone: JobTone; children: ReactNod
 }
 
 export function PostLink({ job }: { job: SocialJob | null }) {
-  const url = job?.status === 'done' && job.resultUrl;
-  if (!url || !url.startsWith('https://')) return null;
+  const url = job?.status === 'done' ? job.resultUrl : null;
+  if (!url?.startsWith('https://')) return null;
   return (
     <Button kind="quiet" icon={<ExternalLink size={14} />} onClick={() => openLink(url)}>
       {POSTS.open}
@@ -113,7 +134,14 @@ export function HandUploadButton({ platform, job, texts, off, reveal, onOutcome 
   }
 
   return (
-    <Button data-hand-upload kind={armed ? 'danger' : 'quiet'} title={HAND.help} off={off} busy={isBusy} onClick={press}>
+    <Button
+      data-hand-upload
+      kind={armed ? 'danger' : 'quiet'}
+      title={HAND.help}
+      off={off}
+      busy={isBusy}
+      onClick={press}
+    >
       {armed ? HAND.armed : HAND.label}
     </Button>
   );

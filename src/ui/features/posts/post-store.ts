@@ -33,7 +33,10 @@ onUserChange(({ email }) => {
 
 async function read(number: number): Promise<void> {
   const { social } = qxDesktop!.shorts;
-  const [listed, ledger] = await Promise.all([social.jobs().catch(() => null), social.ledger().catch(() => null)]);
+  const [listed, ledger] = await Promise.all([
+    social.jobs().catch(() => null),
+    social.ledger().catch(() => null),
+  ]);
   if (number !== reads) return;
   const jobs = listed?.ok ? listed.jobs : undefined;
   posts.set({

@@ -30,8 +30,12 @@ export async function dropOnDay(job: SocialJob, key: string): Promise<boolean> {
   if (refusal === 'same-day') return false;
   return alone(job, async () => {
     if (refusal) return failure(CALENDAR_COPY.refusals[refusal]);
-    const answer = await qxDesktop!.shorts.social.jobs({ rescheduleId: job.id, scheduledAt }).catch(() => null);
-    return answer?.ok ? { text: CALENDAR_COPY.moved(scheduleText(scheduledAt)) } : failure(CALENDAR_COPY.notMoved);
+    const answer = await qxDesktop!.shorts.social
+      .jobs({ rescheduleId: job.id, scheduledAt })
+      .catch(() => null);
+    return answer?.ok
+      ? { text: CALENDAR_COPY.moved(scheduleText(scheduledAt)) }
+      : failure(CALENDAR_COPY.notMoved);
   });
 }
 
@@ -43,7 +47,9 @@ export const editJob = (job: SocialJob, texts: PostTexts) =>
   });
 
 async function sendAgain(jobId: string): Promise<Outcome> {
-  const answer = await qxDesktop!.shorts.social.retry({ jobId }).catch((): PublishAnswer => ({ ok: false, uncertain: true }));
+  const answer = await qxDesktop!.shorts.social
+    .retry({ jobId })
+    .catch((): PublishAnswer => ({ ok: false, uncertain: true }));
   if (answer.ok) return { text: CALENDAR_COPY.sent };
   if (answer.uncertain) return failure(REASON_LABELS.maybe);
   if (answer.reason !== 'terms' && answer.reason !== 'consent')

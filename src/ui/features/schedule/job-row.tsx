@@ -1,10 +1,23 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type DragEvent, useState } from 'react';
 import type { LedgerView } from '#channel/publish/requests.ts';
-import { addDays, dayKey, isAhead, isChangeable, jobTime, scheduleText } from '#channel/publish/rules/calendar-days.ts';
+import {
+  addDays,
+  dayKey,
+  isAhead,
+  isChangeable,
+  jobTime,
+  scheduleText,
+} from '#channel/publish/rules/calendar-days.ts';
 import { jobLabel, jobRetryState, jobTone } from '#channel/publish/rules/job-reasons.ts';
 import { fitHelp, fitLine, parseTags, platformFit, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
-import { PLATFORM_NAMES, POST_LIMITS, type PostTexts, SCHEDULE_LEAD_MS, type SocialJob } from '#shared/social.ts';
+import {
+  PLATFORM_NAMES,
+  POST_LIMITS,
+  type PostTexts,
+  SCHEDULE_LEAD_MS,
+  type SocialJob,
+} from '#shared/social.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
 import { Button, IconButton } from '#ui/kit/button.tsx';
@@ -61,8 +74,18 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
         <div className={styles.tools}>
           {canChange && (
             <>
-              <IconButton icon={<ChevronLeft size={16} />} label={CALENDAR_COPY.earlier(title)} off={off} onClick={() => moveBy(-1)} />
-              <IconButton icon={<ChevronRight size={16} />} label={CALENDAR_COPY.later(title)} off={off} onClick={() => moveBy(1)} />
+              <IconButton
+                icon={<ChevronLeft size={16} />}
+                label={CALENDAR_COPY.earlier(title)}
+                off={off}
+                onClick={() => moveBy(-1)}
+              />
+              <IconButton
+                icon={<ChevronRight size={16} />}
+                label={CALENDAR_COPY.later(title)}
+                off={off}
+                onClick={() => moveBy(1)}
+              />
             </>
           )}
           {canChange && texts && (
@@ -103,18 +126,43 @@ function JobEditForm({ job, texts, onClose }: { job: SocialJob; texts: PostTexts
   return (
     <div className={styles.edit}>
       <small className="figures">{`${JOB_EDIT.title} ${title.length}/${POST_LIMITS.title}`}</small>
-      <TextField autoFocus label={JOB_EDIT.title} placeholder={JOB_EDIT.titleHint} maxLength={POST_LIMITS.title} value={title} onChange={setTitle} />
+      <TextField
+        autoFocus
+        label={JOB_EDIT.title}
+        placeholder={JOB_EDIT.titleHint}
+        maxLength={POST_LIMITS.title}
+        value={title}
+        onChange={setTitle}
+      />
       <small className="figures">{`${JOB_EDIT.description} ${description.length}/${POST_LIMITS.description}`}</small>
-      <TextArea label={JOB_EDIT.description} placeholder={JOB_EDIT.descriptionHint} rows={3} maxLength={POST_LIMITS.description} value={description} onChange={setDescription} />
+      <TextArea
+        label={JOB_EDIT.description}
+        placeholder={JOB_EDIT.descriptionHint}
+        rows={3}
+        maxLength={POST_LIMITS.description}
+        value={description}
+        onChange={setDescription}
+      />
       <small className="figures">{`${JOB_EDIT.tags} ${draft.tags.length}/${POST_LIMITS.tags}`}</small>
-      <TextField label={JOB_EDIT.tags} placeholder={JOB_EDIT.tagsHint} maxLength={(POST_LIMITS.tag + 1) * POST_LIMITS.tags} value={tagText} onChange={setTagText} />
+      <TextField
+        label={JOB_EDIT.tags}
+        placeholder={JOB_EDIT.tagsHint}
+        maxLength={(POST_LIMITS.tag + 1) * POST_LIMITS.tags}
+        value={tagText}
+        onChange={setTagText}
+      />
       {fit.level !== 'ok' && (
         <small>
           <Chip tone={fit.level === 'over' ? 'fail' : 'warn'}>{fitLine(fit)}</Chip> {fitHelp(fit)}
         </small>
       )}
       <div className={styles.tools}>
-        <Button kind="main" off={block} busy={isBusy} onClick={async () => (await editJob(job, draft)) && onClose()}>
+        <Button
+          kind="main"
+          off={block}
+          busy={isBusy}
+          onClick={async () => (await editJob(job, draft)) && onClose()}
+        >
           {JOB_EDIT.save}
         </Button>
         <Button kind="quiet" onClick={onClose}>

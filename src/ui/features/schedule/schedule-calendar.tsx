@@ -91,7 +91,8 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
   const dragged = useRef<SocialJob | null>(null);
   const [over, setOver] = useState<string | null>(null);
   const byDay = useMemo(
-    () => jobsByDay(jobs.filter(({ status, platform }) => status !== 'canceled' && isSocialPlatform(platform))),
+    () =>
+      jobsByDay(jobs.filter(({ status, platform }) => status !== 'canceled' && isSocialPlatform(platform))),
     [jobs],
   );
   useEffect(() => {
@@ -167,7 +168,14 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
                 {view === 'week' && own.length > 0 && <small>{CALENDAR_COPY.count(own.length)}</small>}
               </span>
               {chips.map((job) => (
-                <span key={job.id} className={styles.chip} data-chip={job.id} data-tone={jobTone({ job }, now)} title={job.title} {...dragOf(job)}>
+                <span
+                  key={job.id}
+                  className={styles.chip}
+                  data-chip={job.id}
+                  data-tone={jobTone({ job }, now)}
+                  title={job.title}
+                  {...dragOf(job)}
+                >
                   <span className="figures">{`${clockText(jobTime(job))} ${PLATFORM_NAMES[job.platform]}`}</span>
                   {view === 'week' && <b>{job.title}</b>}
                 </span>
@@ -191,12 +199,25 @@ function Calendar({ view, shown, selected, onSelect }: CalendarProps) {
         )}
         <ul>
           {listed.map((job) => (
-            <JobRow key={job.id} job={job} ledger={ledger} now={now} drag={dragOf(job)} onMove={(key) => move(job, key)} />
+            <JobRow
+              key={job.id}
+              job={job}
+              ledger={ledger}
+              now={now}
+              drag={dragOf(job)}
+              onMove={(key) => move(job, key)}
+            />
           ))}
         </ul>
       </section>
       {working?.isSending && <Toast text={CALENDAR_COPY.sending} />}
-      {outcome && <Toast text={outcome.text} tone={outcome.failed ? 'fail' : undefined} onClose={() => calendarWork.set({ outcome: null })} />}
+      {outcome && (
+        <Toast
+          text={outcome.text}
+          tone={outcome.failed ? 'fail' : undefined}
+          onClose={() => calendarWork.set({ outcome: null })}
+        />
+      )}
     </div>
   );
 }

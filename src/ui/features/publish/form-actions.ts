@@ -1,0 +1,69 @@
+// Edits of the form. The texts of a single film are kept at once, so that no failure loses them.
+import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
+import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
+import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
+import { changeSet, type PublishItem, type PublishSet, publishing } from './publish-store.ts';
+import { saveUploadDraft } from './upload-drafts.ts';
+import { mayWriteUnasked, prefill, readUploadText, uploadRequest } from './upload-texts.ts';
+
+export const changeForm = (change: Partial<PublishForm>) =>
+  changeSet({ form: { ...publishing.get().set!.form, ...change } });
+
+function keepTexts(): void {
+  const { items, form } = publishing.get().set!;
+  if (items.length !== 1) return;
+  const { row, title } = items[0]!;
+  const draftOf = ({ description, tagText }: OwnText) => ({ title, description, tags: parseTags(tagText) });
+  const slots = Object.entries({ all: form, ...form.own }).flatMap(([slot, texts]) =>
+    texts ? [[slot, draftOf(texts)]] : [],
+  );
+  saveUploadDraft(draftKeyOf(row), Object.fromEntries(slots));
+}
+
+export function changeTexts(change: Partial<Pick<PublishForm, 'description' | 'tagText' | 'own'>>): void {
+  changeForm(change);
+  keepTexts();
+}
+
+export function changeTitle(index: number, title: string): void {
+  changeItem(index, { title });
+  keepTexts();
+}
+
+const subjectOf = ({ row, title }: PublishItem) => ({
+  clipKey: draftKeyOf(row),
+  text: row.text,
+  title,
+  language: row.language,
+});
+
+/** Fills the empty form of a single film, unless the user begins to write first. */
+export async function fillEmptyTexts({ id, items, form, results }: PublishSet): Promise<void> {
+  if (items.length !== 1 || results || form.description || form.tagText || !(await mayWriteUnasked())) return;
+  await prefill(subjectOf(items[0]!), qxDesktop!.shorts.copy);
+  const { set, sending } = publishing.get();
+  // What the user has confirmed is what goes out.
+  if (set?.id !== id || sending || set.form.agreed || set.form.description || set.form.tagText) return;
+  const filled = textsOf([set.items[0]!.row], set.form);
+  changeSet({ form: filled.form });
+  changeItem(0, { title: filled.items[0]!.title });
+}
+
+/** On a press. Answers why it didn't work, or null. */
+export async function writeTexts({ id, items }: PublishSet): Promise<string | null> {
+  const answer = await qxDesktop!.shorts.copy.generate(uploadRequest(subjectOf(items[0]!))).catch(() => null);
+  const { set } = publishing.get();
+  if (set?.id !== id) return null;
+  if (answer && !answer.ok && answer.reason !== 'failed') {
+    if (answer.reason === 'unavailable') return COPY_TEXTS.unavailable;
+    const refusal = await answerRefusal(answer.reason);
+    return refusal.next === 'stop' ? refusal.text : writeTexts(set);
+  }
+  const texts = answer?.ok && readUploadText(answer.result);
+  if (!texts) return COPY_TEXTS.failed;
+  changeItem(0, { title: texts.title });
+  changeTexts({ description: texts.description, tagText: tagTextOf(texts.tags) });
+  return null;
+}

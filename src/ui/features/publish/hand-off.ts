@@ -1,0 +1,159 @@
+// The ways into the publish page: from the list of finished films, from the editor, and back from a new export.
+import { tagTextOf } from '#channel/publish/rules/platform-fit.ts';
+import type { PublishForm } from '#channel/publish/rules/upload-form.ts';
+import type { LibraryItem } from '#exports/library/requests.ts';
+import { clipDigest } from '#shared/project/clip-digest.ts';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { isSocialPlatform, POST_LIMITS } from '#shared/social.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { auth } from '#ui/features/sign-in/auth-store.ts';
+import { openSheet } from '#ui/features/sign-in/sheets.ts';
+import { go } from '#ui/places/place.ts';
+import { PUBLISH } from './ko-publish.ts';
+import { changeSet, type PublishItem, publishing, type ReExportTicket } from './publish-store.ts';
+import { clipKeyOf, readUploadDrafts } from './upload-drafts.ts';
+import { prefillUploadTexts } from './upload-texts.ts';
+
+const NEW_FORM: PublishForm = {
+  description: '',
+  tagText: '',
+  privacy: 'public',
+  agreed: false,
+  later: false,
+  scheduledAt: '',
+  spread: 'daily',
+  own: {},
+  tiktok: {},
+};
+
+let sets = 0;
+
+export const isPublishable = ({ fileState }: LibraryItem) => fileState === 'ok';
+export const draftKeyOf = ({ id, projectId, clipId }: LibraryItem) =>
+  projectId && clipId ? clipKeyOf(projectId, clipId) : id;
+
+/** Null when it is gone or can't be read. */
+export async function loadProject(id: string): Promise<Project | null> {
+  if (editor.get().project.id === id) return editor.get().project;
+  const answer = await qxDesktop!.project.load({ id }).catch(() => null);
+  return answer?.ok ? normalizeProject(answer.project) : null;
+}
+
+/** What is kept of a single film fills the form; several films each bring their own texts. */
+export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
+  const drafts = readUploadDrafts();
+  const items = rows.map((row): PublishItem => {
+    const draft = drafts.get(draftKeyOf(row))?.all;
+    const title = (draft?.title || row.title).slice(0, POST_LIMITS.title);
+    if (!draft || rows.length === 1) return { row, title };
+    return { row, title, description: draft.description, tagText: tagTextOf(draft.tags) };
+  });
+  const filled = { ...form, own: { ...form.own } };
+  for (const [slot, { description, tags }] of Object.entries(
+    (rows.length === 1 && drafts.get(draftKeyOf(rows[0]!))) || {},
+  )) {
+    const texts = { description, tagText: tagTextOf(tags) };
+    if (isSocialPlatform(slot)) filled.own[slot] = texts;
+    else Object.assign(filled, texts);
+  }
+  return { items, form: filled };
+}
+
+/** A send that is under way keeps its set. */
+export async function publishFromLibrary(rows: readonly LibraryItem[]): Promise<void> {
+  const { state } = auth.get();
+  if (state?.loginConfigured && !state.signedIn && (await openSheet('sign-in')) !== 'yes') return;
+  if (!publishing.get().sending) {
+    const { items, form } = textsOf(rows.filter(isPublishable), NEW_FORM);
+    const unread = { chosen: null, marks: null, areMarksBroken: false, results: null, note: null };
+    publishing.set({ set: { id: ++sets, items, form, disclose: false, ...unread }, ticket: null });
+  }
+  go({ screen: 'publish' });
+}
+
+export function changeItem(index: number, change: Partial<PublishItem>, id?: number): void {
+  const items = publishing.get().set?.items.map((item, at) => (at === index ? { ...item, ...change } : item));
+  changeSet({ items }, id);
+}
+
+async function listFilms(): Promise<LibraryItem[]> {
+  const answer = await qxDesktop!.shorts.library.list().catch(() => null);
+  return answer?.ok ? answer.items.filter(isPublishable) : [];
+}
+
+const newestFilm = async (projectId: string, clipId: string) =>
+  (await listFilms()).find((row) => row.latest && row.projectId === projectId && row.clipId === clipId);
+
+/** The done rows of a batch, as the list of finished films knows them. */
+export async function finishedUploads(projectId: string, clipIds: readonly string[]): Promise<LibraryItem[]> {
+  const rows = (await listFilms()).filter((row) => row.latest && row.projectId === projectId);
+  return clipIds.flatMap((id) => rows.find(({ clipId }) => clipId === id) ?? []);
+}
+
+/** The open clip's new film; nothing when it failed or was given up. A film that was posted is never overwritten. */
+async function exportOpenClip(earlier: LibraryItem | undefined): Promise<LibraryItem | undefined> {
+  const { project, clip } = editor.get();
+  const before = makeJobs.get().finished;
+  await makeJobs.exportOneClip({ replace: earlier?.marks.length === 0 ? earlier.path : undefined });
+  await new Promise<void>((done) => {
+    // A film is told of a moment after its render has ended.
+    const look = () =>
+      setTimeout(() => {
+        if (makeJobs.get().running || makeJobs.get().waiting) return;
+        unsubscribe();
+        done();
+      });
+    const unsubscribe = makeJobs.subscribe(look);
+    look();
+  });
+  const { finished } = makeJobs.get();
+  if (!finished || finished === before || finished.clipId !== clip?.id) return undefined;
+  const row = await newestFilm(project.id, clip.id);
+  if (!row) editor.say(PUBLISH.notListed);
+  return row;
+}
+
+const isOpen = (projectId: string) => editor.get().project.id === projectId;
+
+/** Posts the open clip's film, and makes a new one first unless the last still shows the clip as it is. */
+export async function reuseOrReExport(): Promise<void> {
+  const { project, clip } = editor.get();
+  if (!clip) return;
+  const earlier = await newestFilm(project.id, clip.id);
+  const isCurrent = earlier && !earlier.differs && earlier.digest === clipDigest(project, clip.id);
+  const row = isCurrent ? earlier : await exportOpenClip(earlier);
+  // Who has gone elsewhere meanwhile isn't pulled back.
+  if (row && isOpen(project.id)) await publishFromLibrary([row]);
+}
+
+export function openCheckClip(index: number): void {
+  const { projectId, clipId, digest } = publishing.get().set!.items[index]!.row;
+  if (!digest) changeItem(index, { unsure: true });
+  go({ screen: 'editor', projectId: projectId!, clipId: clipId! });
+}
+
+export function startReExport(index: number): void {
+  const { id, items } = publishing.get().set!;
+  const { projectId, clipId } = items[index]!.row;
+  if (!projectId || !clipId) return;
+  changeItem(index, { reExportFailed: false });
+  publishing.set({ ticket: { publishId: id, index, projectId, clipId } });
+  go({ screen: 'editor', projectId, clipId });
+}
+
+/** For the editor, once the ticket's clip is open. */
+export async function finishReExport(ticket: ReExportTicket): Promise<void> {
+  const { publishId, index, projectId } = ticket;
+  if (publishing.get().ticket !== ticket) return;
+  publishing.set({ ticket: null });
+  const row = await exportOpenClip(await newestFilm(projectId, ticket.clipId));
+  changeItem(index, row ? { row, unsure: false } : { reExportFailed: true }, publishId);
+  if (isOpen(projectId)) go({ screen: 'publish' });
+}
+
+export async function prefillExported({ projectId, clipId }: { projectId: string; clipId: string }) {
+  const project = await loadProject(projectId);
+  if (project) await prefillUploadTexts(project, [clipId], qxDesktop!.shorts.copy);
+}

@@ -1,0 +1,71 @@
+import { Send } from 'lucide-react';
+import { films } from '#ui/editor/activity.ts';
+import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { renderWhy } from '#ui/editor/make-jobs.ts';
+import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { auth } from '#ui/features/sign-in/auth-store.ts';
+import { selected } from '#ui/kit/store.ts';
+import type { Feature } from '#ui/places/feature.ts';
+import { PUBLISH } from './ko-publish.ts';
+import { publishing } from './publish-store.ts';
+
+const handOff = () => import('./hand-off.ts');
+const parts = () => import('./publish-parts.tsx');
+const canSignIn = selected(auth, ({ state }) => state?.loginConfigured === true || state?.signedIn === true);
+const hasTicket = selected(publishing, ({ ticket }) => ticket !== null);
+
+const writeTextsAfterExports = () =>
+  films.subscribe(async () => {
+    const { last } = films.get();
+    if (last && auth.get().state?.signedIn) await (await handOff()).prefillExported(last);
+  });
+
+export const feature: Feature = {
+  screens: [
+    {
+      id: 'publish',
+      order: 160,
+      pageClass: 'page-publish',
+      row: { name: PUBLISH.title, icon: Send, help: PUBLISH.help },
+      view: async () => (await import('./publish-page.tsx')).PublishPage,
+    },
+  ],
+  startUp: [{ id: 'upload-texts', order: 401, run: writeTextsAfterExports }],
+  parts: [
+    {
+      id: 'publish-picked',
+      slot: 'export-picked',
+      order: 900,
+      when: canSignIn,
+      view: async () => (await parts()).PublishPicked,
+    },
+    {
+      id: 'publish-batch',
+      slot: 'batch-done',
+      order: 100,
+      when: canSignIn,
+      view: async () => (await parts()).PublishBatch,
+    },
+    {
+      id: 're-export',
+      slot: 'editor',
+      order: 900,
+      when: hasTicket,
+      view: async () => (await parts()).ReExport,
+    },
+  ],
+  controls: [
+    {
+      id: 'upload',
+      order: 506,
+      name: PUBLISH.control,
+      group: 'make',
+      aliases: ['업로드', '게시', '예약', '유튜브', '인스타', '틱톡', 'upload', 'publish'],
+      inExportMenu: true,
+      when: canSignIn,
+      why: ({ project, clip }) => (makeJobs.get().running ? OFF_TEXTS.busy : renderWhy(project, clip)),
+      reads: [makeJobs],
+      run: async () => (await handOff()).reuseOrReExport(),
+    },
+  ],
+};

@@ -1,0 +1,124 @@
+import { Sparkles } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { fitHelp, fitLine, type PlatformFit, parseTags } from '#channel/publish/rules/platform-fit.ts';
+import type { OwnText } from '#channel/publish/rules/upload-form.ts';
+import { PLATFORM_NAMES, POST_LIMITS } from '#shared/social.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Select, TextField } from '#ui/kit/fields.tsx';
+import { Check, OutcomeLine, TextArea, useAnswer } from '#ui/kit/form.tsx';
+import { Chip } from '#ui/kit/panel.tsx';
+import { changeTexts, writeTexts } from './form-actions.ts';
+import { TEXTS } from './ko-publish.ts';
+import styles from './publish.module.css';
+import type { PublishSet } from './publish-store.ts';
+import { keepUploadLanguage, type UploadLanguage, uploadLanguage } from './upload-texts.ts';
+
+const LANGUAGES = Object.entries(TEXTS.languages).map(([value, label]) => ({
+  value: value as UploadLanguage,
+  label,
+}));
+const isCopyOffered = () => qxDesktop!.shorts.copy.supported();
+
+interface TextPairProps {
+  name: string;
+  texts: OwnText;
+  onChange(change: Partial<OwnText>): void;
+  /** Tools beside the name. */
+  children?: ReactNode;
+}
+
+export function TextPair({ name, texts: { description, tagText }, onChange, children }: TextPairProps) {
+  return (
+    <div className={styles.stack}>
+      <div className={styles.line}>
+        <small className="figures">{`${name} ${description.length}/${POST_LIMITS.description}`}</small>
+        {children}
+      </div>
+      <TextArea
+        label={name}
+        placeholder={TEXTS.descriptionHint}
+        rows={4}
+        maxLength={POST_LIMITS.description}
+        value={description}
+        onChange={(text) => onChange({ description: text })}
+      />
+      <div className={styles.line}>
+        <TextField
+          label={`${name} ${TEXTS.tags}`}
+          placeholder={TEXTS.tagsHint}
+          value={tagText}
+          onChange={(text) => onChange({ tagText: text })}
+        />
+        <span className="figures">{`${TEXTS.tags} ${parseTags(tagText).length}/${POST_LIMITS.tags}`}</span>
+      </div>
+    </div>
+  );
+}
+
+/** The shared texts, and an own one for each chosen platform that wants it. */
+export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly PlatformFit[] }) {
+  const { form, items } = set;
+  const [isOffered] = useAnswer(isCopyOffered);
+  const [language, setLanguage] = useState(uploadLanguage);
+  const [isWriting, setWriting] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const write = async () => {
+    setWriting(true);
+    setFailure(await writeTexts(set));
+    setWriting(false);
+  };
+  const pickLanguage = (picked: UploadLanguage) => {
+    keepUploadLanguage(picked);
+    setLanguage(picked);
+  };
+  return (
+    <section className={styles.card}>
+      <TextPair
+        name={items.length > 1 ? TEXTS.shared : TEXTS.description}
+        texts={form}
+        onChange={changeTexts}
+      >
+        {isOffered && items.length === 1 && items[0]!.row.text.trim() && (
+          <>
+            <Select label={TEXTS.language} value={language} choices={LANGUAGES} onChange={pickLanguage} />
+            <Button icon={<Sparkles size={15} />} busy={isWriting} onClick={write}>
+              {TEXTS.write}
+            </Button>
+          </>
+        )}
+      </TextPair>
+      <OutcomeLine outcome={failure ? { text: failure, failed: true } : null} />
+      {fits.map((fit) => {
+        const name = PLATFORM_NAMES[fit.platform];
+        const own = form.own[fit.platform];
+        const setOwn = (texts?: OwnText) => changeTexts({ own: { ...form.own, [fit.platform]: texts } });
+        return (
+          <div key={fit.platform} className={styles.stack}>
+            <div className={styles.line}>
+              <Check
+                checked={own !== undefined}
+                onChange={(isOwn) =>
+                  setOwn(isOwn ? { description: form.description, tagText: form.tagText } : undefined)
+                }
+              >
+                {TEXTS.own(name)}
+              </Check>
+              {fit.level !== 'ok' && (
+                <span title={fitHelp(fit)}>
+                  <Chip tone={fit.level === 'over' ? 'fail' : 'warn'}>{fitLine(fit)}</Chip>
+                </span>
+              )}
+            </div>
+            {own && (
+              <TextPair
+                name={`${name} ${TEXTS.description}`}
+                texts={own}
+                onChange={(change) => setOwn({ ...own, ...change })}
+              />
+            )}
+          </div>
+        );
+      })}
+    </section>
+  );
+}

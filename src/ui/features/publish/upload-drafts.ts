@@ -1,0 +1,51 @@
+// The texts of a clip's post, kept on this computer: what the user wrote, and what an AI wrote ahead of them.
+import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from '#shared/limits.ts';
+import { asRecord } from '#shared/record.ts';
+import type { PostTexts } from '#shared/social.ts';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+
+const KEY = 'upload-drafts';
+const MAX_CLIPS = 100;
+const SLOTS = ['all', ...SOCIAL_PLATFORM_KEYS] as const;
+
+export interface UploadDraft extends PostTexts {
+  /** Written ahead by an AI, and untouched since. */
+  prefilled?: true;
+}
+
+export type DraftSlots = Partial<Record<SocialPlatform | 'all', UploadDraft>>;
+
+export const clipKeyOf = (projectId: string, clipId: string) => `${projectId}/${clipId}`;
+
+function cleanUploadDraft(value: unknown): UploadDraft | null {
+  const { title, description, tags, prefilled } = asRecord(value) ?? {};
+  if (typeof title !== 'string' || typeof description !== 'string' || !Array.isArray(tags)) return null;
+  const texts = tags.filter((tag) => typeof tag === 'string');
+  return { title, description, tags: texts, prefilled: prefilled === true || undefined };
+}
+
+/** In the order of their last save. */
+export function readUploadDrafts(): Map<string, DraftSlots> {
+  const pairs = readKept(KEY);
+  const drafts = new Map<string, DraftSlots>();
+  for (const [key, stored] of Array.isArray(pairs) ? pairs.filter(Array.isArray) : []) {
+    const slots = SLOTS.map((slot) => [slot, cleanUploadDraft(asRecord(stored)?.[slot])]).filter(
+      ([, draft]) => draft,
+    );
+    if (typeof key === 'string' && slots.length > 0) drafts.set(key, Object.fromEntries(slots));
+  }
+  return drafts;
+}
+
+/** Replaces all that is kept of a clip. Texts that nobody touched make room first. */
+export function saveUploadDraft(clipKey: string, slots: DraftSlots): void {
+  const drafts = readUploadDrafts();
+  drafts.delete(clipKey);
+  drafts.set(clipKey, slots);
+  while (drafts.size > MAX_CLIPS) {
+    const all = [...drafts];
+    const untouched = all.find(([, own]) => Object.values(own).every(({ prefilled }) => prefilled));
+    drafts.delete((untouched ?? all[0]!)[0]);
+  }
+  writeKept(KEY, [...drafts]);
+}
