@@ -40,6 +40,8 @@ export const NARRATION_TEXTS = {
   start: '시작',
   volume: '크기',
   remove: '나레이션 빼기',
+  sourceOff: '나레이션을 뺐어요. 영상 소리는 꺼져 있어요',
+  sourceOn: '영상 소리 켜기',
   whole: 'AI 목소리',
   line: (number: number) => `${number}번째 문장`,
   lineSpeed: (number: number) => `${number}번째 문장 빠르기`,

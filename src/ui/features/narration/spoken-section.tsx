@@ -3,7 +3,7 @@ import { Fragment } from 'react';
 import { cutOffSeconds, linesIn } from '#editing/narration/lines.ts';
 import type { Narration, NarrationLine } from '#shared/project/project-types.ts';
 import { TTS_SPEEDS } from '#shared/speech.ts';
-import { useClip } from '#ui/editor/editor-store.ts';
+import { editor, useClip } from '#ui/editor/editor-store.ts';
 import { designCommand, setDesign } from '#ui/features/looks/edit-look.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { toggleListening } from '#ui/features/sound/listening.ts';
@@ -100,11 +100,20 @@ export function SpokenSection({ narration }: { narration: Narration }) {
         range={[0, 1, 0.05]}
         commandFor={(volume) => designCommand({ narration: { ...narration, volume } })}
       />
-      <Button kind="quiet" onClick={() => setDesign({ narration: null })}>
+      <Button kind="quiet" onClick={removeNarration}>
         {TEXTS.remove}
       </Button>
     </PanelSection>
   );
+}
+
+/** A changed voice or a dubbing has switched the source's sound off. */
+function removeNarration(): void {
+  setDesign({ narration: null });
+  if (editor.get().clip?.design.sourceVolume === 0)
+    editor.say(TEXTS.sourceOff, {
+      action: { label: TEXTS.sourceOn, onClick: () => setDesign({ sourceVolume: null }) },
+    });
 }
 
 function Listen({ name, path }: { name: string; path: string }) {

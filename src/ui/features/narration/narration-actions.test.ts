@@ -1,0 +1,70 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Caption } from '#shared/project/project-types.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { redoLine, retryFailedLine, speakAllLines } from './narration-actions.ts';
+import { manner, narrating, setText } from './narration-store.ts';
+import { dubClip } from './revoice.ts';
+
+vi.mock('./narration-audio.ts', () => ({ audioSecondsOf: async () => 1, readNarration: async () => '' }));
+
+let refused: string[] = [];
+const speak = vi.fn(async ({ text }: { text: string }) => ({ ok: !refused.includes(text), path: text }));
+vi.stubGlobal('qxDesktop', {
+  shorts: {
+    tts: { speak, stitch: async () => ({ ok: true, path: 'track' }) },
+    ai: { voice: async () => ({ ok: true, path: 'dub', trimmed: 0 }) },
+  },
+});
+
+const clip = sampleProject.clips[0]!;
+const narration = () => editor.get().clip!.design.narration;
+const told = () => narrating.get().told?.outcome.text;
+
+beforeEach(() => {
+  editor.open({ ...sampleProject, clips: [{ ...clip, design: { ...clip.design, silenceTrimMode: 'off' } }] });
+  speak.mockClear();
+  refused = [];
+});
+
+test('sentences that failed side by side come back in their order, whichever is tried first', async () => {
+  setText(clip.id, 'A. B. C. D. E.');
+  refused = ['B.', 'C.', 'E.'];
+  await speakAllLines();
+  refused = [];
+  for (const index of [1, 1, 0]) await retryFailedLine(index);
+  expect(narration()?.lines?.map(({ text }) => text)).toEqual(['A.', 'B.', 'C.', 'D.', 'E.']);
+});
+
+test('a narration that is taken back while a line is spoken stays away', async () => {
+  setText(clip.id, 'A. B.');
+  await speakAllLines();
+  const redone = redoLine(1, 1.1, 'speed');
+  editor.undo();
+  await redone;
+  expect(narration()).toBeUndefined();
+});
+
+test('nothing is spoken of a text that could not be joined', async () => {
+  setText(clip.id, 'A. '.repeat(21));
+  await speakAllLines();
+  expect([speak.mock.calls, told()]).toEqual([[], expect.stringContaining('20문장')]);
+});
+
+test('a dubbing tells how many lines it left out', async () => {
+  const captions = Array.from(
+    { length: 83 },
+    (_, place): Caption => ({
+      ...clip.segments[0]!.captions[0]!,
+      captionId: `${place}`,
+      fromSeconds: place,
+      toSeconds: place + 1,
+      translation: { language: 'en', text: 'Hello' },
+    }),
+  );
+  const segments = [{ ...clip.segments[0]!, sourceStart: 0, sourceEnd: 90, captions }];
+  editor.open({ ...sampleProject, clips: [{ ...editor.get().clip!, segments }] });
+  manner.set({ lang: 'en' });
+  await dubClip('hd');
+  expect([narration()?.path, told()]).toEqual(['dub', expect.stringContaining('3줄은 읽지 않았어요')]);
+});
