@@ -57,6 +57,8 @@ import type { ShellPushes, ShellRequests } from '#shell/requests.ts';
 import type { StageRequests } from '#subtitles/requests.ts';
 import type { TemplateRequests } from '#templates/requests.ts';
 import type { StockPushes, StockRequests } from '#templates/stock/requests.ts';
+import type { ThumbRequests } from '#templates/thumbs/requests.ts';
+import type { ToolPushes, ToolRequests } from '#templates/tools/requests.ts';
 import type { TranscribePushes, TranscribeRequests } from '#transcribe/requests.ts';
 import type { FinderRequests } from '#vision/finders/requests.ts';
 import type { MaskPushes, MaskRequests } from '#vision/masks/mask-requests.ts';
@@ -89,6 +91,8 @@ export type TypedRequests = ShellRequests &
   StickerRequests &
   TemplateRequests &
   StockRequests &
+  ToolRequests &
+  ThumbRequests &
   StageRequests &
   FontRequests &
   VisionRequests &
@@ -118,6 +122,7 @@ export type TypedPushes = ShellPushes &
   StockPushes &
   SharePushes &
   ChannelPushes &
+  ToolPushes &
   SourceMediaPushes &
   TranscribePushes &
   VisionPushes &

@@ -76,6 +76,8 @@ export const IMAGE_ASPECTS = ['9:16', '1:1', '16:9'] as const;
 export type ImageAspect = (typeof IMAGE_ASPECTS)[number];
 /** A set of three, one more, and one of a set again. Only the thumbnail board asks for them. */
 export const THUMB_OPTIONS = ['thumb', 'thumb-one', 'thumb-fix'] as const;
+/** So many fixes a set takes. */
+export const THUMB_FIX_MAX = 2;
 /** The lengths for which a request names its model. */
 export const VIDEO_NEW_OPTIONS = ['5s', '10s'] as const;
 export const VIDEO_LOOKS = ['quick', 'natural'] as const;

@@ -39,6 +39,7 @@ import { buildStickers } from './concerns/stickers.ts';
 import { buildStock } from './concerns/stock.ts';
 import { buildTelemetry } from './concerns/telemetry.ts';
 import { buildTemplates } from './concerns/templates.ts';
+import { buildTools } from './concerns/tools.ts';
 import { buildTranscribe } from './concerns/transcribe.ts';
 import type { Core } from './core.ts';
 
@@ -79,6 +80,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   speakers: buildSpeakers,
   render: buildRender,
   stage: buildStage,
+  tools: buildTools,
   exports: buildExports,
   editExports: buildEditExports,
   ...AI_CONCERNS,

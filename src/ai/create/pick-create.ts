@@ -8,6 +8,7 @@ import {
   isOptionOf,
   MUSIC_SECONDS,
   SFX_SECONDS,
+  THUMB_FIX_MAX,
   THUMB_OPTIONS,
   VIDEO_NEW_OPTIONS,
 } from '#shared/ai-kinds.ts';
@@ -175,8 +176,8 @@ const RULES: readonly Rule[] = [
     return aspect === IMAGE_ASPECTS[0] || is('image', 'sticker') ? {} : { aspect };
   },
   ({ asked, is }) => {
-    if (is('image', 'thumb-fix') || (is('scratch', 'image') && asked.set !== undefined))
-      return mending(asked, 1, 2);
+    if (is('image', 'thumb-fix')) return mending(asked, 1, THUMB_FIX_MAX);
+    if (is('scratch', 'image') && asked.set !== undefined) return mending(asked, 1, 2);
     if (!is('scratch', 'voice-part')) return {};
     return holds(cleaned(asked.prompt), MAX_SCENE_LINE) ? mending(asked, 0, MAX_SCENES - 1) : null;
   },

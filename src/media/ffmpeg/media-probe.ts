@@ -2,11 +2,12 @@ import { readFile } from 'node:fs/promises';
 import { isStoredLying, pixelAspectOf, shownAspect, shownTurn } from '#geometry/video-place.ts';
 import { type RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
-import { decimalText, finiteNumber } from '#shared/numbers.ts';
+import { decimalText, finiteNumber, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { MediaInfo, Size } from '#shared/render/render-types.ts';
 import type { ResolveMediaBinary } from '../media-binaries.ts';
 import { requireSourceFile } from '../source-path.ts';
+import { parseProgress } from './encode-progress.ts';
 import { type PictureColours, pictureColours } from './picture-colours.ts';
 import { plainPictureFilters } from './plain-picture.ts';
 
@@ -65,8 +66,7 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     const { stdout } = await runProcess(resolveMediaBinary('ffmpeg'), args, options).catch(() => ({
       stdout: '',
     }));
-    const microseconds = [...stdout.matchAll(/^out_time_us=(\d+)/gm)].at(-1)?.[1];
-    return Math.round(Number(microseconds) / 1000) / 1000 || null;
+    return roundTo(parseProgress(stdout) ?? 0, 3) || null;
   }
 
   async function factsOf(path: string): Promise<SourceFacts> {

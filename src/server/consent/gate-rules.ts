@@ -28,6 +28,7 @@ const GATE_RULES: Partial<Record<RequestChannel, GateRule>> = {
   'qx:shorts:channel:insights': ADULT,
   'qx:shorts:channel:plan': ADULT,
   'qx:shorts:ai:create': ADULT,
+  'qx:shorts:tools:thumb-ai': ADULT,
   'qx:shorts:ai:voice': { kind: 'adult', when: ({ step }) => step !== 'list' && step !== 'delete' },
   'qx:shorts:tts:speak': ADULT,
   'qx:shorts:speakers:label': ADULT,

@@ -5,14 +5,43 @@ import { installFont, isInstalled, useFontShelf } from '#ui/features/fonts/font-
 import { setTitle } from '#ui/features/looks/edit-look.ts';
 import { TITLE_LOOK_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookGrid } from '#ui/features/looks/look-grid.tsx';
-import { TITLE_LOOKS, type TitleLook, titleLookOf } from '#ui/features/looks/title-looks.ts';
+import {
+  TITLE_LOOKS,
+  type TitleLook,
+  type TitleLookId,
+  titleLookOf,
+} from '#ui/features/looks/title-looks.ts';
 import { OutcomeLine } from '#ui/kit/form.tsx';
 
 const SHOWN_LOOKS = 6;
 
+export function TitleLookCards({
+  activeId,
+  onPick,
+}: {
+  activeId: TitleLookId | null;
+  onPick(look: TitleLook): void;
+}) {
+  const { installingId } = useFontShelf();
+  const cards = TITLE_LOOKS.map(({ id, font }) => ({
+    id,
+    name: font?.id === installingId ? TITLE_TEXTS.fetchingFont : TITLE_LOOK_NAMES[id],
+  }));
+  return (
+    <LookGrid
+      label={TITLE_TEXTS.looks}
+      cards={cards}
+      activeId={activeId}
+      first={SHOWN_LOOKS}
+      aspect={16 / 9}
+      picture={(id) => <img src={`./looks/titles/${id}.webp`} alt="" draggable={false} />}
+      onPick={(id) => onPick(TITLE_LOOKS.find((look) => look.id === id)!)}
+    />
+  );
+}
+
 /** Some looks fetch their font when they are first picked. */
 export function TitleLookGrid({ title }: { title: TitleBlock }) {
-  const { installingId } = useFontShelf();
   const [failure, setFailure] = useState<string | null>(null);
 
   const pickTitleLook = async ({ patch, font }: TitleLook) => {
@@ -26,21 +55,9 @@ export function TitleLookGrid({ title }: { title: TitleBlock }) {
     if (clip?.id !== clipId || titleLookOf(clip?.design.title ?? title) !== titleLookOf(title)) return;
     setTitle({ ...patch, fontFamily: 'family' in installed ? installed.family : null });
   };
-  const cards = TITLE_LOOKS.map(({ id, font }) => ({
-    id,
-    name: font?.id === installingId ? TITLE_TEXTS.fetchingFont : TITLE_LOOK_NAMES[id],
-  }));
   return (
     <>
-      <LookGrid
-        label={TITLE_TEXTS.looks}
-        cards={cards}
-        activeId={titleLookOf(title)}
-        first={SHOWN_LOOKS}
-        aspect={16 / 9}
-        picture={(id) => <img src={`./looks/titles/${id}.webp`} alt="" draggable={false} />}
-        onPick={(id) => pickTitleLook(TITLE_LOOKS.find((look) => look.id === id)!)}
-      />
+      <TitleLookCards activeId={titleLookOf(title)} onPick={pickTitleLook} />
       <OutcomeLine outcome={failure ? { text: failure, failed: true } : null} />
     </>
   );

@@ -1,0 +1,61 @@
+import { join } from 'node:path';
+import { createSaveDialog } from '#exports/save-dialog.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import { dropThumbResultsFor } from '#templates/thumbs/drop-results.ts';
+import { registerThumbBoard } from '#templates/thumbs/thumb-board.ts';
+import { createThumbPictures } from '#templates/thumbs/thumb-pictures.ts';
+import { createFreeTools } from '#templates/tools/free-tools.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+
+const PICTURE_RUN_MS = 30_000;
+
+/** The tools for one video of the user's, and its thumbnail board. Needs the renderer. */
+export function buildTools(core: Core): Concern {
+  const { os, slots, folders, resolveMediaBinary } = core;
+  const { renderer } = slots;
+  if (!renderer) throw new Error('there is no renderer');
+  const { smokeOutputDir } = core.args;
+  const askSavePath = createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir });
+  const tools = createFreeTools({
+    os,
+    askSavePath,
+    probe: core.mediaProbe,
+    resolveMediaBinary,
+    smokePick: smokeOutputDir && !core.shell.isPackaged ? core.env.QX_SMOKE_TOOL_PICK : undefined,
+  });
+  core.busyTests.add(tools.freeToolBusy);
+  let thumbBoard: ReturnType<typeof registerThumbBoard> | undefined;
+
+  return {
+    register({ registerTrustedShortsHandle: register }) {
+      tools.register(register);
+      thumbBoard = registerThumbBoard({
+        register,
+        toolInputs: tools.toolInputs,
+        toolOutputs: tools.toolOutputs,
+        renderFrame: renderer.frames.renderShortPayloadToFrame,
+        askSavePath,
+        log: (line) => core.log('thumb-board', line),
+        ai: {
+          client: () => slots.aiCreateClient,
+          account: core.account.sessionUserId,
+          dir: join(folders.shortsTempRoot(), 'thumb-ai'),
+          recordPath: core.inUserData('thumb-ai.json'),
+          resultsDir: core.inUserData('thumb-results'),
+          ...createThumbPictures((args) =>
+            runProcess(resolveMediaBinary('ffmpeg'), args, {
+              timeoutMs: PICTURE_RUN_MS,
+              killSignal: 'SIGKILL',
+            }),
+          ),
+        },
+      });
+      const { dropInput } = thumbBoard;
+      const projectsDir = folders.getProjectsRootDir();
+      core.removalFollowers.add(({ project }) => dropThumbResultsFor(project, { projectsDir, dropInput }));
+    },
+    stop: () => void tools.cancel(),
+    idle: async () => thumbBoard?.idle(),
+  };
+}

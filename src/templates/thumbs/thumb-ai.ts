@@ -1,0 +1,182 @@
+/** The door to AI thumbnails: what is checked before anything is sent, and what an account gets to see. */
+import { createHash } from 'node:crypto';
+import { resolve } from 'node:path';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { AI_PROMPT_MAX, THUMB_FIX_MAX } from '#shared/ai-kinds.ts';
+import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import {
+  AI_ASPECTS,
+  editTail,
+  editWordsOf,
+  linesOf,
+  THUMB_MODES,
+  thumbAspectOf,
+} from '#shared/thumb-rules.ts';
+import type { ToolInput } from '../tools/requests.ts';
+import type { HeldThumb, KeptThumb, ThumbAiAnswer, ThumbAiState } from './requests.ts';
+import type { ThumbPictures } from './thumb-pictures.ts';
+import { createThumbRecord, keyOf, type Owned, type ThumbRecordOptions } from './thumb-record.ts';
+import { createThumbRuns, type ThumbClient } from './thumb-runs.ts';
+
+export interface ThumbAiOptions extends ThumbPictures, Omit<ThumbRecordOptions, 'isPicked' | 'now'> {
+  client(): ThumbClient | null;
+  /** The id of the user who is signed in. */
+  account(): string | null;
+  pollMs?: number;
+}
+
+interface BoardServices {
+  toolInputs: ReadonlyMap<string, ToolInput>;
+  now(): number;
+  log(outcome: string): void;
+}
+
+function pickThumbAiRequest(payload: unknown) {
+  const asked = asRecord(payload) ?? {};
+  const prompt = typeof asked.prompt === 'string' ? asked.prompt.trim() : '';
+  return {
+    prompt: [...prompt].length <= AI_PROMPT_MAX ? prompt : '',
+    mode: THUMB_MODES.find((mode) => mode === asked.mode),
+    from: typeof asked.from === 'string' ? asked.from : '',
+    aspect: AI_ASPECTS.find((aspect) => aspect === asked.aspect),
+    words: editWordsOf(asked.words),
+    lines: linesOf(asked.lines),
+    resume: asked.resume === true,
+  };
+}
+
+const isOf = (owner: Owned, entry: Owned) => entry.inputPath === owner.inputPath && entry.acct === owner.acct;
+
+export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }: BoardServices) {
+  const isPicked = (path: string) =>
+    [...toolInputs.values()].some((it) => resolve(it.path) === resolve(path));
+  const record = createThumbRecord({ ...options, isPicked, now });
+  const aiRuns = new Map<string, Owned & { work: Promise<ThumbAiAnswer> }>();
+
+  function tagNow(): string | null {
+    const id = options.account();
+    return id ? createHash('sha256').update(id).digest('hex').slice(0, 8) : null;
+  }
+
+  function aiSlotOf(ticket: string) {
+    const slot = record.slots.get(ticket);
+    return slot && record.isLive(slot) && slot.acct === tagNow() ? slot : undefined;
+  }
+
+  function refuse(reason: string, logged = reason) {
+    log(logged);
+    return failed(reason);
+  }
+
+  /** A second press with the same key sends nothing, and gets the first one's answer. */
+  function joined(key: string, owner: Owned, start: () => Promise<ThumbAiAnswer>): Promise<ThumbAiAnswer> {
+    const work =
+      aiRuns.get(key)?.work ??
+      start()
+        .catch(() => refuse('failed'))
+        .finally(() => aiRuns.delete(key));
+    aiRuns.set(key, { ...owner, work });
+    return work;
+  }
+
+  async function press(input: ToolInput, second: number, payload: unknown): Promise<ThumbAiAnswer> {
+    const {
+      prompt,
+      mode,
+      from,
+      words,
+      lines,
+      resume,
+      aspect = thumbAspectOf(input),
+    } = pickThumbAiRequest(payload);
+    if (!prompt || !mode) return refuse('invalid');
+    const acct = tagNow();
+    if (!acct) return refuse('auth');
+    // Without a record a request could be neither found again nor kept.
+    if (!(await record.aiReady)) return refuse('failed');
+    await record.adopt(acct);
+    const client = options.client();
+    if (!client) return refuse('off');
+
+    const owner = { inputPath: input.path, acct };
+    const key = keyOf(owner, mode, aspect);
+    const isHeld = record.holds.has(key);
+    if (resume && mode !== 'fix' && !isHeld) return refuse('gone', `${mode} gone`);
+    const isGuarded = from && words && prompt.endsWith(editTail(words));
+    if (mode === 'edit' && !isHeld && !isGuarded) return refuse('invalid');
+    const chosen = mode === 'set' ? undefined : aiSlotOf(from);
+    if (mode !== 'set' && from && !chosen && !isHeld) return refuse('expired');
+
+    const { runThumbRequest, runFix } = createThumbRuns({ ...options, client, record, now, log });
+    const asked = { ...owner, aspect, prompt, lines, second, chosenPath: chosen?.framePath };
+    const pressed = { ...asked, words: mode === 'edit' ? words : '' };
+    if (mode !== 'fix') return joined(key, owner, () => runThumbRequest(key, mode, pressed));
+
+    const set = chosen?.bundle ?? '';
+    const bundle = record.bundles.get(set);
+    if (resume && !bundle?.pending) return refuse('gone', 'fix gone');
+    if (!bundle || (!bundle.pending && (bundle.closed || bundle.used >= THUMB_FIX_MAX)))
+      return refuse('retry');
+    return joined(keyOf(owner, mode, set), owner, () => runFix(set, bundle, pressed));
+  }
+
+  function heldOf(owner: Owned): Pick<ThumbAiState, 'holds' | 'lost'> {
+    const holds: HeldThumb[] = [];
+    let lost = 0;
+    for (const [key, hold] of record.holds) {
+      if (!isOf(owner, hold)) continue;
+      const { mode, lines, second, words } = hold;
+      if (record.isLost(hold)) lost += Number(record.holds.delete(key));
+      else holds.push({ mode, lines, second, words: words || undefined });
+    }
+    for (const [bundle, set] of record.bundles)
+      if (set.pending && isOf(owner, set)) holds.push({ mode: 'fix', bundle });
+    return { holds, lost };
+  }
+
+  const keptOf = (owner: Owned): KeptThumb[] =>
+    [...record.slots]
+      .filter(([, slot]) => isOf(owner, slot) && record.isLive(slot))
+      .map(([ticket, { framePath, mode = 'one', seq = 0, lines = [], second, bundle }]) => ({
+        ticket,
+        url: createMediaProtocolUrl(framePath),
+        mode,
+        seq,
+        lines,
+        second,
+        bundle: bundle && record.bundles.has(bundle) ? bundle : undefined,
+      }))
+      .sort((one, other) => one.seq - other.seq);
+
+  /** `wait`: until the running requests of this video have ended. */
+  async function state({ path }: ToolInput, wait: boolean): Promise<ThumbAiState> {
+    await record.aiReady;
+    const acct = tagNow();
+    if (!acct) return { items: [], holds: [], lost: 0, running: false };
+    await record.adopt(acct);
+    const owner = { inputPath: path, acct };
+    const runs = () => [...aiRuns.values()].filter((run) => isOf(owner, run));
+    if (wait) await Promise.all(runs().map(({ work }) => work));
+    const { holds, lost } = heldOf(owner);
+    if (lost > 0) await record.write();
+    return { items: keptOf(owner), holds, lost, running: runs().length > 0 };
+  }
+
+  /** Removes the pictures of a video that nobody works on, and answers how many. */
+  async function dropInput(inputPath: string): Promise<number> {
+    await record.aiReady;
+    const isIts = (entry: Owned) => resolve(entry.inputPath) === resolve(inputPath);
+    if (isPicked(inputPath) || [...aiRuns.values()].some(isIts)) {
+      log('drop skip-open');
+      return 0;
+    }
+    const dropped = [...record.slots].filter(([, slot]) => isIts(slot));
+    await Promise.all(dropped.map(record.dropSlot));
+    if (dropped.length > 0) await record.write();
+    log(`drop ${dropped.length}`);
+    return dropped.length;
+  }
+
+  return { press, state, aiSlotOf, dropInput, idle: record.idle };
+}

@@ -1,0 +1,243 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { projectFile } from '#projects/project-id.ts';
+import { editTail } from '#shared/thumb-rules.ts';
+import type { ToolInput } from '../tools/requests.ts';
+import { dropThumbResultsFor } from './drop-results.ts';
+import type { ThumbAiState } from './requests.ts';
+import { registerThumbBoard } from './thumb-board.ts';
+import { editKeeps, type ThumbClient } from './thumb-runs.ts';
+
+const HOUR_MS = 60 * 60_000;
+const no = (reason: string, more?: object) => ({ ok: false, reason, ...more });
+
+function setUp() {
+  const dir = mkdtempSync(join(tmpdir(), 'thumbs-'));
+  onTestFinished(() => rmSync(dir, { recursive: true, maxRetries: 3 }));
+  const at = (name: string) => join(dir, name);
+  const world = { now: 1e12, user: 'one' as string | null };
+  const video = { path: at('talk.mp4'), durationSeconds: 10, width: 1080, height: 1920 } as ToolInput;
+  const toolInputs = new Map([['token', video]]);
+  const client = {
+    upload: vi.fn(async () => ({ ok: true, url: 'ref' })),
+    create: vi.fn(async ({ option }, { requestId }): Promise<object> => {
+      const thumbs = (option === 'thumb' ? ['a', 'b', 'c'] : ['d']).map((url) => ({ url }));
+      return { ok: true, status: 'done', jobId: requestId, thumbs };
+    }),
+    poll: () => new Promise(() => {}),
+    fetchResult: vi.fn(async (path): Promise<object> => ({ ok: true, path })),
+    cancel: vi.fn(),
+    discard: vi.fn(),
+    ack: vi.fn(),
+  };
+  const renderFrame = vi.fn(async (_payload: object) => {
+    writeFileSync(at('frame.png'), 'frame');
+    return { framePath: at('frame.png'), frameUrl: 'url' };
+  });
+
+  /** As a new run of the application does. */
+  function start() {
+    // biome-ignore lint/suspicious/noExplicitAny: each channel has its own answer
+    const handlers = new Map<string, (...args: any[]) => any>();
+    const { dropInput } = registerThumbBoard({
+      register: (channel, handler) => handlers.set(channel, handler),
+      toolInputs,
+      toolOutputs: new Set(),
+      renderFrame,
+      askSavePath: async (_, { nameIn }) => at(await nameIn(dir)),
+      log() {},
+      now: () => world.now,
+      ai: {
+        client: () => client as unknown as ThumbClient,
+        account: () => world.user,
+        dir: at('temp'),
+        recordPath: at('thumb-ai.json'),
+        resultsDir: at('results'),
+        pollMs: 1,
+        grabFrame: (_video, _second, jpeg) => writeFile(jpeg, 'jpeg'),
+        toPng: (fetched, png) => writeFile(png, fetched),
+      },
+    });
+    const call = (name: string, payload?: object) =>
+      handlers.get(`qx:shorts:tools:thumb${name}`)!({}, { token: 'token', second: 0, ...payload });
+    const press = (mode: string, more?: object) => call('-ai', { mode, prompt: 'first', ...more });
+    return { call, press, dropInput, state: (): Promise<ThumbAiState> => call('-ai-state') };
+  }
+  const sent = () => client.create.mock.calls.map(([body, { requestId }]) => ({ ...body, requestId }));
+  return { at, world, video, toolInputs, client, renderFrame, start, sent };
+}
+
+test('a preview names no file of the page’s choice, and only the last one is saved, for ten minutes', async () => {
+  const { at, world, video, renderFrame, start } = setUp();
+  const { call } = start();
+  for (const bad of [
+    { second: 9.95 },
+    { second: '1' },
+    { payload: [] },
+    { payload: { a: '가'.repeat(90_000) } },
+  ])
+    expect(await call('', { payload: {}, ...bad })).toEqual(no('invalid'));
+  const candidate = { segments: [{ id: 's', angle: { path: '/secret' } }] };
+  const payload = { videoPath: '/secret', aspect: '9:16', layers: [{}], backgroundImage: {}, candidate };
+  const [first, beside] = await Promise.all([call('', { payload }), call('', { payload })]);
+  expect(beside).toEqual(no('busy'));
+  expect(renderFrame.mock.calls[0]![0]).toEqual({
+    videoPath: video.path,
+    aspect: '16:9',
+    renderQuality: 'hd',
+    candidate: { segments: [{ id: 's' }] },
+  });
+  const last = await call('', { payload });
+  renderFrame.mockRejectedValueOnce(new Error());
+  expect(await call('', { payload })).toEqual(no('failed'));
+  expect(await call('-save', first)).toEqual(no('expired'));
+  world.now += 600_000;
+  await call('-save', last);
+  expect(readFileSync(at('talk-thumbnail.png'), 'utf8')).toBe('frame');
+  world.now += 1;
+  expect(await call('-save', last)).toEqual(no('expired'));
+});
+
+test('a set that takes too long is held for its account, and comes in parts without a picture twice', async () => {
+  const { world, client, start, sent } = setUp();
+  client.create.mockResolvedValueOnce({ ok: true, status: 'queued', jobId: 'job' });
+  const { press: firstPress } = start();
+  const answers = await Promise.all([firstPress('set', { lines: ['가'] }), firstPress('set')]);
+  expect(answers).toMatchObject(Array(2).fill(no('unavailable', { held: true })));
+  expect(client.cancel).toHaveBeenCalledWith('job');
+
+  const { press, state, call } = start();
+  world.user = 'other';
+  expect((await state()).holds).toEqual([]);
+  expect(await press('set', { resume: true })).toEqual(no('gone'));
+  world.user = null;
+  expect(await press('set')).toEqual(no('auth'));
+  world.user = 'one';
+  expect((await state()).holds).toEqual([{ mode: 'set', lines: ['가'], second: 0 }]);
+
+  client.fetchResult.mockResolvedValueOnce(no('failed'));
+  expect(await press('set', { prompt: 'second' })).toMatchObject({ items: [{}, {}], resumed: true });
+  expect(client.ack).not.toHaveBeenCalled();
+  const { items } = await press('set', { resume: true });
+  expect(await state()).toMatchObject({ items: Array(3).fill({ lines: ['가'] }), holds: [] });
+  expect(client.ack).toHaveBeenCalledOnce();
+  expect(sent()).toEqual(Array(3).fill({ ...sent()[0], prompt: 'first', aspect: '9:16' }));
+
+  world.user = 'other';
+  expect((await state()).items).toEqual([]);
+  expect(await call('-save', items[0])).toEqual(no('expired'));
+});
+
+test('a hold is lost after a day, as is a fix; a set’s pictures stay', async () => {
+  const { at, world, client, start } = setUp();
+  const { press } = start();
+  const from = (await press('set')).items[0].ticket;
+  await press('fix', { from });
+  client.create.mockResolvedValue(no('unavailable'));
+  await press('one');
+  await press('set');
+  world.now += 25 * HOUR_MS;
+  const again = start();
+  expect(await again.press('one')).toEqual(no('lost'));
+  expect(await again.state()).toMatchObject({ items: Array(3).fill({ mode: 'set' }), holds: [], lost: 1 });
+  expect(readdirSync(at('temp'))).toEqual([]);
+});
+
+test.each([
+  [no('auth'), 1, false, false],
+  [no('auth'), 2, true, true],
+  [no('busy'), 2, false, false],
+  [no('busy'), 2, true, true],
+  [no('upstream'), 1, false, true],
+  [no('upstream', { jobId: 'job' }), 2, true, false],
+  [no('blocked', { refunded: true }), 2, true, false],
+  [no('notfound'), 2, true, false],
+  [no('full'), 1, false, false],
+])('after %j of send %i (accepted: %s) the id is kept: %s', (answer, sends, accepted, isKept) =>
+  expect(editKeeps({ ...answer, ok: false }, { sends, accepted })).toBe(isKept),
+);
+
+test('a fix keeps its id while its outcome is open, and its ordinal for one more try', async () => {
+  const { client, start, sent } = setUp();
+  const { press, state } = start();
+  const from = (await press('set')).items[0].ticket;
+  const refunded = no('upstream', { refunded: true });
+  for (const answer of [no('unavailable'), no('busy'), refunded, refunded]) {
+    client.create.mockResolvedValueOnce(answer);
+    await press('fix', { from });
+  }
+  client.fetchResult.mockResolvedValueOnce(no('failed'));
+  expect(await press('fix', { from })).toEqual(no('failed', { held: true }));
+  expect(await press('fix', { from, resume: true })).toMatchObject({ ok: true });
+  const [{ requestId: set }, ...fixes] = sent();
+  const ids = fixes.map(({ requestId }) => requestId);
+  expect(fixes).toMatchObject([1, 1, 1, 1, 2, 2].map((fix) => ({ set, fix })));
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 3, 4, 4]);
+  // A third one would be refused by the client, and stay pending for ever.
+  expect(await press('fix', { from })).toEqual(no('retry'));
+  expect((await state()).holds).toEqual([]);
+
+  const other = (await press('set')).items[0].ticket;
+  client.create.mockResolvedValueOnce(no('notfound'));
+  await press('fix', { from: other });
+  expect(await press('fix', { from: other })).toEqual(no('retry'));
+});
+
+test('a chat edit is only sent with its picture, harmless words and the guard', async () => {
+  const { start, sent } = setUp();
+  const { press } = start();
+  const edit = (words: string) => ({ from: ticket, words, prompt: `head${editTail(words)}` });
+  const [{ ticket }] = (await press('one')).items;
+  for (const bad of [{ from: '' }, { prompt: 'head' }, edit('swap his face')])
+    expect(await press('edit', { ...edit('밝게'), ...bad })).toEqual(no('invalid'));
+  expect(await press('edit', { ...edit('밝게'), from: 'other' })).toEqual(no('expired'));
+  expect(await press('edit', edit('밝게'))).toMatchObject({ ok: true });
+  expect(sent()).toHaveLength(2);
+});
+
+test.each(['{', '{"version":2}', null])('pictures outlive a record that became %j', async (text) => {
+  const { at, start } = setUp();
+  await start().press('set');
+  if (text) writeFileSync(at('thumb-ai.json'), text);
+  else rmSync(at('thumb-ai.json'));
+  await start().press('one');
+  expect((await start().state()).items).toHaveLength(1);
+  expect(readdirSync(at('results'))).toHaveLength(4);
+  expect(readFileSync(at('thumb-ai.json.bak'), 'utf8')).toBe(text ?? '');
+});
+
+test('nothing is sent while the record can not be read', async () => {
+  const { at, start, sent } = setUp();
+  mkdirSync(at('thumb-ai.json'));
+  expect(await start().press('set')).toEqual(no('failed'));
+  expect(sent()).toEqual([]);
+});
+
+test('a full folder gives up pictures of other videos first, and a video’s go with its last project', async () => {
+  const { at, video, toolInputs, start } = setUp();
+  const { press, state, dropInput } = start();
+  const [oldest] = (await press('set')).items;
+  toolInputs.set('token', { ...video, path: at('other.mp4') });
+  await press('set');
+  toolInputs.set('token', video);
+  for (let set = 0; set < 39; set += 1) await press('set');
+  const { items } = await state();
+  expect([items.length, items[0]!.ticket]).toEqual([120, oldest.ticket]);
+
+  const project = { source: { path: video.path } };
+  const file = projectFile(at('projects'), 'other');
+  mkdirSync(dirname(file), { recursive: true });
+  const leftBeside = async (text: string) => {
+    writeFileSync(file, text);
+    await dropThumbResultsFor(project, { projectsDir: at('projects'), dropInput });
+    return JSON.parse(readFileSync(at('thumb-ai.json'), 'utf8')).slots.length;
+  };
+  expect(await leftBeside('{}')).toBe(120);
+  toolInputs.clear();
+  expect([await leftBeside('{'), await leftBeside(JSON.stringify(project))]).toEqual([120, 120]);
+  expect(await leftBeside('{}')).toBe(0);
+  expect(readdirSync(at('results'))).toEqual([]);
+}, 60_000);

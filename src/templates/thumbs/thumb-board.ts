@@ -1,0 +1,157 @@
+/**
+ * One moment of the picked video with a title, drawn as a clip is. The page names the video by its token and a picture
+ * by its ticket, so what is saved is what the user saw.
+ */
+import { randomUUID } from 'node:crypto';
+import { basename, dirname } from 'node:path';
+import type { RegisterHandle } from '#bridge/contract.ts';
+import type { AskSavePath } from '#exports/save-dialog.ts';
+import { causeOf, savingInto } from '#exports/save-failure.ts';
+import { placeFinishedFile } from '#media/place-file.ts';
+import type { FrameOptions } from '#render/stills/frame-scene.ts';
+import type { FrameResult } from '#render/stills/render-frame.ts';
+import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { THUMB_END_SECONDS, THUMB_SIZES } from '#shared/thumb-rules.ts';
+import { isSameFile, SAVE_TITLE } from '../tools/free-tools.ts';
+import type { ToolInput } from '../tools/requests.ts';
+import { stemOf } from '../tools/tool-args.ts';
+import { createThumbAi, type ThumbAiOptions } from './thumb-ai.ts';
+
+const PAYLOAD_MAX_BYTES = 256 * 1024;
+const TICKET_MS = 10 * 60_000;
+
+/** They name other files, or add cards, music and overlays. */
+const DROP_KEYS = [
+  'introVideo',
+  'endingVideo',
+  'introCover',
+  'bgm',
+  'narration',
+  'backgroundImage',
+  'brandOverlay',
+  'ending',
+  'thumbnailImage',
+  'thumbnailAt',
+  'layers',
+] satisfies (keyof RenderPayload)[];
+
+export interface ThumbBoardServices {
+  register: RegisterHandle;
+  toolInputs: ReadonlyMap<string, ToolInput>;
+  toolOutputs: Set<string>;
+  renderFrame(
+    payload: RenderPayload,
+    options: FrameOptions,
+  ): Promise<Pick<FrameResult, 'framePath' | 'frameUrl'>>;
+  askSavePath: AskSavePath;
+  ai: ThumbAiOptions;
+  /** Hears codes and counts, never paths, titles or addresses. */
+  log(line: string): void;
+  now?(): number;
+}
+
+const without = (record: object, keys: readonly string[]) =>
+  Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)));
+
+function trustedPayload(asked: Record<string, unknown>, videoPath: string): RenderPayload {
+  const payload = without(asked, DROP_KEYS);
+  const candidate = asRecord(asked.candidate);
+  if (Array.isArray(candidate?.segments)) {
+    const segments = candidate.segments.map((cut) =>
+      asRecord(cut) ? without(cut, ['angle', 'transitionSound']) : cut,
+    );
+    payload.candidate = { ...candidate, segments };
+  }
+  return { ...payload, videoPath, aspect: '16:9', renderQuality: 'hd' };
+}
+
+export function registerThumbBoard(services: ThumbBoardServices) {
+  const { register, toolInputs, toolOutputs, renderFrame, askSavePath, now = Date.now } = services;
+  const log = (step: string, outcome: string) => services.log(`${step} -> ${outcome}`);
+  const ai = createThumbAi(services.ai, { toolInputs, now, log: (outcome) => log('ai', outcome) });
+  let busy = false;
+  let lastPreview: { ticket: string; framePath: string; inputPath: string; at: number } | null = null;
+
+  const inputOf = (token: unknown) => (typeof token === 'string' ? toolInputs.get(token) : undefined);
+
+  function refuse(step: string, reason: string) {
+    log(step, reason);
+    return failed(reason);
+  }
+
+  /** The video and the second of a request, or the reason against them. */
+  function momentOf(payload: unknown): { input: ToolInput; second: number } | string {
+    const { token, second } = asRecord(payload) ?? {};
+    const input = inputOf(token);
+    if (!input) return 'no-input';
+    if (!input.width) return 'no-video';
+    const end = input.durationSeconds - THUMB_END_SECONDS;
+    return typeof second === 'number' && second >= 0 && second < end ? { input, second } : 'invalid';
+  }
+
+  register('qx:shorts:tools:thumb', async (_, request) => {
+    const moment = momentOf(request);
+    if (typeof moment === 'string') return refuse('preview', moment);
+    const payload = asRecord(request?.payload);
+    if (!payload || Buffer.byteLength(JSON.stringify(payload)) > PAYLOAD_MAX_BYTES)
+      return refuse('preview', 'invalid');
+    if (busy) return refuse('preview', 'busy');
+    busy = true;
+    try {
+      const inputPath = moment.input.path;
+      const { framePath, frameUrl } = await renderFrame(trustedPayload(payload, inputPath), {
+        atSourceSecond: moment.second,
+        renderSize: THUMB_SIZES['16:9'],
+      });
+      lastPreview = { ticket: randomUUID(), framePath, inputPath, at: now() };
+      log('preview', 'ok');
+      return { ok: true, ticket: lastPreview.ticket, url: frameUrl };
+    } catch {
+      return refuse('preview', 'failed');
+    } finally {
+      busy = false;
+    }
+  });
+
+  register('qx:shorts:tools:thumb-save', async ({ window }, request) => {
+    const ticket = typeof request?.ticket === 'string' ? request.ticket : '';
+    const isPreview = lastPreview?.ticket === ticket && now() - lastPreview.at <= TICKET_MS;
+    const picture = isPreview ? lastPreview : ai.aiSlotOf(ticket);
+    if (!picture) return refuse('save', 'expired');
+    const outputPath = await askSavePath(window, {
+      title: SAVE_TITLE,
+      dir: dirname(picture.inputPath),
+      nameIn: () => `${stemOf(picture.inputPath) || 'video'}-thumbnail.png`,
+      kind: 'PNG',
+      extension: 'png',
+      anyCase: true,
+    });
+    if (!outputPath) {
+      log('save', 'canceled');
+      return { canceled: true };
+    }
+    if (await isSameFile(picture.inputPath, outputPath)) return refuse('save', 'same-file');
+    try {
+      await savingInto(dirname(outputPath), placeFinishedFile(picture.framePath, outputPath));
+    } catch (error) {
+      return { ...refuse('save', 'failed'), ...causeOf(error) };
+    }
+    toolOutputs.add(outputPath);
+    log('save', 'ok');
+    return { ok: true, outputPath, name: basename(outputPath) };
+  });
+
+  register('qx:shorts:tools:thumb-ai', (_, request) => {
+    const moment = momentOf(request);
+    return typeof moment === 'string' ? refuse('ai', moment) : ai.press(moment.input, moment.second, request);
+  });
+
+  register('qx:shorts:tools:thumb-ai-state', async (_, request) => {
+    const input = inputOf(request?.token);
+    return input ? { ok: true, ...(await ai.state(input, request?.wait === true)) } : failed('no-input');
+  });
+
+  return { dropInput: ai.dropInput, idle: ai.idle };
+}

@@ -1,0 +1,222 @@
+/**
+ * What the board remembers of AI thumbnails: the pictures that arrived, the requests that are still out, and the sets
+ * with their fixes. It outlives the run, so that nothing is made twice.
+ */
+import { randomUUID } from 'node:crypto';
+import { copyFile, mkdir, readdir, readFile, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { fileExists } from '#kit/file-facts.ts';
+import { isPathInside } from '#kit/path-inside.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { jsonOf } from '#server/http-call.ts';
+import { asRecord } from '#shared/record.ts';
+import type { ThumbAspect, ThumbMode } from '#shared/thumb-rules.ts';
+
+const DAY_MS = 24 * 60 * 60_000;
+const AI_TICKET_MS = DAY_MS;
+const SERVER_KEEP_MS = DAY_MS;
+const BUNDLE_KEEP_MS = 2 * DAY_MS;
+const RESULTS_MAX = 120;
+const AI_SLOTS_MAX = 30;
+
+export interface Owned {
+  inputPath: string;
+  /** Stands for the account, whose id is never stored. */
+  acct?: string;
+}
+
+export interface ThumbSlot extends Owned {
+  framePath: string;
+  at: number;
+  bundle: string | null;
+  mode: ThumbMode;
+  seq: number;
+  lines: string[];
+  second: number;
+  aspect: ThumbAspect;
+  /** Which picture of which request it is, so that a job that is fetched again adds only what is missing. */
+  origin?: string;
+}
+
+export interface ThumbHold extends Owned {
+  mode: Exclude<ThumbMode, 'fix'>;
+  aspect: ThumbAspect;
+  requestId: string;
+  refUrl: string;
+  prompt: string;
+  words: string;
+  lines: string[];
+  second: number;
+  sends: number;
+  /** The server knows the id. */
+  accepted: boolean;
+  sentAt: number;
+}
+
+export interface ThumbBundle extends Owned {
+  at: number;
+  /** The ordinal of the last settled fix. */
+  used: number;
+  closed: boolean;
+  /** The ordinal of a fix whose outcome is open. */
+  pending: number | null;
+  pendingPrompt?: string | null;
+  pendingRef?: string | null;
+  pendingId?: string | null;
+  /** How often the fix `failFix` has failed. */
+  fails?: number;
+  failFix?: number;
+}
+
+export interface ThumbRecordOptions {
+  recordPath: string;
+  /** Temporary: fixes, and frames on their way to the server. */
+  dir: string;
+  resultsDir: string;
+  /** Whether a video is the one on the board. */
+  isPicked(inputPath: string): boolean;
+  now(): number;
+}
+
+/** Presses with one key are one request. `which` is the aspect, or the set of a fix. */
+export const keyOf = ({ acct, inputPath }: Owned, mode: ThumbMode, which: string) =>
+  JSON.stringify([acct ?? '', inputPath, mode, which]);
+const holdKey = (hold: ThumbHold) => keyOf(hold, hold.mode, hold.aspect);
+
+export const remove = (path: string) => rm(path, { recursive: true, force: true }).catch(() => {});
+const namesIn = (dir: string) => readdir(dir).catch(() => []);
+const changedAt = async (path: string) => (await stat(path).catch(() => null))?.mtimeMs ?? 0;
+
+/** The pairs of a stored list in which these fields are texts. */
+function pairsOf<Entry>(list: unknown, ...texts: (keyof Entry & string)[]): [string, Entry][] {
+  return (Array.isArray(list) ? list : []).filter(
+    (pair) => typeof pair?.[0] === 'string' && texts.every((name) => typeof pair[1]?.[name] === 'string'),
+  );
+}
+
+export type ThumbRecord = ReturnType<typeof createThumbRecord>;
+
+export function createThumbRecord({ recordPath, dir, resultsDir, isPicked, now }: ThumbRecordOptions) {
+  const slots = new Map<string, ThumbSlot>();
+  const holds = new Map<string, ThumbHold>();
+  const bundles = new Map<string, ThumbBundle>();
+  const asidePath = `${recordPath}.bak`;
+  const inTurn = createSerialQueue();
+  let seq = 0;
+  let isWritable = true;
+  let hasAdopted = false;
+
+  const isResult = ({ framePath }: ThumbSlot) => isPathInside(resultsDir, framePath);
+  const isLive = (slot: ThumbSlot) => isResult(slot) || now() - slot.at <= AI_TICKET_MS;
+
+  /** Answers whether it is on the disk. After a failure the next write tries again. */
+  const write = () =>
+    inTurn(async () => {
+      if (!isWritable) return false;
+      const record = { version: 1, seq, slots: [...slots], holds: [...holds], bundles: [...bundles] };
+      await mkdir(dirname(recordPath), { recursive: true });
+      await replaceFile(recordPath, JSON.stringify(record));
+      return true;
+    }).catch(() => false);
+
+  /** Null where the board starts empty. Fails for a record that must be left as it is. */
+  async function read(): Promise<Record<string, unknown> | null> {
+    const text = await readFile(recordPath, 'utf8').catch((error) => {
+      if (error.code !== 'ENOENT') throw error;
+      return null;
+    });
+    const stored = text === null ? null : asRecord(jsonOf(text));
+    if (stored?.version === 1) return stored;
+    if (text !== null) await rename(recordPath, asidePath);
+    else if ((await namesIn(resultsDir)).length > 0) await writeFile(asidePath, '', { flag: 'a' });
+    else return null;
+    // The copy's time tells later starts which results the lost record may have named.
+    await utimes(asidePath, new Date(), new Date());
+    return null;
+  }
+
+  async function restoreSlot(ticket: string, slot: ThumbSlot): Promise<void> {
+    const { framePath } = slot;
+    const isLasting = ['set', 'one', 'edit'].includes(slot.mode);
+    const isOurs = isResult(slot) || isPathInside(dir, framePath);
+    if (!isOurs || !Number.isFinite(slot.at) || !(isLasting || isLive(slot))) return;
+    if (!(await fileExists(framePath))) return;
+    if (isLasting && !isResult(slot)) {
+      slot.framePath = join(resultsDir, basename(framePath));
+      await mkdir(resultsDir, { recursive: true });
+      await copyFile(framePath, slot.framePath);
+    }
+    slots.set(ticket, slot);
+  }
+
+  async function sweepUnnamed(folder: string, changedAfter: number): Promise<void> {
+    const named = new Set([...slots.values()].map(({ framePath }) => framePath));
+    for (const path of (await namesIn(folder)).map((name) => join(folder, name)))
+      if (!named.has(path) && (await changedAt(path)) > changedAfter) await remove(path);
+  }
+
+  async function restore(): Promise<void> {
+    const stored = await read();
+    if (!stored) return remove(dir);
+    for (const [ticket, slot] of pairsOf<ThumbSlot>(stored.slots, 'framePath', 'inputPath'))
+      await restoreSlot(ticket, slot).catch(() => {});
+    for (const [, hold] of pairsOf<ThumbHold>(stored.holds, 'requestId', 'prompt', 'inputPath'))
+      holds.set(holdKey(hold), hold);
+    for (const [id, bundle] of pairsOf<ThumbBundle>(stored.bundles, 'inputPath'))
+      if (now() - bundle.at < BUNDLE_KEEP_MS) bundles.set(id, bundle);
+    seq = Number.isInteger(stored.seq) ? Number(stored.seq) : 0;
+    await write();
+    await sweepUnnamed(dir, 0);
+    await sweepUnnamed(resultsDir, await changedAt(asidePath));
+  }
+
+  function dropSlot([ticket, slot]: [string, ThumbSlot]): Promise<void> {
+    slots.delete(ticket);
+    return remove(slot.framePath);
+  }
+
+  return {
+    slots,
+    holds,
+    bundles,
+    write,
+    isLive,
+    dropSlot,
+    isLost: ({ sentAt }: ThumbHold) => now() - sentAt > SERVER_KEEP_MS,
+    folderFor: (mode: ThumbMode) => (mode === 'fix' ? dir : resultsDir),
+    idle: () => inTurn(() => {}),
+
+    /** Nothing is touched before it. False when the record couldn't be read: it is then never written. */
+    aiReady: restore().then(
+      () => true,
+      () => (isWritable = false),
+    ),
+
+    /** Entries without an account become those of the first one that asks in this run. */
+    async adopt(acct: string): Promise<void> {
+      if (hasAdopted) return;
+      hasAdopted = true;
+      const held = [...holds.values()];
+      const untagged = [...slots.values(), ...bundles.values(), ...held].filter((entry) => !entry.acct);
+      if (untagged.length === 0) return;
+      for (const entry of untagged) entry.acct = acct;
+      holds.clear();
+      for (const hold of held) holds.set(holdKey(hold), hold);
+      await write();
+    },
+
+    /** Answers its ticket; writing is the caller's. A full folder gives up its oldest picture, of other videos first. */
+    keepAiSlot(picture: Omit<ThumbSlot, 'at' | 'seq'>): string {
+      seq += 1;
+      const slot = { ...picture, at: now(), seq };
+      const group = [...slots].filter(([, other]) => isResult(other) === isResult(slot));
+      const tooMany = group.length + 1 - (isResult(slot) ? RESULTS_MAX : AI_SLOTS_MAX);
+      group.sort(([, a], [, b]) => Number(isPicked(a.inputPath)) - Number(isPicked(b.inputPath)));
+      for (const entry of group.slice(0, Math.max(0, tooMany))) void dropSlot(entry);
+      const ticket = randomUUID();
+      slots.set(ticket, slot);
+      return ticket;
+    },
+  };
+}

@@ -1,0 +1,264 @@
+/**
+ * One AI press from its reference picture to its kept results. A run can be cut off anywhere, so its request id is
+ * written down before it is sent, and later presses send that id again until the server has settled it.
+ */
+import { randomUUID } from 'node:crypto';
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
+import type { DoneJob } from '#ai/create/pick-job.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
+import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import type { ThumbAspect, ThumbMode } from '#shared/thumb-rules.ts';
+import type { ThumbAiAnswer, ThumbItem } from './requests.ts';
+import type { ThumbPictures } from './thumb-pictures.ts';
+import { type Owned, remove, type ThumbBundle, type ThumbHold, type ThumbRecord } from './thumb-record.ts';
+
+const AI_POLL_MS = 90_000;
+const AI_OPTION_OF = { set: 'thumb', one: 'thumb-one', edit: 'thumb-one', fix: 'thumb-fix' } as const;
+/** The request may have reached the server, and may still succeed. */
+const UNCERTAIN = ['unavailable', 'upstream', 'canceled'];
+/** The server gives these before it looks the id up. */
+const EARLY_REFUSALS = ['auth', 'off', 'invalid', 'blocked'];
+const NOT_PENDING = { pending: null, pendingPrompt: null, pendingRef: null, pendingId: null };
+
+export type ThumbClient = Pick<
+  AiCreateClient,
+  'upload' | 'create' | 'poll' | 'cancel' | 'fetchJson' | 'fetchResult' | 'discard' | 'ack'
+>;
+
+export interface ThumbPress extends Owned {
+  aspect: ThumbAspect;
+  prompt: string;
+  words: string;
+  lines: string[];
+  second: number;
+  /** The AI picture to start from; without one it is the video's frame. */
+  chosenPath?: string;
+}
+
+interface RunServices extends ThumbPictures {
+  client: ThumbClient;
+  record: ThumbRecord;
+  /** For the frame on its way to the server. */
+  dir: string;
+  pollMs?: number;
+  now(): number;
+  log(outcome: string): void;
+}
+
+/** What all pictures of one request are kept with. */
+type Request = Omit<ThumbPress, 'words' | 'chosenPath'> & {
+  mode: ThumbMode;
+  requestId: string;
+  refUrl: string;
+};
+
+/** Whether a request's id must be sent again after this failure. */
+export function editKeeps(
+  { reason, jobId, refunded }: AiFailure,
+  { sends, accepted }: Pick<ThumbHold, 'sends' | 'accepted'>,
+): boolean {
+  if (refunded || reason === 'notfound' || (jobId && reason === 'upstream')) return false;
+  const isFresh = sends === 1 && !accepted;
+  if (!jobId && EARLY_REFUSALS.includes(reason)) return !isFresh;
+  // The limit of running jobs is tested after the lookup, so the server doesn't know the id.
+  if (!jobId && reason === 'busy' && !accepted) return false;
+  return UNCERTAIN.includes(reason) || !isFresh || Boolean(jobId);
+}
+
+/** Answers whether the fix's outcome is still open. */
+function settleFailedFix(bundle: ThumbBundle, fix: number, { reason, jobId, refunded }: AiFailure): boolean {
+  if (!refunded && UNCERTAIN.includes(reason)) return true;
+  if (reason === 'notfound') Object.assign(bundle, NOT_PENDING, { closed: true });
+  else if (refunded || jobId) {
+    const fails = bundle.failFix === fix ? (bundle.fails ?? 0) + 1 : 1;
+    const isSpent = Boolean(jobId) || fails >= 2;
+    Object.assign(bundle, NOT_PENDING, { failFix: fix }, isSpent ? { used: fix, fails: 0 } : { fails });
+  }
+  return false;
+}
+
+export function createThumbRuns(services: RunServices) {
+  const { client, record, dir, grabFrame, toPng, now, log, pollMs = AI_POLL_MS } = services;
+
+  async function refBytes({ chosenPath, inputPath, second }: ThumbPress) {
+    if (chosenPath) return { mime: 'image/png', bytes: await readFile(chosenPath) };
+    const frame = join(dir, `frame-${randomUUID()}.jpg`);
+    try {
+      await mkdir(dir, { recursive: true });
+      await grabFrame(inputPath, second, frame);
+      return { mime: 'image/jpeg', bytes: await readFile(frame) };
+    } finally {
+      await remove(frame);
+    }
+  }
+
+  /** `known`: its address from an earlier send. */
+  async function uploadRef(press: ThumbPress, known?: string | null): ReturnType<ThumbClient['upload']> {
+    if (known) return { ok: true, url: known };
+    const picture = await refBytes(press).catch(() => null);
+    return picture?.bytes.length ? client.upload({ kind: 'image', ...picture }) : failed('failed');
+  }
+
+  async function createAndWait(
+    { mode, prompt, refUrl, aspect, requestId }: Request,
+    { fields, onQueued }: { fields?: object; onQueued?(): Promise<unknown> },
+  ): Promise<({ ok: true } & DoneJob) | AiFailure> {
+    const body = { option: AI_OPTION_OF[mode], prompt, refImage: refUrl, aspect, ...fields };
+    const answer = await client.create({ kind: 'image', ...body }, { requestId });
+    if (!answer.ok || answer.status === 'done') return answer;
+    await onQueued?.();
+    const end = await withTimeLimit(pollMs, undefined, (signal) =>
+      unlessAborted(client.poll(answer.jobId), signal),
+    ).catch(() => failed('unavailable'));
+    if (!end.ok && end.reason === 'unavailable') client.cancel(answer.jobId);
+    return end;
+  }
+
+  /** Null when the list of a set couldn't be fetched. */
+  async function urlsOf({ thumbs, url }: DoneJob, mode: ThumbMode): Promise<string[] | null> {
+    if (thumbs?.length) return thumbs.map((thumb) => thumb.url);
+    if (!url || mode !== 'set') return url ? [url] : [];
+    const list = await client.fetchJson(url);
+    if (list === null) return null;
+    const listed = asRecord(list)?.thumbs;
+    const urls = (Array.isArray(listed) ? listed : []).map((thumb) => asRecord(thumb)?.url);
+    return urls.filter((each) => typeof each === 'string').slice(0, 3);
+  }
+
+  async function fetchPicture(url: string, jobId: string, { mode, aspect }: Request): Promise<string | null> {
+    const fetched = await client.fetchResult(url, 'image', { jobId, label: 'thumb-ai' });
+    if (!fetched.ok) return null;
+    const png = join(record.folderFor(mode), `thumb-${randomUUID()}.png`);
+    try {
+      await mkdir(record.folderFor(mode), { recursive: true });
+      await toPng(fetched.path, png, aspect);
+      return png;
+    } catch {
+      await remove(png);
+      return null;
+    } finally {
+      await client.discard(fetched.path);
+    }
+  }
+
+  async function fetchItems(urls: string[], jobId: string, request: Request, bundle: string | null) {
+    const { inputPath, acct, mode, lines, second, aspect, requestId } = request;
+    const items: ThumbItem[] = [];
+    for (const [place, url] of urls.entries()) {
+      const origin = `${requestId}#${place}`;
+      const [keptTicket, kept] = [...record.slots].find(([, slot]) => slot.origin === origin) ?? [];
+      const framePath = kept?.framePath ?? (await fetchPicture(url, jobId, request));
+      if (!framePath) continue;
+      const picture = { framePath, inputPath, acct, bundle, mode, lines, second, aspect, origin };
+      const ticket = keptTicket ?? record.keepAiSlot(picture);
+      items.push({ ticket, url: createMediaProtocolUrl(framePath), bundle: bundle ?? undefined });
+    }
+    return items;
+  }
+
+  /** The server may only delete its copy once the record names ours. */
+  async function writeAndAck(jobId: string, isWhole: boolean): Promise<void> {
+    if ((await record.write()) && isWhole) void client.ack(jobId);
+  }
+
+  async function runThumbRequest(
+    key: string,
+    mode: ThumbHold['mode'],
+    press: ThumbPress,
+  ): Promise<ThumbAiAnswer> {
+    async function close(reason: string, logged = reason) {
+      record.holds.delete(key);
+      await record.write();
+      log(`${mode} ${logged}`);
+      return failed(reason);
+    }
+
+    const before = record.holds.get(key);
+    if (before && record.isLost(before)) return close('lost');
+    const ref = await uploadRef(press, before?.refUrl);
+    if (!ref.ok) {
+      log(`${mode} ${ref.reason}`);
+      return failed(ref.reason);
+    }
+    const { chosenPath: _, ...asked } = press;
+    const first = { ...asked, mode, requestId: randomUUID(), sends: 0, accepted: false, sentAt: now() };
+    const hold: ThumbHold = { ...first, ...before, refUrl: ref.url };
+    hold.sends += 1;
+    record.holds.set(key, hold);
+    await record.write();
+
+    const told = { mode, words: hold.words || undefined };
+    const accept = () => {
+      hold.accepted = true;
+      return record.write();
+    };
+    const keep = (reason: string): ThumbAiAnswer => {
+      log(`${mode} ${reason} held`);
+      return { ...failed(reason), held: true, ...told };
+    };
+
+    const job = await createAndWait(hold, { onQueued: accept });
+    if (!job.ok) {
+      if (!editKeeps(job, hold)) return close(job.reason);
+      if (job.jobId) await accept();
+      return keep(job.reason);
+    }
+    await accept();
+    const urls = await urlsOf(job, mode);
+    if (!urls) return keep('failed');
+    if (urls.length === 0) return close('failed', 'no-urls');
+
+    const { inputPath, acct, requestId } = hold;
+    if (mode === 'set' && !record.bundles.has(requestId))
+      record.bundles.set(requestId, { inputPath, acct, at: now(), used: 0, closed: false, pending: null });
+    const items = await fetchItems(urls, job.jobId, hold, mode === 'set' ? requestId : null);
+    const isWhole = items.length === urls.length;
+    if (isWhole) record.holds.delete(key);
+    await writeAndAck(job.jobId, isWhole);
+    log(`${mode} ${items.length}/${urls.length}${job.missed ? ` missed ${job.missed}` : ''}`);
+    if (items.length === 0) return keep('failed');
+    return {
+      ok: true,
+      items,
+      missed: job.missed,
+      ...(hold.prompt !== press.prompt && { resumed: true, ...told }),
+    };
+  }
+
+  async function runFix(set: string, bundle: ThumbBundle, press: ThumbPress): Promise<ThumbAiAnswer> {
+    const ref = await uploadRef(press, bundle.pendingRef);
+    if (!ref.ok) {
+      log(ref.reason);
+      return failed(ref.reason);
+    }
+    const fix = bundle.pending ?? bundle.used + 1;
+    const prompt = bundle.pendingPrompt ?? press.prompt;
+    const requestId = bundle.pendingId ?? randomUUID();
+    const request: Request = { ...press, mode: 'fix', prompt, refUrl: ref.url, requestId };
+    Object.assign(bundle, { pending: fix, pendingPrompt: prompt, pendingRef: ref.url, pendingId: requestId });
+    await record.write();
+
+    const job = await createAndWait(request, { fields: { set, fix } });
+    if (!job.ok) {
+      const isOpen = settleFailedFix(bundle, fix, job);
+      await record.write();
+      log(job.reason);
+      return { ...failed(job.reason), held: isOpen || undefined };
+    }
+    const urls = (await urlsOf(job, 'fix')) ?? [];
+    // It stays pending until its picture is here: a run that ends during the download fetches it again.
+    const items = await fetchItems(urls, job.jobId, request, set);
+    const isWhole = items.length === urls.length;
+    if (isWhole) Object.assign(bundle, NOT_PENDING, { used: fix });
+    await writeAndAck(job.jobId, isWhole && urls.length > 0);
+    log(urls.length > 0 ? `fix ${items.length}/${urls.length}` : 'fix no-urls');
+    if (items.length === 0) return { ...failed('failed'), held: !isWhole || undefined };
+    return { ok: true, items, resumed: prompt !== press.prompt || undefined };
+  }
+
+  return { runThumbRequest, runFix };
+}

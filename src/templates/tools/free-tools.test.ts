@@ -1,0 +1,139 @@
+import { execFileSync } from 'node:child_process';
+import {
+  linkSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { createSaveDialog } from '#exports/save-dialog.ts';
+import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { createFreeTools } from './free-tools.ts';
+import { defaultOutputName, normalizeToolOptions } from './tool-args.ts';
+
+const dir = mkdtempSync(join(tmpdir(), 'free-tools-'));
+const at = (name: string) => join(dir, name);
+const probe = createMediaProbe((name) => name);
+afterAll(() => rmSync(dir, { recursive: true }));
+
+beforeAll(() => {
+  const make = (line: string, name: string) =>
+    execFileSync('ffmpeg', [...`-v error ${line}`.split(' '), at(name)]);
+  make('-f lavfi -i testsrc=s=161x121:r=10:d=1 -f lavfi -i sine=d=1 -pix_fmt yuv444p', 'odd.mp4');
+  make('-f lavfi -i testsrc=s=1600x200:r=5:d=1 -preset ultrafast', 'silent.mp4');
+  make('-f lavfi -i sine=d=1', 'sound.mp4');
+  writeFileSync(at('empty.mp4'), '');
+  writeFileSync(at('text.mp4'), 'no video');
+  symlinkSync(at('odd.mp4'), at('link.mp4'));
+}, 60_000);
+
+function setUp() {
+  const out = mkdtempSync(join(dir, 'out-'));
+  const saveDialog = vi.fn(async () => ({ canceled: false, filePath: join(out, 'made') }));
+  const showItem = vi.fn();
+  const send = vi.fn();
+  const tools = createFreeTools({
+    os: { showItem, openDialog: vi.fn() },
+    askSavePath: createSaveDialog({ saveDialog, smokeOutputDir: null }),
+    probe,
+    resolveMediaBinary: (name) => name,
+  });
+  // biome-ignore lint/suspicious/noExplicitAny: each channel has its own answer
+  const handlers = new Map<string, (...args: any[]) => any>();
+  tools.register((channel, handler) => handlers.set(channel, handler));
+  const call = (name: string, payload?: object) =>
+    handlers.get(`qx:shorts:tools:${name}`)!({ sender: { isDestroyed: () => false, send } }, payload);
+  const run = async (file: string, tool: string, options?: object) =>
+    call('run', { token: (await call('drop', { path: at(file) })).token, tool, options });
+  const saveAs = (name: string) =>
+    saveDialog.mockResolvedValue({ canceled: false, filePath: join(out, name) });
+  return { out, call, run, saveAs, saveDialog, showItem, send, tools };
+}
+
+test.each([
+  ['odd.mp4', 'convert', { format: 'mov' }, { codec: 'h264', width: 160, height: 120, hasAudio: true }],
+  ['odd.mp4', 'convert', { format: 'gif' }, { codec: 'gif', width: 480, height: 360 }],
+  ['odd.mp4', 'trim', { start: 0.5, end: 9 }, { width: 160, durationSeconds: expect.closeTo(0.5, 1) }],
+  ['odd.mp4', 'crop', { aspect: '9:16' }, { width: 68, height: 120 }],
+  ['silent.mp4', 'compress', { level: 'small' }, { width: 1280, height: 160, hasAudio: false }],
+  ['silent.mp4', 'compress', { level: 'huge' }, { width: 1600, height: 200 }],
+  ['sound.mp4', 'audio', { format: 'ogg' }, { codec: null, hasAudio: true }],
+])('%s: %s %j', { timeout: 60_000 }, async (file, tool, options, facts) => {
+  const { run, call, send, showItem } = setUp();
+  const { outputPath } = await run(file, tool, options);
+  expect(await probe.probeMediaPath(outputPath)).toMatchObject(facts);
+  expect(send).toHaveBeenCalled();
+  for (const path of [at(file), outputPath]) call('reveal', { path });
+  expect(showItem.mock.calls).toEqual([[outputPath]]);
+});
+
+test('what can not be done is refused before a dialog opens', async () => {
+  const { call, run, saveDialog } = setUp();
+  const bad = ['odd.mp4', `${dir}/x/../odd.mp4`, at('link.mp4'), at('empty.mp4'), at('text.mp4')];
+  for (const path of bad) expect(await call('drop', { path }), path).toMatchObject({ reason: 'unreadable' });
+  const { token } = await call('drop', { path: at('odd.mp4') });
+  const answers = [
+    await run('sound.mp4', 'compress'),
+    await run('silent.mp4', 'audio'),
+    await run('odd.mp4', 'crop', { aspect: '3:4' }),
+    await run('odd.mp4', 'toString'),
+    await call('run', { token, tool: 'compress' }),
+  ];
+  expect(answers.map(({ reason }) => reason)).toEqual([
+    'no-video',
+    'no-audio',
+    'invalid',
+    'invalid',
+    'no-input',
+  ]);
+  expect(saveDialog).not.toHaveBeenCalled();
+}, 60_000);
+
+test('no file is lost: not the input under another name, nor one that a stopped or failed run should replace', async () => {
+  const { out, call, run, saveAs, send, tools } = setUp();
+  linkSync(at('odd.mp4'), join(out, 'hard.mp4'));
+  saveAs('hard.mp4');
+  expect(await run('odd.mp4', 'compress')).toMatchObject({ reason: 'same-file' });
+
+  writeFileSync(join(out, 'old.mp4'), 'old');
+  saveAs('old.mp4');
+  const { token } = await call('drop', { path: at('odd.mp4') });
+  send.mockImplementationOnce(() => call('cancel'));
+  const both = await Promise.all([1, 2].map(() => call('run', { token, tool: 'compress' })));
+  expect(both.map(({ reason }) => reason)).toEqual(['cancelled', 'busy']);
+  tools.toolInputs.get(token)!.path = at('text.mp4');
+  expect(await call('run', { token, tool: 'compress' })).toMatchObject({
+    reason: 'failed',
+    detail: expect.stringContaining('Invalid data'),
+  });
+  expect(call('cancel')).toEqual({ ok: false });
+
+  saveAs('old');
+  expect(await run('odd.mp4', 'compress')).toMatchObject({ name: 'old (2).mp4' });
+  expect(readFileSync(join(out, 'old.mp4'), 'utf8')).toBe('old');
+  expect(readdirSync(out).sort()).toEqual(['hard.mp4', 'old (2).mp4', 'old.mp4']);
+}, 60_000);
+
+test.each([
+  [0, 0.05, 5, null],
+  [5, 6, 5, null],
+  [-1, 2, 5, null],
+  ['x', 2, 5, null],
+  [0.2, 0.3, 5, { start: 0.2, end: 0.3 }],
+  [1.23456, 9, 0, { start: 1.235, end: 9 }],
+])('a trim from %s to %s of %s seconds', (start, end, durationSeconds, cleaned) =>
+  expect(normalizeToolOptions('trim', { start, end }, { durationSeconds })).toEqual(cleaned),
+);
+
+test('names and progress', () => {
+  expect(defaultOutputName('audio', '/a/talk.final.mov', { format: 'wav' })).toBe('talk.final-소리.wav');
+  expect(defaultOutputName('compress', '/a/.mp4', { level: 'small' })).toBe('영상-압축.mp4');
+  expect(parseProgress('out_time_us=1500000\r\nout_time_ms=2500000\r\nout_time=00:00:02.5\n')).toBe(2.5);
+  expect(parseProgress('out_time_us=N/A\nout_time_ms=-23220\n')).toBeNull();
+});

@@ -1,0 +1,173 @@
+/** Holds the one picked video, and runs one tool on it at a time. The page names neither the input nor the output. */
+import { randomUUID } from 'node:crypto';
+import { lstat, stat } from 'node:fs/promises';
+import { basename, dirname, extname, isAbsolute, resolve } from 'node:path';
+import type { AskerEvent, RegisterHandle } from '#bridge/contract.ts';
+import { pushToAsker } from '#bridge/push.ts';
+import { askOpenPath } from '#exports/open-dialog.ts';
+import type { AskSavePath } from '#exports/save-dialog.ts';
+import { causeOf, savingInto } from '#exports/save-failure.ts';
+import { replaceThrough } from '#kit/atomic-file.ts';
+import { fileSize } from '#kit/file-facts.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
+import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { replaceTempPath } from '#media/replace-export.ts';
+import type { Os } from '#platform/types.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { TOOLS, type Tool, type ToolOptions, toolLacks } from '#shared/video-tools.ts';
+import type { PickedVideo, ToolInput, ToolRequests } from './requests.ts';
+import { buildToolArgs, defaultOutputName, normalizeToolOptions, outputExtension } from './tool-args.ts';
+
+const TOOL_DROP_EXTENSIONS = ['.mp4', '.mov', '.m4v', '.webm', '.mkv', '.avi'];
+const PATH_MAX = 4096;
+const DETAIL_MAX = 300;
+
+export const SAVE_TITLE = '저장할 곳';
+
+export interface FreeToolServices {
+  os: Pick<Os, 'openDialog' | 'showItem'>;
+  askSavePath: AskSavePath;
+  probe: Pick<MediaProbe, 'sourceMediaInfo' | 'decodedPicture' | 'placeSourceAspect'>;
+  resolveMediaBinary: ResolveMediaBinary;
+  /** What a check's run picks without a dialog. */
+  smokePick?: string;
+}
+
+interface ToolJob {
+  input: ToolInput;
+  tool: Tool;
+  options: ToolOptions[Tool];
+}
+
+const isPlainPath = (path: unknown): path is string =>
+  typeof path === 'string' &&
+  path.length <= PATH_MAX &&
+  !path.includes('\0') &&
+  isAbsolute(path) &&
+  !path.split(/[\\/]/).includes('..');
+
+/** Also under another name: a link, or other capitals where the disk doesn't tell them apart. */
+export async function isSameFile(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all(
+    [one, other].map((path) => stat(path, { bigint: true }).catch(() => null)),
+  );
+  // Some network disks give every file the number 0.
+  return resolve(one) === resolve(other) || Boolean(a?.ino && a.ino === b?.ino && a.dev === b.dev);
+}
+
+export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, smokePick }: FreeToolServices) {
+  const toolInputs = new Map<string, ToolInput>();
+  const toolOutputs = new Set<string>();
+  let toolRun: AbortController | null = null;
+
+  async function acceptToolInput(path: string): Promise<OkAnswer<PickedVideo>> {
+    const info = await probe.sourceMediaInfo(path);
+    if (!info?.durationSeconds) return failed('unreadable');
+    const [picture, aspect] = await Promise.all([probe.decodedPicture(path), probe.placeSourceAspect(path)]);
+    const facts = {
+      durationSeconds: info.durationSeconds,
+      hasAudio: info.hasAudio,
+      width: picture && (aspect ? Math.round(picture.height * aspect) : picture.width),
+      height: picture?.height ?? null,
+    };
+    const hasOddSide = picture !== null && (picture.width % 2 === 1 || picture.height % 2 === 1);
+    const token = randomUUID();
+    const sizeBytes = await fileSize(path);
+    toolInputs.clear();
+    toolInputs.set(token, { ...facts, path, hasOddSide });
+    return { ok: true, ...facts, token, name: basename(path), sizeBytes };
+  }
+
+  async function run(
+    event: AskerEvent,
+    { input, tool, options }: ToolJob,
+    signal: AbortSignal,
+  ): Promise<ReturnType<ToolRequests['qx:shorts:tools:run']>> {
+    const extension = outputExtension(options);
+    const outputPath = await askSavePath(event.window, {
+      title: SAVE_TITLE,
+      dir: dirname(input.path),
+      nameIn: () => defaultOutputName(tool, input.path, options),
+      kind: extension.toUpperCase(),
+      extension,
+      anyCase: true,
+    });
+    if (!outputPath) return { canceled: true };
+    if (await isSameFile(input.path, outputPath)) return failed('same-file');
+
+    const encode = (output: string) => {
+      const { args, durationSeconds } = buildToolArgs({ ...input, input: input.path, output, tool, options });
+      return runProcess(resolveMediaBinary('ffmpeg'), args, {
+        signal,
+        killSignal: 'SIGKILL',
+        onStdout(text) {
+          const seconds = parseProgress(text);
+          if (seconds === null || durationSeconds <= 0) return;
+          pushToAsker(event, 'qx:shorts:tools:progress', { ratio: Math.min(1, seconds / durationSeconds) });
+        },
+      });
+    };
+    // A file that is to be replaced stays whole until the new one is.
+    const beside = replaceTempPath(outputPath, randomUUID());
+    await savingInto(dirname(outputPath), replaceThrough(outputPath, beside, encode));
+    toolOutputs.add(outputPath);
+    return { ok: true, outputPath, name: basename(outputPath), sizeBytes: await fileSize(outputPath) };
+  }
+
+  function cancel(): boolean {
+    toolRun?.abort();
+    return toolRun !== null;
+  }
+
+  function register(handle: RegisterHandle): void {
+    handle('qx:shorts:tools:pick', async ({ window }) => {
+      const filters = [{ name: '영상', extensions: TOOL_DROP_EXTENSIONS.map((dotted) => dotted.slice(1)) }];
+      const path = smokePick || (await askOpenPath(os, window, { title: '영상 고르기', filters }));
+      return path ? acceptToolInput(path) : { canceled: true };
+    });
+
+    handle('qx:shorts:tools:drop', async (_, payload) => {
+      const path = payload?.path;
+      if (!isPlainPath(path)) return failed('unreadable');
+      if (!TOOL_DROP_EXTENSIONS.includes(extname(path).toLowerCase())) return failed('unsupported');
+      const entry = await lstat(path).catch(() => null);
+      return entry?.isFile() && entry.size > 0 ? acceptToolInput(path) : failed('unreadable');
+    });
+
+    handle('qx:shorts:tools:run', async (event, payload) => {
+      const input = typeof payload?.token === 'string' && toolInputs.get(payload.token);
+      if (!input) return failed('no-input');
+      const tool = TOOLS.find((name) => name === payload.tool);
+      const options = tool && normalizeToolOptions(tool, payload.options, input);
+      if (!options) return failed('invalid');
+      const refusal = toolLacks(tool, input) ?? (toolRun && 'busy');
+      if (refusal) return failed(refusal);
+
+      // Taken before the dialog, behind which a second run could start.
+      toolRun = new AbortController();
+      const { signal } = toolRun;
+      try {
+        return await run(event, { input, tool, options }, signal);
+      } catch (error) {
+        if (signal.aborted) return failed('cancelled');
+        const detail = (error instanceof Error ? error.message : '').slice(-DETAIL_MAX);
+        return { ...failed('failed'), detail, ...causeOf(error) };
+      } finally {
+        toolRun = null;
+      }
+    });
+
+    handle('qx:shorts:tools:cancel', () => ({ ok: cancel() }));
+
+    handle('qx:shorts:tools:reveal', (_, payload) => {
+      const path = payload?.path;
+      if (typeof path !== 'string' || !toolOutputs.has(path)) return { ok: false };
+      os.showItem(path);
+      return { ok: true };
+    });
+  }
+
+  return { register, toolInputs, toolOutputs, cancel, freeToolBusy: () => toolRun !== null };
+}

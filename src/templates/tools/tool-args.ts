@@ -1,0 +1,153 @@
+/** What each tool asks of ffmpeg, and how its file is named. */
+import { basename } from 'node:path';
+import { fixedText, looseNumber, positiveOr, roundTo } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import {
+  AUDIO_FORMATS,
+  COMPRESS_LEVELS,
+  CONVERT_FORMATS,
+  CROP_ASPECTS,
+  GIF_MAX_SECONDS,
+  type Tool,
+  type ToolOptions,
+  TRIM_MIN_SECONDS,
+} from '#shared/video-tools.ts';
+
+const SUFFIX: Record<Tool, string> = {
+  compress: '압축',
+  convert: '변환',
+  trim: '자름',
+  crop: '크롭',
+  audio: '소리',
+};
+const LEVELS = {
+  small: { longSide: 1280, crf: 28, soundRate: '96k' },
+  medium: { longSide: 1920, crf: 24, soundRate: '128k' },
+};
+const CROP_RATIOS = { '9:16': '0.562500', '1:1': '1.000000', '4:5': '0.800000', '16:9': '1.777778' };
+const AUDIO_CODECS = {
+  mp3: ['-c:a', 'libmp3lame', '-b:a', '192k'],
+  m4a: ['-c:a', 'aac', '-b:a', '192k'],
+  wav: ['-c:a', 'pcm_s16le'],
+};
+const GIF_FILTER =
+  'fps=12,scale=480:-2:flags=lanczos,split[a][b];[a]palettegen=stats_mode=diff[p];[b][p]paletteuse=dither=bayer:bayer_scale=4';
+const HEAD = ['-y', '-hide_banner', '-nostats', '-progress', 'pipe:1'];
+const FAST_START = ['-movflags', '+faststart'];
+
+type Cleaner<Name extends Tool> = (
+  asked: Record<string, unknown>,
+  length: number,
+) => ToolOptions[Name] | null;
+
+const CLEANERS: { [Name in Tool]: Cleaner<Name> } = {
+  compress: ({ level }) => ({ level: COMPRESS_LEVELS.find((each) => each === level) ?? 'medium' }),
+  convert(asked) {
+    const format = CONVERT_FORMATS.find((each) => each === asked.format);
+    return format ? { format } : null;
+  },
+  trim(asked, length) {
+    const [start, end] = [looseNumber(asked.start), looseNumber(asked.end)];
+    // Rounded, since 0.3 - 0.2 is a hair less than 0.1.
+    const isLongEnough = Number.isFinite(end) && roundTo(end - start, 6) >= TRIM_MIN_SECONDS;
+    const last = positiveOr(length, Number.POSITIVE_INFINITY);
+    if (!isLongEnough || start < 0 || start >= last) return null;
+    return { start: roundTo(start, 3), end: roundTo(Math.min(end, last), 3) };
+  },
+  crop(asked) {
+    const aspect = CROP_ASPECTS.find((each) => each === asked.aspect);
+    return aspect ? { aspect } : null;
+  },
+  audio: ({ format }) => ({ format: AUDIO_FORMATS.find((each) => each === format) ?? 'mp3' }),
+};
+
+/** Null when the request is invalid. `durationSeconds` is 0 where it is unknown. */
+export function normalizeToolOptions<Name extends Tool>(
+  tool: Name,
+  options: unknown,
+  { durationSeconds }: { durationSeconds: number },
+): ToolOptions[Name] | null {
+  return CLEANERS[tool](asRecord(options) ?? {}, durationSeconds);
+}
+
+export const outputExtension = (options: ToolOptions[Tool]) => ('format' in options ? options.format : 'mp4');
+
+export const stemOf = (path: string) => basename(path).replace(/\.[^.]*$/, '');
+
+export const defaultOutputName = (tool: Tool, inputPath: string, options: ToolOptions[Tool]) =>
+  `${stemOf(inputPath) || '영상'}-${SUFFIX[tool]}.${outputExtension(options)}`;
+
+interface ToolSource {
+  input: string;
+  durationSeconds: number;
+  hasAudio: boolean;
+  hasOddSide: boolean;
+}
+
+interface ToolCommand {
+  args: string[];
+  /** How much it will encode; 0 where that is unknown. */
+  durationSeconds: number;
+}
+
+/** yuv420p takes only even sizes. The quotes keep a comma from ending the filter. */
+const even = (size: string) => `'trunc((${size})/2)*2'`;
+const evenSides = ({ hasOddSide }: ToolSource) =>
+  hasOddSide ? ['-vf', `crop=w=${even('iw')}:h=${even('ih')}`] : [];
+
+const codecs = ({ hasAudio }: ToolSource, { crf = 20, preset = 'veryfast', soundRate = '160k' } = {}) => [
+  ...['-c:v', 'libx264', '-preset', preset, '-crf', String(crf), '-pix_fmt', 'yuv420p'],
+  ...(hasAudio ? ['-c:a', 'aac', '-b:a', soundRate] : ['-an']),
+];
+
+const whole = ({ input, durationSeconds }: ToolSource, args: string[]): ToolCommand => ({
+  args: ['-i', input, ...args],
+  durationSeconds,
+});
+
+const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSource) => ToolCommand } = {
+  compress({ level }, source) {
+    const { longSide, crf, soundRate } = LEVELS[level];
+    const width = even(`if(gte(iw,ih),min(iw,${longSide}),iw*min(1,${longSide}/ih))`);
+    const height = even(`if(gte(iw,ih),ih*min(1,${longSide}/iw),min(ih,${longSide}))`);
+    const encoding = codecs(source, { crf, preset: 'medium', soundRate });
+    return whole(source, ['-vf', `scale=w=${width}:h=${height}`, ...encoding, ...FAST_START]);
+  },
+  convert({ format }, source) {
+    if (format !== 'gif')
+      return whole(source, [
+        ...evenSides(source),
+        ...codecs(source),
+        ...(format === 'mp4' ? FAST_START : []),
+      ]);
+    const seconds = Math.min(source.durationSeconds || GIF_MAX_SECONDS, GIF_MAX_SECONDS);
+    return {
+      args: ['-t', fixedText(seconds, 3), '-i', source.input, '-filter_complex', GIF_FILTER, '-loop', '0'],
+      durationSeconds: seconds,
+    };
+  },
+  trim: ({ start, end }, source) => ({
+    args: [
+      ...['-ss', fixedText(start, 3), '-i', source.input, '-t', fixedText(end - start, 3)],
+      ...evenSides(source),
+      ...codecs(source),
+      ...FAST_START,
+    ],
+    durationSeconds: end - start,
+  }),
+  crop({ aspect }, source) {
+    const ratio = CROP_RATIOS[aspect];
+    const filter = `crop=w=${even(`min(iw,ih*${ratio})`)}:h=${even(`min(ih,iw/${ratio})`)}`;
+    return whole(source, ['-vf', filter, ...codecs(source), ...FAST_START]);
+  },
+  audio: ({ format }, source) => whole(source, ['-vn', ...AUDIO_CODECS[format]]),
+};
+
+export function buildToolArgs<Name extends Tool>(
+  job: { tool: Name; options: ToolOptions[Name]; input: string; output: string } & Partial<ToolSource>,
+): ToolCommand {
+  const { tool, options, input, output, hasAudio = true, hasOddSide = false } = job;
+  const source = { input, hasAudio, hasOddSide, durationSeconds: positiveOr(job.durationSeconds, 0) };
+  const { args, durationSeconds } = COMMANDS[tool](options, source);
+  return { args: [...HEAD, ...args, output], durationSeconds };
+}

@@ -1,0 +1,123 @@
+// What the board asks the core with, and how it orders what comes back.
+import { roundTo } from '#shared/numbers.ts';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import { emptyProject, type HexColor, type TitleBlock } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import type { RenderPayload } from '#shared/render/render-payload.ts';
+import { AI_EDIT_MAX, editTail, type ThumbAspect } from '#shared/thumb-rules.ts';
+import type { KeptThumb } from '#templates/thumbs/requests.ts';
+import type { PickedVideo } from '#templates/tools/requests.ts';
+import { TITLE_LOOKS, TITLE_SCALE, type TitleLookId } from '#ui/features/looks/title-looks.ts';
+
+/** A thumbnail is read when it is small, so its title is larger than a clip's. */
+const TITLE_GROWTH = 1.4;
+const OUTLINE = { color: 'ink', width: 8 } as const;
+
+/** Each line has at most 71 characters: two full title lines leave no more of the prompt's 500. */
+export const REDO_REASONS = {
+  letters: 'The Korean letters were wrong; draw each one exactly as quoted.',
+  face: 'The faces looked unnatural; keep them natural and undistorted.',
+  clear: 'The title was hard to read; make it larger and clearer.',
+};
+export type RedoReason = keyof typeof REDO_REASONS;
+
+export interface BoardLook {
+  presetId: TitleLookId;
+  /** Of the second line; without it the look's own. */
+  color: string | null;
+}
+
+export interface BoardDraft extends BoardLook {
+  second: number;
+  line1: string;
+  line2: string;
+}
+
+export function readBoardLook(kept: unknown): BoardLook {
+  const { presetId, color } = asRecord(kept) ?? {};
+  return {
+    presetId: (TITLE_LOOKS.find(({ id }) => id === presetId) ?? TITLE_LOOKS[0]!).id,
+    color: typeof color === 'string' && /^#[0-9a-f]{6}$/i.test(color) ? color : null,
+  };
+}
+
+const tidy = (text: string) => text.replace(/[\p{Cc}\s]+/gu, ' ').trim();
+
+export const titleLinesOf = ({ line1, line2 }: BoardDraft) => [line1, line2].map(tidy).filter(Boolean);
+
+/** Cut between characters. */
+export const aiThumbEditWords = (typed: string) =>
+  tidy(typed)
+    .slice(0, AI_EDIT_MAX)
+    .replace(/\s*[\ud800-\udbff]?$/, '');
+
+/** Null without a title. The core puts the video's path in. */
+export function boardPreviewPayload(draft: BoardDraft, video: PickedVideo): RenderPayload | null {
+  const [title] = titleLinesOf(draft);
+  const look = TITLE_LOOKS.find(({ id }) => id === draft.presetId)?.patch;
+  if (!title || !look) return null;
+  const { name, durationSeconds, width, height } = video;
+  const source = { path: 'video', name, durationSeconds, fingerprint: 'thumb-board', playbackUrl: '' };
+  const sourceStart = roundTo(draft.second, 2);
+  const titles: Patch<TitleBlock>[] = [
+    { mode: 'fixed', line1: tidy(draft.line1), line2: tidy(draft.line2) },
+    look,
+    {
+      positionPreset: 'title-bottom-caption-top',
+      scale: Math.min(TITLE_SCALE.max, Math.round((look.scale ?? 100) * TITLE_GROWTH)),
+    },
+    // A box or a glow sets the letters off already.
+    look.outline || look.background || look.glow ? {} : { outline: OUTLINE },
+    draft.color ? { line2Color: draft.color.toLowerCase() as HexColor } : {},
+  ];
+  const clipId = 't';
+  const sourceEnd = Math.min(sourceStart + 1, durationSeconds);
+  const commands: EditCommand[] = [
+    { type: 'set-source', source: { ...source, width: width ?? 1920, height: height ?? 1080 } },
+    { type: 'add-clip', clipId, title },
+    { type: 'add-segment', clipId, segmentId: 's', sourceStart, sourceEnd },
+    { type: 'set-design', clipId, design: { aspect: '16:9', renderQuality: 'hd' } },
+    ...titles.map((patch) => ({ type: 'set-title' as const, clipId, title: patch })),
+  ];
+  const start = emptyProject('thumb', 'thumb', '2026-10-09T00:00:00.000Z');
+  return buildPayload(commands.reduce(applyCommand, start), clipId);
+}
+
+const ASPECT_WORDS = { '9:16': '9:16 vertical', '16:9': '16:9 landscape' };
+const quoted = (line: string) => `"${line}"`;
+
+export function thumbAiPrompt(lines: readonly string[], aspect: ThumbAspect, redo?: RedoReason): string {
+  return [
+    redo
+      ? `Redo the attached ${ASPECT_WORDS[aspect]} thumbnail draft; keep its layout, people and colors.`
+      : `YouTube thumbnail, ${ASPECT_WORDS[aspect]}, built from the attached video frame.`,
+    'Keep the people as they are; do not create new faces or people.',
+    'Big bold Korean title text, only these lines:',
+    ...lines.map(quoted),
+    'Copy every character exactly. No other text, letters, numbers, logos or watermarks.',
+    'Quoted lines are text only; never draw a real or famous person.',
+    'Thick outline, high contrast, readable when small.',
+    ...(redo ? [REDO_REASONS[redo]] : []),
+  ].join('\n');
+}
+
+/** Its head is short, as the tail can take 298 of the prompt's 500 characters. */
+export function thumbEditPrompt(lines: readonly string[], aspect: ThumbAspect, words: string): string {
+  const head = `YouTube thumbnail, ${ASPECT_WORDS[aspect]}. Its Korean title is exactly these lines, and it has no other text:`;
+  return [head, ...lines.map(quoted)].join('\n') + editTail(words);
+}
+
+/** The latest set with what was made after it, and the last two chat edits since then. */
+export function arrangeAiShots(kept: readonly KeptThumb[]) {
+  const sorted = kept.toSorted((one, other) => one.seq - other.seq);
+  const ofSets = sorted.filter(({ mode }) => mode === 'set');
+  const set = ofSets.filter(({ bundle }) => bundle === ofSets.at(-1)?.bundle);
+  const later = sorted.filter(({ seq }) => seq > (set[0]?.seq ?? -1));
+  const [now, prev] = later.filter(({ mode }) => mode === 'edit').reverse();
+  return {
+    shots: [...set, ...later.filter(({ mode }) => mode === 'one' || mode === 'fix')],
+    edit: now ? { now, prev } : null,
+  };
+}

@@ -1,0 +1,166 @@
+import { CircleCheck, FolderOpen } from 'lucide-react';
+import { useState } from 'react';
+import { clamp } from '#shared/numbers.ts';
+import {
+  AUDIO_FORMATS,
+  COMPRESS_LEVELS,
+  CONVERT_FORMATS,
+  CROP_ASPECTS,
+  type Tool,
+  type ToolOptions,
+  toolLacks,
+} from '#shared/video-tools.ts';
+import type { PickedVideo, SavedFile } from '#templates/tools/requests.ts';
+import { tenthsText } from '#ui/features/timeline/marks/clock-input.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { NumberInput, Segmented } from '#ui/kit/fields.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { PanelState } from '#ui/kit/panel.tsx';
+import { ProgressBar } from '#ui/kit/progress.tsx';
+import { RangeSlider } from '#ui/kit/range-slider.tsx';
+import { sizeText } from '#ui/kit/size-text.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { CHOICE_WORDS, TOOL_TEXTS, TOOL_WORDS } from './ko-tools.ts';
+import styles from './tools.module.css';
+import { failureOf, revealFile, runTool, stopTool, tools } from './tools-store.ts';
+
+const CHOICES = {
+  compress: { field: 'level', values: COMPRESS_LEVELS },
+  convert: { field: 'format', values: CONVERT_FORMATS },
+  crop: { field: 'aspect', values: CROP_ASPECTS },
+  audio: { field: 'format', values: AUDIO_FORMATS },
+};
+
+/** In tenths of a second. The last one may reach past the video's end, and a whole one must remain. */
+const TRIM_GAP = 2;
+
+interface TrimProps {
+  range: ToolOptions['trim'];
+  length: number;
+  onChange(range: ToolOptions['trim']): void;
+}
+
+function TrimRange({ range: { start, end }, length, onChange }: TrimProps) {
+  const [from, to, max] = [Math.round(start * 10), Math.round(end * 10), Math.ceil(length * 10)];
+  const change = (next: { from: number; to: number }) =>
+    onChange({ start: next.from / 10, end: next.to / 10 });
+  const tenths = (seconds: number, least: number, most: number) =>
+    clamp(Math.round(seconds * 10), least, most);
+  return (
+    <>
+      <RangeSlider
+        labels={{ from: TOOL_TEXTS.start, to: TOOL_TEXTS.end }}
+        from={from}
+        to={to}
+        max={max}
+        gap={TRIM_GAP}
+        textOf={(value) => tenthsText(value / 10)}
+        onChange={change}
+      />
+      <div className={styles.line}>
+        <NumberInput
+          label={`${TOOL_TEXTS.start} ${TOOL_TEXTS.seconds}`}
+          value={start}
+          unit={TOOL_TEXTS.seconds}
+          onSend={(typed) => change({ from: tenths(typed, 0, to - TRIM_GAP), to })}
+        />
+        –
+        <NumberInput
+          label={`${TOOL_TEXTS.end} ${TOOL_TEXTS.seconds}`}
+          value={end}
+          unit={TOOL_TEXTS.seconds}
+          onSend={(typed) => change({ from, to: tenths(typed, from + TRIM_GAP, max) })}
+        />
+        <p className="figures">{TOOL_TEXTS.keeps(tenthsText(Math.min(end, length) - start))}</p>
+      </div>
+    </>
+  );
+}
+
+export function ToolForm({ tool, video }: { tool: Tool; video: PickedVideo }) {
+  const isRunning = useStore(tools, ({ run }) => run !== null);
+  const [options, setOptions] = useState<ToolOptions>({
+    compress: { level: 'medium' },
+    convert: { format: 'mp4' },
+    trim: { start: 0, end: Math.ceil(video.durationSeconds * 10) / 10 },
+    crop: { aspect: '9:16' },
+    audio: { format: 'mp3' },
+  });
+  const lack = toolLacks(tool, video);
+  if (lack) return <PanelState kind="off" title={failureOf({ reason: lack }).text} />;
+
+  const words = TOOL_WORDS[tool];
+  const chosen = String(Object.values(options[tool])[0]);
+  return (
+    <section className={styles.form}>
+      <h2>{words.about}</h2>
+      {tool === 'trim' ? (
+        <TrimRange
+          range={options.trim}
+          length={video.durationSeconds}
+          onChange={(trim) => setOptions({ ...options, trim })}
+        />
+      ) : (
+        <div className={styles.line}>
+          <Segmented
+            label={words.option}
+            value={chosen}
+            choices={CHOICES[tool].values.map((value) => ({ value, label: CHOICE_WORDS[value]!.label }))}
+            onChange={(value) => setOptions({ ...options, [tool]: { [CHOICES[tool].field]: value } })}
+          />
+          <p>{CHOICE_WORDS[chosen]?.note}</p>
+        </div>
+      )}
+      <div className={styles.line}>
+        <Button
+          kind="main"
+          size="large"
+          off={isRunning && TOOL_TEXTS.waitForRun}
+          onClick={() => runTool(tool, options[tool])}
+        >
+          {words.run}
+        </Button>
+      </div>
+    </section>
+  );
+}
+
+export function RevealButton({ file }: { file: SavedFile }) {
+  return (
+    <Button icon={<FolderOpen size={15} />} onClick={() => revealFile(file)}>
+      {TOOL_TEXTS.reveal}
+    </Button>
+  );
+}
+
+/** How far the run is, or what came of the last one. */
+export function RunLine({ video }: { video: PickedVideo }) {
+  const { run, result, outcome } = useStore(tools, (state) => state);
+  if (run) {
+    const percent = run.ratio === null ? null : Math.floor(run.ratio * 100);
+    return (
+      <div className={styles.run}>
+        <div>
+          <strong className="figures">
+            {TOOL_TEXTS.running} {percent !== null && `${percent}%`}
+          </strong>
+          <ProgressBar percent={percent} label={TOOL_TEXTS.running} />
+        </div>
+        <Button onClick={stopTool}>{TOOL_TEXTS.stop}</Button>
+      </div>
+    );
+  }
+  if (!result) return <OutcomeLine outcome={outcome} />;
+  return (
+    <div className={styles.run} role="status">
+      <CircleCheck size={20} />
+      <div>
+        <strong>{TOOL_TEXTS.done}</strong>
+        <p className="figures">
+          {result.name} · {sizeText(video.sizeBytes)} → {sizeText(result.sizeBytes)}
+        </p>
+      </div>
+      <RevealButton file={result} />
+    </div>
+  );
+}
