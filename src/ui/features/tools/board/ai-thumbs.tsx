@@ -92,8 +92,6 @@ export function AiThumbs({ board }: { board: Board }) {
               onChange={(chosen) => board.store.set({ reason: chosen })}
             />
             {pressButton('fix', !shown?.bundle && BOARD_TEXTS.needSetPicture)}
-          </div>
-          <div className={styles.line}>
             <TextField
               label={BOARD_TEXTS.words}
               placeholder={BOARD_TEXTS.wordsExample}

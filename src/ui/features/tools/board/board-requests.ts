@@ -1,9 +1,14 @@
 // What the board asks the core with, and how it orders what comes back.
-import { roundTo } from '#shared/numbers.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
-import { emptyProject, type HexColor, type TitleBlock } from '#shared/project/project-types.ts';
+import {
+  emptyProject,
+  type HexColor,
+  MIN_SEGMENT_SECONDS,
+  type TitleBlock,
+} from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { AI_EDIT_MAX, editTail, type ThumbAspect } from '#shared/thumb-rules.ts';
@@ -11,8 +16,14 @@ import type { KeptThumb } from '#templates/thumbs/requests.ts';
 import type { PickedVideo } from '#templates/tools/requests.ts';
 import { TITLE_LOOKS, TITLE_SCALE, type TitleLookId } from '#ui/features/looks/title-looks.ts';
 
-/** A thumbnail is read when it is small, so its title is larger than a clip's. */
-const TITLE_GROWTH = 1.4;
+/** A thumbnail is read when it is small, so its title is as large as one can be: it fills the upper left quarter. */
+const BASE_TITLE: Patch<TitleBlock> = {
+  positionPreset: 'title-top-caption-bottom',
+  align: 'left',
+  offsetY: -10,
+  scale: TITLE_SCALE.max,
+  fit: true,
+};
 const OUTLINE = { color: 'ink', width: 8 } as const;
 
 /** Each line has at most 71 characters: two full title lines leave no more of the prompt's 500. */
@@ -60,14 +71,12 @@ export function boardPreviewPayload(draft: BoardDraft, video: PickedVideo): Rend
   if (!title || !look) return null;
   const { name, durationSeconds, width, height } = video;
   const source = { path: 'video', name, durationSeconds, fingerprint: 'thumb-board', playbackUrl: '' };
-  const sourceStart = roundTo(draft.second, 2);
+  // A shorter cut would be refused. The core draws the chosen second, wherever in the cut it lies.
+  const sourceStart = clamp(roundTo(draft.second, 2), 0, Math.max(0, durationSeconds - MIN_SEGMENT_SECONDS));
   const titles: Patch<TitleBlock>[] = [
     { mode: 'fixed', line1: tidy(draft.line1), line2: tidy(draft.line2) },
     look,
-    {
-      positionPreset: 'title-bottom-caption-top',
-      scale: Math.min(TITLE_SCALE.max, Math.round((look.scale ?? 100) * TITLE_GROWTH)),
-    },
+    BASE_TITLE,
     // A box or a glow sets the letters off already.
     look.outline || look.background || look.glow ? {} : { outline: OUTLINE },
     draft.color ? { line2Color: draft.color.toLowerCase() as HexColor } : {},

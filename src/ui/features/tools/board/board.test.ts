@@ -66,7 +66,10 @@ test('a slow answer never replaces a newer picture, also at the video’s very e
   expect(store.get()).toMatchObject({ shown: { ticket: 'preview' }, busy: null });
   expect(bridge.thumb.mock.calls[0]![0]).toMatchObject({
     second: 12.35,
-    payload: { candidate: { segments: [{ sourceStartSeconds: 12.35 }] }, title: { line2Color: '#aabbcc' } },
+    payload: {
+      candidate: { segments: [{ sourceStartSeconds: 12, sourceEndSeconds: 12.5 }] },
+      title: { line2Color: '#aabbcc' },
+    },
   });
 });
 
