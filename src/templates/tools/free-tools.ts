@@ -73,10 +73,11 @@ export function createFreeTools({ os, askSavePath, probe, resolveMediaBinary, sm
       height: picture?.height ?? null,
     };
     const hasOddSide = picture !== null && (picture.width % 2 === 1 || picture.height % 2 === 1);
+    const pixelAspect = info.pixelAspect && picture && aspect ? (aspect * picture.height) / picture.width : 1;
     const token = randomUUID();
     const sizeBytes = await fileSize(path);
     toolInputs.clear();
-    toolInputs.set(token, { ...facts, path, hasOddSide });
+    toolInputs.set(token, { ...facts, path, hasOddSide, pixelAspect });
     return { ok: true, ...facts, token, name: basename(path), sizeBytes };
   }
 

@@ -12,10 +12,12 @@ export interface ToolInput {
   height: number | null;
   /** Of the picture as it is stored. */
   hasOddSide: boolean;
+  /** Width over height of a pixel in the upright picture; 1 for most videos. */
+  pixelAspect: number;
 }
 
 /** The page knows it by its token, never by its path. */
-export interface PickedVideo extends Omit<ToolInput, 'path' | 'hasOddSide'> {
+export interface PickedVideo extends Omit<ToolInput, 'path' | 'hasOddSide' | 'pixelAspect'> {
   token: string;
   name: string;
   sizeBytes: number;

@@ -24,7 +24,7 @@ const LEVELS = {
   small: { longSide: 1280, crf: 28, soundRate: '96k' },
   medium: { longSide: 1920, crf: 24, soundRate: '128k' },
 };
-const CROP_RATIOS = { '9:16': '0.562500', '1:1': '1.000000', '4:5': '0.800000', '16:9': '1.777778' };
+const CROP_RATIOS = { '9:16': 9 / 16, '1:1': 1, '4:5': 4 / 5, '16:9': 16 / 9 };
 const AUDIO_CODECS = {
   mp3: ['-c:a', 'libmp3lame', '-b:a', '192k'],
   m4a: ['-c:a', 'aac', '-b:a', '192k'],
@@ -82,6 +82,7 @@ interface ToolSource {
   durationSeconds: number;
   hasAudio: boolean;
   hasOddSide: boolean;
+  pixelAspect: number;
 }
 
 interface ToolCommand {
@@ -136,7 +137,7 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
     durationSeconds: end - start,
   }),
   crop({ aspect }, source) {
-    const ratio = CROP_RATIOS[aspect];
+    const ratio = fixedText(CROP_RATIOS[aspect] / source.pixelAspect, 6);
     const filter = `crop=w=${even(`min(iw,ih*${ratio})`)}:h=${even(`min(ih,iw/${ratio})`)}`;
     return whole(source, ['-vf', filter, ...codecs(source), ...FAST_START]);
   },
@@ -146,8 +147,14 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
 export function buildToolArgs<Name extends Tool>(
   job: { tool: Name; options: ToolOptions[Name]; input: string; output: string } & Partial<ToolSource>,
 ): ToolCommand {
-  const { tool, options, input, output, hasAudio = true, hasOddSide = false } = job;
-  const source = { input, hasAudio, hasOddSide, durationSeconds: positiveOr(job.durationSeconds, 0) };
+  const { tool, options, input, output, hasAudio = true, hasOddSide = false, pixelAspect = 1 } = job;
+  const source = {
+    input,
+    hasAudio,
+    hasOddSide,
+    pixelAspect,
+    durationSeconds: positiveOr(job.durationSeconds, 0),
+  };
   const { args, durationSeconds } = COMMANDS[tool](options, source);
   return { args: [...HEAD, ...args, output], durationSeconds };
 }

@@ -16,13 +16,14 @@ import type { KeptThumb } from '#templates/thumbs/requests.ts';
 import type { PickedVideo } from '#templates/tools/requests.ts';
 import { TITLE_LOOKS, TITLE_SCALE, type TitleLookId } from '#ui/features/looks/title-looks.ts';
 
-/** A thumbnail is read when it is small, so its title is as large as one can be: it fills the upper left quarter. */
+/** A thumbnail is read when it is small, so its title is large. In the upper left corner it leaves a face in the middle free. */
 const BASE_TITLE: Patch<TitleBlock> = {
   positionPreset: 'title-top-caption-bottom',
   align: 'left',
   offsetY: -10,
   scale: TITLE_SCALE.max,
-  fit: true,
+  // The lines of a clip's title stand too close for this size.
+  lineSpacing: 60,
 };
 const OUTLINE = { color: 'ink', width: 8 } as const;
 
