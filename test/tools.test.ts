@@ -1,5 +1,6 @@
 // `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` tries another window.
 import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -32,14 +33,14 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
     await hands.sees('영상을 여기에 끌어다 놓으세요');
     return hands;
   }
-  const shownPicture = async ({ page }: App) => {
+  const shownDigest = async ({ page }: App) => {
     const image = await page.waitForSelector('figure[aria-busy="false"] img');
-    const bytes = await image!.evaluate(async ({ src }) => [
-      ...new Uint8Array(await (await fetch(src)).arrayBuffer()),
+    return image!.evaluate(async ({ src }) => [
+      ...new Uint8Array(await crypto.subtle.digest('SHA-256', await (await fetch(src)).arrayBuffer())),
     ]);
-    return Buffer.from(bytes);
   };
   const thumbnail = join(folder, 'talk-thumbnail.png');
+  const savedDigest = () => [...createHash('sha256').update(readFileSync(thumbnail)).digest()];
 
   const app = await startAgainst(standIn, options);
   await signIn(app, standIn);
@@ -66,11 +67,11 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
   await app.page.locator('::-p-aria(첫째 줄[role="textbox"])').fill('아무도 몰랐던');
   await app.page.locator('::-p-aria(둘째 줄[role="textbox"])').fill('아침 습관 세 가지');
   await press('미리 보기');
-  const previewed = await shownPicture(app);
+  const previewed = await shownDigest(app);
   await press('PNG로 저장');
   await sees('저장했어요');
   await picture('board saved');
-  expect(readFileSync(thumbnail).equals(previewed)).toBe(true);
+  expect(savedDigest()).toEqual(previewed);
   expect(probe(thumbnail)).toBe('1280,720');
 
   const mend = standIn.fail('/results/*', 'stall');
@@ -97,11 +98,11 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
   await again.page.locator('::-p-aria(말로 고치기[role="textbox"])').fill('배경을 더 밝게');
   await hands.press('고치기');
   await hands.press('고친 그림');
-  const edited = await shownPicture(again);
+  const edited = await shownDigest(again);
   await hands.press('PNG로 저장');
   await hands.sees('저장했어요');
   await hands.picture('board edited');
-  expect(readFileSync(thumbnail).equals(edited)).toBe(true);
+  expect(savedDigest()).toEqual(edited);
   expect(probe(thumbnail)).toBe('1280,720');
   await again.quit();
 }, 300_000);
