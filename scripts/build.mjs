@@ -16,6 +16,7 @@ const SOURCES = ['src', 'assets', 'scripts', 'package-lock.json', 'vite.config.t
 const CORE_ENTRIES = {
   main: 'src/shell/main.ts',
   'face-worker': 'src/vision/detect/face-worker.ts',
+  'caption-align-worker': 'src/captions/align/caption-align-worker.ts',
   'word-worker': 'src/transcribe/words/word-worker.ts',
   'refine-worker': 'src/vision/masks/refine-worker.ts',
   'text-worker': 'src/vision/finders/text-worker.ts',

@@ -27,6 +27,7 @@ import type { NarrationRequests } from '#audio/narration/requests.ts';
 import type { PlatePushes, PlateRequests } from '#audio/plates/requests.ts';
 import type { AudioRequests } from '#audio/requests.ts';
 import type { SpeakerPushes, SpeakerRequests } from '#audio/speakers/requests.ts';
+import type { AlignPushes, AlignRequests } from '#captions/align/requests.ts';
 import type { DiscoverRequests } from '#channel/discover/requests.ts';
 import type { DraftPushes, DraftRequests } from '#channel/drafts/requests.ts';
 import type { ChannelPushes, ChannelRequests } from '#channel/plans/requests.ts';
@@ -69,6 +70,7 @@ export type TypedRequests = ShellRequests &
   ServerRequests &
   DiagnosticRequests &
   TranscribeRequests &
+  AlignRequests &
   AudioRequests &
   PlateRequests &
   SpeakerRequests &
@@ -125,6 +127,7 @@ export type TypedPushes = ShellPushes &
   ToolPushes &
   SourceMediaPushes &
   TranscribePushes &
+  AlignPushes &
   VisionPushes &
   WatchPushes &
   DraftPushes &

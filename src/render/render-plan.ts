@@ -3,6 +3,7 @@ import { normalizeVoiceEnhancementMode } from '#audio/audio-graph.ts';
 import type { NarrationFiles } from '#audio/narration/narration-files.ts';
 import { placeSfxCues } from '#audio/sfx-mix.ts';
 import type { SoundMeasures } from '#audio/sound-measures.ts';
+import { adjustSegmentBoundariesWithPrecision } from '#captions/align/precision-rules.ts';
 import { buildRenderCandidate, getSegmentsDuration } from '#captions/segment-captions.ts';
 import {
   type BackgroundChecks,
@@ -22,14 +23,10 @@ import type { Narration } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import type { PayloadCandidate, RenderPayload, SegmentAngle } from '#shared/render/render-payload.ts';
-import type {
-  BrandOverlay,
-  PlanSegment,
-  PrecisionCutAdjustment,
-  RenderPlan,
-  Size,
-} from '#shared/render/render-types.ts';
+
+import type { BrandOverlay, PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
+
 import { getSpedUpDuration, normalizeShortsSpeed } from '#timing/playback-speed.ts';
 import { applySegmentRates } from '#timing/segment-speed.ts';
 import { normalizeSilenceTrimMode } from '#timing/segment-trim.ts';
@@ -58,11 +55,6 @@ export interface RenderPlanServices {
   /** Without them no layer may name a file. */
   isAllowedLayerPath?: (path: string) => boolean;
   canDrawLayerFile?: CanDrawLayerFile;
-  /** Moves cut edges to words whose times were measured. */
-  adjustSegmentBoundariesWithPrecision?: (
-    segments: PlanSegment[],
-    words: readonly unknown[],
-  ) => { segments: PlanSegment[]; changes: PrecisionCutAdjustment[] };
   resolveCaptionFontOverride?: (
     payload: RenderPayload,
   ) => Promise<{ extra: CaptionRenderOptions }> | { extra: CaptionRenderOptions };
@@ -115,8 +107,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
 
     const words = Array.isArray(payload.precisionWords) ? payload.precisionWords : [];
     const unique = dedupeRenderSegments(requestedSegments);
-    const aligned = words.length > 0 && services.adjustSegmentBoundariesWithPrecision?.(unique, words);
-    const { segments: precise, changes } = aligned || { segments: unique, changes: [] };
+    const { segments: precise, changes } = adjustSegmentBoundariesWithPrecision(unique, words);
     const { allowed, segmentLayoutWarnings } = checkLayouts(precise, payload.layout);
     const playbackSpeed = normalizeShortsSpeed(payload.speed);
     const segments = applySegmentRates(allowed, playbackSpeed);

@@ -15,6 +15,7 @@
 import type { Registration } from '#bridge/register-channels.ts';
 import { buildAccount } from './concerns/account.ts';
 import { AI_CONCERNS } from './concerns/ai.ts';
+import { buildCaptionAlign } from './concerns/caption-align.ts';
 import { CHANNEL_CONCERNS } from './concerns/channel.ts';
 import { buildDownloads } from './concerns/downloads.ts';
 import { buildEditExports } from './concerns/edit-exports.ts';
@@ -72,6 +73,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   templates: buildTemplates,
   stock: buildStock,
   transcribe: buildTranscribe,
+  captionAlign: buildCaptionAlign,
   downloads: buildDownloads,
   personMasks: buildPersonMasks,
   finders: buildFinders,

@@ -9,6 +9,8 @@ export interface ModelManifest {
   fileName: string;
   url: string;
   sizeBytes: number;
+  /** Then it only serves the disk check: the server tells the length, and a file with its final name is whole. */
+  sizeIsEstimate?: boolean;
   /** Of the whole file, in lower case. */
   sha256: string;
   /** What must stay free on the disk beyond the file itself. */
@@ -71,6 +73,9 @@ const exists = (path: string) =>
     () => false,
   );
 
+const isWhole = ({ sizeBytes, sizeIsEstimate }: ModelManifest, size: number) =>
+  sizeIsEstimate ? size > 0 : size === sizeBytes;
+
 export function isMemorySufficient(
   { minTotalMemoryBytes }: Pick<ModelManifest, 'minTotalMemoryBytes'>,
   totalMemoryBytes: number,
@@ -86,9 +91,9 @@ export async function sha256File(path: string): Promise<string> {
 
 /** Removes what nobody will use any more: older versions, and the partial file of a complete model. */
 export async function pruneStaleModels({ manifest, dir }: ModelPlace): Promise<void> {
-  const { fileName, sizeBytes, staleFileNames = [] } = manifest;
+  const { fileName, staleFileNames = [] } = manifest;
   const stale = staleFileNames.filter((name) => name !== fileName).flatMap((name) => [name, `${name}.part`]);
-  if ((await sizeOf(join(dir, fileName))) === sizeBytes) stale.push(`${fileName}.part`);
+  if (isWhole(manifest, await sizeOf(join(dir, fileName)))) stale.push(`${fileName}.part`);
   await Promise.all(stale.map((name) => rm(join(dir, name), { force: true }).catch(() => {})));
 }
 
@@ -97,7 +102,7 @@ export async function getModelState(place: ModelPlace): Promise<ModelState> {
   const path = modelPath(place);
   const [sizeBytes, partBytes] = await Promise.all([sizeOf(path), sizeOf(partPath(place))]);
   const state = { path, sizeBytes, partBytes };
-  if (sizeBytes === place.manifest.sizeBytes) return { status: 'ready', ...state };
+  if (isWhole(place.manifest, sizeBytes)) return { status: 'ready', ...state };
   if (await exists(path)) return { status: 'missing', ...state, reason: 'size-mismatch' };
   return { status: partBytes > 0 ? 'partial' : 'missing', ...state };
 }
@@ -139,14 +144,21 @@ async function transfer(
   const whole = onHand === 0 || response.status === 200;
   if (whole ? !response.ok : response.status !== 206) {
     await response.body?.cancel().catch(() => {});
+    // Nothing lies behind the bytes on hand: the digest will tell whether they are the file.
+    if (manifest.sizeIsEstimate && !whole && response.status === 416) return null;
     return { ok: false, reason: 'network', detail: `status ${response.status}` };
   }
 
   let receivedBytes = whole ? 0 : onHand;
+  // Of a body that was compressed on its way, the length says nothing.
+  const length = response.headers.has('content-encoding')
+    ? 0
+    : Number(response.headers.get('content-length'));
+  const told = manifest.sizeIsEstimate && length > 0 ? receivedBytes + length : null;
   let reported = receivedBytes;
   const report = () => {
     reported = receivedBytes;
-    onProgress?.({ receivedBytes, totalBytes: manifest.sizeBytes });
+    onProgress?.({ receivedBytes, totalBytes: told ?? manifest.sizeBytes });
   };
   const reader = response.body?.getReader();
   let file: FileHandle | undefined;
@@ -163,7 +175,7 @@ async function transfer(
     }
     await written(file.sync());
     report();
-    return null;
+    return told !== null && receivedBytes < told ? { ok: false, reason: 'short', receivedBytes } : null;
   } catch (error) {
     await reader?.cancel().catch(() => {});
     const detail = messageOf(error);
@@ -190,7 +202,8 @@ export async function downloadModel(options: DownloadOptions): Promise<DownloadA
   if ((await getModelState(options)).status === 'ready') return { ok: true, path, reason: 'already' };
 
   let onHand = await sizeOf(part);
-  if (onHand > manifest.sizeBytes) {
+  const { sizeIsEstimate } = manifest;
+  if (!sizeIsEstimate && onHand > manifest.sizeBytes) {
     await rm(part, { force: true });
     onHand = 0;
   }
@@ -198,13 +211,13 @@ export async function downloadModel(options: DownloadOptions): Promise<DownloadA
   if (freeBytes < manifest.sizeBytes + manifest.diskHeadroomBytes - onHand) {
     return { ok: false, reason: 'insufficient-disk', freeBytes };
   }
-  if (onHand < manifest.sizeBytes) {
+  if (sizeIsEstimate || onHand < manifest.sizeBytes) {
     const failure = await transfer(options, onHand);
     if (failure) return failure;
   }
 
   const receivedBytes = await sizeOf(part);
-  if (receivedBytes !== manifest.sizeBytes) {
+  if (!isWhole(manifest, receivedBytes)) {
     if (receivedBytes > manifest.sizeBytes) await rm(part, { force: true });
     return { ok: false, reason: 'short', receivedBytes };
   }

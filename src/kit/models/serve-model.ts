@@ -19,12 +19,14 @@ const MODEL_THREADS = 2;
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 const loaded = new Map<string, Promise<Model>>();
 
-async function openModel(path: string, threads: number): Promise<Model> {
+async function openModel(path: string, threads: number, reservesMemory: boolean): Promise<Model> {
   // Loaded late: the runtime has no binary for some machines.
   const { InferenceSession, Tensor } = await import('onnxruntime-node');
   const session = await InferenceSession.create(path, {
     intraOpNumThreads: threads,
     interOpNumThreads: 1,
+    enableCpuMemArena: reservesMemory,
+    enableMemPattern: reservesMemory,
     graphOptimizationLevel: 'all',
     // Threads that spin while they wait take the cores from the decoder that they wait for.
     extra: { session: { intra_op: { allow_spinning: '0' } } },
@@ -45,11 +47,18 @@ async function openModel(path: string, threads: number): Promise<Model> {
   };
 }
 
-/** Once a process. Whatever keeps the runtime or the file from loading fails as "unsupported". */
-export function loadModel(path: string, threads = MODEL_THREADS): Promise<Model> {
+/**
+ * Once a process. Whatever keeps the runtime or the file from loading fails as "unsupported". Without
+ * `reservesMemory` it runs slower, but takes no large blocks in advance.
+ */
+export function loadModel(
+  path: string,
+  threads = MODEL_THREADS,
+  { reservesMemory = true } = {},
+): Promise<Model> {
   const model =
     loaded.get(path) ??
-    openModel(path, threads).catch((error) => {
+    openModel(path, threads, reservesMemory).catch((error) => {
       throw new ModelFailure('unsupported', messageOf(error));
     });
   loaded.set(path, model);

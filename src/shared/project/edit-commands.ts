@@ -35,6 +35,14 @@ import type { Template } from './templates.ts';
 /** Partial over each kind of a union, so that a layer patch may name the fields of any kind. */
 export type Patch<Fields> = Fields extends unknown ? { [Key in keyof Fields]?: Fields[Key] | null } : never;
 
+/** A word's time as it was measured. */
+export interface WordTiming {
+  index: number;
+  start: SourceSeconds;
+  end: SourceSeconds;
+  text?: string;
+}
+
 /** What the aligner measured for one transcript word. */
 export interface AlignedWord {
   index: number;
@@ -80,6 +88,8 @@ interface Commands {
   };
   /** Measured word times; only while the transcript still has `wordCount` words. */
   'precision-transcript': { words: AlignedWord[]; ranges: WordRange[]; wordCount: number; rest?: boolean };
+  /** The times of a second hearing, null when that gave up. `ahead`: only these words have been heard so far. */
+  'retime-transcript': { timings: WordTiming[] | null; wordCount: number; ahead?: WordRange[] };
   /** Replaces the list; cuts that showed an angle which is gone show the source again. */
   'set-camera-angles': { angles: CameraAngle[] };
   'set-timeline': { timeline: Record<string, unknown> | null };

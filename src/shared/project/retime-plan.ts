@@ -61,6 +61,18 @@ function isOpen(covered: readonly WordRange[]) {
 
 // ── Hearing single windows first ────────────────────────────────────────────────────────────────────────
 
+/** Whether a clip says words that nobody has measured. `heard`: those that were heard ahead of the others. */
+export function hasGuessedWords(project: Project, clipId: string, heard: readonly WordRange[] = []): boolean {
+  const { transcript } = project;
+  if (!transcript || (!needsRetime(transcript) && transcript.timing !== 'kept')) return false;
+  const { words, exactRanges = [], precisionRanges = [] } = transcript;
+  const isGuessed = isOpen(joinWordRanges([...exactRanges, ...precisionRanges, ...heard], words.length));
+  return clipWindows(project, [clipId]).some(({ start, end }) => {
+    const spoken = wordsBetween(words, start, end);
+    return spoken ? isGuessed({ wordStart: spoken.from, wordEnd: spoken.to }) : false;
+  });
+}
+
 export interface AheadPlan {
   windows: SourceSpan[];
   ranges: WordRange[];
@@ -151,6 +163,19 @@ export function precisionSentences(
   return {
     first: wanted.filter(isFirst),
     rest: wanted.filter((sentence) => !isFirst(sentence) && isSeen(sentence)),
+  };
+}
+
+/** The same with only one clip's sentences first: a film waits for no other clip. */
+export function precisionSplit(project: Project, clipId: string | null): PrecisionPlan | null {
+  const clipIds = clipId === null ? [] : [clipId];
+  const plan = precisionSentences(project, clipIds);
+  if (!plan) return null;
+  const isOwn = meets(clipWindows(project, clipIds));
+  const others = [...plan.first.filter((sentence) => !isOwn(sentence)), ...plan.rest];
+  return {
+    first: plan.first.filter(isOwn),
+    rest: others.sort((one, other) => one.wordStart - other.wordStart),
   };
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { edited, sampleProject } from '../testing/sample-project.ts';
-import type { AlignedWord, CommandOf } from './edit-commands.ts';
+import type { AlignedWord, CommandOf, WordTiming } from './edit-commands.ts';
 import type { Clip, Project, TranscriptWord } from './project-types.ts';
 import { aheadPlan, precisionSentences, precisionStatus } from './retime-plan.ts';
 import {
@@ -8,7 +8,6 @@ import {
   needsRetime,
   RETIME_TIMING_VERSION,
   retimeProject,
-  type WordTiming,
   widenOnlyBounds,
 } from './word-retime.ts';
 

@@ -6,7 +6,7 @@ import { lettersOf } from '../letters.ts';
 import { clamp } from '../numbers.ts';
 import { firstIndex } from '../sorted.ts';
 import { wordsBetween } from './caption-builder.ts';
-import type { AlignedWord, CommandOf } from './edit-commands.ts';
+import type { AlignedWord, CommandOf, WordTiming } from './edit-commands.ts';
 import { same } from './fields.ts';
 import { coverHandCaptions } from './hand-captions.ts';
 import {
@@ -38,14 +38,6 @@ const MAX_SCENES = 12;
 /** Of the words that come with a text, how many have to be the transcript's. */
 const SAME_WORDS_SHARE = 0.8;
 const EDGE = 1e-9;
-
-/** A word's time as it was measured. */
-export interface WordTiming {
-  index: number;
-  start: SourceSeconds;
-  end: SourceSeconds;
-  text?: string;
-}
 
 /** Whether the word times are still a guess that listening again would better. */
 export function needsRetime({ provider, timing, timingVersion }: Transcript): boolean {
@@ -262,8 +254,11 @@ export function precisionProject(project: Project, command: CommandOf<'precision
   const aligned = new Map(command.words.map((word) => [word.index, word]));
   const moves = marksOf(command.wordCount, ranges, transcript.exactRanges);
   const words = wordsAt(transcript.words, moves, (word) => {
-    const start = acceptAlignedStart(word, aligned.get(word.index));
-    return start === null ? null : { start, end: Math.max(word.end, start + SHORTEST_WORD_SECONDS) };
+    const measured = aligned.get(word.index);
+    const start = acceptAlignedStart(word, measured);
+    if (start === null) return null;
+    // A word that was guessed too early would end before it is said, and its cut with it.
+    return { start, end: Math.max(word.end, measured?.end ?? 0, start + SHORTEST_WORD_SECONDS) };
   });
   const precisionRanges = dealtWith(transcript.precisionRanges);
   const next = { ...stampOf(transcript, precisionRanges), ...attempted, words, precisionRanges };

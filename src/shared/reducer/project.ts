@@ -11,7 +11,7 @@ import {
 } from '../project/project-normalize.ts';
 import type { Caption, Project, Segment } from '../project/project-types.ts';
 import { applyWordSwaps, captionWithWord, withWordText, wordPlaces } from '../project/word-fixes.ts';
-import { precisionProject } from '../project/word-retime.ts';
+import { precisionProject, retimeProject } from '../project/word-retime.ts';
 import { asRecord } from '../record.ts';
 import type { Reducers } from './steps.ts';
 
@@ -24,6 +24,7 @@ type ProjectCommand =
   | 'add-dictionary-entry'
   | 'set-precise-speakers'
   | 'precision-transcript'
+  | 'retime-transcript'
   | 'set-camera-angles'
   | 'set-timeline';
 
@@ -87,6 +88,11 @@ export const projectReducers: Reducers<ProjectCommand> = {
   },
 
   'precision-transcript': precisionProject,
+
+  'retime-transcript': (project, { timings, wordCount, ahead }) =>
+    project.transcript?.words.length === wordCount
+      ? retimeProject(project, timings, { ahead: ahead !== undefined, onlyRanges: ahead })
+      : project,
 
   'set-recommendations': (project, { session }) =>
     isStoredSession(session) ? { ...project, recommendations: session } : project,

@@ -107,6 +107,15 @@ const fields: Fields = {
     ranges: constant([{ from: 0, to: 9 }]),
     wordCount: constantFrom(3, 5, 10),
   }),
+  'retime-transcript': record({
+    timings: fc.option(
+      seconds.map((late) =>
+        Array.from({ length: 10 }, (_, index) => ({ index, start: index + late, end: index + late + 0.4 })),
+      ),
+    ),
+    wordCount: constantFrom(3, 10),
+    ahead: constantFrom(undefined, [{ from: 2, to: 5 }]),
+  }),
   'set-camera-angles': record({
     angles: list(
       record({

@@ -155,21 +155,15 @@ test('times of older projects are read from the clip they were cut from', () => 
 
 test('aligned words may start a cue later, whatever the shift of the captions', () => {
   const captions = [line(1, 4, '가 나', { id: 'a', sourceStartSeconds: 101 })];
-  const asked: number[] = [];
   const options: CaptionEventBuilderOptions = {
     captionAnimation: 'karaoke',
     captionOffsetSeconds: 0.5,
-    precisionWords: [{}],
-    precisionRules: {
-      applyPrecisionToCue: ({ cueStart }) => {
-        asked.push(cueStart);
-        return { start: cueStart + 0.7 };
-      },
-      pickAlignedWordById: (_, { wordIndex }) => ({ start: 102 + wordIndex, end: 102.5 + wordIndex }),
-    },
+    precisionWords: [
+      { captionId: 'a', wordIndex: 0, text: '가', start: 101.7, end: 102, confidence: 0.9 },
+      { captionId: 'a', wordIndex: 1, text: '나', start: 103, end: 103.5, confidence: 0.9 },
+    ],
   };
   const [event] = build(captions, options);
-  expect(asked).toEqual([1]);
   expect(round(event!.start)).toBe(2.2);
   expect(event!.karaoke!.words[1]).toMatchObject({ start: 3.5, end: 4, source: 'aligned' });
 });

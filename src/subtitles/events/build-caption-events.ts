@@ -53,7 +53,7 @@ import type {
   WordTimeSource,
 } from '#shared/render/caption-types.ts';
 import { getExplicitCues } from './explicit-cues.ts';
-import { type PreciseLine, type PrecisionRules, preciseLine } from './precise-cues.ts';
+import { type PreciseLine, preciseLine } from './precise-cues.ts';
 
 /** A line starts no later than this before the end of the body. */
 const START_ROOM_SECONDS = 0.5;
@@ -75,7 +75,6 @@ export interface CaptionEventBuilderOptions extends CaptionEventOptions {
   speechGaps?: readonly TimeGap<JoinedSeconds>[];
   /** Tags at the head of every emphasised word. */
   emphasisTags?: string;
-  precisionRules?: PrecisionRules;
   /** There are more events than the clip may have: the last ones are left out. */
   onCut?: () => void;
 }
@@ -205,7 +204,7 @@ function readLines(
         cues: getExplicitCues(caption, layout, options),
         // Pressing a line into the clip moves the line, not its sound.
         words: resolveLineWords(caption.words, sound(from), sound(to)),
-        precise: preciseLine(caption, options.precisionRules, options.precisionWords, offset),
+        precise: preciseLine(caption, options.precisionWords, offset),
         mergedCaptionIds: caption.mergedCaptionIds ?? null,
       };
     })

@@ -1,25 +1,8 @@
-/**
- * Where aligned words time a caption more exactly than the transcript. Only renders that bring such words use
- * this; the rules themselves come with precise alignment, and without them captions keep their plain times.
- */
+// Where aligned words time a caption more exactly than the transcript. Only renders that bring such words use this.
+import { applyPrecisionToCue, pickAlignedWordById } from '#captions/align/precision-rules.ts';
 import type { CueWindow } from '#captions/cue-timing.ts';
+import { looseNumber } from '#shared/numbers.ts';
 import type { RenderCaption, WordTimeSource } from '#shared/render/caption-types.ts';
-
-export interface PrecisionRules {
-  applyPrecisionToCue(cue: {
-    cueStart: number;
-    cueEnd: number;
-    cueText: string;
-    caption: Partial<RenderCaption>;
-    precisionWords: readonly unknown[];
-    /** The place of the cue's first word in its line. */
-    firstWordIndex: number;
-  }): { start: number };
-  pickAlignedWordById(
-    words: readonly unknown[],
-    word: { captionId: string | null; wordIndex: number; text: string },
-  ): { start: number; end: number } | null;
-}
 
 export interface PreciseLine {
   startOf(cue: CueWindow & { text: string }, firstWordIndex: number): number;
@@ -29,19 +12,18 @@ export interface PreciseLine {
 /** Null when the render has no aligned words or the line's place in the source isn't known. */
 export function preciseLine(
   caption: Partial<RenderCaption>,
-  rules: PrecisionRules | undefined,
   precisionWords: readonly unknown[] | null | undefined,
   offset: number,
 ): PreciseLine | null {
   const { startSeconds, sourceStartSeconds } = caption;
-  if (!rules || !precisionWords?.length) return null;
+  if (!precisionWords?.length) return null;
   if (!Number.isFinite(startSeconds) || !Number.isFinite(sourceStartSeconds)) return null;
   // The user's shift stays out of the rules, so that they decide the same with and without it.
   const toBody = Number(startSeconds) - Number(sourceStartSeconds) + offset;
   return {
     startOf: ({ text, start, end }, firstWordIndex) =>
       offset +
-      rules.applyPrecisionToCue({
+      applyPrecisionToCue({
         cueStart: start - offset,
         cueEnd: end - offset,
         cueText: text,
@@ -53,12 +35,12 @@ export function preciseLine(
       firstWordIndex,
       label: 'aligned',
       lookupAlignedWord: (wordIndex, text) => {
-        const word = rules.pickAlignedWordById(precisionWords, {
+        const word = pickAlignedWordById(precisionWords, {
           captionId: caption.id ?? null,
           wordIndex,
           text,
         });
-        return word && { start: word.start + toBody, end: word.end + toBody };
+        return word && { start: word.start + toBody, end: looseNumber(word.end) + toBody };
       },
     }),
   };

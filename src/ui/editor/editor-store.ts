@@ -65,6 +65,8 @@ export interface Editor extends Readable<EditorState> {
   dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
   /** A fact rather than an edit, such as that a clip was exported: it holds however far one goes back. */
   note(command: EditCommand): void;
+  /** A measurement that came by itself. It is no undo step; the other states get it when they are shown. */
+  amend(command: EditCommand): void;
   undo(): void;
   redo(): void;
   /** To a step of `historySteps`. */
@@ -116,6 +118,8 @@ export function createEditor(now: () => number = Date.now): Editor {
     notice: null,
   });
   const steps: HistoryMeta = new WeakMap();
+  /** Amendments that a state of the history still lacks. New word times for all states at once would take seconds. */
+  const owed = new WeakMap<Project, readonly EditCommand[]>();
 
   /** Shows a history; the clip stays open while the project has it, else the first one opens. */
   const show = (history: HistoryState, clipId: string | null | undefined, change?: Partial<EditorState>) => {
@@ -141,8 +145,23 @@ export function createEditor(now: () => number = Date.now): Editor {
     if (told) store.set({ notice: { text: told.text, ...(told.undo && { undoes: history.present }) } });
     return true;
   };
-  const travel = (history: HistoryState) => {
+  /** The same history with these commands applied to its present. */
+  const amended = (before: HistoryState, commands: readonly EditCommand[]) => {
+    const history = { ...before, present: commands.reduce(applyCommand, before.present) };
+    carryHistoryMeta(steps, before, history);
+    return history;
+  };
+  /** Shows other states in the place of the same steps. An offer to undo stays. */
+  const showInPlace = (history: HistoryState) => {
+    const { project, clip, notice } = store.get();
+    const undoes = notice?.undoes === project && history.present;
+    show(history, clip?.id, undoes ? { notice: { ...notice!, undoes } } : {});
+  };
+  const travel = (reached: HistoryState) => {
     const { project, clip } = store.get();
+    const lacking = owed.get(reached.present);
+    owed.delete(reached.present);
+    const history = lacking ? amended(reached, lacking) : reached;
     show(history, clipToSee(project, history.present, clip?.id), { notice: null });
   };
 
@@ -167,8 +186,12 @@ export function createEditor(now: () => number = Date.now): Editor {
       ),
     dispatchAll: (commands, key) => dispatchAll(commands, key),
     note(command) {
-      const { history: before, clip, notice } = store.get();
-      const noted = (state: Project) => applyCommand(state, command);
+      const before = store.get().history;
+      const noted = (state: Project) => {
+        const next = applyCommand(state, command);
+        if (owed.has(state)) owed.set(next, owed.get(state)!);
+        return next;
+      };
       const { past, present, future } = before;
       const history = {
         ...before,
@@ -177,8 +200,18 @@ export function createEditor(now: () => number = Date.now): Editor {
         future: future.map(noted),
       };
       carryHistoryMeta(steps, before, history);
-      const undoes = notice?.undoes === present && history.present;
-      show(history, clip?.id, undoes ? { notice: { ...notice!, undoes } } : {});
+      showInPlace(history);
+    },
+    amend(command) {
+      const before = store.get().history;
+      for (const state of new Set([...before.past, ...before.future])) {
+        owed.set(state, [...(owed.get(state) ?? []), command]);
+      }
+      const history = amended(before, [command]);
+      if (history.present === before.present) return;
+      showInPlace(history);
+      const told = editNoticeFor(before.present, history.present);
+      if (told) store.set({ notice: { text: told.text } });
     },
     undo: () => travel(undo(store.get().history)),
     redo: () => travel(redo(store.get().history)),

@@ -4,10 +4,11 @@ import { failureDetail } from '#shared/failure-detail.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from './editor-store.ts';
 import { createMakeJobs, type MakeJobsOptions, secondsLeft } from './make-jobs.ts';
+import { timingByHand } from './timing/testing/timing-by-hand.ts';
 
 type Bridge = NonNullable<ReturnType<MakeJobsOptions['bridge']>>;
 
-function open({ pending = (): boolean => false } = {}) {
+function open() {
   const editor = createEditor();
   editor.open(sampleProject);
   const renders: { done: (path: string) => void; fail: (text: string) => void }[] = [];
@@ -39,8 +40,9 @@ function open({ pending = (): boolean => false } = {}) {
     save: vi.fn(async (_: unknown) => ({ ok: true })),
   };
   const bridge = { shorts, project } as unknown as Bridge;
-  const jobs = createMakeJobs({ editor, bridge: () => bridge, pendingFor: pending });
-  return { editor, jobs, shorts, project, renders };
+  const timing = timingByHand();
+  const jobs = createMakeJobs({ editor, bridge: () => bridge, timing });
+  return { editor, jobs, timing, shorts, project, renders };
 }
 
 test('the place is asked at the press; the film is made from the clip as it is then', async () => {
@@ -118,18 +120,21 @@ test('a failure is told and reported, a closed dialog is none', async () => {
 });
 
 test('an export whose words are still being timed waits with its ticket; a newer one takes its place', async () => {
-  let pending = true;
-  const { editor, jobs, shorts, renders } = open({ pending: () => pending });
+  const { editor, jobs, timing, shorts, renders } = open();
+  timing.hold();
+  await jobs.renderFullPreview();
+  expect(jobs.get()).toMatchObject({ running: null, failure: null });
   await jobs.exportOneClip();
   shorts.pickSavePath.mockResolvedValueOnce({ canceled: false, ticket: 'newer', name: 'b.mp4' });
   await jobs.exportOneClip();
   expect(jobs.get().waiting?.ticket).toBe('newer');
   expect(editor.get().notice?.text).toContain(sampleProject.clips[0]!.title);
   editor.hush();
-  pending = false;
-  jobs.poke();
-  expect(editor.get().notice).toBeNull();
+  // The film is made all the same when the project is left meanwhile.
+  editor.close();
+  timing.release();
   await vi.waitFor(() => expect(renders).toHaveLength(1));
+  expect(editor.get().notice).toBeNull();
   expect(shorts.renderShort.mock.calls[0]?.[1]).toMatchObject({ saveTicket: 'newer' });
 });
 

@@ -10,9 +10,10 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderKind, ShownProgress } from '#ui/features/jobs/job-lines.ts';
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createStore, type Readable } from '#ui/kit/store.ts';
-import { type BakeBridge, createBake, libraryRecord } from './bake.ts';
+import { type BakeBridge, createBake, hasGuessedCaptions, libraryRecord } from './bake.ts';
 import type { Editor } from './editor-store.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
+import type { FilmTiming } from './timing/timing.ts';
 
 /** So much has to be done before its pace tells anything. */
 const KNOWN_PERCENT = 3;
@@ -43,6 +44,8 @@ interface FinishedMake extends OfClip {
   filePath: string;
   url: string;
   warnings?: readonly string[];
+  /** Its captions stand on word times that nobody has measured. */
+  isGuessed: boolean;
   /** The name of its folder, when it went there without a dialog or was moved there. */
   folder?: string;
   /** That its AI label is missing, or what came of the last try to move it. */
@@ -84,8 +87,7 @@ export interface MakeJobsOptions {
   editor: Editor;
   bridge: () => (BakeBridge & { shorts: MakeBridge }) | undefined;
   now?: () => number;
-  /** Whether the times of a clip's words are still being measured. */
-  pendingFor?: (clipId: string) => boolean;
+  timing: FilmTiming;
 }
 
 export interface MakeJobs extends Readable<MakeState> {
@@ -99,8 +101,6 @@ export interface MakeJobs extends Readable<MakeState> {
   renderFullPreview(): Promise<void>;
   /** The open clip as its film would be made now. Fails with a sentence when it isn't ready; null when it is gone. */
   readyPayload(): Promise<RenderPayload | null>;
-  /** Runs the waiting export as soon as its clip is ready. */
-  poke(): void;
   cancelWaiting(): void;
   /** Takes away what is told of the last film. */
   dismiss(): void;
@@ -123,12 +123,7 @@ function moveOutputOutcome({ filePath, url, folder, same, thumbnail }: MovedOutp
   return { filePath, url, folder, note };
 }
 
-export function createMakeJobs({
-  editor,
-  bridge,
-  now = Date.now,
-  pendingFor = () => false,
-}: MakeJobsOptions): MakeJobs {
+export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJobsOptions): MakeJobs {
   const store = createStore<MakeState>({
     running: null,
     waiting: null,
@@ -141,6 +136,8 @@ export function createMakeJobs({
   const bake = createBake(editor, bridge, now);
   /** From the press until the place is chosen. */
   let isAsking = false;
+  /** Ends the wait for the word times of the export that waits. */
+  let timingWait: AbortController | undefined;
 
   const openClip = (): OfClip | null => {
     const { project, clip } = editor.get();
@@ -186,10 +183,11 @@ export function createMakeJobs({
     }
   };
 
-  /** The project with the clip ready for its film; null when the project was left before. */
+  /** The project with the clip ready for its film; null when it is gone. */
   const readyProject = async ({ projectId, clipId }: OfClip) => {
-    if (editor.get().project.id !== projectId) return null;
-    const { project, held } = await bake.prepareClipsForBake(editor.get().project, [clipId]);
+    const latest = await bake.projectOf(projectId);
+    if (!latest) return null;
+    const { project, held } = await bake.prepareClipsForBake(latest, [clipId]);
     if (clipId in held) throw new Error(held[clipId]);
     return project;
   };
@@ -201,15 +199,16 @@ export function createMakeJobs({
       const payload = project && buildPayload(project, clipId);
       if (!payload) return null;
       const library = libraryRecord(project, clipId);
+      const isGuessed = hasGuessedCaptions(timing, project, clipId);
       const answer = await shorts.renderShort(payload, { saveTicket: ticket, projectId, library });
-      return answer.canceled ? null : { answer, library };
+      return answer.canceled ? null : { answer, library, isGuessed };
     });
     // A folder that was chosen twice is the one of quick saves from now on.
     void readPlace();
     if (!made) return;
     const { outputPath: filePath, outputUrl: url, warnings, aiLabel } = made.answer;
     const note = aiLabel === 'failed' ? MAKE_TEXTS.notLabelled : undefined;
-    store.set({ finished: { ...of, filePath, url, warnings, folder, note } });
+    store.set({ finished: { ...of, filePath, url, warnings, isGuessed: made.isGuessed, folder, note } });
     await bake.noteExported(made.library);
   };
 
@@ -246,21 +245,26 @@ export function createMakeJobs({
     if (finished?.filePath === filePath) store.set({ finished: { ...finished, ...change } });
   };
 
-  const mustWait = ({ clipId }: OfClip) => store.get().running !== null || pendingFor(clipId);
+  const setWaiting = (waiting: ExportRequest | null) => {
+    timingWait?.abort();
+    store.set({ waiting });
+  };
   /** The newest request takes the place of the one that waits. */
-  const ask = (request: ExportRequest) => {
+  const ask = (request: ExportRequest): Promise<void> | undefined => {
     const { waiting } = store.get();
     if (waiting && waiting !== request) editor.say(MAKE_TEXTS.dropped(waiting.title));
-    if (mustWait(request)) {
-      store.set({ waiting: request });
-      return;
-    }
-    store.set({ waiting: null });
-    return run(request);
+    const isPending = timing.pendingFor(request.projectId, request.clipId);
+    const mustWait = isPending || store.get().running !== null;
+    setWaiting(mustWait ? request : null);
+    if (!mustWait) return run(request);
+    if (!isPending) return;
+    timingWait = new AbortController();
+    const { signal } = timingWait;
+    void timing.settled(request.projectId, [request.clipId], signal).then(() => signal.aborted || poke());
   };
-  const poke = () => {
+  const poke = (): void => {
     const { waiting } = store.get();
-    if (waiting && !mustWait(waiting)) void ask(waiting);
+    if (waiting) void ask(waiting);
   };
 
   return {
@@ -303,6 +307,8 @@ export function createMakeJobs({
     async renderFullPreview() {
       const of = openClip();
       if (!of || !bridge() || store.get().running) return;
+      const isDeclined = timing.pendingFor(of.projectId, of.clipId) && !(await timing.confirm());
+      if (isDeclined || store.get().running) return;
       const answer = await render('preview', of, async (shorts) => {
         const project = await readyProject(of);
         const payload = project && buildPayload(project, of.clipId);
@@ -313,12 +319,12 @@ export function createMakeJobs({
 
     async readyPayload() {
       const of = openClip();
+      if (of) await timing.settled(of.projectId, [of.clipId]);
       const project = of && (await readyProject(of));
       return project && buildPayload(project, of.clipId);
     },
 
-    poke,
-    cancelWaiting: () => store.set({ waiting: null }),
+    cancelWaiting: () => setWaiting(null),
     dismiss: () => store.set({ failure: null, finished: null, preview: null }),
   };
 }

@@ -9,6 +9,7 @@ import { editor } from './editor-store.ts';
 import { SOURCE_TEXTS } from './ko-editor.ts';
 import { followClip, playhead } from './playhead.ts';
 import { createProjectSaver, type ProjectSaver } from './project-saver.ts';
+import { timing } from './timing/timing.ts';
 
 /** `missingPath`: where the project's video should be and isn't. */
 type Opening = { saver: ProjectSaver; missingPath: string | null } | { failure: string } | null;
@@ -40,6 +41,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
   const [opening, setOpening] = useState<Opening>(null);
   useEffect(() => {
     let saver: ProjectSaver | null = null;
+    let leaveTiming = () => {};
     let isShown = true;
     let isPressed = false;
     const notePress = ({ type }: Event) => {
@@ -61,6 +63,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
       saver.subscribe(() => activity.set({ isSaving: !saver!.get().saved }));
       if (answer.sourceStatus === 'changed') void acceptChangedSource(project);
       const missingPath = answer.sourceStatus === 'missing' ? (project.source?.path ?? null) : null;
+      if (!missingPath) leaveTiming = timing.follow();
       setOpening({ saver, missingPath });
     };
     open().catch(() => isShown && setOpening({ failure: 'failed' }));
@@ -70,6 +73,7 @@ export function useOpenProject(projectId: string, clipId: string | undefined): O
     for (const name of PRESSES) window.addEventListener(name, notePress, true);
     return () => {
       isShown = false;
+      leaveTiming();
       window.removeEventListener('pagehide', flush);
       for (const name of PRESSES) window.removeEventListener(name, notePress, true);
       if (saver) lastWrite = saver.end().finally(() => activity.set({ isSaving: false }));

@@ -14,8 +14,9 @@ import { createMakeJobs } from './make-jobs.ts';
 import { controlName, controlWhy, type PaletteFacts } from './palette.ts';
 import { createPauses, type PauseState } from './pauses.ts';
 import { momentAt, type PlayheadState, playhead } from './playhead.ts';
+import { timing } from './timing/timing.ts';
 
-export const makeJobs = createMakeJobs({ editor, bridge: () => globalThis.qxDesktop });
+export const makeJobs = createMakeJobs({ editor, timing, bridge: () => globalThis.qxDesktop });
 makeJobs.subscribe(() => activity.set({ isExporting: makeJobs.get().running !== null }));
 export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
 

@@ -1,5 +1,6 @@
 import { activity } from '#ui/editor/activity.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { timing } from '#ui/editor/timing/timing.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
@@ -11,6 +12,7 @@ import { BATCH } from './ko-batch.ts';
 export const batchRunner = createBatchRunner({
   store: batchStore,
   editor,
+  timing,
   bridge: () => qxDesktop!,
   pushNotices,
   onMoved: makeJobs.followMove,

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { BatchAnswer, BatchRequest } from '#exports/batch/requests.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from '#ui/editor/editor-store.ts';
+import { timingByHand } from '#ui/editor/timing/testing/timing-by-hand.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { registerFeatures } from '#ui/places/register.ts';
 import { bakingRows } from './batch-rows.ts';
@@ -44,13 +45,14 @@ function open() {
   const notices: string[] = [];
   const pushNotices: BatchRunnerOptions['pushNotices'] = (pushed) =>
     notices.push(...pushed.map(({ text }) => text));
-  const runner = createBatchRunner({ store, editor, bridge, pushNotices, onMoved() {} });
+  const timing = timingByHand();
+  const runner = createBatchRunner({ store, editor, timing, bridge, pushNotices, onMoved() {} });
   const rows = () =>
     bakingRows(store.get())
       .map(({ clipId, state }) => `${clipId} ${state}`)
       .join(', ');
   const run = (place: number) => vi.waitFor(() => runs[place] ?? expect.fail());
-  return { editor, store, runner, rows, run, runs, shorts, listeners, notices };
+  return { editor, timing, store, runner, rows, run, runs, shorts, listeners, notices };
 }
 
 const film = (candidateId: string) => ({
@@ -139,4 +141,17 @@ test('a closed dialog and a busy core are no failures, and another project’s a
   (await run(1)).answer({ canceled: false, busy: true, outputPaths: [], results: [], failed: [] });
   await refused;
   expect([rows(), store.get().note?.text, notices]).toEqual(['', BATCH.busy, []]);
+});
+
+test('a batch waits for the word times of its clips, and can be stopped meanwhile', async () => {
+  const { timing, runner, rows, run, runs } = open();
+  timing.hold();
+  const stopped = runner.ask(project, ['a']);
+  runner.stop();
+  await stopped;
+  void runner.retry(['a']);
+  await new Promise(setImmediate);
+  expect([rows(), runs.length]).toEqual(['a wait', 0]);
+  timing.release();
+  await run(0);
 });

@@ -5,9 +5,10 @@ import { failureDetail } from '#shared/failure-detail.ts';
 import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { type BakeBridge, createBake, libraryRecord } from '#ui/editor/bake.ts';
+import { type BakeBridge, createBake, hasGuessedCaptions, libraryRecord } from '#ui/editor/bake.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
 import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
+import type { FilmTiming } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
 import { renderNotices } from '#ui/features/inbox/render-notices.ts';
 import { errorText, reasonText } from '#ui/kit/ko-reasons.ts';
@@ -36,6 +37,7 @@ type BatchBridge = BakeBridge & {
 export interface BatchRunnerOptions {
   store: Store<BatchView>;
   editor: Editor;
+  timing: FilmTiming;
   bridge: () => BatchBridge;
   pushNotices(notices: readonly InboxNotice[]): void;
   /** Hears where a finished film lies now. */
@@ -62,6 +64,7 @@ const cardsOf = ({ clips, source }: Project): ClipCard[] =>
 export function createBatchRunner({
   store,
   editor,
+  timing,
   bridge,
   pushNotices,
   onMoved,
@@ -69,6 +72,7 @@ export function createBatchRunner({
 }: BatchRunnerOptions) {
   const bake = createBake(editor, bridge, now);
   let lastKey = 0;
+  let timingWait: AbortController | undefined;
   const newKey = () => {
     lastKey = Math.max(lastKey + 1, now());
     return lastKey;
@@ -116,6 +120,8 @@ export function createBatchRunner({
       });
       store.set({ note: !answer.canceled && answer.busy ? BUSY : null });
       if (answer.canceled || answer.busy) return null;
+      if (answer.results.some(({ candidateId = '' }) => hasGuessedCaptions(timing, project, candidateId)))
+        store.set({ note: { text: MAKE_TEXTS.guessed } });
       return {
         done: answer.results.map(({ candidateId = '', outputPath, outputUrl }) => ({
           clipId: candidateId,
@@ -131,6 +137,13 @@ export function createBatchRunner({
   };
 
   const make = async ({ projectId, asked, key, translate }: BatchState): Promise<RunResult | null> => {
+    if (asked.some((clipId) => timing.pendingFor(projectId, clipId))) {
+      timingWait = new AbortController();
+      store.set({ note: { text: MAKE_TEXTS.waiting } });
+      await timing.settled(projectId, asked, timingWait.signal);
+      store.set({ note: null });
+      if (timingWait.signal.aborted) return { done: [], failed: asked.map(stoppedClip) };
+    }
     const opened = await bake.projectOf(projectId);
     if (!opened) throw new Error(reasonText('not-found'));
     const cutIdsOf = (project: Project) =>
@@ -212,6 +225,7 @@ export function createBatchRunner({
     stop(): void {
       const { batch } = store.get();
       store.set({ batch: stopBatch(batch) });
+      timingWait?.abort();
       if (batch?.phase === 'running')
         bridge()
           .shorts.renderBatchStop()

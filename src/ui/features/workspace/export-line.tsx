@@ -67,8 +67,9 @@ export function ExportLine() {
       );
     }
     if (finished?.projectId !== projectId) return null;
-    const { filePath, warnings = [], folder, note } = finished;
-    const lacks = note ?? warnings.flatMap((code) => WARNING_TEXTS[code] ?? []).join(' ');
+    const { filePath, warnings = [], isGuessed, folder, note } = finished;
+    const warned = warnings.flatMap((code) => WARNING_TEXTS[code] ?? []);
+    const lacks = note ?? [...warned, ...(isGuessed ? [MAKE_TEXTS.guessed] : [])].join(' ');
     return (
       <>
         {note ? (

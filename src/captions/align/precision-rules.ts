@@ -1,0 +1,161 @@
+// What aligned words change in a render that brings them. Cues only ever start later, and cuts only get shorter.
+import { looseNumber, roundTo } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type { CutCaption, RenderCaption } from '#shared/render/caption-types.ts';
+import type { PlanSegment, PrecisionCutAdjustment } from '#shared/render/render-types.ts';
+import { shiftCaptionWords } from '#timing/segment-trim.ts';
+import { normalizeWord } from './caption-align-core.ts';
+
+const RULE = { minShiftSeconds: 0.5, minConfidence: 0.6, minRemainingSeconds: 0.5 } as const;
+const CUT_RULE = {
+  leadSeconds: 0.15,
+  tailSeconds: 0.25,
+  minShiftSeconds: 0.2,
+  maxShiftSeconds: 3,
+  minConfidence: 0.6,
+  maxWordSeconds: 1.5,
+} as const;
+/** What is left of a cut, and of its first caption, at the least. */
+const MIN_LEFT_SECONDS = 0.5;
+
+/** An aligned word as a request brought it: only its start has been looked at. */
+type FoundWord = Record<string, unknown> & { start: number };
+
+interface Decision {
+  start: number;
+  applied: boolean;
+  reason: string;
+}
+
+const r3 = (seconds: number) => roundTo(seconds, 3);
+const wordsOf = (text: string) => text.trim().split(/\s+/);
+const kept = (start: number, reason: string): Decision => ({ start, applied: false, reason });
+
+/** Only the word of that very place counts: one that was retyped never borrows a neighbour's time. */
+export function pickAlignedWordById(
+  words: readonly unknown[],
+  { captionId, wordIndex, text }: { captionId?: string | null; wordIndex: number; text: string },
+): FoundWord | null {
+  if (!captionId || !Number.isInteger(wordIndex)) return null;
+  const isIt = (word: ReturnType<typeof asRecord>) =>
+    word?.captionId === captionId && word.wordIndex === wordIndex;
+  const word = asRecord(words.find((each) => isIt(asRecord(each))));
+  const fits = word && Number.isFinite(word.start) && normalizeWord(word.text) === normalizeWord(text);
+  return fits ? (word as FoundWord) : null;
+}
+
+function isPartlyAligned({ alignedChars }: FoundWord): boolean {
+  if (typeof alignedChars !== 'string') return false;
+  const [aligned, all] = alignedChars.split('/');
+  return Number(aligned) !== Number(all);
+}
+
+function decidePrecisionStart(aStart: number, aEnd: number, word: FoundWord): Decision {
+  if (word.unknownChars) return kept(aStart, 'unknown-chars');
+  if (isPartlyAligned(word)) return kept(aStart, 'partial-alignment');
+  const shift = r3(word.start - aStart);
+  if (shift < RULE.minShiftSeconds) return kept(aStart, shift < 0 ? 'earlier-than-a' : 'small-shift');
+  if (!(looseNumber(word.confidence) >= RULE.minConfidence)) return kept(aStart, 'low-confidence');
+  if (r3(aEnd - word.start) < RULE.minRemainingSeconds) return kept(aStart, 'too-little-remaining');
+  return { start: r3(word.start), applied: true, reason: 'applied' };
+}
+
+/** Starts a cue with its first word, where it would clearly stand before it is spoken. Times are the film's. */
+export function applyPrecisionToCue(cue: {
+  cueStart: number;
+  cueEnd: number;
+  cueText: string;
+  caption: Partial<RenderCaption>;
+  precisionWords: readonly unknown[];
+  /** The place of the cue's first word in its line. */
+  firstWordIndex: number;
+}): Decision {
+  const { cueStart, cueEnd, caption, precisionWords } = cue;
+  if (precisionWords.length === 0) return kept(cueStart, 'no-precision');
+  const toSource = looseNumber(caption.sourceStartSeconds) - looseNumber(caption.startSeconds);
+  if (!Number.isFinite(toSource)) return kept(cueStart, 'no-source-time');
+  const [text] = wordsOf(cue.cueText);
+  if (!text) return kept(cueStart, 'no-text');
+  const word = pickAlignedWordById(precisionWords, {
+    captionId: caption.id,
+    wordIndex: cue.firstWordIndex,
+    text,
+  });
+  if (!word) return kept(cueStart, 'no-alignment');
+  return decidePrecisionStart(cueStart, cueEnd, { ...word, start: word.start - toSource });
+}
+
+function isTrustworthyWord(word: FoundWord | null): word is FoundWord & { end: number } {
+  if (!word || !Number.isFinite(word.end) || word.unknownChars || isPartlyAligned(word)) return false;
+  return looseNumber(word.confidence) >= CUT_RULE.minConfidence;
+}
+
+const isWorthMoving = (seconds: number) =>
+  r3(seconds) >= CUT_RULE.minShiftSeconds && r3(seconds) <= CUT_RULE.maxShiftSeconds;
+
+function tightened(cut: PlanSegment, words: readonly unknown[]): PlanSegment {
+  const spoken = cut.captions.filter((_, index) => !cut.excludedCaptionIndexes?.includes(index));
+  const [opening, closing] = [spoken[0], spoken.at(-1)];
+  if (cut.boundaryEditedByUser || !opening || !closing) return cut;
+  const wordAt = ({ id, text }: CutCaption, wordIndex: number) =>
+    pickAlignedWordById(words, { captionId: id, wordIndex, text: wordsOf(text)[wordIndex]! });
+  const first = wordAt(opening, 0);
+  const last = wordAt(closing, wordsOf(closing.text).length - 1);
+
+  let { startSeconds, endSeconds } = cut;
+  let openingStart: number | null = null;
+  if (isTrustworthyWord(first)) {
+    const target = r3(first.start - CUT_RULE.leadSeconds);
+    if (isWorthMoving(target - startSeconds) && target < endSeconds - MIN_LEFT_SECONDS) {
+      startSeconds = target;
+      openingStart = r3(first.start - target);
+    }
+  }
+  if (isTrustworthyWord(last) && r3(last.end - last.start) <= CUT_RULE.maxWordSeconds) {
+    const target = r3(last.end + CUT_RULE.tailSeconds);
+    if (isWorthMoving(endSeconds - target) && target > startSeconds + MIN_LEFT_SECONDS) endSeconds = target;
+  }
+  if (startSeconds === cut.startSeconds && endSeconds === cut.endSeconds) return cut;
+
+  const delta = startSeconds - cut.startSeconds;
+  const durationSeconds = r3(endSeconds - startSeconds);
+  const captions = cut.captions.map((caption) => {
+    const carried = r3(caption.startSeconds - delta);
+    const end = r3(caption.endSeconds - delta);
+    const start =
+      caption === opening && openingStart !== null
+        ? Math.min(openingStart, Math.max(0, r3(end - MIN_LEFT_SECONDS)))
+        : Math.max(0, carried);
+    const moved = {
+      ...caption,
+      startSeconds: start,
+      endSeconds: Math.min(durationSeconds, Math.max(0, end)),
+    };
+    return shiftCaptionWords(moved, start - carried);
+  });
+  return { ...cut, startSeconds, endSeconds, durationSeconds, captions };
+}
+
+/** Moves the edges of cuts up to their first and last word. The captions stay on their sound. */
+export function adjustSegmentBoundariesWithPrecision(
+  cuts: readonly PlanSegment[],
+  precisionWords: readonly unknown[],
+): { segments: PlanSegment[]; changes: PrecisionCutAdjustment[] } {
+  const changes: PrecisionCutAdjustment[] = [];
+  if (precisionWords.length === 0) return { segments: [...cuts], changes };
+  const segments = cuts.map((cut) => {
+    const next = tightened(cut, precisionWords);
+    if (next !== cut) {
+      changes.push({
+        segmentId: cut.id,
+        startFrom: cut.startSeconds,
+        startTo: next.startSeconds,
+        endFrom: cut.endSeconds,
+        endTo: next.endSeconds,
+        reason: 'precision-first-last-word',
+      });
+    }
+    return next;
+  });
+  return { segments, changes };
+}

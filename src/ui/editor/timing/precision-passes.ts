@@ -1,0 +1,114 @@
+// Has the aligner put words on their sound: those of one clip first, then all others in the background.
+import type { AlignAnswer, AlignState } from '#captions/align/requests.ts';
+import { failed } from '#shared/answer.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { type AlignedSentence, type PrecisionPlan, precisionSplit } from '#shared/project/retime-plan.ts';
+import { precisionCommand } from '../precision-waiter.ts';
+import { contentKey, type Passes, type PassServices, type Run } from './passes.ts';
+
+/** A key is empty when its pass has nothing to do. The rest has one only once the clip needs nothing more. */
+function precisionRunKeys({ id, transcript }: Project, split: PrecisionPlan | null) {
+  if (!transcript || !split) return { clip: '', rest: '' };
+  const isEstimated = transcript.provider === 'gemini';
+  const base = `${id}:${isEstimated ? contentKey(transcript) : transcript.words.length}`;
+  const rangesOf = (sentences: readonly AlignedSentence[]) =>
+    sentences.map(({ wordStart, wordEnd }) => `${wordStart}-${wordEnd}`).join();
+  if (split.first.length > 0) return { clip: `${base}:${rangesOf(split.first)}`, rest: '' };
+  if (split.rest.length === 0) return { clip: '', rest: '' };
+  return { clip: '', rest: `${base}:rest${isEstimated ? `:${rangesOf(split.rest)}` : ''}` };
+}
+
+export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed }: PassServices): Passes {
+  const { precisionAlign } = shorts;
+  const tried = new Set<string>();
+  /** The clip's pass doesn't end the other one: in the core it goes first anyway. */
+  const runs: { clip: Run | null; rest: Run | null } = { clip: null, rest: null };
+  /** Null until the core has told. */
+  let isReady: boolean | null = null;
+
+  function stop(): void {
+    const living = [runs.clip, runs.rest].filter((run) => run?.isAlive);
+    for (const run of living) run!.isAlive = false;
+    if (living.length > 0) precisionAlign.cancel().catch(() => {});
+  }
+
+  function follow(state: AlignState | null): void {
+    isReady = state?.deviceSupported === true && state.model.status === 'ready';
+    if (!isReady) stop();
+    const run = runs.clip ?? runs.rest;
+    const { done = 0, total = 0 } = state?.alignProgress ?? {};
+    if (run && total > 0) run.percent = Math.round((done / total) * 100);
+    changed();
+  }
+  const unsubscribe = precisionAlign.onState(follow);
+  void precisionAlign
+    .getState()
+    .catch(() => null)
+    .then((state) => isReady === null && follow(state));
+
+  async function runPreciseTiming(
+    pass: keyof typeof runs,
+    key: string,
+    { source, transcript }: Project,
+    sentences: readonly AlignedSentence[],
+  ): Promise<void> {
+    const { words, provider } = transcript!;
+    const [rest, estimated, startedAt] = [pass === 'rest', provider === 'gemini', Date.now()];
+    const run: Run = { isAlive: true, percent: null };
+    runs[pass] = run;
+    const answer: AlignAnswer = await precisionAlign
+      .align({
+        videoPath: source?.path ?? '',
+        mediaDuration: source?.durationSeconds,
+        background: rest,
+        sentences,
+        words: sentences.flatMap(({ wordStart, wordEnd }) =>
+          words
+            .slice(wordStart, wordEnd + 1)
+            .map(({ text, start, index }) => ({ text, start, wordIndex: index })),
+        ),
+      })
+      .catch(() => failed('failed'));
+    runs[pass] = null;
+    if (run.isAlive) {
+      tried.add(key);
+      const command = precisionCommand({ sentences, wordCount: words.length, estimated, rest }, answer);
+      if (command) land(command);
+      if (!answer.ok) fail(answer.reason ?? 'failed', estimated);
+    }
+    const figures = {
+      ms: Date.now() - startedAt,
+      ok: answer.ok && run.isAlive,
+      rest,
+      sentences: sentences.length,
+    };
+    shorts.speed('precision', figures).catch(() => {});
+    changed();
+  }
+
+  /** What is left to try with this clip open. */
+  function dueFor(project: Project, clipId: string | null) {
+    const split = precisionSplit(project, clipId);
+    const { clip, rest } = precisionRunKeys(project, split);
+    if (clip && !tried.has(clip)) return { pass: 'clip', key: clip, sentences: split!.first } as const;
+    return rest && !tried.has(rest) ? ({ pass: 'rest', key: rest, sentences: split!.rest } as const) : null;
+  }
+  const needsOwnPass = (project: Project, clipId: string) => dueFor(project, clipId)?.pass === 'clip';
+
+  return {
+    start(project, wanted, openClipId) {
+      if (!isReady || runs.clip) return;
+      const clipId = wanted.find((id) => needsOwnPass(project, id)) ?? openClipId;
+      const due = clipId === undefined ? null : dueFor(project, clipId);
+      if (due && !runs[due.pass]) void runPreciseTiming(due.pass, due.key, project, due.sentences);
+    },
+    isPending: (project, clipId) => isReady !== false && needsOwnPass(project, clipId),
+    work() {
+      const pass = (['clip', 'rest'] as const).find((name) => runs[name]?.isAlive);
+      return pass ? { pass, percent: runs[pass]!.percent } : null;
+    },
+    stop,
+    forgive: () => tried.clear(),
+    end: unsubscribe,
+  };
+}
