@@ -16,12 +16,13 @@ import {
 import { mapOf } from '#ui/features/stage/stage-document.ts';
 
 /** `band` is in shares of the stored picture. A layout that shows the source twice may show it twice. */
-function bandOnFrame(band: Box, natural: Size, { plan, turn, mirrored }: StageScene): Box[] {
+function sourceRectOnFrame(band: Box, natural: Size, scene: StageScene, parts = scene.plan.parts): Box[] {
+  const { plan, turn, mirrored } = scene;
   const { width, height } = natural;
   const pixels = { x: band.x * width, y: band.y * height, w: band.w * width, h: band.h * height };
   const shown = turnedRect(pixels, turn, natural);
   const left = mirrored ? shownSize(natural, turn).width - shown.x - shown.w : shown.x;
-  return plan.parts.flatMap(({ source, dest }) => {
+  return parts.flatMap(({ source, dest }) => {
     const [x, y] = [Math.max(left, source.x), Math.max(shown.y, source.y)];
     const w = Math.min(left + shown.w, source.x + source.w) - x;
     const h = Math.min(shown.y + shown.h, source.y + source.h) - y;
@@ -43,11 +44,52 @@ export function coverPieces(band: Box, natural: Size, payload: RenderPayload): (
   for (const [index, { outputStart, outputEnd }] of map.spans.entries()) {
     const [from, to] = [roundSeconds(outputStart), roundSeconds(outputEnd)];
     const scene = stageSceneAt(payload, map, index, natural, filmSize(payload));
-    for (const box of bandOnFrame(band, natural, scene)) {
+    for (const box of sourceRectOnFrame(band, natural, scene)) {
       const before = pieces.find((piece) => piece.span.to === from && same(piece.box, box));
       if (before) before.span.to = to;
       else pieces.push({ box, span: { from, to } });
     }
   }
   return pieces.map(({ box, span }) => ({ ...span, ...box }));
+}
+
+const TOLERANCE = 1e-6;
+const LEAST_SIDE = 0.005;
+
+/** The larger stretch of `from` … `to` beside a cover; the first on a tie. */
+function beside(from: number, to: number, coverFrom: number, coverTo: number): [number, number] {
+  return coverFrom - from >= to - coverTo ? [from, coverFrom - from] : [coverTo, to - coverTo];
+}
+
+/** What stays in sight of a rectangle. Null also where the rest wouldn't be one rectangle. */
+function uncoveredRect(rect: Box, covers: readonly Box[]): Box | null {
+  let { x, y, w, h } = rect;
+  for (const cover of covers) {
+    const [right, bottom] = [cover.x + cover.w, cover.y + cover.h];
+    const across = Math.min(x + w, right) - Math.max(x, cover.x);
+    const down = Math.min(y + h, bottom) - Math.max(y, cover.y);
+    if (across <= TOLERANCE || down <= TOLERANCE) continue;
+    if (across >= w - TOLERANCE) [y, h] = beside(y, y + h, cover.y, bottom);
+    else if (down >= h - TOLERANCE) [x, w] = beside(x, x + w, cover.x, right);
+    else return null;
+  }
+  if (w <= LEAST_SIDE || h <= LEAST_SIDE) return null;
+  return { x: roundTo(x, 4), y: roundTo(y, 4), w: roundTo(w, 4), h: roundTo(h, 4) };
+}
+
+/** A blurred background shows the band once more, enlarged: the part of it that the video leaves in sight. */
+export function bandInBackground(band: Box, natural: Size, payload: RenderPayload): Box | null {
+  const scene = stageSceneAt(payload, mapOf(payload), 0, natural, filmSize(payload));
+  const { base, frame, parts } = scene.plan;
+  if (base.kind !== 'blur') return null;
+  const { width, height } = frame;
+  const behind = { source: base.source, dest: { x: 0, y: 0, w: width, h: height } };
+  const [shown] = sourceRectOnFrame(band, natural, scene, [behind]);
+  const covers = parts.map(({ dest: { x, y, w, h } }) => ({
+    x: x / width,
+    y: y / height,
+    w: w / width,
+    h: h / height,
+  }));
+  return shown ? uncoveredRect(shown, covers) : null;
 }

@@ -6,7 +6,7 @@ import { joinedLength } from '#shared/project/cut-times.ts';
 import { type BlurLayer, type Clip, MAX_LAYERS, newId, type Project } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { type LayerSpan, layersOf } from '#ui/editor/layer-actions.ts';
-import { coverPieces } from './cover-layers.ts';
+import { bandInBackground, coverPieces } from './cover-layers.ts';
 import { insertLayer, openLayer, whyNoLayer } from './insert-layers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 
@@ -36,6 +36,14 @@ export function coversOfClip(project: Project, clipId: string, band: Box): BlurL
   return (payload && width > 0 && height > 0 ? coverPieces(band, { width, height }, payload) : []).map(
     coverOf,
   );
+}
+
+/** The blur that hides the band where it shows in the clip's blurred background. */
+export function backgroundSubtitleBlur(project: Project, clip: Clip, band: Box): BlurLayer | null {
+  const payload = buildPayload(project, clip.id);
+  const { width = 0, height = 0 } = project.source ?? {};
+  const box = payload && width > 0 && height > 0 && bandInBackground(band, { width, height }, payload);
+  return box ? coverOf({ ...box, from: 0, to: Math.max(joinedLength(clip), MIN_COVER_SECONDS) }) : null;
 }
 
 export async function coverBurnedSubtitles(): Promise<void> {
