@@ -1,0 +1,75 @@
+import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import { ToneLine } from '#ui/features/posts/post-parts.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { Spinner } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { VideoStill } from '#ui/kit/video-still.tsx';
+import { type DraftClip, type DraftScheduleRow, mayRetry } from './draft-publish.ts';
+import { SHEET } from './ko-sheet.ts';
+import styles from './sheet.module.css';
+import { retryClip, rowLine } from './sheet-actions.ts';
+import { sheetRun } from './sheet-store.ts';
+
+/** From here on a rank only orders: the clip is none of the proposals. */
+export const UNRANKED = 100;
+
+export interface ShownClip extends DraftClip {
+  durationSeconds: number;
+  still: { src: string; at: number };
+}
+
+interface DraftClipRowProps {
+  clip: ShownClip;
+  isChosen: boolean;
+  /** Absent once the run has begun. */
+  onChoose?: (isChosen: boolean) => void;
+  /** When it would be posted. */
+  at?: string;
+  /** What the user should know before choosing it. */
+  warning: string | null;
+  problem: string | null;
+}
+
+const toneOf = (row: DraftScheduleRow) =>
+  row.state === 'scheduled' ? 'done' : row.reason === 'uncertain' ? 'plain' : 'fail';
+
+export function DraftClipRow({ clip, isChosen, onChoose, at, warning, problem }: DraftClipRowProps) {
+  const { clipId, title, rank, durationSeconds, still } = clip;
+  const { rows, working } = useStore(sheetRun, (run) => run);
+  const row = rows[clipId];
+  const facts = [rank < UNRANKED && SHEET.rank(rank), clockText(durationSeconds), !row && at && SHEET.planned(scheduleText(at))];
+  return (
+    <li className={styles.clip} data-draft-clip={clipId} data-draft-state={row?.state ?? 'ready'}>
+      <label>
+        <input
+          type="checkbox"
+          checked={isChosen}
+          disabled={!onChoose}
+          onChange={(event) => onChoose?.(event.target.checked)}
+        />
+        <span className={styles.frame} aria-hidden>
+          <VideoStill {...still} />
+        </span>
+        <span className={styles.words}>
+          <strong>{title.trim() || SHEET.untitled}</strong>
+          <span>{facts.filter(Boolean).join(' · ')}</span>
+          {row && <ToneLine tone={toneOf(row)}>{rowLine(row)}</ToneLine>}
+          {onChoose && warning && <em>{warning}</em>}
+          {onChoose && problem && <em data-draft-prep-clip>{problem}</em>}
+        </span>
+      </label>
+      {!row && working.includes(clipId) && <Spinner />}
+      {row && mayRetry(row) && (
+        <Button
+          data-draft-retry={clipId}
+          busy={working.length === 1 && working[0] === clipId}
+          off={working.length > 0 && SHEET.running}
+          onClick={(event) => retryClip(event.nativeEvent, clipId)}
+        >
+          {SHEET.retry}
+        </Button>
+      )}
+    </li>
+  );
+}

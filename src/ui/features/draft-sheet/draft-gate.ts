@@ -1,0 +1,101 @@
+// What stands between a draft's clips and the button that schedules them.
+import { fitLine, PLATFORM_LIMITS, platformFit } from '#channel/publish/rules/platform-fit.ts';
+import type { AiMadeRows } from '#shared/ai-kinds.ts';
+import { aiKindsUsed, marksOf } from '#shared/ai-label.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
+import type { PostTexts, Privacy, SocialAccount } from '#shared/social.ts';
+import { libraryRecord } from '#ui/editor/bake.ts';
+import { maskRangesOf } from '#ui/features/person-masks/mask-search.ts';
+import { BLOCKS } from './ko-sheet.ts';
+
+export type ExportNeed = 'pause' | 'person' | 'translate';
+
+function isHalfTranslated({ segments }: Clip): boolean {
+  const shown = segments
+    .flatMap(({ captions }) => captions)
+    .filter(({ hidden, excluded, text }) => !hidden && !excluded && text.trim());
+  return new Set(shown.map(({ translation }) => translation?.language)).size > 1;
+}
+
+/** What has to be done to the clips before their films. The application does all but a translation by itself. */
+export function exportNeeds(project: Project, clips: readonly Clip[]): ExportNeed[] {
+  const needs = clips.flatMap((clip) => [
+    clip.design.pauseAuto && !clip.design.pauseAuto.ran && ('pause' as const),
+    maskRangesOf(project, clip).length > 0 && ('person' as const),
+    isHalfTranslated(clip) && ('translate' as const),
+  ]);
+  return [...new Set(needs)].flatMap((need) => need || []);
+}
+
+export const canPrepare = (needs: readonly ExportNeed[]) => needs.some((need) => need !== 'translate');
+
+/** What is known of the user's files. */
+export interface KnownFiles {
+  credits: Readonly<Record<string, unknown>>;
+  made: AiMadeRows;
+}
+
+/** Whether a person has to look at a clip's film before it is posted. Without `known`, any file but the source counts. */
+export function hasOutsideMaterial(project: Project, clips: readonly Clip[], known: KnownFiles | null): boolean {
+  return clips.some((clip) => {
+    const files = marksOf(clip.design);
+    if (aiKindsUsed(project, clip, known?.made).length > 0 || libraryRecord(project, clip.id).emojiCredit) return true;
+    return known ? files.some((path) => Object.hasOwn(known.credits, path)) : files.length > 0;
+  });
+}
+
+/** TikTok has choices that must be made for every video, so it is never among them. */
+export const usableAccounts = (connected: readonly SocialAccount[], longestSeconds: number) =>
+  connected.filter(
+    ({ platform }) => platform !== 'tiktok' && longestSeconds <= (PLATFORM_LIMITS[platform].seconds ?? longestSeconds),
+  );
+
+export interface SheetFacts {
+  signedIn: boolean;
+  /** Null until they are read. */
+  connected: readonly SocialAccount[] | null;
+  isOffline: boolean;
+  /** Those of them that take the chosen clips. */
+  accounts: readonly SocialAccount[];
+  /** Null until it is read. */
+  day: { used: number; left: number } | null;
+  /** Of the chosen clips. */
+  posts: readonly PostTexts[];
+  needs: readonly ExportNeed[];
+  /** Null while it is being worked out. */
+  material: boolean | null;
+  account: SocialAccount | null;
+  privacy: Privacy | null;
+  rights: boolean;
+}
+
+export type DraftBlock = keyof typeof BLOCKS;
+
+function whyNoAccount({ connected, isOffline }: SheetFacts): DraftBlock {
+  if (!connected) return isOffline ? 'offline' : 'waiting';
+  if (connected.length === 0) return 'accounts';
+  return connected.every(({ platform }) => platform === 'tiktok') ? 'tiktokOnly' : 'tooLong';
+}
+
+/** The first thing to mend, and its sentence; null when the clips can be scheduled. */
+export function draftPublishGate(facts: SheetFacts): { block: DraftBlock; why: string } | null {
+  const { signedIn, accounts, day, posts, needs, material, account, privacy, rights } = facts;
+  const misfit = account && posts.map((post) => platformFit(account.platform, post)).find(({ level }) => level === 'over');
+  const blocks: [DraftBlock, unknown][] = [
+    ['loggedIn', !signedIn],
+    [whyNoAccount(facts), accounts.length === 0],
+    [day?.used ? 'dayLeft' : 'dayUnread', day?.left === 0],
+    ['waiting', material === null || day === null],
+    ['clips', posts.length === 0],
+    ['untitled', posts.some(({ title }) => title === '')],
+    ['material', material],
+    ['prep', needs.length > 0 && !canPrepare(needs)],
+    ['place', !account],
+    ['checks', misfit],
+    ['privacy', !privacy],
+    ['rights', !rights],
+  ];
+  const [block] = blocks.find(([, applies]) => applies) ?? [];
+  if (!block) return null;
+  return { block, why: block === 'checks' && misfit ? `${BLOCKS.checks} · ${fitLine(misfit)}` : BLOCKS[block] };
+}

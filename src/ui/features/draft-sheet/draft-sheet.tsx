@@ -1,0 +1,239 @@
+import { type MouseEvent, useEffect, useMemo, useState } from 'react';
+import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
+import { PLATFORM_NAMES, PRIVACIES, type Privacy } from '#shared/social.ts';
+import { useEditor } from '#ui/editor/editor-store.ts';
+import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/social-accounts.ts';
+import { POSTS } from '#ui/features/posts/ko-posts.ts';
+import { usePosts } from '#ui/features/posts/post-store.ts';
+import { useAuth } from '#ui/features/sign-in/auth-store.ts';
+import { openSheet } from '#ui/features/sign-in/sheets.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { FieldRow, Segmented, Select } from '#ui/kit/fields.tsx';
+import { Check } from '#ui/kit/form.tsx';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { go } from '#ui/places/place.ts';
+import { DraftClipRow } from './draft-clip-row.tsx';
+import {
+  canPrepare,
+  type DraftBlock,
+  draftPublishGate,
+  exportNeeds,
+  hasOutsideMaterial,
+  usableAccounts,
+} from './draft-gate.ts';
+import { type DraftSchedule, draftPublishSlots, postOf } from './draft-publish.ts';
+import { BLOCKS, ROW_REASONS, SHEET } from './ko-sheet.ts';
+import styles from './sheet.module.css';
+import { scheduleClips } from './sheet-actions.ts';
+import { draftClipsOf, earlierLine, useCoreFacts } from './sheet-facts.ts';
+import { NO_RUN, sheetRun } from './sheet-store.ts';
+
+const HOURS = Array.from({ length: 24 }, (_, hour) => ({ value: `${hour}`, label: SHEET.hour(hour) }));
+const PER_DAY = [1, 2].map((count) => ({ value: `${count}`, label: SHEET.perDays(count) }));
+const PRIVACY_CHOICES = PRIVACIES.map((value) => ({ value, label: SHEET.privacies[value] }));
+
+const CONNECT = { label: SHEET.connect, run: () => go({ screen: 'connections' }) };
+/** Where the sheet itself can't mend what blocks it. */
+const WAYS_OUT: Partial<Record<DraftBlock, { label: string; run(): unknown }>> = {
+  loggedIn: { label: SHEET.signIn, run: () => openSheet('sign-in') },
+  offline: { label: SHEET.reload, run: refreshAccounts },
+  accounts: CONNECT,
+  tiktokOnly: CONNECT,
+  tooLong: CONNECT,
+};
+
+/** A run that has ended is forgotten with its sheet; from then on the library's marks tell of it. */
+function useRun(projectId: string) {
+  useEffect(() => {
+    const forget = () => void (sheetRun.get().working.length > 0 || sheetRun.set(NO_RUN));
+    if (sheetRun.get().context?.projectId !== projectId) forget();
+    return forget;
+  }, [projectId]);
+  return useStore(sheetRun, (run) => run);
+}
+
+export function DraftSheet({ onClose }: { onClose(): void }) {
+  const project = useEditor((state) => state.project);
+  const clips = useMemo(() => draftClipsOf(project), [project]);
+  const run = useRun(project.id);
+  const [sent, isRunning] = [run.context, run.working.length > 0];
+  const facts = useCoreFacts(project.id, isRunning);
+  const { list, isOffline } = useSocialAccounts();
+  const { jobs } = usePosts();
+  const signedIn = useAuth()?.signedIn === true;
+
+  const [accountId, setAccountId] = useState(sent?.account.id ?? '');
+  const [privacy, setPrivacy] = useState<Privacy | null>(sent?.privacy ?? null);
+  const [schedule, setSchedule] = useState<DraftSchedule>(sent?.schedule ?? { hour: 18, perDay: 1 });
+  const [rights, setRights] = useState(sent !== null);
+  const [ticks, setTicks] = useState<Readonly<Record<string, boolean>>>({});
+  const [isAsking, setAsking] = useState(false);
+
+  /** Before an account is chosen, a post to any account counts. */
+  function warningOf(clipId: string): string | null {
+    if (facts && !facts.films) return POSTS.ledgerBroken;
+    const marks = (facts?.films ?? []).flatMap((film) => (film.clipId === clipId ? film.marks : []));
+    const mark = countedMarks(marks, jobs).find((each) => !accountId || each.accountId === accountId);
+    return mark ? earlierLine(mark) : null;
+  }
+  const chosen = clips.filter(({ clipId }) =>
+    sent ? sent.clips.some((clip) => clip.clipId === clipId) : (ticks[clipId] ?? !warningOf(clipId)),
+  );
+  const clipsOf = (ids: readonly { clipId: string }[]) =>
+    project.clips.filter(({ id }) => ids.some(({ clipId }) => clipId === id));
+  const accounts = usableAccounts(list?.accounts ?? [], Math.max(0, ...chosen.map((clip) => clip.durationSeconds)));
+  const account = accounts.find(({ id }) => id === accountId) ?? null;
+  const needs = exportNeeds(project, clipsOf(chosen));
+  const slots = draftPublishSlots(chosen, Date.now(), schedule).slice(0, sent || !signedIn ? undefined : facts?.day.left);
+  const gate = draftPublishGate({
+    signedIn,
+    connected: list?.accounts ?? null,
+    isOffline,
+    accounts,
+    day: facts?.day ?? null,
+    posts: chosen.map(postOf),
+    needs,
+    material: facts && hasOutsideMaterial(project, clipsOf(chosen), facts.files),
+    account,
+    privacy,
+    rights,
+  });
+  const again = chosen.find(({ clipId }) => warningOf(clipId));
+  const isConfirming = isAsking && again !== undefined && !gate && !sent;
+
+  const send = ({ nativeEvent }: MouseEvent) => {
+    if (!account || !privacy) return;
+    setAsking(false);
+    scheduleClips(nativeEvent, { projectId: project.id, clips: chosen, now: Date.now(), schedule, account, privacy });
+  };
+  const wayOut = gate && WAYS_OUT[gate.block];
+
+  function footLine(): string {
+    if (isRunning) return SHEET.running;
+    if (run.isCapped) return ROW_REASONS.cap;
+    if (isConfirming) return SHEET.confirm(again.title, warningOf(again.clipId)!);
+    return sent || !gate ? '' : gate.why;
+  }
+
+  function buttons() {
+    if (sent)
+      return (
+        <>
+          <Button onClick={onClose}>{SHEET.close}</Button>
+          <Button kind="main" busy={isRunning} onClick={() => go({ screen: 'schedule' })}>
+            {SHEET.calendar}
+          </Button>
+        </>
+      );
+    // The answer doesn't stand where the question was asked, or a double press would give it.
+    if (isConfirming)
+      return (
+        <>
+          <Button key="confirmed" kind="danger" onClick={send}>
+            {SHEET.confirmed}
+          </Button>
+          <Button className={styles.last} onClick={() => setAsking(false)}>
+            {SHEET.back}
+          </Button>
+        </>
+      );
+    if (wayOut)
+      return (
+        <Button kind="main" onClick={wayOut.run}>
+          {wayOut.label}
+        </Button>
+      );
+    return (
+      <Button className={styles.last} kind="main" off={gate?.why} onClick={again ? () => setAsking(true) : send}>
+        {SHEET.start(slots.length)}
+      </Button>
+    );
+  }
+
+  return (
+    <Dialog title={SHEET.title} onClose={onClose}>
+      <div className={styles.sheet}>
+        <p>{SHEET.lead}</p>
+        <ul className={styles.clips}>
+          {clips.map((clip) => {
+            const { clipId } = clip;
+            const own = exportNeeds(project, clipsOf([clip]));
+            const at = slots.find((slot) => slot.clipId === clipId)?.at;
+            const isChosen = chosen.includes(clip);
+            return (
+              <DraftClipRow
+                key={clipId}
+                clip={clip}
+                isChosen={isChosen}
+                onChoose={sent ? undefined : (on) => setTicks({ ...ticks, [clipId]: on })}
+                at={at}
+                warning={warningOf(clipId) ?? (isChosen && !at ? SHEET.overCap : null)}
+                problem={own.includes('translate') ? BLOCKS.prep : null}
+              />
+            );
+          })}
+        </ul>
+        <fieldset className={styles.choices} disabled={sent !== null}>
+          <FieldRow label={SHEET.account}>
+            <Select
+              label={SHEET.account}
+              value={account?.id ?? ''}
+              choices={[
+                { value: '', label: SHEET.noAccount, disabled: true },
+                ...accounts.map(({ id, platform, displayName }) => ({
+                  value: id,
+                  label: [PLATFORM_NAMES[platform], displayName].filter(Boolean).join(' · '),
+                })),
+              ]}
+              onChange={(id) => {
+                setAccountId(id);
+                setPrivacy(null);
+                setAsking(false);
+              }}
+            />
+          </FieldRow>
+          <FieldRow label={SHEET.privacy}>
+            <Segmented<Privacy | ''>
+              label={SHEET.privacy}
+              value={privacy ?? ''}
+              choices={PRIVACY_CHOICES}
+              disabled={!account}
+              onChange={(picked) => setPrivacy(picked || null)}
+            />
+          </FieldRow>
+          <FieldRow label={SHEET.time}>
+            <div className={styles.time}>
+              <Select
+                label={SHEET.time}
+                value={`${schedule.hour}`}
+                choices={HOURS}
+                onChange={(hour) => setSchedule({ ...schedule, hour: Number(hour) })}
+              />
+              <Select
+                label={SHEET.perDay}
+                value={`${schedule.perDay}`}
+                choices={PER_DAY}
+                onChange={(count) => setSchedule({ ...schedule, perDay: count === '2' ? 2 : 1 })}
+              />
+            </div>
+          </FieldRow>
+          <Check checked={rights} onChange={setRights}>
+            {SHEET.rights}
+          </Check>
+          <small>
+            {signedIn && facts && !isRunning && facts.day.left > 0 && <span>{SHEET.left(facts.day.left)}</span>}
+            {chosen.some(({ credit }) => credit) && <span>{SHEET.credit}</span>}
+            {!sent && canPrepare(needs) && <span>{SHEET.prepares}</span>}
+          </small>
+        </fieldset>
+        <footer>
+          <span role="status" data-warns={isConfirming || run.isCapped || undefined}>
+            {footLine()}
+          </span>
+          {buttons()}
+        </footer>
+      </div>
+    </Dialog>
+  );
+}

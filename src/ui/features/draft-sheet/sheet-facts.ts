@@ -1,0 +1,73 @@
+// What the draft sheet reads from the project and from the core.
+import { useEffect, useState } from 'react';
+import { dayText } from '#channel/publish/rules/calendar-days.ts';
+import type { SeenMark } from '#exports/library/requests.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { isSocialPlatform, PLATFORM_NAMES } from '#shared/social.ts';
+import { libraryRecord } from '#ui/editor/bake.ts';
+import { lengthOf } from '#ui/editor/playhead.ts';
+import { shownCandidates } from '#ui/features/pick/pick.ts';
+import { useAuth } from '#ui/features/sign-in/auth-store.ts';
+import { type ShownClip, UNRANKED } from './draft-clip-row.tsx';
+import type { KnownFiles } from './draft-gate.ts';
+import { SHEET } from './ko-sheet.ts';
+
+/** Those that have a cut, the best proposal first. */
+export function draftClipsOf(project: Project): ShownClip[] {
+  const { clips, source, recommendations: session } = project;
+  const best = shownCandidates(session?.candidates ?? [], { picked: [], sort: 'score', length: 'all' });
+  const order = best.map(({ id }) => session?.clipIds[id]);
+  return clips
+    .flatMap((clip, place) => {
+      const [cut] = clip.segments;
+      if (!cut || !source) return [];
+      return {
+        clipId: clip.id,
+        title: clip.title,
+        rank: order.indexOf(clip.id) + 1 || UNRANKED + place,
+        credit: libraryRecord(project, clip.id).credit,
+        durationSeconds: lengthOf(clip),
+        still: { src: source.playbackUrl, at: cut.sourceStart },
+      };
+    })
+    .sort((one, other) => one.rank - other.rank);
+}
+
+async function readFacts(projectId: string) {
+  const { draftPublish, library, stock, ai } = qxDesktop!.shorts;
+  const [day, films, files] = await Promise.all([
+    draftPublish.list(),
+    library.list().catch(() => null),
+    Promise.all([stock.status(), ai.features()]).then(
+      ([{ credits }, { made }]): KnownFiles => ({ credits, made }),
+      () => null,
+    ),
+  ]);
+  const isKnown = films?.ok && !films.ledgerBroken && !films.corrupt;
+  return {
+    day,
+    files,
+    /** Every version of every clip that was made of the project. Null when it isn't known what was posted. */
+    films: isKnown ? films.items.filter((item) => item.projectId === projectId) : null,
+  };
+}
+
+/** Null until they are read; they are read anew for another user, and when `turn` changes. */
+export function useCoreFacts(projectId: string, turn: unknown) {
+  const [facts, setFacts] = useState<Awaited<ReturnType<typeof readFacts>> | null>(null);
+  const email = useAuth()?.email;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  useEffect(() => {
+    let isCurrent = true;
+    void readFacts(projectId).then((read) => isCurrent && setFacts(read));
+    return () => {
+      isCurrent = false;
+    };
+  }, [projectId, email, turn]);
+  return facts;
+}
+
+export function earlierLine({ at, platform, state }: SeenMark): string {
+  const where = isSocialPlatform(platform) ? PLATFORM_NAMES[platform] : platform;
+  return (state === 'ok' ? SHEET.earlier : SHEET.earlierUnsure)(dayText(new Date(at)), where);
+}
