@@ -54,7 +54,19 @@ beforeAll(async () => {
   const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args], { cwd: files });
   const pieces = ['-t', `${SECONDS}`, '-movflags', '+dash+global_sidx', '-frag_duration', '5000000'];
   const still = ['-loop', '1', '-r', '2', '-i', join(process.cwd(), 'src/ui/public/samples/ko-info.jpg')];
-  ffmpeg(...still, '-s', '1280x720', '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', '-g', '10', ...pieces, 'all.mp4');
+  ffmpeg(
+    ...still,
+    '-s',
+    '1280x720',
+    '-pix_fmt',
+    'yuv420p',
+    '-preset',
+    'ultrafast',
+    '-g',
+    '10',
+    ...pieces,
+    'all.mp4',
+  );
   ffmpeg('-f', 'lavfi', '-i', 'sine=r=16000', ...pieces, 'sound.m4a');
   site = await startVideoSite(files!);
   for (const { videoId, title } of VIDEOS) {
@@ -63,7 +75,11 @@ beforeAll(async () => {
     site.videos.set(videoId, { title, channel: '정리하는 사람', duration: SECONDS, formats });
   }
 
-  const sentences = HEARD.map((text, place) => ({ text: `${text}.`, start: 1 + 7 * place, end: 4 + 7 * place }));
+  const sentences = HEARD.map((text, place) => ({
+    text: `${text}.`,
+    start: 1 + 7 * place,
+    end: 4 + 7 * place,
+  }));
   for (const { fileName, sizeBytes } of Object.values(WHISPER_MODELS))
     writeToyModel(join(models!, fileName), sentences, { sizeBytes });
   standIn = await startStandIn();
@@ -100,7 +116,8 @@ function holdBack({ videoId }: { videoId: string }) {
 const draftsNow = () => app.page.evaluate(() => qxDesktop!.shorts.autoDraft.get());
 const pendingNow = async () =>
   (await app.page.evaluate(() => qxDesktop!.shorts.channelWatch.get()))!.pending.map(({ title }) => title);
-const clipRows = (state: string) => app.page.$$eval(`[data-draft-state="${state}"] strong`, (all) => all.map((one) => one.textContent));
+const clipRows = (state: string) =>
+  app.page.$$eval(`[data-draft-state="${state}"] strong`, (all) => all.map((one) => one.textContent));
 
 async function openWatch() {
   await hands.press('내 채널');
@@ -118,7 +135,10 @@ test("the feed reader agrees with the browser's XML parser", async () => {
       publishedAt: `2026-03-${28 - at}T09:00:00+09:00`,
     }));
     const xml = feedXml({ id: standIn.feeds.channel.id, title: textOf(seed), videos });
-    return [xml, xml.replace(/>\s+</g, '><'), xml.replace(/\n/g, '\r\n')][seed % 3]!.replace(/😀/u, '&#x1F600;');
+    return [xml, xml.replace(/>\s+</g, '><'), xml.replace(/\n/g, '\r\n')][seed % 3]!.replace(
+      /😀/u,
+      '&#x1F600;',
+    );
   });
   const parsed = await app.page.evaluate(
     (all) =>
@@ -189,7 +209,10 @@ test('four new videos give three drafts; one gives way while the sheet schedules
 
   // The first post is refused, and goes out at its second try.
   await app.page.locator('::-p-aria(3개 예약하기)').click({ count: 2 });
-  await vi.waitFor(async () => expect(await draftsNow()).toMatchObject({ working: false, queued: 3 }), PATIENCE);
+  await vi.waitFor(
+    async () => expect(await draftsNow()).toMatchObject({ working: false, queued: 3 }),
+    PATIENCE,
+  );
   second.goOn();
   standIn.fail('POST /api/social/publish', 400, 1);
   await picture('running');

@@ -38,7 +38,11 @@ export function DraftClipRow({ clip, isChosen, onChoose, at, warning, problem }:
   const { clipId, title, rank, durationSeconds, still } = clip;
   const { rows, working } = useStore(sheetRun, (run) => run);
   const row = rows[clipId];
-  const facts = [rank < UNRANKED && SHEET.rank(rank), clockText(durationSeconds), !row && at && SHEET.planned(scheduleText(at))];
+  const facts = [
+    rank < UNRANKED && SHEET.rank(rank),
+    clockText(durationSeconds),
+    !row && at && SHEET.planned(scheduleText(at)),
+  ];
   return (
     <li className={styles.clip} data-draft-clip={clipId} data-draft-state={row?.state ?? 'ready'}>
       <label>

@@ -36,10 +36,15 @@ export interface KnownFiles {
 }
 
 /** Whether a person has to look at a clip's film before it is posted. Without `known`, any file but the source counts. */
-export function hasOutsideMaterial(project: Project, clips: readonly Clip[], known: KnownFiles | null): boolean {
+export function hasOutsideMaterial(
+  project: Project,
+  clips: readonly Clip[],
+  known: KnownFiles | null,
+): boolean {
   return clips.some((clip) => {
     const files = marksOf(clip.design);
-    if (aiKindsUsed(project, clip, known?.made).length > 0 || libraryRecord(project, clip.id).emojiCredit) return true;
+    if (aiKindsUsed(project, clip, known?.made).length > 0 || libraryRecord(project, clip.id).emojiCredit)
+      return true;
     return known ? files.some((path) => Object.hasOwn(known.credits, path)) : files.length > 0;
   });
 }
@@ -47,7 +52,8 @@ export function hasOutsideMaterial(project: Project, clips: readonly Clip[], kno
 /** TikTok has choices that must be made for every video, so it is never among them. */
 export const usableAccounts = (connected: readonly SocialAccount[], longestSeconds: number) =>
   connected.filter(
-    ({ platform }) => platform !== 'tiktok' && longestSeconds <= (PLATFORM_LIMITS[platform].seconds ?? longestSeconds),
+    ({ platform }) =>
+      platform !== 'tiktok' && longestSeconds <= (PLATFORM_LIMITS[platform].seconds ?? longestSeconds),
   );
 
 export interface SheetFacts {
@@ -80,7 +86,8 @@ function whyNoAccount({ connected, isOffline }: SheetFacts): DraftBlock {
 /** The first thing to mend, and its sentence; null when the clips can be scheduled. */
 export function draftPublishGate(facts: SheetFacts): { block: DraftBlock; why: string } | null {
   const { signedIn, accounts, day, posts, needs, material, account, privacy, rights } = facts;
-  const misfit = account && posts.map((post) => platformFit(account.platform, post)).find(({ level }) => level === 'over');
+  const misfit =
+    account && posts.map((post) => platformFit(account.platform, post)).find(({ level }) => level === 'over');
   const blocks: [DraftBlock, unknown][] = [
     ['loggedIn', !signedIn],
     [whyNoAccount(facts), accounts.length === 0],
@@ -97,5 +104,8 @@ export function draftPublishGate(facts: SheetFacts): { block: DraftBlock; why: s
   ];
   const [block] = blocks.find(([, applies]) => applies) ?? [];
   if (!block) return null;
-  return { block, why: block === 'checks' && misfit ? `${BLOCKS.checks} · ${fitLine(misfit)}` : BLOCKS[block] };
+  return {
+    block,
+    why: block === 'checks' && misfit ? `${BLOCKS.checks} · ${fitLine(misfit)}` : BLOCKS[block],
+  };
 }

@@ -1,7 +1,13 @@
 // From the press in the draft sheet to scheduled posts: slots, preparation, films, and one send after another.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { BatchRequest } from '#exports/batch/requests.ts';
-import { POST_LIMITS, type PostTexts, type Privacy, type PublishFailure, type SocialAccount } from '#shared/social.ts';
+import {
+  POST_LIMITS,
+  type PostTexts,
+  type Privacy,
+  type PublishFailure,
+  type SocialAccount,
+} from '#shared/social.ts';
 import type { ROW_REASONS } from './ko-sheet.ts';
 
 const HOURS_APART = 6;
@@ -45,7 +51,8 @@ interface Failure {
 }
 type Film = { filePath: string } | Failure;
 
-export type DraftScheduleRow = Slot & ({ state: 'scheduled'; jobId: string } | ({ state: 'failed' } & Failure));
+export type DraftScheduleRow = Slot &
+  ({ state: 'scheduled'; jobId: string } | ({ state: 'failed' } & Failure));
 
 type Shorts = QxDesktop['shorts'];
 
@@ -70,7 +77,11 @@ export const postOf = ({ title, credit }: DraftClip): PostTexts => ({
 });
 
 /** From tomorrow on, in local calendar days. */
-export function draftPublishSlots(clips: readonly DraftClip[], now: number, { hour, perDay }: DraftSchedule): Slot[] {
+export function draftPublishSlots(
+  clips: readonly DraftClip[],
+  now: number,
+  { hour, perDay }: DraftSchedule,
+): Slot[] {
   const pair = hour + HOURS_APART < 24 ? [hour, hour + HOURS_APART] : [hour - HOURS_APART, hour];
   const hours = perDay === 2 ? pair : [hour];
   const today = new Date(now);
@@ -83,7 +94,11 @@ export function draftPublishSlots(clips: readonly DraftClip[], now: number, { ho
     });
 }
 
-async function renderForPublish(clipIds: string[], { now, projectId }: DraftPublishContext, deps: DraftPublishDeps) {
+async function renderForPublish(
+  clipIds: string[],
+  { now, projectId }: DraftPublishContext,
+  deps: DraftPublishDeps,
+) {
   const answer = await deps
     .plan(clipIds)
     .then((plan) => deps.renderBatch({ ...plan, folder: 'remembered', runKey: now, projectId }))
@@ -103,7 +118,8 @@ async function filmsOf(clipIds: string[], context: DraftPublishContext, deps: Dr
   const held = await deps.prepare(clipIds).catch(() => null);
   const ready = held ? clipIds.filter((clipId) => !(clipId in held)) : [];
   const films = new Map(ready.length > 0 ? await renderForPublish(ready, context, deps) : []);
-  for (const clipId of clipIds) if (!films.has(clipId)) films.set(clipId, { reason: 'prep', line: held?.[clipId] });
+  for (const clipId of clipIds)
+    if (!films.has(clipId)) films.set(clipId, { reason: 'prep', line: held?.[clipId] });
   return films;
 }
 
@@ -124,10 +140,19 @@ async function scheduleDraftClip(
   const post = postOf(clips.find(({ clipId }) => clipId === slot.clipId)!);
   if (!post.title) return failed({ reason: 'title', filePath });
   const answer = await deps
-    .publish({ ...post, filePath, platform: account.platform, accountId: account.id, privacy, scheduledAt: slot.at })
+    .publish({
+      ...post,
+      filePath,
+      platform: account.platform,
+      accountId: account.id,
+      privacy,
+      scheduledAt: slot.at,
+    })
     .catch(() => null);
   if (answer?.ok) return { ...slot, state: 'scheduled', jobId: answer.job.id };
-  return failed(!answer || answer.uncertain ? { reason: 'uncertain' } : { reason: reasonOf(answer), filePath });
+  return failed(
+    !answer || answer.uncertain ? { reason: 'uncertain' } : { reason: reasonOf(answer), filePath },
+  );
 }
 
 /** Holds one ticket of the day gate from the first film to the last row. */
@@ -175,6 +200,8 @@ export async function retryDraftPublishRow(
   const own = clips.filter(({ clipId }) => clipId === row.clipId);
   if (own.length === 0 || row.state !== 'failed' || !mayRetry(row)) return 'plan';
   const isAhead = Date.parse(row.at) > now;
-  const slots = isAhead ? [{ clipId: row.clipId, at: row.at }] : draftPublishSlots(own, now, { ...schedule, perDay: 1 });
+  const slots = isAhead
+    ? [{ clipId: row.clipId, at: row.at }]
+    : draftPublishSlots(own, now, { ...schedule, perDay: 1 });
   return runSlots(slots, context, deps, row.filePath);
 }

@@ -9,7 +9,11 @@ import { useStore } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { sheetRun } from './sheet-store.ts';
 
-const TEXTS = { open: '예약 올리기', running: '예약하는 중', other: '다른 초안을 예약하고 있어요. 끝나면 열 수 있어요' };
+const TEXTS = {
+  open: '예약 올리기',
+  running: '예약하는 중',
+  other: '다른 초안을 예약하고 있어요. 끝나면 열 수 있어요',
+};
 
 const sheet = editorDialog('draft-sheet', async () => (await import('./draft-sheet.tsx')).DraftSheet);
 
@@ -24,5 +28,8 @@ function SheetButton() {
 }
 
 export const feature: Feature = {
-  parts: [sheet.part, { id: 'draft-sheet-button', slot: 'top-bar', order: 40, view: async () => SheetButton }],
+  parts: [
+    sheet.part,
+    { id: 'draft-sheet-button', slot: 'top-bar', order: 40, view: async () => SheetButton },
+  ],
 };

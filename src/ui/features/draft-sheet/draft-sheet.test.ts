@@ -13,7 +13,8 @@ import {
 const PRESS = { isTrusted: true };
 const NOW = new Date(2026, 2, 31, 23, 30).getTime();
 const april = (day: number, hour: number) => new Date(2026, 3, day, hour).toISOString();
-const clipsOf = (...ids: string[]) => ids.map((clipId, rank) => ({ clipId, rank, title: clipId, credit: '출처' }));
+const clipsOf = (...ids: string[]) =>
+  ids.map((clipId, rank) => ({ clipId, rank, title: clipId, credit: '출처' }));
 const contextOf = (...ids: string[]): DraftPublishContext => ({
   projectId: 'p',
   clips: clipsOf(...ids),
@@ -31,21 +32,34 @@ function core(left: number) {
     lost: { ok: false, step: 'publish', status: 0, uncertain: true },
   };
   const deps = {
-    take: vi.fn(async ({ count }) => ({ ticket: left > 0 ? 't' : null, count: Math.min(count, left), left: 0 })),
+    take: vi.fn(async ({ count }) => ({
+      ticket: left > 0 ? 't' : null,
+      count: Math.min(count, left),
+      left: 0,
+    })),
     done: vi.fn(async () => null),
     prepare: vi.fn(async () => ({ unprepared: '인물을 찾지 못했어요' })),
-    plan: async (clipIds: readonly string[]) => ({ items: [], library: clipIds.map((clipId) => ({ clipId })) }),
+    plan: async (clipIds: readonly string[]) => ({
+      items: [],
+      library: clipIds.map((clipId) => ({ clipId })),
+    }),
     renderBatch: vi.fn(async ({ library }) => {
       const ids: string[] = library.map(({ clipId }: { clipId: string }) => clipId);
       const results = ids
         .filter((id) => id !== 'unmade')
-        .map((id) => ({ candidateId: id, outputPath: `/${id}.mp4`, aiLabel: id === 'ai' ? 'added' : undefined }));
+        .map((id) => ({
+          candidateId: id,
+          outputPath: `/${id}.mp4`,
+          aiLabel: id === 'ai' ? 'added' : undefined,
+        }));
       return { canceled: false, results } as BatchAnswer;
     }),
     markExported: vi.fn(),
     publish: vi.fn(async ({ title }): Promise<PublishAnswer> => {
       if (title === 'thrown') throw new Error('gone');
-      return answers[title] ?? { ok: true, job: { id: `job-${title}`, platform: 'youtube', status: 'queued' } };
+      return (
+        answers[title] ?? { ok: true, job: { id: `job-${title}`, platform: 'youtube', status: 'queued' } }
+      );
     }),
     report: (row: DraftScheduleRow) => void Object.assign(rows, { [row.clipId]: row }),
   };
@@ -54,8 +68,15 @@ function core(left: number) {
 
 test('slots begin tomorrow, best clip first, and a second hour stays within its day', () => {
   const slots = (hour: number, perDay: 1 | 2) =>
-    draftPublishSlots(clipsOf('a', 'b', 'c').reverse(), NOW, { hour, perDay }).map(({ clipId, at }) => [clipId, at]);
-  expect(slots(17, 2)).toEqual([['a', april(1, 17)], ['b', april(1, 23)], ['c', april(2, 17)]]);
+    draftPublishSlots(clipsOf('a', 'b', 'c').reverse(), NOW, { hour, perDay }).map(({ clipId, at }) => [
+      clipId,
+      at,
+    ]);
+  expect(slots(17, 2)).toEqual([
+    ['a', april(1, 17)],
+    ['b', april(1, 23)],
+    ['c', april(2, 17)],
+  ]);
   expect(slots(18, 2).map(([, at]) => at)).toEqual([april(1, 12), april(1, 18), april(2, 12)]);
   expect(slots(0, 1).map(([, at]) => at)).toEqual([april(1, 0), april(2, 0), april(3, 0)]);
 });
@@ -67,9 +88,11 @@ test('every clip gets its row, and only scheduled ones keep their slot', async (
   expect(deps.take).not.toHaveBeenCalled();
 
   await startDraftPublish(PRESS, context, deps);
-  expect(Object.values(rows).map((row) => (row.state === 'failed' ? row.reason : row.jobId)).join(' ')).toBe(
-    'job-good prep render ai failed uncertain uncertain cap',
-  );
+  expect(
+    Object.values(rows)
+      .map((row) => (row.state === 'failed' ? row.reason : row.jobId))
+      .join(' '),
+  ).toBe('job-good prep render ai failed uncertain uncertain cap');
   expect(deps.publish.mock.calls.map(([{ title }]) => title)).toEqual(['good', 'refused', 'lost', 'thrown']);
   expect(deps.publish.mock.calls[0]![0]).toMatchObject({ description: '출처', scheduledAt: april(1, 9) });
   expect(deps.markExported).toHaveBeenCalledWith('ai');

@@ -82,10 +82,16 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   );
   const clipsOf = (ids: readonly { clipId: string }[]) =>
     project.clips.filter(({ id }) => ids.some(({ clipId }) => clipId === id));
-  const accounts = usableAccounts(list?.accounts ?? [], Math.max(0, ...chosen.map((clip) => clip.durationSeconds)));
+  const accounts = usableAccounts(
+    list?.accounts ?? [],
+    Math.max(0, ...chosen.map((clip) => clip.durationSeconds)),
+  );
   const account = accounts.find(({ id }) => id === accountId) ?? null;
   const needs = exportNeeds(project, clipsOf(chosen));
-  const slots = draftPublishSlots(chosen, Date.now(), schedule).slice(0, sent || !signedIn ? undefined : facts?.day.left);
+  const slots = draftPublishSlots(chosen, Date.now(), schedule).slice(
+    0,
+    sent || !signedIn ? undefined : facts?.day.left,
+  );
   const gate = draftPublishGate({
     signedIn,
     connected: list?.accounts ?? null,
@@ -105,7 +111,14 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const send = ({ nativeEvent }: MouseEvent) => {
     if (!account || !privacy) return;
     setAsking(false);
-    scheduleClips(nativeEvent, { projectId: project.id, clips: chosen, now: Date.now(), schedule, account, privacy });
+    scheduleClips(nativeEvent, {
+      projectId: project.id,
+      clips: chosen,
+      now: Date.now(),
+      schedule,
+      account,
+      privacy,
+    });
   };
   const wayOut = gate && WAYS_OUT[gate.block];
 
@@ -145,7 +158,12 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
         </Button>
       );
     return (
-      <Button className={styles.last} kind="main" off={gate?.why} onClick={again ? () => setAsking(true) : send}>
+      <Button
+        className={styles.last}
+        kind="main"
+        off={gate?.why}
+        onClick={again ? () => setAsking(true) : send}
+      >
         {SHEET.start(slots.length)}
       </Button>
     );
@@ -222,7 +240,9 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
             {SHEET.rights}
           </Check>
           <small>
-            {signedIn && facts && !isRunning && facts.day.left > 0 && <span>{SHEET.left(facts.day.left)}</span>}
+            {signedIn && facts && !isRunning && facts.day.left > 0 && (
+              <span>{SHEET.left(facts.day.left)}</span>
+            )}
             {chosen.some(({ credit }) => credit) && <span>{SHEET.credit}</span>}
             {!sent && canPrepare(needs) && <span>{SHEET.prepares}</span>}
           </small>

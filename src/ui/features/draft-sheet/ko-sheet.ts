@@ -14,7 +14,8 @@ export const SHEET = {
   scheduled: (time: string) => `${time}에 올리도록 예약했어요`,
   notScheduled: '예약 올리기를 못 했어요',
   earlier: (when: string, where: string) => `${when}에 ${where}에 보낸 클립이에요`,
-  earlierUnsure: (when: string, where: string) => `${when}에 ${where}에 보냈어요. 올라갔는지 플랫폼에서 확인해 주세요`,
+  earlierUnsure: (when: string, where: string) =>
+    `${when}에 ${where}에 보냈어요. 올라갔는지 플랫폼에서 확인해 주세요`,
   account: '올릴 곳',
   noAccount: '계정 고르기',
   privacy: '공개 범위',

@@ -27,8 +27,15 @@ function draftPublishNotice(projectId: string, row: DraftScheduleRow, now: numbe
     const kind = 'upload-scheduled';
     return { id: `${kind}:${key}:${row.at}`, kind, at, text: rowLine(row), target: { screen: 'schedule' } };
   }
-  const text = row.reason === 'failed' ? SHEET.notScheduled : `${SHEET.notScheduled} · ${ROW_REASONS[row.reason]}`;
-  return { id: `upload-fail:${key}:${now}`, kind: 'upload-fail', at, text, target: { screen: 'project', id: projectId } };
+  const text =
+    row.reason === 'failed' ? SHEET.notScheduled : `${SHEET.notScheduled} · ${ROW_REASONS[row.reason]}`;
+  return {
+    id: `upload-fail:${key}:${now}`,
+    kind: 'upload-fail',
+    at,
+    text,
+    target: { screen: 'project', id: projectId },
+  };
 }
 
 function depsOf(projectId: string): DraftPublishDeps {
@@ -58,7 +65,11 @@ function depsOf(projectId: string): DraftPublishDeps {
 }
 
 /** Taken in the press itself, before the first wait, so that a second press finds it taken. */
-async function alone(context: DraftPublishContext, working: string[], run: () => Promise<Refusal>): Promise<void> {
+async function alone(
+  context: DraftPublishContext,
+  working: string[],
+  run: () => Promise<Refusal>,
+): Promise<void> {
   if (sheetRun.get().working.length > 0) return;
   sheetRun.set({ context, working, isCapped: false });
   const refusal = await run();
