@@ -1,4 +1,5 @@
-// From a new video in a feed to scheduled posts, with the real yt-dlp, whisper-cli and ffmpeg.
+// From a new video in a feed to scheduled posts, with the real yt-dlp and ffmpeg. The stand-in hears the speech;
+// with `QX_TRANSCRIBE_PROVIDER=whisper` the real whisper-cli does, which takes much longer.
 // `QX_PICTURES=folder` keeps a picture of each step.
 import { execFileSync } from 'node:child_process';
 import { linkSync, readdirSync, readFileSync } from 'node:fs';
@@ -37,7 +38,6 @@ async function start(userDataDir?: string) {
       ...site.env,
       TMPDIR: temp!,
       QX_WHISPER_MODEL_DIR: models!,
-      QX_TRANSCRIBE_PROVIDER: 'whisper',
       QX_TEST_WATCH_EVERY_MS: '1500',
     },
   });
@@ -83,6 +83,7 @@ beforeAll(async () => {
   for (const { fileName, sizeBytes } of Object.values(WHISPER_MODELS))
     writeToyModel(join(models!, fileName), sentences, { sizeBytes });
   standIn = await startStandIn();
+  standIn.speech.answer = ({ seconds }) => ({ segments: sentences.filter(({ end }) => end < seconds) });
   // Scenes of a few seconds, so that their films are made quickly.
   const candidates = sentences.map(({ start: startSeconds, end: endSeconds }, place) => ({
     ...{ id: `c${place}`, title: HEARD[place], hook: '', reason: '짧아요', score: SCORES[place] },
@@ -113,7 +114,6 @@ function holdBack({ videoId }: { videoId: string }) {
   return { reached, goOn };
 }
 
-const draftsNow = () => app.page.evaluate(() => qxDesktop!.shorts.autoDraft.get());
 const pendingNow = async () =>
   (await app.page.evaluate(() => qxDesktop!.shorts.channelWatch.get()))!.pending.map(({ title }) => title);
 const clipRows = (state: string) =>
@@ -208,14 +208,11 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   expect([social.jobs, readdirSync(saved!)]).toEqual([[], []]);
 
   // The first post is refused, and goes out at its second try.
-  await app.page.locator('::-p-aria(3개 예약하기)').click({ count: 2 });
-  await vi.waitFor(
-    async () => expect(await draftsNow()).toMatchObject({ working: false, queued: 3 }),
-    PATIENCE,
-  );
-  second.goOn();
   standIn.fail('POST /api/social/publish', 400, 1);
+  await app.page.locator('::-p-aria(3개 예약하기)').click({ count: 2 });
   await picture('running');
+  await press('동의하고 계속');
+  second.goOn();
   await app.page.waitForSelector('[data-draft-retry]:not([aria-disabled])');
   await picture('one failed');
   await press('다시 하기');
@@ -232,6 +229,7 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   expect(await app.page.$$('[data-draft-clip] :checked')).toEqual([]);
   await picture('sent before');
   await hands.keyboard.press('Escape');
+  await app.page.waitForSelector('dialog[open]', { hidden: true });
   await press('홈으로');
 
   await sees('신발장 정리 · 정리하는 사람');
@@ -250,6 +248,7 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   expect(social.jobs).toHaveLength(3);
   const logs = join(app.userDataDir, 'logs');
   const log = readdirSync(logs).map((name) => readFileSync(join(logs, name), 'utf8'));
-  expect(log.join()).toContain('fell 1 cap');
+  // One download was cut off by the close, and one gave way.
+  expect(log.join().match(/download .*"cancelled":true/g)).toHaveLength(2);
   expect(log.join()).not.toMatch(/정리|newVideo/);
 });

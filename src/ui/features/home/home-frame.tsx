@@ -16,7 +16,9 @@ export function HomeFrame({ screenId, children }: { screenId: string; children: 
           <span className={styles.brand}>{document.title}</span>
           <Slot name="home-head" props={{}} failure="none" />
         </div>
-        <HomeNavRows screenId={screenId} />
+        <div className={styles.rows}>
+          <HomeNavRows screenId={screenId} />
+        </div>
         <div className={styles.foot}>
           <Parts parts={lines} props={{}} failure="none" />
         </div>
