@@ -39,3 +39,16 @@ export function makeWalk(path: string, { seconds = 10, finish = 'null' } = {}): 
   ]);
   return path;
 }
+
+/** The portrait twice, side by side. Their mouths move in turn, the left one first. `sound` is an ffmpeg source. */
+export function makeTalk(path: string, sound: string, turnSeconds: number): string {
+  const mouth = (person: number) =>
+    `drawbox=${143 + 320 * person}:143:32:12:0x501010:fill:enable='eq(mod(floor(t/${turnSeconds}),2),${person})*gt(sin(t*23),0)'`;
+  const pair = '[0]crop=320:360:64:0,split[left][other];[other]hflip,hue=h=25[right];[left][right]hstack';
+  const film = `loop=-1:1,setpts=N/30/TB,fps=30,${mouth(0)},${mouth(1)},noise=c0s=4:c0f=t`;
+  execFileSync('ffmpeg', [
+    ...['-v', 'error', '-i', PORTRAIT, '-f', 'lavfi', '-i', sound, '-filter_complex', `${pair},${film}`],
+    ...['-shortest', '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', path],
+  ]);
+  return path;
+}

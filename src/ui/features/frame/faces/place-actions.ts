@@ -235,6 +235,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
         clip: clipAfter(before),
         peopleRows: peopleRowsOf(run),
         async trackMouths({ from: start, to: end }) {
+          await lookingForPeople;
           const unfollow = finders().faces.onProgress(({ ratio }) => store.set({ ratio }));
           const asking = finders().faces.track({
             ...source,
