@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from '#ui/editor/editor-store.ts';
-import { FACE_TEXTS } from '../ko-frame.ts';
+import { FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
 import { createPlaceActions } from './place-actions.ts';
 
 const faceAt = (cx: number) => ({ cx, cy: 0.4, h: 0.2, aspect: 1.7778 });
@@ -21,7 +21,7 @@ const TRACKED = {
   },
 };
 
-function open(answer: unknown, crop?: unknown, product?: unknown) {
+function open(answer: unknown, crop?: unknown, product?: unknown, voices?: unknown) {
   const editor = createEditor();
   editor.open(sampleProject);
   const call = vi.fn(async () => {
@@ -31,6 +31,7 @@ function open(answer: unknown, crop?: unknown, product?: unknown) {
   const finders = {
     faces: { analyze: call, track: call, onProgress: () => () => {} },
     product: { find: async () => product },
+    talkLocal: async () => voices,
     source: { bars: async () => ({ ok: true, crop }) },
   };
   return { editor, call, actions: createPlaceActions(editor, () => finders as never) };
@@ -147,4 +148,41 @@ test('a product goes above the speaker, who fills the frame while it is away; al
     project: sampleProject,
     notice: { text: FACE_TEXTS.productFailed },
   });
+});
+
+const mouthRows = Array.from({ length: 40 }, (_, frame) => frame / 4).flatMap((t) =>
+  [0, 1].map((who) => [t, 0.25 + who / 2, 0.4, 0.2, who, Number(t >= 4) === who ? 0.1 : 0.02, 0.01]),
+);
+
+test.each([
+  [
+    {
+      ok: true,
+      speakers: [
+        [0, 4, 'A'],
+        [4, 10, 'B'],
+      ],
+    },
+    ['top', 'bottom', 'bottom'],
+    TALK_TEXTS.switches(1),
+  ],
+  [{ ok: true, speakers: null }, [undefined, undefined], TALK_TEXTS.bothFrames(TALK_TEXTS.oneVoice)],
+  [
+    { ok: false, reason: 'model' },
+    [undefined, undefined],
+    TALK_TEXTS.bothFrames(TALK_TEXTS.notSplit('model')),
+  ],
+])('a talk whose voices come as %j is laid out in one undo step', async (voices, focuses, note) => {
+  const { editor, actions } = open(
+    { ...TRACKED, tracks: { a: { ...TRACKED.tracks.a, faceTrackPeople: mouthRows } } },
+    null,
+    null,
+    voices,
+  );
+  await actions.runLayout('talk');
+  const { design, segments } = editor.get().clip!;
+  expect([Boolean(design.dualFrame), segments.map(({ focus }) => focus)]).toEqual([true, focuses]);
+  expect(editor.get().notice?.text).toBe(note);
+  editor.undo();
+  expect(editor.get().project).toBe(sampleProject);
 });
