@@ -12,6 +12,7 @@ import {
 } from '#audio/testing/voice-models.ts';
 import { startModelHost } from '#kit/models/testing/model-host.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { lacksRealFaces, makeTalk, REAL_MODEL } from '#vision/testing/real-faces.ts';
@@ -33,13 +34,12 @@ const savedBy = ({ page }: App) =>
     async () => ((await qxDesktop!.project.load({ id: 'project' })) as { project: Project }).project,
   );
 
-const clipOf = (sourceEnd: number) =>
-  ({
-    type: 'add-clip',
-    clipId: 'clip',
-    title: '바다',
-    segments: [{ id: 'cut', sourceStart: 0, sourceEnd }],
-  }) as const;
+const clipOf = (sourceEnd: number): EditCommand => ({
+  type: 'add-clip',
+  clipId: 'clip',
+  title: '바다',
+  segments: [{ id: 'cut', sourceStart: 0, sourceEnd }],
+});
 
 test('a clip that wants no music offers to take it out; stage, film and timeline then have the plate', async () => {
   const folder = newFolder('plates');
