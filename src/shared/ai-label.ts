@@ -14,7 +14,7 @@ import type { Design } from './project/project-types.ts';
 import { asRecord } from './record.ts';
 import type { RenderPayload } from './render/render-payload.ts';
 
-const OWN_MUSIC = 'user:';
+export const OWN_MUSIC = 'user:';
 
 const KIND_OF_MADE: Partial<Record<AiKind, AiLabelKind>> = {
   video: 'video',

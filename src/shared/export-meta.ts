@@ -11,6 +11,8 @@ export interface ExportMeta {
   /** Of `text`. */
   language: string;
   aiVoice: boolean;
+  /** Its scenes were made by an AI. Only the label reads it: the list keeps it among `aiKinds`. */
+  scratchAi?: boolean;
   /** The line that names the source. */
   credit: string | null;
   creditFrom?: 'video' | 'mine';
@@ -20,7 +22,7 @@ export interface ExportMeta {
   emojiCredit?: true;
   /** The pictures and videos that it uses. */
   stockPaths?: string[];
-  /** The user's own music files that count as made by an AI. */
+  /** The user's own music files that it plays; the record of what an AI made tells which of them count. */
   aiMarks?: string[];
   aiKinds?: AiLabelKind[];
   aiProviders?: AiProvider[];

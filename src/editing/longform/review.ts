@@ -5,6 +5,7 @@ import { MAX_REVIEW_SKIPS } from '#shared/project/editor-limits.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, MAX_LAYERS, type Project } from '#shared/project/project-types.ts';
 import { reviewLayerShifts, reviewPointLayer } from '../layers/review-layers.ts';
+import type { TextLook } from '../layers/text-styles.ts';
 import { speechSafeDeletion } from '../script/safe-deletion.ts';
 import { simulateDeleteWordRange } from '../script/script-cuts.ts';
 import { isReviewEdit, type ReviewItem } from './review-items.ts';
@@ -50,12 +51,16 @@ export const reviewSkipCommand = ({ id, reviewSkip = [] }: Clip, keys: readonly 
   skip: [...new Set([...reviewSkip, ...keys])].slice(-MAX_REVIEW_SKIPS),
 });
 
+/** The looks that the user keeps for the texts of a review. */
+export type ReviewLooks = Partial<Record<'point' | 'chapter', TextLook>>;
+
 /** To be applied as one step. */
 export function reviewApproveCommands(
   items: readonly ReviewItem[],
   project: Project,
   clipId: string,
   newId: () => string,
+  looks: ReviewLooks = {},
 ): { commands: EditCommand[]; done: string[]; failed: string[] } {
   const clipIn = ({ clips }: Project) => clips.find(({ id }) => id === clipId);
   const clip = clipIn(project);
@@ -78,7 +83,8 @@ export function reviewApproveCommands(
   const laid: string[] = [];
   const room = MAX_LAYERS - (edited.design.layers?.length ?? 0);
   for (const item of items.toSorted((one, other) => one.at - other.at)) {
-    const layer = !isReviewEdit(item) && laid.length < room && reviewPointLayer(item, edited, newId);
+    const layer =
+      !isReviewEdit(item) && laid.length < room && reviewPointLayer(item, edited, newId, looks[item.kind]);
     if (!layer) continue;
     commands.push(layer);
     laid.push(item.key);

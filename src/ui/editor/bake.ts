@@ -2,6 +2,7 @@
 
 import type { QxDesktop } from '#bridge/contract.ts';
 import { applyPauseRules } from '#editing/cuts/pause-batch.ts';
+import { marksOf, OWN_MUSIC } from '#shared/ai-label.ts';
 import type { ExportMeta } from '#shared/export-meta.ts';
 import { clipDigest } from '#shared/project/clip-digest.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
@@ -121,6 +122,7 @@ export function libraryRecord(project: Project, clipId: string) {
   const lines = segments.flatMap(({ captions }) =>
     captions.filter(({ hidden, excluded }) => !hidden && !excluded).map(({ text }) => text),
   );
+  const scratchAi = project.source?.scratch?.ai === true;
   return {
     projectId: project.id,
     projectName: project.name,
@@ -134,5 +136,8 @@ export function libraryRecord(project: Project, clipId: string) {
     stockPaths: design.layers?.flatMap((layer) =>
       layer.kind === 'image' || layer.kind === 'video' ? layer.path : [],
     ),
+    aiVoice: Boolean(design.narration) || scratchAi,
+    scratchAi,
+    aiMarks: marksOf(design).filter((mark) => mark.startsWith(OWN_MUSIC)),
   } satisfies Partial<ExportMeta>;
 }

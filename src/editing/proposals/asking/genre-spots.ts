@@ -1,6 +1,8 @@
 // Places of a talk that look typical of its genre. They are hints for the server, which chooses for itself.
+
 import type { RecommendRange } from '#ai/recommend/requests.ts';
 import { roundTo } from '#shared/numbers.ts';
+import type { SourceSpan } from '#shared/project/project-types.ts';
 import { GENRE_SPOTS_MAX, type RecommendGenre } from '#shared/project/recommendation.ts';
 import type { TimedLine } from '../../script/caption-lines.ts';
 
@@ -99,4 +101,15 @@ export function genreSpots(
       endSeconds: roundTo(endSeconds, 2),
     }))
     .sort((one, other) => one.startSeconds - other.startSeconds);
+}
+
+/** Most of it lies in the spots. */
+export function liesInSpots(ranges: readonly SourceSpan[], spots: readonly RecommendRange[]): boolean {
+  let excess = 0;
+  for (const { start, end } of ranges) {
+    excess -= (end - start) / 2;
+    for (const spot of spots)
+      excess += Math.max(0, Math.min(end, spot.endSeconds) - Math.max(start, spot.startSeconds));
+  }
+  return excess > 0;
 }

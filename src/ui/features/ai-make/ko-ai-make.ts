@@ -59,6 +59,7 @@ export const AI_TEXTS = {
   retry: '다시 하기',
 
   making: '만들고 있어요',
+  busy: 'AI가 다른 것을 만들고 있어요. 끝나면 다시 해 주세요',
   queued: '차례를 기다리고 있어요',
   takesLong: '몇 분 걸려요. 다른 일을 해도 돼요',
   stopWaiting: '나중에 받기',

@@ -4,6 +4,7 @@ import { failed } from '#shared/answer.ts';
 import { noteChanged } from '#ui/features/library/library-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
+import { aiAssetRequest, FIRST_DRAFT, offeredKinds } from './ai-request.ts';
 import { type AiResult, aiMake, readAiFeatures } from './ai-store.ts';
 import { AI_FAILURES, AI_TEXTS } from './ko-ai-make.ts';
 
@@ -51,8 +52,9 @@ async function send(request: AiCreateBody): Promise<AiCreateResult | string> {
 }
 
 /** The prompt stays in the form, whatever comes of it. `clipId`: the clip that comments are for. */
-export async function makeWithAi(request: AiCreateBody, clipId?: string): Promise<void> {
-  if (aiMake.get().run || !request.prompt) return;
+export async function makeWithAi(request: AiCreateBody, clipId?: string): Promise<AiCreateResult | string> {
+  if (aiMake.get().run) return AI_TEXTS.busy;
+  if (!request.prompt) return AI_TEXTS.needsPrompt;
   aiMake.set({ run: {}, outcome: null });
   const { kind, option, prompt } = request;
   const end = await send(request);
@@ -61,6 +63,16 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   else await keepResult(end, { kind, option, prompt });
   await readAiFeatures();
   aiMake.set({ run: null });
+  return end;
+}
+
+/** The plainest picture that the server offers, or the sentence that tells why there is none. */
+export async function makePicture(prompt: string, projectId: string) {
+  const features = await readAiFeatures();
+  if (!features || !offeredKinds(features).includes('image')) return AI_TEXTS.off;
+  const end = await makeWithAi({ ...aiAssetRequest({ ...FIRST_DRAFT, prompt }, features), projectId });
+  if (typeof end === 'string') return end;
+  return 'asset' in end ? end.asset : AI_FAILURES.failed!;
 }
 
 export async function resumePendingAiJobs(): Promise<void> {

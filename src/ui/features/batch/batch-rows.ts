@@ -1,10 +1,11 @@
+import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
 import { isStopped, type MadeClip } from './batch-state.ts';
 import type { BatchView, ClipCard } from './batch-store.ts';
 
 type RowState =
   | { state: 'wait' | 'stopped' }
   | { state: 'baking'; percent: number | null }
-  | { state: 'done'; film: MadeClip }
+  | { state: 'done'; film: MadeClip; note?: string }
   | { state: 'failed'; note: string };
 
 export type BakingRow = ClipCard & RowState;
@@ -21,6 +22,7 @@ export function bakingRows({ batch, cards, live, progress }: BatchView): BakingR
       return progress?.clipId === id ? { state: 'baking', percent: progress.percent } : { state: 'wait' };
     }
     if (batch.queued.includes(id)) return { state: 'wait' };
+    if (film?.aiLabel === 'failed') return { state: 'done', film, note: MAKE_TEXTS.notLabelled };
     if (film) return { state: 'done', film };
     if (!failure) return null;
     return isStopped(failure) ? { state: 'stopped' } : { state: 'failed', note: failure.detail };

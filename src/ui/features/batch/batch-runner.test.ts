@@ -90,8 +90,11 @@ test('rows follow their own run; a held clip is left out, and a retry during the
   answer(ended('ac', full));
   const next = await run(1);
   expect(next.request.numbers).toEqual([3]);
-  next.answer(ended('b'));
+  next.answer({ ...ended(''), results: [{ ...film('b'), aiLabel: 'failed' }] } as BatchAnswer);
   await whole;
+  expect(bakingRows(store.get())[1]).toMatchObject({
+    note: expect.stringMatching(/^AI 표시를 넣지 못했어요/),
+  });
   expect(rows()).toBe('a done, b done, c done, held failed');
   expect(notices).toEqual([
     '영상 2편을 다 만들었어요',

@@ -123,10 +123,11 @@ export function createBatchRunner({
       if (answer.results.some(({ candidateId = '' }) => hasGuessedCaptions(timing, project, candidateId)))
         store.set({ note: { text: MAKE_TEXTS.guessed } });
       return {
-        done: answer.results.map(({ candidateId = '', outputPath, outputUrl }) => ({
+        done: answer.results.map(({ candidateId = '', outputPath, outputUrl, aiLabel }) => ({
           clipId: candidateId,
           outputPath,
           outputUrl,
+          aiLabel,
         })),
         failed: answer.failed.map(failedClipOf),
         folder: answer.outputDirectory,

@@ -5,6 +5,7 @@ export interface MadeClip {
   clipId: string;
   outputPath: string;
   outputUrl: string;
+  aiLabel?: 'added' | 'failed';
 }
 
 export interface FailedClip {

@@ -101,17 +101,18 @@ export function BatchDialog() {
 
 function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => void }) {
   const { clipId, title, still } = row;
-  const text = row.state === 'failed' ? row.note : ROW_TEXTS[row.state];
+  const caution = row.state === 'done' ? row.note : undefined;
+  const text = row.state === 'failed' ? row.note : (caution ?? ROW_TEXTS[row.state]);
   return (
-    <li className={styles.row} data-state={row.state}>
+    <li className={styles.row} data-state={caution ? 'caution' : row.state}>
       <div className={styles.still}>
         <VideoStill src={still.src} at={still.at} />
       </div>
       <div className={styles.about}>
         <strong title={title}>{title}</strong>
         <div className={styles.state}>
-          {row.state === 'done' && <Check size={14} />}
-          {row.state === 'failed' && <CircleAlert size={14} />}
+          {row.state === 'done' && !caution && <Check size={14} />}
+          {(row.state === 'failed' || caution) && <CircleAlert size={14} />}
           <span title={text}>{text}</span>
         </div>
         {row.state === 'baking' && <ProgressBar percent={row.percent} label={title} />}

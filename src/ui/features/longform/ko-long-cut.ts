@@ -61,6 +61,8 @@ export const REVIEW = {
     point: '숫자',
     chapter: '챕터',
   } satisfies Record<ReviewItem['kind'], string>,
+  style: (kind: string) => `${kind} 글자 스타일`,
+  plainStyle: '기본 스타일',
   all: '모두 적용',
   cut: '빼기',
   lay: '글자 넣기',

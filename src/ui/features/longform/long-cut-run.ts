@@ -15,6 +15,7 @@ import { transcriptLines } from '#editing/script/caption-lines.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import { transcriptKeyOf } from '#shared/project/recommendation.ts';
+import { withGraft } from '#ui/editor/dict-graft.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import type { PickedClips } from '#ui/features/pick/pick.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
@@ -90,9 +91,9 @@ async function askPlan(
 }
 
 /** Without a wish no server is asked. Whatever becomes of the plan, there is a cut. */
-async function askLongformPlan(project: Project, ask: LongformAsk, wish: PlanWish | null): Promise<void> {
-  const { id, transcript } = project;
-  if (runs.get()[id] || !transcript) return;
+async function askLongformPlan(shown: Project, ask: LongformAsk, wish: PlanWish | null): Promise<void> {
+  const { id } = shown;
+  if (runs.get()[id] || !shown.transcript) return;
   const run: LongRun = {
     stage: wish ? 'planning' : 'ready',
     startedAt: Date.now(),
@@ -101,6 +102,7 @@ async function askLongformPlan(project: Project, ask: LongformAsk, wish: PlanWis
   };
   runs.set({ [id]: run });
   try {
+    const project = wish ? await withGraft(shown) : shown;
     const { ok, plan, note } = wish
       ? await askPlan(project, wish)
       : { ok: false, plan: null, note: undefined };
@@ -112,7 +114,7 @@ async function askLongformPlan(project: Project, ask: LongformAsk, wish: PlanWis
       const value: HeldLongform = {
         ...ask,
         plan,
-        transcriptKey: transcriptKeyOf(transcript),
+        transcriptKey: transcriptKeyOf(project.transcript!),
         askedAt: run.startedAt,
       };
       await qxDesktop!.held.put({ projectId: id, kind: 'longform', value }).catch(() => {});

@@ -10,6 +10,7 @@ import { Chip, Key, PanelState } from '#ui/kit/panel.tsx';
 import { LONG, REVIEW } from './ko-long-cut.ts';
 import styles from './longform.module.css';
 import { approveReviewItems, rejectReviewItem } from './review-actions.ts';
+import { ReviewStyles } from './review-styles.tsx';
 
 /** One hears an item from a little before it. */
 const LEAD_SECONDS = 1;
@@ -70,6 +71,7 @@ export function ReviewPanel() {
           </strong>
         )}
         {plan?.summary && <p title={plan.summary}>{plan.summary}</p>}
+        {!items.every(isReviewEdit) && <ReviewStyles />}
         {items.length > 0 && (
           <div>
             {REVIEW.count(items.length)}

@@ -185,3 +185,13 @@ export const CARD = {
   translate: '번역해서 보기',
   translateAgain: '번역이 안 됐어요. 다시 하기',
 } as const;
+
+export const PIECES = {
+  title: '묶은 장면 바꾸기',
+  change: '구간 바꾸기',
+  take: '이 구간으로',
+  restore: '다시 넣기',
+  close: '닫기',
+  overlaps: '다른 장면과 겹쳐요. 겹치지 않는 구간을 골라 주세요',
+  noRoom: '다른 장면과 겹치거나 장면이 너무 많아서 넣을 수 없어요',
+} as const;

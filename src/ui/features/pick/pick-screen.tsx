@@ -1,7 +1,8 @@
 import { ScrollText, Sparkles, Volume2, VolumeOff } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { secondsOfLength } from '#editing/proposals/asking/ask.ts';
+import { secondsOfLength, sentencesIn } from '#editing/proposals/asking/ask.ts';
 import { avoidRangesOf, moreButtonState } from '#editing/proposals/asking/avoid-ranges.ts';
+import { genreSpots, liesInSpots } from '#editing/proposals/asking/genre-spots.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import type { CandidateView, Project, RecommendSession } from '#shared/project/project-types.ts';
@@ -16,6 +17,7 @@ import { lacksPicture, lacksSound, useUnplayed } from '#ui/kit/playable.ts';
 import { Spinner } from '#ui/kit/progress.tsx';
 import { Slot } from '#ui/places/placed.tsx';
 import type { FlowApply } from '#ui/places/steps.ts';
+import { BundlePieces } from './cards/bundle-pieces.tsx';
 import { CandidateCard } from './cards/candidate-card.tsx';
 import { CardMusic } from './cards/card-extras.tsx';
 import { useCardMoves } from './cards/card-moves.ts';
@@ -26,7 +28,7 @@ import { useSceneMusic } from './cards/use-scene-music.ts';
 import { askOf, type Offers } from './flow/ask-choices.ts';
 import { useFlow } from './flow/flow-store.ts';
 import { askMoreCandidates, cancelRecommend } from './flow/recommend-run.ts';
-import { CHOICES, PICK, RUN, VIEW } from './ko-pick.ts';
+import { CHOICES, GENRE_NAMES, PICK, RUN, VIEW } from './ko-pick.ts';
 import styles from './pick.module.css';
 import {
   changeSession,
@@ -190,6 +192,12 @@ function Cards(props: CardsProps) {
   const view = useMemo(() => viewOf(session), [session]);
   const candidates = useMemo(() => shownCandidates(session.candidates, view), [session, view]);
   const isOwn = isTextSession(session);
+  const { genre, lengths, range } = askOf(project, session);
+  const length = lengths[0]!;
+  const spots = useMemo(
+    () => (isOwn ? [] : genreSpots(sentencesIn(transcript, range), genre, secondsOfLength(length))),
+    [isOwn, transcript, range, genre, length],
+  );
   useCardMoves(list, candidates.map(({ id }) => id).join());
 
   // The timeline of what is likely to be edited is made while the user still chooses.
@@ -277,6 +285,7 @@ function Cards(props: CardsProps) {
       <ul ref={list} className={styles.cards} data-room={roomOf(session.candidates.length)}>
         {candidates.map((candidate) => {
           const { id } = candidate;
+          const isMade = clipOfCandidate(project, session, id) !== null;
           const { track, better = null } = music.choices.get(id) ?? {};
           return (
             <CandidateCard
@@ -284,12 +293,14 @@ function Cards(props: CardsProps) {
               {...{ candidate, source, transcript, withScript, muted, onEdit }}
               byStills={lacksPicture(unplayed)}
               isPicked={view.picked.includes(id)}
-              isMade={clipOfCandidate(project, session, id) !== null}
+              isMade={isMade}
+              genreFit={liesInSpots(candidateRanges(candidate), spots) ? GENRE_NAMES[genre] : undefined}
               hasHook={session.hook !== undefined && candidate.hookAt !== undefined}
               language={translationOf(project, session)}
               onToggle={toggle}
               onActive={setActive}
             >
+              {candidate.pieces && !isMade && <BundlePieces {...{ project, candidate }} />}
               {track && (
                 <CardMusic
                   track={track}

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
+import { dropGraft, followGraft } from '#ui/editor/dict-graft.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import type { ProjectSaver } from '#ui/editor/project-saver.ts';
@@ -67,6 +68,9 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
   const own = () => void edit(ownClipCommands(project));
   const hasHeld = useHeldAnswers((commands) => edit(...longCutClips(commands)));
 
+  const isHeard = Boolean(project.transcript);
+  useEffect(() => (isHeard ? () => dropGraft(project.id) : undefined), [isHeard, project.id]);
+
   // A new video without sound has nothing to hear and nothing to pick from.
   const [goesStraight] = useState(
     () => project.source?.silent && !project.transcript && project.clips.length === 0,
@@ -92,12 +96,11 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
           onTranscript={async (transcript, entries) => {
             editor.dispatch({ type: 'set-transcript', transcript, entries: [...entries] });
             forgetPreparation(project.id);
+            followGraft(entries);
             // Until it is on the disk, the core keeps it, too.
             if (!(await saver.flush())) return;
             await qxDesktop!.held.drop({ projectId: project.id, kind: 'transcript' });
             noteTaken(project.id);
-            // Nothing here takes what a second hearing finds yet, and it would keep the machine busy for long.
-            void qxDesktop!.transcribe.cancel({ projectId: project.id, only: 'dict' });
           }}
           onSkip={project.clips.length > 0 ? resume : own}
           onHome={goHome}

@@ -47,6 +47,7 @@ const FETCH_FAILURES: Record<string, string> = {
 export const fetchFailure = (reason = '') => FETCH_FAILURES[reason] ?? '가져오지 못했어요. 다시 해 주세요';
 
 export const FILL = {
+  section: '대본에 맞는 무료 소재',
   name: '알아서 채우기',
   help: '대본에 나온 것에 맞는 영상과 사진을 찾아 넣어요',
   step: (done: number, count: number) => `채우고 있어요 (${done}/${count})`,
@@ -57,7 +58,8 @@ export const FILL = {
 } as const;
 
 export const BY_WORDS = {
-  noAi: 'AI 그림은 말로 넣을 수 없어요',
+  noStock: '지금은 사진을 찾아올 수 없어요. AI 탭에서 그림을 만들 수 있어요',
   none: (subject: string) => `‘${subject}’ 사진을 찾지 못했어요`,
   done: (subject: string) => `‘${subject}’ 사진을 넣었어요`,
+  made: (subject: string) => `‘${subject}’ 그림을 AI로 만들어 넣었어요`,
 } as const;

@@ -1,4 +1,4 @@
-import { History, Search, SearchX, WandSparkles } from 'lucide-react';
+import { History, Search, SearchX } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { defaultSearchQuery, searchSuggestions } from '#editing/script/search-terms.ts';
 import { same } from '#shared/project/fields.ts';
@@ -19,8 +19,8 @@ import { Button } from '#ui/kit/button.tsx';
 import { Segmented, Select, TextField } from '#ui/kit/fields.tsx';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
-import { filling, fillStockSpots } from './fill-spots.ts';
-import { FILL, KIND_NAMES, STOCK, searchFailure } from './ko-stock.ts';
+import { FillButton } from './fill-button.tsx';
+import { KIND_NAMES, STOCK, searchFailure } from './ko-stock.ts';
 import styles from './stock.module.css';
 import { createStockSearch } from './stock-search.ts';
 import { stockStatus } from './stock-status.ts';
@@ -138,22 +138,6 @@ function Suggestions({ current, onPick }: { current: string; onPick(words: strin
           </button>
         ))}
     </div>
-  );
-}
-
-function FillButton() {
-  const run = useStore(filling, (state) => state.run);
-  const why = useEditor(whyNoLayer);
-  return (
-    <Button
-      icon={<WandSparkles size={15} />}
-      title={FILL.help}
-      off={why}
-      busy={run !== null}
-      onClick={fillStockSpots}
-    >
-      {run ? FILL.step(run.done, run.count) : FILL.name}
-    </Button>
   );
 }
 

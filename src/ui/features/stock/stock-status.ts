@@ -1,11 +1,14 @@
 import { useEffect } from 'react';
 import { same } from '#shared/project/fields.ts';
-import type { StockSource } from '#shared/stock.ts';
+import { type StockSource, stockSourcesOf } from '#shared/stock.ts';
 import { createStore, selected } from '#ui/kit/store.ts';
 
 /** The sources for which the server has a key. */
 export const stockStatus = createStore({ sources: [] as readonly StockSource[] });
 export const hasStock = selected(stockStatus, ({ sources }) => sources.length > 0);
+export const canFill = selected(stockStatus, ({ sources }) =>
+  stockSourcesOf('photo').some((source) => sources.includes(source)),
+);
 
 async function readStatus(): Promise<void> {
   const status = await globalThis.qxDesktop?.shorts.stock.status().catch(() => null);

@@ -32,6 +32,8 @@ export interface CandidateCardProps {
   isMade: boolean;
   /** Its clip will open with the line that the server marked. */
   hasHook: boolean;
+  /** The name of the genre, when it lies where the talk is most like that genre. */
+  genreFit?: string;
   /** What its clip will be translated into. */
   language?: string;
   withScript: boolean;
@@ -51,6 +53,7 @@ export function CandidateCard({
   isPicked,
   isMade,
   hasHook,
+  genreFit,
   language,
   withScript,
   muted,
@@ -61,7 +64,7 @@ export function CandidateCard({
   children,
 }: CandidateCardProps) {
   const { id, title, score, reason } = candidate;
-  const chips = candidateChips(candidate, { hookScene: hasHook });
+  const chips = candidateChips(candidate, { hookScene: hasHook, genreFit });
   const [isOver, setOver] = useState(false);
   const ranges = useMemo(
     () =>

@@ -5,6 +5,7 @@ import { isTextSession } from '#editing/proposals/text-session.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { isAutoRecommendOn, isLongProject } from '#ui/editor/auto-recommend.ts';
+import { dictGraft, takeGraft } from '#ui/editor/dict-graft.ts';
 import { type Howto, rememberChoices } from '#ui/editor/remembered-choices.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
 import { jobs } from '#ui/features/jobs/job-store.ts';
@@ -86,6 +87,10 @@ export function RecommendFlow(props: RecommendFlowProps) {
     setFlow(id, { view: firstView(project) });
     if (flowAutoAsk(project)) void runRecommend(project, askOf(project, null), { unbidden: true });
   }, []);
+
+  const hasGraft = useStore(dictGraft, ({ hearing }) => Boolean(hearing?.grafted));
+  const isAsking = Boolean(flow.busy || long.run || elsewhere);
+  useEffect(() => void (hasGraft && !isAsking && takeGraft()), [hasGraft, isAsking]);
 
   const frame = (body: ReactNode, foot?: ReactNode) => (
     <div className={screen.screen}>

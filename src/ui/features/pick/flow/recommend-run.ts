@@ -10,6 +10,7 @@ import { avoidRangesOf } from '#editing/proposals/asking/avoid-ranges.ts';
 import { wishFocus } from '#editing/proposals/search/search.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
+import { withGraft } from '#ui/editor/dict-graft.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { readChoices } from '#ui/editor/remembered-choices.ts';
 import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
@@ -70,11 +71,11 @@ function failureOf(reason: string | undefined, { wish }: RecommendAsk): Partial<
 
 /** One call at a time for a project. `unbidden`: nobody pressed for it, so no sheet asks to sign in. */
 export async function runRecommend(
-  project: Project,
+  shown: Project,
   ask: RecommendAsk,
   { unbidden = false } = {},
 ): Promise<void> {
-  const { id, source } = project;
+  const { id, source } = shown;
   if (flowOf(id).busy) return;
   const own = {};
   wanted.set(id, own);
@@ -83,6 +84,7 @@ export async function runRecommend(
   setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null });
   if (source?.fingerprint) writeKept(AUTO_ASK_KEYS.asked(source.fingerprint), 1);
   const genre = await offeredGenre(ask.genre);
+  const project = await withGraft(shown, isMore ? 0 : undefined);
 
   async function call(): Promise<Partial<FlowState>> {
     if (!isWanted()) return {};

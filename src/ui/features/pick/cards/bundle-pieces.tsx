@@ -1,0 +1,123 @@
+// The pieces of a bundle before it becomes a clip: one can give way to a range of the user's own, and come back.
+import { Scissors } from 'lucide-react';
+import { useState } from 'react';
+import { sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
+import { replaceCandidatePiece, restoreCandidatePiece } from '#editing/proposals/candidate-cuts.ts';
+import { clockText } from '#shared/project/chapters.ts';
+import type { CandidatePiece, Project, RecommendCandidate } from '#shared/project/project-types.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { RangeSlider } from '#ui/kit/range-slider.tsx';
+import { ASK, PIECES } from '../ko-pick.ts';
+import styles from '../pick.module.css';
+import { changeSession } from '../pick.ts';
+
+interface BundleProps {
+  project: Project;
+  candidate: RecommendCandidate;
+}
+
+type Range = { from: number; to: number };
+
+const rangeOf = ({ startSeconds, endSeconds }: CandidatePiece): Range => ({
+  from: startSeconds,
+  to: endSeconds,
+});
+const timesOf = ({ from, to }: Range) => `${clockText(from)} ~ ${clockText(to)}`;
+
+export function BundlePieces(props: BundleProps) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <Button
+        kind="quiet"
+        className={styles.edit}
+        icon={<Scissors size={14} />}
+        onClick={() => setOpen(true)}
+      >
+        {PIECES.title}
+      </Button>
+      {isOpen && <PiecesDialog {...props} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+function PiecesDialog({ project, candidate, onClose }: BundleProps & { onClose: () => void }) {
+  const { pieces = [], originalPieces = [] } = candidate;
+  const [draft, setDraft] = useState<{ place: number; range: Range } | null>(null);
+  const [fault, setFault] = useState<string | null>(null);
+  const whole = wholeRange(project);
+  const gone = originalPieces.filter(
+    (one) =>
+      !pieces.some((piece) => piece.startSeconds === one.startSeconds && piece.endSeconds === one.endSeconds),
+  );
+  const keep = (changed: RecommendCandidate | null, why: string) => {
+    setFault(changed ? null : why);
+    if (!changed) return;
+    setDraft(null);
+    changeSession(project.id, ({ candidates }) => ({
+      candidates: candidates.map((one) => (one.id === changed.id ? changed : one)),
+    }));
+  };
+  const words = (range: Range) => (
+    <p>
+      <b className="figures">{timesOf(range)}</b>
+      {sentencesIn(project.transcript!, range)
+        .map(({ text }) => text)
+        .join(' ')}
+    </p>
+  );
+  return (
+    <Dialog
+      title={PIECES.title}
+      wide
+      onClose={onClose}
+      actions={<Button onClick={onClose}>{PIECES.close}</Button>}
+    >
+      <ol className={styles.pieces}>
+        {pieces.map((piece, place) =>
+          draft?.place === place ? (
+            <li key={piece.startSeconds}>
+              {words(draft.range)}
+              <Button
+                kind="main"
+                onClick={() => keep(replaceCandidatePiece(candidate, place, draft.range), PIECES.overlaps)}
+              >
+                {PIECES.take}
+              </Button>
+              <RangeSlider
+                labels={ASK.rangeEnds}
+                from={Math.round(draft.range.from - whole.from)}
+                to={Math.round(draft.range.to - whole.from)}
+                max={Math.ceil(whole.to - whole.from)}
+                gap={1}
+                textOf={(seconds) => clockText(whole.from + seconds)}
+                onChange={({ from, to }) =>
+                  setDraft({
+                    place,
+                    range: { from: whole.from + from, to: Math.min(whole.to, whole.from + to) },
+                  })
+                }
+              />
+            </li>
+          ) : (
+            <li key={piece.startSeconds}>
+              {words(rangeOf(piece))}
+              <Button onClick={() => setDraft({ place, range: rangeOf(piece) })}>{PIECES.change}</Button>
+            </li>
+          ),
+        )}
+        {gone.map((piece) => (
+          <li key={`gone ${piece.startSeconds}`} data-gone>
+            {words(rangeOf(piece))}
+            <Button onClick={() => keep(restoreCandidatePiece(candidate, piece), PIECES.noRoom)}>
+              {PIECES.restore}
+            </Button>
+          </li>
+        ))}
+      </ol>
+      <OutcomeLine outcome={fault ? { text: fault, failed: true } : null} />
+    </Dialog>
+  );
+}
