@@ -1,13 +1,16 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { captionsOf } from '#editing/translation/translate-captions.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { distanceToFilm } from './film-frame.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { translationOf } from './fixtures/stand-in/texts.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
+import { makeVideo } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
 const SAMPLE = resolve('assets', 'sample', 'ko-info');
@@ -15,17 +18,18 @@ const SAMPLE = resolve('assets', 'sample', 'ko-info');
 test('the server writes for a clip, reads a typed request and translates; no film lacks a line of its translation', async () => {
   const standIn = await startStandIn();
   onTestFinished(standIn.close);
-  const saved = join(newFolder('ai-texts'), 'saved');
+  const folder = newFolder('ai-texts');
+  const saved = join(folder, 'saved');
   const app = await startAgainst(standIn, { args: [`--qx-smoke-output-dir=${saved}`] });
   const { page } = app;
   const { keyboard, sees, press, chord, goTo, picture } = handsOn(app);
   await sizeWindow(app);
   const file = await page.evaluate(
     (videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }),
-    `${SAMPLE}.mp4`,
+    makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-t', '7'),
   );
   const project = edited(
-    { ...sampleProject, clips: [], source: { ...sampleProject.source!, ...file } },
+    { ...sampleProject, clips: [], source: { ...sampleProject.source!, ...file, width: 1280, height: 720 } },
     { type: 'set-transcript', transcript: JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8')) },
     {
       type: 'add-clip',
@@ -115,7 +119,12 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   await sees('영상을 다 만들었어요');
   const english = lines.map(({ text }, at) => (at === 0 ? 'First of all' : translationOf('en', text)));
   await kept(([clip]) => captionsOf(clip!).map(({ translation }) => translation?.text)).toEqual(english);
-  expect(readdirSync(saved).filter((name) => name.endsWith('.mp4'))).toHaveLength(1);
+  const films = readdirSync(saved).filter((name) => name.endsWith('.mp4'));
+  expect(films).toHaveLength(1);
+  const film = createMediaProtocolUrl(join(saved, films[0]!));
+  await expect
+    .poll(async () => (await distanceToFilm(page, film, 150)).others, { timeout: 15_000 })
+    .toBeLessThan(0.3);
   await picture('english');
 
   // The stand-in has no font for Japanese.

@@ -1,6 +1,7 @@
 /** Every track that a clip can use: the user's own, the shipped ones, and those that are fetched. Nothing is cached. */
 import { readdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { AI_LABEL_KIND_NAMES, type AiLabelKind } from '#shared/ai-kinds.ts';
 import { extensionOf, MUSIC_EXTENSIONS } from '../library/file-kinds.ts';
 import type { UserAssets } from '../library/user-assets.ts';
 import type { LibraryWrites } from '../library-writes.ts';
@@ -25,9 +26,17 @@ type ReadyTrack = { track: BgmTrack | null; failed: false } | { track: null; fai
 
 export type MusicLibrary = ReturnType<typeof createMusicLibrary>;
 
+/** What an AI made keeps the name of its download; the end of that tells two of them apart. */
+const MADE_BY_AI = /^ai-(music|sfx)-\d+-\d+-([a-z0-9]{3})[a-z0-9]*$/;
+
 /** "Title - Artist.mp3". */
 export function parseBgmFileName(fileName: string): Pick<MusicTrack, 'title' | 'artist' | 'label'> {
   const base = basename(fileName, extname(fileName));
+  const [, kind, mark] = MADE_BY_AI.exec(base) ?? [];
+  if (kind) {
+    const label = `${AI_LABEL_KIND_NAMES[kind as AiLabelKind]} ${mark}`;
+    return { title: label, artist: '', label };
+  }
   const [first = '', ...rest] = base.split(' - ');
   const title = first.trim() || base.trim();
   const artist = rest.join(' - ').trim();

@@ -27,7 +27,7 @@ export const tokensOf = (text: string): string[] =>
     .normalize('NFC')
     .toLowerCase()
     .replaceAll('’', "'")
-    .match(/[\p{L}\p{N}]+(?:'\p{L}+)*/gu) ?? [];
+    .match(/[\p{L}\p{N}]+(?:'\p{Script=Latin}+)*/gu) ?? [];
 
 export const isEnglish = (token: string) => /^[a-z']+$/.test(token);
 export const hasHangul = (text: string) => /[가-힣]/.test(text);

@@ -75,7 +75,7 @@ test('a wish points at its words outside the cards, and needs no call when they 
 test('topics are the nouns that come back, whatever their particle or number', () => {
   const korean = talk({
     0: '면접에서 만드는 인상이',
-    9: '면접은 만드는 거예요',
+    9: '‘면접’은 만드는 거예요',
     20: '인상을 만드는 면접',
     30: '오늘은 복장도',
   });

@@ -1,4 +1,4 @@
-import { ScrollText, Sparkles, Volume2, VolumeOff } from 'lucide-react';
+import { Scissors, ScrollText, Sparkles, Volume2, VolumeOff } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { secondsOfLength, sentencesIn } from '#editing/proposals/asking/ask.ts';
 import { avoidRangesOf, moreButtonState } from '#editing/proposals/asking/avoid-ranges.ts';
@@ -17,18 +17,18 @@ import { lacksPicture, lacksSound, useUnplayed } from '#ui/kit/playable.ts';
 import { Spinner } from '#ui/kit/progress.tsx';
 import { Slot } from '#ui/places/placed.tsx';
 import type { FlowApply } from '#ui/places/steps.ts';
-import { BundlePieces } from './cards/bundle-pieces.tsx';
 import { CandidateCard } from './cards/candidate-card.tsx';
 import { CardMusic } from './cards/card-extras.tsx';
 import { useCardMoves } from './cards/card-moves.ts';
 import { CardTools } from './cards/card-tools.tsx';
 import { ClipChoices, type CoverSearch, useCoverSearch } from './cards/clip-choices.tsx';
+import { PiecesDialog } from './cards/pieces-dialog.tsx';
 import { RecommendBand } from './cards/recommend-band.tsx';
 import { useSceneMusic } from './cards/use-scene-music.ts';
 import { askOf, type Offers } from './flow/ask-choices.ts';
 import { useFlow } from './flow/flow-store.ts';
 import { askMoreCandidates, cancelRecommend } from './flow/recommend-run.ts';
-import { CHOICES, GENRE_NAMES, PICK, RUN, VIEW } from './ko-pick.ts';
+import { CHOICES, GENRE_NAMES, PICK, PIECES, RUN, VIEW } from './ko-pick.ts';
 import styles from './pick.module.css';
 import {
   changeSession,
@@ -186,6 +186,8 @@ function Cards(props: CardsProps) {
   const [source, transcript] = [project.source!, project.transcript!];
   const { busy, outcome, shown } = useFlow(project.id);
   const [active, setActive] = useState<string | null>(null);
+  const [bundleId, setBundleId] = useState<string | null>(null);
+  const bundle = session.candidates.find(({ id }) => id === bundleId);
   const list = useRef<HTMLUListElement>(null);
   const unplayed = useUnplayed(source.playbackUrl);
   const music = useSceneMusic(project, session);
@@ -300,7 +302,16 @@ function Cards(props: CardsProps) {
               onToggle={toggle}
               onActive={setActive}
             >
-              {candidate.pieces && !isMade && <BundlePieces {...{ project, candidate }} />}
+              {candidate.pieces && !isMade && (
+                <Button
+                  kind="quiet"
+                  className={styles.edit}
+                  icon={<Scissors size={14} />}
+                  onClick={() => setBundleId(id)}
+                >
+                  {PIECES.title}
+                </Button>
+              )}
               {track && (
                 <CardMusic
                   track={track}
@@ -313,6 +324,7 @@ function Cards(props: CardsProps) {
           );
         })}
       </ul>
+      {bundle && <PiecesDialog project={project} candidate={bundle} onClose={() => setBundleId(null)} />}
     </>
   );
 }

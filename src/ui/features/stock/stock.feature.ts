@@ -39,7 +39,7 @@ export const feature: Feature = {
     {
       id: 'image-add',
       order: 0,
-      tabs: ['stock', 'ai'],
+      tabs: ['layer', 'stock', 'ai'],
       when: hasPictures,
       load: async () => (await import('./add-image.ts')).addImage,
     },

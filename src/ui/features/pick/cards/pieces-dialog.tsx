@@ -1,5 +1,4 @@
 // The pieces of a bundle before it becomes a clip: one can give way to a range of the user's own, and come back.
-import { Scissors } from 'lucide-react';
 import { useState } from 'react';
 import { sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { replaceCandidatePiece, restoreCandidatePiece } from '#editing/proposals/candidate-cuts.ts';
@@ -13,9 +12,10 @@ import { ASK, PIECES } from '../ko-pick.ts';
 import styles from '../pick.module.css';
 import { changeSession } from '../pick.ts';
 
-interface BundleProps {
+interface PiecesDialogProps {
   project: Project;
   candidate: RecommendCandidate;
+  onClose: () => void;
 }
 
 type Range = { from: number; to: number };
@@ -26,24 +26,7 @@ const rangeOf = ({ startSeconds, endSeconds }: CandidatePiece): Range => ({
 });
 const timesOf = ({ from, to }: Range) => `${clockText(from)} ~ ${clockText(to)}`;
 
-export function BundlePieces(props: BundleProps) {
-  const [isOpen, setOpen] = useState(false);
-  return (
-    <>
-      <Button
-        kind="quiet"
-        className={styles.edit}
-        icon={<Scissors size={14} />}
-        onClick={() => setOpen(true)}
-      >
-        {PIECES.title}
-      </Button>
-      {isOpen && <PiecesDialog {...props} onClose={() => setOpen(false)} />}
-    </>
-  );
-}
-
-function PiecesDialog({ project, candidate, onClose }: BundleProps & { onClose: () => void }) {
+export function PiecesDialog({ project, candidate, onClose }: PiecesDialogProps) {
   const { pieces = [], originalPieces = [] } = candidate;
   const [draft, setDraft] = useState<{ place: number; range: Range } | null>(null);
   const [fault, setFault] = useState<string | null>(null);
