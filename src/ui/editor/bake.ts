@@ -130,7 +130,6 @@ export function libraryRecord(project: Project, clipId: string) {
     title,
     text: lines.join('\n'),
     language: project.transcript?.language,
-    aiVoice: design.narration !== undefined,
     credit: sourceCredit(project.source),
     digest: clipDigest(project, clipId),
     stockPaths: design.layers?.flatMap((layer) =>
