@@ -5,16 +5,20 @@ import { type AssSurface, createAssSurface } from './ass-surface.ts';
 let surface: Promise<AssSurface | null> | null = null;
 /** Those of the blend modes too. None ever ends. */
 const surfaces: AssSurface[] = [];
+let renewals = 0;
 
 type Stage = Pick<QxDesktop['shorts']['stage'], 'fonts'> | undefined;
 
 /** Null without the core's fonts: with others the texts would look unlike those of the film. */
 export async function makeTextSurface(stage: Stage): Promise<AssSurface | null> {
   try {
+    const before = renewals;
     const first = await stage?.fonts();
     if (!stage || !first?.fonts.length) return null;
     const made = createAssSurface(first, (wanted) => stage.fonts(wanted));
     surfaces.push(made);
+    // A font that came while the others were on their way isn't among them.
+    if (renewals !== before) made.renewFonts();
     return made;
   } catch {
     return null;
@@ -30,5 +34,6 @@ export function stageTexts(stage: Stage): Promise<AssSurface | null> {
 }
 
 export function renewStageFonts(): void {
+  renewals += 1;
   for (const each of surfaces) each.renewFonts();
 }
