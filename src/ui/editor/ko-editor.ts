@@ -28,7 +28,7 @@ export const MAKE_TEXTS = {
   previewFailed: '미리 보기를 만들지 못했어요',
   unknownFailure: '까닭을 알 수 없어요. 다시 해 주세요',
   waiting: '말 시간을 맞추고 나서 시작해요',
-  guessed: '말 시간을 맞추지 못해서 자막이 조금 어긋날 수 있어요',
+  guessed: '자막 시간은 어림한 그대로예요',
   dropped: (title: string) => `기다리던 ‘${title}’ 영상은 취소하고, 방금 누른 것을 만들어요`,
   play: '재생',
   ofClip: (title: string, text: string) => `「${title}」 ${text}`,
