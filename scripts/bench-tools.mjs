@@ -5,7 +5,7 @@ import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { runApplication } from './running-app.mjs';
 
-const ROUNDS = 7;
+const ROUNDS = 5;
 const dir = mkdtempSync(join(tmpdir(), 'bench-tools-'));
 const video = join(dir, 'talk.mp4');
 const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args]);
@@ -25,7 +25,7 @@ async function compare(name, ours, plain) {
   console.log(`${name}: ${own} ms, plain ${other} ms, ${(own / other).toFixed(2)} times`);
 }
 
-ffmpeg('-t', '10', '-i', 'assets/sample/ko-talk.mp4', '-c', 'copy', video);
+ffmpeg('-t', '6', '-i', 'assets/sample/ko-talk.mp4', '-s', '1280x720', '-preset', 'ultrafast', video);
 const { page, quit } = await runApplication(join(dir, 'data'), `--qx-smoke-output-dir=${dir}`);
 try {
   const call = (method, request) =>
