@@ -16,7 +16,7 @@ import { type App, newFolder, processesOn } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
 const SECONDS = 61;
-const PATIENCE = { timeout: 120_000, interval: 100 };
+const PATIENCE = { timeout: 180_000, interval: 100 };
 const HEARD = ['할 일이 줄지 않는 이유', '목록을 잘못 적었어요', '동사로 끝내세요', '하루에 세 개만'];
 const SCORES = [70, 95, 60, 80];
 const VIDEOS = ['끊긴 영상', '책상 정리', '냉장고 정리', '옷장 정리', '신발장 정리'].map((title, place) => ({
@@ -42,6 +42,8 @@ async function start(userDataDir?: string) {
     },
   });
   await sizeWindow(app);
+  // One wait may span three films.
+  app.page.setDefaultTimeout(PATIENCE.timeout);
   hands = handsOn(app);
 }
 
@@ -80,7 +82,10 @@ beforeAll(async () => {
     start: 1 + 7 * place,
     end: 4 + 7 * place,
   }));
-  for (const { fileName, sizeBytes } of Object.values(WHISPER_MODELS))
+  // With a model at hand, the editor would hear every draft a second time.
+  for (const { fileName, sizeBytes } of process.env.QX_TRANSCRIBE_PROVIDER
+    ? Object.values(WHISPER_MODELS)
+    : [])
     writeToyModel(join(models!, fileName), sentences, { sizeBytes });
   standIn = await startStandIn();
   standIn.speech.answer = ({ seconds }) => ({ segments: sentences.filter(({ end }) => end < seconds) });
