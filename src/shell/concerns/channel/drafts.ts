@@ -59,6 +59,9 @@ export function buildDrafts(core: Core): Concern {
     watch!.pushChannelWatchState();
   }
 
+  // The page outlives the start of a quit, and would take the next video only to lose it.
+  let isQuitting = false;
+
   const handlers = makeAutoDraftHandlers({
     store,
     acctNow,
@@ -66,6 +69,7 @@ export function buildDrafts(core: Core): Concern {
     push,
     latestVideo: () => newestOnAuto({ ...watch.feeds, store: watch.store }),
     busyNow: (exclude) =>
+      isQuitting ||
       isBusy(
         core.jobBoard.snapshot().filter(({ projectId }) => projectId !== exclude),
         downloadStops.running().user,
@@ -123,7 +127,15 @@ export function buildDrafts(core: Core): Concern {
       registerAutoDraftIpc(frame, { store, handlers, acctNow, startAutomatic, push, log });
       registerDraftPublishIpc(frame, createDraftPublish({ dir }), acctNow);
     },
-    stop: handlers.stopWork,
+    start() {
+      core.shell.on('quit-refused', () => {
+        isQuitting = false;
+      });
+    },
+    stop() {
+      isQuitting = true;
+      handlers.stopWork();
+    },
     idle: handlers.idle,
   };
 }
