@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { randomFillSync } from 'node:crypto';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -170,6 +171,21 @@ test('what fails leaves no file, tells why, and the next try works', async () =>
   });
   expect(files()).toEqual([]);
   expect(await make()).toMatchObject({ ready: { cut0: true } });
+});
+
+test('a source of 60 frames a second may have masks as rich as one of 30, and noise is refused', async () => {
+  const { ask, segment } = setUp();
+  const videoPath = join(root, 'quick.mp4');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=s=320x20:r=60:d=0.5', videoPath]);
+  const makeWithNoise = (bytes: number) => {
+    segment.mockImplementation(async (...batch) =>
+      (await blank(...batch))!.map((mask) => randomFillSync(mask, 0, bytes)),
+    );
+    return ask('make', { videoPath, segments: cuts([0, 0.5]) });
+  };
+  expect(await makeWithNoise(25_000)).toMatchObject({ ready: { cut0: false } });
+  expect(await makeWithNoise(15_000)).toMatchObject({ ready: { cut0: true } });
+  expect(await ask('read', { videoPath, start: 0, end: 0.5 })).toMatchObject({ ok: true });
 });
 
 test.runIf(existsSync('/dev/full'))(

@@ -11,7 +11,7 @@ import type { JobBoard } from '#shell/stores/job-board.ts';
 import { type MakerServices, makePersonMasksInTurn } from './make-masks.ts';
 import { readPersonMaskMetas } from './mask-files.ts';
 import type { MakeAnswer, MaskCut } from './mask-requests.ts';
-import { coverFor, hasFrameTimes, MASK_BYTES_PER_SECOND_MAX } from './person-mask.ts';
+import { coverFor, hasFrameTimes, maskBytesMax } from './person-mask.ts';
 import type { PersonSegmenter } from './person-segmenter.ts';
 
 const PERSON_MASK_SEGMENTS_MAX = 5000;
@@ -115,7 +115,7 @@ export function registerMaskChannels(handle: RegisterHandle, services: MaskServi
     const mask = coverFor(await readPersonMaskMetas(context.dir), context.fingerprint, start, end);
     if (!mask) return failed('missing');
     const { stem, path, fileBytes, mtimeMs, tb, t0, ticks, ...head } = mask;
-    if (fileBytes > (mask.end - mask.start) * MASK_BYTES_PER_SECOND_MAX) return failed('too-big');
+    if (fileBytes > maskBytesMax(mask.end - mask.start, mask.fps)) return failed('too-big');
     const bytes = await readFile(path).catch(() => null);
     if (!bytes) return failed('missing');
     return { ok: true, meta: hasFrameTimes(mask) ? { ...head, tb, t0, ticks } : head, bytes };

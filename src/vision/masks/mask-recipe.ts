@@ -48,9 +48,10 @@ export const decodeArgs = (videoPath: string, { start, end }: MaskRange, { width
   ...['-sws_flags', SCALER, '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', 'rgba', '-'],
 ];
 
+/** For masks the hardest packing takes seven times as long and is no smaller. */
 export const encodeArgs = ({ width, height }: Size, fpsText: string, outPath: string) => [
   ...['-v', 'error', '-nostdin', '-y', '-f', 'rawvideo', '-pix_fmt', 'gray', '-s', `${width}x${height}`],
-  ...['-r', fpsText, '-i', '-', '-c:v', 'png', '-pred', 'mixed', '-compression_level', '9'],
+  ...['-r', fpsText, '-i', '-', '-c:v', 'png', '-pred', 'up', '-compression_level', '6'],
   ...['-f', 'image2pipe', outPath],
 ];
 

@@ -9,7 +9,11 @@ import { clamp } from '#shared/numbers.ts';
 /** Names the recipe: masks of another one are made again. */
 export const MASK_VERSION = 'ssl-g6c15t121-3';
 export const MASK_DIR = 'person-mask';
-export const MASK_BYTES_PER_SECOND_MAX = 600_000;
+const MASK_BYTES_PER_SECOND_MAX = 600_000;
+
+/** The cap is made for 30 pictures a second, and grows with a source that has more. */
+export const maskBytesMax = (seconds: number, fps: number) =>
+  seconds * MASK_BYTES_PER_SECOND_MAX * clamp(fps / 30, 1, 8);
 
 export const SAME_SECONDS = 1e-6;
 

@@ -101,9 +101,9 @@ export function createPersonSegmenter(services: SegmenterServices): PersonSegmen
   }
 
   /** A window that is not waited for to the end is closed: nobody knows what it is still doing. */
-  function guard<Result>(work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
+  function guard<Result>(work: Promise<Result>, signal?: AbortSignal, limitMs = timeoutMs): Promise<Result> {
     const onAbort = () => interrupt(stopError('aborted'));
-    const timer = setTimeout(() => interrupt(stopError('timeout')), timeoutMs);
+    const timer = setTimeout(() => interrupt(stopError('timeout')), limitMs);
     signal?.addEventListener('abort', onAbort);
     return new Promise<Result>((resolve, reject) => {
       interrupt = (error) => {
@@ -134,7 +134,8 @@ export function createPersonSegmenter(services: SegmenterServices): PersonSegmen
     own.page.setThrottling(false);
     try {
       const started = own.page.loadFile(services.pageFile).then(() => own.page.run(pageSource()));
-      ready = (await guard(started, signal)) === true;
+      // The start may include that of a browser, and compiling the runtime.
+      ready = (await guard(started, signal, 3 * timeoutMs)) === true;
     } catch (error) {
       closeWindow();
       throw error;

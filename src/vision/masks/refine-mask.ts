@@ -13,69 +13,130 @@ const clampLevel = (level: number) => {
   if (level <= low) return 0;
   return level >= high ? 255 : Math.floor(((level - low) * 510 + (high - low)) / (2 * (high - low)));
 };
+const KEPT_ROWS = 2 * REFINE.radius + 2;
+const SHARES = Float64Array.from({ length: 256 }, (_, level) => level / 255);
 const CLAMPED = Uint8Array.from({ length: 256 }, (_, level) => clampLevel(level));
 const STEPPED = Uint8Array.from({ length: 256 }, (_, level) =>
   Math.min(255, Math.floor((level + MASK_LEVEL_STEP / 2) / MASK_LEVEL_STEP) * MASK_LEVEL_STEP),
 );
 
-/** Replaces each value by the mean of its box. `table` takes the summed areas; its first row and column stay 0. */
-function boxMean(values: Float64Array, width: number, height: number, table: Float64Array): void {
-  const { radius } = REFINE;
-  const stride = width + 1;
-  for (let y = 0, at = 0; y < height; y += 1) {
-    let sum = 0;
-    for (let above = y * stride + 1, end = above + width; above < end; above += 1, at += 1) {
-      sum += values[at]!;
-      table[above + stride] = table[above]! + sum;
+/**
+ * The box means of two planes whose rows come one by one, from the top, as pairs of values. Only those rows of the
+ * summed areas are kept that a box can reach, so that they stay in the processor's cache.
+ */
+class BoxMeans {
+  readonly row: Float64Array;
+  readonly width: number;
+  readonly height: number;
+  /** The first pair of each row stays 0. */
+  readonly table: Float64Array;
+
+  constructor(width: number, height: number) {
+    this.width = width;
+    this.height = height;
+    this.row = new Float64Array(2 * width);
+    this.table = new Float64Array(2 * (width + 1) * KEPT_ROWS);
+  }
+
+  startOf(tableRow: number): number {
+    return (tableRow % KEPT_ROWS) * 2 * (this.width + 1);
+  }
+
+  /** Takes `row` as row `y` of the planes. */
+  add(y: number): void {
+    const { row, table } = this;
+    const above = this.startOf(y) + 2;
+    const own = this.startOf(y + 1) + 2;
+    if (y === 0) table.fill(0, above, above + row.length);
+    let one = 0;
+    let other = 0;
+    for (let at = 0; at < row.length; at += 2) {
+      one += row[at]!;
+      other += row[at + 1]!;
+      table[own + at] = table[above + at]! + one;
+      table[own + at + 1] = table[above + at + 1]! + other;
     }
   }
-  for (let y = 0, at = 0; y < height; y += 1) {
+
+  /** Puts the means around row `y` into `row`. The last row that was added is the last that their boxes reach. */
+  read(y: number): void {
+    const { row, table, width } = this;
+    const { radius } = REFINE;
     const y0 = Math.max(0, y - radius);
-    const y1 = Math.min(height, y + radius + 1);
-    const top = y0 * stride;
-    const bottom = y1 * stride;
-    for (let x = 0; x < width; x += 1, at += 1) {
+    const y1 = Math.min(this.height, y + radius + 1);
+    const top = this.startOf(y0);
+    const bottom = this.startOf(y1);
+    for (let x = 0; x < width; x += 1) {
       const x0 = x > radius ? x - radius : 0;
       const x1 = x + radius < width ? x + radius + 1 : width;
-      const sum = table[bottom + x1]! - table[bottom + x0]! - table[top + x1]! + table[top + x0]!;
-      values[at] = sum / ((x1 - x0) * (y1 - y0));
+      const area = (x1 - x0) * (y1 - y0);
+      const a = bottom + 2 * x1;
+      const b = bottom + 2 * x0;
+      const c = top + 2 * x1;
+      const d = top + 2 * x0;
+      row[2 * x] = (table[a]! - table[b]! - table[c]! + table[d]!) / area;
+      row[2 * x + 1] = (table[a + 1]! - table[b + 1]! - table[c + 1]! + table[d + 1]!) / area;
     }
   }
 }
 
 /** The guided filter of He, Sun and Tang, steered by the frame's brightness, and then the level clamp. */
 function createGuidedRefine(width: number, height: number) {
-  const count = width * height;
-  const table = new Float64Array((width + 1) * (height + 1));
-  const luma = new Float32Array(count);
-  const plane = () => new Float64Array(count);
-  const [meanI, meanP, meanII, meanIP] = [plane(), plane(), plane(), plane()];
-  // The slope and the offset take the places of values that are spent.
-  const [slope, offset] = [meanII, meanIP];
+  const { radius, eps } = REFINE;
+  const luma = new Float32Array(width * height);
+  /** Brightness and mask; their products with the brightness; slope and offset of the line that fits them. */
+  const values = new BoxMeans(width, height);
+  const products = new BoxMeans(width, height);
+  const lines = new BoxMeans(width, height);
 
-  return (rgba: Uint8Array, raw: Uint8Array): Uint8Array => {
-    for (let at = 0; at < count; at += 1) {
+  function addRow(y: number, rgba: Uint8Array, raw: Uint8Array): void {
+    const { row: plain } = values;
+    const { row: product } = products;
+    for (let pair = 0, at = y * width; pair < plain.length; pair += 2, at += 1) {
       luma[at] = (299 * rgba[4 * at]! + 587 * rgba[4 * at + 1]! + 114 * rgba[4 * at + 2]!) / 255_000;
       const guide = luma[at]!;
-      const person = raw[at]! / 255;
-      meanI[at] = guide;
-      meanP[at] = person;
-      meanII[at] = guide * guide;
-      meanIP[at] = guide * person;
+      const person = SHARES[raw[at]!]!;
+      plain[pair] = guide;
+      plain[pair + 1] = person;
+      product[pair] = guide * guide;
+      product[pair + 1] = guide * person;
     }
-    for (const values of [meanI, meanP, meanII, meanIP]) boxMean(values, width, height, table);
-    for (let at = 0; at < count; at += 1) {
-      const guide = meanI[at]!;
-      const person = meanP[at]!;
-      const a = (meanIP[at]! - guide * person) / (meanII[at]! - guide * guide + REFINE.eps);
-      slope[at] = a;
-      offset[at] = person - a * guide;
+    values.add(y);
+    products.add(y);
+  }
+
+  function fitRow(y: number): void {
+    values.read(y);
+    products.read(y);
+    const { row: plain } = values;
+    const { row: product } = products;
+    const { row: line } = lines;
+    for (let pair = 0; pair < line.length; pair += 2) {
+      const guide = plain[pair]!;
+      const person = plain[pair + 1]!;
+      const slope = (product[pair + 1]! - guide * person) / (product[pair]! - guide * guide + eps);
+      line[pair] = slope;
+      line[pair + 1] = person - slope * guide;
     }
-    for (const values of [slope, offset]) boxMean(values, width, height, table);
-    const refined = new Uint8Array(count);
-    for (let at = 0; at < count; at += 1) {
-      const level = (slope[at]! * luma[at]! + offset[at]!) * 255;
-      refined[at] = CLAMPED[level <= 0 ? 0 : level >= 255 ? 255 : Math.round(level)]!;
+    lines.add(y);
+  }
+
+  function writeRow(y: number, refined: Uint8Array): void {
+    lines.read(y);
+    const { row: line } = lines;
+    for (let pair = 0, at = y * width; pair < line.length; pair += 2, at += 1) {
+      const level = (line[pair]! * luma[at]! + line[pair + 1]!) * 255;
+      refined[at] = level <= REFINE.low ? 0 : level >= REFINE.high ? 255 : CLAMPED[Math.round(level)]!;
+    }
+  }
+
+  return (rgba: Uint8Array, raw: Uint8Array): Uint8Array => {
+    const refined = new Uint8Array(width * height);
+    // Each step follows the one before by a box's reach.
+    for (let y = 0; y < height + 2 * radius; y += 1) {
+      if (y < height) addRow(y, rgba, raw);
+      if (y >= radius && y < height + radius) fitRow(y - radius);
+      if (y >= 2 * radius) writeRow(y - 2 * radius, refined);
     }
     return refined;
   };

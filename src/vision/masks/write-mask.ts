@@ -16,12 +16,7 @@ import { roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { decodeArgs, encodeArgs, type MaskRange, maskSize } from './mask-recipe.ts';
 import type { MaskRefiner, SegmentedBatch } from './mask-refiner.ts';
-import {
-  type FrameTimes,
-  MASK_BYTES_PER_SECOND_MAX,
-  MASK_VERSION,
-  type PersonMaskMeta,
-} from './person-mask.ts';
+import { type FrameTimes, MASK_VERSION, maskBytesMax, type PersonMaskMeta } from './person-mask.ts';
 import { BATCH, type PersonSegmenter } from './person-segmenter.ts';
 
 export interface PersonMaskSource extends Size {
@@ -136,7 +131,7 @@ export async function makePersonMaskOne(order: MaskOrder): Promise<MadeMask> {
     return new Error(reason);
   };
   const checkSize = (bytes: number) => {
-    if (bytes > seconds * MASK_BYTES_PER_SECOND_MAX) throw refuse('too-big');
+    if (bytes > maskBytesMax(seconds, source.fps)) throw refuse('too-big');
   };
 
   async function* segmented(): AsyncGenerator<SegmentedBatch> {
