@@ -9,14 +9,16 @@ export type SegmentQueue = ReturnType<typeof createSegmentQueue>;
 export function createSegmentQueue({ onIdle = () => {} }: { onIdle?: () => void } = {}) {
   const waiting: (() => Promise<void>)[] = [];
   let running = false;
+  let wanted: AbortController | undefined;
 
   const startNext = () => {
-    if (running) return;
+    if (running) return wanted?.abort();
     const start = waiting.shift();
     if (!start) return onIdle();
     running = true;
     void start().then(() => {
       running = false;
+      wanted = undefined;
       startNext();
     });
   };
@@ -40,6 +42,13 @@ export function createSegmentQueue({ onIdle = () => {} }: { onIdle?: () => void 
         waiting.push(start);
         startNext();
       });
+    },
+
+    /** For a running job that would rather give way: fires as soon as another one waits. */
+    wanted(): AbortSignal {
+      wanted ??= new AbortController();
+      if (waiting.length > 0) wanted.abort();
+      return wanted.signal;
     },
 
     idle: () => !running && waiting.length === 0,

@@ -13,7 +13,6 @@ const UPRIGHT_SAMPLES = 6;
 const UPRIGHT_MIN_SECONDS = 2;
 /** Left out at both ends, where title cards and black frames are. */
 const UPRIGHT_EDGE = 0.05;
-/** Nobody asked for the probe, so it must not keep other finders waiting for long. */
 const UPRIGHT_RUN_MS = 45_000;
 const SCORE_LEAD = 0.03;
 
@@ -38,6 +37,8 @@ interface UprightRun {
   duration: number;
   grab(at: SourceSeconds, turn: number, signal: AbortSignal): Promise<Uint8Array | undefined>;
   detector: FaceDetector;
+  /** Nobody asked for the probe, so it answers "busy" as soon as another finder wants its turn. */
+  giveWay?: AbortSignal;
 }
 
 const failedWith = (detail: string) => ({ ok: false as const, reason: 'failed', detail });
@@ -77,9 +78,10 @@ async function probe(
 }
 
 export function runUpright(run: UprightRun): Promise<OkAnswer<UprightCounts>> {
-  return withTimeLimit(UPRIGHT_RUN_MS, undefined, (signal) =>
+  return withTimeLimit(UPRIGHT_RUN_MS, run.giveWay, (signal) =>
     unlessAborted(probe(run, signal), signal),
   ).catch((error) => {
+    if (run.giveWay?.aborted) return { ok: false, reason: 'busy' };
     if (error instanceof NoFaceModel) return { ok: false, reason: 'unavailable' };
     if (error instanceof TimeLimitError) return failedWith('timeout');
     throw error;

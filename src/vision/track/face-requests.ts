@@ -9,6 +9,9 @@ import type { FrameGrabber } from '../detect/frame-grabber.ts';
 import { NoDetector } from './track-run.ts';
 
 export const GRAB_TIMEOUT_MS = 60_000;
+/** Only ends an ffmpeg that hangs: it may take ten times as long as the stretch plays. */
+export const grabTimeoutMs = (start: number, end: number) =>
+  Math.min(GRAB_TIMEOUT_MS + 10_000 * (end - start), 60 * GRAB_TIMEOUT_MS);
 export const CROWD_PEOPLE_MAX = 12;
 
 export interface FaceServices {

@@ -25,9 +25,10 @@ import {
   failedWith,
   forProject,
   GRAB_TIMEOUT_MS,
+  grabTimeoutMs,
 } from './face-requests.ts';
 import { trackSampleTimes } from './face-track.ts';
-import { CAREFUL_PASS, CROWD_PASS, NoDetector } from './track-run.ts';
+import { CAREFUL_PASS, CROWD_PASS, detectWatched, NoDetector } from './track-run.ts';
 
 /** How long a request waits for its turn before it answers "busy". */
 const SHORT_WAIT_MS = 10_000;
@@ -63,19 +64,18 @@ export function createLookRequests(services: FaceServices) {
       });
   }
 
-  /** Under a time limit, so that a detector that hangs doesn't keep the turn for ever. */
+  /** Under time limits, so that a detector that hangs doesn't keep the turn for ever. */
   async function samplesOf(
     detector: FaceDetector,
     range: FrameRange,
     options?: DetectOptions,
   ): Promise<FaceSample[]> {
-    const look = async (signal: AbortSignal) =>
-      (await detector.available()) && detector.detect(await grabber.frames(range, { signal }), options);
-    const samples = await withTimeLimit(GRAB_TIMEOUT_MS, undefined, (signal) =>
-      unlessAborted(look(signal), signal),
+    const works = await withTimeLimit(GRAB_TIMEOUT_MS, undefined, (signal) =>
+      unlessAborted(detector.available(), signal),
     );
-    if (!samples) throw new NoDetector();
-    return unrotatedSamples(samples, range.rotate);
+    if (!works) throw new NoDetector();
+    const jpegs = await grabber.frames(range, { timeoutMs: grabTimeoutMs(range.start, range.end) });
+    return unrotatedSamples(await detectWatched(detector, jpegs, options), range.rotate);
   }
 
   const analyze: Handler<'qx:shorts:faces:analyze'> = (_event, payload) => {
@@ -147,6 +147,7 @@ export function createLookRequests(services: FaceServices) {
       inTurn('probe', SHORT_WAIT_MS, (detector) =>
         runUpright({
           duration,
+          giveWay: heavyFinderTurn.wanted(),
           detector,
           grab: async (start, rotate, signal) =>
             (

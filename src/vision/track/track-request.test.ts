@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createSegmentQueue } from '#kit/segment-queue.ts';
 import { NoFaceModel } from '../detect/face-detectors.ts';
-import type { FrameRange, RunRequest } from '../detect/face-frames.ts';
+import type { FrameRange, RunFrames, RunRequest } from '../detect/face-frames.ts';
 import type { DetectOptions, FaceSample } from '../detect/face-sample.ts';
 import type { TrackedFaces } from '../requests.ts';
 import { faceAt, samplesOf, sway } from '../testing/samples.ts';
@@ -32,10 +32,12 @@ function setUp(see: See = () => true, available = async () => true) {
   const grabber = {
     frames: vi.fn(async ({ start, end, width }: FrameRange) => framesOf(start, end, width)),
     scenes: vi.fn(async () => []),
-    run: vi.fn(async ({ pieces }: RunRequest) => ({
-      pieces: pieces.map((piece) => framesOf(piece.sourceStart, piece.sourceEnd)),
-      scenes: [4],
-    })),
+    run: vi.fn(
+      async ({ pieces, width }: RunRequest): Promise<RunFrames | null> => ({
+        pieces: pieces.map((piece) => framesOf(piece.sourceStart, piece.sourceEnd, width)),
+        scenes: [4],
+      }),
+    ),
   };
   const services = {
     isTimelineSourceAllowed: async (_: string, path: string) => path === import.meta.filename,
@@ -112,8 +114,41 @@ test('a detector that hangs costs its cut; the second time it ends the run', asy
   expect([Object.keys(tracks), partial]).toEqual([['c0', 'c2'], true]);
 });
 
+test('a cut is decoded once for faces and scenes, and no border between its pieces goes unseen', async () => {
+  const { ask, grabber } = setUp();
+  const { tracks } = await ask('track', { segments: cutsAt(0, 20) });
+  expect(grabber.run.mock.calls.flatMap(([{ pieces }]) => pieces.map(Object.values))).toEqual([
+    [0, 15.25],
+    [15, 20],
+  ]);
+  expect([tracks.c0!.shots, grabber.frames.mock.calls, grabber.scenes.mock.calls]).toEqual([[4], [], []]);
+});
+
+test('a machine that takes a second a frame finishes the cut it began, and the next try goes on', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const { ask, detector } = setUp();
+  const { detect } = detector;
+  detector.detect = (frames, options) => {
+    vi.advanceTimersByTime(1000 * frames.length);
+    return detect(frames, options);
+  };
+  const request = { segments: cutsAt(0, 60, 120) };
+  const answers = [await ask('track', request), await ask('track', request).finally(vi.useRealTimers)];
+  expect(answers).toMatchObject([{ partial: true, tracks: { c0: { complete: true } } }, { partial: false }]);
+});
+
+test('the upright probe gives way to a search', async () => {
+  const { ask, grabber } = setUp();
+  grabber.frames.mockImplementationOnce(never);
+  const probing = ask('upright', { durationSeconds: 60 });
+  await vi.waitFor(() => expect(grabber.frames).toHaveBeenCalled());
+  expect(await ask('track', { segments: cutsAt(0, 5) })).toMatchObject({ ok: true, partial: false });
+  expect(await probing).toEqual({ ok: false, reason: 'busy' });
+});
+
 test('a cut whose scene search failed is answered, and searched again the next time', async () => {
   const { ask, grabber } = setUp();
+  grabber.run.mockResolvedValueOnce(null);
   grabber.scenes.mockRejectedValueOnce(new Error('ffmpeg'));
   expect(await ask('track', { segments: cutsAt(0, 5) })).toMatchObject({
     partial: true,

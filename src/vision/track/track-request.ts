@@ -17,7 +17,7 @@ import {
   type FaceServices,
   failedWith,
   forProject,
-  GRAB_TIMEOUT_MS,
+  grabTimeoutMs,
 } from './face-requests.ts';
 import {
   type CutTrackResult,
@@ -74,7 +74,6 @@ export function createTrackRequest(services: FaceServices): Handler<'qx:shorts:f
   async function trackInTurn(videoPath: string, rotate: number, sourceKey: string, job: Job) {
     const detector = services.newFaceDetector(job.crowd ? 'crowd' : 'track');
     const deadline = Date.now() + TRACK_TIMEOUT_MS;
-    const timeLeft = () => Math.max(1000, deadline - Date.now());
     const rangeOf = ({ sourceStart, sourceEnd }: Piece) => ({
       videoPath,
       start: sourceStart,
@@ -87,14 +86,15 @@ export function createTrackRequest(services: FaceServices): Handler<'qx:shorts:f
         grab: (piece, width, signal) =>
           grabber.frames(
             { ...rangeOf(piece), width, fps: TRACK_FPS, rotate },
-            { signal, timeoutMs: Math.min(GRAB_TIMEOUT_MS, timeLeft()) },
+            { signal, timeoutMs: grabTimeoutMs(piece.sourceStart, piece.sourceEnd) },
           ),
         grabRun: (pieces, width, scenes, signal) =>
           grabber.run(
             { videoPath, pieces, width, fps: TRACK_FPS, rotate, scenes },
-            { signal, timeoutMs: timeLeft() },
+            { signal, timeoutMs: grabTimeoutMs(pieces[0]!.sourceStart, pieces.at(-1)!.sourceEnd) },
           ),
-        scenes: (cut, signal) => grabber.scenes(rangeOf(cut), { signal, timeoutMs: timeLeft() }),
+        scenes: (cut, signal) =>
+          grabber.scenes(rangeOf(cut), { signal, timeoutMs: grabTimeoutMs(cut.sourceStart, cut.sourceEnd) }),
         async detect(jpegs, options) {
           const samples = await detector.detect(jpegs, options);
           return samples && unrotatedSamples(samples, rotate);

@@ -6,7 +6,13 @@ import { roundTo } from '#shared/numbers.ts';
 import type { FaceSummary } from '#shared/project/project-types.ts';
 import { CROWD_TILES } from '../detect/face-boxes.ts';
 import type { Piece, RunFrames } from '../detect/face-frames.ts';
-import { aspectOf, type DetectOptions, type FaceSample, wasRead } from '../detect/face-sample.ts';
+import {
+  aspectOf,
+  type DetectOptions,
+  type FaceDetector,
+  type FaceSample,
+  wasRead,
+} from '../detect/face-sample.ts';
 import {
   PEOPLE_LIMITS,
   SMALL_FACE_LIMITS,
@@ -19,8 +25,13 @@ import { buildPeopleTrack, buildTrack, faceOfRow, type SampledCut, trackSampleTi
 import { createGrabRuns, piecesOf } from './grab-runs.ts';
 import { shotsIn } from './shots.ts';
 
+/** After this no further cut is begun. The one at hand is finished, or a long cut could never be on a slow machine. */
 export const TRACK_TIMEOUT_MS = 180_000;
 const DETECT_TIMEOUT_MS = 20_000;
+/** So few frames a call that its limit tells a detector that hangs from a slow one. */
+const DETECT_FRAMES = 8;
+/** A piece is decoded this far into the next, or a change of scene at their border would be seen by neither. */
+const SCENE_OVERLAP = 0.25;
 const MAX_STALLS = 2;
 /** Careful passes follow while a smaller share of the samples shows a face. */
 const SECOND_PASS_BELOW = 0.3;
@@ -62,15 +73,13 @@ export interface TrackRun<Cut extends Piece> extends TrackWishes {
   grab(piece: Piece, width: number, signal: AbortSignal): Promise<Buffer[]>;
   grabRun(pieces: Piece[], width: number, scenes: boolean, signal: AbortSignal): Promise<RunFrames | null>;
   scenes(cut: Piece, signal: AbortSignal): Promise<SourceSeconds[]>;
-  /** Null where this machine has no detector. */
-  detect(jpegs: Buffer[], options: DetectOptions): Promise<FaceSample[] | null>;
+  detect: FaceDetector['detect'];
   resetDetector(): void;
   onProgress(progress: Pick<FaceProgress, 'index' | 'pass'> & { share: number }): void;
   signal: AbortSignal;
   isOverTime(): boolean;
   memo: CrowdMemo;
   runParallel: number;
-  detectTimeoutMs?: number;
 }
 
 export interface CutTrackResult {
@@ -80,6 +89,9 @@ export interface CutTrackResult {
   samples: FaceSample[];
   aspect: number;
 }
+
+/** `scenes` only when every piece has brought its own. */
+type Searched = SampledCut & { scenes?: SourceSeconds[] };
 
 export class NoDetector extends Error {}
 
@@ -92,6 +104,28 @@ const keyOf = (kind: string, { sourceStart, sourceEnd }: Piece) =>
 function started<Result>(work: Promise<Result>): Promise<Result> {
   work.catch(() => {});
   return work;
+}
+
+/** Fails with `NoDetector`, or with a `TimeLimitError` when the detector hangs. */
+export async function detectWatched(
+  detector: Pick<FaceDetector, 'detect'>,
+  jpegs: Buffer[],
+  { pairs, ...options }: DetectOptions = {},
+  signal?: AbortSignal,
+): Promise<FaceSample[]> {
+  const samples: FaceSample[] = [];
+  for (let from = 0; from < jpegs.length; from += DETECT_FRAMES) {
+    const to = from + DETECT_FRAMES;
+    const found = await withTimeLimit(DETECT_TIMEOUT_MS, signal, (limit) =>
+      unlessAborted(
+        detector.detect(jpegs.slice(from, to), { ...options, pairs: pairs?.slice(from, to) }),
+        limit,
+      ),
+    );
+    if (!found) throw new NoDetector();
+    samples.push(...found);
+  }
+  return samples;
 }
 
 function resultOf(
@@ -127,13 +161,12 @@ function resultOf(
 
 /** The cuts that were finished, however the run ended. It fails only with `NoDetector`. */
 export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<Map<Cut, CutTrackResult>> {
-  const { segments, mouth, crowd, detectTimeoutMs = DETECT_TIMEOUT_MS } = run;
+  const { segments, mouth, crowd } = run;
   // Also ends what was started ahead and is of no use any more.
   const hand = new AbortController();
   const { signal } = hand;
   const stop = () => hand.abort();
   run.signal.addEventListener('abort', stop);
-  const mustEnd = () => run.signal.aborted || run.isOverTime();
   // A remembered piece has no mouth scores.
   const memo = crowd && !mouth ? run.memo : undefined;
   const knownSamples = (piece: Piece) => memo?.get(keyOf('faces', piece)) as FaceSample[] | undefined;
@@ -148,31 +181,36 @@ export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<M
     });
   let stalls = 0;
 
-  async function framesOf(cut: Cut, piece: Piece, { width }: Pass) {
+  /** Decoding is the dearest step, so the first pass takes the scene changes along. */
+  async function grab(
+    cut: Cut,
+    piece: Piece,
+    pass: Pass,
+  ): Promise<{ jpegs: Buffer[]; scenes?: SourceSeconds[] }> {
+    const sourceEnd = Math.min(cut.sourceEnd, piece.sourceEnd + SCENE_OVERLAP);
+    const both =
+      pass === FIRST_PASS && (await run.grabRun([{ ...piece, sourceEnd }], pass.width, true, signal));
+    if (both) return { jpegs: both.pieces[0]!, scenes: both.scenes };
+    return { jpegs: (await runs?.takeFrames(cut, piece)) ?? (await run.grab(piece, pass.width, signal)) };
+  }
+
+  async function framesOf(cut: Cut, piece: Piece, pass: Pass) {
     const known = knownSamples(piece);
     if (known) return { known };
     const later = {
       sourceStart: piece.sourceStart + MOUTH_OFFSET,
       sourceEnd: piece.sourceEnd + MOUTH_OFFSET,
     };
-    const [jpegs, pairs] = await Promise.all([
-      (await runs?.takeFrames(cut, piece)) ?? run.grab(piece, width, signal),
-      mouth ? run.grab(later, width, signal) : undefined,
+    const [{ jpegs, scenes }, pairs] = await Promise.all([
+      grab(cut, piece, pass),
+      mouth ? run.grab(later, pass.width, signal) : undefined,
     ]);
-    return { jpegs, pairs };
-  }
-
-  async function detect(jpegs: Buffer[], options: DetectOptions): Promise<FaceSample[]> {
-    const samples = await withTimeLimit(detectTimeoutMs, signal, (limit) =>
-      unlessAborted(run.detect(jpegs, options), limit),
-    );
-    if (!samples) throw new NoDetector();
-    return samples;
+    return { jpegs, pairs, scenes };
   }
 
   /** "stalled": the detector didn't answer, and has been replaced. */
-  async function search(cut: Cut, index: number, pass: Pass): Promise<SampledCut | 'stalled' | 'failed'> {
-    const found: SampledCut = { samples: [], times: [], from: cut.sourceStart, to: cut.sourceEnd };
+  async function search(cut: Cut, index: number, pass: Pass): Promise<Searched | 'stalled' | 'failed'> {
+    const found: Searched = { samples: [], times: [], from: cut.sourceStart, to: cut.sourceEnd, scenes: [] };
     const pieces = piecesOf(cut);
     const [low, high] = pass.span;
     const report = (done: number) =>
@@ -181,12 +219,15 @@ export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<M
       let coming = framesOf(cut, pieces[0]!, pass);
       for (const [place, piece] of pieces.entries()) {
         report(place);
-        const { known, jpegs = [], pairs } = await coming;
+        const { known, jpegs = [], pairs, scenes } = await coming;
         // The next piece is decoded while this one is searched.
         if (pieces[place + 1]) coming = started(framesOf(cut, pieces[place + 1]!, pass));
         const times = trackSampleTimes(piece.sourceStart, piece.sourceEnd);
-        const samples = known ?? (await detect(jpegs.slice(0, times.length), { ...pass.options, pairs }));
+        const samples =
+          known ??
+          (await detectWatched(run, jpegs.slice(0, times.length), { ...pass.options, pairs }, signal));
         if (!known && samples.some(wasRead)) memo?.set(keyOf('faces', piece), samples);
+        found.scenes = scenes && found.scenes?.concat(scenes);
         found.samples.push(...samples);
         found.times.push(...times.slice(0, samples.length));
       }
@@ -208,18 +249,20 @@ export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<M
   }
 
   async function trackCut(cut: Cut, index: number): Promise<CutTrackResult | 'skipped' | 'failed'> {
-    const searchingScenes = scenesOf(cut).catch(() => null);
+    const searchScenes = () => scenesOf(cut).catch(() => null);
+    const besideCrowd = crowd ? searchScenes() : undefined;
     let pass = crowd ? CROWD_PASS : FIRST_PASS;
     let found = await search(cut, index, pass);
     if (found === 'failed') return found;
     if (found === 'stalled') return 'skipped';
+    const searchingScenes = besideCrowd ?? found.scenes ?? searchScenes();
     const needsCare = ({ samples }: SampledCut, faces: number) =>
       !crowd && faces / samples.length < SECOND_PASS_BELOW;
     let isWhole = true;
     let hasTried = crowd;
     for (const careful of [CAREFUL_PASS, LAST_PASS]) {
       if (!isWhole || !needsCare(found, withFace(found))) break;
-      const again = mustEnd() ? 'failed' : await search(cut, index, careful);
+      const again = run.signal.aborted ? 'failed' : await search(cut, index, careful);
       hasTried = true;
       if (typeof again === 'string') isWhole = false;
       else if (withFace(again) > withFace(found)) [found, pass] = [again, careful];
@@ -228,13 +271,13 @@ export async function runTrack<Cut extends Piece>(run: TrackRun<Cut>): Promise<M
     if (!found.samples.some(wasRead)) return 'skipped';
     run.onProgress(hasTried ? { index, pass: 2, share: 0.97 } : { index, pass: 1, share: 0.9 });
     const scenes = await searchingScenes;
-    return resultOf(found, pass, scenes ?? [], isWhole && scenes !== null && !mustEnd(), run);
+    return resultOf(found, pass, scenes ?? [], isWhole && scenes !== null && !run.signal.aborted, run);
   }
 
   const results = new Map<Cut, CutTrackResult>();
   try {
     for (const [index, cut] of segments.entries()) {
-      if (mustEnd() || stalls >= MAX_STALLS) break;
+      if (run.signal.aborted || run.isOverTime() || stalls >= MAX_STALLS) break;
       const result = await trackCut(cut, index);
       if (result === 'failed') break;
       if (result !== 'skipped') results.set(cut, result);

@@ -8,15 +8,17 @@ import styles from './upright-notice.module.css';
 
 /** The stage and the timeline get their pictures first. */
 const PROBE_AFTER_MS = 1500;
+const AGAIN_AFTER_MS = 10_000;
 
-/** A probe that fails or finds no turn in the queue leaves nothing, and is tried again when the project next opens. */
-async function probe(): Promise<void> {
+/** "busy": it gave way to other finders. One that fails leaves nothing, and is tried again when the project next opens. */
+async function probe(): Promise<'busy' | undefined> {
   const { id: projectId, source } = editor.get().project;
   if (!source || source.upright) return;
   const { path: videoPath, durationSeconds } = source;
   const answer = await qxDesktop?.shorts.faces
     .upright({ projectId, videoPath, durationSeconds })
     .catch(() => null);
+  if (answer?.ok === false && answer.reason === 'busy') return 'busy';
   if (!answer?.ok || editor.get().project.id !== projectId) return;
   editor.note({
     type: 'set-source-upright',
@@ -45,8 +47,14 @@ export function UprightNotice() {
     return !clip || clip.design.rotate || dismissed ? 0 : uprightVerdict(counts, total);
   });
   useEffect(() => {
-    const timer = path ? setTimeout(probe, PROBE_AFTER_MS) : undefined;
-    return () => clearTimeout(timer);
+    let timer = path ? setTimeout(probeWhenFree, PROBE_AFTER_MS) : undefined;
+    async function probeWhenFree() {
+      if ((await probe()) === 'busy' && timer) timer = setTimeout(probeWhenFree, AGAIN_AFTER_MS);
+    }
+    return () => {
+      clearTimeout(timer);
+      timer = undefined;
+    };
   }, [path]);
   if (turn === 0) return null;
   return (
