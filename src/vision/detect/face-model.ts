@@ -22,11 +22,14 @@ export function inputSize({ width, height }: Size, search: ModelSearch): Size {
 
 const ceil32 = (side: number) => 32 * Math.ceil(side / 32);
 
-/** Planes of blue, green and red, 0 to 255, filled up with zeros on the right and below. */
-export function toInput({ data: pixels, width, height }: Pixels): Tensor {
+/**
+ * Planes of blue, green and red, 0 to 255, filled up with zeros on the right and below. They take the room of a `spent`
+ * input where it fits: fresh memory for every frame can cost more than the model.
+ */
+export function toInput({ data: pixels, width, height }: Pixels, spent?: Tensor): Tensor {
   const [across, down] = [ceil32(width), ceil32(height)];
   const plane = across * down;
-  const data = new Float32Array(3 * plane);
+  const data = spent?.data.length === 3 * plane ? spent.data.fill(0) : new Float32Array(3 * plane);
   for (let y = 0, from = 0; y < height; y++) {
     for (let to = y * across; to < y * across + width; to++, from += 4) {
       data[to] = pixels[from + 2]!;

@@ -1,6 +1,6 @@
 // Started by the core as a process of its own, one for a job.
 import sharp from 'sharp';
-import { loadModel, serveModel } from '#kit/models/serve-model.ts';
+import { loadModel, serveModel, type Tensor } from '#kit/models/serve-model.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { faceMotion, type Pixels } from './face-boxes.ts';
 import { facesIn, inputSize, type ModelSearch, toInput } from './face-model.ts';
@@ -35,6 +35,9 @@ async function prepare(jpeg: Uint8Array, search: ModelSearch) {
   };
 }
 
+/** A job's calls come one after another, so they share it. */
+let input: Tensor | undefined;
+
 const calls = {
   async load(modelPath: string): Promise<void> {
     await loadModel(modelPath);
@@ -49,8 +52,8 @@ const calls = {
       const frame = await coming;
       // Decoded on another thread while the model looks at this one.
       coming = frameAt(index + 1);
-      const outputs =
-        frame && (await model.run({ [model.inputNames[0]!]: toInput(frame.scaled) }).catch(() => null));
+      if (frame) input = toInput(frame.scaled, input);
+      const outputs = frame && (await model.run({ [model.inputNames[0]!]: input! }).catch(() => null));
       if (!frame || !outputs) {
         samples.push({ faces: [] });
         continue;
