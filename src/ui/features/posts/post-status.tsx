@@ -12,7 +12,7 @@ import styles from './posts.module.css';
 
 type Bucket = keyof typeof POSTS.buckets;
 
-const TONES = { posted: 'ok', scheduled: 'accent', failed: 'fail', part: 'warn', unknown: 'warn' } as const;
+const TONES = { posted: 'ok', scheduled: undefined, failed: 'fail', part: 'warn', unknown: 'warn' } as const;
 const PLATFORMS = [
   { value: 'all', label: POSTS.allPlatforms } as const,
   ...SOCIAL_PLATFORM_KEYS.map((value) => ({ value, label: PLATFORM_NAMES[value] })),

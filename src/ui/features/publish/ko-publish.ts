@@ -40,7 +40,7 @@ export const PUBLISH = {
   agreeAgain: (earlier: string) => `${earlier}에 보낸 영상이에요. 한 번 더 올릴게요`,
   send: '지금 올리기',
   schedule: '예약하기',
-  sending: (done: number, all: number) => `${all}개 중 ${done + 1}번째를 보내고 있어요`,
+  sending: (done: number, all: number) => `보내고 있어요${all > 1 ? ` · ${done + 1}/${all}` : ''}`,
   keepOpen: '끝날 때까지 창을 닫지 마세요',
   stop: '여기까지만 보내기',
   stopped: '보내기를 멈췄어요. 이미 보낸 것은 예약 달력에 있어요',

@@ -11,7 +11,6 @@ import {
   type Spread,
   uploadBlock,
 } from '#channel/publish/rules/upload-form.ts';
-import type { PostStats } from '#channel/publish/rules/upload-review.ts';
 import { MAX_UPLOAD_BYTES, PLATFORM_NAMES, PRIVACIES } from '#shared/social.ts';
 import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/social-accounts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
@@ -40,8 +39,8 @@ const PRIVACY_CHOICES = PRIVACIES.map((value) => ({ value, label: PUBLISH.privac
 const SPREADS = Object.entries(PUBLISH.spreads).map(([value, label]) => ({ value: value as Spread, label }));
 
 const pick = () => go({ screen: 'exports' });
-const readStats = async (): Promise<PostStats | null> => {
-  const view = (await qxDesktop!.shorts.myStats.get()) as PostStats & { ok: boolean };
+const readStats = async () => {
+  const view = await qxDesktop!.shorts.myStats.get();
   return view.ok ? view : null;
 };
 

@@ -1,0 +1,234 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { RegisterHandle } from '#bridge/contract.ts';
+import { createObjectStore } from '#server/object-store.ts';
+import { createOwnServer } from '#server/own-server.ts';
+import type { PublishAnswer, SocialJob } from '#shared/social.ts';
+import { DEV_TOKEN } from '../../../test/fixtures/stand-in/accounts.ts';
+import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
+import { startStandIn } from '../../../test/fixtures/stand-in/stand-in.ts';
+import { createPublishLedger, LEDGER_MAX } from './publish-ledger.ts';
+import { createRecordedPublish } from './recorded-publish.ts';
+import type { LedgerView } from './requests.ts';
+import { createRetryRunner } from './retry-runner.ts';
+import { jobRetryState } from './rules/job-reasons.ts';
+import { countedMarks } from './rules/publish-seen.ts';
+import { registerSocialChannels } from './social-channels.ts';
+import { createSocialClient } from './social-client.ts';
+
+async function world(fileCount = 1) {
+  const dir = mkdtempSync(join(tmpdir(), 'publish-'));
+  const standIn = await startStandIn();
+  onTestFinished(() => {
+    standIn.close();
+    rmSync(dir, { recursive: true, force: true });
+  });
+  const files = Array.from({ length: fileCount }, (_, at) => join(dir, `${at}.mp4`));
+  for (const file of files) writeFileSync(file, file);
+
+  const ledgerFile = join(dir, 'publish-ledger.json');
+  const { id: accountId } = standIn.social.connect('youtube');
+  const post = { filePath: files[0]!, platform: 'youtube', accountId, title: '바다', privacy: 'public' };
+
+  /** One run of the core. */
+  function start(fetchImpl = fetch) {
+    const server = createOwnServer({
+      baseUrl: standIn.baseUrl,
+      getAccessToken: async () => DEV_TOKEN,
+      fetchImpl,
+    });
+    const { put } = createObjectStore({
+      hostSuffix: standIn.env.QX_RESULT_STORE_SUFFIX,
+      devUrl: standIn.baseUrl,
+      fetchImpl,
+    });
+    const client = createSocialClient({ server, putImpl: put, fetchImpl });
+    const ledger = createPublishLedger({ filePath: ledgerFile });
+    const { publishRecorded } = createRecordedPublish({ client, ledger, onEnded() {} });
+    const handlers = new Map<string, (event: null, payload?: object) => unknown>();
+    registerSocialChannels(
+      { registerTrustedShortsHandle: handlers.set.bind(handlers) as unknown as RegisterHandle },
+      {
+        client,
+        ledger,
+        publishRecorded,
+        runner: createRetryRunner({ ledger, jobs: client.jobs, publish: publishRecorded }),
+        madeFiles: { resolve: async (path) => files.find((file) => file === path) ?? null },
+        dataDeletionUrl: '',
+        openExternal: async () => true,
+        showItem() {},
+        onPublished() {},
+      },
+    );
+    const ask = async <Answer = PublishAnswer>(name: string, payload?: object) =>
+      (await handlers.get(`qx:shorts:social:${name}`)!(null, payload)) as Answer;
+    return { ask, ledger };
+  }
+  return { standIn, dir, files, ledgerFile, post, start };
+}
+
+const PUBLISH = '/api/social/publish';
+const networkError = (cause: object) => Object.assign(new TypeError('fetch failed'), { cause });
+const REFUSED = { code: 'ECONNREFUSED', syscall: 'connect' };
+
+test.for<[string, Reply | Error, Partial<PublishAnswer>, boolean]>([
+  ['a refusal', 400, { status: 400 }, false],
+  ['a store that failed first', { status: 502, json: { error: 'store' } }, { notStored: true }, false],
+  ['a time-out of the server', 504, { status: 504 }, true],
+  ['an answer without a job', 200, { status: 200 }, true],
+  ['a broken connection', 'drop', { aborted: true }, true],
+  [
+    'a redirect to a dead port',
+    { status: 307, headers: { location: 'http://127.0.0.1:2/' } },
+    { status: 307 },
+    true,
+  ],
+  ['every address refusing', networkError({ errors: [REFUSED, REFUSED] }), { unreached: true }, false],
+  [
+    'one address timing out',
+    networkError({ ...REFUSED, errors: [REFUSED, { code: 'ETIMEDOUT' }] }),
+    {},
+    true,
+  ],
+  ['a host lost while reading', networkError({ code: 'EHOSTUNREACH', syscall: 'read' }), {}, true],
+])(
+  'after %s the ledger keeps the row only if the video may be posted',
+  async ([, fault, fields, uncertain]) => {
+    const { standIn, post, start } = await world();
+    if (!(fault instanceof Error)) standIn.fail(PUBLISH, fault);
+    const { ask, ledger } = start((url, init) =>
+      fault instanceof Error && String(url).endsWith(PUBLISH) ? Promise.reject(fault) : fetch(url, init),
+    );
+    const answer = await ask('publish', post);
+    expect(answer).toMatchObject({ ok: false, step: 'publish', ...fields });
+    expect('uncertain' in answer).toBe(uncertain);
+    expect((await ledger.list()).map(({ state }) => state)).toEqual(uncertain ? ['sent'] : []);
+  },
+);
+
+test('a foreign file, and an edit that is wrong, reach no server', async () => {
+  const { standIn, ledgerFile, post, start } = await world();
+  const { ask } = start();
+  const texts = { title: '제목', description: '', tags: [] };
+  expect([
+    await ask('publish', { ...post, filePath: ledgerFile }),
+    await ask('jobs', { ...texts, editId: null, cancelId: 'job' }),
+    await ask('jobs', { ...texts, editId: 'job', tags: undefined }),
+    await ask('jobs', { rescheduleId: 'job', scheduledAt: 'soon' }),
+  ]).toEqual(Array(4).fill({ ok: false }));
+  expect(standIn.requests()).toEqual([]);
+});
+
+test('a ledger that is broken or unreadable blocks no post, is not overwritten, and invites no repeat', async () => {
+  const { standIn, dir, ledgerFile, post, start } = await world();
+  const { ask, ledger } = start();
+  standIn.health.features = [];
+  mkdirSync(ledgerFile);
+  expect(await ask('seen', { filePaths: [post.filePath] })).toEqual({ ok: false });
+  expect(await ask('publish', post)).toMatchObject({ ok: true });
+  expect(await ask('retry', { jobId: standIn.social.jobs[0]!.id })).toMatchObject({ uncertain: true });
+
+  rmSync(ledgerFile, { recursive: true });
+  writeFileSync(ledgerFile, '[]');
+  await ask('publish', post);
+  const backup = readdirSync(dir).find((name) => name.endsWith('.bak'))!;
+  expect(readFileSync(join(dir, backup), 'utf8')).toBe('[]');
+
+  const [row] = await ledger.list();
+  const entries = Array.from({ length: LEDGER_MAX }, (_, at) => ({ ...row, id: `${at}` }));
+  entries[7]!.at = '2020-01-01T00:00:00Z';
+  writeFileSync(ledgerFile, JSON.stringify({ entries: [...entries, { ...row, jobId: null }] }));
+  await ask('publish', post);
+  const ids = (await ledger.list()).map(({ id }) => id);
+  expect([ids.length, ids.includes('0'), ids.includes('7')]).toEqual([LEDGER_MAX, true, false]);
+});
+
+test('Facebook pictures come only from its own hosts, and only as plain pictures', async () => {
+  const { standIn, start } = await world();
+  const pictures = ['https://a.fbcdn.net/png', 'https://a.fbcdn.net/svg+xml', 'https://notfbcdn.net/png'];
+  const pages = [...pictures.map((picture, at) => ({ id: `${at}`, picture })), { id: 'x' }];
+  standIn.fail('/api/social/facebook-pages', { json: { pages } });
+  const { ask } = start(async (url, init) =>
+    pictures.includes(String(url))
+      ? new Response('abc', { headers: { 'content-type': `image/${String(url).split('/').pop()}; q=1` } })
+      : fetch(url, init),
+  );
+  expect(await ask('facebook-pages', { accountId: 'a', action: 'list' })).toMatchObject({
+    pages: [{ picture: 'data:image/png;base64,YWJj' }, { picture: null }, { picture: null }],
+  });
+});
+
+test.for([1, 2])(
+  'whatever is lost, killed or pressed twice, nothing is posted twice (seed %i)',
+  async (seed) => {
+    const { standIn, files, post, start } = await world(100);
+    const { social } = standIn;
+    // Older servers make a new job for a repeat.
+    if (seed % 2) standIn.health.features = [];
+    let state = seed * 7919;
+    const below = (count: number) => {
+      state = (state * 48_271) % 2_147_483_647;
+      return state % count;
+    };
+    /** The core dies just before or just after a request: it never hears of it again. */
+    function boot() {
+      let isDead = false;
+      let die = () => {};
+      const died = new Promise<null>((done) => {
+        die = () => done(null);
+      });
+      const flying: Promise<unknown>[] = [];
+      const { ask, ledger } = start(async (url, init) => {
+        const fate = below(40);
+        if (!isDead && fate > 0) {
+          const sent = fetch(url, init);
+          flying.push(sent.catch(() => {}));
+          const response = await sent;
+          if (!isDead && fate > 1) return response;
+        }
+        isDead = true;
+        await Promise.all([...flying, ledger.idle()]);
+        die();
+        return new Promise(() => {});
+      });
+      return {
+        ask: <Answer>(name: string, payload?: object) => Promise.race([ask<Answer>(name, payload), died]),
+        isDead: () => isDead,
+      };
+    }
+
+    let core = boot();
+    let repeats = 0;
+    for (let round = 0; round < 50 || repeats < 3; round += 1) {
+      if (core.isDead() || below(10) === 0) core = boot();
+      social.lostAnswers = below(4) === 0 ? [(['drop', 'cut', 504] as const)[below(3)]!] : [];
+      if (below(8) === 0) standIn.fail((['/posts/*', PUBLISH, '/api/health'] as const)[below(3)]!, 503, 1);
+      social.failures = [['yt_media'], ['yt_media'], ['yt_media'], ['yt_id'], []][below(5)]!;
+      const { jobs = [] } = (await core.ask<{ jobs?: SocialJob[] }>('jobs')) ?? {};
+      if (below(2) === 0) {
+        // The publish page ticks an account that has no mark for the file.
+        const filePath = files[Math.floor(round / 6) + below(3)]!;
+        const seen = await core.ask<{ marks: Record<string, []> }>('seen', { filePaths: [filePath] });
+        if (seen && countedMarks(seen.marks[filePath] ?? [], jobs).length === 0)
+          await core.ask('publish', { ...post, filePath });
+        continue;
+      }
+      const view = await core.ask<LedgerView>('ledger');
+      // The core must hold without the page, too.
+      for (const job of jobs.filter(
+        (each) => view && (jobRetryState(each, view, 0).retry || below(4) === 0),
+      )) {
+        const answers = await Promise.all(
+          [1, 2].map(() => core.ask<PublishAnswer>('retry', { jobId: job.id })),
+        );
+        repeats += answers.filter((answer) => answer?.ok).length;
+      }
+    }
+    social.runDue();
+    const hashes = social.posts.map(({ sha256 }) => sha256);
+    expect(hashes).toEqual([...new Set(hashes)]);
+  },
+  60_000,
+);

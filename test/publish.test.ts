@@ -1,0 +1,190 @@
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { addDays, dayKey } from '#channel/publish/rules/calendar-days.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { LIBRARY } from '#ui/features/export-library/ko-export-library.ts';
+import { startStandIn } from './fixtures/stand-in/stand-in.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import { newFolder } from './harness.ts';
+import { openEditor } from './sea-editor.ts';
+import { signIn, startAgainst } from './sign-in.ts';
+
+const TITLES = ['파도가 오는 순간', '모래성', '해 질 무렵'];
+const PATIENCE = { timeout: 60_000 };
+
+const clipOf = (title: string, place: number): EditCommand[] => {
+  const clipId = `c${place}`;
+  const segments = [{ id: `s${place}`, sourceStart: place * 3, sourceEnd: place * 3 + 1 }];
+  return [
+    { type: 'add-clip', clipId, title, segments },
+    { type: 'set-design', clipId, design: { renderQuality: 'hd' } },
+  ];
+};
+
+test('three films go to two accounts by the calendar, and one that was cut off by a kill is not sent again', async () => {
+  const folder = newFolder('publish');
+  const saved = join(folder, 'saved');
+  const source = join(folder, 'sea.mp4');
+  const inputs = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=10', '-f', 'lavfi', '-i', 'sine=d=10'];
+  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-pix_fmt', 'yuv420p', '-preset', 'ultrafast', source]);
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  const { social } = standIn;
+  const args = [`--qx-smoke-output-dir=${saved}`];
+  const app = await startAgainst(standIn, { args });
+  const { page } = app;
+  const { sees, press, picture } = handsOn(app);
+  const click = (selector: string) => page.locator(selector).click();
+  const nav = (name: string) => click(`nav ::-p-text(${name})`);
+  const until = (holds: () => unknown) => vi.waitUntil(holds, PATIENCE);
+
+  await signIn(app, standIn);
+  await openEditor(app, source, ...TITLES.flatMap(clipOf));
+  await sizeWindow(app);
+  // The question after a first film comes when it likes, over whatever is in its corner.
+  await page.addStyleTag({ content: '[aria-label*="써 보니"] { display: none }' });
+  await press('다르게 내보내기');
+  await click('::-p-text(클립 모두 만들기)');
+  await sees('영상 3개를 다 만들었어요');
+  await press('영상 올리기');
+  await sees('연결한 계정이 없어요');
+  await picture('no accounts');
+
+  await press('계정 연결하기');
+  await press('YouTube 연결');
+  await press('동의하고 계속');
+  await sees('YouTube 계정을 연결했어요');
+  await press('Facebook 연결');
+  await sees('바닷가 부엌의 새 소식이에요');
+  await click('::-p-text(주말 산책)');
+  await sees('주말 산책의 새 소식이에요');
+  await picture('connections');
+  await nav('예약 달력');
+  await sees('올린 것도, 올릴 것도 없어요');
+  await picture('empty calendar');
+
+  await nav('만든 영상');
+  for (const title of TITLES) await press(LIBRARY.pick(title), 'checkbox');
+  await click('[data-publish-picked]');
+  await page.locator('[data-account=facebook][aria-pressed=true]').wait();
+  await page.locator('::-p-aria(함께 쓰는 설명[role="textbox"])').fill('바다에서 <하루>');
+  await sees('YouTube < > 못 씀');
+  await page.locator('::-p-aria(함께 쓰는 설명[role="textbox"])').fill('바다에서 보낸 하루');
+  await press('예약해서 올리기', 'switch');
+  await click('::-p-text(내가 올려도 되는 영상이에요)');
+  await page.locator('[data-send]:not([aria-disabled])').wait();
+  await picture('form');
+  expect(standIn.requests('/api/upload/intent')).toEqual([]);
+  await page.$eval('[data-send]', (button) => {
+    for (const _press of [1, 2]) (button as HTMLElement).click();
+  });
+  await page.locator('[data-results=facebook]').wait();
+  await picture('scheduled');
+  expect(social.jobs).toHaveLength(6);
+  const jobOf = (title: string, platform: string) =>
+    social.jobs.find((job) => job.title === title && job.platform === platform)!;
+  const bytes = readFileSync(join(saved, `02-${TITLES[1]}.mp4`));
+  expect(jobOf(TITLES[1]!, 'youtube')).toMatchObject({
+    sha256: createHash('sha256').update(bytes).digest('hex'),
+    description: '바다에서 보낸 하루',
+  });
+
+  // Two fail today, and of one nobody knows whether it is posted.
+  const [failed, unsure, moved, edited, byHand, posted] = social.jobs;
+  const today = new Date().toISOString();
+  social.failures.push('yt_media', 'internal');
+  for (const job of [failed!, unsure!, posted!]) job.scheduledAt = today;
+  // Wherever the month ends, the others stand in one grid.
+  const first = new Date(new Date().getFullYear(), new Date().getMonth() + 2, 10, 18);
+  for (const job of [moved!, edited!, byHand!]) job.scheduledAt = first.toISOString();
+  await press('예약 달력 보기');
+  await sees('올라갔을 수 있어요');
+  await picture('calendar');
+  expect(await page.$$(`[data-job="${unsure!.id}"] button`)).toEqual([]);
+  await click(`[data-job="${failed!.id}"] [data-again]`);
+  await until(() => failed!.status === 'done');
+
+  await press('다음');
+  await press('다음');
+  const target = addDays(first, 3);
+  const chip = await page.waitForSelector(`[data-chip="${moved!.id}"]`);
+  await sees('다시 보냈어요');
+  await chip!.drag((await page.$(`[data-day="${dayKey(target)}"]`))!);
+  await page.mouse.up();
+  await until(() => moved!.scheduledAt === target.toISOString());
+  await sees('옮겼어요');
+  await click(`[data-job="${edited!.id}"] ::-p-text(글 고치기)`);
+  await page.locator('::-p-aria(제목[role="textbox"])').fill('고친 제목');
+  await picture('edit');
+  await press('저장');
+  await sees('글을 고쳤어요');
+  expect(edited).toMatchObject({ title: '고친 제목', description: '바다에서 보낸 하루', status: 'queued' });
+  await click(`[data-job="${byHand!.id}"] [data-hand-upload]`);
+  expect(byHand!.status).toBe('queued');
+  await press('예약 거두고 직접 올리기');
+  await until(() => byHand!.status === 'canceled');
+  await press('주', 'radio');
+  await press('오늘');
+  await picture('week');
+
+  await nav('만든 영상');
+  await sees('2곳 중 1곳에 올렸어요');
+  await picture('library');
+  await click('nav [aria-label^=알림]');
+  await sees(`「${failed!.title}」 YouTube에 올렸어요`);
+  await picture('inbox');
+  await page.keyboard.press('Escape');
+
+  // The editor's control takes the film that is there. The core dies while the server holds the job.
+  social.connect('tiktok');
+  await press(LIBRARY.openProject);
+  await press('다르게 내보내기');
+  await click('::-p-text(영상 올리기)');
+  await page.locator('[data-account=tiktok][aria-pressed=true]').wait();
+  await click('::-p-text(내가 올려도 되는 영상이에요)');
+  await sees('TikTok에서 누가 볼지 골라 주세요');
+  await picture('tiktok');
+  await page.select('select[aria-label="누가 볼 수 있나요"]', 'SELF_ONLY');
+  await page.locator('::-p-aria(설명[role="textbox"])').fill('남아야 하는 글');
+  social.lostAnswers.push('stall');
+  await click('[data-send]:not([aria-disabled])');
+  await until(() => social.jobs.length === 7);
+  await sees('끝날 때까지 창을 닫지 마세요');
+  await picture('sending');
+  expect(social.jobs[6]).toMatchObject({ privacy: 'private', options: { tiktokPrivacy: 'SELF_ONLY' } });
+  const { title } = social.jobs[6]!;
+  app.child.kill('SIGKILL');
+  await app.ended;
+
+  const again = await startAgainst(standIn, { args, userDataDir: app.userDataDir });
+  const later = handsOn(again);
+  await signIn(again, standIn);
+  await again.page.reload();
+  await sizeWindow(again);
+  await again.page.locator('nav ::-p-text(만든 영상)').click();
+  await later.press(LIBRARY.pick(title!), 'checkbox');
+  await again.page.locator('[data-publish-picked]').click();
+  await again.page.locator('[data-account=tiktok][aria-pressed=false] ::-p-text(확인 필요)').wait();
+  await later.picture('z after the kill');
+
+  writeFileSync(join(app.userDataDir, 'publish-ledger.json'), '{');
+  standIn.fail('/api/*', 'drop');
+  await again.page.locator('nav ::-p-text(예약 달력)').click();
+  await later.sees('서버에 닿지 않아');
+  await again.page.locator('nav ::-p-text(올리기)').click();
+  await later.sees('인터넷 연결을 확인하고');
+  await later.picture('z dead server');
+  await again.quit();
+
+  social.runDue(Number.POSITIVE_INFINITY);
+  expect(new Set(social.posts.map((post) => JSON.stringify(post))).size).toBe(social.posts.length);
+  expect(social.jobs).toHaveLength(7);
+  const logs = join(app.userDataDir, 'logs');
+  const log = readdirSync(logs)
+    .map((name) => readFileSync(join(logs, name), 'utf8'))
+    .join();
+  for (const secret of [...TITLES, 'stand-in.test', folder]) expect(log).not.toContain(secret);
+}, 300_000);
