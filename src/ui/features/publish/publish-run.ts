@@ -31,13 +31,15 @@ export async function refreshSeen(): Promise<void> {
   const marks: Record<string, ReturnType<typeof countedMarks>> = {};
   let areMarksBroken = false;
   await refreshPosts();
+  // A job that had failed at an earlier read may have run again since.
+  const jobs = posts.get().isOffline ? [] : posts.get().jobs;
   for (let from = 0; from < filePaths.length; from += SEEN_FILES) {
     const seen = await qxDesktop!.shorts.social
       .seen({ filePaths: filePaths.slice(from, from + SEEN_FILES) })
       .catch(() => null);
     areMarksBroken ||= !seen?.ok;
     for (const [path, own] of Object.entries(seen?.ok ? seen.marks : {}))
-      marks[path] = countedMarks(own, posts.get().jobs);
+      marks[path] = countedMarks(own, jobs);
   }
   const { set } = publishing.get();
   if (set?.id !== asked.id) return;
