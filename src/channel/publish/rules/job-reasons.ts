@@ -60,7 +60,7 @@ export function canTakeBack(job: SocialJob, now: number): boolean {
   return job.status === 'queued' && reason !== 'maybe' && (reason !== null || isAhead(job.scheduledAt, now));
 }
 
-export function jobBadge(job: SocialJob, now: number): { reason: JobReason; label: string } | null {
+function jobBadge(job: SocialJob, now: number): { reason: JobReason; label: string } | null {
   if (job.status === 'failed')
     return { reason: failureReasonOf(job), label: REASON_LABELS[failureReasonOf(job)] };
   const reason = job.status === 'queued' ? jobReasonOf(job.errorCode) : null;

@@ -57,10 +57,7 @@ export function parseTags(tagText: string): string[] {
 export const tagTextOf = (tags: readonly string[]) => tags.map((tag) => `#${tag}`).join(' ');
 
 /** Null for YouTube, which takes the three apart. */
-export function postTextFor(
-  platform: SocialPlatform,
-  { title, description, tags }: PostTexts,
-): string | null {
+function postTextFor(platform: SocialPlatform, { title, description, tags }: PostTexts): string | null {
   if (platform === 'youtube') return null;
   if (platform !== 'tiktok') return [title, description, tagTextOf(tags)].filter(Boolean).join('\n');
   const kept = tags.filter((tag) => tag.trim()).slice(0, TIKTOK_TAGS);

@@ -37,7 +37,7 @@ export const countedMarks = (marks: readonly SeenMark[], jobs: readonly SocialJo
   });
 
 /** Null for a job that was taken back. */
-export function postRecordOf(mark: SeenMark, jobs: readonly SocialJob[], now: number): PostRecord | null {
+function postRecordOf(mark: SeenMark, jobs: readonly SocialJob[], now: number): PostRecord | null {
   const job = mark.state === 'ok' ? jobs.find(({ id }) => id === mark.jobId) : undefined;
   if (!job) return { kind: 'unknown', at: mark.at };
   if (job.status === 'canceled') return null;

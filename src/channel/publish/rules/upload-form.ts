@@ -14,7 +14,7 @@ import { allowedOptions, type CreatorInfo, type TikTokBlock, type TikTokOptions 
 import { stripChapters } from './youtube-chapters.ts';
 
 /** Lunch, the way home and the evening. */
-export const BEST_HOURS = [12, 18, 21];
+const BEST_HOURS = [12, 18, 21];
 const LEVELS = ['ok', 'notice', 'over'];
 
 export interface OwnText {
