@@ -162,6 +162,7 @@ test('Facebook pictures come only from its own hosts, and only as plain pictures
 
 test.for([1, 2])(
   'whatever is lost, killed or pressed twice, nothing is posted twice (seed %i)',
+  { timeout: 60_000 },
   async (seed) => {
     const { standIn, files, post, start } = await world(100);
     const { social } = standIn;
@@ -230,5 +231,4 @@ test.for([1, 2])(
     const hashes = social.posts.map(({ sha256 }) => sha256);
     expect(hashes).toEqual([...new Set(hashes)]);
   },
-  60_000,
 );
