@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -10,7 +11,6 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { translationOf } from './fixtures/stand-in/texts.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
-import { makeVideo } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
 const SAMPLE = resolve('assets', 'sample', 'ko-info');
@@ -20,14 +20,15 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   onTestFinished(standIn.close);
   const folder = newFolder('ai-texts');
   const saved = join(folder, 'saved');
+  // One colour: a picture's edges lie a part of a pixel apart on stage and film, and would outweigh a wrong line.
+  const video = join(folder, 'sea.mp4');
+  const sources = ['-f', 'lavfi', '-i', 'color=gray:s=1280x720:r=30', '-f', 'lavfi', '-i', 'sine'];
+  execFileSync('ffmpeg', ['-v', 'error', ...sources, '-t', '7', '-preset', 'ultrafast', video]);
   const app = await startAgainst(standIn, { args: [`--qx-smoke-output-dir=${saved}`] });
   const { page } = app;
   const { keyboard, sees, press, chord, goTo, picture } = handsOn(app);
   await sizeWindow(app);
-  const file = await page.evaluate(
-    (videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }),
-    makeVideo(join(folder, 'sea.mp4'), '-preset', 'ultrafast', '-t', '7'),
-  );
+  const file = await page.evaluate((videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }), video);
   const project = edited(
     { ...sampleProject, clips: [], source: { ...sampleProject.source!, ...file, width: 1280, height: 720 } },
     { type: 'set-transcript', transcript: JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8')) },
