@@ -10,6 +10,9 @@ const RELEASE = 'bookworm';
 const KEYRING = '/usr/share/keyrings/debian-archive-keyring.gpg';
 const PROGRAM = '.qx-bin/yt-dlp';
 const MODULES = 'yt-dlp-modules';
+/** One try for each installation of the packages: a start without a network must not wait for it every time. */
+const TRIED = 'node_modules/.yt-dlp-tried';
+const STEP_TIMEOUT_MS = 120_000;
 const LAUNCHER = `#!${PYTHON}
 import os, sys
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.realpath(__file__)), '${MODULES}'))
@@ -18,7 +21,12 @@ main()
 `;
 
 const output = (command, args, cwd) =>
-  execFileSync(command, args, { cwd, encoding: 'utf8', stdio: ['ignore', 'pipe', 'pipe'] });
+  execFileSync(command, args, {
+    cwd,
+    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'pipe'],
+    timeout: STEP_TIMEOUT_MS,
+  });
 
 function debianSource() {
   if (!existsSync('/usr/bin/apt-get')) return undefined;
@@ -50,21 +58,21 @@ function unpack(source, folder) {
   renameSync(join(folder, 'launcher'), PROGRAM);
 }
 
-/** Answers whether the checkout has one now. */
-export function fetchYtDlp() {
-  if (existsSync(PROGRAM)) return true;
-  const source = debianSource();
-  if (!source) return false;
-  console.error('fetching yt-dlp …');
-  mkdirSync('.qx-bin', { recursive: true });
-  const folder = resolve(mkdtempSync('.qx-bin/fetch-'));
+/** Never fails: the application fetches a yt-dlp by itself, and the tests that need one say so. */
+export function fetchYtDlp({ again }) {
+  if (existsSync(PROGRAM) || (existsSync(TRIED) && !again)) return;
+  writeFileSync(TRIED, '');
+  let folder;
   try {
+    const source = debianSource();
+    if (!source) return;
+    console.error('fetching yt-dlp …');
+    mkdirSync('.qx-bin', { recursive: true });
+    folder = resolve(mkdtempSync('.qx-bin/fetch-'));
     unpack(source, folder);
-    return true;
   } catch (error) {
-    console.error(`yt-dlp could not be fetched: ${error.stderr || error.message}`);
-    return false;
+    console.error(`going on without yt-dlp: ${error.stderr || error.message}`);
   } finally {
-    rmSync(folder, { recursive: true, force: true });
+    if (folder) rmSync(folder, { recursive: true, force: true });
   }
 }

@@ -105,8 +105,5 @@ export async function setUp({ tests = false } = {}) {
   }
   buildWhisper();
   await fetchFaceModel();
-  // The application fetches a yt-dlp by itself; only the tests can't do without this one.
-  if (!fetchYtDlp() && tests && !onPath(process.platform === 'win32' ? 'yt-dlp.exe' : 'yt-dlp')) {
-    throw new SetupError('please install yt-dlp 2025.04.30 or newer');
-  }
+  fetchYtDlp({ again: tests });
 }

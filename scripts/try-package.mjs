@@ -1,5 +1,5 @@
 // Packs two versions for Linux and tries them as a user has them: moved, without Node, updated, and killed on the way.
-// It takes some minutes and needs a display; the full disk is only tried by the superuser.
+// It takes some minutes and needs a display; a full disk and a refused swap are only tried by the superuser.
 //
 //     xvfb-run -a node scripts/try-package.mjs FACE_MODEL_FILE      (QX_PICTURES=FOLDER keeps a picture of each step)
 import assert from 'node:assert/strict';
@@ -16,7 +16,9 @@ import puppeteer from 'puppeteer-core';
 import { writeToyModel } from '../test/fixtures/toy-whisper-model.mjs';
 import { loadAppModules } from './app-modules.mjs';
 
-const { handsOn, WHISPER_MODELS } = await loadAppModules(`
+const { handsOn, lacksRealFaces, makeWalk, sampleProject, WHISPER_MODELS } = await loadAppModules(`
+  export { sampleProject } from './src/shared/testing/sample-project.ts';
+  export { lacksRealFaces, makeWalk } from './src/vision/testing/real-faces.ts';
   export { handsOn } from './test/hands.ts';
   export { WHISPER_MODELS } from './src/transcribe/whisper/whisper-models.ts';`);
 const [A, B] = ['1.0.0', '1.1.0'];
@@ -186,6 +188,45 @@ async function makeFilmWithSticker(root) {
   console.log('opened, transcribed and exported');
 }
 
+/** A worker may need a file or a package that only a checkout has. */
+async function runWorkers(root) {
+  const core = join(root, 'resources/app/core');
+  const node = join(root, 'resources/node');
+  for (const name of fs.readdirSync(core).filter((file) => file.endsWith('-worker.mjs'))) {
+    // Without a core each ends at once, but only after all its imports were found.
+    const { stderr } = spawnSync(node, [join(core, name)], { encoding: 'utf8', timeout: 60_000 });
+    assert.doesNotMatch(stderr, /Cannot find|ENOENT|Could not load/);
+  }
+  if (lacksRealFaces) return;
+  const line = "drawtext=text='Here is a subtitle %{n}':fontsize=28:fontcolor=white:borderw=2:x=150:y=315";
+  const walk = makeWalk(at('walk.mp4'), { seconds: 3, finish: line });
+  const app = await start(root);
+  const { faces, mask, text } = await app.page.evaluate(
+    async (sample, path) => {
+      const { shorts, project } = qxDesktop;
+      const source = { ...sample.source, ...(await shorts.inspectVideo({ videoPath: path })) };
+      await project.create({ id: 'walk', name: 'walk', project: { ...sample, id: 'walk', source } });
+      const asked = {
+        projectId: 'walk',
+        videoPath: source.path,
+        segments: [{ id: 'cut', start: 0, end: 2 }],
+      };
+      return {
+        faces: await shorts.faces.track(asked),
+        mask:
+          (await shorts.personMask.make(asked)).ok &&
+          (await shorts.personMask.read({ ...asked, start: 0, end: 2 })),
+        text: await shorts.text.findSubtitles(asked),
+      };
+    },
+    sampleProject,
+    walk,
+  );
+  await app.end('SIGTERM');
+  assert(faces.faces?.cut && mask.meta?.frames > 0 && text.band, JSON.stringify({ faces, mask, text }));
+  console.log(`found the face, ${mask.meta.frames} frames of its mask, and the subtitle`);
+}
+
 async function failToUpdate(root, kind, errorCode) {
   fault = kind;
   const app = await start(root);
@@ -212,6 +253,27 @@ async function failOnFullDisk(megabytes) {
     await failToUpdate(root, '', 'ENOSPC');
   } finally {
     await run('umount', '-l', 'small');
+  }
+}
+
+async function failToSwap(root) {
+  const resources = join(root, 'resources');
+  // The system moves no folder that something is mounted on.
+  await run('mount', '--bind', resources, resources);
+  try {
+    fault = '';
+    const app = await start(root);
+    await app.update('check');
+    await app.update('download');
+    fs.rmSync(portFile);
+    await until(async () => (await app.update('install')).installStarted);
+    const next = await attach();
+    await next.sees('새 판으로 바꾸지 못했어요');
+    await next.picture('refused swap');
+    await next.end('SIGTERM');
+    console.log(`a refused swap: ${next.version} comes back and says so`);
+  } finally {
+    await run('umount', '-l', resources);
   }
 }
 
@@ -295,11 +357,15 @@ try {
   await makeFilmWithSticker(await install('first place'));
   fs.renameSync(at('first place'), at('내 앱 폴더'));
   await updateDuringExport(at('내 앱 폴더', 'Tessaline'));
+  await runWorkers(at('내 앱 폴더', 'Tessaline'));
   const root = await install('failing');
   await failToUpdate(root, 'forged', 'INTEGRITY_ERROR');
   await failToUpdate(root, 'cut', 'INTEGRITY_ERROR');
-  // No room for the archive, and none for what it holds.
-  if (process.getuid() === 0) for (const megabytes of [50, 250]) await failOnFullDisk(megabytes);
+  if (process.getuid() === 0) {
+    await failToSwap(root);
+    // No room for the archive, and none for what it holds.
+    for (const megabytes of [50, 250]) await failOnFullDisk(megabytes);
+  }
   for (const sign of ['release.tar.gz', 'unpacked/resources/app']) await killAt(sign);
   for (const move of [0, 1, 2]) await killAt('new', move);
 } catch (error) {

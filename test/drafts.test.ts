@@ -4,7 +4,7 @@
 import { execFileSync } from 'node:child_process';
 import { linkSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, test as always, beforeAll, expect, vi } from 'vitest';
 import { readFeed } from '#channel/watch/feed-reader.ts';
 import { WHISPER_MODELS } from '#transcribe/whisper/whisper-models.ts';
 import { feedXml } from './fixtures/stand-in/feeds.ts';
@@ -12,9 +12,10 @@ import { type StandIn, startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { writeToyModel } from './fixtures/toy-whisper-model.mjs';
 import { startVideoSite } from './fixtures/video-site/video-site.ts';
 import { handsOn, sizeWindow } from './hands.ts';
-import { type App, newFolder, processesOn } from './harness.ts';
+import { type App, lacksYtDlp, newFolder, processesOn } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
+const test = always.skipIf(lacksYtDlp());
 const SECONDS = 61;
 const PATIENCE = { timeout: 180_000, interval: 100 };
 const HEARD = ['할 일이 줄지 않는 이유', '목록을 잘못 적었어요', '동사로 끝내세요', '하루에 세 개만'];
@@ -129,7 +130,7 @@ async function openWatch() {
   await hands.press('새 영상', 'tab');
 }
 
-test("the feed reader agrees with the browser's XML parser", async () => {
+always("the feed reader agrees with the browser's XML parser", async () => {
   const letters = [...'가a &<>"\';#😀\n\t', '&amp;', '&lt;', '</title>', '<entry>', ']]>'];
   const textOf = (seed: number) =>
     `글${Array.from({ length: 12 }, (_, at) => letters[(seed * (at + 3) + at * at) % letters.length]).join('')}`;

@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { afterAll } from 'vitest';
+import { OLDEST_TRIED } from '#projects/downloads/yt-dlp.ts';
 
 /**
  * Drives the built application as a user has it (`npm test` builds it; by hand: `node scripts/build.mjs`): a process
@@ -44,9 +45,18 @@ export interface StartOptions {
 }
 
 const BUILD = join(process.cwd(), 'build');
-const YT_DLP = join(process.cwd(), '.qx-bin', 'yt-dlp');
+const OWN_YT_DLP = join(process.cwd(), '.qx-bin', 'yt-dlp');
+const YT_DLP = existsSync(OWN_YT_DLP) ? OWN_YT_DLP : 'yt-dlp';
 /** Long enough for a machine that is busy with other things. */
 const PATIENCE_MS = 90_000;
+
+/** The set-up brings one only on Debian 12; elsewhere the machine's own must be new enough. */
+export function lacksYtDlp(): boolean {
+  if (YT_DLP === OWN_YT_DLP) return false;
+  const lacks = (spawnSync(YT_DLP, ['--version'], { encoding: 'utf8' }).stdout ?? '') < OLDEST_TRIED;
+  if (lacks) console.warn(`tests with links are skipped: no yt-dlp ${OLDEST_TRIED} or newer`);
+  return lacks;
+}
 
 /** Starts the core and answers its process, whatever becomes of it. */
 export function spawnCore({ userDataDir, buildDir = BUILD, args = [], env }: StartOptions) {
@@ -60,7 +70,7 @@ export function spawnCore({ userDataDir, buildDir = BUILD, args = [], env }: Sta
         QX_DESKTOP_HEADLESS: '1',
         QX_DESKTOP_DEBUG_PORT: '1',
         // No run asks for a newer yt-dlp, and none reads this machine's settings for it.
-        QX_YTDLP_BIN: existsSync(YT_DLP) ? YT_DLP : 'yt-dlp',
+        QX_YTDLP_BIN: YT_DLP,
         // Nor does one fetch the face model, or look for faces unless it names one.
         QX_FACE_MODEL: 'none',
         XDG_CONFIG_HOME: newFolder('config'),

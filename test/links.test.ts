@@ -2,15 +2,16 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, test as always, beforeAll, expect } from 'vitest';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import { WHISPER_MODELS } from '#transcribe/whisper/whisper-models.ts';
 import { writeToyModel } from './fixtures/toy-whisper-model.mjs';
 import { startVideoSite } from './fixtures/video-site/video-site.ts';
 import { handsOn, sizeWindow } from './hands.ts';
-import { type App, newFolder, processesOn, startApp } from './harness.ts';
+import { type App, lacksYtDlp, newFolder, processesOn, startApp } from './harness.ts';
 import { streamsOf } from './short.ts';
 
+const test = always.skipIf(lacksYtDlp());
 const SECONDS = 62;
 /** Of the videos that needn't be long enough for a section: hearing takes its time. */
 const SHORT = 19;

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { createReadStream } from 'node:fs';
+import { open } from 'node:fs/promises';
 
 /** Large enough that a long file isn't slowed down by its many steps, small enough that none holds up the rest. */
 const CHUNK_BYTES = 1024 * 1024;
@@ -12,10 +12,19 @@ export async function hashFileWith(
   onRead?: (bytes: number) => void,
 ): Promise<string> {
   const hash = createHash(algorithm);
-  const chunks = createReadStream(path, { highWaterMark: CHUNK_BYTES, signal });
-  for await (const chunk of chunks) {
-    hash.update(chunk);
-    onRead?.(chunks.bytesRead);
+  // One buffer for all steps: a stream's pieces would pile up by the dozen until they are collected.
+  const chunk = Buffer.allocUnsafe(CHUNK_BYTES);
+  const file = await open(path);
+  try {
+    for (let total = 0; ; ) {
+      signal?.throwIfAborted();
+      const { bytesRead } = await file.read(chunk, 0, CHUNK_BYTES, null);
+      if (bytesRead === 0) return hash.digest('hex');
+      hash.update(chunk.subarray(0, bytesRead));
+      total += bytesRead;
+      onRead?.(total);
+    }
+  } finally {
+    await file.close();
   }
-  return hash.digest('hex');
 }

@@ -289,6 +289,8 @@ export interface UpdaterEvents {
   downloaded: (release: { version: unknown; notes?: unknown }) => void;
   /** The quit for the install didn't happen; the update stays ready. */
   'install-refused': () => void;
+  /** The last run quit for an install, and this is still the old version. */
+  'install-failed': () => void;
   error: (error: unknown) => void;
 }
 

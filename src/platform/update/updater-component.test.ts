@@ -115,7 +115,7 @@ async function componentFor(offer?: Offer, stallMs?: number) {
   const shell = { ...world.options.shell, on: events.on, quit: () => events.emit('quit-refused') };
   const updater = createUpdaterComponent({ ...world.options, shell, stallMs });
   updater.configure(world.settings);
-  return { ...world, updater };
+  return { ...world, updater, events };
 }
 
 test.each([
@@ -174,6 +174,26 @@ test('an install whose quit is refused is called off', async () => {
     ['downloaded', { version: '1.10.0', notes: '더 빨라요' }],
     ['install-refused'],
   ]);
+});
+
+test.each([
+  ['1.9.0', 1],
+  ['1.10.0', 0],
+])('version %s, started after the quit for an install, tells of %i failures', async (version, failures) => {
+  const { updater, events, options, settings } = await componentFor();
+  await updater.check();
+  await updater.download();
+  // This installation has no program for the swap.
+  updater.on('install-refused', () => events.emit('quit'));
+  updater.quitAndInstall();
+
+  const shell = { ...options.shell, version, on: events.on, quit() {} };
+  const next = createUpdaterComponent({ ...options, shell });
+  const told = vi.fn();
+  next.configure(settings);
+  next.on('install-failed', told);
+  await next.check();
+  expect(told).toHaveBeenCalledTimes(failures);
 });
 
 test("the new version starts with the same arguments once the core has ended, and the user's files stay", async () => {

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -34,6 +34,8 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
   const target = `${process.platform}-${process.arch}`;
   const workDir = join(dirname(installRoot), `.${basename(installRoot)}.update`);
   const newRoot = join(workDir, 'new');
+  /** Left by the version that quit for a swap. When that same version finds it, the swap didn't happen. */
+  const farewell = join(workDir, `left-by-${shell.version}`);
   /** Windows can't move the folder of a program that runs. */
   const swapNode = process.platform === 'win32' ? join(workDir, 'node.exe') : process.execPath;
   let settings: UpdaterSettings;
@@ -82,6 +84,11 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
   }
 
   function startSwap(): void {
+    try {
+      writeFileSync(farewell, '');
+    } catch {
+      // The swap needs no room on the disk, and may still succeed.
+    }
     // A folder of the old version is about to go, and on Windows nobody may stand in it.
     const isDoomed = process.cwd() === resourcesDir || isPathInside(resourcesDir, process.cwd());
     const cwd = isDoomed ? installRoot : process.cwd();
@@ -100,6 +107,7 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
 
     configure(wanted) {
       settings = wanted;
+      if (existsSync(farewell)) queueMicrotask(() => events.emit('install-failed'));
       // What the last update, or one that was cut off, has left.
       swept = clearAway().catch(() => {});
       shell.on('quit', () => installsAtQuit && startSwap());

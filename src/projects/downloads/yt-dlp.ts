@@ -13,7 +13,7 @@ const YT_DLP_STOP = { killSignal: 'SIGINT' } as const;
 
 // Versions are dates, so they compare as text.
 /** The oldest that is known to read our format lists. */
-const OLDEST_TRIED = '2025.04.30';
+export const OLDEST_TRIED = '2025.04.30';
 /** From here on YouTube needs a JavaScript runtime. Older ones refuse the option that names it. */
 const NEEDS_JS_RUNTIME = '2025.11.12';
 

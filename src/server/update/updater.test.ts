@@ -104,6 +104,15 @@ test('no restart cuts work of the core or the page, also work that began during 
   expect([updater.getState().errorCode, world.isUpdating]).toEqual(['INTEGRITY_ERROR', false]);
 });
 
+test('an install that failed is told until the user tries again', async () => {
+  const { updater, told, checkByHand } = setUp();
+  updater.initialize();
+  told['install-failed']();
+  await vi.advanceTimersByTimeAsync(20 * MINUTE);
+  expect(updater.getState()).toMatchObject({ phase: 'error', errorCode: 'INSTALL_FAILED', errorAsked: true });
+  expect(await checkByHand()).toMatchObject({ phase: 'available', errorCode: null });
+});
+
 test("the feed's texts reach the page plain and short", () => {
   const long = '😀'.repeat(61);
   const notes = [

@@ -25,6 +25,10 @@ const ALLOWED_ACTIVITY_REASONS: readonly ActivityReason[] = [
   'saving',
 ];
 const NO_ERROR = { errorCode: null, errorMessage: null };
+const INSTALL_FAILED = {
+  errorCode: 'INSTALL_FAILED',
+  errorMessage: '새 판으로 바꾸지 못했어요. 지금 앱은 그대로 쓸 수 있어요.',
+};
 
 /** Whether a restart would cut a job or a download. */
 export function installBusy(jobRows: readonly { state: string }[], downloads: number): boolean {
@@ -158,6 +162,7 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
       }),
     );
     updater.on('install-refused', giveUpInstall);
+    updater.on('install-failed', () => patchState({ phase: 'error', ...INSTALL_FAILED, errorAsked: true }));
     updater.on('error', (error) => {
       giveUpInstall();
       failWith(error);
@@ -181,7 +186,8 @@ export function createShortsUpdaterController(options: UpdaterOptions) {
   async function checkForUpdates({ manual = false } = {}): Promise<UpdateState> {
     // A check would turn a download back into an offer.
     if (!component || phase() === 'downloading' || phase() === 'downloaded') return state;
-    if (!manual && phase() === 'available') return state;
+    // Nor may one that nobody asked for offer the failed install anew, before the user has read of it.
+    if (!manual && (phase() === 'available' || state.errorCode === INSTALL_FAILED.errorCode)) return state;
     configureUpdater(component);
     if (checking) {
       // Whoever presses the button during a check in the background waits for its outcome, too.
