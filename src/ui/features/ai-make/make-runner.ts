@@ -58,10 +58,11 @@ export async function makeWithAi(request: AiCreateBody, clipId?: string): Promis
   aiMake.set({ run: {}, outcome: null });
   const { kind, option, prompt } = request;
   const end = await send(request);
+  // Before the outcome is shown: whoever reads it may press again at once.
+  await readAiFeatures();
   if (typeof end === 'string') aiMake.set({ outcome: { text: end, failed: end !== AI_FAILURES.canceled } });
   else if ('comments' in end) aiMake.set({ comments: { clipId, comments: end.comments, isUsed: false } });
   else await keepResult(end, { kind, option, prompt });
-  await readAiFeatures();
   aiMake.set({ run: null });
   return end;
 }
