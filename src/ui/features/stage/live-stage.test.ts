@@ -46,6 +46,10 @@ it('frames by the cut, by the clip, by two frames and by a free place', () => {
   expect(planOf(zoomed).parts[0]!.source).toEqual({ x: 0, y: 270, w: 304, h: 540 });
   const own = liveStagePlan(zoomed, HD, STAGE, { segmentFrame: { zoom: 1, alignX: 100 } });
   expect(own.parts[0]!.source).toEqual({ x: 1312, y: 0, w: 608, h: 1080 });
+  // As ffmpeg's crop tells it: the window ends two pixels before the edge.
+  const segmentFrame = { zoom: 1.16, alignX: 100 };
+  const small = liveStagePlan(zoomed, { width: 640, height: 360 }, STAGE, { segmentFrame });
+  expect(small.parts[0]!.source).toEqual({ x: 464, y: 24, w: 174, h: 310 });
 
   const dualFrame = { split: 0.25, top: {}, bottom: { zoom: 2 } };
   const cells = planOf({ dualFrame }).parts.map(({ dest }) => [dest.y, dest.h]);

@@ -8,7 +8,6 @@ import type { TransitionCut } from '#editing/cuts/cut-transitions.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { framingAt } from '#geometry/face-path.ts';
 import {
-  alignRatio,
   backgroundBlurSigma,
   blurWorkSize,
   dualHeights,
@@ -234,14 +233,8 @@ function windowIn(region: Box, framing: FramePart, targetAspect?: number): Box {
   const seen = sourceWindowRect(framing, { sourceAspect: region.w / region.h, targetAspect });
   const w = Math.max(2, cropped(region.w * seen.w));
   const h = Math.max(2, cropped(region.h * seen.h));
-  // The film places a window that fills a box by its rounded size, any other by its exact one.
-  const [across, down] = targetAspect ? [w, h] : [region.w * seen.w, region.h * seen.h];
-  return {
-    x: region.x + cropped((region.w - across) * alignRatio(framing.alignX)),
-    y: region.y + cropped((region.h - down) * alignRatio(framing.alignY)),
-    w,
-    h,
-  };
+  // The film places a window by its exact size, and rounds afterwards.
+  return { x: region.x + cropped(region.w * seen.x), y: region.y + cropped(region.h * seen.y), w, h };
 }
 
 /** The middle of a region in the shape of a box. */
