@@ -41,7 +41,8 @@ export function AutoPlaceButton({ title }: { title: TitleBlock }) {
     if (!options)
       return setNote({ clipId: clip.id, preset: title.positionPreset, text: TITLE_TEXTS.autoFailed });
     const { preset, captionOffsetY } = bestTitlePlace(options, faces);
-    setNote({ clipId: clip.id, preset, text: TITLE_TEXTS.autoPicked(TITLE_SPOT_NAMES[titleSpotOf(preset)]) });
+    const text = TITLE_TEXTS.autoPicked(TITLE_SPOT_NAMES[titleSpotOf(preset)], faces.length > 0);
+    setNote({ clipId: clip.id, preset, text });
     editor.dispatchAll([
       titleCommand({ positionPreset: preset, offsetY: null }),
       designCommand({ captionOffsetY: captionOffsetY || null }),
