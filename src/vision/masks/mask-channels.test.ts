@@ -1,6 +1,16 @@
 import { execFileSync } from 'node:child_process';
 import { randomFillSync } from 'node:crypto';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -169,6 +179,10 @@ test('what fails leaves no file, tells why, and the next try works', async () =>
     reason: 'failed',
     detail: 'probe',
   });
+  const cutOff = join(root, 'cut-off.mp4');
+  execFileSync('ffmpeg', ['-v', 'error', '-i', videoPath, '-g', '1', '-movflags', 'faststart', cutOff]);
+  truncateSync(cutOff, statSync(cutOff).size >> 1);
+  expect(await make({ videoPath: cutOff, segments: cuts([4, 9]) })).toMatchObject({ detail: 'cut-off' });
   expect(files()).toEqual([]);
   expect(await make()).toMatchObject({ ready: { cut0: true } });
 });

@@ -170,6 +170,8 @@ export async function makePersonMaskOne(order: MaskOrder): Promise<MadeMask> {
     checkSize(bytes);
     const times = await order.frameTimes(frames).catch(() => null);
     signal.throwIfAborted();
+    // The decoder ends with 0 at the break of a cut-off file. Any one of these signs alone, a sound source can show.
+    if (!times && decoded.errors && frames < 0.8 * seconds * source.fps) throw new Error('cut-off');
     if (!times) log('no-frame-times', `${frames}f`);
 
     const { fingerprint } = order;

@@ -71,7 +71,7 @@ export const TITLE_TEXTS = {
   align: '정렬',
   auto: '가리지 않는 자리 찾기',
   autoPicked: (spot: string, sawFaces: boolean) =>
-    `제목을 ${spot}에 놓았어요 · ${sawFaces ? '찾은 얼굴을 되도록 피했어요' : '얼굴은 가운데에 있다고 봤어요'}`,
+    `제목을 ${spot}에 놓았어요${sawFaces ? '' : ' · 얼굴은 가운데에 있다고 봤어요'}`,
   autoFailed: '자리를 찾지 못했어요. 직접 골라 주세요',
   when: '언제',
   always: '내내',

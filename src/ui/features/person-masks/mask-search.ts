@@ -27,7 +27,7 @@ function troubleOf(answer: MakeAnswer): string {
   if (answer.ok && answer.cancelled) return MASK_TEXTS.stopped;
   // Nothing failed: the mask grew beyond its limit, and would again.
   if (answer.ok && !answer.detail) return MASK_TEXTS.tooBusy;
-  if (answer.detail === 'probe') return MASK_TEXTS.noSource;
+  if (answer.detail === 'probe' || answer.detail === 'cut-off') return MASK_TEXTS.noSource;
   return (!answer.ok && REFUSALS[answer.reason ?? '']) || errorText(answer.detail) || MASK_TEXTS.failed;
 }
 
