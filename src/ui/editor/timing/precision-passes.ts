@@ -3,7 +3,7 @@ import type { AlignAnswer, AlignState } from '#captions/align/requests.ts';
 import { failed } from '#shared/answer.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { type AlignedSentence, type PrecisionPlan, precisionSplit } from '#shared/project/retime-plan.ts';
-import { precisionCommand } from '../precision-waiter.ts';
+import { createPrecisionWaiter, precisionCommand } from '../precision-waiter.ts';
 import { contentKey, type Passes, type PassServices, type Run } from './passes.ts';
 
 /** A key is empty when its pass has nothing to do. The rest has one only once the clip needs nothing more. */
@@ -18,18 +18,26 @@ function precisionRunKeys({ id, transcript }: Project, split: PrecisionPlan | nu
   return { clip: '', rest: `${base}:rest${isEstimated ? `:${rangesOf(split.rest)}` : ''}` };
 }
 
+interface AlignRun extends Run {
+  sentences: readonly AlignedSentence[];
+  startedAt: number;
+}
+
 export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed }: PassServices): Passes {
   const { precisionAlign } = shorts;
   const tried = new Set<string>();
   /** The clip's pass doesn't end the other one: in the core it goes first anyway. */
-  const runs: { clip: Run | null; rest: Run | null } = { clip: null, rest: null };
+  const runs: { clip: AlignRun | null; rest: AlignRun | null } = { clip: null, rest: null };
   /** Null until the core has told. */
   let isReady: boolean | null = null;
+  const restWaiter = createPrecisionWaiter(() => changed());
+  let awaitsRest = false;
 
   function stop(): void {
     const living = [runs.clip, runs.rest].filter((run) => run?.isAlive);
     for (const run of living) run!.isAlive = false;
     if (living.length > 0) precisionAlign.cancel().catch(() => {});
+    restWaiter.drop();
   }
 
   function follow(state: AlignState | null): void {
@@ -38,6 +46,9 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
     const run = runs.clip ?? runs.rest;
     const { done = 0, total = 0 } = state?.alignProgress ?? {};
     if (run && total > 0) run.percent = Math.round((done / total) * 100);
+    const projectId = restWaiter.watching();
+    if (projectId && run && run === runs.rest && done > 0)
+      restWaiter.progress({ projectId, etaMs: ((Date.now() - run.startedAt) * (total - done)) / done });
     changed();
   }
   const unsubscribe = precisionAlign.onState(follow);
@@ -49,13 +60,16 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
   async function runPreciseTiming(
     pass: keyof typeof runs,
     key: string,
-    { source, transcript }: Project,
+    project: Project,
     sentences: readonly AlignedSentence[],
   ): Promise<void> {
+    const { source, transcript } = project;
     const { words, provider } = transcript!;
     const [rest, estimated, startedAt] = [pass === 'rest', provider === 'gemini', Date.now()];
-    const run: Run = { isAlive: true, percent: null };
+    const run: AlignRun = { isAlive: true, percent: null, sentences, startedAt };
+    const asked = { sentences, wordCount: words.length, estimated, rest };
     runs[pass] = run;
+    if (rest) restWaiter.watch(project.id, asked);
     const answer: AlignAnswer = await precisionAlign
       .align({
         videoPath: source?.path ?? '',
@@ -72,7 +86,8 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
     runs[pass] = null;
     if (run.isAlive) {
       tried.add(key);
-      const command = precisionCommand({ sentences, wordCount: words.length, estimated, rest }, answer);
+      const command =
+        rest && restWaiter.watching() ? restWaiter.take(project, answer) : precisionCommand(asked, answer);
       if (command) land(command);
       if (!answer.ok) fail(answer.reason ?? 'failed', estimated);
     }
@@ -95,12 +110,24 @@ export function createPrecisionPasses({ bridge: { shorts }, land, fail, changed 
   }
   const needsOwnPass = (project: Project, clipId: string) => dueFor(project, clipId)?.pass === 'clip';
 
+  /** A background pass that is about to bring these very sentences isn't pushed aside to have them aligned anew. */
+  function comesWithRest(project: Project, sentences: readonly AlignedSentence[]): boolean {
+    const coming = new Set(runs.rest?.sentences.map(({ wordStart }) => wordStart));
+    const onBusy = (isBusy: boolean) => {
+      awaitsRest = isBusy;
+    };
+    return (
+      sentences.every(({ wordStart }) => coming.has(wordStart)) && restWaiter.ask(project.id, onBusy) !== null
+    );
+  }
+
   return {
     start(project, wanted, openClipId) {
-      if (!isReady || runs.clip) return;
+      if (!isReady || runs.clip || awaitsRest) return;
       const clipId = wanted.find((id) => needsOwnPass(project, id)) ?? openClipId;
       const due = clipId === undefined ? null : dueFor(project, clipId);
-      if (due && !runs[due.pass]) void runPreciseTiming(due.pass, due.key, project, due.sentences);
+      if (!due || (due.pass === 'clip' && comesWithRest(project, due.sentences))) return;
+      if (!runs[due.pass]) void runPreciseTiming(due.pass, due.key, project, due.sentences);
     },
     isPending: (project, clipId) => isReady !== false && needsOwnPass(project, clipId),
     work() {

@@ -35,13 +35,21 @@ async function open(project: Project, hasAligner = true) {
     new Promise((answer) => calls.push({ name: asked.background ? 'rest' : name, asked, answer }));
   const cancel = vi.fn(async () => true);
   const onState = () => () => {};
+  let tell: (state: object) => void;
+  const onAlignState = (listener: typeof tell) => {
+    tell = listener;
+    return () => {};
+  };
   const getState = async () => ({
     deviceSupported: true,
     model: { status: hasAligner ? 'ready' : 'missing' },
   });
   const bridge = {
     transcribe: { retime: call('retime'), retimeAhead: call('ahead'), cancel, onState },
-    shorts: { speed: async () => {}, precisionAlign: { align: call('clip'), getState, cancel, onState } },
+    shorts: {
+      speed: async () => {},
+      precisionAlign: { align: call('clip'), getState, cancel, onState: onAlignState },
+    },
   } as unknown as TimingBridge;
   const editor = createEditor();
   const timing = createTiming(editor, () => bridge);
@@ -69,7 +77,9 @@ async function open(project: Project, hasAligner = true) {
   };
   const running = () => calls.map(({ name }) => name).join();
   const starts = () => [2, 20, 30].map((index) => editor.get().project.transcript!.words[index]!.start);
-  return { editor, timing, leave, cancel, answer, wait, running, starts };
+  const progress = async (done: number) =>
+    tell({ ...(await getState()), alignProgress: { done, total: 10 } });
+  return { editor, timing, leave, cancel, answer, wait, running, starts, progress };
 }
 
 test('a film waits only for its own clip: that is heard ahead and aligned while the whole pass goes on', async () => {
@@ -95,6 +105,22 @@ test('a film waits only for its own clip: that is heard ahead and aligned while 
   expect([editor.get().clip?.title, starts()]).toEqual(['one', [2.25, 20.375, 30.125]]);
   editor.redo();
   expect([editor.get().clip?.title, starts()]).toEqual(['먼저 고침', [2.25, 20.375, 30.125]]);
+});
+
+test.each([
+  ['is nearly done', 9, 0, 'rest'],
+  ['has far to go', 1, 0, 'rest,clip'],
+  ['seemed nearly done and hangs', 9, 20_000, 'rest,clip'],
+])('a clip whose words are in a background pass that %s', async (_, done, waitedMs, expected) => {
+  const { answer, wait, running, progress, starts } = await open(talk({ timing: 'aligned' }));
+  await answer('clip', 0.25);
+  await pass(10_000);
+  await progress(done);
+  const film = wait('two');
+  await pass(waitedMs);
+  expect([running(), film.mock.calls]).toEqual([expected, []]);
+  await answer('rest', 0.125);
+  expect([film.mock.calls.length, starts()[1]]).toEqual([1, 20.125]);
 });
 
 test.each([

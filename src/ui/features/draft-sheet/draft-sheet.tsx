@@ -2,6 +2,8 @@ import { type MouseEvent, useEffect, useMemo, useState } from 'react';
 import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
 import { PLATFORM_NAMES, PRIVACIES, type Privacy } from '#shared/social.ts';
 import { useEditor } from '#ui/editor/editor-store.ts';
+import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { timing } from '#ui/editor/timing/timing.ts';
 import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/social-accounts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { usePosts } from '#ui/features/posts/post-store.ts';
@@ -58,6 +60,9 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const clips = useMemo(() => draftClipsOf(project), [project]);
   const run = useRun(project.id);
   const [sent, isRunning] = [run.context, run.working.length > 0];
+  const awaitsTiming = useStore(timing, () =>
+    run.working.some((clipId) => timing.pendingFor(project.id, clipId)),
+  );
   const facts = useCoreFacts(project.id, isRunning);
   const { list, isOffline } = useSocialAccounts();
   const { jobs } = usePosts();
@@ -123,7 +128,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const wayOut = gate && WAYS_OUT[gate.block];
 
   function footLine(): string {
-    if (isRunning) return SHEET.running;
+    if (isRunning) return awaitsTiming ? MAKE_TEXTS.waiting : SHEET.running;
     if (run.isCapped) return ROW_REASONS.cap;
     if (isConfirming) return SHEET.confirm(again.title, warningOf(again.clipId)!);
     return sent || !gate ? '' : gate.why;

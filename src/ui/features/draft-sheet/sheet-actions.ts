@@ -3,6 +3,7 @@ import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { createBake, libraryRecord } from '#ui/editor/bake.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { timing } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
 import { pushOwnNotices } from '#ui/features/posts/post-notices.ts';
 import {
@@ -47,6 +48,7 @@ function depsOf(projectId: string): DraftPublishDeps {
     renderBatch,
     publish: social.publish,
     async prepare(clipIds) {
+      await timing.settled(projectId, clipIds);
       const prepared = await bake.prepareClipsForBake((await bake.projectOf(projectId))!, clipIds);
       project = prepared.project;
       return prepared.held;

@@ -16,7 +16,17 @@ export function JobButton({ job, off, ...button }: ButtonProps & { job: string }
 export function JobOutcome({ place }: { place: JobPlace }) {
   const clipId = useEditor(({ clip }) => clip?.id);
   const told = useStore(narrating, (state) => state.told);
-  return <OutcomeLine outcome={told?.clipId === clipId && told?.place === place ? told.outcome : null} />;
+  const stopper = useStore(narrating, (state) => state.stopper);
+  return (
+    <>
+      <OutcomeLine outcome={told?.clipId === clipId && told?.place === place ? told.outcome : null} />
+      {stopper?.place === place && (
+        <Button kind="quiet" onClick={stopper.stop}>
+          {NARRATION_TEXTS.stop}
+        </Button>
+      )}
+    </>
+  );
 }
 
 /** The open clip's length as its film will have it. */

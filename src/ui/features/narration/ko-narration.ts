@@ -26,6 +26,8 @@ export const NARRATION_TEXTS = {
   manySentences: `문장마다 읽기는 ${MAX_STITCH_INPUTS}문장까지 돼요. 글을 줄여 주세요`,
   longClip: `문장마다 읽기는 ${MAX_STITCH_SECONDS / 60}분까지의 클립에서 돼요`,
   progress: (number: number, total: number) => `${total}문장 중 ${number}번째를 읽고 있어요`,
+  stop: '그만 읽기',
+  stopped: '읽기를 멈췄어요. 나레이션은 그대로예요',
   done: '나레이션을 넣었어요',
   partial: (good: number, total: number) =>
     `${total}문장 중 ${good}문장만 읽었어요. 빠진 문장은 다시 읽어 주세요`,

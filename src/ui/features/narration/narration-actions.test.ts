@@ -45,6 +45,30 @@ test('a narration that is taken back while a line is spoken stays away', async (
   expect(narration()).toBeUndefined();
 });
 
+test('a stop frees the panel at once, and the late answer neither speaks on nor disturbs the next run', async () => {
+  const answers: (() => void)[] = [];
+  const hang = () =>
+    new Promise<never>((done) => answers.push(() => done({ ok: true, path: 'late' } as never)));
+  speak.mockImplementationOnce(hang).mockImplementationOnce(hang);
+  setText(clip.id, 'A. B.');
+  const stopped = speakAllLines();
+  await vi.waitUntil(() => answers[0]);
+  narrating.get().stopper!.stop();
+  setText(clip.id, 'C. D.');
+  const next = speakAllLines();
+  await vi.waitUntil(() => answers[1]);
+  answers[0]!();
+  await stopped;
+  expect([narration(), narrating.get().busy, told()]).toEqual([
+    undefined,
+    'all',
+    expect.stringContaining('1번째'),
+  ]);
+  answers[1]!();
+  await next;
+  expect(speak.mock.calls.map(([{ text }]) => text)).toEqual(['A.', 'C.', 'D.']);
+});
+
 test('nothing is spoken of a text that could not be joined', async () => {
   setText(clip.id, 'A. '.repeat(21));
   await speakAllLines();

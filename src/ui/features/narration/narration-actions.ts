@@ -25,6 +25,7 @@ import {
   manner,
   narrating,
   runJob,
+  runSpeaking,
   setFailed,
   setText,
   textOf,
@@ -78,7 +79,7 @@ const hasSameLines = ({ clip }: Job, standing: readonly NarrationLine[]) =>
   `${clip.design.narration?.lines?.map(({ path }) => path)}` === `${standing.map(({ path }) => path)}`;
 
 export const speakNarration = () =>
-  runJob('speak', 'text', async (job) => {
+  runSpeaking('speak', 'text', async (job) => {
     const spoken = await speakLine(textOf(job.clip).trim(), manner.get());
     if (!spoken.ok) return failure(spoken.failure);
     const trouble = await commit(job, () => [spoken.line]);
@@ -117,7 +118,7 @@ async function speakEach(job: Job, asked: readonly { text: string; how: Manner }
 }
 
 export const speakAllLines = () =>
-  runJob('all', 'text', async (job) => {
+  runSpeaking('all', 'text', async (job) => {
     const sentences = splitNarrationSentences(textOf(job.clip));
     const unjoinable = whyNoLines(sentences, await outputSeconds(editor.get().project, job.clip));
     if (unjoinable) return failure(unjoinable);
@@ -138,7 +139,7 @@ export const speakAllLines = () =>
 
 /** For a narration whose files were cleared away: each line as it was spoken, where it stood. */
 export const speakAgain = () =>
-  runJob('again', 'lines', async (job) => {
+  runSpeaking('again', 'lines', async (job) => {
     const asked = job.clip.design.narration!.lines!.map((line) => ({ text: line.text, how: mannerOf(line) }));
     const { lines, failed, note, why } = await speakEach(job, asked);
     if (failed.length > 0) return failure(why);
@@ -155,7 +156,7 @@ export const speakAgain = () =>
 
 /** "again" takes the voice and the style that are chosen now, "speed" keeps the line's own. */
 export const redoLine = (index: number, speed: number, mode: 'again' | 'speed') =>
-  runJob(`line ${index}`, 'lines', async (job) => {
+  runSpeaking(`line ${index}`, 'lines', async (job) => {
     const old = job.clip.design.narration!.lines![index]!;
     const spoken = await speakLine(old.text, { ...(mode === 'again' ? manner.get() : mannerOf(old)), speed });
     if (!spoken.ok) return failure(spoken.failure);
@@ -168,7 +169,7 @@ export const redoLine = (index: number, speed: number, mode: 'again' | 'speed') 
   });
 
 export const retryFailedLine = (index: number) =>
-  runJob(`failed ${index}`, 'lines', async (job) => {
+  runSpeaking(`failed ${index}`, 'lines', async (job) => {
     const failed = narrating.get().failed[job.clip.id]!;
     const { text, after } = failed[index]!;
     const spoken = await speakLine(text, manner.get());

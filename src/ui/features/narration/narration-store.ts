@@ -3,6 +3,7 @@ import type { Clip, NarrationLine } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
+import { NARRATION_TEXTS } from './ko-narration.ts';
 
 /** How a line is spoken. */
 export type Manner = Required<Pick<NarrationLine, 'voice' | 'speed' | 'lang' | 'style' | 'styleText'>>;
@@ -30,6 +31,8 @@ export const narrating = createStore({
   failed: {} as Readonly<Record<string, readonly FailedLine[]>>,
   /** The name of the button that is at work. */
   busy: null as string | null,
+  /** Of a job that can be stopped. */
+  stopper: null as { place: JobPlace; stop(): void } | null,
   told: null as { clipId: string; place: JobPlace; outcome: Outcome } | null,
   /** The file of the narration whose sound is no longer there. */
   gonePath: null as string | null,
@@ -51,28 +54,40 @@ export const setFailed = (clipId: string, lines: readonly FailedLine[]) =>
 
 export interface Job {
   clip: Clip;
-  /** The clip as it is now. Once it is gone, or its project was left, the job has nothing more to do. */
+  /** The clip as it is now. Once it is gone, its project left or the job stopped, the job has nothing more to do. */
   now(): Clip | undefined;
   tell(outcome: Outcome): void;
 }
 
+type Work = (job: Job) => Promise<Outcome | null>;
+
 /** One at a time. It goes on when the tab or the clip is left, and a failure is then told in the notice line. */
-export async function runJob(name: string, place: JobPlace, work: (job: Job) => Promise<Outcome | null>) {
+export async function runJob(name: string, place: JobPlace, work: Work, canStop = false) {
   const { clip, project } = editor.get();
   if (!clip || narrating.get().busy) return;
+  let isStopped = false;
   const now = () => {
     const open = editor.get().project;
-    return open.id === project.id ? open.clips.find(({ id }) => id === clip.id) : undefined;
+    return !isStopped && open.id === project.id ? open.clips.find(({ id }) => id === clip.id) : undefined;
   };
   const tell = (outcome: Outcome | null) =>
-    narrating.set({ told: outcome && { clipId: clip.id, place, outcome } });
-  narrating.set({ busy: name, told: null });
+    isStopped || narrating.set({ told: outcome && { clipId: clip.id, place, outcome } });
+  const stop = () => {
+    tell({ text: NARRATION_TEXTS.stopped });
+    isStopped = true;
+    narrating.set({ busy: null, stopper: null });
+  };
+  narrating.set({ busy: name, told: null, stopper: canStop ? { place, stop } : null });
   try {
     const outcome = await work({ clip, now, tell });
     tell(now() ? outcome : null);
     const isSeen = editor.get().clip?.id === clip.id && editor.get().tab === 'audio';
     if (outcome?.failed && !isSeen && now()) editor.say(outcome.text, { tone: 'fail' });
   } finally {
-    narrating.set({ busy: null });
+    // After a stop, another job may be at work by now.
+    if (!isStopped) narrating.set({ busy: null, stopper: null });
   }
 }
+
+/** A stop doesn't wait for the server, and loses nothing: the core keeps each sentence that it has had spoken. */
+export const runSpeaking = (name: string, place: JobPlace, work: Work) => runJob(name, place, work, true);

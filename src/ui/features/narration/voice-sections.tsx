@@ -9,7 +9,7 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
-import { listening, toggleListening } from '#ui/features/sound/listening.ts';
+import { toggleListening } from '#ui/features/sound/listening.ts';
 import sound from '#ui/features/sound/sound.module.css';
 import { ListenButton } from '#ui/features/sound/sound-controls.tsx';
 import { Button } from '#ui/kit/button.tsx';
@@ -67,11 +67,11 @@ function useVoiceList(lang: string): [TtsVoiceList | null, () => void] {
 
 /** The core keeps the samples that it has fetched. */
 function playVoiceSample(voice: string): Promise<void> {
-  return toggleListening(voice, async () => {
+  const read = async () => {
     const answer = await qxDesktop!.shorts.tts.sample({ voice, lang: manner.get().lang }).catch(() => null);
-    if (answer?.ok) return narrationAudioUrl(answer.audioBase64);
-    if (listening.get().id === voice) editor.say(TEXTS.sampleFailed, { tone: 'fail' });
-  });
+    return answer?.ok ? narrationAudioUrl(answer.audioBase64) : undefined;
+  };
+  return toggleListening(voice, read, () => editor.say(TEXTS.sampleFailed, { tone: 'fail' }));
 }
 
 /** Who speaks and how, and what else the server does with voices. */

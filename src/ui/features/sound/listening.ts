@@ -27,10 +27,11 @@ export function useListeningEnds(): void {
   }, []);
 }
 
-/** Starts it, or stops it when it is the one that plays. What can't be played ends without a word. */
+/** Starts it, or stops it when it is the one that plays. `onUnplayed` hears of what can't be played. */
 export async function toggleListening(
   id: string,
   urlOf: () => Promise<string | undefined> | string,
+  onUnplayed?: () => void,
 ): Promise<void> {
   const wasPlaying = listening.get().id === id;
   stopListening();
@@ -40,13 +41,17 @@ export async function toggleListening(
   player = own;
   listening.set({ id });
   const end = () => player === own && stopListening();
+  const fail = () => {
+    if (player === own) onUnplayed?.();
+    end();
+  };
   const url = await urlOf();
-  if (!url) return void end();
+  if (!url) return fail();
   if (player !== own) return URL.revokeObjectURL(url);
   own.src = url;
   own.volume = VOLUME;
   own.onended = end;
-  await own.play().catch(end);
+  await own.play().catch(fail);
 }
 
 export const previewMusicTrack = (id: string) =>
