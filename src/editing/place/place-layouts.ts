@@ -1,6 +1,7 @@
 // The layouts that are chosen with one press, from what was found in the picture.
+import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { DUAL_FACE_SHARE, shownFace } from '#geometry/render-geometry.ts';
-import { clamp } from '#shared/numbers.ts';
+import { clamp, positiveOr } from '#shared/numbers.ts';
 import { dualFrameFor } from '#shared/orientation.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
 import {
@@ -44,12 +45,24 @@ const CLEARED = {
   autoLayout: null,
 } as const;
 
-/** A shown face in one half of a frame of this size. */
-export const personInCell = (face: FaceSummary, size: Size) =>
-  framingAround(face, {
-    targetAspect: size.width / (size.height / 2),
-    zoomFor: (widest) => clamp((DUAL_FACE_SHARE * widest) / face.h, 1, MAX_VIDEO_ZOOM),
+/** A face stands at least this share of its cell's width from the cell's sides. */
+const CELL_SIDE_ROOM = 0.44;
+/** For that it may grow to this share of the cell's height. */
+const CELL_LARGEST_FACE = 0.6;
+
+/**
+ * A shown face in one half of a frame of this size. When its person gets the whole picture, that is the middle of the
+ * cell. So a face near the source's side is enlarged until the cell can have it there.
+ */
+export function personInCell(face: FaceSummary, size: Size) {
+  const targetAspect = size.width / (size.height / 2);
+  const sideRoom = Math.min(face.cx, 1 - face.cx) * positiveOr(face.aspect, DEFAULT_SOURCE_ASPECT);
+  const centring = Math.min(CELL_LARGEST_FACE / face.h, (CELL_SIDE_ROOM * targetAspect) / sideRoom);
+  return framingAround(face, {
+    targetAspect,
+    zoomFor: (widest) => clamp(widest * Math.max(DUAL_FACE_SHARE / face.h, centring), 1, MAX_VIDEO_ZOOM),
   });
+}
 
 export function placeLayoutResult(kind: PlaceKind, found: PlaceFindings): LayoutResult {
   const { anyFace, people, size, crop, product, rotate, mirror = false } = found;

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { sourceWindowRect } from '#geometry/crop-framing.ts';
+import { soloFraming } from '#geometry/turn-mirror.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Segment } from '#shared/project/project-types.ts';
 import { FACE_RULES } from '#vision/framing/face-rules.ts';
 import { movedPlace, snapCornerResize } from './place-drag.ts';
-import { placeLayoutResult, splitAtShots } from './place-layouts.ts';
+import { personInCell, placeLayoutResult, splitAtShots } from './place-layouts.ts';
 import { reframeAfterSourceCrop } from './reframe.ts';
 
 const clipOf = (design: Clip['design'], ...segments: Partial<Segment>[]) =>
@@ -42,6 +44,16 @@ test('two people get a frame each, also in a mirrored clip; fewer get one', () =
     note: '두 사람을 못 찾아 말하는 사람 중심으로',
   });
   expect(placeLayoutResult('speaker', { ...found, anyFace: false }).design.layout).toBe('blur-background');
+});
+
+test.each([
+  [0.12, 0.3],
+  [0.2, 0.35],
+  [0.85, 0.2],
+])('a face at %d, %d high, stands near the middle when it gets the whole picture', (cx, h) => {
+  const alone = soloFraming(personInCell(faceAt(cx, h), { width: 720, height: 1280 }));
+  const { x, w } = sourceWindowRect(alone, { sourceAspect: 16 / 9, targetAspect: 9 / 16 });
+  expect(Math.abs((cx - x) / w - 0.5)).toBeLessThan(0.16);
 });
 
 test('cuts are split at their shots, but not into scraps', () => {
