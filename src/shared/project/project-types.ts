@@ -291,6 +291,7 @@ export interface RecommendSession {
   cover?: { auto: boolean; band: CoverBand | null };
   translate?: 'keep' | 'both' | 'only';
   translateTo?: string;
+  talk?: boolean;
   [field: string]: unknown;
 }
 

@@ -188,6 +188,7 @@ const isFormedSession = check<RecommendSession>(
     cover: passing(isCover),
     translate: oneOf(['keep', 'both', 'only'] as const),
     translateTo: text(2, 16),
+    talk: flag,
   },
   ['id', 'transcriptKey', 'candidates', 'genre', 'length', 'instructions', 'range', 'look', 'clipIds'],
 );

@@ -69,6 +69,7 @@ export interface FlowApply {
   note?: string;
   exportNow?: boolean;
   translate?: { language: string };
+  /** Each new clip is laid out for two people when it is opened. Not with `exportNow`. */
   talk?: boolean;
   /** Clips that were there before and are exported with the new ones. */
   existingClipIds?: readonly string[];

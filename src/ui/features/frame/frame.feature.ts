@@ -1,6 +1,7 @@
 import { Crop } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
 import { PAINT_ORDER } from '#ui/places/stage-parts.ts';
+import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
 
 export const feature: Feature = {
   tabs: [
@@ -19,6 +20,13 @@ export const feature: Feature = {
       slot: 'under-stage',
       order: 50,
       view: async () => (await import('./faces/upright-notice.tsx')).UprightNotice,
+    },
+  ],
+  newClipSteps: [
+    {
+      id: 'talk',
+      order: NEW_CLIP_ORDER.talk,
+      load: async () => (await import('./faces/open-actions.ts')).talkStep,
     },
   ],
   painters: [

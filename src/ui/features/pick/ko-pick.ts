@@ -165,6 +165,8 @@ export const CHOICES = {
     none: '박힌 자막이 없는 영상이에요',
     failed: '자막을 찾지 못했어요. 다시 켜 보세요',
   },
+  talk: '두 사람 대화',
+  talkNote: '편집기에서 열면 말하는 사람을 꽉 채워요',
   translate: '자막 번역',
   language: '번역할 언어',
   translations: [

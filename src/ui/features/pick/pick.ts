@@ -91,13 +91,14 @@ export function flowOfSession(
   { commands }: PickedClips,
 ): FlowApply {
   const language = translationOf(project, session);
-  if (!language) return {};
+  const talk = session.talk === true;
+  if (!language) return { talk };
   const alone = commands.flatMap((command): EditCommand[] =>
     command.type === 'add-clip'
       ? [{ type: 'set-design', clipId: command.clipId, design: { captionBilingual: 'only' } }]
       : [],
   );
-  return { translate: { language }, after: session.translate === 'only' ? alone : [] };
+  return { talk, translate: { language }, after: session.translate === 'only' ? alone : [] };
 }
 
 /** The clip that was made of a candidate, while the project still has it. */

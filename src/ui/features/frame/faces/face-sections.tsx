@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { same } from '#shared/project/fields.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { useEditor } from '#ui/editor/editor-store.ts';
 import { useDesign } from '#ui/features/looks/edit-look.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button } from '#ui/kit/button.tsx';
@@ -12,9 +12,8 @@ import type { PersonSpot } from '#vision/requests.ts';
 import { choicesOf, Hint } from '../controls.tsx';
 import styles from '../frame.module.css';
 import { BARS_TEXTS, FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
-import { createPlaceActions, showsSeveral } from './place-actions.ts';
-
-const actions = createPlaceActions(editor, () => qxDesktop!.shorts);
+import { actions } from './open-actions.ts';
+import { showsSeveral } from './place-actions.ts';
 
 export function FaceFollow() {
   const { faceFollow = 'off' } = useDesign();

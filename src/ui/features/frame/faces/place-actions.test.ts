@@ -186,3 +186,20 @@ test.each([
   editor.undo();
   expect(editor.get().project).toBe(sampleProject);
 });
+
+test('a queued talk waits until its clip is open, also when that was left halfway, and comes once', async () => {
+  const { editor, call, actions } = open(TRACKED, null, null, { ok: true, speakers: null });
+  const segments = [{ id: 'c', sourceStart: 10, sourceEnd: 15 }];
+  editor.dispatch({ type: 'add-clip', clipId: 'other', title: '산', segments });
+  const framed = () => editor.get().project.clips.map(({ design }) => Boolean(design.dualFrame));
+  editor.openClip('clip');
+  actions.queueTalk(['clip', 'other']);
+  editor.openClip('other');
+  await vi.waitFor(() => expect(framed()).toEqual([false, true]), 10_000);
+  editor.openClip('clip');
+  await vi.waitFor(() => expect(framed()).toEqual([true, true]), 10_000);
+  call.mockClear();
+  editor.undo();
+  await new Promise((done) => setTimeout(done));
+  expect(call).not.toHaveBeenCalled();
+});

@@ -280,6 +280,28 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     editor.say(PLACE_NOTES.noPair, { action: { label: FACE_TEXTS.talkAnyway, onClick: talkByHand } });
   }
 
+  /** Each of these clips gets its talk once it is open and nothing else is looked for, also after the project was left. */
+  function queueTalk(clipIds: readonly string[]): void {
+    const waiting = new Set(clipIds);
+    const projectId = editor.get().project.id;
+    let isRunning = false;
+    async function next(): Promise<void> {
+      const { project, clip } = editor.get();
+      if (waiting.size === 0) for (const leave of following) leave();
+      else if (project.id === projectId && clip && waiting.has(clip.id) && !isRunning && !store.get().busy) {
+        isRunning = true;
+        await runLayout('talk');
+        // The answer for a clip that was left has been dropped.
+        if (editor.get().clip?.id === clip.id) waiting.delete(clip.id);
+        isRunning = false;
+        await next();
+      }
+    }
+    // Not at once: an action is between two of its steps whenever it stops being busy.
+    const following = [editor, store].map(({ subscribe }) => subscribe(() => void setTimeout(next)));
+    void next();
+  }
+
   /** Has the server tell who speaks, and lays the talk out by that. */
   async function labelSpeakersPrecisely(): Promise<void> {
     const used = clipSourceRanges(openClip());
@@ -410,6 +432,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
     subscribe: store.subscribe,
     setFaceFollow,
     runLayout,
+    queueTalk,
     findProduct,
     findPeople,
     followPerson,

@@ -52,8 +52,8 @@ interface ClipChoicesProps {
 export function ClipChoices(props: ClipChoicesProps) {
   const [isOpen, setOpen] = useState(false);
   const anchor = useRef<HTMLButtonElement>(null);
-  const { hook, cover, translate = 'keep' } = props.session;
-  const count = [hook, cover?.band, translate !== 'keep'].filter(Boolean).length;
+  const { hook, cover, talk, translate = 'keep' } = props.session;
+  const count = [hook, cover?.band, talk, translate !== 'keep'].filter(Boolean).length;
   return (
     <>
       <Button
@@ -99,6 +99,9 @@ function Rows({ project, session, cover }: ClipChoicesProps) {
           on={coverState !== 'off' && coverState !== 'failed'}
           onToggle={(on) => (on ? void cover.findCoverBand(session) : cover.switchOff())}
         />
+      </SettingRow>
+      <SettingRow name={CHOICES.talk} note={CHOICES.talkNote}>
+        <Switch label={CHOICES.talk} on={session.talk === true} onToggle={(talk) => change({ talk })} />
       </SettingRow>
       {user?.recommendConfigured && translateTo && (
         <SettingRow name={CHOICES.translate} note={!user.signedIn && CHOICES.signIn}>

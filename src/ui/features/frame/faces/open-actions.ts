@@ -1,0 +1,12 @@
+import { editor } from '#ui/editor/editor-store.ts';
+import type { NewClipStep } from '#ui/places/steps.ts';
+import { createPlaceActions } from './place-actions.ts';
+
+/** Those of the open project. */
+export const actions = createPlaceActions(editor, () => qxDesktop!.shorts);
+
+export const talkStep: NewClipStep = {
+  start({ clipIds }, { talk, exportNow }) {
+    if (talk && !exportNow) actions.queueTalk(clipIds);
+  },
+};
