@@ -1,7 +1,9 @@
 import { Crop } from 'lucide-react';
+import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { PAINT_ORDER } from '#ui/places/stage-parts.ts';
 import { NEW_CLIP_ORDER } from '#ui/places/steps.ts';
+import { queuedTalk } from './faces/queued-talk.ts';
 
 export const feature: Feature = {
   tabs: [
@@ -20,6 +22,13 @@ export const feature: Feature = {
       slot: 'under-stage',
       order: 50,
       view: async () => (await import('./faces/upright-notice.tsx')).UprightNotice,
+    },
+    {
+      id: 'queued-talk',
+      slot: 'stage-notes',
+      order: 120,
+      when: selected(queuedTalk, ({ isRunning }) => isRunning),
+      view: async () => (await import('./faces/face-sections.tsx')).QueuedTalkRow,
     },
   ],
   newClipSteps: [

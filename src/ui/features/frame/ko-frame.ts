@@ -161,6 +161,7 @@ export const TALK_TEXTS = {
   precise: '말하는 사람 정확히 나누기',
   preciseHelp: '이 클립의 소리를 서버에 보내 누가 말하는지 알아내요',
   running: '목소리를 나누는 중',
+  queued: '말하는 사람을 찾는 중',
   switches: (count: number) =>
     count > 0 ? `말하는 사람을 따라 화면이 ${count}번 바뀌어요` : '말하는 사람을 화면에 꽉 채웠어요',
   bothFrames: (why: string) => `두 사람을 함께 보여 줘요. ${why}`,

@@ -7,6 +7,7 @@ import { Button } from '#ui/kit/button.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { ProgressBar } from '#ui/kit/progress.tsx';
+import { StatusRow } from '#ui/kit/status-row.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import type { PersonSpot } from '#vision/requests.ts';
 import { choicesOf, Hint } from '../controls.tsx';
@@ -55,6 +56,18 @@ export function FaceFollow() {
       )}
       {busy === null && <People />}
     </PanelSection>
+  );
+}
+
+export function QueuedTalkRow() {
+  const ratio = useStore(actions, (state) => state.ratio);
+  const progress = { percent: ratio === null ? null : 100 * ratio, label: TALK_TEXTS.queued };
+  return (
+    <StatusRow text={TALK_TEXTS.queued} progress={progress}>
+      <Button kind="quiet" onClick={actions.stop}>
+        {FACE_TEXTS.stop}
+      </Button>
+    </StatusRow>
   );
 }
 

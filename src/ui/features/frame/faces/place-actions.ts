@@ -28,6 +28,7 @@ import { createStore } from '#ui/kit/store.ts';
 import type { PersonSpot, TrackedFaces, TrackWishes } from '#vision/requests.ts';
 import { BARS_TEXTS, FACE_TEXTS, TALK_TEXTS } from '../ko-frame.ts';
 import { faceFailureText, facesOfPieces, inBatches, trackCommands } from './face-answers.ts';
+import { queuedTalk } from './queued-talk.ts';
 import { planTalk } from './talk-voices.ts';
 
 type Finders = Pick<
@@ -284,21 +285,22 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
   function queueTalk(clipIds: readonly string[]): void {
     const waiting = new Set(clipIds);
     const projectId = editor.get().project.id;
-    let isRunning = false;
     async function next(): Promise<void> {
       const { project, clip } = editor.get();
+      const isFree = !queuedTalk.get().isRunning && !store.get().busy;
       if (waiting.size === 0) for (const leave of following) leave();
-      else if (project.id === projectId && clip && waiting.has(clip.id) && !isRunning && !store.get().busy) {
-        isRunning = true;
+      else if (project.id === projectId && clip && waiting.has(clip.id) && isFree) {
+        queuedTalk.set({ isRunning: true });
         await runLayout('talk');
         // The answer for a clip that was left has been dropped.
         if (editor.get().clip?.id === clip.id) waiting.delete(clip.id);
-        isRunning = false;
-        await next();
+        queuedTalk.set({ isRunning: false });
       }
     }
     // Not at once: an action is between two of its steps whenever it stops being busy.
-    const following = [editor, store].map(({ subscribe }) => subscribe(() => void setTimeout(next)));
+    const following = [editor, store, queuedTalk].map(({ subscribe }) =>
+      subscribe(() => void setTimeout(next)),
+    );
     void next();
   }
 
