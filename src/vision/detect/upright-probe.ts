@@ -13,7 +13,8 @@ const UPRIGHT_SAMPLES = 6;
 const UPRIGHT_MIN_SECONDS = 2;
 /** Left out at both ends, where title cards and black frames are. */
 const UPRIGHT_EDGE = 0.05;
-const UPRIGHT_RUN_MS = 45_000;
+/** Only ends a probe that hangs: it keeps nobody waiting. */
+const UPRIGHT_RUN_MS = 180_000;
 const SCORE_LEAD = 0.03;
 
 function uprightTimes(duration: number): SourceSeconds[] {

@@ -35,7 +35,7 @@ const SHORT_WAIT_MS = 10_000;
 const LONGEST_WAIT_MS = 600_000;
 const PEOPLE_LOOK_SECONDS = 20;
 const PEOPLE_LOOK_FPS = 2;
-const UPRIGHT_GRAB = { timeoutMs: 15_000, maxBytes: 8 * 1024 * 1024 };
+const UPRIGHT_GRAB = { timeoutMs: GRAB_TIMEOUT_MS, maxBytes: 8 * 1024 * 1024 };
 
 const numberOr = (value: unknown, fallback: number) =>
   Number.isFinite(value) ? (value as number) : fallback;
