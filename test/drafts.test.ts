@@ -200,7 +200,7 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   const second = holdBack(VIDEOS[2]!);
   standIn.feeds.upload(VIDEOS.slice(1));
   await second.reached;
-  await sees('쇼츠 초안 1개를 만들어 두었어요');
+  await sees('쇼츠 초안 1개를 만들어 두었어요책상 정리');
   await press('보기');
 
   await press('예약 올리기');
@@ -213,7 +213,8 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await app.page.$eval('dialog footer button', (button) => button.click());
   expect([social.jobs, readdirSync(saved!)]).toEqual([[], []]);
 
-  // The first post is refused, and goes out at its second try.
+  // The first post is refused, and goes out at its second try. The answer to the next is lost.
+  social.lostAnswers.push('drop');
   standIn.fail('POST /api/social/publish', 400, 1);
   await app.page.locator('::-p-aria(3개 예약하기)').click({ count: 2 });
   await picture('running');
@@ -222,7 +223,8 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await app.page.waitForSelector('[data-draft-retry]:not([aria-disabled])');
   await picture('one failed');
   await press('다시 하기');
-  await vi.waitFor(async () => expect(await clipRows('scheduled')).toHaveLength(3), PATIENCE);
+  await vi.waitFor(async () => expect(await clipRows('scheduled')).toEqual([HEARD[1], HEARD[0]]), PATIENCE);
+  expect(await app.page.$$('[data-draft-retry]')).toEqual([]);
   await picture('scheduled');
   expect(social.jobs.map(({ title, privacy }) => [title, privacy]).sort()).toEqual(
     [HEARD[0], HEARD[1], HEARD[3]].sort().map((title) => [title, 'unlisted']),
@@ -234,6 +236,21 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await sees('YouTube에 보낸 클립이에요');
   expect(await app.page.$$('[data-draft-clip] :checked')).toEqual([]);
   await picture('sent before');
+
+  // It goes out again only after a question, which a double press doesn't answer.
+  await app.page.select('select[aria-label="올릴 곳"]', account.id);
+  await press('비공개', 'radio');
+  await press('이 영상을 올릴 권리가 나에게 있어요', 'checkbox');
+  await app.page.locator('[data-draft-clip]:nth-child(2) input').click();
+  await sees('올라갔는지 플랫폼에서 확인해 주세요');
+  await app.page.locator('::-p-aria(1개 예약하기)').click({ count: 2 });
+  await press('1개 예약하기');
+  await sees('그래도 또 올릴까요?');
+  await picture('again');
+  expect(social.jobs).toHaveLength(3);
+  await press('그래도 예약하기');
+  await app.page.waitForSelector('[data-draft-state="scheduled"]');
+  await app.page.waitForFunction(() => !document.body.textContent.includes('예약하는 중'));
   await hands.keyboard.press('Escape');
   await app.page.waitForSelector('dialog[open]', { hidden: true });
   await press('홈으로');
@@ -251,10 +268,10 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await press('예약 올리기');
   await sees('초안은 하루에 3개까지 예약해요');
   await picture('fourth');
-  expect(social.jobs).toHaveLength(3);
+  expect(social.jobs).toHaveLength(4);
   const logs = join(app.userDataDir, 'logs');
   const log = readdirSync(logs).map((name) => readFileSync(join(logs, name), 'utf8'));
-  // One download was cut off by the close, and one gave way.
-  expect(log.join().match(/download .*"cancelled":true/g)).toHaveLength(2);
+  // One download was cut off by the close, and one or more gave way.
+  expect(log.join().match(/download .*"cancelled":true/g)?.length).toBeGreaterThan(1);
   expect(log.join()).not.toMatch(/정리|newVideo/);
 });

@@ -1,15 +1,8 @@
 /** The rows of the draft queue and the lines of its log, as they are read from their files. */
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
-import {
-  CHANNEL_TITLE_MAX,
-  cleanText,
-  firstOfEach,
-  isChannelId,
-  isTimeText,
-  isVideoId,
-  TITLE_MAX,
-} from '../watch/watch-rules.ts';
+import { CHANNEL_TITLE_MAX, isVideoId } from '../fetched-fields.ts';
+import { cleanText, firstOfEach, isChannelId, isTimeText, TITLE_MAX } from '../watch/watch-rules.ts';
 import { isAccountTag, isDay, isDraftProjectId, isTicket, timeOrEpoch } from './account-day.ts';
 import { AUTO_DAY_MAX, type DraftReason, isDraftReason } from './draft-rules.ts';
 import type { AutoDraftRun, AutoDraftState } from './requests.ts';

@@ -137,6 +137,13 @@ export function planOfIdea(idea: unknown, ground: PlanGround, id: string, nowMs:
   );
 }
 
+/** A plan is copied into titles and descriptions, so it may hold neither a link nor a sign that can't be seen. */
+const UNFIT_TEXT = /https?:\/\/|www\.|[\p{Cc}\u202a-\u202e\u2066-\u2069]/iu;
+
+const hasFitTexts = ({ topic, angle, titles, hook, outline, script = [] }: ChannelPlan) =>
+  angle !== '' &&
+  ![topic, angle, ...titles, ...hook, ...outline, ...script].some((text) => UNFIT_TEXT.test(text));
+
 /** The ideas that the store couldn't take, under ids of the page. A title that only copies a reference is dropped. */
 export function unsavedPlans(ideas: unknown, request: ChannelPlanRequest, turn: number, nowMs: number) {
   const copied = new Set(request.evidence.map(({ title }) => title.toLowerCase()));
@@ -146,7 +153,7 @@ export function unsavedPlans(ideas: unknown, request: ChannelPlanRequest, turn: 
       .slice(0, 10)
       .filter((title) => !copied.has(clip(title).toLowerCase()));
     const plan = planOfIdea({ ...idea, titles, script: request.script && idea.script }, request, '', nowMs);
-    return plan?.angle && (plan.script || !request.script) ? [plan] : [];
+    return plan && hasFitTexts(plan) && (plan.script || !request.script) ? [plan] : [];
   });
   return plans.slice(0, PLANS_PER_RUN).map((plan, index) => ({ ...plan, id: `u${turn}x${index}` }));
 }

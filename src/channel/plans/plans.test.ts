@@ -94,10 +94,11 @@ test("ideas rest on the saved video's own figures, which leave the disk after 30
   expect(place.onDisk()).not.toMatch(/저장한 제목|부엌/);
 });
 
-test("ideas that can't be stored still reach the page, without titles that copy a reference", async () => {
+test("ideas that can't be stored still reach the page, without links or titles that copy a reference", async () => {
   const plans = [
     { ...IDEA, titles: ['EGG', ...IDEA.titles] },
     { ...IDEA, titles: ['egg', '둘', '셋'] },
+    { ...IDEA, hook: ['여기로 오세요 https://spam.test'] },
   ];
   const { plan, request, place } = setUp(() => {
     mkdirSync(place.filePath);

@@ -1,5 +1,6 @@
 /** Reads a channel's public Atom feed in single passes, so that no document can make it slow. */
-import { CHANNEL_TITLE_MAX, cleanText, isTimeText, isVideoId, TITLE_MAX } from './watch-rules.ts';
+import { CHANNEL_TITLE_MAX, isVideoId } from '../fetched-fields.ts';
+import { cleanText, isTimeText, TITLE_MAX } from './watch-rules.ts';
 
 export const FEED_MAX_BYTES = 200 * 1024;
 const FEED_ITEMS = 15;

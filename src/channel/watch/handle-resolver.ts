@@ -1,6 +1,7 @@
 import type { OwnServer } from '#server/own-server.ts';
 import { asRecord } from '#shared/record.ts';
-import { CHANNEL_TITLE_MAX, cleanText, isChannelId } from './watch-rules.ts';
+import { CHANNEL_TITLE_MAX } from '../fetched-fields.ts';
+import { cleanText, isChannelId } from './watch-rules.ts';
 
 const RESOLVE_TIMEOUT_MS = 15_000;
 const HEALTH_KEEP_MS = 5 * 60_000;

@@ -1,15 +1,9 @@
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import { watchLink } from '#projects/youtube-link.ts';
+import { CHANNEL_TITLE_MAX, isVideoId } from '../fetched-fields.ts';
 import type { Resolved } from './handle-resolver.ts';
 import type { WatchLoop } from './watch-loop.ts';
-import {
-  CHANNEL_TITLE_MAX,
-  cleanText,
-  isChannelId,
-  isVideoId,
-  parseWatchInput,
-  WATCH_MAX,
-} from './watch-rules.ts';
+import { cleanText, isChannelId, parseWatchInput, WATCH_MAX } from './watch-rules.ts';
 import type { WatchStore } from './watch-store.ts';
 
 export interface WatchServices {

@@ -3,20 +3,15 @@
 export const WATCH_MAX = 5;
 export const ALERTS_MAX = 5;
 export const TITLE_MAX = 200;
-export const CHANNEL_TITLE_MAX = 120;
 export const MAX_CHANNEL_INPUT = 200;
 export const NOTIFY_TITLE = '새 영상이 올라왔어요';
 
 const CHANNEL_ID = /^UC[\w-]{22}$/;
-const VIDEO_ID = /^[\w-]{11}$/;
 const TYPED_ID = /(?:^|\/channel\/)(UC[\w-]{22})(?:[/?#]|$)/;
 const TYPED_HANDLE = /(?:^|(?:^|[./])youtube\.com\/)(@[\p{L}\p{N}._-]{1,100})(?:[/?#]|$)/u;
 
 export const isChannelId = (value: unknown): value is string =>
   typeof value === 'string' && CHANNEL_ID.test(value);
-
-export const isVideoId = (value: unknown): value is string =>
-  typeof value === 'string' && VIDEO_ID.test(value);
 
 export const isTimeText = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= 40 && !Number.isNaN(Date.parse(value));

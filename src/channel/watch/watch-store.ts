@@ -1,15 +1,14 @@
 import { join } from 'node:path';
 import { createJsonStore } from '#kit/json-store.ts';
 import { asRecord } from '#shared/record.ts';
+import { CHANNEL_TITLE_MAX, isVideoId } from '../fetched-fields.ts';
 import type { ChannelWatchState, NewVideoRow } from './requests.ts';
 import {
   ALERTS_MAX,
-  CHANNEL_TITLE_MAX,
   cleanText,
   firstOfEach,
   isChannelId,
   isTimeText,
-  isVideoId,
   TITLE_MAX,
   WATCH_MAX,
 } from './watch-rules.ts';

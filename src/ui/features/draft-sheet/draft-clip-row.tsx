@@ -28,13 +28,16 @@ interface DraftClipRowProps {
   at?: string;
   /** What the user should know before choosing it. */
   warning: string | null;
+  /** Why it isn't tried again: its film may have gone out another way while the sheet was closed. */
+  sentSince: string | null;
   problem: string | null;
 }
 
 const toneOf = (row: DraftScheduleRow) =>
   row.state === 'scheduled' ? 'done' : row.reason === 'uncertain' ? 'plain' : 'fail';
 
-export function DraftClipRow({ clip, isChosen, onChoose, at, warning, problem }: DraftClipRowProps) {
+export function DraftClipRow(props: DraftClipRowProps) {
+  const { clip, isChosen, onChoose, at, warning, sentSince, problem } = props;
   const { clipId, title, rank, durationSeconds, still } = clip;
   const { rows, working } = useStore(sheetRun, (run) => run);
   const row = rows[clipId];
@@ -68,7 +71,7 @@ export function DraftClipRow({ clip, isChosen, onChoose, at, warning, problem }:
         <Button
           data-draft-retry={clipId}
           busy={working.length === 1 && working[0] === clipId}
-          off={working.length > 0 && SHEET.running}
+          off={working.length > 0 ? SHEET.running : sentSince}
           onClick={(event) => retryClip(event.nativeEvent, clipId)}
         >
           {SHEET.retry}

@@ -7,7 +7,7 @@ import type { PostTexts, Privacy, SocialAccount } from '#shared/social.ts';
 import { maskRangesOf } from '#ui/features/person-masks/mask-search.ts';
 import { BLOCKS } from './ko-sheet.ts';
 
-export type ExportNeed = 'pause' | 'person' | 'translate';
+export type ExportNeed = 'pause' | 'person' | 'translate' | 'precision';
 
 function isHalfTranslated({ segments }: Clip): boolean {
   const shown = segments
@@ -17,16 +17,18 @@ function isHalfTranslated({ segments }: Clip): boolean {
 }
 
 /** What has to be done to the clips before their films. The application does all but a translation by itself. */
-export function exportNeeds(project: Project, clips: readonly Clip[]): ExportNeed[] {
+export function exportNeeds(project: Project, clips: readonly Clip[], precision = false): ExportNeed[] {
   const needs = clips.flatMap((clip) => [
     clip.design.pauseAuto && !clip.design.pauseAuto.ran && ('pause' as const),
     maskRangesOf(project, clip).length > 0 && ('person' as const),
     isHalfTranslated(clip) && ('translate' as const),
   ]);
-  return [...new Set(needs)].flatMap((need) => need || []);
+  return [...new Set([...needs, precision && ('precision' as const)])].flatMap((need) => need || []);
 }
 
-export const canPrepare = (needs: readonly ExportNeed[]) => needs.some((need) => need !== 'translate');
+/** Exact word times are only waited for. */
+export const canPrepare = (needs: readonly ExportNeed[]) =>
+  needs.includes('pause') || needs.includes('person');
 
 /** What is known of the user's files. */
 export interface KnownFiles {
@@ -94,7 +96,7 @@ export function draftPublishGate(facts: SheetFacts): { block: DraftBlock; why: s
     ['clips', posts.length === 0],
     ['untitled', posts.some(({ title }) => title === '')],
     ['material', material],
-    ['prep', needs.length > 0 && !canPrepare(needs)],
+    ['prep', needs.includes('translate') && !canPrepare(needs)],
     ['place', !account],
     ['checks', misfit],
     ['privacy', !privacy],

@@ -60,9 +60,6 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const clips = useMemo(() => draftClipsOf(project), [project]);
   const run = useRun(project.id);
   const [sent, isRunning] = [run.context, run.working.length > 0];
-  const awaitsTiming = useStore(timing, () =>
-    run.working.some((clipId) => timing.pendingFor(project.id, clipId)),
-  );
   const facts = useCoreFacts(project.id, isRunning);
   const { list, isOffline } = useSocialAccounts();
   const { jobs } = usePosts();
@@ -75,12 +72,19 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const [ticks, setTicks] = useState<Readonly<Record<string, boolean>>>({});
   const [isAsking, setAsking] = useState(false);
 
+  const filmsOf = (clipId: string) => facts?.films?.filter((film) => film.clipId === clipId) ?? [];
   /** Before an account is chosen, a post to any account counts. */
-  function warningOf(clipId: string): string | null {
-    if (facts && !facts.films) return POSTS.ledgerBroken;
-    const marks = (facts?.films ?? []).flatMap((film) => (film.clipId === clipId ? film.marks : []));
+  function postedLine(clipId: string, since = 0): string | null {
+    const marks = filmsOf(clipId).flatMap((film) => film.marks.filter(({ at }) => Date.parse(at) >= since));
     const mark = countedMarks(marks, jobs).find((each) => !accountId || each.accountId === accountId);
     return mark ? earlierLine(mark) : null;
+  }
+  function warningOf(clipId: string): string | null {
+    if (!facts) return null;
+    if (!facts.films) return POSTS.ledgerBroken;
+    // The marks are found by the library's rows, and a row may be lost or never have been written.
+    const wasMade = project.clips.some(({ id, exportedAt }) => id === clipId && exportedAt);
+    return wasMade && filmsOf(clipId).length === 0 ? SHEET.unlisted : postedLine(clipId);
   }
   const chosen = clips.filter(({ clipId }) =>
     sent ? sent.clips.some((clip) => clip.clipId === clipId) : (ticks[clipId] ?? !warningOf(clipId)),
@@ -92,7 +96,8 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
     Math.max(0, ...chosen.map((clip) => clip.durationSeconds)),
   );
   const account = accounts.find(({ id }) => id === accountId) ?? null;
-  const needs = exportNeeds(project, clipsOf(chosen));
+  const isTiming = useStore(timing, () => chosen.some(({ clipId }) => timing.pendingFor(project.id, clipId)));
+  const needs = exportNeeds(project, clipsOf(chosen), isTiming);
   const slots = draftPublishSlots(chosen, Date.now(), schedule).slice(
     0,
     sent || !signedIn ? undefined : facts?.day.left,
@@ -128,8 +133,9 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const wayOut = gate && WAYS_OUT[gate.block];
 
   function footLine(): string {
-    if (isRunning) return awaitsTiming ? MAKE_TEXTS.waiting : SHEET.running;
-    if (run.isCapped) return ROW_REASONS.cap;
+    if (isRunning) return needs.includes('precision') ? MAKE_TEXTS.waiting : SHEET.running;
+    // The day's gate gives no slot either when it can't write that down.
+    if (run.isCapped) return facts?.day.left ? SHEET.unsaved : ROW_REASONS.cap;
     if (isConfirming) return SHEET.confirm(again.title, warningOf(again.clipId)!);
     return sent || !gate ? '' : gate.why;
   }
@@ -192,6 +198,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
                 onChoose={sent ? undefined : (on) => setTicks({ ...ticks, [clipId]: on })}
                 at={at}
                 warning={warningOf(clipId) ?? (isChosen && !at ? SHEET.overCap : null)}
+                sentSince={sent && (facts ? postedLine(clipId, sent.now) : BLOCKS.waiting)}
                 problem={own.includes('translate') ? BLOCKS.prep : null}
               />
             );
@@ -249,6 +256,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
               <span>{SHEET.left(facts.day.left)}</span>
             )}
             {chosen.some(({ credit }) => credit) && <span>{SHEET.credit}</span>}
+            {!sent && needs.includes('precision') && <span>{MAKE_TEXTS.waiting}</span>}
             {!sent && canPrepare(needs) && <span>{SHEET.prepares}</span>}
           </small>
         </fieldset>

@@ -16,6 +16,7 @@ export const SHEET = {
   earlier: (when: string, where: string) => `${when}에 ${where}에 보낸 클립이에요`,
   earlierUnsure: (when: string, where: string) =>
     `${when}에 ${where}에 보냈어요. 올라갔는지 플랫폼에서 확인해 주세요`,
+  unlisted: '만든 영상 목록에 없어서, 전에 올렸는지 알 수 없어요',
   account: '올릴 곳',
   noAccount: '계정 고르기',
   privacy: '공개 범위',
@@ -33,6 +34,7 @@ export const SHEET = {
   confirmed: '그래도 예약하기',
   back: '돌아가기',
   running: '영상을 만들어 보내고 있어요. 끝날 때까지 창을 닫지 마세요',
+  unsaved: '예약 기록을 저장하지 못했어요. 디스크에 자리가 있는지 보고 다시 해 주세요',
   retry: '다시 하기',
   close: '닫기',
   calendar: '예약 달력 보기',

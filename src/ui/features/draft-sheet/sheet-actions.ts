@@ -1,6 +1,7 @@
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
+import { activity } from '#ui/editor/activity.ts';
 import { createBake, libraryRecord } from '#ui/editor/bake.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
@@ -74,7 +75,9 @@ async function alone(
 ): Promise<void> {
   if (sheetRun.get().working.length > 0) return;
   sheetRun.set({ context, working, isCapped: false });
+  activity.set({ isScheduling: true });
   const refusal = await run();
+  activity.set({ isScheduling: false });
   const hasRows = Object.keys(sheetRun.get().rows).length > 0;
   sheetRun.set({ ...(hasRows ? { working: [] } : NO_RUN), isCapped: refusal === 'cap' });
 }
@@ -91,5 +94,5 @@ export function retryClip(press: Event, clipId: string): void {
   const row = rows[clipId];
   if (!first || !row) return;
   const context = { ...first, now: Date.now() };
-  void alone(context, [clipId], () => retryDraftPublishRow(press, row, context, depsOf(context.projectId)));
+  void alone(first, [clipId], () => retryDraftPublishRow(press, row, context, depsOf(context.projectId)));
 }

@@ -8,6 +8,7 @@ import styles from './home.module.css';
 import { autoDraftLine, isChannelWatchState, updateLine } from './home-lines.ts';
 import { intake } from './home-store.ts';
 import { AUTO_DRAFT, NO_FFMPEG, UPDATE, WATCH } from './ko-home.ts';
+import { useProjectNames } from './use-project-names.ts';
 
 type Read = () => Promise<unknown>;
 type Follow = (take: (state: unknown) => void) => () => void;
@@ -112,13 +113,14 @@ export function WatchLine() {
 export function AutoDraftLine() {
   const drafts = globalThis.qxDesktop?.shorts.autoDraft;
   const line = autoDraftLine(useCoreState(drafts?.get, drafts?.onState));
+  const names = useProjectNames(line?.open ? [line.open] : []);
   if (!line || !drafts) return null;
   const answer = () => {
     if (line.open) go({ screen: 'editor', projectId: line.open });
     drafts.viewed({}).catch(() => {});
   };
   return (
-    <HomeLine text={line.text}>
+    <HomeLine text={line.text} detail={line.open && names.get(line.open)}>
       <Button onClick={answer}>{line.open ? AUTO_DRAFT.view : AUTO_DRAFT.okay}</Button>
     </HomeLine>
   );

@@ -1,8 +1,9 @@
 // What the home screen says when there is something to say, and how it writes dates.
 import { type DraftReason, REASONS } from '#channel/drafts/draft-rules.ts';
 import type { AutoDraftRun } from '#channel/drafts/requests.ts';
+import { isVideoId } from '#channel/fetched-fields.ts';
 import type { ChannelWatchState } from '#channel/watch/requests.ts';
-import { isChannelId, isVideoId } from '#channel/watch/watch-rules.ts';
+import { isChannelId } from '#channel/watch/watch-rules.ts';
 import type { UpdateState } from '#server/requests.ts';
 import { integer, listOf, oneOf, recordOf, text } from '#shared/project/fields.ts';
 import { asRecord } from '#shared/record.ts';
