@@ -44,8 +44,8 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await signIn(app, standIn);
   await openEditor(app, source, ...TITLES.flatMap(clipOf));
   await sizeWindow(app);
-  // The question after a first film comes when it likes, over whatever is in its corner.
-  await page.addStyleTag({ content: '[aria-label*="써 보니"] { display: none }' });
+  // The question after a third film comes when it likes, over whatever is in its corner. Not so on the publish page.
+  await page.addStyleTag({ content: 'html:not(.page-publish) [aria-label*="써 보니"] { display: none }' });
   await press('다르게 내보내기');
   await click('::-p-text(클립 모두 만들기)');
   await sees('영상 3개를 다 만들었어요');

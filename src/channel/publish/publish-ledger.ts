@@ -27,6 +27,8 @@ export interface PublishLedgerEntry {
   retryOf: string | null;
   /** When the server last ran this job again itself. */
   retriedAt?: string;
+  /** The user took this job over, and may have posted the file by hand. */
+  byHand?: true;
 }
 
 type Entry = PublishLedgerEntry;
@@ -66,6 +68,7 @@ function entryOf(value: unknown): Entry | null {
   if (typeof platform !== 'string' || !/^[a-z]{2,16}$/.test(platform)) return null;
   if (retryOf !== null && !isId(retryOf)) return null;
   const entry: Entry = { id, state, jobId, fingerprint, filePath, accountId, platform, payload, at, retryOf };
+  if (row.byHand === true) entry.byHand = true;
   if (retriedAt === undefined) return entry;
   return isTime(retriedAt) ? { ...entry, retriedAt } : null;
 }
@@ -96,20 +99,36 @@ export function createPublishLedger({
     now,
   });
   const nowText = () => new Date(now()).toISOString();
-  const list = async () => (await store.read()).state;
+  /** Begun, and not on the disk yet. On a full disk they stay here, so that this run still knows of its posts. */
+  let unwritten: Entry[] = [];
+  const withUnwritten = (rows: Entry[]) => [
+    ...rows,
+    ...unwritten.filter(({ id }) => !rows.some((row) => row.id === id)),
+  ];
+  const list = async () => withUnwritten((await store.read()).state);
+
+  async function write(): Promise<void> {
+    const written = await store.change((rows) => ({ answer: unwritten, state: capped(withUnwritten(rows)) }));
+    unwritten = unwritten.filter(({ id }) => !written.some((row) => row.id === id));
+  }
 
   /** Nothing is written when no row is meant. */
-  const replace = (isMeant: (row: Entry) => boolean, by: (row: Entry) => Entry[]) =>
-    store.change((rows) => ({
+  function replace(isMeant: (row: Entry) => boolean, by: (row: Entry) => Entry[]) {
+    const changed = (rows: Entry[]) => rows.flatMap((row) => (isMeant(row) ? by(row) : row));
+    unwritten = changed(unwritten);
+    return store.change((rows) => ({
       answer: undefined,
-      state: rows.some(isMeant) ? rows.flatMap((row) => (isMeant(row) ? by(row) : row)) : undefined,
+      state: rows.some(isMeant) ? changed(rows) : undefined,
     }));
+  }
 
   return {
     async begin({ retryOf = null, ...begun }: Begun): Promise<string> {
       const row = entryOf({ ...begun, id: randomId(), state: 'sent', jobId: null, at: nowText(), retryOf });
       if (!row) throw new Error('publish-ledger: invalid entry');
-      return store.change((rows) => ({ answer: row.id, state: capped([...rows, row]) }));
+      unwritten = [...unwritten, row];
+      await write().catch(() => {});
+      return row.id;
     },
 
     /** A row whose outcome is unknown is never settled. */
@@ -125,21 +144,39 @@ export function createPublishLedger({
         (row) => [{ ...row, retriedAt: nowText() }],
       ),
 
+    noteByHand: (jobId: string) =>
+      replace(
+        (row) => row.jobId === jobId && !row.byHand,
+        (row) => [{ ...row, byHand: true }],
+      ),
+
     /** Rejects when the file is there and can't be read; `unreadable` is a broken one. */
     async snapshot() {
       const { state, corrupt } = await store.read();
-      return { entries: state, unreadable: corrupt };
+      return { entries: withUnwritten(state), unreadable: corrupt };
     },
     list,
     byJob: async (jobId: string) => (await list()).find((row) => row.jobId === jobId) ?? null,
-    idle: store.idle,
+    hasUnwritten: () => unwritten.length > 0,
+    /** There may be room by now. */
+    async idle() {
+      if (unwritten.length > 0) await write().catch(() => {});
+      await store.idle();
+    },
   };
 }
 
 export const seenMarks = (rows: readonly Entry[], fingerprint: string): SeenMark[] =>
   rows
     .filter((row) => row.fingerprint === fingerprint)
-    .map(({ accountId, platform, at, state, jobId }) => ({ accountId, platform, at, state, jobId }));
+    .map(({ accountId, platform, at, state, jobId, byHand }) => ({
+      accountId,
+      platform,
+      at,
+      state,
+      jobId,
+      byHand,
+    }));
 
 /** The job that a row repeats. Sending a file to an account anew counts as well: its failed job must not run again. */
 function repeatOf(rows: readonly Entry[], at: number): string | null {
@@ -160,14 +197,17 @@ export async function ledgerView(
   const present = new Map<string, boolean>();
   const entries: LedgerView['entries'] = [];
   const unanswered: string[] = [];
-  for (const [place, { state, jobId, accountId, platform, at, filePath, payload }] of rows.entries()) {
+  for (const [
+    place,
+    { state, jobId, accountId, platform, at, filePath, payload, byHand },
+  ] of rows.entries()) {
     const retryOf = repeatOf(rows, place);
     if (state === 'sent' && retryOf) unanswered.push(retryOf);
     if (!jobId) continue;
     const fileOk = present.get(filePath) ?? (await isFile(filePath));
     present.set(filePath, fileOk);
     const text = { title: payload.title, description: payload.description, tags: [...payload.tags] };
-    entries.push({ jobId, accountId, platform, at, retryOf, fileOk, text });
+    entries.push({ jobId, accountId, platform, at, retryOf, fileOk, byHand, text });
   }
   const unrecorded = attempted.filter((id) => !rows.some((row) => row.retryOf === id));
   return { entries, unsure: [...new Set([...unanswered, ...unrecorded])] };

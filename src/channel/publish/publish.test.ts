@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { RegisterHandle } from '#bridge/contract.ts';
 import { createObjectStore } from '#server/object-store.ts';
 import { createOwnServer } from '#server/own-server.ts';
-import type { PublishAnswer, SocialJob } from '#shared/social.ts';
+import type { PublishAnswer, PublishRequest, SocialJob } from '#shared/social.ts';
 import { DEV_TOKEN } from '../../../test/fixtures/stand-in/accounts.ts';
 import type { Reply } from '../../../test/fixtures/stand-in/family.ts';
 import { startStandIn } from '../../../test/fixtures/stand-in/stand-in.ts';
@@ -14,6 +14,7 @@ import { createRecordedPublish } from './recorded-publish.ts';
 import type { LedgerView } from './requests.ts';
 import { createRetryRunner } from './retry-runner.ts';
 import { jobRetryState } from './rules/job-reasons.ts';
+import { mayRepeat, withLedger } from './rules/publish-results.ts';
 import { countedMarks } from './rules/publish-seen.ts';
 import { registerSocialChannels } from './social-channels.ts';
 import { createSocialClient } from './social-client.ts';
@@ -131,8 +132,14 @@ test('a ledger that is broken or unreadable blocks no post, is not overwritten, 
   expect(await ask('retry', { jobId: standIn.social.jobs[0]!.id })).toMatchObject({ uncertain: true });
 
   rmSync(ledgerFile, { recursive: true });
+  // What couldn't be written is still known, and joins the next write.
+  expect(await ask('ledger')).toMatchObject({
+    entries: [{ jobId: standIn.social.jobs[0]!.id }],
+    isUnsaved: true,
+  });
   writeFileSync(ledgerFile, '[]');
   await ask('publish', post);
+  expect(await start().ledger.list()).toMatchObject(standIn.social.jobs.map(({ id }) => ({ jobId: id })));
   const backup = readdirSync(dir).find((name) => name.endsWith('.bak'))!;
   expect(readFileSync(join(dir, backup), 'utf8')).toBe('[]');
 
@@ -143,6 +150,34 @@ test('a ledger that is broken or unreadable blocks no post, is not overwritten, 
   await ask('publish', post);
   const ids = (await ledger.list()).map(({ id }) => id);
   expect([ids.length, ids.includes('0'), ids.includes('7')]).toEqual([LEDGER_MAX, true, false]);
+});
+
+test('a failed job that the user took over is not repeated and keeps its mark, also after a restart', async () => {
+  const { standIn, ledgerFile, post, start } = await world();
+  const { social } = standIn;
+  const first = start();
+  social.failures = ['yt_media', 'yt_media'];
+  await first.ask('publish', post);
+  await first.ask('reveal', { jobId: social.jobs[0]!.id });
+  social.runDue();
+
+  const { ask } = start();
+  const job = social.jobs[0]!;
+  const view = await ask<LedgerView>('ledger');
+  const seen = await ask<{ marks: Record<string, []> }>('seen', { filePaths: [post.filePath] });
+  expect(jobRetryState(job, view, 0)).toMatchObject({ retry: false, direct: true });
+  expect(mayRepeat(withLedger({ item: 0, payload: post as PublishRequest, job }, view, 0))).toBe(false);
+  expect(countedMarks(seen.marks[post.filePath]!, social.jobs)).toHaveLength(1);
+  expect(await ask('retry', { jobId: job.id })).toMatchObject({ uncertain: true });
+
+  // Where the ledger can't note it, this run remembers.
+  rmSync(ledgerFile);
+  mkdirSync(ledgerFile);
+  await ask('publish', post);
+  const jobId = social.jobs[1]!.id;
+  await ask('reveal', { jobId });
+  expect(await ask('retry', { jobId, filePath: post.filePath })).toMatchObject({ uncertain: true });
+  expect(standIn.requests(PUBLISH)).toHaveLength(2);
 });
 
 test('Facebook pictures come only from its own hosts, and only as plain pictures', async () => {

@@ -53,6 +53,7 @@ export interface LedgerViewRow {
   at: string;
   retryOf: string | null;
   fileOk: boolean;
+  byHand?: true;
   text: PostTexts;
 }
 
@@ -60,6 +61,8 @@ export interface LedgerView {
   entries: LedgerViewRow[];
   /** Jobs whose repeat went out without an answer. */
   unsure: string[];
+  /** A post is known to this run only: the disk didn't take its row. */
+  isUnsaved?: boolean;
 }
 
 export type JobChange =
@@ -86,5 +89,6 @@ export interface SocialRequests {
   }) => OkAnswer<{ marks: Record<string, SeenMark[]> }>;
   'qx:shorts:social:ledger': () => OkAnswer<LedgerView>;
   'qx:shorts:social:retry': (payload: { jobId: string; filePath?: string }) => PublishAnswer;
+  /** For an upload by hand: from then on the job is not repeated. */
   'qx:shorts:social:reveal': (payload: { jobId: string }) => OkAnswer;
 }

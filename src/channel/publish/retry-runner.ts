@@ -50,12 +50,12 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
 
   async function run(jobId: string, { sameRow, filePath }: RetryWay): Promise<PublishAnswer> {
     const rows = await ledger.list().catch(() => []);
-    if (repeatedJobs(rows).has(jobId)) return uncertain('retried');
+    const row = rows.find((each) => each.jobId === jobId);
+    if (row?.byHand || repeatedJobs(rows).has(jobId)) return uncertain('retried');
     // Before "missing", which lets the page send anew.
     const refusal = await stateRefusal(jobId);
     if (refusal) return refusal;
 
-    const row = rows.find((each) => each.jobId === jobId);
     const path = row?.filePath ?? filePath;
     if (!path) return failed('missing');
     if (!isMp4(path)) return failed('file');
@@ -88,6 +88,8 @@ export function createRetryRunner({ ledger, jobs, publish, now = Date.now }: Ret
         running.delete(jobId);
       }
     },
+    /** For a job that may have gone out by another way, which the ledger could not record. */
+    forbid: (jobId: string) => void attempted.add(jobId),
     attempted: () => [...attempted],
   };
 }

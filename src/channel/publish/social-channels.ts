@@ -155,7 +155,12 @@ export function registerSocialChannels(
 
   handle('qx:shorts:social:ledger', async () => {
     const rows = await readableRows();
-    return rows ? { ok: true, ...(await ledgerView(rows, isFile, runner.attempted())) } : NOT_OK;
+    if (!rows) return NOT_OK;
+    return {
+      ok: true,
+      ...(await ledgerView(rows, isFile, runner.attempted())),
+      isUnsaved: ledger.hasUnwritten(),
+    };
   });
 
   handle('qx:shorts:social:retry', async (_event, payload) => {
@@ -176,7 +181,10 @@ export function registerSocialChannels(
   });
 
   handle('qx:shorts:social:reveal', async (_event, payload) => {
-    const row = await ledger.byJob(socialJobIdOf(payload?.jobId)).catch(() => null);
+    const jobId = socialJobIdOf(payload?.jobId);
+    if (!jobId) return NOT_OK;
+    await ledger.noteByHand(jobId).catch(() => runner.forbid(jobId));
+    const row = await ledger.byJob(jobId).catch(() => null);
     if (!row || !(await isFile(row.filePath))) return NOT_OK;
     services.showItem(row.filePath);
     return { ok: true };

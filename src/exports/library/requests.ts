@@ -10,6 +10,8 @@ export interface SeenMark {
   at: string;
   state: 'sent' | 'ok';
   jobId: string | null;
+  /** The user took the job over, and may have posted the file by hand. */
+  byHand?: true;
 }
 
 export interface LibraryItem extends Omit<ViewRow, 'fingerprint'> {

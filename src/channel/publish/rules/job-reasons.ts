@@ -57,7 +57,8 @@ export const isPreUploaded = (job: SocialJob, now: number) =>
 /** One that is due would be on its way before the second press. */
 export function canTakeBack(job: SocialJob, now: number): boolean {
   const reason = jobReasonOf(job.errorCode);
-  return job.status === 'queued' && reason !== 'maybe' && (reason !== null || isAhead(job.scheduledAt, now));
+  if (job.status !== 'queued' || reason === 'maybe' || maybePostedJob(job)) return false;
+  return reason !== null || isAhead(job.scheduledAt, now);
 }
 
 function jobBadge(job: SocialJob, now: number): { reason: JobReason; label: string } | null {
@@ -99,7 +100,8 @@ export function jobRetryState(job: SocialJob, { entries, unsure }: LedgerView, n
   return {
     entry,
     retried,
-    retry: isUsable && hasFailed && allowsRepeat(reason),
+    byHand: entry?.byHand === true,
+    retry: isUsable && hasFailed && !entry.byHand && allowsRepeat(reason),
     direct: isUsable && (hasFailed || canTakeBack(job, now)),
   } as const;
 }

@@ -1,7 +1,15 @@
 /** What became of each send of one video to one account. */
 import type { SocialPlatform } from '#shared/limits.ts';
 import type { PublishAnswer, PublishRequest, SocialJob } from '#shared/social.ts';
-import { allowsRepeat, canTakeBack, failureReasonOf, type JobReason, jobLabel } from './job-reasons.ts';
+import type { LedgerView } from '../requests.ts';
+import {
+  allowsRepeat,
+  canTakeBack,
+  failureReasonOf,
+  type JobReason,
+  jobLabel,
+  jobRetryState,
+} from './job-reasons.ts';
 import { JOB_LABELS, REASON_LABELS, REPEAT_REFUSALS } from './ko-jobs.ts';
 
 const FOLLOWED_FIELDS = ['status', 'resultUrl', 'errorCode', 'nextRunAt', 'scheduledAt'] as const;
@@ -76,6 +84,13 @@ export function platformResults(results: readonly PublishResult[]) {
     ];
     return { platform, results: own, label: parts.filter(Boolean).join(' · ') };
   });
+}
+
+/** What was done about a failed job elsewhere: a result must not offer it a second time. */
+export function withLedger(result: PublishResult, ledger: LedgerView, now: number): PublishResult {
+  if (!result.job || hasSucceeded(result)) return result;
+  const { retried, byHand } = jobRetryState(result.job, ledger, now);
+  return retried ? { ...result, uncertain: true } : byHand ? { ...result, byHand } : result;
 }
 
 /** The very same list while nothing has changed. */

@@ -27,19 +27,19 @@ export interface PostTable {
 /** Of several sends to one platform, the one that speaks most against another comes first. */
 const WEIGHT = ['posted', 'scheduled', 'unknown', 'failed'];
 
-/** Without the marks of jobs that surely posted nothing. */
+/** Without the marks of jobs that surely posted nothing, unless the user took them over. */
 export const countedMarks = (marks: readonly SeenMark[], jobs: readonly SocialJob[]) =>
-  marks.filter(({ jobId }) => {
+  marks.filter(({ jobId, byHand }) => {
     const job = jobs.find(({ id }) => id === jobId);
     const isSurelyFailed =
       job?.status === 'failed' && job.maybePosted === false && failureReasonOf(job) !== 'maybe';
-    return !isSurelyFailed && job?.status !== 'canceled';
+    return byHand || (!isSurelyFailed && job?.status !== 'canceled');
   });
 
 /** Null for a job that was taken back. */
 function postRecordOf(mark: SeenMark, jobs: readonly SocialJob[], now: number): PostRecord | null {
   const job = mark.state === 'ok' ? jobs.find(({ id }) => id === mark.jobId) : undefined;
-  if (!job) return { kind: 'unknown', at: mark.at };
+  if (!job || mark.byHand) return { kind: 'unknown', at: mark.at };
   if (job.status === 'canceled') return null;
   const at = job.updatedAt ?? mark.at;
   if (job.status === 'failed') return { kind: maybePostedJob(job) ? 'unknown' : 'failed', at };

@@ -11,6 +11,7 @@ export const HAND = {
 export const POSTS = {
   again: '다시 올리기',
   now: '지금 올리기',
+  sendingOther: '보내고 있는 영상이 끝나면 할 수 있어요',
   open: '보러 가기',
   retry: '다시 해 보기',
   signIn: '로그인',
@@ -19,6 +20,7 @@ export const POSTS = {
   offline: '서버에 닿지 않아요',
   offlineNext: '인터넷 연결을 확인하고 다시 해 주세요',
   ledgerBroken: '올린 기록을 읽을 수 없어요. 이미 올린 영상인지 플랫폼에서 확인해 주세요',
+  ledgerUnsaved: '올린 기록을 저장하지 못했어요. 앱을 닫기 전에 디스크의 빈 자리를 만들어 주세요',
   platform: '플랫폼',
   allPlatforms: '모든 플랫폼',
   state: '올린 상태',

@@ -13,7 +13,7 @@ import { PanelState } from '#ui/kit/panel.tsx';
 import { Spinner } from '#ui/kit/progress.tsx';
 import { useArmed } from '#ui/kit/use-armed.ts';
 import { HAND, POSTS } from './ko-posts.ts';
-import { refreshPosts } from './post-store.ts';
+import { keepJob, refreshPosts } from './post-store.ts';
 import styles from './posts.module.css';
 
 const UPLOAD_PAGES: Record<SocialPlatform, string> = {
@@ -96,12 +96,13 @@ interface HandUploadProps {
   job: SocialJob | null;
   texts: PostTexts;
   off?: string | false;
-  reveal(): Promise<unknown>;
+  /** For a send that the ledger doesn't know. */
+  filePath?: string;
   onOutcome(outcome: Outcome): void;
 }
 
 /** A job that still waits is taken back first, on a second press; only then may the user post it. */
-export function HandUploadButton({ platform, job, texts, off, reveal, onOutcome }: HandUploadProps) {
+export function HandUploadButton({ platform, job, texts, off, filePath, onOutcome }: HandUploadProps) {
   const [armed, setArmed] = useArmed('[data-hand-upload]');
   const [isBusy, setBusy] = useState(false);
   const isRunning = useRef(false);
@@ -110,14 +111,17 @@ export function HandUploadButton({ platform, job, texts, off, reveal, onOutcome 
   async function upload(): Promise<Outcome> {
     if (waiting) {
       const answer = await qxDesktop!.shorts.social.jobs({ cancelId: waiting.id }).catch(() => null);
-      void refreshPosts();
       if (!answer?.ok) return { text: answer?.status === 409 ? HAND.started : HAND.failed, failed: true };
+      keepJob({ ...waiting, status: 'canceled' });
     }
     const text = await navigator.clipboard.writeText(handTextFor(platform, texts)).then(
       () => HAND.copied,
       () => HAND.notCopied,
     );
-    await reveal().catch(() => {});
+    // By its job the core notes that the user has taken it over.
+    const { social, showOutput } = qxDesktop!.shorts;
+    const shown = job && (await social.reveal({ jobId: job.id }).catch(() => null));
+    if (!shown?.ok && filePath) await showOutput(filePath).catch(() => {});
     openLink(UPLOAD_PAGES[platform]);
     return { text };
   }
@@ -129,6 +133,7 @@ export function HandUploadButton({ platform, job, texts, off, reveal, onOutcome 
     setArmed(null);
     setBusy(true);
     onOutcome(await upload());
+    void refreshPosts();
     isRunning.current = false;
     setBusy(false);
   }

@@ -19,6 +19,10 @@ const UNREAD = {
 };
 
 export const posts = createStore(UNREAD);
+/** Held by the publish page and by the calendar while they send: neither knows what the other is about to post. */
+export const sendGuard = createStore({ isTaken: false });
+export const useSendGuard = () => useStore(sendGuard, ({ isTaken }) => isTaken);
+
 let reads = 0;
 let reading: Promise<void> = Promise.resolve();
 
@@ -57,6 +61,10 @@ export async function refreshPosts(): Promise<void> {
     await awaited;
   }
 }
+
+/** A job as the server has just answered it. Should the next read fail, its old state would offer it again. */
+export const keepJob = (job: SocialJob) =>
+  posts.set({ jobs: posts.get().jobs.map((old) => (old.id === job.id ? job : old)) });
 
 /** Reads them when a screen opens, and again and again while a job is on its way. */
 export function usePosts() {

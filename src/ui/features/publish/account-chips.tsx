@@ -19,8 +19,14 @@ import { PUBLISH, TIKTOK } from './ko-publish.ts';
 import styles from './publish.module.css';
 import { changeSet, type PublishSet } from './publish-store.ts';
 
-export const marksFor = ({ marks }: PublishSet, accountId: string) =>
-  Object.values(marks ?? {}).flatMap((own) => own.filter((mark) => mark.accountId === accountId));
+/** An account that is connected anew may get another id, so the marks of one that is gone count for its platform. */
+export function marksFor({ marks }: Pick<PublishSet, 'marks'>, { id, platform }: SocialAccount) {
+  const others = socialAccounts.get().list?.accounts.filter((other) => other.id !== id) ?? [];
+  return Object.values(marks ?? {})
+    .flat()
+    .filter((mark) => mark.platform === platform && !others.some((other) => other.id === mark.accountId))
+    .sort((one, other) => Date.parse(one.at) - Date.parse(other.at));
+}
 
 /** Why an account can't be posted to now. */
 export function accountBlock(
@@ -75,7 +81,7 @@ function PlatformChip({ account, set, list, creator }: ChipsProps & { account: S
   }
   const chosen = set.chosen ?? [];
   const isChosen = chosen.includes(id) && !block;
-  const mark = marksFor(set, id).at(-1);
+  const mark = marksFor(set, account).at(-1);
   const toggle = () =>
     changeSet({
       chosen: isChosen ? chosen.filter((other) => other !== id) : [...chosen, id],
@@ -87,7 +93,11 @@ function PlatformChip({ account, set, list, creator }: ChipsProps & { account: S
   const waiting = jobs.filter(
     (job) => job.platform === platform && job.status === 'queued' && jobReasonOf(job.errorCode) === 'quota',
   ).length;
-  const isSure = mark?.state === 'ok' && jobs.some((job) => job.id === mark.jobId && job.status !== 'failed');
+  const isShort = left === 0 || waiting > 0;
+  const isSure =
+    mark?.state === 'ok' &&
+    !mark.byHand &&
+    jobs.some((job) => job.id === mark.jobId && job.status !== 'failed');
   return (
     <Button
       className={styles.account}
@@ -100,13 +110,13 @@ function PlatformChip({ account, set, list, creator }: ChipsProps & { account: S
       <b>{name}</b>
       <span>{nickname || account.displayName?.trim()}</span>
       {mark && (
-        <span title={isSure ? PUBLISH.seenSure : PUBLISH.seenUnsure}>
+        <span title={isSure ? PUBLISH.seenSure : mark.byHand ? PUBLISH.seenByHand : PUBLISH.seenUnsure}>
           <Chip tone="warn">{isSure ? PUBLISH.seen(dayText(new Date(mark.at))) : PUBLISH.unsure}</Chip>
         </span>
       )}
-      {left !== undefined && (!mark || isChosen) && (
+      {left !== undefined && (!mark || (isChosen && isShort)) && (
         <span title={PUBLISH.leftHelp(waiting)}>
-          <Chip tone={left === 0 || waiting > 0 ? 'warn' : undefined}>{PUBLISH.left(left)}</Chip>
+          <Chip tone={isShort ? 'warn' : undefined}>{PUBLISH.left(left)}</Chip>
         </span>
       )}
     </Button>

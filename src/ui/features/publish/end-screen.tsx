@@ -7,11 +7,12 @@ import {
   type PublishResult,
   platformResults,
   resultLabel,
+  withLedger,
 } from '#channel/publish/rules/publish-results.ts';
 import { PLATFORM_NAMES } from '#shared/social.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
-import { usePosts } from '#ui/features/posts/post-store.ts';
+import { usePosts, useSendGuard } from '#ui/features/posts/post-store.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { type Outcome, OutcomeLine } from '#ui/kit/form.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -39,12 +40,15 @@ export function SendingLine() {
 }
 
 /** Follows the jobs until they settle. */
-export function EndScreen({ results, note }: { results: readonly PublishResult[]; note: string | null }) {
-  const { isOffline } = usePosts();
+export function EndScreen({ sent, note }: { sent: readonly PublishResult[]; note: string | null }) {
+  const { isOffline, ledger } = usePosts();
+  const results = sent.map((result) => withLedger(result, ledger, Date.now()));
+  const off = useSendGuard() && POSTS.sendingOther;
   const isSending = useStore(publishing, ({ sending }) => sending !== null);
   const repeats = results.filter(mayRepeat);
   const isMany = results.some(({ item }) => item > 0);
-  const failure = note ?? (isOffline && `${POSTS.offline}. ${POSTS.offlineNext}`);
+  const unsaved = !off && ledger.isUnsaved && POSTS.ledgerUnsaved;
+  const failure = note ?? (isOffline ? `${POSTS.offline}. ${POSTS.offlineNext}` : unsaved);
   return (
     <div className={styles.end}>
       <div className={styles.line}>
@@ -53,7 +57,7 @@ export function EndScreen({ results, note }: { results: readonly PublishResult[]
         </h2>
         <Button onClick={() => go({ screen: 'schedule' })}>{PUBLISH.calendar}</Button>
         {repeats.length > 0 && (
-          <Button data-again kind="main" busy={isSending} onClick={retryResults}>
+          <Button data-again kind="main" busy={isSending} off={off} onClick={() => retryResults(repeats)}>
             {repeats.every(goesOutAtOnce) ? POSTS.now : POSTS.again}
           </Button>
         )}
@@ -67,11 +71,7 @@ export function EndScreen({ results, note }: { results: readonly PublishResult[]
             {isMany && <span className="figures">{label}</span>}
           </div>
           {own.map((result) => (
-            <ResultRow
-              key={`${result.item} ${result.payload.accountId}`}
-              result={result}
-              isSending={isSending}
-            />
+            <ResultRow key={`${result.item} ${result.payload.accountId}`} result={result} off={off} />
           ))}
         </section>
       ))}
@@ -79,7 +79,7 @@ export function EndScreen({ results, note }: { results: readonly PublishResult[]
   );
 }
 
-function ResultRow({ result, isSending }: { result: PublishResult; isSending: boolean }) {
+function ResultRow({ result, off }: { result: PublishResult; off: string | false }) {
   const { payload, job } = result;
   const [outcome, setOutcome] = useState<Outcome | null>(null);
   const now = Date.now();
@@ -102,8 +102,8 @@ function ResultRow({ result, isSending }: { result: PublishResult; isSending: bo
             platform={payload.platform}
             job={job}
             texts={payload}
-            off={isSending && PUBLISH.keepOpen}
-            reveal={() => qxDesktop!.shorts.showOutput(payload.filePath)}
+            off={off}
+            filePath={payload.filePath}
             onOutcome={tell}
           />
         )}

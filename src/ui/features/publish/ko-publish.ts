@@ -19,6 +19,7 @@ export const PUBLISH = {
   seen: (day: string) => `${day}에 보냈어요`,
   seenSure: '이 영상은 이 계정에 이미 올렸거나 예약했어요',
   seenUnsure: '보냈지만 답을 받지 못했어요. 플랫폼에서 확인해 주세요',
+  seenByHand: '직접 올리기로 한 영상이에요. 플랫폼에서 확인해 주세요',
   unsure: '확인 필요',
   left: (count: number) => `오늘 ${count}편 남음`,
   leftHelp: (waiting: number) =>
@@ -38,6 +39,8 @@ export const PUBLISH = {
   } satisfies Record<Spread, string>,
   agree: '내가 올려도 되는 영상이에요',
   agreeAgain: (earlier: string) => `${earlier}에 보낸 영상이에요. 한 번 더 올릴게요`,
+  whichOnes: ([first, ...more]: readonly string[]) =>
+    `「${first}」${more.length > 0 ? ` 외 ${more.length}편` : ''} · `,
   send: '지금 올리기',
   schedule: '예약하기',
   sending: (done: number, all: number) => `보내고 있어요${all > 1 ? ` · ${done + 1}/${all}` : ''}`,
@@ -68,6 +71,7 @@ export const TEXTS = {
   title: '제목',
   titleHint: '영상 제목',
   description: '설명',
+  descriptionOf: (place: number) => `${place}번 영상의 설명`,
   shared: '함께 쓰는 설명',
   descriptionHint: '영상 설명',
   tags: '태그',

@@ -15,6 +15,7 @@ import { MAX_UPLOAD_BYTES, PLATFORM_NAMES, PRIVACIES } from '#shared/social.ts';
 import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/social-accounts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { Offline, SignedInScreen } from '#ui/features/posts/post-parts.tsx';
+import { useSendGuard } from '#ui/features/posts/post-store.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, Segmented, Select, Switch, TextField } from '#ui/kit/fields.tsx';
 import { Check, OutcomeLine, useAnswer } from '#ui/kit/form.tsx';
@@ -58,7 +59,7 @@ export function PublishPage() {
           action={action}
         />
       )}
-      {set?.results && <EndScreen results={set.results} note={set.note} />}
+      {set?.results && <EndScreen sent={set.results} note={set.note} />}
       {set && !set.results && <Form key={set.id} set={set} />}
     </SignedInScreen>
   );
@@ -67,6 +68,8 @@ export function PublishPage() {
 function Form({ set }: { set: PublishSet }) {
   const { items, form, chosen, marks, disclose } = set;
   const isSending = useStore(publishing, ({ sending }) => sending !== null);
+  const isReadingMarks = useStore(publishing, (state) => state.isReadingMarks);
+  const waits = useSendGuard() && POSTS.sendingOther;
   const now = useNow(10_000);
   const { list, isOffline, connected } = useSocialAccounts();
   const server = useServerCheck();
@@ -84,12 +87,14 @@ function Form({ set }: { set: PublishSet }) {
   // Only accounts of which the ledger says that they have none of the films start ticked.
   useEffect(() => {
     if (chosen || !list || !marks) return;
-    const fresh = list.accounts.filter(({ id }) => !set.areMarksBroken && marksFor(set, id).length === 0);
+    const fresh = list.accounts.filter(
+      (account) => !set.areMarksBroken && marksFor(set, account).length === 0,
+    );
     changeSet({ chosen: fresh.map(({ id }) => id) });
   });
   useEffect(() => {
     const latest = publishing.get().set!;
-    if (!connected || !latest.chosen || marksFor(latest, connected.id).length > 0) return;
+    if (!connected || !latest.chosen || marksFor(latest, connected).length > 0) return;
     changeSet({ chosen: [...new Set([...latest.chosen, connected.id])] });
   }, [connected]);
 
@@ -115,7 +120,7 @@ function Form({ set }: { set: PublishSet }) {
   );
   const formFacts = {
     // Credits and chapters come with the facts.
-    serverCheck: facts ? server.check : 'loading',
+    serverCheck: server.check === 'done' && (!facts || isReadingMarks) ? 'loading' : server.check,
     hasAccount: accounts.length > 0,
     hasTitles: videos.every(({ title }) => title.trim()),
     tooLong: items.some(({ row }) => row.size > MAX_UPLOAD_BYTES || (row.durationSeconds ?? 0) > maxSeconds),
@@ -123,10 +128,17 @@ function Form({ set }: { set: PublishSet }) {
     tiktokBlock: tiktokAuditBlock({ audit: hasReview, state: creator, options: form.tiktok, disclose }),
   } as const;
   const block = uploadBlock(form, formFacts, now);
-  const earlier = accounts.flatMap(({ id, platform }) => {
-    const mark = marksFor(set, id).at(-1);
-    return mark ? `${dayText(new Date(mark.at))} ${PLATFORM_NAMES[platform]}` : [];
+  const earlier = accounts.flatMap((account) => {
+    const mark = marksFor(set, account).at(-1);
+    return mark ? `${dayText(new Date(mark.at))} ${PLATFORM_NAMES[account.platform]}` : [];
   });
+  const sentTitles = items
+    .filter(({ row: { path } }) =>
+      accounts.some((account) => marksFor({ marks: { [path]: marks?.[path] ?? [] } }, account).length > 0),
+    )
+    .map(({ title }) => title);
+  const which = items.length > 1 ? PUBLISH.whichOnes(sentTitles) : '';
+  const why = waits || (block && BLOCKS[block]);
   const times = postTimes(form, items.length);
   const readAgain = () => Promise.all([refreshAccounts(), server.checkAgain(), refreshSeen()]);
   const send = () => {
@@ -164,12 +176,12 @@ function Form({ set }: { set: PublishSet }) {
             <>
               <OutcomeLine outcome={set.note ? { text: set.note, failed: true } : null} />
               <Check checked={form.agreed} onChange={(agreed) => changeForm({ agreed })}>
-                {earlier.length > 0 ? PUBLISH.agreeAgain(earlier.join(', ')) : PUBLISH.agree}
+                {earlier.length > 0 ? PUBLISH.agreeAgain(which + earlier.join(', ')) : PUBLISH.agree}
               </Check>
-              <Button data-send kind="main" size="large" off={block && BLOCKS[block]} onClick={send}>
+              <Button data-send kind="main" size="large" off={why} onClick={send}>
                 {form.later ? PUBLISH.schedule : PUBLISH.send}
               </Button>
-              {block && <small>{BLOCKS[block]}</small>}
+              {why && <small>{why}</small>}
               {block === 'server-unknown' && list && <Button onClick={readAgain}>{POSTS.retry}</Button>}
             </>
           )}

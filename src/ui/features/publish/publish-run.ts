@@ -1,16 +1,12 @@
 // Sends posts, strictly one after another. Only a press starts it, and nothing is ever sent again by itself.
 import { isAhead } from '#channel/publish/rules/calendar-days.ts';
 import { REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
-import {
-  mayRepeat,
-  mergeJobs,
-  type PublishResult,
-  publishResultOf,
-} from '#channel/publish/rules/publish-results.ts';
+import { mergeJobs, type PublishResult, publishResultOf } from '#channel/publish/rules/publish-results.ts';
 import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
+import type { LibraryItem, SeenMark } from '#exports/library/requests.ts';
 import { type PublishAnswer, SCHEDULE_LEAD_MS } from '#shared/social.ts';
 import { publishNotices, pushOwnNotices } from '#ui/features/posts/post-notices.ts';
-import { posts, refreshPosts } from '#ui/features/posts/post-store.ts';
+import { keepJob, posts, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { PUBLISH } from './ko-publish.ts';
 import { changeSet, publishing } from './publish-store.ts';
@@ -23,33 +19,54 @@ const SEEN_FILES = 50;
 /** A call that broke off may have arrived. */
 const lost = (): PublishAnswer => ({ ok: false, uncertain: true });
 
+let markReads = 0;
+
+async function readMarks(rows: readonly LibraryItem[]) {
+  const { social, library } = qxDesktop!.shorts;
+  await refreshPosts();
+  // A job that had failed at an earlier read may have run again since, and so may one whose repeat got no answer.
+  const { isOffline, jobs, ledger } = posts.get();
+  const sure = isOffline ? [] : jobs.filter(({ id }) => !ledger.unsure.includes(id));
+  const films = await library.list().catch(() => null);
+  const marks: Record<string, SeenMark[]> = {};
+  let areMarksBroken = false;
+  for (let from = 0; from < rows.length; from += SEEN_FILES) {
+    const some = rows.slice(from, from + SEEN_FILES);
+    const seen = await social.seen({ filePaths: some.map(({ path }) => path) }).catch(() => null);
+    areMarksBroken ||= !seen?.ok;
+    for (const { id, group, path } of some) {
+      // A clip that is made anew is another file, but to its viewers the same video.
+      const versions = films?.ok ? films.items.filter((film) => film.group === group && film.id !== id) : [];
+      const own = (seen?.ok && seen.marks[path]) || [];
+      marks[path] = countedMarks([...versions.flatMap((film) => film.marks), ...own], sure);
+    }
+  }
+  return { marks, areMarksBroken };
+}
+
 /** A mark that is new takes the tick from its account, and the confirmation with it. */
 export async function refreshSeen(): Promise<void> {
   const asked = publishing.get().set;
   if (!asked) return;
-  const filePaths = asked.items.map(({ row }) => row.path);
-  const marks: Record<string, ReturnType<typeof countedMarks>> = {};
-  let areMarksBroken = false;
-  await refreshPosts();
-  // A job that had failed at an earlier read may have run again since.
-  const jobs = posts.get().isOffline ? [] : posts.get().jobs;
-  for (let from = 0; from < filePaths.length; from += SEEN_FILES) {
-    const seen = await qxDesktop!.shorts.social
-      .seen({ filePaths: filePaths.slice(from, from + SEEN_FILES) })
-      .catch(() => null);
-    areMarksBroken ||= !seen?.ok;
-    for (const [path, own] of Object.entries(seen?.ok ? seen.marks : {}))
-      marks[path] = countedMarks(own, jobs);
-  }
+  const number = ++markReads;
+  publishing.set({ isReadingMarks: true });
+  const { marks, areMarksBroken } = await readMarks(asked.items.map(({ row }) => row));
+  if (number !== markReads) return;
   const { set } = publishing.get();
-  if (set?.id !== asked.id) return;
-  const countFor = (all: typeof set.marks, id: string) =>
-    Object.values(all ?? {})
+  if (set?.id === asked.id) {
+    const known = Object.values(set.marks ?? {}).flat();
+    const news = Object.values(marks)
       .flat()
-      .filter(({ accountId }) => accountId === id).length;
-  const chosen = set.chosen?.filter((id) => countFor(marks, id) <= countFor(set.marks, id)) ?? null;
-  const form = chosen?.length === set.chosen?.length ? set.form : { ...set.form, agreed: false };
-  changeSet({ marks, areMarksBroken, chosen, form });
+      .filter((mark) => !known.some(({ at, accountId }) => at === mark.at && accountId === mark.accountId));
+    const chosen = set.chosen?.filter((id) => !news.some(({ accountId }) => accountId === id)) ?? null;
+    changeSet({
+      marks,
+      areMarksBroken,
+      chosen,
+      form: news.length > 0 ? { ...set.form, agreed: false } : set.form,
+    });
+  }
+  publishing.set({ isReadingMarks: false });
 }
 
 /** A repeat whose time has passed goes out at once. */
@@ -57,6 +74,7 @@ async function sendOne({ payload, job }: Send): Promise<PublishAnswer> {
   const { social } = qxDesktop!.shorts;
   if (job) {
     const answer = await social.retry({ jobId: job.id, filePath: payload.filePath }).catch(lost);
+    if (answer.ok) keepJob(answer.job);
     if (answer.ok || answer.reason !== 'missing') return answer;
   }
   const scheduledAt = isAhead(payload.scheduledAt, Date.now()) ? payload.scheduledAt : undefined;
@@ -74,6 +92,7 @@ async function sendWithConsent(send: Send): Promise<PublishResult | string> {
 
 /** Answers why it ended early, or null. Takes the guard before its first wait: two presses would both go out. */
 async function sendAll(sends: readonly Send[], onResult: (result: PublishResult, place: number) => void) {
+  sendGuard.set({ isTaken: true });
   publishing.set({ sending: { done: 0, all: sends.length, isStopping: false } });
   changeSet({ note: null });
   for (const [done, send] of sends.entries()) {
@@ -87,9 +106,14 @@ async function sendAll(sends: readonly Send[], onResult: (result: PublishResult,
   return null;
 }
 
+function endSending(): void {
+  publishing.set({ sending: null });
+  sendGuard.set({ isTaken: false });
+}
+
 export async function publishNow(sends: readonly Send[]): Promise<void> {
-  const { set, sending } = publishing.get();
-  if (!set || set.results || sending || sends.length === 0) return;
+  const { set, isReadingMarks } = publishing.get();
+  if (!set || set.results || sendGuard.get().isTaken || isReadingMarks || sends.length === 0) return;
   const results: PublishResult[] = [];
   const note = await sendAll(sends, (result) => results.push(result));
   if (!note) pushOwnNotices(publishNotices(results, Date.now()));
@@ -97,8 +121,7 @@ export async function publishNow(sends: readonly Send[]): Promise<void> {
   const sentTo = note ? results.map(({ payload }) => payload.accountId) : [];
   const chosen = set.chosen?.filter((id) => !sentTo.includes(id));
   changeSet({ note, chosen, results: note ? null : results, form: { ...set.form, agreed: false } });
-  publishing.set({ sending: null });
-  await refreshSeen();
+  endSending();
 }
 
 export function changeResult({ payload }: PublishResult, change: Partial<PublishResult>): void {
@@ -108,10 +131,8 @@ export function changeResult({ payload }: PublishResult, change: Partial<Publish
   });
 }
 
-export async function retryResults(): Promise<void> {
-  const { set, sending } = publishing.get();
-  const sends = set?.results?.filter(mayRepeat) ?? [];
-  if (sending || sends.length === 0) return;
+export async function retryResults(sends: readonly PublishResult[]): Promise<void> {
+  if (sendGuard.get().isTaken) return;
   let isServerUnknown = false;
   const note = await sendAll(sends, (result) => {
     isServerUnknown ||= result.serverUnknown === true;
@@ -119,8 +140,7 @@ export async function retryResults(): Promise<void> {
     if (!result.serverUnknown) pushOwnNotices(publishNotices([result], Date.now()));
   });
   changeSet({ note: isServerUnknown ? REPEAT_REFUSALS['server-unknown'] : note });
-  publishing.set({ sending: null });
-  await refreshSeen();
+  endSending();
 }
 
 export const goesOutAtOnce = ({ payload }: PublishResult) =>
@@ -130,6 +150,9 @@ export function stopSending(): void {
   const { sending } = publishing.get();
   if (sending) publishing.set({ sending: { ...sending, isStopping: true } });
 }
+
+// Whoever has sent, the marks are old now.
+sendGuard.subscribe(() => void (sendGuard.get().isTaken || refreshSeen()));
 
 posts.subscribe(() => {
   const { set, sending } = publishing.get();

@@ -23,7 +23,7 @@ export interface PublishSet {
   disclose: boolean;
   /** The ticked accounts, in the order of their ticks; null until accounts and marks are known. */
   chosen: readonly string[] | null;
-  /** By path; null until they are read. */
+  /** By path, with those of the clip's other versions; null until they are read. */
   marks: Readonly<Record<string, SeenMark[]>> | null;
   areMarksBroken: boolean;
   /** With them the end screen is shown. */
@@ -42,6 +42,8 @@ export interface ReExportTicket {
 export const publishing = createStore({
   set: null as PublishSet | null,
   sending: null as { done: number; all: number; isStopping: boolean } | null,
+  /** The marks at hand may miss a post. */
+  isReadingMarks: false,
   ticket: null as ReExportTicket | null,
 });
 

@@ -145,7 +145,7 @@ export function VideoCard({ item, index, facts, stats, time }: VideoCardProps) {
         </div>
         {description !== undefined && (
           <TextPair
-            name={`${TEXTS.description} ${index + 1}`}
+            name={TEXTS.descriptionOf(index + 1)}
             texts={{ description, tagText }}
             onChange={(change) => changeItem(index, change)}
           >

@@ -2,7 +2,7 @@
 import { movedTime, scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { REASON_LABELS, REPEAT_REFUSALS } from '#channel/publish/rules/ko-jobs.ts';
 import type { PostTexts, PublishAnswer, SocialJob } from '#shared/social.ts';
-import { refreshPosts } from '#ui/features/posts/post-store.ts';
+import { keepJob, refreshPosts, sendGuard } from '#ui/features/posts/post-store.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
@@ -17,11 +17,13 @@ const failure = (text: string): Outcome => ({ text, failed: true });
 
 /** Answers whether it worked. */
 async function alone({ id }: SocialJob, work: () => Promise<Outcome>, isSending = false): Promise<boolean> {
-  if (calendarWork.get().working) return false;
+  if (calendarWork.get().working || (isSending && sendGuard.get().isTaken)) return false;
+  if (isSending) sendGuard.set({ isTaken: true });
   calendarWork.set({ working: { jobId: id, isSending }, outcome: null });
   const outcome = await work();
   await refreshPosts();
   calendarWork.set({ working: null, outcome });
+  if (isSending) sendGuard.set({ isTaken: false });
   return !outcome.failed;
 }
 
@@ -50,7 +52,10 @@ async function sendAgain(jobId: string): Promise<Outcome> {
   const answer = await qxDesktop!.shorts.social
     .retry({ jobId })
     .catch((): PublishAnswer => ({ ok: false, uncertain: true }));
-  if (answer.ok) return { text: CALENDAR_COPY.sent };
+  if (answer.ok) {
+    keepJob(answer.job);
+    return { text: CALENDAR_COPY.sent };
+  }
   if (answer.uncertain) return failure(REASON_LABELS.maybe);
   if (answer.reason !== 'terms' && answer.reason !== 'consent')
     return failure(REPEAT_REFUSALS[answer.code ?? answer.reason ?? ''] ?? REASON_LABELS.unsent);

@@ -20,6 +20,7 @@ import {
 } from '#shared/social.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
 import { HandUploadButton, PostLink, ToneLine } from '#ui/features/posts/post-parts.tsx';
+import { useSendGuard } from '#ui/features/posts/post-store.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import { TextArea } from '#ui/kit/form.tsx';
@@ -47,13 +48,15 @@ interface JobRowProps {
 export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
   const working = useStore(calendarWork, (state) => state.working);
   const [isEdited, setEdited] = useState(false);
-  const { entry, retried, retry, direct } = jobRetryState(job, ledger, now);
+  const { entry, retried, byHand, retry, direct } = jobRetryState(job, ledger, now);
   const title = job.title || entry?.text.title || CALENDAR_COPY.untitled;
   // The server's texts may have been edited since the ledger's. An edit without either would erase them.
   const { description = entry?.text.description, tags = entry?.text.tags } = job;
   const texts = description !== undefined && tags ? { title, description, tags } : null;
   const canChange = isChangeable(job, now);
   const off = working !== null && reasonText('busy');
+  const sendOff = (useSendGuard() && POSTS.sendingOther) || off;
+  const instead = retried ?? (byHand && 'hand');
   const moveBy = (days: number) => onMove(dayKey(addDays(new Date(jobTime(job)), days)));
   const isEditing = isEdited && canChange && texts;
   return (
@@ -62,8 +65,8 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
         {scheduleText(jobTime(job))} · {PLATFORM_NAMES[job.platform]}
       </small>
       <strong title={title}>{title}</strong>
-      {retried ? (
-        <ToneLine tone={retried === 'ok' ? 'wait' : 'plain'}>{CALENDAR_COPY.retried[retried]}</ToneLine>
+      {instead ? (
+        <ToneLine tone={instead === 'unsure' ? 'plain' : 'wait'}>{CALENDAR_COPY.retried[instead]}</ToneLine>
       ) : (
         <ToneLine tone={jobTone({ job }, now)}>{jobLabel(job, now)}</ToneLine>
       )}
@@ -94,7 +97,7 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
             </Button>
           )}
           {retry && (
-            <Button data-again busy={working?.jobId === job.id} off={off} onClick={() => repeatJob(job)}>
+            <Button data-again busy={working?.jobId === job.id} off={sendOff} onClick={() => repeatJob(job)}>
               {isAhead(job.scheduledAt, now, SCHEDULE_LEAD_MS) ? POSTS.again : POSTS.now}
             </Button>
           )}
@@ -103,8 +106,7 @@ export function JobRow({ job, ledger, now, drag, onMove }: JobRowProps) {
               platform={job.platform}
               job={job}
               texts={texts}
-              off={off}
-              reveal={() => qxDesktop!.shorts.social.reveal({ jobId: job.id })}
+              off={sendOff}
               onOutcome={(outcome) => calendarWork.set({ outcome })}
             />
           )}
