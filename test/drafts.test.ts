@@ -2,7 +2,7 @@
 // with `QX_TRANSCRIBE_PROVIDER=whisper` the real whisper-cli does, which takes much longer.
 // `QX_PICTURES=folder` keeps a picture of each step.
 import { execFileSync } from 'node:child_process';
-import { linkSync, readdirSync, readFileSync } from 'node:fs';
+import { linkSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, test as always, beforeAll, expect, vi } from 'vitest';
 import { readFeed } from '#channel/watch/feed-reader.ts';
@@ -251,6 +251,13 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await press('그래도 예약하기');
   await app.page.waitForSelector('[data-draft-state="scheduled"]');
   await app.page.waitForFunction(() => !document.body.textContent.includes('예약하는 중'));
+
+  // Without the library's rows nobody knows what was sent.
+  await hands.keyboard.press('Escape');
+  rmSync(join(app.userDataDir, 'export-library.json'));
+  await press('예약 올리기');
+  await sees('전에 올렸는지 알 수 없어요');
+  expect(await app.page.$$('[data-draft-clip] :checked')).toEqual([]);
   await hands.keyboard.press('Escape');
   await app.page.waitForSelector('dialog[open]', { hidden: true });
   await press('홈으로');
