@@ -2,13 +2,13 @@
 // own decoding of it, and a film whose crop glides against one whose crop stands. With --cpu (Linux) it counts
 // processor time, which a busy machine doesn't falsify.
 import { execFile } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { runApplication } from './running-app.mjs';
-import { compare as compareTimes } from './take-turns.mjs';
+import { compare as compareTimes, cpuMs } from './take-turns.mjs';
 
 const ROUNDS = Number(process.argv[2]) || 5;
 const folder = mkdtempSync(join(tmpdir(), 'bench-faces-'));
@@ -17,13 +17,6 @@ const { page, pid, quit } = await runApplication(
   `--qx-smoke-output-dir=${join(folder, 'out')}`,
 );
 
-/** Of a process and of its children that have ended. */
-const cpuMs = (id) =>
-  readFileSync(`/proc/${id}/stat`, 'utf8')
-    .split(') ')[1]
-    .split(' ')
-    .slice(11, 15)
-    .reduce((sum, ticks) => sum + 10 * ticks, 0);
 const counted = (work) => async () => {
   const before = cpuMs('self') + cpuMs(pid);
   await work();

@@ -75,21 +75,34 @@ try {
     `300 MiB (${ok ? 'stored' : 'failed'}): ${times}; the core grew by ${megabytes('VmHWM') - before} MB at most`,
   );
 
-  for (const round of ['first', 'second', 'third']) {
-    const taken = await page.evaluate(async () => {
+  // The time that the page's thread has worked, which a busy machine doesn't falsify.
+  const session = await page.createCDPSession();
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const pageCpu = async () =>
+    (await session.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'TaskDuration').value;
+  const press = (name) =>
+    page.$$eval('nav button', (rows, text) => rows.find((row) => row.textContent === text).click(), name);
+  const shows = (count) =>
+    page.evaluate(async (wanted) => {
       const frame = () => new Promise(requestAnimationFrame);
-      const press = (name) =>
-        [...document.querySelectorAll('nav button')].find((row) => row.textContent === name).click();
-      press('홈');
+      while (document.querySelectorAll('[aria-label="내 템플릿"] > li').length < wanted) await frame();
       await frame();
-      const from = performance.now();
-      press('템플릿');
-      while (document.querySelectorAll('[aria-label="내 템플릿"] > li').length < 200) await frame();
-      await frame();
-      return Math.round(performance.now() - from);
-    });
-    console.log(`${round} opening of 200 templates: ${taken} ms`);
-    await page.waitForNetworkIdle({ idleTime: 1500, timeout: 15_000 }).catch(() => {});
+    }, count);
+  for (const round of ['first', 'second', 'third']) {
+    await press('홈');
+    await page.waitForSelector('[aria-label="내 템플릿"]', { hidden: true });
+    await page.waitForNetworkIdle({ idleTime: 500, timeout: 5000 }).catch(() => {});
+    const [used, from] = [await pageCpu(), performance.now()];
+    await press('템플릿');
+    for (const [count, what] of [
+      [1, 'the cards in sight'],
+      [200, 'all 200'],
+    ]) {
+      await shows(count);
+      const [taken, cpu] = [performance.now() - from, 1000 * ((await pageCpu()) - used)].map(Math.round);
+      console.log(`${round} opening, ${what}: ${taken} ms, the page's CPU ${cpu} ms`);
+    }
+    await page.waitForNetworkIdle({ idleTime: 1500, timeout: 5000 }).catch(() => {});
   }
   const asked = [];
   page.on('request', (request) => asked.push(new URL(request.url()).pathname));

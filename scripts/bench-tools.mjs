@@ -1,9 +1,10 @@
-// Measures two tools against the plain ffmpeg command, and the thumbnail board's preview against a plain still.
+// Measures two tools against the plain ffmpeg command, and the thumbnail board's preview against a plain still. Linux only.
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { runApplication } from './running-app.mjs';
+import { cpuMs } from './take-turns.mjs';
 
 const ROUNDS = 5;
 const dir = mkdtempSync(join(tmpdir(), 'bench-tools-'));
@@ -12,21 +13,26 @@ const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args
 const median = (times) => Math.round(times.sort((a, b) => a - b)[times.length >> 1]);
 
 async function compare(name, ours, plain) {
-  const times = [[], []];
+  const [times, cpu] = [
+    [[], []],
+    [[], []],
+  ];
   for (let round = 0; round < ROUNDS; round += 1) {
     for (const [side, work] of [ours, plain].entries()) {
-      const from = performance.now();
+      const worker = [pid, 'self'][side];
+      const [from, used] = [performance.now(), cpuMs(worker)];
       const answer = await work(round);
       if (answer.ok === false) throw new Error(`${name}: ${answer.reason}`);
       times[side].push(performance.now() - from);
+      cpu[side].push(cpuMs(worker) - used);
     }
   }
-  const [own, other] = times.map(median);
-  console.log(`${name}: ${own} ms, plain ${other} ms, ${(own / other).toFixed(2)} times`);
+  const told = ([own, other]) => `${own} ms, plain ${other} ms, ${(own / other).toFixed(2)} times`;
+  console.log(`${name}: ${told(times.map(median))}; CPU ${told(cpu.map(median))}`);
 }
 
 ffmpeg('-t', '6', '-i', 'assets/sample/ko-talk.mp4', '-s', '1280x720', '-preset', 'ultrafast', video);
-const { page, quit } = await runApplication(join(dir, 'data'), `--qx-smoke-output-dir=${dir}`);
+const { page, pid, quit } = await runApplication(join(dir, 'data'), `--qx-smoke-output-dir=${dir}`);
 try {
   const call = (method, request) =>
     page.evaluate((name, asked) => qxDesktop.shorts.tools[name](asked), method, request);

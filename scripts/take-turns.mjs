@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { loadavg } from 'node:os';
 
 const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];
@@ -19,3 +20,11 @@ export async function compare(name, rounds, plain, ours) {
     `${name}: ${own.toFixed(0)} ms against ${base.toFixed(0)} ms, ${ratio.toFixed(2)} times (load ${loadavg()[0].toFixed(0)})`,
   );
 }
+
+/** Of a process and of its children that have ended. Linux only. */
+export const cpuMs = (id) =>
+  readFileSync(`/proc/${id}/stat`, 'utf8')
+    .split(') ')[1]
+    .split(' ')
+    .slice(11, 15)
+    .reduce((sum, ticks) => sum + 10 * ticks, 0);

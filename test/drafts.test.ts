@@ -2,7 +2,7 @@
 // with `QX_TRANSCRIBE_PROVIDER=whisper` the real whisper-cli does, which takes much longer.
 // `QX_PICTURES=folder` keeps a picture of each step.
 import { execFileSync } from 'node:child_process';
-import { linkSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, linkSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, test as always, beforeAll, expect, vi } from 'vitest';
 import { readFeed } from '#channel/watch/feed-reader.ts';
@@ -197,10 +197,17 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   await signInAnew();
   social.connect('tiktok');
   const account = social.connect('youtube');
+  const look = { captionColor: 'cyan', captionUnderline: true } as const;
+  await app.page.evaluate((kept) => qxDesktop!.shorts.keep.setLook({ look: kept }), look);
   const second = holdBack(VIDEOS[2]!);
   standIn.feeds.upload(VIDEOS.slice(1));
   await second.reached;
   await sees('쇼츠 초안 1개를 만들어 두었어요책상 정리');
+  const projects = join(app.userDataDir, 'projects');
+  const clips = readdirSync(projects)
+    .map((id) => join(projects, id, 'project.json'))
+    .flatMap((path) => (existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).clips : []));
+  expect(clips).toMatchObject(Array(3).fill({ design: look }));
   await press('보기');
 
   await press('예약 올리기');

@@ -28,11 +28,9 @@ const projects = (): Project[] =>
 const design = () => projects()[0]!.clips[0]?.design;
 
 async function start(): Promise<void> {
-  // Every start empties the folder of stock downloads, which applications share through the temporary one.
-  const env = { ...DEV_MEDIA_ENV, TMPDIR: newFolder('tmp') };
   app = await startAgainst(standIn, {
     userDataDir,
-    env,
+    env: DEV_MEDIA_ENV,
     args: [`--qx-smoke-output-dir=${userDataDir}/films`],
   });
   hands = handsOn(app);
@@ -229,6 +227,7 @@ test('the page reads, sorts, edits and shows templates as the film will', async 
   await picture('page menu');
   await keyboard.press('Escape');
 
+  const stage = await page.$('[data-stage-frame]');
   await press('새 템플릿');
   await picture('template editor');
   await press('화면', 'tab');
@@ -241,6 +240,7 @@ test('the page reads, sorts, edits and shows templates as the film will', async 
   await press('템플릿으로 저장');
   await sees('‘내 템플릿’ 템플릿을 저장했어요');
   expect(saved().at(-1)!.design).toMatchObject({ captionUnderline: true, title: { mode: 'fixed' } });
+  expect(await stage!.evaluate(({ isConnected }) => isConnected)).toBe(true);
   expect(saved().at(-1)!.design.title?.line1).toBeUndefined();
   expect(projects()).toHaveLength(2);
 }, 240_000);

@@ -1,6 +1,7 @@
 // Searches through the own server, which holds the sources' keys, and downloads from the sources' own hosts.
 import { rm } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
+import { pruneFolder } from '#kit/prune-folder.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import type { OwnServer } from '#server/own-server.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
@@ -115,7 +116,7 @@ export function createStockClient({ server, downloadFetch, tmpDir }: StockClient
     async discard(path: string): Promise<void> {
       if (dirname(resolve(path)) === resolve(tmpDir)) await rm(path, { force: true }).catch(() => {});
     },
-    /** Removes what an earlier run has left. */
-    sweep: () => rm(tmpDir, { recursive: true, force: true }).catch(() => {}),
+    /** Removes what an earlier run has left. A younger file may be that of a run on another data folder. */
+    sweep: () => pruneFolder(tmpDir, DOWNLOAD_TIMEOUT_MS),
   };
 }

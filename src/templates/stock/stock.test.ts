@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -37,6 +37,7 @@ function clientOf(downloadFetch: DownloadOptions['downloadFetch'], items = [hit(
   return {
     client: createStockClient({ server, downloadFetch, tmpDir }),
     asked,
+    tmpDir,
     files: () => readdirSync(tmpDir),
   };
 }
@@ -98,6 +99,14 @@ test.each<[string, () => Response, string, number]>([
   await client.search(offer);
   expect(await client.fetch({ ...offer, id: 'a' })).toEqual({ ok: false, reason });
   expect([files(), downloadFetch.mock.calls.length, client.busy()]).toEqual([[], requests, false]);
+});
+
+test("a start clears old downloads away, and spares another run's", async () => {
+  const { client, tmpDir, files } = clientOf(fetch);
+  for (const name of ['left.part', 'running.part']) writeFileSync(join(tmpDir, name), '');
+  utimesSync(join(tmpDir, 'left.part'), 1, 1);
+  await client.sweep();
+  expect(files()).toEqual(['running.part']);
 });
 
 test('one download runs at a time; it is announced, shared and can be stopped', async () => {

@@ -1,5 +1,5 @@
 import { Ellipsis } from 'lucide-react';
-import { type CSSProperties, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { MAX_TEMPLATE_NAME } from '#shared/project/template-check.ts';
 import type { Template } from '#shared/project/templates.ts';
 import { reloadUserFonts } from '#ui/features/fonts/font-shelf.ts';
@@ -40,6 +40,9 @@ interface TemplateCardsProps extends CardActions {
   minWidth: number;
 }
 
+/** Enough to fill a large window. The rest of a long list follows once these are on the screen. */
+const FIRST_CARDS = 24;
+
 const ACTIONS: Record<string, (template: Template) => unknown> = {
   default: toggleDefault,
   duplicate: duplicateTemplate,
@@ -48,13 +51,14 @@ const ACTIONS: Record<string, (template: Template) => unknown> = {
 
 export function TemplateCards({ label, list, activeId, minWidth, ...actions }: TemplateCardsProps) {
   useEffect(() => void reloadUserFonts(), []);
+  const count = Math.max(FIRST_CARDS, useDeferredValue(list.length, 0));
   return (
     <ul
       className={looks.grid}
       aria-label={label}
       style={{ '--aspect': 9 / 16, '--card': `${minWidth}px` } as CSSProperties}
     >
-      {list.map((template) => (
+      {list.slice(0, count).map((template) => (
         <TemplateCard
           key={template.id}
           template={template}

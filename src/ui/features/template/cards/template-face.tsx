@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, memo } from 'react';
 import { getCanvasBackgroundColor } from '#ass/ass-colour.ts';
 import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
 import { isPadLayout } from '#geometry/aspects.ts';
@@ -40,7 +40,13 @@ function letters(named: string, box: string | false, stroke: Stroke | undefined)
 }
 
 /** A look in its own fonts and colours over a sample picture. The page draws it by itself. */
-export function TemplateFace({ design, scene }: { design: TemplateDesign; scene: string }) {
+export const TemplateFace = memo(function TemplateFace({
+  design,
+  scene,
+}: {
+  design: TemplateDesign;
+  scene: string;
+}) {
   const { title = NO_TITLE, background, captionFontPreset, layout = 'blur-background' } = design;
   const titleFamily = getShortsFontConfig(title.fontPreset ?? captionFontPreset).titleFamily;
   const titleFont = useFace(titleFamily, title.fontFamily);
@@ -82,4 +88,4 @@ export function TemplateFace({ design, scene }: { design: TemplateDesign; scene:
       )}
     </span>
   );
-}
+});

@@ -14,7 +14,6 @@ import { guardLeaving } from '#ui/places/place.ts';
 import { MINE, PAGE, PART_NAMES } from '../ko-templates.ts';
 import type { TemplatePart } from '../template-parts.ts';
 import { saveDesignAsTemplate, templates, uniqueName } from '../template-store.ts';
-import { LookStage } from './look-stage.tsx';
 import styles from './page.module.css';
 import { editedLook } from './sample-look.ts';
 
@@ -23,7 +22,7 @@ const TABS = (Object.keys(PART_NAMES) as TemplatePart[]).map((value) => ({
   label: PART_NAMES[value],
 }));
 
-/** The editor's own controls on the sample clip. `onEnd` gets the id of the template that was saved. */
+/** The editor's own controls on the sample clip, around the page's stage. `onEnd` gets the id of the template that was saved. */
 export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
   const [part, setPart] = useState<TemplatePart>('title');
   const [name, setName] = useState('');
@@ -43,7 +42,7 @@ export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
     asking?.leave();
   };
   return (
-    <div className={styles.editor}>
+    <>
       <header className={styles.head}>
         <Button kind="quiet" icon={<ChevronLeft size={16} />} onClick={() => askFirst(onEnd)}>
           {PAGE.back}
@@ -60,7 +59,6 @@ export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
           {PAGE.save}
         </Button>
       </header>
-      <LookStage />
       <div className={styles.controls}>
         <Tabs label={PAGE.controls} value={part} tabs={TABS} onChange={setPart} />
         <div key={part} role="tabpanel" aria-label={PART_NAMES[part]}>
@@ -85,6 +83,6 @@ export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
           <p>{PAGE.unsavedText}</p>
         </Dialog>
       )}
-    </div>
+    </>
   );
 }

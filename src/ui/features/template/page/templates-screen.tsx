@@ -11,6 +11,7 @@ import { isFontFound } from '#ui/features/fonts/font-options.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { Toast } from '#ui/kit/popup.tsx';
+import { Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { TemplateMenu } from '../cards/template-menu.tsx';
 import { MENU, PAGE } from '../ko-templates.ts';
@@ -64,41 +65,54 @@ export function TemplatesScreen() {
   const edit = (template: Template) => setEdited({ ...template });
   return (
     <>
-      {edited ? (
-        <TemplateEditor onEnd={endEditing} />
-      ) : (
-        <div className={styles.screen}>
-          <header className={styles.head}>
-            <h1>{PAGE.title}</h1>
-            <Button kind="main" icon={<Plus size={15} />} off={whyNoEdit} onClick={() => edit(PLAIN)}>
-              {PAGE.create}
-            </Button>
-            <PageMenu sample={sample} shown={shown} />
-          </header>
-          <div className={styles.list}>
-            {canRead && <ReaderView place="templates" takesPictures onTemplate={({ id }) => showNew(id)} />}
-            <Filters search={search} onSearch={setSearch} />
-            <TemplateList
-              all={all}
-              shown={shown}
-              activeId={picked.id}
-              whyNoEdit={whyNoEdit}
-              onPick={({ id }) => setPickedId(id)}
-              onEdit={edit}
-            />
-          </div>
-          <aside className={styles.preview} aria-label={PAGE.stage}>
-            {opened === 'failed' ? <PanelState kind="failed" title={PAGE.noSample} /> : <LookStage />}
-            <h3>{picked.name}</h3>
-            <Button title={MENU.defaultHint} onClick={() => toggleDefault(picked)}>
-              {picked.id === defaultId ? MENU.unsetDefault : MENU.makeDefault}
-            </Button>
-            <Button kind="quiet" off={whyNoEdit} onClick={() => edit(picked)}>
-              {MENU.edit}
-            </Button>
-          </aside>
-        </div>
-      )}
+      <div className={edited ? styles.editor : styles.screen}>
+        {edited ? (
+          <TemplateEditor onEnd={endEditing} />
+        ) : (
+          <>
+            <header className={styles.head}>
+              <h1>{PAGE.title}</h1>
+              <Button kind="main" icon={<Plus size={15} />} off={whyNoEdit} onClick={() => edit(PLAIN)}>
+                {PAGE.create}
+              </Button>
+              <PageMenu sample={sample} shown={shown} />
+            </header>
+            <div className={styles.list}>
+              {canRead && <ReaderView place="templates" takesPictures onTemplate={({ id }) => showNew(id)} />}
+              <Filters search={search} onSearch={setSearch} />
+              <TemplateList
+                all={all}
+                shown={shown}
+                activeId={picked.id}
+                whyNoEdit={whyNoEdit}
+                onPick={({ id }) => setPickedId(id)}
+                onEdit={edit}
+              />
+            </div>
+          </>
+        )}
+        {/* One stage for list and editor: a new one would be black until it has opened the video again. */}
+        <aside className={edited ? styles.edited : styles.preview} aria-label={PAGE.stage}>
+          {sample ? (
+            <LookStage />
+          ) : (
+            <div className={styles.stage}>
+              {opened === 'failed' ? <PanelState kind="failed" title={PAGE.noSample} /> : <Spinner />}
+            </div>
+          )}
+          {!edited && (
+            <>
+              <h3>{picked.name}</h3>
+              <Button title={MENU.defaultHint} onClick={() => toggleDefault(picked)}>
+                {picked.id === defaultId ? MENU.unsetDefault : MENU.makeDefault}
+              </Button>
+              <Button kind="quiet" off={whyNoEdit} onClick={() => edit(picked)}>
+                {MENU.edit}
+              </Button>
+            </>
+          )}
+        </aside>
+      </div>
       <PageNotice />
     </>
   );
