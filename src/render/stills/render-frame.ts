@@ -45,6 +45,7 @@ import {
   frameKeyText,
   frameKindOf,
 } from './frame-scene.ts';
+import { fontsDirFor } from './still-fonts.ts';
 
 const NO_SCENE_TEXT = '실제 프레임을 만들 수 있는 영상 구간이 없습니다. 편집안을 다시 확인해 주세요.';
 const NO_FRAME_TEXT = '실제 렌더 프레임을 만들지 못했습니다. 다시 시도해 주세요.';
@@ -113,7 +114,6 @@ export type FrameRenderer = ReturnType<typeof createFrameRenderer>;
 
 export function createFrameRenderer(services: FrameServices) {
   const { probe, resolveMediaBinary, rendererVersion } = services;
-  const filters = createVideoFilters(services);
   const sourceOptions = createSourceOptions(probe);
   const prepareAngleInput = createPrepareAngleInput({ resolveMediaBinary, ...probe });
 
@@ -258,6 +258,11 @@ export function createFrameRenderer(services: FrameServices) {
 
     const layers = plan.layers && layersAtMoment(plan.layers, onBody, FRAME_SECONDS);
     const assPath = options.withoutText ? null : await writeCaptions(settled, tempDir, onBody);
+    const wholeDir = services.getRenderFontsDir?.() ?? null;
+    // Layers may bring documents of their own.
+    const fontsDir =
+      wholeDir && assPath && !layers?.length ? await fontsDirFor(assPath, wholeDir, tempDir) : wholeDir;
+    const filters = createVideoFilters({ ...services, getRenderFontsDir: () => fontsDir });
     const drawing = {
       ...(await cutPictureOptions(sourceOptions, payload, plan, segment, angleFile, framing)),
       ...(!angleFile && {
