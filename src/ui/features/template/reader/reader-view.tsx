@@ -50,9 +50,14 @@ export function ReaderView({ place, takesPictures, onTemplate }: ReaderViewProps
   useEffect(() => reader.enter(place, (template) => latest.current(template)), [place]);
   const link = useSyncExternalStore(reader.subscribe, reader.link);
   const isReading = useSyncExternalStore(reader.subscribe, reader.reading);
+  const box = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: at the foot of a panel, each new line would stand below its edge
+  useEffect(() => {
+    if (box.current!.matches(':focus-within')) box.current!.scrollIntoView({ block: 'nearest' });
+  }, [isReading]);
   const readLink = () => link.trim() && reader.start(() => read({ kind: 'youtube', url: link }));
   return (
-    <div className={styles.reader}>
+    <div ref={box} className={styles.reader}>
       <div className={styles.line}>
         <TextField
           label={READER.link}
