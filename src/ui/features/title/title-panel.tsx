@@ -29,8 +29,8 @@ const NO_TITLE: TitleBlock = { mode: 'fixed' };
 /** Nudges up and down, in the film's own steps. */
 const HEIGHT = { min: -50, max: 50 };
 
-/** The title's lines and how they look. */
-export function TitlePanel() {
+/** The title's lines and how they look. `lookOnly` leaves out the help with one video's words. */
+export function TitlePanel({ lookOnly = false }: { lookOnly?: boolean }) {
   const { title = NO_TITLE } = useDesign();
   const isOn = title.mode !== 'none';
   return (
@@ -57,7 +57,7 @@ export function TitlePanel() {
           </FrameStill>
         )}
       </PanelSection>
-      <Slot name="title-words" props={{}} />
+      {!lookOnly && <Slot name="title-words" props={{}} />}
       {isOn && (
         <>
           <PanelSection title={TITLE_TEXTS.looks}>

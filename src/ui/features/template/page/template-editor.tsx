@@ -62,7 +62,7 @@ export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
       <div className={styles.controls}>
         <Tabs label={PAGE.controls} value={part} tabs={TABS} onChange={setPart} />
         <div key={part} role="tabpanel" aria-label={PART_NAMES[part]}>
-          {part === 'title' && <TitlePanel />}
+          {part === 'title' && <TitlePanel lookOnly />}
           {part === 'captions' && <CaptionPanel />}
           {part === 'frame' && <VideoPlacePanel lookOnly />}
         </div>
