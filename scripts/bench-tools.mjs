@@ -60,7 +60,11 @@ try {
     'preview',
     (second) => {
       const segments = [{ sourceStartSeconds: second, sourceEndSeconds: second + 1 }];
-      return call('thumb', { token, second, payload: { layout: 'blur-background', candidate: { segments }, title } });
+      return call('thumb', {
+        token,
+        second,
+        payload: { layout: 'blur-background', candidate: { segments }, title },
+      });
     },
     (second) =>
       ffmpeg('-ss', `${second}`, '-i', video, '-frames:v', '1', '-s', '1280x720', join(dir, 'plain.png')),
