@@ -15,7 +15,7 @@ import type { LedgerView } from './requests.ts';
 import { createRetryRunner } from './retry-runner.ts';
 import { jobRetryState } from './rules/job-reasons.ts';
 import { mayRepeat, withLedger } from './rules/publish-results.ts';
-import { countedMarks } from './rules/publish-seen.ts';
+import { countedMarks, isMarkOf } from './rules/publish-seen.ts';
 import { registerSocialChannels } from './social-channels.ts';
 import { createSocialClient } from './social-client.ts';
 
@@ -267,3 +267,17 @@ test.for([1, 2])(
     expect(hashes).toEqual([...new Set(hashes)]);
   },
 );
+
+test('an account that was connected anew keeps the posts of the one that is gone', () => {
+  const [anew, second] = [
+    { id: 'anew', platform: 'youtube' },
+    { id: 'second', platform: 'youtube' },
+  ] as const;
+  const marks = [
+    { accountId: 'anew', platform: 'youtube' },
+    { accountId: 'gone', platform: 'youtube' },
+    { accountId: 'second', platform: 'youtube' },
+    { accountId: 'gone', platform: 'tiktok' },
+  ] as const;
+  expect(marks.map((mark) => isMarkOf(mark, anew, [anew, second]))).toEqual([true, true, false, false]);
+});

@@ -1,7 +1,7 @@
 /** Where a file has been sent already, from the ledger's marks and the server's jobs. */
 import type { SeenMark } from '#exports/library/requests.ts';
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from '#shared/limits.ts';
-import { maybePostedJob, PLATFORM_NAMES, type SocialJob } from '#shared/social.ts';
+import { maybePostedJob, PLATFORM_NAMES, type SocialAccount, type SocialJob } from '#shared/social.ts';
 import { isAhead, scheduleText } from './calendar-days.ts';
 import { failureReasonOf, isPreUploaded } from './job-reasons.ts';
 import { JOB_LABELS, POST_STATUS } from './ko-jobs.ts';
@@ -35,6 +35,15 @@ export const countedMarks = (marks: readonly SeenMark[], jobs: readonly SocialJo
       job?.status === 'failed' && job.maybePosted === false && failureReasonOf(job) !== 'maybe';
     return byHand || (!isSurelyFailed && job?.status !== 'canceled');
   });
+
+/** An account that is connected anew may get another id, so the marks of one that is gone count for its platform. */
+export const isMarkOf = (
+  mark: Pick<SeenMark, 'platform' | 'accountId'>,
+  { id, platform }: Pick<SocialAccount, 'id' | 'platform'>,
+  connected: readonly Pick<SocialAccount, 'id'>[],
+) =>
+  mark.platform === platform &&
+  (mark.accountId === id || !connected.some((other) => other.id === mark.accountId));
 
 /** Null for a job that was taken back. */
 function postRecordOf(mark: SeenMark, jobs: readonly SocialJob[], now: number): PostRecord | null {

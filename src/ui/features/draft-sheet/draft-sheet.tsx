@@ -1,12 +1,12 @@
 import { type MouseEvent, useEffect, useMemo, useState } from 'react';
-import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
+import { countedMarks, isMarkOf } from '#channel/publish/rules/publish-seen.ts';
 import { PLATFORM_NAMES, PRIVACIES, type Privacy } from '#shared/social.ts';
 import { useEditor } from '#ui/editor/editor-store.ts';
 import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import { refreshAccounts, useSocialAccounts } from '#ui/features/connections/social-accounts.ts';
 import { POSTS } from '#ui/features/posts/ko-posts.ts';
-import { usePosts } from '#ui/features/posts/post-store.ts';
+import { usePosts, useSendGuard } from '#ui/features/posts/post-store.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { openSheet } from '#ui/features/sign-in/sheets.ts';
 import { Button } from '#ui/kit/button.tsx';
@@ -63,6 +63,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   const facts = useCoreFacts(project.id, isRunning);
   const { list, isOffline } = useSocialAccounts();
   const { jobs } = usePosts();
+  const isSendingElsewhere = useSendGuard() && !isRunning;
   const signedIn = useAuth()?.signedIn === true;
 
   const [accountId, setAccountId] = useState(sent?.account.id ?? '');
@@ -76,7 +77,9 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
   /** Before an account is chosen, a post to any account counts. */
   function postedLine(clipId: string, since = 0): string | null {
     const marks = filmsOf(clipId).flatMap((film) => film.marks.filter(({ at }) => Date.parse(at) >= since));
-    const mark = countedMarks(marks, jobs).find((each) => !accountId || each.accountId === accountId);
+    const connected = list?.accounts ?? [];
+    const target = connected.find(({ id }) => id === accountId);
+    const mark = countedMarks(marks, jobs).find((each) => !target || isMarkOf(each, target, connected));
     return mark ? earlierLine(mark) : null;
   }
   function warningOf(clipId: string): string | null {
@@ -172,7 +175,7 @@ export function DraftSheet({ onClose }: { onClose(): void }) {
       <Button
         className={styles.last}
         kind="main"
-        off={gate?.why}
+        off={gate?.why ?? (isSendingElsewhere ? POSTS.sendingOther : undefined)}
         onClick={again ? () => setAsking(true) : send}
       >
         {SHEET.start(slots.length)}

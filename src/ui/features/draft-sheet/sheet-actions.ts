@@ -7,6 +7,7 @@ import { editor } from '#ui/editor/editor-store.ts';
 import { timing } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
 import { pushOwnNotices } from '#ui/features/posts/post-notices.ts';
+import { sendGuard } from '#ui/features/posts/post-store.ts';
 import {
   type DraftPublishContext,
   type DraftPublishDeps,
@@ -73,10 +74,11 @@ async function alone(
   working: string[],
   run: () => Promise<Refusal>,
 ): Promise<void> {
-  if (sheetRun.get().working.length > 0) return;
+  if (sendGuard.get().isTaken) return;
+  sendGuard.set({ isTaken: true });
   sheetRun.set({ context, working, isCapped: false });
   activity.set({ isScheduling: true });
-  const refusal = await run();
+  const refusal = await run().finally(() => sendGuard.set({ isTaken: false }));
   activity.set({ isScheduling: false });
   const hasRows = Object.keys(sheetRun.get().rows).length > 0;
   sheetRun.set({ ...(hasRows ? { working: [] } : NO_RUN), isCapped: refusal === 'cap' });

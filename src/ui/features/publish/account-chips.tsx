@@ -2,6 +2,7 @@ import { Circle, CircleCheck } from 'lucide-react';
 import type { AccountList } from '#channel/publish/requests.ts';
 import { dayText } from '#channel/publish/rules/calendar-days.ts';
 import { jobReasonOf } from '#channel/publish/rules/job-reasons.ts';
+import { isMarkOf } from '#channel/publish/rules/publish-seen.ts';
 import type { CreatorState } from '#channel/publish/rules/tiktok-review.ts';
 import { PLATFORM_NAMES, type SocialAccount } from '#shared/social.ts';
 import { ConnectionNotice } from '#ui/features/connections/connection-notice.tsx';
@@ -19,12 +20,11 @@ import { PUBLISH, TIKTOK } from './ko-publish.ts';
 import styles from './publish.module.css';
 import { changeSet, type PublishSet } from './publish-store.ts';
 
-/** An account that is connected anew may get another id, so the marks of one that is gone count for its platform. */
-export function marksFor({ marks }: Pick<PublishSet, 'marks'>, { id, platform }: SocialAccount) {
-  const others = socialAccounts.get().list?.accounts.filter((other) => other.id !== id) ?? [];
+export function marksFor({ marks }: Pick<PublishSet, 'marks'>, account: SocialAccount) {
+  const connected = socialAccounts.get().list?.accounts ?? [];
   return Object.values(marks ?? {})
     .flat()
-    .filter((mark) => mark.platform === platform && !others.some((other) => other.id === mark.accountId))
+    .filter((mark) => isMarkOf(mark, account, connected))
     .sort((one, other) => Date.parse(one.at) - Date.parse(other.at));
 }
 
