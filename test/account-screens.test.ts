@@ -138,9 +138,9 @@ test('every gate of an account has its way round', async () => {
   await page.locator('input[type=checkbox]').click();
   await user.picture('account of a guest');
   await user.press('Google로 계속');
-  await fetch(
-    await vi.waitFor(() => readFileSync(join(app.userDataDir, 'rehearsal-opened.txt'), 'utf8'), WAIT),
-  );
+  // The file is there a moment before its line.
+  const opened = () => new URL(readFileSync(join(app.userDataDir, 'rehearsal-opened.txt'), 'utf8'));
+  await fetch(await vi.waitFor(opened, WAIT));
   await user.dialogIs('아직 초대받은 분만 쓸 수 있어요');
   await user.keyboard.press('Escape');
   await user.picture('invite gate');

@@ -123,9 +123,7 @@ test('the server writes for a clip, reads a typed request and translates; no fil
   const films = readdirSync(saved).filter((name) => name.endsWith('.mp4'));
   expect(films).toHaveLength(1);
   const film = createMediaProtocolUrl(join(saved, films[0]!));
-  await expect
-    .poll(async () => (await distanceToFilm(page, film, 150)).others, { timeout: 15_000 })
-    .toBeLessThan(0.3);
+  await expect.poll(async () => (await distanceToFilm(page, film, 150)).others).toBeLessThan(0.3);
   await picture('english');
 
   // The stand-in has no font for Japanese.

@@ -29,7 +29,7 @@ async function expectSaved({ userDataDir, ended }: App): Promise<void> {
   const read = (...path: string[]) => JSON.parse(readFileSync(join(userDataDir, ...path), 'utf8'));
   expect(read('held-results', 'one.recommend.json')).toHaveLength(1_000_000);
   expect(read('onboarding.json').coach).toEqual(['on-leaving']);
-  await vi.waitFor(() => expect(processesOn(userDataDir)).toEqual([]), 5000);
+  await vi.waitFor(() => expect(processesOn(userDataDir)).toEqual([]));
 }
 
 test('the page calls the core, plays a local video, and its window closes without a loss or an orphan', async () => {
@@ -144,7 +144,7 @@ test('quitting ends a render and leaves nothing of it', async () => {
     if (!place.canceled) void shorts.renderShort(payload, { saveTicket: place.ticket });
   }, makeShort(temp));
   const pieces = () => readdirSync(temp, { recursive: true }).filter((name) => /\.mov$/.test(String(name)));
-  await vi.waitFor(() => expect(pieces()).not.toEqual([]), 20_000);
+  await vi.waitFor(() => expect(pieces()).not.toEqual([]));
   await app.quit();
   expect([pieces(), readdirSync(films)]).toEqual([[], []]);
 });
@@ -172,7 +172,7 @@ test('while the earlier application runs, a notice says so and nothing is writte
   symlinkSync(`${hostname()}-${process.pid}`, join(earlier, 'SingletonLock'));
   const userDataDir = join(base, 'Tessaline');
   const { child, ended, output } = spawnCore({ userDataDir, env: { TMPDIR: temp } });
-  await vi.waitFor(() => expect(output()).toMatch(/^ready data:text\/html/m), 10_000);
+  await vi.waitFor(() => expect(output()).toMatch(/^ready data:text\/html/m));
   const [address] = /data:.*/.exec(output())!;
   expect(decodeURIComponent(address)).toContain('예전 앱(tessaline-desktop)을 닫고 다시 켜 주세요');
   child.kill('SIGTERM');

@@ -41,7 +41,7 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   const clock = () => page.$eval('main', (main) => /\d+:\d\d\.\d/.exec(main.textContent)?.[0]);
   const balloonSays = async (text: string) => {
     await page.waitForSelector(`[data-balloon]:not([hidden]) ::-p-text(${text})`);
-    await expect.poll(() => textsUnderBalloon(app), { timeout: 20_000 }).toEqual([]);
+    await expect.poll(() => textsUnderBalloon(app)).toEqual([]);
     await picture(`tour ${text}`);
   };
   await editSample(app);
@@ -95,7 +95,7 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   await press('홈으로');
   await picture('home');
   await page.locator('::-p-text(텀블러 3주 후기)').click();
-  await expect.poll(() => Promise.all([openTab(), clock()]), { timeout: 20_000 }).toEqual(['속도', '0:03.0']);
+  await expect.poll(() => Promise.all([openTab(), clock()])).toEqual(['속도', '0:03.0']);
   await press('홈으로');
 
   // As after an update: somebody who has seen the tour, and an older version last.

@@ -11,6 +11,17 @@ export function handsOn({ page }: App) {
   return {
     keyboard,
     async drop(paths: string | string[], at = { x: 600, y: 300 }) {
+      // A screen that has only just come doesn't listen yet.
+      await page.waitForFunction(
+        ({ x, y }) => {
+          const dataTransfer = new DataTransfer();
+          dataTransfer.items.add(new File([], ''));
+          const over = new DragEvent('dragover', { dataTransfer, bubbles: true, cancelable: true });
+          return document.elementFromPoint(x, y)?.dispatchEvent(over) === false;
+        },
+        {},
+        at,
+      );
       const session = await page.createCDPSession();
       const data = { items: [], files: [paths].flat(), dragOperationsMask: 1 };
       for (const type of ['dragEnter', 'dragOver', 'drop'] as const)

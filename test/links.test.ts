@@ -113,7 +113,7 @@ test('a stopped download leaves nothing, and each failure has its own sentence',
   await press('그만두기');
   await sees('가져오기를 멈췄어요');
   expect(processesOn('__qx-').filter((command) => command.includes(temp))).toEqual([]);
-  await expect.poll(workFolders, { timeout: 20_000 }).toEqual([]);
+  await expect.poll(workFolders).toEqual([]);
   await picture('stopped');
   goOn();
 
@@ -131,7 +131,7 @@ test('a stopped download leaves nothing, and each failure has its own sentence',
   const broken = await download({ url: linkOf('wide'), section: { from: 5, to: 60 } });
   expect(broken).toEqual({ ok: false, reason: 'failed', code: 'network' });
   site.halfway.clear();
-  await expect.poll(workFolders, { timeout: 20_000 }).toEqual([]);
+  await expect.poll(workFolders).toEqual([]);
 });
 
 test('a link becomes a project whose speech was heard while the picture came, and is fetched once', async () => {

@@ -4,17 +4,10 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { mediaSrc } from '#shared/media-src.ts';
 import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { handsOn } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 
 /** Drops a file on the window, as the user does. */
-async function drop({ page }: App, path: string): Promise<void> {
-  const session = await page.createCDPSession();
-  const data = { items: [], files: [path], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await session.send('Input.dispatchDragEvent', { type, x: 640, y: 240, data });
-  }
-}
-
 /** The only project there is, once it has its video. */
 const onlyProject = ({ page }: App) =>
   vi.waitFor(async () => {
@@ -25,7 +18,7 @@ const onlyProject = ({ page }: App) =>
     const project = loaded && 'project' in loaded ? normalizeProject(loaded.project) : null;
     if (!project?.source) throw new Error('no project yet');
     return { ...loaded, project, source: project.source };
-  }, 10_000);
+  });
 
 /** The length of the video, once the page has shown a picture from its middle. */
 function play({ page }: App, playbackUrl: string): Promise<number> {
@@ -48,13 +41,13 @@ test('a video that is dropped on the window is a project for good, until the use
   const options = { userDataDir: join(folder, 'data'), env: { XDG_DATA_HOME: folder } };
 
   const first = await startApp(options);
-  await drop(first, video);
+  await handsOn(first).drop(video);
   const { project, source } = await onlyProject(first);
   expect(project.name).toBe("민수's 강의 100% #1");
   expect(source).toMatchObject({ name: "민수's 강의 100% #1.MOV", width: 320, durationSeconds: 4 });
   expect(await play(first, source.playbackUrl)).toBeCloseTo(4, 1);
   // What others will ask about the sound is worked out meanwhile.
-  await vi.waitFor(() => expect(existsSync(`${source.path}.levels.json`)).toBe(true), 10_000);
+  await vi.waitFor(() => expect(existsSync(`${source.path}.levels.json`)).toBe(true));
   first.child.kill('SIGKILL');
   await first.ended;
 

@@ -102,13 +102,13 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
   const film = join(saved, readdirSync(saved)[0]!);
   expect(Number(streamsOf(film)[0]!.duration)).toBeCloseTo(4, 1);
   const others = async () => (await distanceToFilm(page, createMediaProtocolUrl(film), 60)).others;
-  await expect.poll(others, { timeout: 15_000 }).toBeLessThan(0.5);
+  await expect.poll(others).toBeLessThan(0.5);
   // With captions of the former size the stage is no longer the film.
   await keyboard.press('Slash');
   await keyboard.type('자막 작게');
   await keyboard.press('Enter');
   await press('작게');
   await kept().toEqual([3, 1]);
-  await expect.poll(others, { timeout: 15_000 }).toBeGreaterThan(0.5);
+  await expect.poll(others).toBeGreaterThan(0.5);
   await app.quit();
 });

@@ -131,7 +131,7 @@ async function compare(cases: Record<string, StageCase>) {
   for (const [name, { frame }] of clips) {
     const { outputUrl: url } = await filmAndStopAt(page, project, name, frame);
     await expect
-      .poll(() => distanceToFilm(page, url, frame), { timeout: 15_000, message: name })
+      .poll(() => distanceToFilm(page, url, frame), { message: name })
       .toMatchObject({
         mean: expect.toSatisfy((levels) => levels < 4),
         // A missing caption makes up more.

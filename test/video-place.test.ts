@@ -113,7 +113,7 @@ test('cards, person looks and the mark stand on the stage as in the film', async
     expect(film).not.toHaveProperty('warnings');
     await picture(name);
     await expect
-      .poll(() => distanceToFilm(page, film.outputUrl, frame), { timeout: 15_000, message: name })
+      .poll(() => distanceToFilm(page, film.outputUrl, frame), { message: name })
       .toMatchObject({
         mean: expect.toSatisfy((levels) => levels < 4),
         others: expect.toSatisfy((percent) => percent < 0.8),

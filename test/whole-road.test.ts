@@ -107,7 +107,7 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   expect(Number(streamsOf(film!)[0]!.duration)).toBeCloseTo(8, 1);
   expect(await page.$$('[data-stage-text]')).toHaveLength(2);
   await expect
-    .poll(() => distanceToFilm(page, createMediaProtocolUrl(film!), FRAME), { timeout: 15_000 })
+    .poll(() => distanceToFilm(page, createMediaProtocolUrl(film!), FRAME))
     .toMatchObject({
       mean: expect.toSatisfy((levels) => levels < 4),
       others: expect.toSatisfy((percent) => percent < 0.5),

@@ -241,8 +241,7 @@ test('a page talks with the core, plays local media, and says its last words', a
 test('the window survives its page, a second start and its own death', async () => {
   const { child, told, page, browser } = await start('second');
   const win = (...call: unknown[]) => page.evaluate((...call) => bridge.invoke('win', ...call), ...call);
-  const becomes = (name: string, value: unknown) =>
-    expect.poll(() => win(name), { timeout: 5000 }).toEqual(value);
+  const becomes = (name: string, value: unknown) => expect.poll(() => win(name)).toEqual(value);
   await win('maximize');
   await becomes('isMaximized', true);
   await win('setFullScreen', true);
@@ -259,7 +258,7 @@ test('the window survives its page, a second start and its own death', async () 
   session.send('Page.crash').catch(() => {});
   expect(await told('gone')).toMatchObject([{ reason: 'crashed' }]);
   await expect
-    .poll(() => page.evaluate(() => bridge.invoke('echo', 'back')).catch(() => null), { timeout: 5000 })
+    .poll(() => page.evaluate(() => bridge.invoke('echo', 'back')).catch(() => null))
     .toMatchObject({ args: ['back'] });
 
   const second = launch('second', '--열기=길');

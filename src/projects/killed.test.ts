@@ -108,7 +108,7 @@ test(`a core that is killed ${KILLS} times leaves every project readable and no 
       }
       // And nothing that was left behind is in the way.
       const isDone = async () => expect(await copiesIn(userDataDir)).toHaveLength(videos.length);
-      expect(await killOnce(userDataDir, () => vi.waitFor(isDone, 10_000))).toBe(videos.length);
+      expect(await killOnce(userDataDir, () => vi.waitFor(isDone))).toBe(videos.length);
     }),
   );
   await rm(base, { recursive: true });

@@ -210,7 +210,7 @@ test('a stop waits for no answer, and costs only the chunks under way', async ()
     refuse: ({ tone }) => (tone <= heard ? null : new Promise(() => {})),
   });
   const isDone = (count: number) =>
-    vi.waitFor(() => expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(count), 15_000);
+    vi.waitFor(() => expect(events.filter(({ kind }) => kind === 'done')).toHaveLength(count));
   const hand = new AbortController();
   const run = transcribe('long.wav', { signal: hand.signal });
   await isDone(2);
@@ -256,7 +256,7 @@ test('a level curve that takes too long costs only the quiet cuts', async () => 
   const { events, transcribe } = await setUp({ client: { ffmpegPath: slow } });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const run = transcribe('end.mkv');
-  await vi.waitFor(() => statSync(`${slow}.waits`), 15_000);
+  await vi.waitFor(() => statSync(`${slow}.waits`));
   vi.advanceTimersByTime(2000);
   vi.useRealTimers();
   expect(await run).toMatchObject({ chunks: 3, levelsTimeout: true });

@@ -127,7 +127,7 @@ test('a render does not wait for the whole source: the long run stops for it, an
     renderActive: () => rendering,
     restartHold: { graceMs: 20, pollMs: 10, maxMs: 60_000 },
   });
-  const runs = () => expect.poll(rig.runs, { timeout: 10_000 });
+  const runs = () => expect.poll(rig.runs);
   const section = { from: 30, to: 80 };
   const whole = controller.retime({ videoPath, words: WORDS.slice(11), section });
   await runs().toEqual(['timing']);
@@ -161,7 +161,7 @@ test('the user goes first: a start ends the measuring, a cancel reaches those wh
     reason: 'busy',
   });
   const clip = controller.retimeAhead({ videoPath, words: WORDS, windows: [{ start: 1, end: 20 }] });
-  await expect.poll(rig.runs, { timeout: 10_000 }).toEqual(['timing', 'ahead-1']);
+  await expect.poll(rig.runs).toEqual(['timing', 'ahead-1']);
   const start = controller.start({ videoPath });
   expect(await clip).toMatchObject({ reason: 'cancelled' });
   expect(await first).toMatchObject({ reason: 'cancelled' });
@@ -184,7 +184,7 @@ test('a long source is heard in chunks, and after a stop only the missing ones a
   });
   const retime = () => controller.retime({ videoPath: longPath, words: guessed(words), section: null });
   const stopped = retime();
-  await expect.poll(rig.runs, { timeout: 10_000 }).toContain('chunk-002');
+  await expect.poll(rig.runs).toContain('chunk-002');
   controller.cancel({ only: 'retime' });
   expect(await stopped).toMatchObject({ reason: 'cancelled' });
   await rig.go();

@@ -82,15 +82,13 @@ test('each error is reported once, twenty in a run, errors only, and what could 
 
   standIn.fail('POST /api/1/envelope/', 'drop', 1);
   client.captureEvent({ message: 'while offline' });
-  await expect.poll(() => readFileSync(queueFile, 'utf8'), { timeout: 20_000 }).toContain('while offline');
+  await expect.poll(() => readFileSync(queueFile, 'utf8')).toContain('while offline');
 
   client.captureEvent({ type: 'transaction', transaction: '설교' });
   for (const user of ['kim', 'lee'])
     client.captureError(new Error(`no /home/${user}/a.mp4`, { cause: new Error('why') }), 'test');
   for (let count = 0; count < 25; count += 1) client.captureEvent({ message: `error ${count}` });
-  await expect
-    .poll(() => arrived().map(({ message }) => message), { timeout: 20_000 })
-    .toContain('while offline');
+  await expect.poll(() => arrived().map(({ message }) => message)).toContain('while offline');
   await client.flush(20_000);
 
   expect(arrived()).toHaveLength(20);

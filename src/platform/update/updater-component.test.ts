@@ -216,7 +216,7 @@ test("the new version starts with the same arguments once the core has ended, an
     setTimeout(() => process.exit(readFileSync(options.argv[1], 'utf8') === 'old' ? 0 : 1), 500);`;
   put(join(folder, 'core.mjs'), await nodeProgram(core, import.meta.dirname));
   await promisify(execFile)(process.execPath, [join(folder, 'core.mjs')]);
-  await expect.poll(() => existsSync(join(folder, 'started')), { timeout: 15_000 }).toBe(true);
+  await expect.poll(() => existsSync(join(folder, 'started'))).toBe(true);
   expect(readFileSync(join(installRoot, '메모.txt'), 'utf8')).toBe('mine');
 });
 

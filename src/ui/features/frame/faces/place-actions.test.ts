@@ -195,9 +195,9 @@ test('a queued talk waits until its clip is open, also when that was left halfwa
   editor.openClip('clip');
   actions.queueTalk(['clip', 'other']);
   editor.openClip('other');
-  await vi.waitFor(() => expect(framed()).toEqual([false, true]), 10_000);
+  await vi.waitFor(() => expect(framed()).toEqual([false, true]));
   editor.openClip('clip');
-  await vi.waitFor(() => expect(framed()).toEqual([true, true]), 10_000);
+  await vi.waitFor(() => expect(framed()).toEqual([true, true]));
   call.mockClear();
   editor.undo();
   await new Promise((done) => setTimeout(done));
