@@ -22,6 +22,8 @@ export default defineConfig({
           // Each has a core, a browser and an encoder at work.
           maxWorkers: Math.ceil(availableParallelism() / 3),
           sequence: { groupOrder: 1 },
+          // A walk can miss a line that shows only for seconds. The report names each test that needed its second try.
+          retry: process.env.CI ? 1 : 0,
         },
       },
     ],

@@ -105,17 +105,17 @@ test('three films go to two accounts by the calendar, and one that was cut off b
   await picture('calendar');
   expect(await page.$$(`[data-job="${unsure!.id}"] button`)).toEqual([]);
   await click(`[data-job="${failed!.id}"] [data-again]`);
+  await sees('다시 보냈어요');
   await until(() => failed!.status === 'done');
 
   await press('다음');
   await press('다음');
   const target = addDays(first, 3);
   const chip = await page.waitForSelector(`[data-chip="${moved!.id}"]`);
-  await sees('다시 보냈어요');
   await chip!.drag((await page.$(`[data-day="${dayKey(target)}"]`))!);
   await page.mouse.up();
-  await until(() => moved!.scheduledAt === target.toISOString());
   await sees('옮겼어요');
+  expect(moved!.scheduledAt).toBe(target.toISOString());
   await click(`[data-job="${edited!.id}"] ::-p-text(글 고치기)`);
   await page.locator('::-p-aria(제목[role="textbox"])').fill('고친 제목');
   await picture('edit');
