@@ -237,6 +237,11 @@ test('four new videos give three drafts; one gives way while the sheet schedules
     [HEARD[0], HEARD[1], HEARD[3]].sort().map((title) => [title, 'unlisted']),
   );
 
+  // A sheet that is closed before its run has ended opens with that run again.
+  const runEnds = () =>
+    app.page.waitForFunction(() => !/예약하는 중|창을 닫지 마세요/.test(document.body.textContent));
+  await runEnds();
+
   // What was sent starts unticked.
   await hands.keyboard.press('Escape');
   await press('예약 올리기');
@@ -257,7 +262,7 @@ test('four new videos give three drafts; one gives way while the sheet schedules
   expect(social.jobs).toHaveLength(3);
   await press('그래도 예약하기');
   await app.page.waitForSelector('[data-draft-state="scheduled"]');
-  await app.page.waitForFunction(() => !document.body.textContent.includes('예약하는 중'));
+  await runEnds();
 
   // Without the library's rows nobody knows what was sent.
   await hands.keyboard.press('Escape');
