@@ -1,0 +1,106 @@
+/**
+ * Reads HTML and XML that came from outside. No tree is built: everything is one pass forward, and patterns only run
+ * over a single tag, so that no input can cost more than its length.
+ */
+
+const XML_NAMED: ReadonlyMap<string, string> = new Map(
+  Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }),
+);
+
+const NAMED: ReadonlyMap<string, string> = new Map([
+  ...XML_NAMED,
+  ...Object.entries({
+    nbsp: ' ',
+    middot: '·',
+    hellip: '…',
+    ndash: '–',
+    mdash: '—',
+    lsquo: '‘',
+    rsquo: '’',
+    ldquo: '“',
+    rdquo: '”',
+    copy: '©',
+    reg: '®',
+    trade: '™',
+  }),
+]);
+
+/** A "<" whose ">" lies further away than this is text. */
+const TAG_MAX = 4096;
+
+const REFERENCE = /&(?:#x([0-9a-f]{1,6})|#(\d{1,7})|([a-z]{2,8}));/gi;
+const TAG_NAME = /^(\/?)([a-z][\w:.-]*)/i;
+
+const isCharacter = (code: number) => code > 0 && code <= 0x10ffff && (code < 0xd800 || code > 0xdfff);
+
+/** A reference that names no character is removed. */
+export function decodeEntities(text: string, table = NAMED): string {
+  return text.replace(REFERENCE, (_whole, hex?: string, decimal?: string, name?: string) => {
+    if (name) return table.get(name.toLowerCase()) ?? '';
+    const code = hex ? Number.parseInt(hex, 16) : Number(decimal);
+    return isCharacter(code) ? String.fromCodePoint(code) : '';
+  });
+}
+
+/** One space between words, and no empty lines. */
+export function tidyLines(text: string): string {
+  return text
+    .split('\n')
+    .map((line) => line.replace(/[ \t\u00a0\u200b\ufeff]+/g, ' ').trim())
+    .filter(Boolean)
+    .join('\n');
+}
+
+export const finishText = (pieces: readonly string[]) => tidyLines(decodeEntities(pieces.join('')));
+
+/** `tag` is all between "<" and ">"; `name` is in lower case. */
+export type OnTag = (tag: string, name: string, isEnd: boolean, isSelfClosing: boolean) => void;
+
+/** Tells the tags and the text between them in their order. Comments and declarations are passed over. */
+export function scanTags(page: string, onTag: OnTag, onText: (text: string) => void = () => {}): void {
+  const find = (mark: string, from: number) => {
+    const found = page.indexOf(mark, from);
+    return found < 0 ? Number.POSITIVE_INFINITY : found;
+  };
+  let at = 0;
+  let open = -1;
+  let close = -1;
+  while (at < page.length) {
+    // Both marks are kept while they lie ahead; searching anew from each stray "<" would take quadratic time.
+    if (open < at) open = find('<', at);
+    if (open > at) onText(page.slice(at, open));
+    if (open >= page.length) return;
+    const start = open;
+    if (page.startsWith('<!--', start)) {
+      at = find('-->', start + 4) + 3;
+      continue;
+    }
+    if (close < start) close = find('>', start);
+    open = find('<', start + 1);
+    if (open < close || close - start > TAG_MAX) {
+      onText('<');
+      at = start + 1;
+      continue;
+    }
+    const tag = page.slice(start + 1, close);
+    const head = TAG_NAME.exec(tag);
+    if (head) onTag(tag, head[2]!.toLowerCase(), head[1] === '/', tag.endsWith('/'));
+    at = close + 1;
+  }
+}
+
+const attributePatterns = new Map<string, RegExp>();
+
+/** Empty where the tag has no such attribute. */
+export function attrOf(tag: string, name: string): string {
+  const pattern =
+    attributePatterns.get(name) ??
+    new RegExp(`(?:^|\\s)${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s"'>]+))`, 'i');
+  attributePatterns.set(name, pattern);
+  const found = pattern.exec(tag);
+  return found ? decodeEntities(found[1] ?? found[2] ?? found[3]!, XML_NAMED) : '';
+}
+
+export function classWords(tag: string): string[] {
+  return /\bclass\s*=\s*["']([^"']{0,400})["']/i.exec(tag)?.[1]?.match(/\S+/g) ?? [];
+}
