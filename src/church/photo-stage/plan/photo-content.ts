@@ -1,0 +1,41 @@
+/** What the user chose for a photo video. With the template's id it is the recipe. */
+import type { ClipSpan, MediaKind, StageAspect } from './stage-plan.ts';
+
+export interface PhotoCell {
+  /** The picked path. */
+  id: string;
+  kind: MediaKind;
+  caption?: string;
+  /** Taken back by the user: it stays although another photo is nearly the same. */
+  kept?: boolean;
+  /** Of a clip. The planner chooses one when it is absent. */
+  span?: ClipSpan;
+  /** Of a clip: false leaves its sound out. */
+  sound?: boolean;
+}
+
+/** Each name is also the `key` of its text in a plan. */
+export interface PhotoTexts {
+  title: string;
+  date: string;
+  verse: string;
+  reference: string;
+  /** The name plate, and the small line under it. */
+  name: string;
+  years: string;
+  church: string;
+}
+
+export interface PhotoContent extends PhotoTexts {
+  media: PhotoCell[];
+  /** The user has ordered `media`. Until then the film follows the time of taking. */
+  reordered: boolean;
+  aspect: StageAspect;
+  /** A place in the theme's `palettes`. */
+  palette: number;
+  bgmId: string | null;
+  seed: number;
+}
+
+/** The `key` of a cell's caption in a plan. */
+export const captionKey = (id: string) => `caption:${id}`;

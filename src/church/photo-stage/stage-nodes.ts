@@ -1,0 +1,47 @@
+/** A film as data: what the builder makes of a plan, and the runtime shows. Places are in board pixels. */
+
+/** Numbers are pixels, except for `opacity`, `zIndex`, `lineHeight` and `fontWeight`. */
+export type NodeStyle = Record<string, string | number | undefined>;
+
+export interface NodeSpec {
+  /** Unique in a build, and never made of the user's text. */
+  key: string;
+  tag: 'div' | 'img' | 'span';
+  cls?: string;
+  style: NodeStyle;
+  children?: NodeSpec[];
+  /** Plain text, never markup. */
+  text?: string;
+  src?: string;
+  /** Still 1 belongs to the film's second `start`. */
+  frames?: { pattern: string; count: number; start: number };
+  /** Written as `data-` attributes. */
+  data?: Record<string, string>;
+}
+
+/** `clipInset` is the share of the width that is hidden at each end. */
+export type TweenProp = 'opacity' | 'x' | 'y' | 'scale' | 'visible' | 'clipInset';
+export type Ease = 'linear' | 'sine.inOut' | 'power2.out' | 'power2.inOut' | 'power3.out' | 'expo.out';
+
+export interface Tween {
+  key: string;
+  prop: TweenProp;
+  from: number;
+  to: number;
+  /** In the film's seconds. */
+  at: number;
+  /** 0 makes a step. */
+  dur: number;
+  ease: Ease;
+}
+
+export interface Drawing {
+  nodes: NodeSpec[];
+  tweens: Tween[];
+}
+
+export interface BuiltStage extends Drawing {
+  duration: number;
+  /** The families in use, sorted. */
+  fonts: string[];
+}
