@@ -53,6 +53,7 @@ import type { DownloadRequests } from '#projects/download-requests.ts';
 import type { SourceMediaPushes, SourceMediaRequests } from '#projects/media-requests.ts';
 import type { KeepRequests, ProjectRequests, SourcePushes, SourceRequests } from '#projects/requests.ts';
 import type { RenderPushes, RenderRequests } from '#render/requests.ts';
+import type { ScratchReadRequests } from '#scratch/intake/requests.ts';
 import type { ServerPushes, ServerRequests } from '#server/requests.ts';
 import type { ShellPushes, ShellRequests } from '#shell/requests.ts';
 import type { StageRequests } from '#subtitles/requests.ts';
@@ -90,6 +91,7 @@ export type TypedRequests = ShellRequests &
   DownloadRequests &
   SourceMediaRequests &
   RenderRequests &
+  ScratchReadRequests &
   StickerRequests &
   TemplateRequests &
   StockRequests &

@@ -96,14 +96,25 @@ function jpegDimensions(read: ReadPart): Size | null {
   return null;
 }
 
+function pngOrJpegDimensions(read: ReadPart): Size | null {
+  const head = read(0, 24);
+  if (isJpeg(head)) return jpegDimensions(read);
+  const hasHeader = isPng(head) && hasLetters(head, 'IHDR', 12);
+  return hasHeader ? { width: head.readUInt32BE(16), height: head.readUInt32BE(20) } : null;
+}
+
 /** Of a PNG or JPEG file, as it is stored. */
-export function rasterDimensions(path: string): Size | null {
-  return readParts(path, (read) => {
-    const head = read(0, 24);
-    if (isJpeg(head)) return jpegDimensions(read);
-    const hasHeader = isPng(head) && hasLetters(head, 'IHDR', 12);
-    return hasHeader ? { width: head.readUInt32BE(16), height: head.readUInt32BE(20) } : null;
-  });
+export const rasterDimensions = (path: string): Size | null => readParts(path, pngOrJpegDimensions);
+
+/** Of the bytes of a PNG, JPEG, WebP or GIF, as it is stored. Null for any other bytes. */
+export function imageSize(bytes: Buffer): Size | null {
+  try {
+    return (
+      imageDimensions(bytes) ?? pngOrJpegDimensions((from, length) => bytes.subarray(from, from + length))
+    );
+  } catch {
+    return null;
+  }
 }
 
 /** Of a PNG or JPEG file, as it is shown: a photo that was taken on its side has its sides swapped. */
