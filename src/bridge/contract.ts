@@ -53,6 +53,7 @@ import type { DownloadRequests } from '#projects/download-requests.ts';
 import type { SourceMediaPushes, SourceMediaRequests } from '#projects/media-requests.ts';
 import type { KeepRequests, ProjectRequests, SourcePushes, SourceRequests } from '#projects/requests.ts';
 import type { RenderPushes, RenderRequests } from '#render/requests.ts';
+import type { ScratchPushes, ScratchRequests } from '#scratch/channels/requests.ts';
 import type { ScratchReadRequests } from '#scratch/intake/requests.ts';
 import type { ServerPushes, ServerRequests } from '#server/requests.ts';
 import type { ShellPushes, ShellRequests } from '#shell/requests.ts';
@@ -76,6 +77,7 @@ export type TypedRequests = ShellRequests &
   PlateRequests &
   SpeakerRequests &
   AiCreateRequests &
+  ScratchRequests &
   MusicRequests &
   NarrationRequests &
   ProjectRequests &
@@ -122,6 +124,7 @@ export type TypedPushes = ShellPushes &
   PlatePushes &
   SpeakerPushes &
   AiCreatePushes &
+  ScratchPushes &
   LibraryPushes &
   StockPushes &
   SharePushes &

@@ -32,6 +32,7 @@ import { buildPersonMasks } from './concerns/person-masks.ts';
 import { buildPlates } from './concerns/plates.ts';
 import { buildProjects } from './concerns/projects.ts';
 import { buildRender } from './concerns/render.ts';
+import { SCRATCH_CONCERNS } from './concerns/scratch.ts';
 import { buildShell } from './concerns/shell.ts';
 import { buildSourceMedia } from './concerns/source-media.ts';
 import { buildSpeakers } from './concerns/speakers.ts';
@@ -86,6 +87,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   exports: buildExports,
   editExports: buildEditExports,
   ...AI_CONCERNS,
+  ...SCRATCH_CONCERNS,
   ...CHANNEL_CONCERNS,
 };
 
