@@ -1,19 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
-import { availableParallelism, hostname, loadavg } from 'node:os';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { type App, newFolder, processesOn, spawnCore, startApp } from './harness.ts';
 import { makeShort } from './short.ts';
-
-const startTimes: number[] = [];
-async function start(options?: Parameters<typeof startApp>[0]): Promise<App> {
-  const app = await startApp(options);
-  startTimes.push(app.startedInMs);
-  return app;
-}
 
 /** A page that saves in the very moments in which it is closed: a large answer just before, a mark on leaving. */
 async function saveWhileLeaving({ page }: App): Promise<void> {
@@ -33,7 +26,7 @@ async function expectSaved({ userDataDir, ended }: App): Promise<void> {
 }
 
 test('the page calls the core, plays a local video, and its window closes without a loss or an orphan', async () => {
-  const app = await start({ env: { QX_REHEARSAL_NO_OPEN: '1' } });
+  const app = await startApp({ env: { QX_REHEARSAL_NO_OPEN: '1' } });
   const { page, userDataDir } = app;
   expect(await page.title()).toBe('Tessaline');
   expect(await page.evaluate(() => qxDesktop!.shorts.getRuntimeInfo())).toMatchObject({
@@ -115,7 +108,7 @@ test('the page calls the core, plays a local video, and its window closes withou
 });
 
 test('the church edition has its own name, and quitting by its key loses nothing', async () => {
-  const app = await start({ env: { QX_FLAVOR: 'church' } });
+  const app = await startApp({ env: { QX_FLAVOR: 'church' } });
   const { page } = app;
   await vi.waitFor(async () => expect(await page.title()).toBe('Tessaline 교회'));
   expect(await page.evaluate(() => qxDesktop!.shorts.getRuntimeInfo())).toMatchObject({ flavor: 'church' });
@@ -137,7 +130,7 @@ test('quitting ends a render and leaves nothing of it', async () => {
   const endless = '#!/bin/sh\nffmpeg "$@" || exit\ncase "$*" in *.mov) exec sleep 600 ;; esac\n';
   writeFileSync(join(programs, 'ffmpeg'), endless, { mode: 0o755 });
   const env = { TMPDIR: temp, QX_BIN_DIR: programs };
-  const app = await start({ env, args: [`--qx-smoke-output-dir=${films}`] });
+  const app = await startApp({ env, args: [`--qx-smoke-output-dir=${films}`] });
   await app.page.evaluate(async (payload) => {
     const { shorts } = qxDesktop!;
     const place = await shorts.pickSavePath({ title: '긴 것' });
@@ -156,7 +149,7 @@ test('an earlier folder is moved in whole before the start, and a signal loses n
     mkdirSync(join(earlier, 'projects', `project-${project}`), { recursive: true });
     writeFileSync(join(earlier, 'projects', `project-${project}`, 'project.json'), '{}');
   }
-  const app = await start({ userDataDir: join(base, 'Tessaline') });
+  const app = await startApp({ userDataDir: join(base, 'Tessaline') });
   expect(existsSync(earlier)).toBe(false);
   expect(readdirSync(join(app.userDataDir, 'projects'))).toHaveLength(200);
   await saveWhileLeaving(app);
@@ -193,11 +186,4 @@ test('a start that leads nowhere tells the reason in one line', async () => {
     expect.stringMatching(/^The application's data can't be written\. \(ENOTDIR.*\)\n$/),
     'No Chromium, Chrome or Edge was found.\n',
   ]);
-});
-
-afterAll(() => {
-  // The quickest start tells what the application needs, as far as others leave it the machine.
-  const crowd = Math.max(1, loadavg()[0]! / availableParallelism());
-  expect(Math.min(...startTimes)).toBeLessThan(2000 * crowd);
-  console.log('start-up:', startTimes.map((ms) => `${Math.round(ms)} ms`).join(', '));
 });

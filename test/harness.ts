@@ -21,9 +21,8 @@ export interface App {
   child: ChildProcess;
   /** The editor. */
   page: Page;
-  /** The core's own address of the page, and the time it took from the start of the process until it stood there. */
+  /** The core's own address of the page. */
   address: string;
-  startedInMs: number;
   userDataDir: string;
   /** All that the core has printed, on both outputs. */
   output(): string;
@@ -91,7 +90,6 @@ export function spawnCore({ userDataDir, buildDir = BUILD, args = [], env }: Sta
 }
 
 export async function startApp(options: StartOptions = {}): Promise<App> {
-  const startedAt = performance.now();
   const core = spawnCore(options);
   const address = await new Promise<string>((ready, failed) => {
     const giveUp = (why: string) => failed(new Error(`the application ${why}:\n${core.output()}`));
@@ -104,7 +102,6 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
     });
     void core.ended.then((code) => giveUp(`ended with ${code}`));
   });
-  const startedInMs = performance.now() - startedAt;
   const browser = await attach(core.userDataDir);
   const page = (await browser.pages()).find((each) => each.url().startsWith('http'))!;
   page.setDefaultTimeout(PATIENCE_MS);
@@ -113,7 +110,6 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
     ...core,
     page,
     address,
-    startedInMs,
     async quit() {
       core.child.kill('SIGTERM');
       await core.ended;

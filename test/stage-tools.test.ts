@@ -64,11 +64,14 @@ test('the stage is zoomed and panned and shows the platforms, and a cut is added
   await dragUp();
   await page.keyboard.up('Space');
   await expect.poll(async () => (await frame()).top).toBeCloseTo(whole.top - 60, 0);
-  expect(await page.$eval('main .figures strong', (clock) => clock.textContent)).toBe('0:00.0');
-  // A tap still plays.
+  const clock = () => page.$eval('main .figures strong', (element) => element.textContent);
+  expect(await clock()).toBe('0:00.0');
+  // A tap still plays. A step back stops it, also where it has come to its end by itself.
   await page.keyboard.press('Space');
-  await page.locator('::-p-aria(멈추기)').click();
+  await expect.poll(clock).not.toBe('0:00.0');
+  await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Home');
+  await expect.poll(clock).toBe('0:00.0');
   await page.locator('::-p-aria(보는 곳)').click();
   await page.keyboard.press('ArrowDown');
   await expect.poll(async () => (await frame()).top).toBeLessThan(whole.top - whole.height / 2);
@@ -129,7 +132,7 @@ test('the timeline adds a hook and a cut, splits a caption and keeps its bookmar
   });
   await keyboard.press('Space');
   await page.waitForSelector('[data-heard]');
-  await keyboard.press('Space');
+  await keyboard.press('ArrowLeft');
 
   await keyboard.press('g');
   await page.waitForSelector('input[aria-label="갈 시간"]:focus');

@@ -151,9 +151,8 @@ test('what stands still on the stage is the frame of the film', async () => {
   // The last clip plays on over its gap, and stops by itself.
   await page.keyboard.press('Home');
   await page.keyboard.press('Space');
-  await page.locator('::-p-aria(멈추기)').wait();
-  await page.locator('::-p-aria(재생)').wait();
   const clock = () => page.evaluate(() => document.querySelector('main .figures')?.textContent);
   await expect.poll(clock).toBe('0:05.0 / 0:05.0');
+  await page.locator('::-p-aria(재생)').wait();
   await app.quit();
 });

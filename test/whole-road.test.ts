@@ -31,15 +31,28 @@ function modelFolder(): string {
   return folder;
 }
 
+/** An ffmpeg that gives whisper its sound only once the answer was called. */
+function holdHearing(folder: string): () => void {
+  const wait = `while [ -e "$0" ] && [ ! -e "$0.go" ]; do sleep 0.05; done`;
+  const script = `#!/bin/sh\ncase "$*" in *" pcm_s16le "*.wav) ${wait} ;; esac\nexec ffmpeg "$@"\n`;
+  writeFileSync(join(folder, 'ffmpeg'), script, { mode: 0o755 });
+  return () => writeFileSync(join(folder, 'ffmpeg.go'), '');
+}
+
 test('a talk is dropped on the window and becomes a film with everything that was changed', async () => {
   const folder = newFolder('road');
   const talk = join(folder, '할 일 목록 강의.mp4');
   execFileSync('ffmpeg', ['-v', 'error', '-i', `${SAMPLE}.mp4`, '-t', String(SECONDS), '-c', 'copy', talk]);
   const saved = join(folder, 'saved');
+  const letHear = holdHearing(folder);
   const options = {
     userDataDir: join(folder, 'data'),
     args: [`--qx-smoke-output-dir=${saved}`],
-    env: { QX_WHISPER_MODEL_DIR: modelFolder(), QX_DESKTOP_HEADLESS: env.QX_DESKTOP_HEADLESS ?? '1' },
+    env: {
+      QX_BIN_DIR: folder,
+      QX_WHISPER_MODEL_DIR: modelFolder(),
+      QX_DESKTOP_HEADLESS: env.QX_DESKTOP_HEADLESS ?? '1',
+    },
   };
   const first = await startApp(options);
   const { page } = first;
@@ -58,6 +71,8 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   await picture('hearing');
   // It goes on while the user looks elsewhere, and waits for him.
   await press('홈');
+  await sees('끌어다');
+  letHear();
   await sees('대본이 준비됐어요');
   await picture('heard');
   await page.locator('::-p-text(할 일 목록 강의)').click();

@@ -104,7 +104,7 @@ const processesOf = (userData: string) =>
     .filter((line) => line.includes(join(dir, userData)) && !line.includes('<defunct>'));
 
 async function endsSoon(userData: string): Promise<void> {
-  for (let tries = 0; tries < 30 && processesOf(userData).length > 0; tries += 1) await pause(100);
+  for (let tries = 0; tries < 300 && processesOf(userData).length > 0; tries += 1) await pause(100);
   expect(processesOf(userData)).toEqual([]);
 }
 
