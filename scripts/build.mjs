@@ -182,12 +182,14 @@ async function buildPage() {
   return files;
 }
 
+const isShipped = (path) => process.env.QX_FLAVOR === 'church' || path !== join('assets', 'church');
+
 export async function buildApplication({ quiet = false } = {}) {
   const stamp = await stampOfSources();
   if ((await readFile(STAMP, 'utf8').catch(() => '')) === stamp) return;
   if (!quiet) console.error('building …');
   await rm(STAMP, { force: true });
-  await rm('build/core', { recursive: true, force: true });
+  for (const dir of ['build/core', 'build/assets/church']) await rm(dir, { recursive: true, force: true });
   await mkdir('build/assets', { recursive: true });
   const [core, bridge, page] = await Promise.all([
     buildCore(),
@@ -196,7 +198,7 @@ export async function buildApplication({ quiet = false } = {}) {
     writeEdition(),
     copyFonts('build/assets/fonts'),
     copyPictureModels('build/assets'),
-    cp('assets', 'build/assets', { recursive: true, force: true }),
+    cp('assets', 'build/assets', { recursive: true, force: true, filter: isShipped }),
   ]);
   const licenses = licenseList({
     files: [...core, ...bridge, ...page, ...FONT_SOURCES],

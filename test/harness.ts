@@ -37,6 +37,8 @@ export interface StartOptions {
   userDataDir?: string;
   /** Another build than the project's own. */
   buildDir?: string;
+  /** The church edition, from the same build. */
+  church?: boolean;
   /** Balloons would stand in the way of most tests; without this they are switched off. */
   tours?: boolean;
   args?: readonly string[];
@@ -58,7 +60,7 @@ export function lacksYtDlp(): boolean {
 }
 
 /** Starts the core and answers its process, whatever becomes of it. */
-export function spawnCore({ userDataDir, buildDir = BUILD, args = [], env }: StartOptions) {
+export function spawnCore({ userDataDir, buildDir = BUILD, church, args = [], env }: StartOptions) {
   const folder = userDataDir ?? newFolder('app');
   const child = spawn(
     process.execPath,
@@ -73,6 +75,7 @@ export function spawnCore({ userDataDir, buildDir = BUILD, args = [], env }: Sta
         // Nor does one fetch the face model, or look for faces unless it names one.
         QX_FACE_MODEL: 'none',
         XDG_CONFIG_HOME: newFolder('config'),
+        ...(church && { QX_FLAVOR: 'church' }),
         ...env,
       },
       stdio: ['ignore', 'pipe', 'pipe'],

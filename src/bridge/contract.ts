@@ -35,6 +35,7 @@ import type { SocialRequests } from '#channel/publish/requests.ts';
 import type { SharePushes, ShareRequests } from '#channel/share/requests.ts';
 import type { MyStatsRequests } from '#channel/stats/requests.ts';
 import type { WatchPushes, WatchRequests } from '#channel/watch/requests.ts';
+import type { ChurchPushes, ChurchRequests } from '#church/requests.ts';
 import type { DiagnosticRequests } from '#diagnostics/requests.ts';
 import type { SayRequests } from '#editing/say/requests.ts';
 import type { BatchPushes, BatchRequests } from '#exports/batch/requests.ts';
@@ -70,6 +71,7 @@ import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-tabl
 
 export type TypedRequests = ShellRequests &
   ServerRequests &
+  ChurchRequests &
   DiagnosticRequests &
   TranscribeRequests &
   AlignRequests &
@@ -119,6 +121,7 @@ export type TypedRequests = ShellRequests &
   ExportRequests;
 export type TypedPushes = ShellPushes &
   ServerPushes &
+  ChurchPushes &
   SourcePushes &
   MusicPushes &
   PlatePushes &

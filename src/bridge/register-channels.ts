@@ -6,9 +6,8 @@ import type { RequestFrame } from './request-frame.ts';
 export type Registration = (frame: RequestFrame) => void;
 
 /**
- * Registers every concern's channels, in the order given: the application's own small channels, the church
- * edition (it adds a consent rule, which counts only for channels registered later), the features, and the
- * share links last. What nobody registers says that it is off; the church edition's channels then fail.
+ * Registers every concern's channels, in the order given. What nobody registers says that it is off; the church
+ * edition's channels then fail.
  */
 export function registerChannels(
   frame: RequestFrame,

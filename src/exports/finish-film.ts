@@ -18,7 +18,7 @@ export interface FinishServices {
   labelAiExport: LabelAiExport;
   madeFiles: Pick<MadeFiles, 'remember'>;
   /** Never fails. */
-  recordExport(path: string, result: RenderResult, meta: unknown): Promise<void>;
+  recordExport(path: string, result: Pick<RenderResult, 'durationSeconds'>, meta: unknown): Promise<void>;
 }
 
 export interface FinishedFilm {

@@ -16,6 +16,16 @@ export interface LibraryFolders {
   getEmojiDir(): string;
 }
 
+/** Pictures that only one edition has. */
+export interface EditionPictures {
+  /** As a background. */
+  isAllowedPath(path: string): boolean;
+  /** As a mark or a layer. */
+  isAllowedMarkPath(path: string): boolean;
+  /** The folders that the page may read. */
+  mediaRoots(): string[];
+}
+
 export type LibraryPaths = ReturnType<typeof createLibraryPaths>;
 
 /** The small ones are the picker's. */
@@ -29,17 +39,24 @@ function liesIn(folder: string, path: string): boolean {
   }
 }
 
-export function createLibraryPaths(folders: LibraryFolders) {
+export function createLibraryPaths(
+  folders: LibraryFolders,
+  edition: () => EditionPictures | null = () => null,
+) {
   const { getAssetsRootDir, getBackgroundsDir, getStickersDir, getEmojiDir } = folders;
   const isLibraryFile = (path: string) => liesIn(getAssetsRootDir(), path);
+  const isEditionMark = (path: string) => edition()?.isAllowedMarkPath(path) ?? false;
   return {
     isLibraryFile,
-    isAllowedBackgroundPath: (path: string) => isLibraryFile(path) || liesIn(getBackgroundsDir(), path),
+    isAllowedBackgroundPath: (path: string) =>
+      isLibraryFile(path) || liesIn(getBackgroundsDir(), path) || (edition()?.isAllowedPath(path) ?? false),
     isAllowedLayerPath: (path: string) =>
       isLibraryFile(path) ||
       LAYER_EMOJI_FOLDERS.some((name) => liesIn(join(getEmojiDir(), name), path)) ||
-      liesIn(getStickersDir(), path),
+      liesIn(getStickersDir(), path) ||
+      isEditionMark(path),
     /** A mark is stored as one first: other pictures of the library are none. */
-    isBrandMarkPathAllowed: (path: string) => liesIn(join(getAssetsRootDir(), 'brand-mark'), path),
+    isBrandMarkPathAllowed: (path: string) =>
+      liesIn(join(getAssetsRootDir(), 'brand-mark'), path) || isEditionMark(path),
   };
 }

@@ -141,6 +141,7 @@ export function createProjectStore({
   return {
     /** Resolves when no write runs or waits. */
     idle,
+    listIds,
 
     /** The newest first. A project whose document can't be read is left out, and stays as it is. */
     async list(): Promise<ProjectSummary[]> {

@@ -7,9 +7,8 @@
  * 2. Add its row to CONCERNS below.
  * 3. What other concerns look up gets a slot in `core-slots.ts`, filled in that function.
  *
- * The rows are built from top to bottom, and their channels registered in the same order. The church edition comes
- * before the features, since its consent rules only count for channels that are registered later; share links come
- * last. A concern that fails to build is logged and stays off; the others start without it.
+ * The rows are built from top to bottom, and their channels registered in the same order. The church edition's
+ * row comes last, and only in that edition. A concern that fails to build is logged and stays off; the others start without it.
  */
 
 import type { Registration } from '#bridge/register-channels.ts';
@@ -93,9 +92,11 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
 
 export type Concerns = ReadonlyMap<string, Concern>;
 
-export function buildConcerns(core: Core): Concerns {
+export type ConcernRows = typeof CONCERNS;
+
+export function buildConcerns(core: Core, ofEdition: ConcernRows = {}): Concerns {
   const built = new Map<string, Concern>();
-  for (const [name, build] of Object.entries(CONCERNS)) {
+  for (const [name, build] of Object.entries({ ...CONCERNS, ...ofEdition })) {
     attempt(core, name, () => built.set(name, build(core)));
   }
   return built;

@@ -10,15 +10,17 @@ import type { WatchScreen } from '#channel/watch/requests.ts';
 import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { ProductEvents } from '#diagnostics/telemetry/product-events.ts';
 import type { ExportFolderStore } from '#exports/batch/export-folder-store.ts';
-import type { FinishFilm, LabelAiExport } from '#exports/finish-film.ts';
+import type { FinishFilm, FinishServices, LabelAiExport } from '#exports/finish-film.ts';
 import type { ExportLibrary } from '#exports/library/export-library-store.ts';
 import type { ReadSeenMarks } from '#exports/library/library-channels.ts';
 import type { MadeFiles } from '#exports/made-files.ts';
 import type { SavePlaces } from '#exports/save-places.ts';
+import type { EditionPictures } from '#media/library-paths.ts';
 import type { MusicLibrary } from '#media/music/music-library.ts';
 import type { EarlyRuns } from '#projects/downloads/early-hearing.ts';
 import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
+import type { VideoIntake } from '#projects/sources/source-channels.ts';
 import type { SourceLibrary } from '#projects/sources/source-library.ts';
 import type { AppHello } from '#server/hello/app-hello.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
@@ -54,7 +56,10 @@ export const createCoreSlots = () => ({
   keepStore: null as KeepStore | null,
   /** The way in for every video, and what is known of those that are in. */
   sourceLibrary: null as SourceLibrary | null,
+  /** The church edition converts sermon recordings here before they are taken in. */
+  fileIntake: null as VideoIntake | null,
   library: null as Library | null,
+  editionPictures: null as EditionPictures | null,
   /** One download at a time for the whole application. */
   stockClient: null as StockClient | null,
   stockCredits: null as StockCredits | null,
@@ -81,6 +86,7 @@ export const createCoreSlots = () => ({
   madeFiles: null as MadeFiles | null,
   /** Labels, registers and records a film that was just rendered. */
   finishFilm: null as FinishFilm | null,
+  recordExport: null as FinishServices['recordExport'] | null,
   filmPlaces: null as (Pick<SavePlaces, 'askShortSavePath'> & { defaultExportDir(): string }) | null,
   aiCreateClient: null as AiCreateClient | null,
   /** Which files an AI has made. */

@@ -10,6 +10,7 @@ import { createHeavyLock } from '#kit/heavy-lock.ts';
 import { createManifestResolver } from '#kit/models/dev-models.ts';
 import { createBuiltInPathMender } from '#media/built-in-paths.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { createLibraryPaths } from '#media/library-paths.ts';
 import { createLibraryWrites } from '#media/library-writes.ts';
 import { createMediaBinaryResolver } from '#media/media-binaries.ts';
 import { DesktopError } from '#platform/desktop-error.ts';
@@ -165,6 +166,8 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     folders,
     /** For every stored record that may name a sticker or a background, before it is parsed. */
     mendBuiltInPaths: createBuiltInPathMender(folders),
+    /** Which files a clip may name. */
+    libraryPaths: createLibraryPaths(folders, () => slots.editionPictures),
     tempFolders: createTempFolders(folders.shortsTempRoot),
     /** A folder of this edition's own in the system's temporary one; its name begins with "qx-". */
     appTempDir: (base: string) => folders.ownTempDir(tempDirNameOf(brand, base)),
@@ -186,6 +189,8 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
       consent: consentGate,
       keepAwake,
     }),
+    /** For hidden pages, whose requests pass no frame. */
+    requests,
     runningRequests,
     push,
     mainWindow,

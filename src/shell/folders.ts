@@ -56,6 +56,9 @@ export function createFolders({ shell, tempDirName, env = process.env }: FolderS
     getTextModelDir: inAssets('text-model'),
     getBackgroundsDir: inAssets('backgrounds'),
     getStickersDir: inAssets('stickers'),
+    /** Only the church edition's build carries them. A checkout runs as either edition, and reads them where they are kept. */
+    getChurchAssetsDir: () =>
+      shell.isPackaged ? inAssets('church')() : resolve(shell.appDir, '..', 'assets', 'church'),
     /** Apart from the caption fonts: one family name stands for other weights here. */
     getEbookFontsDir: inAssets('ebook-fonts'),
     /** Where a development run puts e-book files without asking; empty when it asks. */

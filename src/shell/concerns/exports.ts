@@ -54,15 +54,17 @@ export function buildExports(core: Core): Concern {
     isExporting: () => batchStop.running() || core.heavyMedia.shortRendersActive() > 0,
     log,
   });
+  const recordExport = createRecordExport({
+    library,
+    probeMediaPath,
+    onExported: (seconds) => core.capture('export_done', { seconds }),
+    log,
+  });
+  slots.recordExport = recordExport;
   const finishFilm = createFinishFilm({
     labelAiExport: async (path, payload, meta) => (await slots.labelAiExport?.(path, payload, meta)) ?? null,
     madeFiles,
-    recordExport: createRecordExport({
-      library,
-      probeMediaPath,
-      onExported: (seconds) => core.capture('export_done', { seconds }),
-      log,
-    }),
+    recordExport,
   });
   slots.finishFilm = finishFilm;
 

@@ -7,7 +7,6 @@ import { registerLibraryChannels } from '#media/library/library-channels.ts';
 import { createLibraryService, type LibraryPlugs } from '#media/library/library-service.ts';
 import { type AddLibraryFiles, LIBRARY_KINDS } from '#media/library/types.ts';
 import { createUserAssets, type UserAssets } from '#media/library/user-assets.ts';
-import { createLibraryPaths } from '#media/library-paths.ts';
 import { createFrameDecoder } from '#media/pictures/anim-decode.ts';
 import {
   type ConvertOptions,
@@ -105,7 +104,7 @@ export function buildLibrary(core: Core): Concern {
         openDialog: core.os.openDialog,
         imageConvertOptions,
         scanOtherProjects: createOtherProjectsScan(projectsDir),
-        isAllowedLayerPath: createLibraryPaths(folders).isAllowedLayerPath,
+        isAllowedLayerPath: core.libraryPaths.isAllowedLayerPath,
         isNarrationPathAllowed: createNarrationGate(folders).isNarrationPathAllowed,
       });
     },

@@ -68,6 +68,7 @@ export function buildProjects(core: Core): Concern {
         writes: core.libraryWrites,
         downloadStops: core.downloadStops,
         probeMediaPath: mediaProbe.probeMediaPath,
+        intake: () => slots.fileIntake,
       });
     },
     start() {

@@ -7,7 +7,6 @@ import { createPersonBlurOptions } from '#layers/person-blur/person-blur-options
 import { createFontFolders } from '#media/font-folders.ts';
 import { readImageOrientation } from '#media/image-orientation.ts';
 import { createLayerFileCheck } from '#media/layer-files.ts';
-import { createLibraryPaths } from '#media/library-paths.ts';
 import { getSfxFilePath } from '#media/sfx-catalog.ts';
 import type { Win } from '#platform/types.ts';
 import { createSegmentAngleCheck } from '#render/cameras/segment-angle.ts';
@@ -49,7 +48,7 @@ function createRenderer(core: Core): Renderer {
     resolveCaptionFontOverride(payload, getRenderFontFamilies());
   const brandMark = createBrandDrawing(getRenderFontsDir);
   const { isLibraryFile, isAllowedBackgroundPath, isAllowedLayerPath, isBrandMarkPathAllowed } =
-    createLibraryPaths(folders);
+    core.libraryPaths;
 
   const createShortsRenderPlan = createRenderPlanner({
     ...probe,

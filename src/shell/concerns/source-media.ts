@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { realpath } from 'node:fs/promises';
-import { createLibraryPaths } from '#media/library-paths.ts';
 import { openSample } from '#projects/sample.ts';
 import { registerSourceLooks } from '#projects/source-looks.ts';
 import { createAngleAdder } from '#projects/sources/angles.ts';
@@ -14,7 +13,7 @@ export function buildSourceMedia(core: Core): Concern {
   const { projectStore: projects, sourceLibrary: library } = slots;
   if (!projects || !library) throw new Error('there is no source library');
   const projectsDir = folders.getProjectsRootDir();
-  const { isLibraryFile } = createLibraryPaths(folders);
+  const { isLibraryFile } = core.libraryPaths;
   const sampleDir = folders.getSampleAssetsDir();
 
   return {

@@ -5,7 +5,7 @@ import { type Registration, registerChannels } from '#bridge/register-channels.t
 import { crashKindFrom, writeCrashMarker } from '#diagnostics/crash-marker.ts';
 import { createDiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { Desktop } from '#platform/types.ts';
-import { attempt, buildConcerns } from '../concerns.ts';
+import { attempt, buildConcerns, type ConcernRows } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { appMenuTemplate } from '../window/menus.ts';
 import { gpuLine } from '../window/win-preview.ts';
@@ -20,6 +20,7 @@ export function openApplication(
   core: Core,
   serveMedia: Desktop['serveMedia'],
   switches: readonly string[],
+  ofEdition?: ConcernRows,
 ): void {
   const { shell, brand, slots, log, inUserData, mainWindow, fontSteps, frame } = core;
 
@@ -43,7 +44,7 @@ export function openApplication(
     }
   }
 
-  const concerns = buildConcerns(core);
+  const concerns = buildConcerns(core, ofEdition);
   installQuitHandlers(core, concerns);
 
   const mode = headlessModeOf(core.args);
@@ -58,7 +59,11 @@ export function openApplication(
         getMediaProtocolRoots({
           userData: inUserData(),
           renderTemp: core.folders.shortsTempRoot(),
-          others: [core.folders.getBackgroundsDir(), core.folders.getStickersDir()],
+          others: [
+            core.folders.getBackgroundsDir(),
+            core.folders.getStickersDir(),
+            ...(slots.editionPictures?.mediaRoots() ?? []),
+          ],
         }),
       resolveGenerated: async (path) => (await slots.madeFiles?.resolvePlayable(path)) ?? null,
       emoji: slots.emojiPictures,

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { Desktop } from '#platform/types.ts';
 import { configureAppHeaders } from '#server/app-headers.ts';
-import { currentFlavor, fixFlavor } from '#shared/edition.ts';
+import { currentFlavor, fixFlavor, isChurch } from '#shared/edition.ts';
 import { createCore } from '../core.ts';
 import { sweepClosingDirs } from '../userdata/quit-notice.ts';
 import { startQuitRun } from '../userdata/quit-run.ts';
@@ -71,9 +71,12 @@ export function startCore(desktop: Desktop, source: StartSource): void {
     return;
   }
   shell.on('second-instance', () => core.mainWindow.show());
-  shell.on('ready', () => {
+  shell.on('ready', async () => {
     try {
-      openApplication(core, desktop.serveMedia, winSwitches);
+      const ofEdition = isChurch()
+        ? { church: (await import('../concerns/church.ts')).buildChurch }
+        : undefined;
+      openApplication(core, desktop.serveMedia, winSwitches, ofEdition);
     } catch (error) {
       void startWithoutWindow(core, error);
     }

@@ -3,6 +3,7 @@
 // That file is read at the start, so it stays light: views and longer work are loaded when they are first needed.
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
+import type { Flavor } from '#shared/edition.ts';
 import type { Layer, LayerKind } from '#shared/project/project-types.ts';
 import type { SayIntent } from '#shared/say-types.ts';
 import type { EditorState } from '#ui/editor/editor-store.ts';
@@ -37,6 +38,8 @@ export interface Screen extends Part<{ place: Place }> {
   pageClass?: string;
   /** Its row in the home navigation. Each hundred of `order` is a group: 100 making, 200 materials, 300 help and account. */
   row?: { name: string; icon: LucideIcon; help?: string };
+  /** Its tile on the church edition's home, named as its row. `needsServer` names what is off without one. */
+  tile?: { text: string; needsServer?: string };
   /** It stands beside the home navigation without a row of its own. Those with a row always do. */
   inHome?: true;
 }
@@ -60,6 +63,9 @@ export interface StartUp extends Entry {
 export interface Slots {
   /** Beside the application's name in the home navigation. */
   'home-head': object;
+  /** On the first screen: above the way in for a video, and between that and the projects. */
+  'home-top': object;
+  'home-tiles': object;
   /** Mounted for as long as the editor is: its dialogs, what follows the open project, dropped files. */
   editor: object;
   /** In the editor's top bar, before undo. */
@@ -167,6 +173,8 @@ export type Intent = {
 }[SayIntent];
 
 export interface Feature {
+  /** All of it is there in this edition only. */
+  edition?: Flavor;
   screens?: readonly Screen[];
   /** At the foot of the home navigation. */
   homeLines?: readonly Part[];

@@ -1,9 +1,10 @@
 // All that the features have brought, by kind and in order. The page's entry fills it; read it when it is needed, not while
 // a module loads.
+import { currentFlavor } from '#shared/edition.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 import type { Entry, Feature } from './feature.ts';
 
-type Kind = keyof Feature;
+type Kind = Exclude<keyof Feature, 'edition'>;
 type Entries<Of extends Kind> = NonNullable<Feature[Of]>;
 
 const NONE: readonly never[] = [];
@@ -13,7 +14,8 @@ let unfollow: (() => void)[] = [];
 /** Takes the place of what was registered before. Throws when two entries of a kind have one id. */
 export function registerFeatures(features: readonly Feature[]): void {
   const all = new Map<Kind, Entry[]>(Object.keys(register.get()).map((kind) => [kind as Kind, []]));
-  for (const feature of features) {
+  for (const { edition, ...feature } of features) {
+    if (edition && edition !== currentFlavor()) continue;
     for (const [kind, entries] of Object.entries(feature) as [Kind, readonly Entry[]][]) {
       const list = all.get(kind) ?? [];
       for (const entry of entries) {

@@ -1,0 +1,64 @@
+/**
+ * Where the rooms of the church edition are plugged in. A room writes one function of the form `ChurchStep`, which builds
+ * its services and registers its channels, and adds its row to STEPS. The types of its channels join `../requests.ts`.
+ */
+import type { ChurchDeps } from './church-deps.ts';
+import { type ChurchClient, createChurchClient } from './server/church-client.ts';
+import { registerProfile } from './server/profile-channels.ts';
+
+export interface ChurchHub {
+  deps: ChurchDeps;
+  client: ChurchClient;
+}
+
+/** What a step leaves for the end of the application. */
+export interface ChurchWork {
+  /** The user quits: ends what runs. */
+  cancel?(): unknown;
+  /** Resolves when what it writes is on the disk. Quitting waits for that, two seconds at most. */
+  idle?(): Promise<unknown>;
+}
+
+// biome-ignore lint/suspicious/noConfusingVoidType: most steps have nothing to answer.
+export type ChurchStep = (hub: ChurchHub) => ChurchWork | void;
+
+/** Run from top to bottom, once, before the window opens. */
+const STEPS: Readonly<Record<string, ChurchStep>> = {
+  // Who the church is, and what ships with the edition.
+  profile: registerProfile,
+
+  // Sermons.
+
+  // Worship.
+
+  // The video library.
+
+  // Thumbnails.
+
+  // Photo videos.
+
+  // Songs.
+
+  // Dramas.
+};
+
+/** A step that fails is logged and stays off; the others go on. */
+export function registerChurchIpc(deps: ChurchDeps): Required<ChurchWork> {
+  const hub: ChurchHub = { deps, client: createChurchClient(deps.server) };
+  const works: ChurchWork[] = [];
+  const attempt = (name: string, work: () => unknown) => {
+    try {
+      work();
+    } catch (error) {
+      console.error(`church ${name} failed`, error);
+      deps.log('church', `${name} failed`);
+    }
+  };
+  for (const [name, step] of Object.entries(STEPS)) attempt(name, () => works.push(step(hub) ?? {}));
+  return {
+    cancel() {
+      for (const work of works) attempt('cancel', () => work.cancel?.());
+    },
+    idle: () => Promise.allSettled(works.map((work) => work.idle?.())),
+  };
+}

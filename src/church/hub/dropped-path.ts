@@ -1,0 +1,12 @@
+import { lstat } from 'node:fs/promises';
+import { isAbsolute } from 'node:path';
+
+const MAX_PATH = 4096;
+
+/** Whether a path that the page gives for a dropped file may be read: a file with content, and no link to one. */
+export async function droppedPathOk(path: unknown): Promise<boolean> {
+  if (typeof path !== 'string' || path.length > MAX_PATH || path.includes('\0')) return false;
+  if (!isAbsolute(path) || path.split(/[/\\]/).includes('..')) return false;
+  const entry = await lstat(path).catch(() => null);
+  return entry?.isFile() === true && entry.size > 0;
+}

@@ -1,0 +1,43 @@
+import type { OwnServer } from '#server/own-server.ts';
+import { asRecord } from '#shared/record.ts';
+
+const TIMEOUT_MS = 30_000;
+
+export interface Reply {
+  status: number;
+  /** Null when it was too long or no JSON. */
+  body: unknown;
+  fields: Record<string, unknown>;
+}
+
+/** Null when the server wasn't asked, or didn't answer. */
+export type ChurchCall = (
+  path: string,
+  json?: unknown,
+  limits?: { timeoutMs?: number; maxBytes?: number; token?: string },
+) => Promise<Reply | null>;
+
+/** Every call goes with the user's token, once, and follows no redirect. */
+export function createChurchCall(server: Pick<OwnServer, 'call'>): ChurchCall {
+  return async (path, json, { timeoutMs = TIMEOUT_MS, maxBytes, token } = {}) => {
+    const answer = await server.call({
+      path,
+      json,
+      headers: { 'content-type': 'application/json' },
+      bearer: token ? { token } : 'required',
+      redirect: 'manual',
+      timeoutMs,
+      maxBytes,
+    });
+    if (answer.kind === 'too-big' || answer.kind === 'malformed')
+      return { status: 200, body: null, fields: {} };
+    if (!('status' in answer) || (answer.status >= 300 && answer.status < 400)) return null;
+    return { status: answer.status, body: answer.body ?? null, fields: asRecord(answer.body) ?? {} };
+  };
+}
+
+export const isRefusal = (reply: Reply | null, status: number, error: string) =>
+  reply?.status === status && reply.fields.error === error;
+
+export const isSignInGone = (reply: Reply | null) =>
+  reply?.status === 401 || isRefusal(reply, 403, 'church_account');

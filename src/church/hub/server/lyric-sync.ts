@@ -1,0 +1,103 @@
+import { asRecord } from '#shared/record.ts';
+import { type ChurchCall, isRefusal, isSignInGone, type Reply } from './church-call.ts';
+import { isUuid } from './records.ts';
+
+export interface LyricSyncInput {
+  /** Both steps of a fit carry the same. */
+  requestId: string;
+  /** The sound in Base64; empty for "fit-upload". */
+  audio: string;
+  lines: readonly unknown[];
+  /** Without one the lines are timed as they are. */
+  mode?: 'transcribe' | 'fit-upload' | 'fit';
+  hints?: readonly unknown[];
+  seconds?: number;
+  chunks?: readonly unknown[];
+  focus?: { files: readonly unknown[] };
+}
+
+/** Each mode answers its own fields. Their rows are as they arrived: the caller checks them. */
+export interface LyricSyncResult {
+  lines?: unknown[];
+  uploads?: { url: string }[];
+  words?: unknown;
+  starts?: unknown;
+  split?: unknown;
+  title?: unknown;
+  focus?: unknown;
+}
+
+export type LyricSyncAnswer =
+  | ({ ok: true } & LyricSyncResult)
+  | { ok: false; reason: 'invalid' | 'church_account' | 'unreachable' | 'off' | 'no_words' | 'failed' };
+
+interface Mode {
+  /** A little more than the server allows itself. */
+  timeoutMs: number;
+  /** It is told when no words were heard. */
+  isFit?: true;
+  body(input: LyricSyncInput): object;
+  read(fields: Reply['fields']): LyricSyncResult | null;
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const textsOf = (value: unknown) => listOf(value).filter((entry) => typeof entry === 'string');
+
+const PLAIN: Mode = {
+  timeoutMs: 150_000,
+  body: ({ audio, lines }) => ({ audio, lines }),
+  read: ({ lines }) => (Array.isArray(lines) ? { lines } : null),
+};
+
+const MODES: Record<NonNullable<LyricSyncInput['mode']>, Mode> = {
+  transcribe: {
+    timeoutMs: 150_000,
+    body: ({ audio, mode, hints }) => ({ audio, mode, hints: textsOf(hints) }),
+    read: ({ words }) => (Array.isArray(words) ? { words } : null),
+  },
+  'fit-upload': {
+    timeoutMs: 60_000,
+    isFit: true,
+    body: ({ mode, seconds, chunks }) => ({
+      mode,
+      seconds,
+      chunks: listOf(chunks).map((chunk) => ({ bytes: asRecord(chunk)?.bytes ?? 0 })),
+    }),
+    read: ({ uploads }) =>
+      Array.isArray(uploads)
+        ? { uploads: uploads.map((place) => ({ url: textsOf([asRecord(place)?.url])[0] ?? '' })) }
+        : null,
+  },
+  fit: {
+    timeoutMs: 320_000,
+    isFit: true,
+    body: ({ audio, mode, lines, hints, focus }) => ({
+      audio,
+      mode,
+      lines: textsOf(lines),
+      hints: textsOf(hints),
+      focus: Array.isArray(focus?.files) ? { files: textsOf(focus.files) } : undefined,
+    }),
+    read: ({ words = null, starts = null, split = null, title = null, focus = null }) => ({
+      words,
+      starts,
+      split,
+      title,
+      focus,
+    }),
+  },
+};
+
+export async function lyricSync(call: ChurchCall, input: LyricSyncInput): Promise<LyricSyncAnswer> {
+  const { requestId, audio, lines } = asRecord(input) ?? {};
+  if (!isUuid(requestId) || typeof audio !== 'string' || !Array.isArray(lines))
+    return { ok: false, reason: 'invalid' };
+  const { timeoutMs, isFit, body, read } = (input.mode && MODES[input.mode]) || PLAIN;
+  const reply = await call('/api/church/lyric-sync', { requestId, ...body(input) }, { timeoutMs });
+  if (isSignInGone(reply)) return { ok: false, reason: 'church_account' };
+  if (!reply) return { ok: false, reason: 'unreachable' };
+  const result = reply.status === 200 && read(reply.fields);
+  if (result) return { ok: true, ...result };
+  if (isRefusal(reply, 503, 'off')) return { ok: false, reason: 'off' };
+  return { ok: false, reason: isFit && reply.status === 422 ? 'no_words' : 'failed' };
+}

@@ -1,0 +1,23 @@
+import { registerChurchIpc } from '#church/hub/church-ipc.ts';
+import { addGateRules } from '#server/consent/gate-rules.ts';
+import type { Concern } from '../concerns.ts';
+import type { Core } from '../core.ts';
+import { createChurchDeps } from './church/deps.ts';
+
+/**
+ * The church edition; the default one never loads this file. It is built after all other concerns, so what it changes
+ * in them goes into a slot here, which they look up when they need it.
+ */
+export function buildChurch(core: Core): Concern {
+  const deps = createChurchDeps(core);
+  addGateRules({ 'church:analysis-start': { kind: 'adult', when: null } });
+
+  let hub: ReturnType<typeof registerChurchIpc> | undefined;
+  return {
+    register() {
+      hub = registerChurchIpc(deps);
+    },
+    stop: () => void hub?.cancel(),
+    idle: async () => hub?.idle(),
+  };
+}

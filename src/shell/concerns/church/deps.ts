@@ -1,0 +1,135 @@
+import { dirname, join } from 'node:path';
+import { buildPcmArgs, estimateOffset } from '#audio/multicam-offset.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import type { ChurchDeps, TailCard } from '#church/hub/church-deps.ts';
+import { geometryFor } from '#geometry/aspects.ts';
+import { fileExists } from '#kit/file-facts.ts';
+import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
+import { getUniqueOutputPath } from '#media/export-name.ts';
+import { normalizeYouTubeVideoUrl } from '#projects/youtube-link.ts';
+import { shownAngleSize } from '#render/cameras/angle-cover.ts';
+import { buildCardGraph, endingCardOptions } from '#render/encode/cards.ts';
+import { normalizeEndingPayload } from '#render/title-payload.ts';
+import { VIDEO_EXTENSIONS } from '#shared/limits.ts';
+import type { Core } from '../../core.ts';
+
+const MOST_FACES = 20;
+
+/** Needs the source library, the downloads, the renderer and the exports. All else is looked up when it is called. */
+export function createChurchDeps(core: Core): ChurchDeps {
+  const { shell, os, slots, folders, tempFolders, mediaProbe, resolveMediaBinary, queues } = core;
+  const { sourceLibrary: sources, downloads, renderer, madeFiles, filmPlaces, recordExport } = slots;
+  if (!sources || !downloads || !renderer || !madeFiles || !filmPlaces || !recordExport) {
+    throw new Error('the church edition lacks what it stands on');
+  }
+  const ffmpegPath = () => resolveMediaBinary('ffmpeg');
+
+  const cardGraph = async ({ tempDir, ending, aspect, width, height, frameRate, seconds }: TailCard) => {
+    const shown = normalizeEndingPayload(ending, renderer.isBrandMarkPathAllowed);
+    if (!shown) return null;
+    const { playRes } = geometryFor(aspect);
+    const card = endingCardOptions(
+      shown,
+      {},
+      { renderSize: { width, height }, playRes, frameRate, durationSeconds: seconds },
+    );
+    return buildCardGraph(tempDir, 'stock-tail', card, renderer.getRenderFontsDir());
+  };
+
+  const findFaces: ChurchDeps['findFaces'] = (jpegs, { signal } = {}) =>
+    queues.heavyFinderTurn.run(async () => {
+      const detector = signal?.aborted ? null : slots.faces?.newFaceDetector('crowd');
+      try {
+        const isThere = await detector?.available().catch(() => false);
+        return isThere
+          ? await detector!.detect(jpegs, { fastMode: false, maxDetectedFaces: MOST_FACES })
+          : null;
+      } finally {
+        detector?.dispose();
+      }
+    }, signal);
+
+  return {
+    registerHandle: core.frame.registerTrustedShortsHandle,
+    log: core.log,
+    busyTests: core.busyTests,
+
+    userDataDir: core.inUserData(),
+    isPackaged: shell.isPackaged,
+    shippedAssetsDir: folders.getChurchAssetsDir(),
+    intakeTempDir: folders.shortsTempRoot(),
+    makeTempDir: tempFolders.createShortsTempDir,
+    removeTempFor: async (path) => void (await tempFolders.dropRenderTempDir(dirname(path))),
+    mediaUrl: createMediaProtocolUrl,
+    fontPath: () => join(folders.getBuiltInFontsDir(), 'Pretendard-Bold.otf'),
+
+    ffmpegPath,
+    ffprobePath: () => resolveMediaBinary('ffprobe'),
+    runFfmpeg: (args, options) => runProcess(ffmpegPath(), args, options),
+    workerPath: (name) => join(shell.appDir, 'core', `${name}.mjs`),
+    resolveManifest: core.resolveManifest,
+    keepAwake: core.keepAwake,
+    heavyLock: core.heavyMedia.withHeavyMediaLock,
+
+    normalizeUrl: normalizeYouTubeVideoUrl,
+    peekMetadata: downloads.peekMetadata,
+    readMetadata: downloads.readYouTubeMetadata,
+    runYtDlp: downloads.runYtDlp,
+
+    server: core.server,
+    supabaseUrl: core.config.supabaseUrl,
+    aiParts() {
+      const { aiCreateClient: client, aiMade: made, library } = slots;
+      return client && made && library && { client, made, addLibraryFiles: library.addLibraryFiles };
+    },
+
+    videoExtensions: VIDEO_EXTENSIONS,
+    persistVideo: sources.persistShortsSourceVideo,
+    persistMoved: (path, options) => sources.persistShortsSourceVideo(path, { ...options, move: true }),
+    probeVideo: mediaProbe.probeMediaPath,
+    videoPayload: ({ filePath, originalName }) =>
+      sources.createVideoFilePayload(filePath, { name: originalName, sourceType: 'local-file' }),
+    shownSize: async (width, height, path) =>
+      shownAngleSize(width, height, await mediaProbe.placeSourceAspect(path)),
+    pcm: (path) => captureProcessOutput(ffmpegPath(), buildPcmArgs(path)),
+    estimateOffset,
+    sourceAllowed: sources.isTimelineSourceAllowed,
+    onFileIntake(intake) {
+      slots.fileIntake = intake;
+    },
+    projectIds: async () => (await slots.projectStore?.listIds()) ?? null,
+
+    isAllowedImagePath: core.libraryPaths.isAllowedBackgroundPath,
+    findFaces,
+    findPerson: async (rgba, width, height) =>
+      (await slots.withPersonSegmenter?.((segmenter) => segmenter.segment([rgba], width, height)))?.[0] ??
+      null,
+    bgmReady: async (id) => slots.music?.resolveBgmTrackReady(id) ?? { track: null, failed: false },
+    cardGraph,
+
+    exportDir: async () =>
+      (await slots.exportFolderStore?.get()) ||
+      filmPlaces.defaultExportDir() ||
+      core.args.smokeOutputDir ||
+      shell.getPath('videos'),
+    uniquePath: (dir, name) => getUniqueOutputPath(dir, name, { exists: fileExists }),
+    async recordMade(path, durationSeconds) {
+      await madeFiles.remember(path);
+      await recordExport(path, { durationSeconds }, null);
+    },
+    resolveOutput: madeFiles.resolve,
+    reveal(path) {
+      if (!core.args.smokeOutputDir) os.showItem(path);
+    },
+
+    pickVideos: ({ window }, options) => os.openDialog(window ?? null, options),
+    hiddenWindowKit: {
+      createWindow: (options) => shell.createWindow(options),
+      requests: core.requests,
+      pageFile: (name) => join(shell.appDir, 'ui', name),
+    },
+    saveWindow: core.mainWindow.save,
+    windowSeen: () => shell.windows().some((win) => win.isVisible() && win.isFocused()),
+    notifyIfAway: core.notifyIfAway,
+  };
+}
