@@ -22,6 +22,7 @@ import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
 import type { VideoIntake } from '#projects/sources/source-channels.ts';
 import type { SourceLibrary } from '#projects/sources/source-library.ts';
+import type { BakeScratchFlow } from '#scratch/reel/bake/types.ts';
 import type { AppHello } from '#server/hello/app-hello.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { StockClient } from '#templates/stock/stock-client.ts';
@@ -92,6 +93,8 @@ export const createCoreSlots = () => ({
   /** Which files an AI has made. */
   aiMade: null as AiMadeStore | null,
   labelAiExport: null as LabelAiExport | null,
+  /** Turns a flow's scenes into its reel. */
+  bakeScratchFlow: null as BakeScratchFlow | null,
   exportLibrary: null as ExportLibrary | null,
   exportFolderStore: null as ExportFolderStore | null,
   publishLedger: null as PublishLedger | null,

@@ -1,0 +1,77 @@
+/** Where a picture's points and boxes come to lie on the frame. Everything is in shares. */
+import type { Box } from '#geometry/crop-framing.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { Point } from '#shared/render/caption-types.ts';
+import type { PictureFit } from '#shared/scratch/shots.ts';
+import { PRODUCT_Y, REEL, round3, SCREEN_BAND } from '../reel-plan.ts';
+import type { PictureSize } from '../reel-scene.ts';
+
+/** What is seen of the frame: 1/z of it on each axis, around a centre. */
+export interface ViewWindow {
+  z: number;
+  cx: number;
+  cy: number;
+}
+
+export const FRAME_SIZE: PictureSize = { w: REEL.width, h: REEL.height };
+const BAND_HEIGHT = REEL.height * (1 - SCREEN_BAND.top - SCREEN_BAND.bottom);
+const BIG_AREA = 0.004;
+const BIG_BOXES_MAX = 8;
+const HAIR = 1e-6;
+
+/** How many pixels of the frame one pixel of the picture becomes. */
+export function fitScale({ w, h }: PictureSize, fit: PictureFit): number {
+  if (fit === 'cover') return Math.max(REEL.width / w, REEL.height / h);
+  return Math.min(REEL.width / w, (fit === 'screen' ? BAND_HEIGHT : REEL.height) / h);
+}
+
+function toFrame({ x, y }: Point, src: PictureSize, fit: PictureFit): Point {
+  const scale = fitScale(src, fit);
+  const [width, height] = [src.w * scale, src.h * scale];
+  const top =
+    fit === 'screen'
+      ? REEL.height * SCREEN_BAND.top + (BAND_HEIGHT - height) / 2
+      : (REEL.height - height) * (fit === 'cover' ? 0.5 : PRODUCT_Y);
+  return {
+    x: round3((x * width + (REEL.width - width) / 2) / REEL.width),
+    y: round3((y * height + top) / REEL.height),
+  };
+}
+
+export function boxToFrame(box: Box, src: PictureSize, fit: PictureFit): Box {
+  const { x, y } = toFrame(box, src, fit);
+  const far = toFrame({ x: box.x + box.w, y: box.y + box.h }, src, fit);
+  return { x, y, w: round3(far.x - x), h: round3(far.y - y) };
+}
+
+export const bigBoxes = (boxes: readonly Box[]): Box[] =>
+  boxes.filter(({ w, h }) => w > 0 && h > 0 && w * h >= BIG_AREA).slice(0, BIG_BOXES_MAX);
+
+/** The middle of the rectangle around all big boxes. */
+export function boxesCenter(boxes: readonly Box[]): Point | undefined {
+  const big = bigBoxes(boxes);
+  if (big.length === 0) return undefined;
+  const middle = (edges: number[]) => (Math.min(...edges) + Math.max(...edges)) / 2;
+  return {
+    x: middle(big.flatMap(({ x, w }) => [x, x + w])),
+    y: middle(big.flatMap(({ y, h }) => [y, y + h])),
+  };
+}
+
+/** The nearest centre at which a window of this zoom lies inside the frame. */
+export const insideFrame = (centre: number, z: number): number => clamp(centre, 0.5 / z, 1 - 0.5 / z);
+
+/** Whether the window shows a part of the box and not the whole. */
+export function cutsBox({ z, cx, cy }: ViewWindow, box: Box): boolean {
+  const axes = (
+    [
+      [cx, box.x, box.w],
+      [cy, box.y, box.h],
+    ] as const
+  ).map(([centre, from, size]) => {
+    const low = insideFrame(centre, z) - 0.5 / z;
+    const [high, to] = [low + 1 / z, from + size];
+    return { inside: from >= low - HAIR && to <= high + HAIR, outside: to <= low || from >= high };
+  });
+  return !axes.every(({ inside }) => inside) && !axes.some(({ outside }) => outside);
+}

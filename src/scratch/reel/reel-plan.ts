@@ -1,0 +1,41 @@
+/** When the scenes of a reel begin and end, and the numbers that all its parts share. */
+import { roundTo } from '#shared/numbers.ts';
+import type { ReelPlan } from '#shared/scratch/bake.ts';
+
+export const REEL = {
+  width: 1080,
+  height: 1920,
+  fps: 30,
+  zoomTo: 1.06,
+  padSeconds: 0.3,
+  minSceneSeconds: 1.8,
+  crf: 18,
+  audioKbps: 192,
+} as const;
+
+/** A transcription tends to hear the first word early. Flush at the scene's head it would fall into the cut before. */
+const VOICE_LEAD = 0.15;
+/** The share of the free height above a padded photo: its middle stays clear of title and captions. */
+export const PRODUCT_Y = 0.45;
+/** The shares of the frame that a screen capture leaves to title and captions. */
+export const SCREEN_BAND = { top: 0.18, bottom: 0.2 } as const;
+
+export const round3 = (value: number): number => roundTo(value, 3);
+export const framesOf = (seconds: number): number => Math.round(seconds * REEL.fps);
+export const sumOf = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0);
+/** What is no length counts as none. */
+export const lengthOr0 = (seconds: number): number => (Number.isFinite(seconds) && seconds > 0 ? seconds : 0);
+export const sceneFrames = ({ start, end }: { start: number; end: number }): number =>
+  framesOf(round3(end - start));
+
+/** Every scene is a whole number of frames long. */
+export function reelPlan(scenes: readonly { voiceSeconds: number }[]): ReelPlan {
+  let frames = 0;
+  const times = scenes.map(({ voiceSeconds }) => {
+    const start = frames / REEL.fps;
+    const wanted = Math.max(lengthOr0(voiceSeconds) + REEL.padSeconds, REEL.minSceneSeconds);
+    frames += Math.ceil(wanted * REEL.fps - 1e-6);
+    return { start: round3(start), end: round3(frames / REEL.fps), voiceAt: round3(start + VOICE_LEAD) };
+  });
+  return { scenes: times, duration: round3(frames / REEL.fps) };
+}

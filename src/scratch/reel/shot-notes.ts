@@ -1,0 +1,69 @@
+/** What a script's lines tell about the cuts: which menu a price is for, and which scenes show the place. */
+import type { BakeScene } from '#shared/scratch/bake.ts';
+import { type PlanScene, SCENE_ROLES } from '#shared/scratch/plan.ts';
+import { pricesIn } from '#shared/scratch/prices.ts';
+import { round3 } from './reel-plan.ts';
+
+type ScriptScene = Pick<PlanScene, 'text' | 'image' | 'role'>;
+export type ShotNotes = Pick<BakeScene, 'mention' | 'lead'>;
+
+const PARTICLE = /[은는이가도을를의와과]$/;
+const NAME = /^[가-힣A-Za-z]{2,12}$/;
+const SEPARATORS = /[\s,·]+/;
+const SPACE_WORDS =
+  /내부|전경|외관|가게 ?앞|입구|매장|인테리어|홀|창가|interior|storefront|exterior|dining room|entrance/i;
+const OUTSIDE_WORDS = /외관|가게 ?앞|입구|storefront|exterior|entrance|outside/i;
+const PLACE_TEMPLATES = ['store', 'travel'];
+const LEADS_MAX = 3;
+
+function nameBefore(text: string, at: number): string | null {
+  const word = text.slice(0, at).split(SEPARATORS).findLast(Boolean)?.replace(PARTICLE, '') ?? '';
+  return NAME.test(word) ? word : null;
+}
+
+/** The name in front of a line's first price. */
+export function menuWordOf(text: string): string | null {
+  const [price] = pricesIn(text);
+  return price ? nameBefore(text, price.start) : null;
+}
+
+/** A second menu at another price, when another scene shows it. */
+function mentionOf(scenes: readonly ScriptScene[], own: ScriptScene): ShotNotes['mention'] {
+  const prices = pricesIn(own.text);
+  const second = prices.find(({ value }) => value !== prices[0]!.value);
+  const name = second && nameBefore(own.text, second.start);
+  if (!name || own.image.includes(name)) return undefined;
+
+  const naming = (field: 'image' | 'text') =>
+    scenes.findIndex((other) => other !== own && other[field].includes(name));
+  const scene = [naming('image'), naming('text')].find((index) => index >= 0);
+  if (scene === undefined) return undefined;
+  return { scene, at: round3(own.text.lastIndexOf(name, second.start) / own.text.length) };
+}
+
+function leadOf(scenes: readonly ScriptScene[], template: string, firstPick: string): ShotNotes['lead'] {
+  const opensOnPlace = firstPick !== 'own-video' && SPACE_WORDS.test(scenes[0]!.image);
+  if (!PLACE_TEMPLATES.includes(template) || opensOnPlace) return undefined;
+  const isOutside = (index: number) => Number(OUTSIDE_WORDS.test(scenes[index]!.image));
+  const places = scenes
+    .flatMap(({ image }, index) => (index > 0 && SPACE_WORDS.test(image) ? [index] : []))
+    .sort((one, other) => isOutside(other) - isOutside(one));
+  return places.length > 0 ? { scenes: places.slice(0, LEADS_MAX) } : undefined;
+}
+
+/** One entry a scene. A script without roles gets no notes. */
+export function mentionsOf(
+  scenes: readonly ScriptScene[],
+  template = '',
+  firstPick = '',
+): (ShotNotes | null)[] {
+  if (!scenes.some(({ role }) => role && SCENE_ROLES.includes(role))) return scenes.map(() => null);
+  return scenes.map((scene, index) => {
+    const notes: ShotNotes = {};
+    const mention = mentionOf(scenes, scene);
+    const lead = index === 0 && leadOf(scenes, template, firstPick);
+    if (mention) notes.mention = mention;
+    if (lead) notes.lead = lead;
+    return mention || lead ? notes : null;
+  });
+}
