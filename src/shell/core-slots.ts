@@ -22,6 +22,7 @@ import type { KeepStore } from '#projects/keep-store.ts';
 import type { ProjectStore } from '#projects/project-store.ts';
 import type { VideoIntake } from '#projects/sources/source-channels.ts';
 import type { SourceLibrary } from '#projects/sources/source-library.ts';
+import type { ScratchIntake } from '#scratch/intake/intake.ts';
 import type { BakeScratchFlow } from '#scratch/reel/bake/types.ts';
 import type { AppHello } from '#server/hello/app-hello.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
@@ -92,6 +93,8 @@ export const createCoreSlots = () => ({
   aiCreateClient: null as AiCreateClient | null,
   /** Which files an AI has made. */
   aiMade: null as AiMadeStore | null,
+  /** The files that the user gave for a video without footage, and the cut of their own videos. */
+  scratchIntake: null as ScratchIntake | null,
   labelAiExport: null as LabelAiExport | null,
   /** Turns a flow's scenes into its reel. */
   bakeScratchFlow: null as BakeScratchFlow | null,

@@ -47,6 +47,10 @@ export function createFolders({ shell, tempDirName, env = process.env }: FolderS
     getUserBgmDir: inUserData('bgm'),
     /** Spoken narrations. */
     getTtsDir: inUserData('tts'),
+    /** One folder for each video that is made without footage. */
+    scratchRoot: inUserData('scratch'),
+    /** The id must have passed `scratchFlowOf`. */
+    scratchRunDir: (flow: string) => join(shell.getPath('userData'), 'scratch', flow),
     getBgmAssetsDir: inAssets('bgm'),
     getShortsSfxDir: inAssets('sfx'),
     getSampleAssetsDir: inAssets('sample'),

@@ -3,7 +3,7 @@
  * over a single tag, so that no input can cost more than its length.
  */
 
-const XML_NAMED: ReadonlyMap<string, string> = new Map(
+export const XML_NAMED: ReadonlyMap<string, string> = new Map(
   Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }),
 );
 

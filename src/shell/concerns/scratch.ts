@@ -1,8 +1,11 @@
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
+import { buildScratchIntake } from './scratch/intake.ts';
 
 /**
  * Videos without footage: one row each for reading the input, the bake, the run and the swap, built by a file of
  * `scratch/`. A row finds what those above it have built in their slots.
  */
-export const SCRATCH_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {};
+export const SCRATCH_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
+  scratchIntake: buildScratchIntake,
+};

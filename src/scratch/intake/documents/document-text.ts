@@ -1,0 +1,41 @@
+/** The words of a subtitle file, and of the XML that word processors write. */
+import { decodeEntities, scanTags, tidyLines, XML_NAMED } from '../markup.ts';
+
+const NOT_SPOKEN = /^\d+$|-->|^(WEBVTT|NOTE|STYLE|REGION)\b/;
+const CAPTION_MARKS = /<[^<>]*>|\{\\[^{}]*\}/g;
+
+/** The spoken lines of an SRT or VTT file. Rolling captions repeat a line, which is kept once. */
+export function captionText(text: string): string {
+  return text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => !NOT_SPOKEN.test(line))
+    .map((line) => decodeEntities(line.replace(CAPTION_MARKS, '')).trim())
+    .filter(Boolean)
+    .filter((line, index, lines) => line !== lines[index - 1])
+    .join('\n');
+}
+
+/** One line a paragraph. `prefix` is the namespace prefix of the part's elements. */
+export function xmlRunsText(xml: string, prefix: string): string {
+  const [run, paragraph] = [`${prefix}:t`, `${prefix}:p`];
+  const marks = new Map([
+    [`${prefix}:tab`, '\t'],
+    [`${prefix}:br`, '\n'],
+    [`${prefix}:linebreak`, '\n'],
+  ]);
+  const pieces: string[] = [];
+  let isInRun = false;
+  scanTags(
+    xml,
+    (_tag, name, isEnd, isSelfClosing) => {
+      if (name === run) isInRun = !isEnd && !isSelfClosing;
+      else if (name === paragraph && (isEnd || isSelfClosing)) pieces.push('\n');
+      else if (!isEnd && marks.has(name)) pieces.push(marks.get(name)!);
+    },
+    (text) => {
+      if (isInRun) pieces.push(decodeEntities(text, XML_NAMED));
+    },
+  );
+  return tidyLines(pieces.join(''));
+}

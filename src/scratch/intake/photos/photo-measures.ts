@@ -1,0 +1,136 @@
+/** What a small bitmap tells of a picture's edges, and where a price card would cover least of it. */
+import type { Box } from '#geometry/crop-framing.ts';
+import { roundTo } from '#shared/numbers.ts';
+
+/** As a share of the shorter side. */
+const EDGE_BAND = 0.08;
+
+/** Where the middle of the card may stand, as shares of the frame's height. The first is the usual place. */
+export const CARD_SPOTS = [0.4, 0.3, 0.5, 0.6, 0.68] as const;
+const CARD_BOX = { left: 0.14, right: 0.86, half: 0.075 };
+const SPOT_GRID = { columns: 27, rows: 48 };
+/** Without text in its way, the card leaves its usual place only for one that is clearly calmer. */
+const CALMER = 0.7;
+const TEXT_BOXES_MAX = 40;
+
+const FRAME = { width: 9, height: 16 };
+/** Between the title and the captions, in the frame's units. */
+const SCREEN_BAND = { top: 2.88, height: 9.92 };
+
+/** Bitmaps have red, green, blue and alpha for each pixel. */
+const brightnessAt = (bitmap: Uint8Array, at: number) =>
+  (bitmap[at]! + bitmap[at + 1]! + bitmap[at + 2]!) / 3;
+
+/** The mean of `valueAt` over the edge band's pixels; 0 without any. */
+function edgeMean(width: number, height: number, valueAt: (at: number) => number): number {
+  const band = Math.max(1, Math.round(EDGE_BAND * Math.min(width, height)));
+  let [sum, count] = [0, 0];
+  for (let y = 0; y < height; y += 1) {
+    const isEdgeRow = y < band || y >= height - band;
+    for (let x = 0; x < width; x += 1) {
+      if (!isEdgeRow && x >= band && x < width - band) continue;
+      sum += valueAt(4 * (y * width + x));
+      count += 1;
+    }
+  }
+  return count && sum / count;
+}
+
+/** Of the brightness, 0 to 1. A plain background has next to none. */
+export function edgeVarianceOf(bitmap: Uint8Array, width: number, height: number): number {
+  const mean = edgeMean(width, height, (at) => brightnessAt(bitmap, at) / 255);
+  const meanSquare = edgeMean(width, height, (at) => (brightnessAt(bitmap, at) / 255) ** 2);
+  return roundTo(Math.max(0, meanSquare - mean ** 2), 3);
+}
+
+/** As "#rrggbb": what fills the frame around a photo that is shown whole. */
+export function edgeColorOf(bitmap: Uint8Array, width: number, height: number): string {
+  const channels = [0, 1, 2].map((channel) => edgeMean(width, height, (at) => bitmap[at + channel]!));
+  return `#${channels.map((mean) => Math.round(mean).toString(16).padStart(2, '0')).join('')}`;
+}
+
+export interface SpotOptions {
+  fit?: 'cover' | 'contain' | 'screen';
+  /** Where a contained picture stands: 0 at the top, 1 at the bottom. */
+  alignY?: number;
+  /** In fractions of the picture. */
+  textBoxes?: readonly Box[];
+}
+
+interface SpotScore {
+  y: number;
+  /** How busy the picture is under the card. */
+  score: number;
+  /** The card would cover text. */
+  text?: true;
+}
+
+/** Where the picture lies, in fractions of the frame. */
+function placeInFrame(width: number, height: number, { fit = 'cover', alignY = 0.5 }: SpotOptions): Box {
+  const band = fit === 'screen' ? SCREEN_BAND : { top: 0, height: FRAME.height };
+  const scale = (fit === 'cover' ? Math.max : Math.min)(FRAME.width / width, band.height / height);
+  const top = band.top + (band.height - height * scale) * (fit === 'contain' ? alignY : 0.5);
+  const w = (width * scale) / FRAME.width;
+  return { x: (1 - w) / 2, y: top / FRAME.height, w, h: (height * scale) / FRAME.height };
+}
+
+/** The busyness of each row of the grid, within the card's width. */
+function rowBusyness(bitmap: Uint8Array, width: number, height: number, place: Box): number[] {
+  const { columns, rows } = SPOT_GRID;
+  /** Null outside the grid and beside the picture. */
+  const cell = (column: number, row: number) => {
+    const x = Math.floor((((column + 0.5) / columns - place.x) / place.w) * width);
+    const y = Math.floor((((row + 0.5) / rows - place.y) / place.h) * height);
+    const isInside = column < columns && row < rows && x >= 0 && x < width && y >= 0 && y < height;
+    return isInside ? brightnessAt(bitmap, 4 * (y * width + x)) : null;
+  };
+  return Array.from({ length: rows }, (_, row) => {
+    let sum = 0;
+    for (let column = 0; column < columns; column += 1) {
+      const across = (column + 0.5) / columns;
+      const own = cell(column, row);
+      if (own === null || across < CARD_BOX.left || across > CARD_BOX.right) continue;
+      sum += Math.abs(own - (cell(column + 1, row) ?? own)) + Math.abs(own - (cell(column, row + 1) ?? own));
+    }
+    return sum;
+  });
+}
+
+/** The first of the lowest. */
+const calmest = (spots: readonly SpotScore[]) =>
+  spots.reduce((best, spot) => (spot.score < best.score ? spot : best));
+
+/** The bitmap may be any small copy of the picture. */
+export function calmSpotOf(
+  bitmap: Uint8Array | null,
+  width: number,
+  height: number,
+  options: SpotOptions = {},
+): { y: number; scores: SpotScore[] } {
+  if (!bitmap || !(width > 0 && height > 0)) return { y: CARD_SPOTS[0], scores: [] };
+  const place = placeInFrame(width, height, options);
+  const rows = rowBusyness(bitmap, width, height, place);
+  const texts = (options.textBoxes ?? [])
+    .slice(0, TEXT_BOXES_MAX)
+    .filter(({ w, h }) => w > 0 && h > 0)
+    .map(({ x, y, w, h }) => ({
+      left: place.x + x * place.w,
+      right: place.x + (x + w) * place.w,
+      top: place.y + y * place.h,
+      bottom: place.y + (y + h) * place.h,
+    }))
+    .filter(({ left, right }) => right > CARD_BOX.left && left < CARD_BOX.right);
+
+  const scores = CARD_SPOTS.map((y): SpotScore => {
+    const covered = rows.filter((_, row) => Math.abs((row + 0.5) / rows.length - y) <= CARD_BOX.half);
+    const score = Math.round(covered.reduce((sum, row) => sum + row, 0));
+    const coversText = texts.some(({ top, bottom }) => bottom > y - CARD_BOX.half && top < y + CARD_BOX.half);
+    return coversText ? { y, score, text: true } : { y, score };
+  });
+
+  const usual = scores[0]!;
+  const clear = scores.filter(({ text }) => !text);
+  const best = calmest(clear.length > 0 ? clear : scores);
+  const moves = (usual.text && clear.length > 0) || best.score < CALMER * usual.score;
+  return { y: (moves ? best : usual).y, scores };
+}

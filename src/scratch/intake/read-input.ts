@@ -1,0 +1,140 @@
+/**
+ * Reads a link, a document, photos or videos on this computer, and notes which files the user has given. The log
+ * hears of counts and reasons, never of a link, a text or a name.
+ */
+import { randomUUID } from 'node:crypto';
+import { mkdir } from 'node:fs/promises';
+import { isAbsolute, join } from 'node:path';
+import {
+  PAGES_MAX,
+  SCRATCH_VIDEOS_MAX,
+  type ScratchReadAnswer,
+  type ShrinkResult,
+  type SortedPhoto,
+  type VideosReadResult,
+} from '#shared/scratch/read-types.ts';
+import type { FaceDetector } from '#vision/detect/face-sample.ts';
+import type { TextDetector } from '#vision/finders/text-detector.ts';
+import { writeWhole } from '../run/materials/place.ts';
+import { readDoc } from './documents/read-doc.ts';
+import { shrinkPages, shrinkPhotos } from './photos/shrink-photos.ts';
+import { classifyHeld } from './photos/sort-photos.ts';
+import { addPicked, type PickedPaths, realPathOf } from './picked-paths.ts';
+import { readOwnVideo } from './videos/read-own-video.ts';
+import type { RunMedia } from './videos/video-input.ts';
+
+const PHOTO_PATHS_MAX = 20;
+
+export interface ReadServices {
+  /** That edition reads only a link's text, doesn't sort photos and takes no videos, but reads bulletins. */
+  isChurch: boolean;
+  /** Where files lie that are made while reading, and belong to no flow yet. */
+  heldDir(): string;
+  runMedia: RunMedia;
+  newTextDetector(): TextDetector | undefined;
+  newFaceDetector(): FaceDetector | undefined;
+  log(line: string): void;
+}
+
+type Reading = PickedPaths & ReadServices;
+
+const newStamp = () => randomUUID().slice(0, 8);
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+const textsOf = (list: unknown) =>
+  Array.isArray(list) ? list.filter((each): each is string => typeof each === 'string') : [];
+
+const countsOf = ({ photos, failed, dropped }: ShrinkResult) =>
+  `${photos.length} failed ${failed.length} dropped ${dropped}`;
+
+async function madeHeldDir({ heldDir }: Reading): Promise<string> {
+  await mkdir(heldDir(), { recursive: true });
+  return heldDir();
+}
+
+async function scratchSortPhotos(
+  { photos }: ShrinkResult,
+  paths: readonly string[],
+  reading: Reading,
+): Promise<SortedPhoto[]> {
+  if (reading.isChurch || photos.length === 0) return photos;
+  const detector = reading.newTextDetector();
+  try {
+    return await classifyHeld(photos, paths, {
+      detect: async (jpegs) => detector?.detect(jpegs) ?? null,
+      runFfmpeg: (args) => reading.runMedia('ffmpeg', args, {}),
+      async saveSlice(jpeg, name) {
+        const path = join(reading.heldDir(), name);
+        await writeWhole(path, jpeg);
+        await addPicked(reading.scratchPickedPhotos, path);
+        return path;
+      },
+      stamp: newStamp(),
+    });
+  } finally {
+    detector?.dispose();
+  }
+}
+
+async function readPhotos(paths: readonly string[], reading: Reading): Promise<ShrinkResult<SortedPhoto>> {
+  const shrunk = await shrinkPhotos(paths);
+  for (const { index } of shrunk.photos) await addPicked(reading.scratchPickedPhotos, paths[index]);
+  return { ...shrunk, photos: await scratchSortPhotos(shrunk, paths, reading) };
+}
+
+/** A link to a video is followed, and the answer names its target. */
+async function readVideos(paths: readonly string[], reading: Reading): Promise<VideosReadResult> {
+  const result: VideosReadResult = { ok: true, videos: [], failed: [] };
+  if (paths.length === 0) return result;
+  const outDir = await madeHeldDir(reading);
+  const faceDetector = reading.newFaceDetector();
+  try {
+    for (const [index, given] of paths.entries()) {
+      const path = await realPathOf(given);
+      const read = path ? await readOwnVideo(path, { run: reading.runMedia, outDir, faceDetector }) : null;
+      if (read?.ok) {
+        reading.scratchPickedVideos.add(read.video.path);
+        result.videos.push({ ...read.video, index });
+      } else {
+        result.failed.push({ index, reason: read?.reason ?? 'unreadable' });
+      }
+    }
+    return result;
+  } finally {
+    faceDetector?.dispose();
+  }
+}
+
+/** Bad input is answered with a reason. It fails only where the machine does, as when no folder can be made. */
+export async function readInput(
+  request: { kind?: unknown; url?: unknown; path?: unknown; paths?: unknown },
+  picked: PickedPaths,
+  services: ReadServices,
+): Promise<ScratchReadAnswer> {
+  const reading = { ...picked, ...services };
+  const { isChurch, log } = services;
+  const { kind } = request;
+  const paths = textsOf(request.paths);
+
+  if (kind === 'doc') {
+    const doc = await readDoc(textOf(request.path));
+    if (doc.ok) log('pdf' in doc ? `doc ok pdf ${doc.pages}` : `doc ok text ${doc.text.length}`);
+    else log(`doc ${doc.reason}`);
+    return doc;
+  }
+  if (kind === 'photos') {
+    const read = await readPhotos(paths.slice(0, PHOTO_PATHS_MAX), reading);
+    log(`photos ${countsOf(read)}`);
+    return read;
+  }
+  if (kind === 'pages' && isChurch) {
+    const read = await shrinkPages(paths.slice(0, PAGES_MAX));
+    log(`pages ${countsOf(read)}`);
+    return read;
+  }
+  if (kind === 'videos' && !isChurch) {
+    const read = await readVideos(paths.filter(isAbsolute).slice(0, SCRATCH_VIDEOS_MAX), reading);
+    log(`videos ${read.videos.length} failed ${read.failed.length}`);
+    return read;
+  }
+  return { ok: false, reason: 'failed' };
+}

@@ -1,0 +1,104 @@
+/** Splits a video into clips at its scene changes and scores them, from tiny grey frames. */
+import type { Box } from '#geometry/crop-framing.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import type { OwnVideoClip } from '#shared/scratch/read-types.ts';
+
+/** Of the grey frames: how many a second, and their side in pixels. */
+export const FPS = 4;
+export const SIDE = 96;
+
+/** In seconds. */
+const CLIP = { min: 1.5, max: 6 };
+const CLIPS_MAX = 20;
+/** A frame that differs more from the one before begins a new scene. */
+const SCENE_DIFF = 0.12;
+/** The deviation of the Laplacian that counts as fully sharp. */
+const SHARP_DEVIATION = 40;
+const MOTION_GAIN = 8;
+const WEIGHTS = { motion: 0.5, face: 0.3, sharpness: 0.2 };
+
+export interface ClipSpan {
+  start: number;
+  end: number;
+}
+
+/** For each frame, 0 to 1. */
+export interface FrameMeasures {
+  diffs: number[];
+  sharpness: number[];
+}
+
+function differenceOf(frame: Uint8Array, before: Uint8Array): number {
+  let sum = 0;
+  for (let at = 0; at < frame.length; at += 1) sum += Math.abs(frame[at]! - before[at]!);
+  return sum / (frame.length * 255);
+}
+
+function sharpnessOf(frame: Uint8Array): number {
+  let sum = 0;
+  let squares = 0;
+  for (let y = 1; y < SIDE - 1; y += 1) {
+    for (let at = y * SIDE + 1; at < (y + 1) * SIDE - 1; at += 1) {
+      const edge = 4 * frame[at]! - frame[at - 1]! - frame[at + 1]! - frame[at - SIDE]! - frame[at + SIDE]!;
+      sum += edge;
+      squares += edge * edge;
+    }
+  }
+  const count = (SIDE - 2) ** 2;
+  return Math.min(1, Math.sqrt(Math.max(0, squares / count - (sum / count) ** 2)) / SHARP_DEVIATION);
+}
+
+export function analyzeFrames(raw: Uint8Array): FrameMeasures {
+  const size = SIDE * SIDE;
+  const frames = Array.from({ length: Math.floor(raw.length / size) }, (_, n) =>
+    raw.subarray(n * size, (n + 1) * size),
+  );
+  return {
+    diffs: frames.map((frame, n) => (n === 0 ? 0 : differenceOf(frame, frames[n - 1]!))),
+    sharpness: frames.map(sharpnessOf),
+  };
+}
+
+/** The seconds at which a scene changes, rising. */
+export const cutsFrom = (diffs: readonly number[]): number[] =>
+  diffs.flatMap((diff, n) => (diff > SCENE_DIFF ? [roundTo(n / FPS, 2)] : []));
+
+/** A scene that is too short joins its neighbour; one that is too long is split evenly. */
+export function clipsFrom(cuts: readonly number[], seconds: number): ClipSpan[] {
+  const starts = [0];
+  for (const cut of cuts) {
+    if (cut < seconds && cut - starts.at(-1)! >= CLIP.min) starts.push(cut);
+  }
+  if (starts.length > 1 && seconds - starts.at(-1)! < CLIP.min) starts.pop();
+  return starts
+    .flatMap((start, index) => {
+      const length = (starts[index + 1] ?? seconds) - start;
+      const parts = Math.max(1, Math.ceil(length / CLIP.max - 1e-9));
+      const edge = (part: number) => roundTo(start + (length * part) / parts, 2);
+      return Array.from({ length: parts }, (_, part) => ({ start: edge(part), end: edge(part + 1) }));
+    })
+    .slice(0, CLIPS_MAX);
+}
+
+const meanOf = (values: readonly number[]) =>
+  values.length && values.reduce((sum, value) => sum + value, 0) / values.length;
+
+export function scoreClip(
+  { start, end }: ClipSpan,
+  { diffs, sharpness }: FrameMeasures,
+  boxes: readonly Box[],
+): Pick<OwnVideoClip, 'score' | 'motion' | 'faces' | 'focus'> {
+  const [from, to] = [Math.floor(start * FPS), Math.ceil(end * FPS)];
+  // The first frame's difference may be the scene change itself.
+  const motion = roundTo(Math.min(1, meanOf(diffs.slice(from + 1, to)) * MOTION_GAIN), 3);
+  const faces = boxes.filter(({ w, h }) => w > 0 && h > 0);
+  const score = roundTo(
+    motion * WEIGHTS.motion +
+      (faces.length > 0 ? WEIGHTS.face : 0) +
+      meanOf(sharpness.slice(from, to)) * WEIGHTS.sharpness,
+    3,
+  );
+  if (faces.length === 0) return { score, motion, faces: 0 };
+  const biggest = faces.reduce((best, face) => (face.w * face.h > best.w * best.h ? face : best));
+  return { score, motion, faces: faces.length, focus: roundTo(clamp(biggest.x + biggest.w / 2, 0, 1), 3) };
+}

@@ -1,0 +1,128 @@
+/** Looks at the first minute of a video and answers its scored clips. No frame is ever held in full size. */
+import { createHash, randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import { shrinkPicture, uprightSize } from '#media/pictures/upright.ts';
+import { sourceFileStats } from '#media/source-path.ts';
+import { decimalText, roundTo } from '#shared/numbers.ts';
+import {
+  type OwnVideo,
+  type OwnVideoClip,
+  type OwnVideoFailure,
+  SCRATCH_VIDEO_SECONDS_MAX,
+} from '#shared/scratch/read-types.ts';
+import type { FaceDetector } from '#vision/detect/face-sample.ts';
+import { analyzeFrames, type ClipSpan, clipsFrom, cutsFrom, FPS, SIDE, scoreClip } from './clip-scores.ts';
+import { probeVideo, type RunMedia, type VideoFacts, videoInput } from './video-input.ts';
+
+const VIDEO_BYTES_MAX = 2 * 2 ** 30;
+const THUMB_WIDTH = 360;
+const CLIP_FRAME_WIDTH = 192;
+const CLIP_FRAME_BYTES_MAX = 16 * 2 ** 10;
+const CLIP_FRAME_QUALITIES = [65, 45];
+const WORDS_MAX = 300;
+
+interface SpokenLine {
+  start: number;
+  text: string;
+}
+
+export interface OwnVideoServices {
+  run: RunMedia;
+  /** Where the thumbnails go. */
+  outDir: string;
+  faceDetector?: Pick<FaceDetector, 'detect'>;
+  /** Without it, clips carry no words. */
+  transcribe?(filePath: string, options: { seconds: number; signal?: AbortSignal }): Promise<SpokenLine[]>;
+  signal?: AbortSignal;
+}
+
+const frameArgs = (filePath: string, seconds: number) => [
+  ...['-v', 'error', '-t', decimalText(seconds), ...videoInput(filePath), '-an'],
+  ...['-vf', `fps=${FPS},scale=${SIDE}:${SIDE},format=gray`, '-threads', '4', '-f', 'rawvideo', 'pipe:1'],
+];
+
+const thumbArgs = (filePath: string, at: number, colourFilter: string) => [
+  ...['-v', 'error', '-ss', decimalText(at), ...videoInput(filePath), '-frames:v', '1'],
+  ...['-vf', [`scale=${THUMB_WIDTH}:-2`, colourFilter].filter(Boolean).join(',')],
+  ...['-q:v', '5', '-f', 'image2pipe', '-vcodec', 'mjpeg', 'pipe:1'],
+];
+
+/** A JPEG from the middle of each clip; no bytes where that failed. */
+async function thumbsOf(
+  filePath: string,
+  { colours }: VideoFacts,
+  spans: readonly ClipSpan[],
+  { run, outDir, signal }: OwnVideoServices,
+): Promise<Buffer[]> {
+  const cubePath = join(outDir, `.own-${randomUUID()}.cube.part`);
+  const colourFilter = await toDrawingColours(Promise.resolve(colours), cubePath).catch(() => '');
+  const thumbs: Buffer[] = [];
+  for (const { start, end } of spans) {
+    const args = thumbArgs(filePath, roundTo((start + end) / 2, 2), colourFilter);
+    thumbs.push(await run('ffmpeg', args, { signal }).catch(() => Buffer.alloc(0)));
+  }
+  await rm(cubePath, { force: true }).catch(() => {});
+  return thumbs;
+}
+
+async function smallFrameOf(thumb: Buffer): Promise<string | null> {
+  const size = uprightSize(thumb);
+  if (!size) return null;
+  const small = await shrinkPicture(thumb, {
+    edge: CLIP_FRAME_WIDTH * Math.max(1, size.height / size.width),
+    qualities: CLIP_FRAME_QUALITIES,
+    bytesMax: CLIP_FRAME_BYTES_MAX,
+  });
+  return typeof small === 'string' ? null : small.jpeg.toString('base64');
+}
+
+const wordsOf = (lines: readonly SpokenLine[], { start, end }: ClipSpan) =>
+  lines
+    .filter((line) => line.start >= start && line.start < end)
+    .map(({ text }) => text.trim())
+    .filter(Boolean)
+    .join(' ')
+    .slice(0, WORDS_MAX);
+
+/** Never fails. A thumbnail, the faces or the words that can't be had cost only themselves. */
+export async function readOwnVideo(
+  filePath: string,
+  services: OwnVideoServices,
+): Promise<{ ok: true; video: OwnVideo } | { ok: false; reason: OwnVideoFailure }> {
+  const { run, outDir, faceDetector, transcribe, signal } = services;
+  const stats = await sourceFileStats(filePath);
+  if (stats && stats.size > VIDEO_BYTES_MAX) return { ok: false, reason: 'too-big' };
+  const facts = stats && (await probeVideo(filePath, run, signal));
+  if (!stats || !facts) return { ok: false, reason: 'unreadable' };
+
+  const seconds = roundTo(Math.min(facts.duration, SCRATCH_VIDEO_SECONDS_MAX), 2);
+  const raw = await run('ffmpeg', frameArgs(filePath, seconds), { signal }).catch(() => Buffer.alloc(0));
+  const measures = analyzeFrames(raw);
+  if (measures.diffs.length === 0) return { ok: false, reason: 'unreadable' };
+  const spans = clipsFrom(cutsFrom(measures.diffs), seconds);
+
+  const thumbs = await thumbsOf(filePath, facts, spans, services);
+  const hasThumb = thumbs.some((thumb) => thumb.length > 0);
+  const samples = hasThumb ? await faceDetector?.detect(thumbs).catch(() => null) : null;
+  const lines = facts.audio ? await transcribe?.(filePath, { seconds, signal }).catch(() => null) : null;
+
+  // The same file always gets the same names, so reading it again leaves nothing more behind.
+  const stamp = createHash('sha256').update(`${filePath}:${stats.size}`).digest('hex').slice(0, 8);
+  const clips: OwnVideoClip[] = [];
+  for (const [n, span] of spans.entries()) {
+    const thumb = `own-${stamp}-${n}.jpg`;
+    const jpeg = thumbs[n]!;
+    if (jpeg.length > 0) await replaceFile(join(outDir, thumb), jpeg).catch(() => {});
+    const clip: OwnVideoClip = { ...span, ...scoreClip(span, measures, samples?.[n]?.faces ?? []), thumb };
+    const words = wordsOf(lines ?? [], span);
+    if (words) clip.words = words;
+    const frame = await smallFrameOf(jpeg);
+    if (frame) clip.frame = frame;
+    clips.push(clip);
+  }
+  const { width, height, audio } = facts;
+  return { ok: true, video: { path: filePath, seconds, width, height, audio, clips } };
+}

@@ -1,0 +1,74 @@
+/** How a user's or a stranger's video is handed to ffprobe and ffmpeg: as one real container, and nothing else. */
+import { type PictureColours, pictureColours } from '#media/ffmpeg/picture-colours.ts';
+import { sourceFileStats } from '#media/source-path.ts';
+import { looseNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import { listHead, readHead } from '../../run/materials/material-gate.ts';
+
+/** None of these names another file to read. */
+const CONTAINERS = 'mov,matroska,avi,mpegts,mpeg,asf,flv,ogg';
+const PROBED = [
+  'stream=codec_type,codec_name,width,height,pix_fmt,color_space,color_transfer,color_range',
+  'stream_side_data=rotation',
+  'stream_tags=rotate',
+  'format=duration',
+].join(':');
+
+/** Answers the program's standard output, and fails when the program does. */
+export type RunMedia = (
+  program: 'ffmpeg' | 'ffprobe',
+  args: string[],
+  options: { signal?: AbortSignal },
+) => Promise<Buffer>;
+
+/** The size is the one that is shown. */
+export interface VideoFacts extends Size {
+  duration: number;
+  audio: boolean;
+  colours: PictureColours;
+}
+
+export const videoInput = (filePath: string) => [
+  ...['-format_whitelist', CONTAINERS, '-protocol_whitelist', 'file', '-i', filePath],
+];
+
+const probeArgs = (filePath: string) => [
+  ...['-v', 'error', '-show_entries', PROBED, '-of', 'json'],
+  ...videoInput(filePath),
+];
+
+const recordsOf = (list: unknown) => (Array.isArray(list) ? list.map((each) => asRecord(each) ?? {}) : []);
+
+function parseProbe(output: Buffer): VideoFacts | null {
+  const probe = asRecord(JSON.parse(output.toString()));
+  const streams = recordsOf(probe?.streams);
+  const video = streams.find(
+    ({ codec_type, width, height }) => codec_type === 'video' && Number(width) > 0 && Number(height) > 0,
+  );
+  const duration = looseNumber(asRecord(probe?.format)?.duration);
+  if (!video || !(duration > 0)) return null;
+  const turned = recordsOf(video.side_data_list).find(({ rotation }) => rotation !== undefined);
+  const rotation = Number(turned?.rotation ?? asRecord(video.tags)?.rotate ?? 0);
+  const liesOnSide = Math.abs(Math.round(rotation)) % 180 === 90;
+  return {
+    width: Number(liesOnSide ? video.height : video.width),
+    height: Number(liesOnSide ? video.width : video.height),
+    duration,
+    audio: streams.some(({ codec_type }) => codec_type === 'audio'),
+    colours: pictureColours(video),
+  };
+}
+
+/** Null for whatever is no video. A list never reaches a program. */
+export async function probeVideo(
+  filePath: string,
+  run: RunMedia,
+  signal?: AbortSignal,
+): Promise<VideoFacts | null> {
+  const head = (await sourceFileStats(filePath)) && (await readHead(filePath).catch(() => null));
+  if (!head || listHead(head)) return null;
+  return run('ffprobe', probeArgs(filePath), { signal })
+    .then(parseProbe)
+    .catch(() => null);
+}

@@ -1,0 +1,26 @@
+import { join } from 'node:path';
+import { captureProcessOutput } from '#kit/process/run-process.ts';
+import { createScratchIntake } from '#scratch/intake/intake.ts';
+import { HELD_FOLDER } from '#shared/scratch/ids.ts';
+import type { Concern } from '../../concerns.ts';
+import type { Core } from '../../core.ts';
+
+const MEDIA_RUN_MS = 120_000;
+
+/** Reads the user's link, document, photos and videos. Without the finders it sorts by shape and sees no faces. */
+export function buildScratchIntake(core: Core): Concern {
+  const { slots, brand } = core;
+
+  const intake = createScratchIntake({
+    isChurch: brand.flavor === 'church',
+    heldDir: () => join(core.folders.scratchRoot(), HELD_FOLDER),
+    runMedia: (program, args, { signal }) =>
+      captureProcessOutput(core.resolveMediaBinary(program), args, { signal, timeoutMs: MEDIA_RUN_MS }),
+    newTextDetector: () => slots.newTextDetector?.(),
+    newFaceDetector: () => slots.faces?.newFaceDetector(),
+    log: (line) => core.log('scratch-read', line),
+  });
+  slots.scratchIntake = intake;
+
+  return { register: ({ registerTrustedShortsHandle }) => intake.register(registerTrustedShortsHandle) };
+}
