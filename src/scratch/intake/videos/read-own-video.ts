@@ -1,9 +1,8 @@
 /** Looks at the first minute of a video and answers its scored clips. No frame is ever held in full size. */
-import { createHash, randomUUID } from 'node:crypto';
-import { rm } from 'node:fs/promises';
+import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { replaceFile } from '#kit/atomic-file.ts';
-import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import { eachLimit } from '#kit/each-limit.ts';
 import { shrinkPicture, uprightSize } from '#media/pictures/upright.ts';
 import { sourceFileStats } from '#media/source-path.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
@@ -15,7 +14,7 @@ import {
 } from '#shared/scratch/read-types.ts';
 import type { FaceDetector } from '#vision/detect/face-sample.ts';
 import { analyzeFrames, type ClipSpan, clipsFrom, cutsFrom, FPS, SIDE, scoreClip } from './clip-scores.ts';
-import { probeVideo, type RunMedia, type VideoFacts, videoInput } from './video-input.ts';
+import { probeVideo, type RunMedia, type VideoFacts, videoInput, withPictureFilters } from './video-input.ts';
 
 const VIDEO_BYTES_MAX = 2 * 2 ** 30;
 const THUMB_WIDTH = 360;
@@ -23,6 +22,7 @@ const CLIP_FRAME_WIDTH = 192;
 const CLIP_FRAME_BYTES_MAX = 16 * 2 ** 10;
 const CLIP_FRAME_QUALITIES = [65, 45];
 const WORDS_MAX = 300;
+const NO_BYTES = Buffer.alloc(0);
 
 interface SpokenLine {
   start: number;
@@ -44,28 +44,24 @@ const frameArgs = (filePath: string, seconds: number) => [
   ...['-vf', `fps=${FPS},scale=${SIDE}:${SIDE},format=gray`, '-threads', '4', '-f', 'rawvideo', 'pipe:1'],
 ];
 
-const thumbArgs = (filePath: string, at: number, colourFilter: string) => [
-  ...['-v', 'error', '-ss', decimalText(at), ...videoInput(filePath), '-frames:v', '1'],
-  ...['-vf', [`scale=${THUMB_WIDTH}:-2`, colourFilter].filter(Boolean).join(',')],
+const thumbArgs = (filePath: string, at: number, filters: string) => [
+  ...['-v', 'error', '-ss', decimalText(at), ...videoInput(filePath), '-frames:v', '1', '-vf', filters],
   ...['-q:v', '5', '-f', 'image2pipe', '-vcodec', 'mjpeg', 'pipe:1'],
 ];
 
 /** A JPEG from the middle of each clip; no bytes where that failed. */
-async function thumbsOf(
+function thumbsOf(
   filePath: string,
   { colours }: VideoFacts,
   spans: readonly ClipSpan[],
   { run, outDir, signal }: OwnVideoServices,
 ): Promise<Buffer[]> {
-  const cubePath = join(outDir, `.own-${randomUUID()}.cube.part`);
-  const colourFilter = await toDrawingColours(Promise.resolve(colours), cubePath).catch(() => '');
-  const thumbs: Buffer[] = [];
-  for (const { start, end } of spans) {
-    const args = thumbArgs(filePath, roundTo((start + end) / 2, 2), colourFilter);
-    thumbs.push(await run('ffmpeg', args, { signal }).catch(() => Buffer.alloc(0)));
-  }
-  await rm(cubePath, { force: true }).catch(() => {});
-  return thumbs;
+  return withPictureFilters({ colours, scale: `scale=${THUMB_WIDTH}:-2`, dir: outDir }, (filters) =>
+    eachLimit(spans, 1, ({ start, end }) => {
+      const args = thumbArgs(filePath, roundTo((start + end) / 2, 2), filters);
+      return run('ffmpeg', args, { signal }).catch(() => NO_BYTES);
+    }),
+  ).catch(() => spans.map(() => NO_BYTES));
 }
 
 async function smallFrameOf(thumb: Buffer): Promise<string | null> {
@@ -99,7 +95,7 @@ export async function readOwnVideo(
   if (!stats || !facts) return { ok: false, reason: 'unreadable' };
 
   const seconds = roundTo(Math.min(facts.duration, SCRATCH_VIDEO_SECONDS_MAX), 2);
-  const raw = await run('ffmpeg', frameArgs(filePath, seconds), { signal }).catch(() => Buffer.alloc(0));
+  const raw = await run('ffmpeg', frameArgs(filePath, seconds), { signal }).catch(() => NO_BYTES);
   const measures = analyzeFrames(raw);
   if (measures.diffs.length === 0) return { ok: false, reason: 'unreadable' };
   const spans = clipsFrom(cutsFrom(measures.diffs), seconds);

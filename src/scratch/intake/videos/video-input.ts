@@ -1,5 +1,8 @@
 /** How a user's or a stranger's video is handed to ffprobe and ffmpeg: as one real container, and nothing else. */
-import { type PictureColours, pictureColours } from '#media/ffmpeg/picture-colours.ts';
+import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type PictureColours, pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import { sourceFileStats } from '#media/source-path.ts';
 import { looseNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
@@ -71,4 +74,19 @@ export async function probeVideo(
   return run('ffprobe', probeArgs(filePath), { signal })
     .then(parseProbe)
     .catch(() => null);
+}
+
+/** Lends `work` the filters that scale a video and bring it into drawing colours. HDR needs a file in `dir` meanwhile. */
+export async function withPictureFilters<Result>(
+  { colours, scale, dir }: { colours: PictureColours; scale: string; dir: string },
+  work: (filters: string) => Promise<Result>,
+): Promise<Result> {
+  // ffmpeg knows the table's form by its extension.
+  const cubePath = join(dir, `.own-${randomUUID()}.cube`);
+  try {
+    const colourFilter = await toDrawingColours(Promise.resolve(colours), cubePath);
+    return await work([scale, colourFilter].filter(Boolean).join(','));
+  } finally {
+    await rm(cubePath, { force: true }).catch(() => {});
+  }
 }

@@ -1,0 +1,164 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, describe, expect, test, vi } from 'vitest';
+import { captureProcessOutput } from '#kit/process/run-process.ts';
+import { bitmapOf, uprightSize } from '#media/pictures/upright.ts';
+import { clipsFrom, scoreClip } from './clip-scores.ts';
+import { cutOwnClip } from './cut-own-clip.ts';
+import { readOwnVideo } from './read-own-video.ts';
+import type { RunMedia } from './video-input.ts';
+
+const root = mkdtempSync(join(tmpdir(), 'own-videos-'));
+afterAll(() => rmSync(root, { recursive: true }));
+const newDir = () => mkdtempSync(join(root, '100%d-'));
+const run: RunMedia = captureProcessOutput;
+
+function made(name: string, args: string): string {
+  execFileSync('ffmpeg', ['-v', 'error', ...args.split(' '), name], { cwd: root });
+  return join(root, name);
+}
+
+function written(name: string, content: string): string {
+  writeFileSync(join(root, name), content);
+  return join(root, name);
+}
+
+const GREEN = [0x22, 0x54, 0x3d];
+const isGreen = (pixel: Uint8Array) =>
+  GREEN.every((value, channel) => Math.abs(value - pixel[channel]!) <= 3);
+
+/** Two seconds of still green, then two of a moving pattern; with sound, and filmed with the phone upright. */
+made(
+  'lying.mp4',
+  '-filter_complex color=0x22543d:320x180:d=2,format=rgb24[a];testsrc2=320x180:d=2,format=rgb24[b];[a][b]concat,scale=out_color_matrix=bt709;sine=d=4 -pix_fmt yuv420p -colorspace bt709 -preset ultrafast',
+);
+const phone = made('phone.mp4', '-i lying.mp4 -c copy -metadata:s:v rotate=90');
+
+describe('clips', () => {
+  test.each([
+    [[], 0.9, [0.9]],
+    [[], 20, [5, 10, 15, 20]],
+    [[], 12, [6, 12]],
+    [[1, 1.75, 10], 12, [1.75, 5.88, 10, 12]],
+    [[5], 6, [6]],
+  ])('changes at %j in %f seconds end at %j', (cuts, seconds, ends) => {
+    expect(clipsFrom(cuts, seconds)).toEqual(ends.map((end, n) => ({ start: ends[n - 1] ?? 0, end })));
+  });
+
+  test('are scored without the scene change, and follow the biggest face', () => {
+    const measures = { diffs: [0.9, 0.05, 0.05, 0.05, 0.9], sharpness: [0.5, 0.5, 0.5, 0.5, 0] };
+    const faces = [0.1, 0.2].map((w) => ({ x: 3 * w, y: 0, w, h: w }));
+    const clip = { start: 0, end: 1 };
+    expect(scoreClip(clip, measures, faces)).toEqual({ score: 0.6, motion: 0.4, faces: 2, focus: 0.7 });
+    expect(scoreClip(clip, measures, [])).toEqual({ score: 0.3, motion: 0.4, faces: 0 });
+  });
+});
+
+describe('reading', () => {
+  test('gives upright clips with their pictures, faces and words', async () => {
+    const outDir = newDir();
+    const read = await readOwnVideo(phone, {
+      run,
+      outDir,
+      faceDetector: { detect: async () => [{ faces: [] }, { faces: [{ x: 0.2, y: 0, w: 0.2, h: 0.2 }] }] },
+      transcribe: async () => [2, 3].map((start) => ({ start, text: ` ${start}초 ` })),
+    });
+    if (!read.ok) throw new Error(read.reason);
+    const [still, moving] = read.video.clips;
+    expect(read.video).toMatchObject({ width: 180, height: 320, audio: true, clips: { length: 2 } });
+    expect(still).toMatchObject({ start: 0, end: 2, score: 0, motion: 0, faces: 0 });
+    expect(moving).toMatchObject({ start: 2, faces: 1, focus: 0.3, words: '2초 3초' });
+    expect(moving!.motion).toBeGreaterThan(0);
+    expect(readdirSync(outDir).sort()).toEqual([still!.thumb, moving!.thumb]);
+    const thumb = (await bitmapOf(readFileSync(join(outDir, still!.thumb))))!;
+    expect([thumb.width, thumb.height, isGreen(thumb.bitmap)]).toEqual([360, 640, true]);
+    expect(uprightSize(Buffer.from(moving!.frame!, 'base64'))).toEqual({ width: 192, height: 341 });
+  });
+
+  test('ends after a minute, and goes on without thumbnails', async () => {
+    const long = made('long.mkv', '-f lavfi -i color=red:32x32:r=2:d=90');
+    const withoutThumbs: RunMedia = (program, args, options) =>
+      args.includes('mjpeg') ? Promise.reject(new Error('no')) : run(program, args, options);
+    const read = await readOwnVideo(long, { run: withoutThumbs, outDir: newDir() });
+    expect(read).toMatchObject({ video: { seconds: 60, audio: false, clips: { length: 10 } } });
+  });
+
+  test('refuses a huge file and a list before any program runs', async () => {
+    const huge = written('huge.mp4', '');
+    truncateSync(huge, 2 ** 31 + 1);
+    const list = written('list.mp4', "ffconcat version 1.0\nfile 'phone.mp4'\nduration 4");
+    const services = { run: vi.fn(run), outDir: root };
+    expect(await readOwnVideo(huge, services)).toEqual({ ok: false, reason: 'too-big' });
+    expect(await readOwnVideo(list, services)).toEqual({ ok: false, reason: 'unreadable' });
+    expect(services.run).not.toHaveBeenCalled();
+  });
+
+  test('reads only real containers', async () => {
+    const others = [
+      made('moving.gif', '-f lavfi -i testsrc2=32x32:d=1'),
+      made('sound.m4a', '-f lavfi -i sine=d=1'),
+      written('text.mp4', '영상이 아니에요'),
+    ];
+    for (const path of others) {
+      expect(await readOwnVideo(path, { run, outDir: root })).toEqual({ ok: false, reason: 'unreadable' });
+    }
+  });
+});
+
+describe('cutting', () => {
+  const clip = { path: phone, start: 0.4, end: 1.4 };
+  const streamsOf = (path: string) =>
+    JSON.parse(execFileSync('ffprobe', ['-v', 'error', '-show_streams', '-of', 'json', path]).toString())
+      .streams;
+
+  test('gives a silent, upright film in its own colours', async () => {
+    const dir = newDir();
+    const path = join(dir, 'own-3.mp4');
+    expect(await cutOwnClip({ clip, index: 3, dir }, run)).toEqual({ ok: true, kind: 'own-video', path });
+    expect(streamsOf(path)).toMatchObject([
+      { width: 180, height: 320, nb_frames: '25', color_space: 'bt709' },
+    ]);
+    const firstFrame = ['-v', 'error', '-i', path, ...'-frames:v 1 -f rawvideo -pix_fmt rgb24 -'.split(' ')];
+    expect(isGreen(execFileSync('ffmpeg', firstFrame))).toBe(true);
+  });
+
+  test('takes HDR and odd sizes', async () => {
+    const tags = '-colorspace bt2020nc -color_primaries bt2020 -color_trc arib-std-b67';
+    const path = made('hdr.mkv', `-f lavfi -i testsrc=65x65:d=1 -c:v ffv1 -pix_fmt yuv444p10le ${tags}`);
+    const dir = newDir();
+    await cutOwnClip({ clip: { path, start: 0, end: 1 }, index: 0, dir }, run);
+    expect(readdirSync(dir)).toEqual(['own-0.mp4']);
+    expect(streamsOf(join(dir, 'own-0.mp4'))).toMatchObject([{ height: 64, color_transfer: 'bt709' }]);
+  });
+
+  test('leaves nothing when it is stopped, refused or fails', async () => {
+    const dir = newDir();
+    const stop = new AbortController();
+    const afterWriting =
+      (then: () => void): RunMedia =>
+      async (program, args, options) => {
+        const output = await run(program, args, options);
+        if (program === 'ffmpeg') then();
+        return output;
+      };
+    const fillDisk = () => {
+      throw new Error('Error writing trailer: No space left on device');
+    };
+    const list = written('later.mp4', "ffconcat version 1.0\nfile 'phone.mp4'\nduration 4");
+    const answers = [
+      await cutOwnClip(
+        { clip, index: 0, dir, signal: stop.signal },
+        afterWriting(() => stop.abort()),
+      ),
+      await cutOwnClip({ clip, index: 0, dir }, afterWriting(fillDisk)),
+      await cutOwnClip({ clip, index: 100, dir }, run),
+      await cutOwnClip({ clip: { ...clip, path: list }, index: 0, dir }, run),
+      await cutOwnClip({ clip: { ...clip, start: 50, end: 52 }, index: 0, dir }, run),
+    ];
+    const reasons = ['canceled', 'space', 'invalid', 'failed', 'failed'];
+    expect(answers).toEqual(reasons.map((reason) => ({ ok: false, reason })));
+    expect(readdirSync(dir)).toEqual([]);
+  });
+});
