@@ -105,6 +105,15 @@ describe('word processors', () => {
     expect(await read('a.docx', docx)).toMatchObject({ text: '사과 & <배> 9,900원\n둘째 줄\n끝' });
   });
 
+  test('a long one loses no line where it is read in pieces', async () => {
+    const lines = Array.from({ length: 2000 }, (_, n) => `${n}번`);
+    const content = lines
+      .map((line) => `<w:p><w:r x="${'x'.repeat(200)}"><w:t>${line}</w:t></w:r></w:p>`)
+      .join('');
+    const docx = zipOf([{ name: 'word/document.xml', content }]);
+    expect(await read('a.docx', docx)).toEqual({ ok: true, name: 'a.docx', text: lines.join('\n') });
+  });
+
   test('an HWPX gives its sections by their numbers, and expands no entity of its own', async () => {
     const section = (number: number, text: string) => ({
       name: `Contents/section${number}.xml`,

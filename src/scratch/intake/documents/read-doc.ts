@@ -17,6 +17,7 @@ import { unzipWithReason } from './unzip.ts';
 
 const TEXT_FILE_MAX = 2 * 2 ** 20;
 const ZIP_FILE_MAX = 30 * 2 ** 20;
+const XML_PIECE_BYTES = 2 ** 17;
 
 type DocKind = (typeof DOC_KINDS)[keyof typeof DOC_KINDS];
 
@@ -40,6 +41,17 @@ const plainReader = (wordsOf: (text: string) => string): Reader => ({
 
 const numberIn = (name: string) => Number(/\d+/.exec(name)?.[0] ?? 0);
 
+/** A long part in pieces that end with a paragraph, so that the core can do other work between them. */
+function* piecesOf(xml: Buffer, prefix: string): Generator<string> {
+  const paragraphEnd = `</${prefix}:p>`;
+  for (let from = 0; from < xml.length; ) {
+    const found = xml.indexOf(paragraphEnd, from + XML_PIECE_BYTES);
+    const to = found < 0 ? xml.length : found + paragraphEnd.length;
+    yield xml.toString('utf8', from, to);
+    from = to;
+  }
+}
+
 /** Headers, footers, notes and comments lie in other parts, and aren't read. */
 const zipReader = (partNames: RegExp, prefix: string): Reader => ({
   bytesMax: ZIP_FILE_MAX,
@@ -48,9 +60,11 @@ const zipReader = (partNames: RegExp, prefix: string): Reader => ({
     if ('reason' in zip) return { ok: false, reason: zip.reason };
     let text = '';
     for (const [, xml] of [...zip.entries].sort(([a], [b]) => numberIn(a) - numberIn(b))) {
-      if (text.length > SCRATCH_TEXT_MAX) break;
-      text = [text, xmlRunsText(xml.toString(), prefix)].filter(Boolean).join('\n');
-      await setImmediate();
+      for (const piece of piecesOf(xml, prefix)) {
+        text = [text, xmlRunsText(piece, prefix)].filter(Boolean).join('\n');
+        if (text.length > SCRATCH_TEXT_MAX) return textAnswer(name, text);
+        await setImmediate();
+      }
     }
     return textAnswer(name, text);
   },
