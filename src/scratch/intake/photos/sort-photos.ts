@@ -14,7 +14,7 @@ const SLICE_EDGE = 1280;
 const SCREEN_DETECT_WIDTH = 720;
 /** Left to itself, ffmpeg makes clear parts black. */
 const ON_WHITE =
-  'format=rgba,split[under][over];[under]drawbox=c=white:t=fill:replace=1[white];[white][over]overlay=format=rgb';
+  'format=rgba,split[under][over];[under]lutrgb=r=255:g=255:b=255:a=255[white];[white][over]overlay=format=rgb';
 
 export interface SortServices {
   detect: TextDetector['detect'];
