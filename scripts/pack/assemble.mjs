@@ -40,7 +40,12 @@ async function addPrograms({ bin }, { platform, arch }, binDir) {
   return existsSync(join(bin, whisper));
 }
 
-async function describeBundle({ resources, infoPlist }, { productName, appId }, { arch }, version) {
+async function describeBundle(
+  { resources, infoPlist },
+  { productName, appId, protocolScheme },
+  { arch },
+  version,
+) {
   await copyFile('assets/icons/app.icns', join(resources, 'app.icns'));
   const info = {
     CFBundleInfoDictionaryVersion: '6.0',
@@ -59,6 +64,8 @@ async function describeBundle({ resources, infoPlist }, { productName, appId }, 
     // The window's browser has the place in the Dock; one of our own would bounce for ever.
     LSUIElement: true,
   };
+  if (protocolScheme)
+    info.CFBundleURLTypes = [{ CFBundleURLName: appId, CFBundleURLSchemes: [protocolScheme] }];
   await writeFile(infoPlist, plist.build(info));
 }
 

@@ -1,5 +1,6 @@
 import { homedir, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { linkOf, switchesOf } from '#kit/command-line.ts';
 import type { OwnWindow } from './browser/main-window.ts';
 import { DesktopError } from './desktop-error.ts';
 import { createEvents } from './events.ts';
@@ -48,8 +49,14 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
   let isReady = false;
   let isQuitting = false;
 
+  function tellLink(argv: readonly string[]): void {
+    const link = linkOf(argv);
+    if (link) events.emit('open-url', link);
+  }
+
   setImmediate(() => {
     if (isQuitting) return;
+    tellLink(options.argv);
     isReady = true;
     events.emit('ready');
   });
@@ -105,7 +112,8 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
       userDataDir = dir;
     },
     appendSwitch: (key, value) => void switches.set(key, value),
-    hasSwitch: (key) => switches.has(key) || options.argv.some((arg) => arg.split('=')[0] === `--${key}`),
+    hasSwitch: (key) =>
+      switches.has(key) || switchesOf(options.argv).some((arg) => arg.split('=')[0] === `--${key}`),
     // Windows groups a browser's windows by the browser's own id.
     setAppUserModelId: () => {},
     getPath,
@@ -114,11 +122,24 @@ export function createProcessShell(options: ShellOptions, windows: Set<OwnWindow
         return takeInstanceLock({
           userDataDir: getPath('userData'),
           argv: options.argv,
-          onSecondInstance: (argv) => events.emit('second-instance', argv),
+          onSecondInstance(argv) {
+            tellLink(argv);
+            events.emit('second-instance', argv);
+          },
         });
       } catch (error) {
         throw new DesktopError('no-place', error);
       }
+    },
+    async registerLinkScheme(link) {
+      const { registerLinkScheme } = await import('./system/link-scheme.ts');
+      await registerLinkScheme(link, {
+        platform: process.platform,
+        command: [process.execPath, join(appDir, 'core', 'main.mjs')],
+        installRoot: shell.installRoot,
+        userDataDir: getPath('userData'),
+        dataHome: env.XDG_DATA_HOME || join(paths.home, '.local', 'share'),
+      });
     },
     quit() {
       if (isQuitting) return;

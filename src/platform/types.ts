@@ -27,10 +27,18 @@ export interface ShellEvents {
   'quit-refused': () => void;
   resume: () => void;
   'second-instance': (argv: string[]) => void;
+  /** A link among the arguments of this start, told before "ready", or of a second one. */
   'open-url': (url: string) => void;
   'before-quit': (event: Preventable) => void;
   'will-quit': (event: Preventable) => void;
   'child-gone': (details: { type: string; reason: string; exitCode: number }) => void;
+}
+
+export interface LinkScheme {
+  scheme: string;
+  /** Of the application, as its launcher is called. */
+  name: string;
+  appId: string;
 }
 
 export interface Shell {
@@ -59,6 +67,8 @@ export interface Shell {
    * has this process's arguments by the time of the answer. Throws a `DesktopError` where nothing can be written.
    */
   takeInstanceLock(): boolean;
+  /** Makes this installation the one that the system starts for such links. Rejects when the system refuses. */
+  registerLinkScheme(link: LinkScheme): Promise<void>;
   quit(): void;
   /** Ends at once after flushing standard output; only process "exit" handlers run. */
   exit(code: number): void;

@@ -3,6 +3,7 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { switchesOf } from '#kit/command-line.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import { createEvents } from '../events.ts';
 import type { Shell, Updater, UpdaterEvents, UpdaterSettings } from '../types.ts';
@@ -92,7 +93,7 @@ export function createUpdaterComponent({ shell, argv, stallMs = STALL_MS }: Comp
     // A folder of the old version is about to go, and on Windows nobody may stand in it.
     const isDoomed = process.cwd() === resourcesDir || isPathInside(resourcesDir, process.cwd());
     const cwd = isDoomed ? installRoot : process.cwd();
-    const order: SwapOrder = { installRoot, resourcesDir, newRoot, command: [...argv], cwd };
+    const order: SwapOrder = { installRoot, resourcesDir, newRoot, command: [...switchesOf(argv)], cwd };
     const program = join(shell.appDir, 'core', 'update-swap.mjs');
     spawn(swapNode, [program, JSON.stringify(order)], {
       cwd: installRoot,

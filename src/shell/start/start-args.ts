@@ -1,4 +1,5 @@
 import { resolve } from 'node:path';
+import { switchesOf } from '#kit/command-line.ts';
 
 export interface StartSource {
   argv: readonly string[];
@@ -22,7 +23,10 @@ export type StartArgs = Readonly<Record<keyof typeof SWITCHES, string | null>>;
 
 export function getDesktopArgPath(name: string, variable: string, { argv, env }: StartSource): string | null {
   const start = `--${name}=`;
-  const value = argv.find((argument) => argument.startsWith(start))?.slice(start.length) || env[variable];
+  const value =
+    switchesOf(argv)
+      .find((argument) => argument.startsWith(start))
+      ?.slice(start.length) || env[variable];
   return value ? resolve(value) : null;
 }
 

@@ -11,6 +11,7 @@ import { applySwitches } from '../window/win-preview.ts';
 import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
 import { resolveFlavor } from './flavor.ts';
 import { applyIsolatedSwitches } from './isolated-run.ts';
+import { receiveLinks } from './links.ts';
 import { failToStart, startWithoutWindow } from './no-window.ts';
 import { openApplication } from './open-application.ts';
 import { loadRuntimeConfig } from './runtime-config.ts';
@@ -70,6 +71,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
     failToStart(core, error);
     return;
   }
+  receiveLinks(core);
   shell.on('second-instance', () => core.mainWindow.show());
   shell.on('ready', async () => {
     try {

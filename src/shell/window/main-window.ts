@@ -69,6 +69,7 @@ export function createMainWindow(options: MainWindowOptions) {
   const statePath = () => join(shell.getPath('userData'), 'window-state.json');
 
   let mainWindow: Win | null = null;
+  let wasOpened = false;
   let isQuitting = false;
   let isUpdating = false;
   let uiLoaded = false;
@@ -146,6 +147,7 @@ export function createMainWindow(options: MainWindowOptions) {
       pageArgs: brand.flavor === 'pomka' ? [] : [`--qx-flavor=${brand.flavor}`],
     });
     mainWindow = win;
+    wasOpened = true;
     const { page } = win;
     if (state?.maximized) win.maximize();
 
@@ -157,8 +159,9 @@ export function createMainWindow(options: MainWindowOptions) {
       uiLoaded = isMainUiUrl(page.url(), devUiUrl);
       // The page brings a title of its own, which belongs to the edition it was built for.
       if (uiLoaded) page.run(`document.title = ${JSON.stringify(title)}`).catch(() => {});
-      const zoomLevel = state?.zoomLevel ?? 0;
-      if (fontSteps) return fontSteps.restore(zoomLevel);
+      if (fontSteps) return fontSteps.restore(state?.zoomLevel ?? 0);
+      // Read anew: a page that loads again keeps the zoom that the user has set since the start.
+      const zoomLevel = readWindowState(statePath())?.zoomLevel ?? 0;
       if (zoomLevel !== 0) page.setZoomLevel(zoomLevel);
       // Some systems tell of their displays only once a window is open.
       fitWindow(win, workAreaFor(win.bounds()));
@@ -203,6 +206,7 @@ export function createMainWindow(options: MainWindowOptions) {
 
   return {
     window: live,
+    wasOpened: () => wasOpened,
     open,
     save,
 
