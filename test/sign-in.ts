@@ -1,5 +1,6 @@
+import { get } from 'node:https';
 import { vi } from 'vitest';
-import type { StandIn } from './fixtures/stand-in/stand-in.ts';
+import { type StandIn, startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { type App, type StartOptions, startApp } from './harness.ts';
 
 interface SignInOptions {
@@ -13,6 +14,18 @@ export function startAgainst(standIn: StandIn, options: StartOptions = {}): Prom
   return startApp({ ...options, env: { ...standIn.env, QX_REHEARSAL_NO_OPEN: '1', ...options.env } });
 }
 
+/** The church edition against a stand-in that speaks https, as its marks and signed links must. */
+export async function startChurch(options: StartOptions = {}) {
+  const standIn = await startStandIn({ https: true });
+  return { standIn, app: await startAgainst(standIn, { ...options, church: true }) };
+}
+
+/** This process's own `fetch` can't be taught the stand-in's certificate. */
+const redirectOf = (link: string, ca: string) =>
+  new Promise<string>((done, fail) => {
+    get(link, { ca }, (response) => done(response.resume().headers.location!)).on('error', fail);
+  });
+
 /**
  * Signs in by e-mail link over the bridge, as an adult who agrees unless told otherwise. Screens learn of it when
  * they read the state again, as after `page.reload()`.
@@ -23,13 +36,13 @@ export function startAgainst(standIn: StandIn, options: StartOptions = {}): Prom
  */
 export async function signIn(
   { page }: App,
-  { auth }: StandIn,
+  { auth, ca }: StandIn,
   { email = 'user@stand-in.test', consent = { terms: true, adult: true } }: SignInOptions = {},
 ) {
   const sent = auth.mails.length;
   const request = { provider: 'email', email, consent: consent ?? undefined } as const;
   const answer = page.evaluate((asked) => qxDesktop!.shorts.auth.login(asked), request);
   const { link } = await vi.waitUntil(() => auth.mails[sent], 30_000);
-  await fetch(link);
+  await fetch(ca ? await redirectOf(link, ca) : link);
   return answer;
 }

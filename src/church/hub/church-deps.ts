@@ -93,6 +93,8 @@ export interface ChurchDeps {
 
   // Pictures and sound.
   isAllowedImagePath(filePath: string): boolean;
+  /** Also a church's own mark. */
+  isAllowedMarkPath(filePath: string): boolean;
   /** Null where no detector works. Rejects with the code "aborted" when the signal fires before its turn. */
   findFaces(jpegs: Uint8Array[], options?: { signal?: AbortSignal }): ReturnType<FaceDetector['detect']>;
   findPerson(rgba: Uint8Array, width: number, height: number): Promise<Uint8Array | null>;

@@ -2,13 +2,17 @@
  * Where the rooms of the church edition are plugged in. A room writes one function of the form `ChurchStep`, which builds
  * its services and registers its channels, and adds its row to STEPS. The types of its channels join `../requests.ts`.
  */
+import type { ChurchAssets } from './assets/church-assets.ts';
 import type { ChurchDeps } from './church-deps.ts';
 import { type ChurchClient, createChurchClient } from './server/church-client.ts';
 import { registerProfile } from './server/profile-channels.ts';
+import { createTemplateSampleHandler } from './template-sample.ts';
+import { createTextSizeHandler } from './text-size.ts';
 
 export interface ChurchHub {
   deps: ChurchDeps;
   client: ChurchClient;
+  assets: ChurchAssets;
 }
 
 /** What a step leaves for the end of the application. */
@@ -26,6 +30,10 @@ export type ChurchStep = (hub: ChurchHub) => ChurchWork | void;
 const STEPS: Readonly<Record<string, ChurchStep>> = {
   // Who the church is, and what ships with the edition.
   profile: registerProfile,
+  templateSample: ({ deps }) =>
+    deps.registerHandle('church:template-sample', createTemplateSampleHandler(deps)),
+  assets: ({ deps, assets }) => deps.registerHandle('church:assets', assets.assetsAnswer),
+  textSize: ({ deps }) => deps.registerHandle('church:text-size', createTextSizeHandler(deps.saveWindow)),
 
   // Sermons.
 
@@ -43,8 +51,8 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
 };
 
 /** A step that fails is logged and stays off; the others go on. */
-export function registerChurchIpc(deps: ChurchDeps): Required<ChurchWork> {
-  const hub: ChurchHub = { deps, client: createChurchClient(deps.server) };
+export function registerChurchIpc(deps: ChurchDeps, assets: ChurchAssets): Required<ChurchWork> {
+  const hub: ChurchHub = { deps, client: createChurchClient(deps.server), assets };
   const works: ChurchWork[] = [];
   const attempt = (name: string, work: () => unknown) => {
     try {

@@ -14,7 +14,7 @@ interface StickerServices {
   getStickersDir(): string;
   getEmojiStore(): Promise<EmojiStore>;
   /** An edition's own backgrounds, which come first. */
-  extraBackgrounds(): readonly BackgroundRow[];
+  extraBackgrounds(): Promise<readonly BackgroundRow[]>;
 }
 
 const PNG = /\.png$/i;
@@ -39,7 +39,7 @@ export function registerStickerChannels(
       ...row,
       smallUrl: small.find(({ id }) => id === row.id)?.url,
     }));
-    return { backgrounds: [...extraBackgrounds(), ...builtIn] };
+    return { backgrounds: [...(await extraBackgrounds()), ...builtIn] };
   });
 
   handle('qx:shorts:stickers:list', async () => ({

@@ -40,7 +40,7 @@ export interface LibraryPlugs {
   /** Runs at the start, after the sweep of hidden files. `busy` is true once anything has moved. */
   trimEmojiCache?(busy: () => boolean): Promise<unknown>;
   /** An edition's own backgrounds. */
-  extraBackgrounds?(): readonly BackgroundRow[];
+  extraBackgrounds?(): Promise<readonly BackgroundRow[]>;
   /** Carries the note that an AI made a file over to its copy. */
   markAiCopy?(sourcePath: string, copyPath: string): Promise<unknown>;
   /** Notes that a file of the user's music is a synthetic voice. */

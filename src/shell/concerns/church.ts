@@ -1,3 +1,4 @@
+import { createChurchAssets } from '#church/hub/assets/church-assets.ts';
 import { registerChurchIpc } from '#church/hub/church-ipc.ts';
 import { addGateRules } from '#server/consent/gate-rules.ts';
 import type { Concern } from '../concerns.ts';
@@ -10,12 +11,16 @@ import { createChurchDeps } from './church/deps.ts';
  */
 export function buildChurch(core: Core): Concern {
   const deps = createChurchDeps(core);
+  const { slots } = core;
+  const assets = createChurchAssets(deps);
+  slots.editionPictures = assets;
+  if (slots.library) slots.library.plugs.extraBackgrounds = assets.extraBackgrounds;
   addGateRules({ 'church:analysis-start': { kind: 'adult', when: null } });
 
   let hub: ReturnType<typeof registerChurchIpc> | undefined;
   return {
     register() {
-      hub = registerChurchIpc(deps);
+      hub = registerChurchIpc(deps, assets);
     },
     stop: () => void hub?.cancel(),
     idle: async () => hub?.idle(),

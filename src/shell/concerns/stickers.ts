@@ -43,7 +43,7 @@ export function buildStickers(core: Core): Concern {
     if (removed.length > 0) console.log('[emoji] 오래 안 쓴 움직이는 이모지를 치웠습니다:', removed.length);
   };
 
-  const extraBackgrounds = () => library.plugs.extraBackgrounds?.() ?? [];
+  const extraBackgrounds = async () => library.plugs.extraBackgrounds?.() ?? [];
   return {
     register: (frame) =>
       registerStickerChannels(frame, { getBackgroundsDir, getStickersDir, getEmojiStore, extraBackgrounds }),

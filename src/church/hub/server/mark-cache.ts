@@ -7,10 +7,9 @@ import { replaceFile } from '#kit/atomic-file.ts';
 import { httpCall } from '#server/http-call.ts';
 
 export const MARK_BUCKET_PATH = '/storage/v1/object/public/orlenta-church-marks/';
-export const MAX_MARK_BYTES = 2 * 1024 * 1024;
-export const MARK_FILE_RE = /^mark-[0-9a-f]{64}\.png$/;
 export const MARK_FOLDER = 'church';
 
+const MAX_MARK_BYTES = 2 * 1024 * 1024;
 const TIMEOUT_MS = 15_000;
 const PNG_SIGNATURE = [0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a];
 

@@ -15,6 +15,9 @@ export const LIBRARY_SLOTS = ['intro', 'before-sermon', 'before-offering', 'othe
 export const LIBRARY_ASPECTS = ['16:9', '9:16'] as const;
 const MARK_KINDS = ['symbol', 'denomination', 'upload'] as const;
 
+/** The name under which a church's own mark is kept. */
+export const MARK_FILE_RE = /^mark-[0-9a-f]{64}\.png$/;
+
 const MAX_CHURCHES = 100;
 const MAX_SERMONS = 100;
 const MAX_LIBRARY_ITEMS = 500;

@@ -100,6 +100,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
     projectIds: async () => (await slots.projectStore?.listIds()) ?? null,
 
     isAllowedImagePath: core.libraryPaths.isAllowedBackgroundPath,
+    isAllowedMarkPath: core.libraryPaths.isBrandMarkPathAllowed,
     findFaces,
     findPerson: async (rgba, width, height) =>
       (await slots.withPersonSegmenter?.((segmenter) => segmenter.segment([rgba], width, height)))?.[0] ??

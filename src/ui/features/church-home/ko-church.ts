@@ -31,3 +31,16 @@ export const SERVER = {
   guest: (what: string) => `로그인하면 쓸 수 있어요: ${what}`,
   signIn: '로그인',
 } as const;
+
+export const HEAD = {
+  unnamed: '우리 교회',
+  mark: '우리 교회 마크',
+  large: '글자 크게',
+  none: '서버 없이 쓰고 있어요. 편집과 내보내기는 그대로 돼요',
+  guest: '로그인하면 교회 이름과 마크를 불러와요',
+  failures: { church_account: '교회 계정으로 확인되지 않아요. 교회 계정으로 다시 로그인해 주세요' },
+  retry: '다시 불러오기',
+} as const;
+
+export const TILES_TITLE = '예배에 쓸 것 만들기';
+export const MARKS_LABEL = '교회 마크';

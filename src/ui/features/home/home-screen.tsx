@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import type { ProjectRow } from '#projects/requests.ts';
+import { isChurch } from '#shared/edition.ts';
 import { INTAKE } from '#ui/features/intake/ko-intake.ts';
 import { SignInPrompt } from '#ui/features/intake/sign-in-prompt.tsx';
 import { SourceIntake } from '#ui/features/intake/source-intake.tsx';
@@ -8,6 +9,7 @@ import { Toast } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import { go, type Place } from '#ui/places/place.ts';
+import { Slot } from '#ui/places/placed.tsx';
 import { drafts } from './draft-store.ts';
 import styles from './home.module.css';
 import { intake, projectList as list, newProject, signInGate } from './home-store.ts';
@@ -41,9 +43,11 @@ export function HomeScreen({ place }: { place: Place }) {
   return (
     <>
       <div className={styles.start}>
-        <h1>{HOME.title}</h1>
+        <Slot name="home-top" props={{}} />
+        <h1>{isChurch() ? HOME.churchTitle : HOME.title}</h1>
         <SourceIntake intake={intake} isOver={isOver} />
       </div>
+      <Slot name="home-tiles" props={{}} />
       <ProjectList list={list} onOpen={open} onPick={pick} />
       {hasMany ? <SampleLine {...samples} /> : <SampleGallery {...samples} openingId={coming} />}
       <ListNotice />

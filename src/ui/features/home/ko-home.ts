@@ -3,6 +3,7 @@ import type { DraftReason } from '#channel/drafts/draft-rules.ts';
 
 export const HOME = {
   title: '긴 영상을 넣으면 쇼츠가 나와요',
+  churchTitle: '설교를 넣으면 쇼츠가 나와요',
   row: '홈',
   nav: '화면',
   projects: '이어서 하기',

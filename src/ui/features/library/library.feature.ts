@@ -1,6 +1,13 @@
 import { Film, FolderOpen, Image } from 'lucide-react';
 import type { Feature } from '#ui/places/feature.ts';
 
+declare module '#ui/places/feature.ts' {
+  interface Slots {
+    /** Under the row of a clip's logo. */
+    'logo-choices': { chosen: string | undefined; onPick(path: string): void };
+  }
+}
+
 const pickers = () => import('./pickers.tsx');
 
 export const feature: Feature = {

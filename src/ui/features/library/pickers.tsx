@@ -8,6 +8,7 @@ import { openClipId, useDesign } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { Slot } from '#ui/places/placed.tsx';
 import { applyAsset, pickAsset, pickBrandLogo } from './asset-actions.ts';
 import { AssetThumb, assetFacts, assetName } from './asset-row.tsx';
 import { BusyButton } from './busy-button.tsx';
@@ -100,23 +101,29 @@ export function LogoRow() {
     brand: { markPath: path },
   });
   return (
-    <FileRow
-      label={KIND_NAMES['brand-mark']}
-      kind="brand-mark"
-      path={markPath}
-      pick={pickBrandLogo}
-      clear={command(null)}
-    >
-      {proposed && (
-        <Button
-          kind="quiet"
-          icon={<AssetThumb item={{ kind: 'brand-mark', path: proposed }} />}
-          onClick={() => editor.dispatch(command(proposed))}
-        >
-          {PICK_TEXTS.lastLogo}
-        </Button>
-      )}
-    </FileRow>
+    <>
+      <FileRow
+        label={KIND_NAMES['brand-mark']}
+        kind="brand-mark"
+        path={markPath}
+        pick={pickBrandLogo}
+        clear={command(null)}
+      >
+        {proposed && (
+          <Button
+            kind="quiet"
+            icon={<AssetThumb item={{ kind: 'brand-mark', path: proposed }} />}
+            onClick={() => editor.dispatch(command(proposed))}
+          >
+            {PICK_TEXTS.lastLogo}
+          </Button>
+        )}
+      </FileRow>
+      <Slot
+        name="logo-choices"
+        props={{ chosen: markPath, onPick: (path) => editor.dispatch(command(path)) }}
+      />
+    </>
   );
 }
 

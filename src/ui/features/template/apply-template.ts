@@ -26,8 +26,11 @@ export async function readPresent(): Promise<Present> {
   const builtInFonts = [...FONT_PRESET_ORDER, ...CAPTION_FONT_METRICS.keys()];
   const [paths, families, tracks] = await Promise.all([
     setOf(
-      Promise.all([assets.listAll(), backgrounds.list(), stickers.list()]).then(([own, grounds, small]) =>
-        [...own, ...grounds.backgrounds, ...small.stickers, ...small.emoji].map(({ path }) => path),
+      Promise.all([assets.listAll(), backgrounds.list(), stickers.list(), qxDesktop!.church?.assets()]).then(
+        ([own, grounds, small, church]) =>
+          [...own, ...grounds.backgrounds, ...small.stickers, ...small.emoji, ...(church?.marks ?? [])].map(
+            ({ path }) => path,
+          ),
       ),
     ),
     setOf(fonts.list().then((own) => [...builtInFonts, ...own.flatMap(({ family }) => family ?? [])])),

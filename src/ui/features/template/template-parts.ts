@@ -1,4 +1,5 @@
 // What of a template reaches a clip: its look or all of it, one part alone, and nothing that is gone from this machine.
+import { MARK_FILE_RE } from '#church/hub/server/records.ts';
 import type { Design } from '#shared/project/project-types.ts';
 import { CLIP_KEYS, type Template, without } from '#shared/project/templates.ts';
 import type { LOST_NAMES, PART_NAMES } from './ko-templates.ts';
@@ -51,7 +52,9 @@ export function withoutLost(whole: Template, { paths, fonts, tracks }: Present) 
   if (isGone('font', design.captionFontFamily, fonts)) delete design.captionFontFamily;
   if (isGone('font', title?.fontFamily, fonts)) delete title!.fontFamily;
   if (isGone('font', brand?.nameFont, fonts)) delete brand!.nameFont;
-  if (isGone('logo', brand?.markPath, paths)) delete brand!.markPath;
+  // A church's own mark is on no list, and is never removed.
+  const isChurchMark = MARK_FILE_RE.test(brand?.markPath?.split(/[/\\]/).at(-1) ?? '');
+  if (!isChurchMark && isGone('logo', brand?.markPath, paths)) delete brand!.markPath;
   if (background?.kind === 'image' && isGone('background', background.path, paths)) delete design.background;
   if (isGone('intro', design.intro?.videoPath, paths)) delete design.intro;
   if (isGone('outro', outro?.videoPath, paths)) delete outro!.videoPath;

@@ -1,6 +1,7 @@
 // A few seconds of a sample video with a title and one caption: the clip on which the page shows and edits looks.
 import { useEffect, useState } from 'react';
-import { projectFromSource } from '#editing/proposals/new-project.ts';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import { type IntakeFile, projectFromSource } from '#editing/proposals/new-project.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -43,10 +44,28 @@ export interface Sample {
   present: Present;
 }
 
-async function openSample(): Promise<Sample | null> {
-  const [answer, present] = await Promise.all([qxDesktop!.sample.open({}), readPresent()]);
+/** The church edition shows its looks on a sermon. */
+async function sampleFile(): Promise<IntakeFile | null> {
+  const { church, sample } = qxDesktop!;
+  const answer = await (church ? church.templateSample() : sample.open({}));
   if (!answer.ok) return null;
-  const project = projectFromSource(answer.file, '', 'look-sample', '');
+  if ('file' in answer) return answer.file;
+  const { path, width, height, durationSeconds } = answer;
+  const mediaInfo = { width, height, durationSeconds, codec: 'h264', hasAudio: true };
+  return {
+    path,
+    name: PAGE.stage,
+    sizeBytes: 0,
+    mediaInfo,
+    playbackUrl: createMediaProtocolUrl(path),
+    sourceType: 'local-file',
+  };
+}
+
+async function openSample(): Promise<Sample | null> {
+  const [file, present] = await Promise.all([sampleFile(), readPresent()]);
+  if (!file) return null;
+  const project = projectFromSource(file, '', 'look-sample', '');
   return { project: SAMPLE_CLIP.reduce(applyCommand, project), present };
 }
 

@@ -1,0 +1,17 @@
+import type { Handler } from '#bridge/contract.ts';
+
+/** One step of the window's zoom, about 120 %. */
+const TEXT_BIG_LEVEL = 1;
+/** A window that was zoomed this far in any way counts as large. */
+const TEXT_BIG_FROM = 0.5;
+
+export function createTextSizeHandler(saveWindow: () => void): Handler<'church:text-size'> {
+  return ({ window }, payload) => {
+    if (!window || window.isDestroyed()) return null;
+    const big = payload?.big;
+    if (typeof big !== 'boolean') return { big: window.page.zoomLevel() >= TEXT_BIG_FROM };
+    window.page.setZoomLevel(big ? TEXT_BIG_LEVEL : 0);
+    saveWindow();
+    return { big };
+  };
+}

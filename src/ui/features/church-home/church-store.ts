@@ -1,0 +1,65 @@
+// The signed-in user's church, and the pictures that ship with the edition.
+import { useEffect } from 'react';
+import type { ChurchPicture, ShownProfile } from '#church/hub/requests.ts';
+import type { FailedAnswer } from '#shared/answer.ts';
+import { auth, onUserChange, refreshAuth } from '#ui/features/sign-in/auth-store.ts';
+import { createStore, useStore } from '#ui/kit/store.ts';
+
+export interface Church {
+  name: string;
+  denomination: string;
+  /** Its own mark, or the built-in one that it has chosen. */
+  mark: Pick<ChurchPicture, 'path' | 'url'> | null;
+}
+
+const store = createStore({
+  /** Null for a guest, and until the server has answered. */
+  church: null as Church | null,
+  /** Why the last reading failed. */
+  failure: null as string | null,
+  marks: [] as readonly ChurchPicture[],
+});
+
+/** An answer for an earlier user is dropped. */
+let turn = 0;
+let isFollowing = false;
+
+function churchOf(profile: ShownProfile, marks: readonly ChurchPicture[]): Church {
+  const { churchName, denomination, denominationId, churches, markPath: path, markUrl: url } = profile;
+  const [first] = churches;
+  const builtIn = marks.find(({ id }) => id === (first?.mark?.value ?? denominationId));
+  return {
+    name: churchName || (first?.name ?? ''),
+    denomination,
+    mark: path && url ? { path, url } : (builtIn ?? null),
+  };
+}
+
+export async function reloadChurch(): Promise<void> {
+  turn += 1;
+  const asked = turn;
+  const bridge = qxDesktop!.church!;
+  const asking = auth.get().state?.signedIn
+    ? bridge.profile().catch((): FailedAnswer => ({ ok: false }))
+    : null;
+  const { marks } = await bridge.assets().catch(() => ({ marks: [] }));
+  store.set({ marks });
+  const answer = await asking;
+  if (asked !== turn || !answer) return;
+  if (answer.ok) return store.set({ church: churchOf(answer.profile, marks), failure: null });
+  store.set({ failure: answer.reason ?? 'unreachable' });
+  await refreshAuth();
+}
+
+/** Its first use reads the profile; from then on it follows the sign-in. */
+export function useChurch() {
+  useEffect(() => {
+    if (isFollowing) return;
+    isFollowing = true;
+    onUserChange(() => {
+      store.set({ church: null, failure: null });
+      void reloadChurch();
+    });
+  }, []);
+  return useStore(store, (state) => state);
+}
