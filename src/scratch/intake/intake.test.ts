@@ -6,7 +6,7 @@ import sharp from 'sharp';
 import { afterAll, expect, test, vi } from 'vitest';
 import { captureProcessOutput } from '#kit/process/run-process.ts';
 import { bitmapOf } from '#media/pictures/upright.ts';
-import type { ScratchReadAnswers } from '#shared/scratch/read-types.ts';
+import type { LinkMaterial, ScratchReadAnswers } from '#shared/scratch/read-types.ts';
 import { scratchFileIn } from './flow-files.ts';
 import { createScratchIntake } from './intake.ts';
 import { pickedPhoto } from './picked-paths.ts';
@@ -45,6 +45,7 @@ function rig(services: Partial<ReadServices> = {}) {
   const intake = createScratchIntake({
     isChurch: false,
     heldDir: () => at('held'),
+    links: () => Promise.reject(new Error('no link is expected')),
     runMedia: captureProcessOutput,
     newTextDetector: () => ({ detect: (jpegs) => Promise.all(jpegs.map(detectBlack)), dispose }),
     newFaceDetector: () => ({ detect: async () => null, available: async () => false, dispose }),
@@ -119,6 +120,42 @@ test('a video is cut only after it was read, or when a stored flow names it', as
   expect(await restarted.cut(at('link.mp4'))).toEqual({ ok: false, reason: 'invalid' });
   restarted.acceptStoredClips([{ clip: { path: video } }]);
   expect(await restarted.cut(video)).toMatchObject({ ok: true });
+});
+
+const PAGE = { ok: true as const, url: 'https://shop.example/1', title: '컵', text: '본문' };
+
+test.each([
+  ['a shop', { facts: { price: 9900 } }, [1, 2, 4]],
+  ['an app store', { app: true as const }, [0, 1, 2]],
+  ['any other page', {}, []],
+])('of the media of %s, ten photos and the real videos are kept', async (_name, page, sold) => {
+  const screen = await photo('app.png', 100, 200, 'black');
+  const images = [screen, product, product, at('broken.jpg'), ...Array(26).fill(product)].map((path, n) => ({
+    path,
+    w: 600,
+    h: 400,
+    space: n === 2 ? (true as const) : undefined,
+  }));
+  const videos = [{ path: at('broken.jpg') }, { path: video }];
+  const readWithMedia = async () => ({ ...PAGE, facts: {}, via: 'fetch' as const, images, videos, ...page });
+  const { read, lines, scratchPickedVideos } = rig({
+    links: async () => ({ readWithMedia, readText: vi.fn() }),
+  });
+  const answer = (await read('link', { url: PAGE.url })) as LinkMaterial;
+
+  expect(answer.photos.filter(({ product }) => product).map(({ index }) => index)).toEqual(sold);
+  expect(answer.photos.filter(({ space }) => space)).toMatchObject([{ index: 2, path: product }]);
+  expect(answer.videos).toMatchObject([{ index: 0, path: video }]);
+  expect([...scratchPickedVideos]).toEqual([video]);
+  expect(lines).toEqual(['link ok 2 fetch photos 9 videos 1']);
+});
+
+test('a link’s failure is passed on, and the church edition asks only for its text', async () => {
+  const blocked = { ok: false, reason: 'blocked', shop: true } as const;
+  const links = async () => ({ readWithMedia: async () => blocked, readText: async () => PAGE });
+  const [usual, church] = [rig({ links }), rig({ links, isChurch: true })];
+  expect([await usual.read('link', {}), await church.read('link', {})]).toEqual([blocked, PAGE]);
+  expect([...usual.lines, ...church.lines]).toEqual(['link blocked shop', 'link ok 2']);
 });
 
 test('the log hears of a document only how long it is', async () => {

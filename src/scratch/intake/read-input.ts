@@ -6,9 +6,16 @@ import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import {
+  type LinkFailure,
+  type LinkMaterial,
+  type LinkPhoto,
+  type LinkText,
   PAGES_MAX,
+  type PhotoKind,
+  SCRATCH_PHOTOS_MAX,
   SCRATCH_VIDEOS_MAX,
   type ScratchReadAnswer,
+  type ScratchReadAnswers,
   type ShrinkResult,
   type SortedPhoto,
   type VideosReadResult,
@@ -17,19 +24,39 @@ import type { FaceDetector } from '#vision/detect/face-sample.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import { writeWhole } from '../run/materials/place.ts';
 import { readDoc } from './documents/read-doc.ts';
+import { spreadPick } from './photos/photo-kind.ts';
 import { shrinkPages, shrinkPhotos } from './photos/shrink-photos.ts';
 import { classifyHeld } from './photos/sort-photos.ts';
 import { addPicked, type PickedPaths, realPathOf } from './picked-paths.ts';
 import { readOwnVideo } from './videos/read-own-video.ts';
 import type { RunMedia } from './videos/video-input.ts';
 
+const LINK_LENGTH_MAX = 2000;
 const PHOTO_PATHS_MAX = 20;
+/** So many photos of a link are marked as showing what it sells. */
+const PRODUCT_MARKS = 3;
+
+interface LinkReader {
+  readText(link: string): Promise<LinkText | LinkFailure>;
+  readWithMedia(
+    link: string,
+    into: { dir: string; stamp: string },
+  ): Promise<
+    | LinkFailure
+    | (Omit<LinkMaterial, 'photos' | 'videos'> & {
+        images: { path: string; space?: true }[];
+        videos: { path: string }[];
+        app?: true;
+      })
+  >;
+}
 
 export interface ReadServices {
   /** That edition reads only a link's text, doesn't sort photos and takes no videos, but reads bulletins. */
   isChurch: boolean;
   /** Where files lie that are made while reading, and belong to no flow yet. */
   heldDir(): string;
+  links(): Promise<LinkReader>;
   runMedia: RunMedia;
   newTextDetector(): TextDetector | undefined;
   newFaceDetector(): FaceDetector | undefined;
@@ -104,6 +131,50 @@ async function readVideos(paths: readonly string[], reading: Reading): Promise<V
   }
 }
 
+async function readLinkText(url: string, { links, log }: Reading): Promise<ScratchReadAnswers['link']> {
+  const read = await (await links()).readText(url);
+  log(read.ok ? `link ok ${read.text.length}` : `link ${read.reason}`);
+  return read;
+}
+
+async function readLinkMaterial(link: string, reading: Reading): Promise<ScratchReadAnswers['link']> {
+  const reader = await reading.links();
+  const read = await reader.readWithMedia(link, { dir: await madeHeldDir(reading), stamp: newStamp() });
+  if (!read.ok) {
+    reading.log(`link ${read.reason}${read.shop ? ' shop' : ''}${read.place ? ' place' : ''}`);
+    return read;
+  }
+  const { url, title, text, facts, via } = read;
+
+  const images = spreadPick(read.images, SCRATCH_PHOTOS_MAX);
+  const sorted = await readPhotos(
+    images.map(({ path }) => path),
+    reading,
+  );
+  const soldKinds: PhotoKind[] = read.app
+    ? ['product', 'screen']
+    : facts.price === undefined
+      ? []
+      : ['product'];
+  const sold = sorted.photos.filter(({ kind }) => kind && soldKinds.includes(kind)).slice(0, PRODUCT_MARKS);
+  const photos = sorted.photos.map((photo) => {
+    const { path, space } = images[photo.index]!;
+    const marked: LinkPhoto = { ...photo, path };
+    if (space) marked.space = true;
+    if (sold.includes(photo)) marked.product = true;
+    return marked;
+  });
+
+  const readable = await readVideos(
+    read.videos.map(({ path }) => path),
+    reading,
+  );
+  const videos = readable.videos.map((video, index) => ({ ...video, index }));
+
+  reading.log(`link ok ${text.length} ${via} photos ${photos.length} videos ${videos.length}`);
+  return { ok: true, url, title, text, facts, photos, videos, via };
+}
+
 /** Bad input is answered with a reason. It fails only where the machine does, as when no folder can be made. */
 export async function readInput(
   request: { kind?: unknown; url?: unknown; path?: unknown; paths?: unknown },
@@ -115,6 +186,10 @@ export async function readInput(
   const { kind } = request;
   const paths = textsOf(request.paths);
 
+  if (kind === 'link') {
+    const url = textOf(request.url).slice(0, LINK_LENGTH_MAX);
+    return isChurch ? readLinkText(url, reading) : readLinkMaterial(url, reading);
+  }
   if (kind === 'doc') {
     const doc = await readDoc(textOf(request.path));
     if (doc.ok) log('pdf' in doc ? `doc ok pdf ${doc.pages}` : `doc ok text ${doc.text.length}`);

@@ -14,6 +14,7 @@ export function buildScratchIntake(core: Core): Concern {
   const intake = createScratchIntake({
     isChurch: brand.flavor === 'church',
     heldDir: () => join(core.folders.scratchRoot(), HELD_FOLDER),
+    links: () => Promise.reject(new Error('there is no link reader')),
     runMedia: (program, args, { signal }) =>
       captureProcessOutput(core.resolveMediaBinary(program), args, { signal, timeoutMs: MEDIA_RUN_MS }),
     newTextDetector: () => slots.newTextDetector?.(),
