@@ -1,0 +1,124 @@
+/**
+ * One job of the server, under an id that the caller has written down. The same id may be sent any number of times;
+ * the server is told to drop a result only when its file lies in the flow's folder.
+ */
+import { createHash } from 'node:crypto';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AiCreateClient, AiFailure } from '#ai/create/ai-create-client.ts';
+import type { DoneJob } from '#ai/create/pick-job.ts';
+import type { Medium } from '#ai/create/result-files.ts';
+import { fileSize } from '#kit/file-facts.ts';
+import { failed } from '#shared/answer.ts';
+import { isUuid } from '#shared/uuid.ts';
+import { usablePhoto } from '../../intake/photos/usable-photo.ts';
+import type { MaterialFailure } from '../../channels/requests.ts';
+import { orStopped } from './or-stopped.ts';
+import { extensionOf, nameSafe, placeInto } from './place.ts';
+
+/** The server's limit for an uploaded picture. */
+const REF_MAX_BYTES = 7 * 1024 * 1024;
+/** The server removes uploads after a day. */
+export const REF_URL_MS = 20 * 60 * 60_000;
+const MIMES = { '.jpg': 'image/jpeg', '.png': 'image/png', '.webp': 'image/webp' };
+const UNSURE_REASONS = ['unavailable', 'auth', 'canceled', 'busy'];
+
+export type SceneClient = Pick<
+  AiCreateClient,
+  'create' | 'poll' | 'cancel' | 'fetchResult' | 'ack' | 'upload' | 'discard'
+>;
+
+export interface JobCall {
+  client: SceneClient;
+  requestId: string;
+  /** The flow's folder. */
+  dir: string;
+  signal?: AbortSignal;
+}
+
+type JobRequest = { kind: 'scratch' | 'image' | 'video'; [field: string]: unknown };
+
+/** Nothing is ever sent under an id that the caller couldn't send again. */
+export function requireRequestId(requestId: unknown): void {
+  if (!isUuid(requestId)) throw new Error('scratch-build: requestId missing');
+}
+
+export const sha256Of = (text: string) => createHash('sha256').update(text).digest('hex');
+
+/** A digest in the form of a UUID with these digits for its version and variant. */
+export const uuidOf = (digest: string, version: string, variant: string) =>
+  digest.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*/, `$1-$2-${version}$3-${variant}$4-$5`);
+
+/** The id of a check or a redraw: a step that is repeated repeats them under the same ids too. */
+export const derivedId = (base: string, tag: string) => uuidOf(sha256Of(`${base.toLowerCase()}:${tag}`), '4', '8');
+
+/** The server may or may not be working on it: only the same id, sent again, can tell. */
+export const isUnsure = ({ reason, refunded, jobId }: Omit<AiFailure, 'ok'>) =>
+  UNSURE_REASONS.includes(reason) || (reason === 'upstream' && !refunded && !jobId);
+
+/** Asks, and follows the job to its end. A stop leaves the server's job running. */
+export async function runJob(
+  { client, requestId, signal }: JobCall,
+  request: JobRequest,
+  onQueued?: (jobId: string) => unknown,
+): Promise<({ ok: true } & DoneJob) | AiFailure> {
+  const created = await orStopped(signal, () => client.create(request, { requestId, signal }), failed('canceled'));
+  if (!created.ok || created.status === 'done') return created;
+  const { jobId } = created;
+  await onQueued?.(jobId);
+  const polled = await orStopped(signal, () => client.poll(jobId), failed('canceled'), () => client.cancel(jobId));
+  return polled.ok ? polled : { jobId, ...polled };
+}
+
+/** Whatever fails from here on, the result is paid for: the caller asks again with the same id. */
+export async function fetchInto(
+  { client, requestId, dir, signal }: JobCall,
+  { jobId, url }: DoneJob,
+  medium: Medium,
+  nameFor: (fetchedPath: string) => string,
+): Promise<{ ok: true; path: string } | MaterialFailure> {
+  const label = medium === 'audio' ? 'scratch-voice' : medium;
+  const fetch = () => client.fetchResult(url, medium, { jobId, label });
+  const fetched = url ? await orStopped(signal, fetch, failed('canceled'), () => client.cancel(jobId)) : failed('failed');
+  const placed = fetched.ok ? await placeInto(dir, fetched.path, nameFor(fetched.path)) : fetched;
+  if (fetched.ok) await client.discard(fetched.path);
+  return placed.ok ? placed : { ...placed, jobId, requestId, paidFetchFailed: true };
+}
+
+/** A lost `ack` costs nothing: the server drops a result by itself after a day. */
+export const acknowledge = ({ client, signal }: JobCall, jobId: string) =>
+  orStopped(signal, () => client.ack(jobId), false);
+
+/** The file of a job that was received before, when the core ended before the record was written. */
+async function placedResult(dir: string, stem: string) {
+  const names = await readdir(dir).catch(() => []);
+  const name = names.find((each) => each.replace(/\.[a-z0-9]{2,4}$/, '') === stem);
+  return name && (await fileSize(join(dir, name))) > 0 ? { ok: true as const, path: join(dir, name) } : null;
+}
+
+export async function receiveInto(call: JobCall, job: DoneJob, medium: 'image' | 'video') {
+  const stem = `${medium}-${nameSafe(job.jobId)}`;
+  const nameFor = (fetched: string) => stem + extensionOf(fetched, medium === 'image' ? '.png' : '.mp4');
+  const placed = (await placedResult(call.dir, stem)) ?? (await fetchInto(call, job, medium, nameFor));
+  if (!placed.ok) return placed;
+  await acknowledge(call, job.jobId);
+  return { ...placed, jobId: job.jobId, bytes: await fileSize(placed.path) };
+}
+
+/** A photo that is too large for the server goes as a smaller copy. */
+export async function uploadPicture({ client, signal }: JobCall, path: string) {
+  const photo = await usablePhoto(path, REF_MAX_BYTES);
+  if (!photo) return failed('invalid');
+  const upload = () => client.upload({ kind: 'image', mime: MIMES[photo.extension], bytes: photo.bytes });
+  return orStopped(signal, upload, failed('canceled'));
+}
+
+/** The addresses of those that could be uploaded; none gives undefined. */
+export async function uploadPictures(call: JobCall, paths: readonly string[] = []) {
+  const urls: string[] = [];
+  for (const path of paths) {
+    const uploaded = await uploadPicture(call, path);
+    if (uploaded.ok) urls.push(uploaded.url);
+  }
+  return urls.length > 0 ? urls : undefined;
+}

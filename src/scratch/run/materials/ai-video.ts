@@ -1,0 +1,45 @@
+import { isModelId } from '#ai/create/field-rules.ts';
+import type { AiPendingStore } from '#ai/made/pending-store.ts';
+import { failed } from '#shared/answer.ts';
+import type { MaterialFailure } from '../../channels/requests.ts';
+import { isUnsure, type JobCall, receiveInto, requireRequestId, runJob, uploadPicture } from './ai-job.ts';
+
+/** Nothing can be fetched for the job any more. */
+const FINAL_REASONS = ['notfound', 'host', 'too-large'];
+
+export type ScenePending = Pick<AiPendingStore, 'add' | 'remove'>;
+
+export interface VideoWish {
+  prompt: string;
+  /** 4 or 8; with a model 5 or 10. */
+  seconds: number;
+  model?: string;
+  /** The path of the picture that it starts from. Needs a model. */
+  refImage?: string;
+  note?: string;
+}
+
+export async function aiVideoFor(
+  call: JobCall,
+  pending: ScenePending,
+  wish: VideoWish,
+): Promise<{ ok: true; path: string; jobId: string; bytes: number; seconds: number } | MaterialFailure> {
+  const { requestId } = call;
+  requireRequestId(requestId);
+  const model = isModelId(wish.model) ? wish.model : undefined;
+  const [short, long] = model ? [5, 10] : [4, 8];
+  const seconds = wish.seconds === long ? long : short;
+  const option = `${seconds}s`;
+
+  const start = wish.refImage === undefined ? null : model ? await uploadPicture(call, wish.refImage) : failed('invalid');
+  // An upload that met no server says nothing about a job that an earlier call may have started.
+  if (start && !start.ok) return { ...failed(isUnsure(start) ? start.reason : 'invalid'), requestId };
+
+  const note = (start && wish.note) || undefined;
+  const request = { kind: 'video' as const, option, prompt: wish.prompt, model, refImage: start?.url, note };
+  const job = await runJob(call, request, (jobId) => pending.add({ jobId, kind: 'video', option }).catch(() => {}));
+  const answer = job.ok ? await receiveInto(call, job, 'video') : job;
+  const isOver = answer.ok || answer.refunded || FINAL_REASONS.includes(answer.reason);
+  if (isOver && answer.jobId) await pending.remove(answer.jobId).catch(() => {});
+  return answer.ok ? { ...answer, seconds } : { ...answer, requestId };
+}

@@ -1,0 +1,13 @@
+import { join } from 'node:path';
+import { isWholeWithin } from '#ai/create/field-rules.ts';
+import { failed } from '#shared/answer.ts';
+import { usablePhoto } from '../../intake/photos/usable-photo.ts';
+import { writeFailure, writeWhole } from './place.ts';
+
+/** Copies a photo that the user picked, so that a resume or a new bake works after the original has moved. */
+export async function photoFor(from: string | null | undefined, index: unknown, dir: string) {
+  const photo = from && isWholeWithin(index, 0, 99) ? await usablePhoto(from) : null;
+  if (!photo) return failed('invalid');
+  const path = join(dir, `photo-${index}${photo.extension}`);
+  return writeWhole(path, photo.bytes).then(() => ({ ok: true as const, path }), writeFailure);
+}

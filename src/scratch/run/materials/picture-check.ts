@@ -1,0 +1,43 @@
+/** Has the server judge whether a picture may stand for its scene. */
+import type { PictureCheck } from '#ai/create/pick-job.ts';
+import { derivedId, type JobCall, runJob, uploadPicture, uploadPictures } from './ai-job.ts';
+
+/** The server uses the same value. */
+const PRODUCT_SAME_MIN = 0.6;
+const CHECK_MATERIAL_MAX = 500;
+
+export interface PictureToCheck {
+  /** The picture's path. */
+  file: string;
+  /** What it should show. */
+  material: string;
+  products?: readonly string[];
+}
+
+export type Verdict = { ok: true } | { ok: false; why: string };
+
+const isOtherProduct = ({ productSame = 1 }: PictureCheck) => productSame < PRODUCT_SAME_MIN;
+const verdictOf = (why: string | false): Verdict => (why ? { ok: false, why } : { ok: true });
+
+async function ask(call: JobCall, { file, material, products }: PictureToCheck) {
+  const prompt = material.replace(/\s+/g, ' ').trim().slice(0, CHECK_MATERIAL_MAX);
+  const picture = prompt ? await uploadPicture(call, file) : null;
+  if (!picture?.ok) return undefined;
+  const refImages = await uploadPictures(call, products);
+  const job = await runJob(call, { kind: 'scratch', option: 'check', prompt, refImage: picture.url, refImages });
+  return job.ok ? job.check : undefined;
+}
+
+/** A check that can't be run never holds a picture back. */
+export async function checkPicture(call: JobCall, picture: PictureToCheck): Promise<Verdict> {
+  const check = await ask(call, picture);
+  if (!check) return { ok: true };
+  return verdictOf((check.text && 'text') || (isOtherProduct(check) && 'product') || (check.extra.length > 0 && 'extra'));
+}
+
+/** For the picture that a video starts from: none is made from one that wasn't judged. Real photos may show letters. */
+export async function startCheckFor(call: JobCall, picture: PictureToCheck): Promise<Verdict> {
+  const again = { ...call, requestId: derivedId(call.requestId, 'again') };
+  const check = (await ask(call, picture)) ?? (await ask(again, picture));
+  return verdictOf(check ? (isOtherProduct(check) && 'product') || (check.fits === false && 'scene') : 'unchecked');
+}

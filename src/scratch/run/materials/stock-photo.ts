@@ -1,0 +1,77 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import { createSerialQueue, type SerialQueue } from '#kit/serial-queue.ts';
+import { failed } from '#shared/answer.ts';
+import { normalizeText, type StockItem, type StockSource } from '#shared/stock.ts';
+import type { StockClient } from '#templates/stock/stock-client.ts';
+import { orStopped } from './or-stopped.ts';
+import { extensionOf, nameSafe, placeInto } from './place.ts';
+
+/** In the order in which the sources are searched. */
+const STOCK_LICENSES = new Map<StockSource, { name: string; url: string }>([
+  ['unsplash', { name: 'Unsplash License', url: 'https://unsplash.com/license' }],
+  ['pixabay', { name: 'Pixabay Content License', url: 'https://pixabay.com/service/license-summary/' }],
+  ['pexels', { name: 'Pexels License', url: 'https://www.pexels.com/license/' }],
+]);
+const STOCK_GOOD_SHORT = 720;
+const STOCK_TRY_ITEMS = 2;
+const STOCK_BUSY_TRIES = 20;
+const STOCK_BUSY_WAIT_MS = 300;
+
+export type SceneStock = Pick<StockClient, 'sources' | 'search' | 'fetch' | 'busy' | 'cancel' | 'discard'>;
+
+/** The client downloads one item at a time. */
+const lines = new WeakMap<SceneStock, SerialQueue>();
+
+const isPortrait = ({ width, height }: StockItem) => height > width;
+const goodPortrait = (item: StockItem) => isPortrait(item) && item.width >= STOCK_GOOD_SHORT;
+const byRank = (a: StockItem, b: StockItem) =>
+  Number(isPortrait(b)) - Number(isPortrait(a)) || b.width * b.height - a.width * a.height;
+
+async function search(stock: SceneStock, q: string, signal?: AbortSignal): Promise<StockItem[]> {
+  const on = await stock.sources();
+  const found: StockItem[] = [];
+  for (const source of STOCK_LICENSES.keys()) {
+    if (signal?.aborted || found.some(goodPortrait)) break;
+    const answer = on.includes(source) && (await stock.search({ kind: 'photo', source, q, page: 1 }));
+    if (answer && answer.ok) found.push(...answer.items);
+  }
+  return found.sort(byRank);
+}
+
+async function fetchStock(stock: SceneStock, { source, id }: StockItem, signal?: AbortSignal) {
+  for (let tries = 0; tries < STOCK_BUSY_TRIES; tries += 1) {
+    // A download that runs already is the user's own, and a stop leaves it alone.
+    const cancel = stock.busy() ? undefined : stock.cancel;
+    const answer = await orStopped(signal, () => stock.fetch({ kind: 'photo', source, id }), failed('canceled'), cancel);
+    if (answer.ok || answer.reason !== 'busy') return answer;
+    await sleep(STOCK_BUSY_WAIT_MS);
+  }
+  return failed('busy');
+}
+
+async function findAndPlace(stock: SceneStock, q: string, dir: string, signal?: AbortSignal) {
+  for (const item of (await orStopped(signal, () => search(stock, q, signal), [])).slice(0, STOCK_TRY_ITEMS)) {
+    const fetched = await fetchStock(stock, item, signal);
+    if (!fetched.ok && fetched.reason === 'space') return failed('space');
+    if (!fetched.ok && fetched.reason === 'canceled') break;
+    if (!fetched.ok) continue;
+    const { source, id, width, height } = item;
+    const facts = { source, id, license: STOCK_LICENSES.get(source), credit: fetched.credit };
+    const name = `stock-${source}-${nameSafe(id)}${extensionOf(fetched.path, '.jpg')}`;
+    const placed = await placeInto(dir, fetched.path, name, facts);
+    await stock.discard(fetched.path);
+    if (placed.ok) return { ...placed, ...facts, width, height };
+    if (placed.reason === 'space') return placed;
+  }
+  return failed('none');
+}
+
+/** The best upright photo for these words, with a file beside it that tells whose it is. */
+export async function stockFor(query: unknown, stock: SceneStock | null, dir: string, signal?: AbortSignal) {
+  if (!stock) return failed('off');
+  const q = normalizeText(query);
+  if (!q) return failed('none');
+  const inStockLine = lines.get(stock) ?? createSerialQueue();
+  lines.set(stock, inStockLine);
+  return orStopped(signal, () => inStockLine(() => findAndPlace(stock, q, dir, signal)), failed('none'));
+}

@@ -1,0 +1,134 @@
+/** A scene's line, or all lines, spoken by the server. A side file tells which request a sound answers. */
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { cleaned, isListOf, isOneOf, isWholeWithin, tidied } from '#ai/create/field-rules.ts';
+import { fileSize } from '#kit/file-facts.ts';
+import { jsonOf } from '#server/http-call.ts';
+import { failed } from '#shared/answer.ts';
+import { roundTo } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { SCENES_MAX, SCRATCH_LANGUAGES } from '#shared/scratch/plan.ts';
+import type { MaterialFailure } from '../../channels/requests.ts';
+import { acknowledge, fetchInto, type JobCall, requireRequestId, runJob, sha256Of, uuidOf } from './ai-job.ts';
+import { writeFailure, writeWhole } from './place.ts';
+import { splitVoice, type VoiceFfmpeg } from './split-voice.ts';
+
+interface Speaker {
+  voiceId?: string;
+  language?: string;
+}
+
+interface Voice {
+  ok: true;
+  path: string;
+  jobId: string;
+  seconds?: number;
+  tempo?: number;
+  /** It lay in the folder already. */
+  skipped?: true;
+}
+
+/** The speed-up that the server leaves to us. Anything else says that the voice has its final speed. */
+export const tempoOf = (value: unknown) =>
+  typeof value === 'number' && value > 1 && value <= 1.5 ? roundTo(value, 3) : undefined;
+
+/** The id of a line that is spoken alone. The server derives the same one from `set` and `fix`. */
+export function voicePartId(set: string, line: number): string {
+  const digest = sha256Of(`qx-thumb:voice-part:${set.toLowerCase()}:${Math.max(0, Math.floor(line))}`);
+  return uuidOf(digest, '5', (8 + (Number.parseInt(digest[16]!, 16) % 4)).toString(16));
+}
+
+const voiceOf = (path: string, { jobId, seconds, tempo }: { jobId?: unknown; seconds?: unknown; tempo?: unknown }): Voice => ({
+  ok: true,
+  path,
+  jobId: String(jobId),
+  seconds: typeof seconds === 'number' && seconds > 0 ? seconds : undefined,
+  tempo: tempoOf(tempo),
+});
+
+async function received({ dir, requestId }: JobCall, stem: string) {
+  const side = asRecord(await readFile(join(dir, `${stem}.json`)).then(jsonOf, () => null));
+  const path = join(dir, `${stem}.mp3`);
+  if (side?.requestId !== requestId || (await fileSize(path)) === 0) return null;
+  return { side, voice: { ...voiceOf(path, side), skipped: true as const } };
+}
+
+async function speak(call: JobCall, stem: string, { voiceId, language }: Speaker, request: object) {
+  const job = await runJob(call, {
+    kind: 'scratch',
+    ...request,
+    voiceId: voiceId || undefined,
+    language: isOneOf(SCRATCH_LANGUAGES, language) ? language : undefined,
+  });
+  if (!job.ok) return job;
+  const placed = await fetchInto(call, job, 'audio', () => `${stem}.mp3`);
+  return placed.ok ? { ok: true as const, voice: voiceOf(placed.path, job), pauses: job.pauses } : placed;
+}
+
+/** After an `ack` only the side file can answer this id again, so none is sent without it. */
+async function settle(call: JobCall, stem: string, { jobId, seconds, tempo }: Voice, more?: object) {
+  const side = JSON.stringify({ requestId: call.requestId, jobId, seconds, tempo, ...more });
+  await writeWhole(join(call.dir, `${stem}.json`), side).then(
+    () => acknowledge(call, jobId),
+    () => {},
+  );
+}
+
+export interface VoiceWish extends Speaker {
+  text: string;
+  scene: unknown;
+  /** The call for all lines that this one makes up for, and the line's number in it. */
+  part?: { set?: string; fix?: number };
+  /** Heard before the run. Scenes may still change their places, so its file isn't named after one. */
+  heard?: boolean;
+}
+
+export async function voiceFor(call: JobCall, wish: VoiceWish): Promise<Voice | MaterialFailure> {
+  requireRequestId(call.requestId);
+  const { scene, part } = wish;
+  const prompt = part ? tidied(wish.text) : cleaned(wish.text);
+  if (!prompt || !isWholeWithin(scene, 0, 99)) return failed('invalid');
+  const stem = wish.heard ? `voice-heard-${call.requestId}` : `voice-${scene}`;
+  const known = await received(call, stem);
+  if (known) return known.voice;
+
+  const request = part ? { option: 'voice-part', prompt, set: part.set, fix: part.fix ?? scene } : { option: 'voice', prompt };
+  const spoken = await speak(call, stem, wish, request);
+  if (!spoken.ok) return spoken;
+  await settle(call, stem, spoken.voice);
+  return spoken.voice;
+}
+
+/** `parts` is null when the sound could not be cut into its lines. That is no failure. */
+export async function voiceAllFor(
+  call: JobCall,
+  wish: Speaker & { lines: readonly string[] },
+  ffmpeg: VoiceFfmpeg,
+): Promise<(Voice & { parts: string[] | null }) | MaterialFailure> {
+  const { requestId, dir, signal } = call;
+  requireRequestId(requestId);
+  const lines = wish.lines.map(tidied);
+  if (!isListOf(lines, 1, SCENES_MAX) || lines.includes('')) return failed('invalid');
+  const stem = 'voice-all';
+  const cut = (voice: Voice) =>
+    splitVoice({ file: voice.path, chars: lines.map((line) => [...line].length), dir, signal }, ffmpeg).then(
+      (parts) => ({ ...voice, parts }),
+      (error): MaterialFailure => {
+        const failure = signal?.aborted ? failed('canceled') : writeFailure(error);
+        return { ...failure, jobId: voice.jobId, requestId, paidFetchFailed: true };
+      },
+    );
+
+  const known = await received(call, stem);
+  if (known) {
+    const { voice, side } = known;
+    if (isListOf(side.parts, lines.length, lines.length)) return { ...voice, parts: side.parts.map(String) };
+    return side.split === 'failed' ? { ...voice, parts: null } : cut(voice);
+  }
+
+  const spoken = await speak(call, stem, wish, { option: 'voice-all', voiceLines: lines });
+  if (!spoken.ok) return spoken;
+  const answer = spoken.pauses === false ? { ...spoken.voice, parts: null } : await cut(spoken.voice);
+  if (answer.ok) await settle(call, stem, answer, answer.parts ? { parts: answer.parts } : { split: 'failed' });
+  return answer;
+}

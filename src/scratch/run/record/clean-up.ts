@@ -1,0 +1,83 @@
+/** What the start removes: old flows, with a last warning where something paid for would go, and half-written files. */
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { FLOW_RE } from '#shared/scratch/ids.ts';
+import type { ScratchRun } from '#shared/scratch/run.ts';
+import { loadRun, runPathOf, saveRun } from './run-file.ts';
+import { isServerStep } from './run-steps.ts';
+
+const DAY_MS = 24 * 60 * 60_000;
+const KEEP_MS = 7 * DAY_MS;
+const STALL_GRACE_MS = 3 * DAY_MS;
+/** So long the server keeps a script, and a result that nobody fetched. */
+const PLAN_MS = 7 * DAY_MS;
+export const SERVER_KEEP_MS = DAY_MS;
+
+export const planExpiredOf = ({ planExpired, planId, at }: ScratchRun, nowMs: number) =>
+  planExpired === true || (Boolean(planId) && nowMs - at > PLAN_MS);
+
+export const stalledRun = ({ status, stalledAt }: ScratchRun) => status === 'built' && Number.isFinite(stalledAt);
+
+const swapStepsOf = ({ redraws, revideos }: ScratchRun) =>
+  [redraws, revideos].flatMap((steps) => (Array.isArray(steps) ? steps.filter(Boolean) : []));
+
+/** A changed picture or video has been asked for and isn't in the project yet. */
+const holdsRedraw = (run: ScratchRun) =>
+  Boolean(run.landing) ||
+  swapStepsOf(run).some(({ status, used, bad }) => status === 'sent' || (status === 'done' && !used && !bad));
+
+function holdsResults(run: ScratchRun): boolean {
+  if (run.status === 'done') return holdsRedraw(run);
+  const paid = run.steps.filter((step) => isServerStep(step) && step.option !== 'voice-part');
+  return run.status === 'built' || paid.some(({ status, reserved }) => status === 'done' || (status === 'failed' && reserved));
+}
+
+export const modifiedAt = (path: string) => stat(path).then(({ mtimeMs }) => mtimeMs, () => null);
+
+/** The names of the flows' folders, and of the held one. */
+export async function flowFoldersIn(root: string): Promise<string[]> {
+  const entries = await readdir(root, { withFileTypes: true }).catch(() => []);
+  return entries.filter((entry) => entry.isDirectory() && FLOW_RE.test(entry.name)).map(({ name }) => name);
+}
+
+async function verdictOn(dir: string, nowMs: number): Promise<'keep' | 'remove' | { stall: ScratchRun }> {
+  const run = await loadRun(dir);
+  const isOld = nowMs - ((await modifiedAt(runPathOf(dir))) ?? (await modifiedAt(dir)) ?? nowMs) > KEEP_MS;
+  if (!run || !holdsResults(run)) return isOld ? 'remove' : 'keep';
+
+  const sent = swapStepsOf(run).filter(({ status }) => status === 'sent');
+  const waiting = sent.filter(({ sentAt }) => nowMs - sentAt! <= SERVER_KEEP_MS);
+  if (Number.isFinite(run.stalledAt)) return nowMs - run.stalledAt! > STALL_GRACE_MS && waiting.length === 0 ? 'remove' : 'keep';
+  if (!isOld) return 'keep';
+  for (const step of sent) if (step.kind === 'image' && !waiting.includes(step)) step.status = 'lost';
+  return { stall: { ...run, stalledAt: nowMs } };
+}
+
+/** Answers how many folders it removed. Never fails. */
+export async function pruneRuns(root: string, nowMs: number, isActive: (flow: string) => boolean): Promise<number> {
+  let removed = 0;
+  for (const flow of await flowFoldersIn(root)) {
+    const dir = join(root, flow);
+    const verdict = await verdictOn(dir, nowMs);
+    // Asked last, as the user may have resumed the flow meanwhile.
+    if (verdict === 'keep' || isActive(flow)) continue;
+    if (verdict === 'remove') removed += await rm(dir, { recursive: true }).then(() => 1, () => 0);
+    else await saveRun(dir, verdict.stall).catch(() => {});
+  }
+  return removed;
+}
+
+/** Removes what was being written when an earlier run ended. A file touched since `startedMs` belongs to this one. */
+export async function sweepScratchParts(sourceDir: string, root: string, startedMs: number): Promise<number> {
+  const flowDirs = (await flowFoldersIn(root)).map((flow) => join(root, flow));
+  let removed = 0;
+  for (const dir of [sourceDir, ...flowDirs]) {
+    const begins = dir === sourceDir ? '.scratch-' : '.';
+    for (const name of await readdir(dir).catch(() => [])) {
+      const path = join(dir, name);
+      const isLeft = name.startsWith(begins) && name.endsWith('.part') && ((await modifiedAt(path)) ?? startedMs) < startedMs;
+      if (isLeft) removed += await rm(path).then(() => 1, () => 0);
+    }
+  }
+  return removed;
+}

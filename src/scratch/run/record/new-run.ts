@@ -1,0 +1,131 @@
+/** Builds a flow's record from the page's request. Every server step has its id before anything is sent. */
+import { randomUUID } from 'node:crypto';
+import { isAbsolute } from 'node:path';
+import { isListedVoice, isListOf, isModelId, isOneOf, isWholeWithin, isWithin } from '#ai/create/field-rules.ts';
+import { looseNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { isFlowFile, isMovie, scratchFlowOf } from '#shared/scratch/ids.ts';
+import { FIT_SECONDS, LOOKS, PHOTO_KINDS, PICKS, SCENES_MAX, SCRATCH_LANGUAGES, type ScenePick, SPARE_KINDS } from '#shared/scratch/plan.ts';
+import { CLIP_SECONDS_MAX, PRODUCT_REFS_MAX, type RunScene, type SceneClip, type ScratchRun, type ScratchRunRequest, SPARES_MAX } from '#shared/scratch/run.ts';
+import { isUuid } from '#shared/uuid.ts';
+import { cleanPlan, cut, cutOrNone, listOf } from './clean-plan.ts';
+import { isServerStep, runSteps } from './run-steps.ts';
+
+type Told = Record<string, unknown>;
+
+const isPath = (value: unknown): value is string => typeof value === 'string' && value.length <= 4096 && isAbsolute(value);
+const onlyTrue = (value: unknown) => value === true || undefined;
+const unlessEmpty = <Entry>(list: Entry[]) => (list.length > 0 ? list : undefined);
+
+function modelOf(value: unknown) {
+  const model = asRecord(value)?.model;
+  return isModelId(model) ? { model } : undefined;
+}
+
+export function clipOf(value: unknown): SceneClip | undefined {
+  const { path, focus, ...told } = asRecord(value) ?? {};
+  const [start, end] = [looseNumber(told.start), looseNumber(told.end)];
+  if (!isPath(path) || !(start >= 0 && start < end && end <= CLIP_SECONDS_MAX)) return undefined;
+  return { path, start, end, focus: isWithin(focus, 0, 1) ? focus : undefined };
+}
+
+/** A line that was changed after it was heard is spoken again. */
+function voicePreviewOf(value: unknown, line: unknown) {
+  const { file, text } = asRecord(value) ?? {};
+  return isFlowFile(file) && typeof text === 'string' && text === line && text.trim() ? { file, text } : undefined;
+}
+
+function sparesOf(value: unknown) {
+  const spares = listOf(value).flatMap((entry) => {
+    const { photo, kind } = asRecord(entry) ?? {};
+    return isPath(photo) && isOneOf(SPARE_KINDS, kind) ? { photo, kind } : [];
+  });
+  const firsts = spares.filter(({ photo }, at) => spares.findIndex((other) => other.photo === photo) === at);
+  return unlessEmpty(firsts.slice(0, SPARES_MAX));
+}
+
+function scenesOf(body: Told, picks: ScenePick[], isPhotoLook: boolean): RunScene[] {
+  const given = listOf(body.scenes).map((scene) => asRecord(scene) ?? {});
+  const lines = listOf(asRecord(body.plan)?.scenes).map((scene) => asRecord(scene)?.text);
+  /** A picture is borrowed only from a scene that draws it itself, so there are no chains. */
+  const drawsOwn = (at: unknown): at is number =>
+    Number.isInteger(at) && picks[at as number] === 'image' && given[at as number]?.imageFrom === at;
+
+  return given.map((scene, at) => {
+    const pick = picks[at];
+    const photo = isPath(scene.photo) ? scene.photo : null;
+    const imageFrom = pick === 'image' && drawsOwn(scene.imageFrom) ? scene.imageFrom : undefined;
+    const isBorrowed = imageFrom !== undefined && imageFrom !== at;
+    const motion = isBorrowed && isWholeWithin(scene.motion, 0, 4) ? scene.motion : 0;
+    const takesPreview = pick === 'video' ? isMovie(scene.preview) : pick === 'image' && !isBorrowed;
+    const productScene = onlyTrue(isPhotoLook && pick === 'i2v' && scene.productScene);
+    return {
+      prompt: cut(scene.prompt, 500),
+      videoPrompt: cut(scene.videoPrompt, 500),
+      query: cutOrNone(scene.query, 60) ?? null,
+      photo,
+      imageFrom,
+      motion: imageFrom === undefined ? undefined : motion,
+      photoKind: pick === 'photo' && isOneOf(PHOTO_KINDS, scene.photoKind) ? scene.photoKind : undefined,
+      clip: pick === 'own-video' ? clipOf(scene.clip) : undefined,
+      preview: takesPreview && isFlowFile(scene.preview) ? scene.preview : undefined,
+      voicePreview: body.voiceOne === true ? undefined : voicePreviewOf(scene.voicePreview, lines[at]),
+      productScene,
+      place: onlyTrue(isPhotoLook && pick === 'image' && photo && scene.place),
+      people: onlyTrue(isPhotoLook && (pick === 'image' || productScene) && scene.people),
+    };
+  });
+}
+
+/** Null for a request that can't be run. */
+export function newRun(value: unknown): ScratchRun | null {
+  const body = asRecord(value) ?? {};
+  const flow = scratchFlowOf(body.flow);
+  const plan = cleanPlan(body.plan);
+  const { length } = plan.scenes;
+  const { picks } = body;
+  if (!flow || !isWithin(length, 1, SCENES_MAX) || !isListOf(body.scenes, length, length)) return null;
+  if (!isListOf(picks, length, length) || !picks.every((pick) => isOneOf(PICKS, pick))) return null;
+
+  const look = isOneOf(LOOKS, body.look) ? body.look : 'photo';
+  const template = asRecord(body.template);
+  const request: ScratchRunRequest = {
+    flow,
+    look,
+    language: isOneOf(SCRATCH_LANGUAGES, body.language) ? body.language : 'ko',
+    voiceId: isListedVoice(body.voiceId) ? body.voiceId : undefined,
+    mood: cut(body.mood, 20),
+    template: { id: cut(template?.id, 40), label: cut(template?.label, 20) },
+    stockOn: body.stockOn === true,
+    plan,
+    picks,
+    scenes: scenesOf(body, picks, look === 'photo'),
+    bundle: onlyTrue(body.bundle),
+    video: modelOf(body.video),
+    i2v: picks.includes('i2v') ? modelOf(body.i2v) : undefined,
+    planId: isUuid(body.planId) ? body.planId : undefined,
+    voiceOne: onlyTrue(body.voiceOne),
+    cheapImage: onlyTrue(body.cheapImage),
+    productRefs: unlessEmpty([...new Set(listOf(body.productRefs).filter(isPath))].slice(0, PRODUCT_REFS_MAX)),
+    spares: sparesOf(body.spares),
+    check: onlyTrue(body.check),
+    fit: isOneOf(FIT_SECONDS, body.fit) ? body.fit : undefined,
+  };
+  const steps = runSteps(request).map((step) => (isServerStep(step) ? { ...step, requestId: randomUUID() } : step));
+  return { v: 1, at: Date.now(), status: 'running', ...request, steps, build: null, projectId: null };
+}
+
+/** A new record with the request ids of one that no longer loads, so that nothing is bought twice. Null without any. */
+export function salvageRun(broken: unknown, body: unknown): ScratchRun | null {
+  const oldIds = new Map(
+    listOf(asRecord(broken)?.steps).flatMap((step) => {
+      const { key, requestId } = asRecord(step) ?? {};
+      return typeof key === 'string' && isUuid(requestId) ? [[key, requestId] as const] : [];
+    }),
+  );
+  const run = oldIds.size > 0 ? newRun(body) : null;
+  for (const step of run?.steps.filter(isServerStep) ?? []) {
+    if (oldIds.has(step.key)) Object.assign(step, { requestId: oldIds.get(step.key), status: 'sent' });
+  }
+  return run;
+}
