@@ -52,6 +52,7 @@ export type CommentsAnswer = Done<{ status: 'done'; comments: AiComment[] }>;
 
 /** An open outcome may have been a success on the server. */
 type Outcome<Answer> = { answer: Answer; isOpen?: boolean };
+type Given = { requestId?: string; signal?: AbortSignal };
 /** `status` is 0 where nothing was answered. */
 type Reply = { status: number; body: Record<string, unknown> | null };
 
@@ -111,8 +112,8 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     return { answer: { ok: true, ...job } };
   }
 
-  async function askJob(request: AiCreateRequest, requestId: string): Promise<Outcome<JobAnswer>> {
-    const outcome = outcomeOf(await send(CREATE_PATH, { json: { requestId, ...request } }), request.kind);
+  async function askJob(request: AiCreateRequest, requestId: string, signal?: AbortSignal): Promise<Outcome<JobAnswer>> {
+    const outcome = outcomeOf(await send(CREATE_PATH, { json: { requestId, ...request }, signal }), request.kind);
     const { answer } = outcome;
     return answer.ok && request.option === 'plan' ? { answer: { ...answer, requestId } } : outcome;
   }
@@ -127,10 +128,10 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     return { answer, isOpen: reply.status === 0, isSpent: isRepeat };
   }
 
-  async function press(request: AiCreateRequest, key: string, givenId?: string) {
+  async function press(request: AiCreateRequest, key: string, givenId?: string, signal?: AbortSignal) {
     let id = givenId ?? openIds.get(key) ?? randomUUID();
     let outcome: Outcome<JobAnswer | CommentsAnswer> & { isSpent?: boolean };
-    outcome = await (request.kind === 'comments' ? askComments : askJob)(request, id);
+    outcome = await (request.kind === 'comments' ? askComments : askJob)(request, id, signal);
     if (outcome.isSpent) {
       id = randomUUID();
       outcome = await askComments(request, id);
@@ -140,18 +141,18 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     return outcome.answer;
   }
 
-  /** A caller that keeps its own `requestId` sends it again itself. */
+  /** A caller that keeps its own `requestId` sends it again itself, also after its `signal` has cut the call. */
   function create(
     asked: { kind: Exclude<AiKind, 'comments'>; [field: string]: unknown },
-    given?: { requestId?: string },
+    given?: Given,
   ): Promise<JobAnswer>;
-  function create(asked: unknown, given?: { requestId?: string }): Promise<JobAnswer | CommentsAnswer>;
-  async function create(asked: unknown, { requestId }: { requestId?: string } = {}) {
+  function create(asked: unknown, given?: Given): Promise<JobAnswer | CommentsAnswer>;
+  async function create(asked: unknown, { requestId, signal }: Given = {}) {
     const request = pickCreate(asked, isResultUrl);
     if (!request) return failed('invalid');
     const givenId = isUuid(requestId) ? requestId : undefined;
     const key = JSON.stringify(request) + (givenId ? `#${givenId}` : '');
-    return joinPress(key, () => press(request, key, givenId));
+    return joinPress(key, () => press(request, key, givenId, signal));
   }
 
   type OnStatus = (status: OpenJob['status']) => void;

@@ -1,6 +1,6 @@
 /** One press of the make button is a flow: what the page asks for, the record on the disk, and what the page is told. */
 import type { CreditLine } from '../stock.ts';
-import type { ScratchBuild } from './bake.ts';
+import type { ScratchBuild, SpareFile } from './bake.ts';
 import type { TextCard } from './cards.ts';
 import type {
   FitSeconds,
@@ -147,6 +147,8 @@ export interface ScratchRun extends ScratchRunRequest {
   steps: ScratchStep[];
   build: ScratchBuild | null;
   projectId: string | null;
+  /** The copies that the bake was given. A new bake gets the same, so that it changes no other scene. */
+  spareFiles?: SpareFile[];
   planExpired?: true;
   /** When the clean-up put off the folder's removal. */
   stalledAt?: number;

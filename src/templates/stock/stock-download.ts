@@ -1,6 +1,7 @@
 // One stock file on its way to the disk. A video may have 300 MiB, so no more than a chunk of it is ever in memory.
 import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { errorFailCode } from '#shared/fail-codes.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import {
   isStockMediaUrl,
@@ -100,8 +101,9 @@ export async function download(
     options.signal.throwIfAborted();
     await mkdir(options.tmpDir, { recursive: true });
     return await receive(item, partPath, options);
-  } catch {
-    return failed(options.signal.aborted ? 'canceled' : 'failed');
+  } catch (error) {
+    if (options.signal.aborted) return failed('canceled');
+    return failed(errorFailCode(error) === 'space' ? 'space' : 'failed');
   } finally {
     await rm(partPath, { force: true }).catch(() => {});
   }

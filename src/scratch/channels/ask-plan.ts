@@ -1,0 +1,48 @@
+/** Asks for a script, for question cards before one, or for other takes of a finished one. */
+import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
+import { failed } from '#shared/answer.ts';
+import { isChurch } from '#shared/edition.ts';
+import { asRecord } from '#shared/record.ts';
+import type { PlanAnswer } from './requests.ts';
+import type { FlowServices } from './services.ts';
+
+const LISTS = { ask: { field: 'questions', max: 3 }, feels: { field: 'feels', max: 4 } } as const;
+
+/** What can't be read gets no `ack`, so that the server keeps it. */
+async function written<Result>(
+  client: AiCreateClient,
+  request: Record<string, unknown>,
+  field: 'plan' | 'questions' | 'feels',
+  read: (value: unknown) => Result | null,
+) {
+  const job = await client.create({ kind: 'scratch', ...request });
+  if (!job.ok) return { ...failed(job.reason), refunded: job.refunded };
+  // A repeated request is answered with the address of its result only.
+  const result = job.status === 'done' ? read(job[field] ?? (await client.fetchJson(job.url))) : null;
+  if (!result) return { ...failed('retry'), refunded: undefined };
+  await client.ack(job.jobId);
+  return { ok: true as const, result, requestId: job.requestId };
+}
+
+export async function askPlan(payload: unknown, { client, log }: Pick<FlowServices, 'client' | 'log'>): Promise<PlanAnswer> {
+  if (!client) return failed('off');
+  const { ask, feels, ...scratch } = asRecord(payload) ?? {};
+  const takes = asRecord(feels);
+
+  if (ask === true || takes) {
+    if (isChurch()) return failed('off');
+    const option = ask === true ? 'ask' : 'feels';
+    const { field, max } = LISTS[option];
+    const request = { option, scratch, scratchPlanId: takes?.planId, feelsBase: takes?.base, feelIds: takes?.ids };
+    const answer = await written(client, request, field, (list) => (Array.isArray(list) ? list : null));
+    log(`scratch-${option}`, answer.ok ? `ok ${answer.result.length}` : 'none');
+    return answer.ok ? { ok: true, [field]: answer.result.slice(0, max) } : failed(answer.reason);
+  }
+
+  const answer = await written(client, { option: 'plan', scratch: payload }, 'plan', (value) => {
+    const plan = asRecord(value);
+    return Array.isArray(plan?.scenes) ? { plan, count: plan.scenes.length } : null;
+  });
+  log('scratch-plan', answer.ok ? `ok scenes ${answer.result.count}` : `${answer.reason}${answer.refunded ? ' refunded' : ''}`);
+  return answer.ok ? { ok: true, plan: answer.result.plan, planId: answer.requestId } : answer;
+}

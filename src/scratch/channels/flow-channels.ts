@@ -1,0 +1,17 @@
+import type { RegisterHandle } from '#bridge/contract.ts';
+import { askPlan } from './ask-plan.ts';
+import type { FlowRuns } from './flow-runs.ts';
+import { createPreviews } from './previews.ts';
+import type { FlowServices } from './services.ts';
+
+export function registerFlowChannels(handle: RegisterHandle, services: FlowServices, runs: FlowRuns): void {
+  const previews = createPreviews(services);
+  handle('qx:shorts:scratch:plan', (_event, payload) => askPlan(payload, services));
+  handle('qx:shorts:scratch:asset', (_event, payload) => previews.asset(payload));
+  handle('qx:shorts:scratch:voice', (_event, payload) => previews.voice(payload));
+  handle('qx:shorts:scratch:run', (_event, payload) => runs.run(payload));
+  handle('qx:shorts:scratch:resume', (_event, payload) => runs.resume(payload));
+  handle('qx:shorts:scratch:runs', async () => ({ ok: true, runs: await runs.list() }));
+  handle('qx:shorts:scratch:made', async (_event, payload) => ({ ok: await runs.made(payload) }));
+  handle('qx:shorts:scratch:stop', (_event, payload) => ({ ok: true, stopped: Number(runs.stop(payload)) }));
+}

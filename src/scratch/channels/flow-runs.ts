@@ -1,0 +1,166 @@
+/** The flows that run now, one runner each, and those that wait on the disk. */
+import { existsSync } from 'node:fs';
+import { copyFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fileExists } from '#kit/file-facts.ts';
+import { RecentMap } from '#kit/recent-map.ts';
+import { failed } from '#shared/answer.ts';
+import { isValidId } from '#shared/ids.ts';
+import { scratchFlowOf } from '#shared/scratch/ids.ts';
+import type { RunAnswer, RunRow, ScratchRun } from '#shared/scratch/run.ts';
+import type { SceneClient } from '../run/materials/ai-job.ts';
+import { writeFailure } from '../run/materials/place.ts';
+import { flowFoldersIn, modifiedAt, stalledRun } from '../run/record/clean-up.ts';
+import { newRun, salvageRun } from '../run/record/new-run.ts';
+import { loadRun, readRunFile, runPathOf, saveRun } from '../run/record/run-file.ts';
+import { runScratch } from '../run/run-flow.ts';
+import { runSummary } from '../run/run-views.ts';
+import { assetsFrom } from '../run/step-handlers.ts';
+import { narrowRun } from './narrow-run.ts';
+import type { FlowServices } from './services.ts';
+import { createStoryBoards } from './story-board.ts';
+
+/** A stop that comes while the consent sheet still holds the run back counts for so long. */
+const STOP_AHEAD_MS = 10_000;
+const STOPS_KEPT = 50;
+const ROWS_MAX = 5;
+
+type Asked = { readonly flow?: unknown; readonly projectId?: unknown; readonly ahead?: unknown } | null | undefined;
+type Start = (dir: string) => Promise<ScratchRun | 'broken' | 'notfound'>;
+
+export type FlowRuns = ReturnType<typeof createFlowRuns>;
+
+export function createFlowRuns(services: FlowServices) {
+  const { root, intake, board, stock, pending, ffmpeg } = services;
+  const running = new Map<string, { controller: AbortController; answer: Promise<RunAnswer> }>();
+  const stopsAhead = new RecentMap<string, number>(STOPS_KEPT);
+  const storyBoardOf = createStoryBoards(services);
+  const log = (line: string) => services.log('scratch-run', line);
+
+  async function carry(run: ScratchRun, dir: string, client: SceneClient, signal: AbortSignal): Promise<RunAnswer> {
+    const phaseOf = ({ done, all } = runSummary(run)) => `${done}/${all}`;
+    const row = board.begin({ kind: 'scratch', phase: phaseOf() });
+    try {
+      const story = storyBoardOf(run, dir);
+      intake.acceptStoredClips(run.scenes);
+      const answer = await runScratch({
+        run,
+        dir,
+        signal,
+        assets: assetsFrom({ client, stock, pending, ffmpeg, cutClip: intake.scratchCutClip }),
+        bake: (input) => services.bake(input, { signal, send: story.bake }),
+        onStep: story.step,
+        onProgress() {
+          const { done, all } = runSummary(run);
+          board.progress(row, { phase: phaseOf(), percent: (done / all) * 100 });
+          story.progress(done, all);
+        },
+      });
+      // Also a reel of an earlier run has to outlive a cleaning until its project is saved.
+      if (answer.ok && answer.build) services.noteSourceHandedOut(answer.build.file.path);
+      log(answer.ok ? `built fell ${runSummary(run).fellBack}` : `paused ${answer.reason} ${phaseOf()}`);
+      return answer;
+    } finally {
+      // The page tells how it ended, and a paused flow has a line of its own.
+      board.end(row, { ok: true });
+      board.seen(row);
+    }
+  }
+
+  /** A second press, a resume and a page that was opened again all get the answer of the run under way. */
+  function joinRun(asked: Asked, start: Start): Promise<RunAnswer> | RunAnswer {
+    const flow = scratchFlowOf(asked?.flow);
+    const { client } = services;
+    if (!flow || !client) return failed(flow ? 'off' : 'invalid');
+    const under = running.get(flow);
+    if (under) return under.answer;
+
+    const controller = new AbortController();
+    if (Date.now() - stopsAhead.get(flow)! < STOP_AHEAD_MS) controller.abort();
+    stopsAhead.delete(flow);
+    const dir = join(root, flow);
+    const answer = start(dir)
+      .then((run): RunAnswer | Promise<RunAnswer> => {
+        if (typeof run === 'string') return failed(run);
+        if (run.status === 'done') return { ok: true, flow, done: true, projectId: run.projectId, build: run.build };
+        return carry(run, dir, client, controller.signal);
+      })
+      .catch((error) => {
+        log('failed');
+        return writeFailure(error);
+      })
+      .finally(() => running.delete(flow));
+    running.set(flow, { controller, answer });
+    return answer;
+  }
+
+  const stored: Start = async (dir) => (await loadRun(dir)) ?? ((await fileExists(runPathOf(dir))) ? 'broken' : 'notfound');
+
+  /** A record that doesn't load is never replaced by one with new ids. */
+  async function storedOrNew(dir: string, payload: unknown): ReturnType<Start> {
+    const found = await stored(dir);
+    if (typeof found !== 'string') return found;
+    const body = await narrowRun(payload, dir, intake);
+    const run = found === 'broken' ? salvageRun(await readRunFile(dir), body) : newRun(body);
+    if (!run) return found;
+    if (found === 'broken') await copyFile(runPathOf(dir), `${runPathOf(dir)}.bad`).catch(() => {});
+    await saveRun(dir, run);
+    return run;
+  }
+
+  async function rowOf(flow: string): Promise<RunRow[]> {
+    const dir = join(root, flow);
+    const run = await loadRun(dir);
+    const isRunning = running.has(flow);
+    if (!run) {
+      const at = await modifiedAt(runPathOf(dir));
+      return at === null ? [] : [{ flow, done: 0, all: 0, at, running: isRunning, broken: true }];
+    }
+    const { done, all } = runSummary(run);
+    return run.status === 'done' ? [] : [{ flow, done, all, at: run.at, running: isRunning, stalled: stalledRun(run) || undefined }];
+  }
+
+  return {
+    run: (payload: Asked) => joinRun(payload, (dir) => storedOrNew(dir, payload)),
+
+    resume(payload: Asked) {
+      stopsAhead.delete(scratchFlowOf(payload?.flow) ?? '');
+      return joinRun(payload, stored);
+    },
+
+    async list(): Promise<RunRow[]> {
+      const rows = (await Promise.all((await flowFoldersIn(root)).map(rowOf))).flat();
+      return rows.sort((a, b) => Number(b.stalled ?? 0) - Number(a.stalled ?? 0) || b.at - a.at).slice(0, ROWS_MAX);
+    },
+
+    async made(payload: Asked): Promise<boolean> {
+      const [flow, projectId] = [scratchFlowOf(payload?.flow), payload?.projectId];
+      if (!flow || !isValidId(projectId)) return false;
+      // A resume from another window would write its own copy of the record over this one.
+      await running.get(flow)?.answer;
+      const dir = join(root, flow);
+      const run = await loadRun(dir);
+      if (run?.build?.projectId !== projectId) return false;
+      const steps = run.steps.map((step) => (step.key === 'project' ? { ...step, status: 'done' as const } : step));
+      const isSaved = await saveRun(dir, { ...run, status: 'done', projectId, steps }).then(() => true, () => false);
+      if (isSaved) services.push('qx:shorts:scratch:run-progress', { flow, made: true });
+      return isSaved;
+    },
+
+    /** Whether a running flow was signalled. */
+    stop(payload: Asked): boolean {
+      const flow = scratchFlowOf(payload?.flow) ?? '';
+      running.get(flow)?.controller.abort();
+      // Without a wait, so that a run which follows at once finds the stop.
+      if (flow && !running.has(flow) && payload?.ahead === true && !existsSync(runPathOf(join(root, flow))))
+        stopsAhead.set(flow, Date.now());
+      return running.has(flow);
+    },
+
+    isRunning: (flow?: string) => (flow === undefined ? running.size > 0 : running.has(flow)),
+    stopAll(): void {
+      for (const { controller } of running.values()) controller.abort();
+    },
+    idle: () => Promise.all([...running.values()].map(({ answer }) => answer)),
+  };
+}

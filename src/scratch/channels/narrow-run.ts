@@ -1,0 +1,49 @@
+/** The page names files, but a run gets only those that the user picked, or that lie in the flow's folder. */
+import { isChurch } from '#shared/edition.ts';
+import { asRecord } from '#shared/record.ts';
+import { SCENES_MAX } from '#shared/scratch/plan.ts';
+import { SPARES_MAX } from '#shared/scratch/run.ts';
+import { scratchFileIn } from '../intake/flow-files.ts';
+import { type PickedPaths, pickedPhoto } from '../intake/picked-paths.ts';
+import { listOf } from '../run/record/clean-plan.ts';
+
+export async function pickedPhotosOf({ scratchPickedPhotos }: PickedPaths, paths: unknown[]): Promise<string[]> {
+  const real = await Promise.all(paths.map((path) => pickedPhoto(scratchPickedPhotos, path)));
+  return real.filter((path) => path !== null);
+}
+
+export async function narrowRun(payload: unknown, dir: string, picked: PickedPaths) {
+  const body = asRecord(payload) ?? {};
+  const isFull = !isChurch();
+  const picks = [...listOf(body.picks)];
+  const photoOf = (path: unknown) => pickedPhoto(picked.scratchPickedPhotos, path);
+  const isThere = async (name: unknown) => isFull && (await scratchFileIn(dir, name)) !== null;
+
+  async function sceneOf(value: unknown, at: number) {
+    const scene = asRecord(value) ?? {};
+    const clip = asRecord(scene.clip);
+    const clipPath = await pickedPhoto(picked.scratchPickedVideos, clip?.path);
+    const preview = (await isThere(scene.preview)) ? scene.preview : undefined;
+    // A picture that the user has seen isn't replaced by another that would be paid for again.
+    if (isFull && scene.preview && !preview && at < picks.length) picks[at] = 'card';
+    return {
+      ...scene,
+      photo: await photoOf(scene.photo),
+      clip: clipPath && { ...clip, path: clipPath },
+      preview,
+      voicePreview: (await isThere(asRecord(scene.voicePreview)?.file)) ? scene.voicePreview : undefined,
+    };
+  }
+  const spareOf = async (spare: unknown) => ({ photo: await photoOf(asRecord(spare)?.photo), kind: asRecord(spare)?.kind });
+
+  // One scene too many is enough for the request to be refused.
+  const scenes = await Promise.all(listOf(body.scenes).slice(0, SCENES_MAX + 1).map(sceneOf));
+  return {
+    ...body,
+    picks,
+    scenes,
+    check: isFull && body.check === true,
+    productRefs: isFull ? await pickedPhotosOf(picked, listOf(body.productRefs)) : [],
+    spares: isFull ? await Promise.all(listOf(body.spares).slice(0, SPARES_MAX).map(spareOf)) : [],
+  };
+}

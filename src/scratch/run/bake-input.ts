@@ -1,0 +1,93 @@
+/** From a flow's record to the bake, and what the record keeps of its answer. */
+import { basename } from 'node:path';
+import { isOneOf, isWithin } from '#ai/create/field-rules.ts';
+import { isChurch } from '#shared/edition.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import { type BakeInput, type BakeResult, type BakeScene, CUT_SFX, type CutSummary, type ScratchBuild } from '#shared/scratch/bake.ts';
+import { SCENE_ROLES } from '#shared/scratch/plan.ts';
+import { saysPrice } from '#shared/scratch/prices.ts';
+import type { Material, ScratchRun } from '#shared/scratch/run.ts';
+import type { SwapTable } from '#shared/scratch/swap.ts';
+import { mentionsOf, menuWordOf } from '../reel/shot-notes.ts';
+import { cardFor } from './materials/text-card.ts';
+import { tempoOf } from './materials/voices.ts';
+import { clipOf } from './record/new-run.ts';
+import { stepSceneOf } from './record/run-steps.ts';
+import { sceneMaterialOf, swapOf, voiceOf } from './scene-material.ts';
+
+const BLANK_CARD: Material = { kind: 'card', card: { color: '', word: '' } };
+const CUES_MAX = 8;
+
+/** Lets the cuts tell that two files show the same photo. */
+export const originOf = (path: string) => basename(path).slice(0, 120);
+
+/** The nearest picture scene that names what this scene's price is for. */
+function menuSceneOf({ plan: { scenes } }: ScratchRun, materials: Material[], index: number): number | undefined {
+  const word = menuWordOf(scenes[index]!.text);
+  const named = scenes.flatMap(({ text, image }, at) =>
+    word && ['photo', 'stock', 'image'].includes(materials[at]!.kind) && `${text} ${image}`.includes(word) ? at : [],
+  );
+  return named.sort((a, b) => Math.abs(a - index) - Math.abs(b - index))[0];
+}
+
+function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
+  const notes = mentionsOf(run.plan.scenes, run.plan.template, run.picks[0]);
+  const materials = run.plan.scenes.map((_, index) => sceneMaterialOf(run, index, swaps) ?? BLANK_CARD);
+  return run.plan.scenes.map((planned, index) => {
+    const { kind, file, card } = materials[index]!;
+    const swap = swapOf(swaps, index);
+    const chosen = swap ? undefined : run.scenes[index];
+    const role = isOneOf(SCENE_ROLES, planned.role) ? planned.role : undefined;
+    // A borrowed picture that fell back to a card would show another line's word.
+    const shown = card && stepSceneOf(run, index) !== index ? cardFor(planned.text, run.template) : card;
+    const clip = kind === 'own-video' ? clipOf(chosen?.clip) : undefined;
+    const isPriceLine = role && kind === 'card' && saysPrice(planned.text);
+    return {
+      pick: kind,
+      file,
+      color: shown?.color,
+      word: shown?.word,
+      motion: (file && (swap ?? chosen)?.motion) || undefined,
+      photoKind: kind === 'photo' ? (chosen?.photoKind ?? (chosen?.place && 'product')) : undefined,
+      // The file in the folder begins where the clip does.
+      clip: clip && { start: 0, end: roundTo(clip.end - clip.start, 3) },
+      focus: clip?.focus,
+      role,
+      mention: notes[index]?.mention,
+      lead: notes[index]?.lead,
+      priced: isPriceLine || (role && planned.card?.kind === 'price') || undefined,
+      menuFrom: isPriceLine ? menuSceneOf(run, materials, index) : undefined,
+      origin: role && (kind === 'photo' || kind === 'video') && chosen?.photo ? originOf(chosen.photo) : undefined,
+      voice: voiceOf(run, index),
+    };
+  });
+}
+
+const voiceTempoOf = ({ steps }: ScratchRun) =>
+  steps.map(({ kind, status, tempo }) => (kind === 'scratch' && status === 'done' ? tempoOf(tempo) : undefined)).find(Boolean);
+
+/** The same for the first bake and, with the editor's `swaps`, for every later one: only swapped scenes differ. */
+export const bakeInputOf = (run: ScratchRun, swaps?: SwapTable | null): BakeInput => ({
+  flow: run.flow,
+  mood: run.mood,
+  title: run.plan.title,
+  scenes: bakeScenesOf(run, swaps),
+  spares: run.spareFiles,
+  fit: isChurch() ? undefined : run.fit,
+  voiceTempo: isChurch() ? undefined : voiceTempoOf(run),
+});
+
+function cutFactsOf(summary: CutSummary): ScratchBuild['cuts'] {
+  const cues = summary.cues
+    .filter(({ sound, at }) => CUT_SFX.includes(sound) && isWithin(at, 0, 120))
+    .slice(0, CUES_MAX)
+    .map(({ sound, at, volume }) => ({ sound, at: roundTo(at, 3), volume: clamp(volume || 0.3, 0.1, 2) }));
+  return { cuts: summary.cuts, cues: cues.length > 0 ? cues : undefined };
+}
+
+export function buildOf(baked: BakeResult): ScratchBuild {
+  const { projectId, file, fingerprint, reel, voiceSeconds, bgmId, loudBgm } = baked;
+  const spots = baked.spots?.map((spot) => (isWithin(spot, 0, 1) ? spot : null));
+  const cuts = baked.cuts?.cuts ? cutFactsOf(baked.cuts) : undefined;
+  return { projectId, file, fingerprint, reel, voiceSeconds, bgmId, loudBgm, spots, cuts };
+}

@@ -1,0 +1,32 @@
+/** The texts that a scene's picture is drawn from and checked against. */
+import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
+import { asRecord } from '#shared/record.ts';
+import type { ScratchRun } from '#shared/scratch/run.ts';
+import { cut } from './record/clean-plan.ts';
+
+const LOOK_TAIL = ' Same props as in the first picture.';
+
+/** The shot note stands first, so that a long prompt loses its end and never the note. */
+export function notedPrompt(look: unknown, prompt: string): string {
+  const fields = ['light', 'lens', 'place', 'palette'].map((name) =>
+    cut(asRecord(look)?.[name], 200).replace(/\s+/g, ' ').trim().slice(0, 40),
+  );
+  if (fields.includes('')) return prompt;
+  const [light, lens, place, palette] = fields;
+  const note = `Shot note for every scene: ${light} light, ${lens} lens, ${place}, ${palette} palette.`;
+  return `${note} ${prompt}`.slice(0, AI_PROMPT_MAX).trim();
+}
+
+/** `follows`: the picture is drawn after the flow's first one. */
+export const lookPrompt = (prompt: string, follows: boolean) =>
+  follows && !/\bprops\b/i.test(prompt) && prompt.length + LOOK_TAIL.length <= AI_PROMPT_MAX ? prompt + LOOK_TAIL : prompt;
+
+/** A script's direction may be longer than the server takes. */
+export const scenePromptOf = (run: ScratchRun, scene: number) =>
+  cut(run.scenes[scene]?.prompt || run.plan.scenes[scene]?.image, AI_PROMPT_MAX);
+
+export const previewCheckList = (line: unknown, picture: unknown) =>
+  `Scene line: ${cut(line, 200)}\nPicture plan: ${cut(picture, 290)}`.slice(0, AI_PROMPT_MAX);
+
+export const checkListOf = (run: ScratchRun, scene: number) =>
+  previewCheckList(run.plan.scenes[scene]?.text, scenePromptOf(run, scene));

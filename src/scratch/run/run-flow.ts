@@ -1,0 +1,144 @@
+/** Carries a flow from its record to its reel: voices, pictures, videos, then the bake. A resume is the same call. */
+import { basename } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { eachLimit } from '#kit/each-limit.ts';
+import { fileSize } from '#kit/file-facts.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import type { BakeAnswer, BakeInput, ScratchBuild, SpareFile } from '#shared/scratch/bake.ts';
+import type { RunAnswer, ScratchRun } from '#shared/scratch/run.ts';
+import { bakeInputOf, buildOf, originOf } from './bake-input.ts';
+import { photoFor } from './materials/own-photo.ts';
+import { writeFailure } from './materials/place.ts';
+import { voicePartId } from './materials/voices.ts';
+import { planExpiredOf } from './record/clean-up.ts';
+import { saveRun } from './record/run-file.ts';
+import { isServerStep, stepSceneOf } from './record/run-steps.ts';
+import { resultOf } from './run-views.ts';
+import { isMaterialStep, materialStepOf, voiceLineScenes } from './scene-material.ts';
+import { failStep, Pause, pauseIfStopped, type Running, type SceneStep, takeStep } from './take-step.ts';
+
+const IMAGE_LANES = 2;
+/** The scenes' own photos have the numbers below. */
+const FIRST_SPARE = 80;
+
+export interface FlowOptions extends Pick<Running, 'run' | 'dir' | 'assets' | 'signal' | 'onStep'> {
+  bake(input: BakeInput): Promise<BakeAnswer>;
+  /** A step has ended, or the run has begun or ended. */
+  onProgress(): void;
+  sleep?: Running['sleep'];
+  save?: typeof saveRun;
+}
+
+/** After a pause no lane takes a new step, but each ends the one in hand. */
+async function inLanes(running: Running, steps: SceneStep[], width: number): Promise<void> {
+  const pauses: unknown[] = [];
+  await eachLimit(steps, width, (step) =>
+    pauses.length > 0 ? null : takeStep(running, step).catch((pause) => pauses.push(pause)),
+  );
+  if (pauses.length > 0) throw pauses[0];
+}
+
+/** When the one reading could not be cut, each line is asked for alone, under an id that a resume finds again. */
+async function addVoiceParts({ run, persist }: Running): Promise<void> {
+  const all = run.steps.find(({ option }) => option === 'voice-all');
+  if (all?.status !== 'done' || Array.isArray(all.parts) || run.steps.some(({ option }) => option === 'voice-part')) return;
+  const set = all.requestId!;
+  const parts = voiceLineScenes(run, all).map(
+    (scene, fix): SceneStep => ({
+      key: `voice-${scene}`,
+      kind: 'scratch',
+      option: 'voice-part',
+      scene,
+      fix,
+      set,
+      requestId: voicePartId(set, fix),
+      status: 'todo',
+    }),
+  );
+  run.steps.splice(run.steps.indexOf(all) + 1, 0, ...parts);
+  await persist();
+}
+
+async function gather(running: Running): Promise<void> {
+  const { run } = running;
+  const voices = () => run.steps.filter(({ kind }) => kind === 'scratch') as SceneStep[];
+  await inLanes(running, voices(), 1);
+  await addVoiceParts(running);
+  await inLanes(running, voices(), 1);
+
+  const materials = run.steps.filter(isMaterialStep);
+  const reference = materials.find(({ kind, ref }) => kind === 'image' && ref === false);
+  if (reference && run.look !== 'photo') await takeStep(running, reference);
+  await inLanes(running, materials.filter(({ kind }) => kind !== 'video'), IMAGE_LANES);
+  await inLanes(running, materials.filter(({ kind }) => kind === 'video'), 1);
+}
+
+async function spareFilesOf({ run, dir }: Running): Promise<SpareFile[] | undefined> {
+  const files: SpareFile[] = [];
+  for (const [at, { photo, kind }] of (run.spares ?? []).entries()) {
+    const copy = await photoFor(photo, FIRST_SPARE + at, dir);
+    if (copy.ok) files.push({ file: basename(copy.path), kind, origin: originOf(photo) });
+    else if (copy.reason === 'space') throw new Pause('space');
+  }
+  return files.length > 0 ? files : undefined;
+}
+
+/** A material that the bake refuses gives way to its fallback, and the bake is tried again. */
+async function bakeReel(running: Running, bake: FlowOptions['bake']): Promise<ScratchBuild> {
+  const { run } = running;
+  run.spareFiles ??= await spareFilesOf(running);
+  for (let left = run.plan.scenes.length; ; left -= 1) {
+    pauseIfStopped(running);
+    const baked = await bake(bakeInputOf(run));
+    if (baked.ok) return buildOf(baked);
+    pauseIfStopped(running);
+    const { reason, scene } = baked;
+    const refused = reason === 'material' && scene !== undefined && materialStepOf(run, stepSceneOf(run, scene));
+    if (!refused || refused.fell?.kind === 'card' || left === 0) throw new Pause(reason);
+    if (isServerStep(refused) && refused.status === 'done') refused.reserved = true;
+    await failStep(running, refused, reason, true);
+  }
+}
+
+/** Changes the record in place, and saves it after every change. Never fails: whatever goes wrong is a pause. */
+export async function runScratch(options: FlowOptions): Promise<RunAnswer> {
+  const { run, dir, assets, signal, onStep, onProgress, save = saveRun } = options;
+  const inTurn = createSerialQueue();
+  const persist = () => inTurn(() => save(dir, run));
+  const running: Running = {
+    run,
+    dir,
+    assets,
+    signal,
+    onStep,
+    persist,
+    stockTried: new Set(),
+    tick: onProgress,
+    sleep: options.sleep ?? ((ms) => sleep(ms, null, { signal }).catch(() => {})),
+  };
+
+  try {
+    run.status = 'running';
+    run.stalledAt = undefined;
+    if (planExpiredOf(run, Date.now())) run.planExpired = true;
+    await persist();
+    onProgress();
+    await gather(running);
+
+    const step = run.steps.find(({ key }) => key === 'bake');
+    const earlier = step?.status === 'done' && (await fileSize(run.build?.file?.path ?? '')) > 0 ? run.build : null;
+    const build = earlier ?? (await bakeReel(running, options.bake));
+    if (step) step.status = 'done';
+    run.build = build;
+    run.status = 'built';
+    await persist();
+    onProgress();
+    return { ok: true, ...resultOf(run), build };
+  } catch (error) {
+    run.status = 'paused';
+    await persist().catch(() => {});
+    onProgress();
+    const reason = error instanceof Pause ? error.message : writeFailure(error).reason;
+    return { ok: false, paused: true, reason, ...resultOf(run) };
+  }
+}

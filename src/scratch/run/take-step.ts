@@ -1,0 +1,164 @@
+/**
+ * One step of a flow. A server step is on the disk as `sent` before it is called, and it is never given up while its
+ * outcome is open: the flow pauses instead, and the same id is sent again later.
+ */
+import { basename } from 'node:path';
+import type { Material, ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
+import { isUnsure, REF_URL_MS } from './materials/ai-job.ts';
+import { isServerStep } from './record/run-steps.ts';
+import { i2vStartOf, isFinished, isMaterialStep, referenceOf, startStepOf } from './scene-material.ts';
+import type { StepAnswer, StepHandlers, StepSuccess } from './step-handlers.ts';
+
+const BUSY_RETRIES = 15;
+const BUSY_WAIT_MS = 2000;
+const UNSURE_RETRIES = 2;
+const FETCH_RETRIES = 2;
+/** In so many runs a finished result may fail to arrive before its scene falls back. */
+const FETCH_ROUNDS = 2;
+
+/** Its message is the reason. */
+export class Pause extends Error {}
+
+export type SceneStep = ScratchStep & { kind: NonNullable<ScratchStep['kind']>; scene: number };
+
+/** What the steps of one run share. */
+export interface Running {
+  run: ScratchRun;
+  dir: string;
+  assets: StepHandlers;
+  signal: AbortSignal;
+  /** Scenes for which a stock photo has been looked for in this run. */
+  stockTried: Set<number>;
+  persist(): Promise<void>;
+  tick(): void;
+  onStep(step: ScratchStep): void;
+  sleep(ms: number, signal: AbortSignal): Promise<unknown>;
+}
+
+export function pauseIfStopped({ signal }: Running): void {
+  if (signal.aborted) throw new Pause('cancelled');
+}
+
+/** Neither a stop nor a full disk says anything about the material, so neither makes a scene fall back. */
+function pauseIfHindered(running: Running, answer: StepAnswer): void {
+  if (answer.ok) return;
+  pauseIfStopped(running);
+  if (answer.reason === 'space') throw new Pause('space');
+}
+
+async function freeFallback(running: Running, step: SceneStep, cardOnly: boolean): Promise<Material | null> {
+  const { run, dir, signal, assets, stockTried } = running;
+  const { scene, kind: failedKind } = step;
+  // Its start picture stands for the scene.
+  if (step.from) return null;
+  const chosen = run.scenes[scene];
+  const takesStock =
+    !cardOnly && failedKind !== 'video' && failedKind !== 'stock' && run.look === 'photo' && run.stockOn && chosen?.query;
+
+  const kinds: Material['kind'][] = ['card'];
+  if (takesStock && !stockTried.has(scene)) kinds.unshift('stock');
+  if (step.place && chosen?.photo && !step.fell) kinds.unshift('photo');
+  for (const kind of kinds) {
+    if (kind === 'stock') stockTried.add(scene);
+    const answer = await assets[kind]({ step, run, dir, signal });
+    pauseIfHindered(running, answer);
+    if (answer.ok) return { kind, file: answer.path && basename(answer.path), card: answer.card, credit: answer.credit };
+  }
+  return { kind: 'card', card: { color: '', word: '' } };
+}
+
+/** A voice has no fallback: its scene stays silent. */
+export async function failStep(running: Running, step: SceneStep, reason: string, cardOnly = false): Promise<void> {
+  if (isMaterialStep(step)) step.fell = await freeFallback(running, step, cardOnly);
+  step.status = 'failed';
+  step.reason = reason.slice(0, 24) || 'failed';
+  await running.persist();
+}
+
+/** Why a step that was never sent can't be, or null. */
+async function obstacleOf(running: Running, step: SceneStep): Promise<string | null> {
+  const { run, dir, signal, assets } = running;
+  if (step.kind === 'image' && run.planExpired) return 'expired';
+  if (!step.from) return null;
+  if (!i2vStartOf(run, step.scene)) return 'nostart';
+  if (!run.check || step.startOk) return null;
+
+  // A drawn picture was checked when it arrived.
+  const start = startStepOf(run, step.scene)!;
+  const verdict = start.kind === 'photo' ? await assets.startCheck({ step, run, dir, signal }) : null;
+  pauseIfStopped(running);
+  step.unfit = verdict && !verdict.ok ? verdict.why : start.unfit;
+  if (step.unfit) return 'unfit';
+  step.startOk = true;
+  return null;
+}
+
+async function call({ run, dir, signal, assets, persist }: Running, step: SceneStep): Promise<StepAnswer> {
+  const ref = step.kind === 'image' && step.ref ? referenceOf(run) : null;
+  const kept = Date.now() - step.refAt! < REF_URL_MS ? { refUrl: step.refUrl, refUrls: step.refUrls } : {};
+  const answer = await assets[step.kind]({ step, run, dir, signal, ref, ...kept });
+  const { refUrl, refUrls } = answer;
+  if ((refUrl && refUrl !== step.refUrl) || (refUrls && `${refUrls}` !== `${step.refUrls}`)) {
+    Object.assign(step, { refUrl, refUrls, refAt: Date.now() });
+    await persist();
+  }
+  return answer;
+}
+
+function finish(running: Running, step: SceneStep, { path, card, credit, parts, tempo, unfit }: StepSuccess) {
+  Object.assign(step, { status: 'done', file: path && basename(path), card, credit, parts, tempo, unfit });
+  return running.persist();
+}
+
+/** Calls until the step is done or has failed, or pauses. */
+async function attempt(running: Running, step: SceneStep): Promise<void> {
+  const { run, signal, persist } = running;
+  let [fetches, waits, unsures] = [0, 0, 0];
+  for (;;) {
+    const answer = await call(running, step);
+    if (answer.ok) return finish(running, step, answer);
+    pauseIfHindered(running, answer);
+    const { reason } = answer;
+    if (!isServerStep(step)) return failStep(running, step, reason);
+
+    if (reason === 'check') {
+      Object.assign(step, { reserved: true, checked: answer.why });
+      return failStep(running, step, reason);
+    }
+    if (answer.paidFetchFailed || answer.thrown) {
+      if (fetches++ < FETCH_RETRIES) continue;
+      step.fetchRounds = (step.fetchRounds ?? 0) + 1;
+      if (step.fetchRounds < FETCH_ROUNDS) throw new Pause('fetch');
+      step.reserved = true;
+      return failStep(running, step, reason, true);
+    }
+    if (reason === 'busy' && waits++ < BUSY_RETRIES) {
+      await running.sleep(BUSY_WAIT_MS, signal);
+      pauseIfStopped(running);
+    } else if (reason === 'notfound' && step.kind === 'image' && run.planId) {
+      run.planExpired = true;
+      return failStep(running, step, 'expired');
+    } else if (isUnsure(answer)) {
+      if (unsures++ >= UNSURE_RETRIES) throw new Pause(reason);
+    } else if (step.option === 'voice-part' && answer.refunded && !answer.jobId && !step.retried) {
+      step.retried = true;
+      await persist();
+    } else return failStep(running, step, reason);
+  }
+}
+
+export async function takeStep(running: Running, step: SceneStep): Promise<void> {
+  if (isFinished(step)) return;
+  pauseIfStopped(running);
+  const obstacle = step.status === 'todo' ? await obstacleOf(running, step) : null;
+  if (obstacle) await failStep(running, step, obstacle);
+  else {
+    if (isServerStep(step) && step.status !== 'sent') {
+      step.status = 'sent';
+      await running.persist();
+    }
+    running.onStep(step);
+    await attempt(running, step);
+  }
+  running.tick();
+}

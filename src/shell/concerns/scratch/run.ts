@@ -1,0 +1,55 @@
+import { join } from 'node:path';
+import { createAiPendingStore } from '#ai/made/pending-store.ts';
+import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
+import { registerFlowChannels } from '#scratch/channels/flow-channels.ts';
+import { createFlowRuns } from '#scratch/channels/flow-runs.ts';
+import type { FlowServices } from '#scratch/channels/services.ts';
+import { pruneRuns, sweepScratchParts } from '#scratch/run/record/clean-up.ts';
+import { failed } from '#shared/answer.ts';
+import type { Concern } from '../../concerns.ts';
+import type { Core } from '../../core.ts';
+
+const VOICE_CUT_MS = 60_000;
+const FRAME_MS = 20_000;
+
+/** The script, the previews and the run of a video without footage. Needs the intake and the source library. */
+export function buildScratchRun(core: Core): Concern {
+  const { slots, log } = core;
+  const { scratchIntake: intake, sourceLibrary } = slots;
+  if (!intake || !sourceLibrary) throw new Error('there is no intake or no source library');
+  const root = core.folders.scratchRoot();
+  const ffmpeg = () => core.resolveMediaBinary('ffmpeg');
+  // Apart from the AI tab's jobs, or that tab would collect the scenes' videos into the library.
+  const pending = createAiPendingStore(join(root, 'ai-jobs.json'));
+
+  const services: FlowServices = {
+    client: slots.aiCreateClient,
+    stock: slots.stockClient,
+    pending,
+    intake,
+    root,
+    bake: async (input, options) => slots.bakeScratchFlow?.(input, options) ?? failed('off'),
+    board: core.jobBoard,
+    push: core.push,
+    ffmpeg: (args, signal) => runProcess(ffmpeg(), args, { signal, timeoutMs: VOICE_CUT_MS }),
+    frameOf: (path) =>
+      captureProcessOutput(ffmpeg(), ['-v', 'error', '-f', 'mov', '-i', path, '-frames:v', '1', '-c:v', 'png', '-vf', 'scale=240:-2', '-f', 'image2pipe', '-'], {
+        timeoutMs: FRAME_MS,
+      }),
+    noteSourceHandedOut: sourceLibrary.activity.noteSourceHandedOut,
+    log,
+  };
+  const runs = createFlowRuns(services);
+  core.busyTests.add(runs.isRunning);
+  const logRemoved = (kind: string) => (count: number) => count > 0 && log(kind, `removed ${count}`);
+
+  return {
+    register: ({ registerTrustedShortsHandle }) => registerFlowChannels(registerTrustedShortsHandle, services, runs),
+    start() {
+      void pruneRuns(root, Date.now(), runs.isRunning).then(logRemoved('scratch-prune'));
+      void sweepScratchParts(sourceLibrary.sourceMediaDir, root, performance.timeOrigin).then(logRemoved('scratch-sweep'));
+    },
+    stop: runs.stopAll,
+    idle: () => Promise.all([runs.idle(), pending.idle()]),
+  };
+}
