@@ -112,8 +112,15 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     return { answer: { ok: true, ...job } };
   }
 
-  async function askJob(request: AiCreateRequest, requestId: string, signal?: AbortSignal): Promise<Outcome<JobAnswer>> {
-    const outcome = outcomeOf(await send(CREATE_PATH, { json: { requestId, ...request }, signal }), request.kind);
+  async function askJob(
+    request: AiCreateRequest,
+    requestId: string,
+    signal?: AbortSignal,
+  ): Promise<Outcome<JobAnswer>> {
+    const outcome = outcomeOf(
+      await send(CREATE_PATH, { json: { requestId, ...request }, signal }),
+      request.kind,
+    );
     const { answer } = outcome;
     return answer.ok && request.option === 'plan' ? { answer: { ...answer, requestId } } : outcome;
   }

@@ -24,7 +24,10 @@ async function written<Result>(
   return { ok: true as const, result, requestId: job.requestId };
 }
 
-export async function askPlan(payload: unknown, { client, log }: Pick<FlowServices, 'client' | 'log'>): Promise<PlanAnswer> {
+export async function askPlan(
+  payload: unknown,
+  { client, log }: Pick<FlowServices, 'client' | 'log'>,
+): Promise<PlanAnswer> {
   if (!client) return failed('off');
   const { ask, feels, ...scratch } = asRecord(payload) ?? {};
   const takes = asRecord(feels);
@@ -33,7 +36,13 @@ export async function askPlan(payload: unknown, { client, log }: Pick<FlowServic
     if (isChurch()) return failed('off');
     const option = ask === true ? 'ask' : 'feels';
     const { field, max } = LISTS[option];
-    const request = { option, scratch, scratchPlanId: takes?.planId, feelsBase: takes?.base, feelIds: takes?.ids };
+    const request = {
+      option,
+      scratch,
+      scratchPlanId: takes?.planId,
+      feelsBase: takes?.base,
+      feelIds: takes?.ids,
+    };
     const answer = await written(client, request, field, (list) => (Array.isArray(list) ? list : null));
     log(`scratch-${option}`, answer.ok ? `ok ${answer.result.length}` : 'none');
     return answer.ok ? { ok: true, [field]: answer.result.slice(0, max) } : failed(answer.reason);
@@ -43,6 +52,9 @@ export async function askPlan(payload: unknown, { client, log }: Pick<FlowServic
     const plan = asRecord(value);
     return Array.isArray(plan?.scenes) ? { plan, count: plan.scenes.length } : null;
   });
-  log('scratch-plan', answer.ok ? `ok scenes ${answer.result.count}` : `${answer.reason}${answer.refunded ? ' refunded' : ''}`);
+  log(
+    'scratch-plan',
+    answer.ok ? `ok scenes ${answer.result.count}` : `${answer.reason}${answer.refunded ? ' refunded' : ''}`,
+  );
   return answer.ok ? { ok: true, plan: answer.result.plan, planId: answer.requestId } : answer;
 }

@@ -25,7 +25,8 @@ const STOP_AHEAD_MS = 10_000;
 const STOPS_KEPT = 50;
 const ROWS_MAX = 5;
 
-type Asked = { readonly flow?: unknown; readonly projectId?: unknown; readonly ahead?: unknown } | null | undefined;
+type Asked =
+  { readonly flow?: unknown; readonly projectId?: unknown; readonly ahead?: unknown } | null | undefined;
 type Start = (dir: string) => Promise<ScratchRun | 'broken' | 'notfound'>;
 
 export type FlowRuns = ReturnType<typeof createFlowRuns>;
@@ -37,7 +38,12 @@ export function createFlowRuns(services: FlowServices) {
   const storyBoardOf = createStoryBoards(services);
   const log = (line: string) => services.log('scratch-run', line);
 
-  async function carry(run: ScratchRun, dir: string, client: SceneClient, signal: AbortSignal): Promise<RunAnswer> {
+  async function carry(
+    run: ScratchRun,
+    dir: string,
+    client: SceneClient,
+    signal: AbortSignal,
+  ): Promise<RunAnswer> {
     const phaseOf = ({ done, all } = runSummary(run)) => `${done}/${all}`;
     const row = board.begin({ kind: 'scratch', phase: phaseOf() });
     try {
@@ -82,7 +88,8 @@ export function createFlowRuns(services: FlowServices) {
     const answer = start(dir)
       .then((run): RunAnswer | Promise<RunAnswer> => {
         if (typeof run === 'string') return failed(run);
-        if (run.status === 'done') return { ok: true, flow, done: true, projectId: run.projectId, build: run.build };
+        if (run.status === 'done')
+          return { ok: true, flow, done: true, projectId: run.projectId, build: run.build };
         return carry(run, dir, client, controller.signal);
       })
       .catch((error) => {
@@ -94,7 +101,8 @@ export function createFlowRuns(services: FlowServices) {
     return answer;
   }
 
-  const stored: Start = async (dir) => (await loadRun(dir)) ?? ((await fileExists(runPathOf(dir))) ? 'broken' : 'notfound');
+  const stored: Start = async (dir) =>
+    (await loadRun(dir)) ?? ((await fileExists(runPathOf(dir))) ? 'broken' : 'notfound');
 
   /** A record that doesn't load is never replaced by one with new ids. */
   async function storedOrNew(dir: string, payload: unknown): ReturnType<Start> {
@@ -117,7 +125,9 @@ export function createFlowRuns(services: FlowServices) {
       return at === null ? [] : [{ flow, done: 0, all: 0, at, running: isRunning, broken: true }];
     }
     const { done, all } = runSummary(run);
-    return run.status === 'done' ? [] : [{ flow, done, all, at: run.at, running: isRunning, stalled: stalledRun(run) || undefined }];
+    return run.status === 'done'
+      ? []
+      : [{ flow, done, all, at: run.at, running: isRunning, stalled: stalledRun(run) || undefined }];
   }
 
   return {
@@ -130,7 +140,9 @@ export function createFlowRuns(services: FlowServices) {
 
     async list(): Promise<RunRow[]> {
       const rows = (await Promise.all((await flowFoldersIn(root)).map(rowOf))).flat();
-      return rows.sort((a, b) => Number(b.stalled ?? 0) - Number(a.stalled ?? 0) || b.at - a.at).slice(0, ROWS_MAX);
+      return rows
+        .sort((a, b) => Number(b.stalled ?? 0) - Number(a.stalled ?? 0) || b.at - a.at)
+        .slice(0, ROWS_MAX);
     },
 
     async made(payload: Asked): Promise<boolean> {
@@ -141,8 +153,13 @@ export function createFlowRuns(services: FlowServices) {
       const dir = join(root, flow);
       const run = await loadRun(dir);
       if (run?.build?.projectId !== projectId) return false;
-      const steps = run.steps.map((step) => (step.key === 'project' ? { ...step, status: 'done' as const } : step));
-      const isSaved = await saveRun(dir, { ...run, status: 'done', projectId, steps }).then(() => true, () => false);
+      const steps = run.steps.map((step) =>
+        step.key === 'project' ? { ...step, status: 'done' as const } : step,
+      );
+      const isSaved = await saveRun(dir, { ...run, status: 'done', projectId, steps }).then(
+        () => true,
+        () => false,
+      );
       if (isSaved) services.push('qx:shorts:scratch:run-progress', { flow, made: true });
       return isSaved;
     },

@@ -7,7 +7,10 @@ import { scratchFileIn } from '../intake/flow-files.ts';
 import { type PickedPaths, pickedPhoto } from '../intake/picked-paths.ts';
 import { listOf } from '../run/record/clean-plan.ts';
 
-export async function pickedPhotosOf({ scratchPickedPhotos }: PickedPaths, paths: unknown[]): Promise<string[]> {
+export async function pickedPhotosOf(
+  { scratchPickedPhotos }: PickedPaths,
+  paths: unknown[],
+): Promise<string[]> {
   const real = await Promise.all(paths.map((path) => pickedPhoto(scratchPickedPhotos, path)));
   return real.filter((path) => path !== null);
 }
@@ -34,10 +37,17 @@ export async function narrowRun(payload: unknown, dir: string, picked: PickedPat
       voicePreview: (await isThere(asRecord(scene.voicePreview)?.file)) ? scene.voicePreview : undefined,
     };
   }
-  const spareOf = async (spare: unknown) => ({ photo: await photoOf(asRecord(spare)?.photo), kind: asRecord(spare)?.kind });
+  const spareOf = async (spare: unknown) => ({
+    photo: await photoOf(asRecord(spare)?.photo),
+    kind: asRecord(spare)?.kind,
+  });
 
   // One scene too many is enough for the request to be refused.
-  const scenes = await Promise.all(listOf(body.scenes).slice(0, SCENES_MAX + 1).map(sceneOf));
+  const scenes = await Promise.all(
+    listOf(body.scenes)
+      .slice(0, SCENES_MAX + 1)
+      .map(sceneOf),
+  );
   return {
     ...body,
     picks,

@@ -27,16 +27,25 @@ const REF_URLS_KEPT = 200;
 const PREVIEW_AUDIO_MAX = 2 * 1024 * 1024;
 
 type Asked = Record<string, unknown>;
-type Fetched = (Omit<Extract<AssetAnswer, { ok: true }>, 'kind'> | MaterialFailure) & { refUrl?: string; refUrls?: string[] };
+type Fetched = (Omit<Extract<AssetAnswer, { ok: true }>, 'kind'> | MaterialFailure) & {
+  refUrl?: string;
+  refUrls?: string[];
+};
 
 const wordsFor = (marks: Record<string, unknown>) =>
-  Object.keys(marks).filter((word) => marks[word]).join(' ');
+  Object.keys(marks)
+    .filter((word) => marks[word])
+    .join(' ');
 
 export function createPreviews({ client, stock, pending, intake, root, log }: FlowServices) {
   /** By request id: a repeat has to name the same upload. */
   const refUrls = new RecentMap<string, { url: string; at: number }>(REF_URLS_KEPT);
 
-  async function withJob<Answer>({ requestId }: Asked, dir: string, work: (call: JobCall) => Promise<Answer>) {
+  async function withJob<Answer>(
+    { requestId }: Asked,
+    dir: string,
+    work: (call: JobCall) => Promise<Answer>,
+  ) {
     if (!client) return failed('off');
     return isUuid(requestId) ? work({ client, requestId, dir }) : failed('invalid');
   }
@@ -56,8 +65,11 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
       refImages: await pickedPhotosOf(intake, listOf(asked.productRefs).slice(0, PRODUCT_REFS_MAX)),
       check: asked.check === true ? previewCheckList(asked.text, prompt) : undefined,
     });
-    if (answer.refUrl && answer.refUrl !== refUrl) refUrls.set(call.requestId, { url: answer.refUrl, at: Date.now() });
-    return answer.ok && isEarly ? { ...answer, thumb: (await scratchThumbOf(answer.path)) ?? undefined } : answer;
+    if (answer.refUrl && answer.refUrl !== refUrl)
+      refUrls.set(call.requestId, { url: answer.refUrl, at: Date.now() });
+    return answer.ok && isEarly
+      ? { ...answer, thumb: (await scratchThumbOf(answer.path)) ?? undefined }
+      : answer;
   }
 
   const PICKS: Record<AssetRequest['pick'], (asked: Asked, dir: string) => Promise<Fetched>> = {
@@ -65,11 +77,14 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
       const { id, label } = asRecord(template) ?? {};
       return { ok: true, ...cardFor(cut(text, 400), { id: cut(id, 40), label: cut(label, 20) }) };
     },
-    photo: async ({ path, index }, dir) => photoFor(await pickedPhoto(intake.scratchPickedPhotos, path), index, dir),
+    photo: async ({ path, index }, dir) =>
+      photoFor(await pickedPhoto(intake.scratchPickedPhotos, path), index, dir),
     stock: ({ query }, dir) => stockFor(query, stock, dir),
     image: (asked, dir) => withJob(asked, dir, (call) => picture(asked, call)),
     video: (asked, dir) =>
-      withJob(asked, dir, (call) => aiVideoFor(call, pending, { prompt: cut(asked.prompt, 2000), seconds: asked.seconds === 8 ? 8 : 4 })),
+      withJob(asked, dir, (call) =>
+        aiVideoFor(call, pending, { prompt: cut(asked.prompt, 2000), seconds: asked.seconds === 8 ? 8 : 4 }),
+      ),
   };
 
   return {
@@ -89,7 +104,11 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
       const flow = scratchFlowOf(asked.flow);
       if (!flow) return failed('invalid');
       const heard = !isChurch() && asked.preview === true;
-      const [text, voiceId, language] = [cut(asked.text, 2000), cut(asked.voiceId, 40), cut(asked.language, 4)];
+      const [text, voiceId, language] = [
+        cut(asked.text, 2000),
+        cut(asked.voiceId, 40),
+        cut(asked.language, 4),
+      ];
       const wish = { text, voiceId, language, scene: asked.scene, heard };
       const answer = await withJob(asked, join(root, flow), (call) => voiceFor(call, wish));
       if (!answer.ok) {
@@ -99,7 +118,11 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
       }
       log('scratch-voice', wordsFor({ ok: true, skipped: answer.skipped }));
       const sound = heard ? await readPlainFile(answer.path, PREVIEW_AUDIO_MAX) : null;
-      return { ...answer, file: basename(answer.path), audioBase64: Buffer.isBuffer(sound) ? sound.toString('base64') : undefined };
+      return {
+        ...answer,
+        file: basename(answer.path),
+        audioBase64: Buffer.isBuffer(sound) ? sound.toString('base64') : undefined,
+      };
     },
   };
 }

@@ -32,9 +32,14 @@ export function createStoryBoards({ push, frameOf }: Pick<FlowServices, 'push' |
     function send(fields: Omit<RunProgress, 'flow'>): void {
       inTurn(async () => {
         if (isChurch()) return push('qx:shorts:scratch:run-progress', { flow, ...fields });
-        const board = progressBoardOf(run, live, (fields.percent ?? (run.status === 'built' ? 100 : 0)) / 100);
+        const board = progressBoardOf(
+          run,
+          live,
+          (fields.percent ?? (run.status === 'built' ? 100 : 0)) / 100,
+        );
         const cards = [];
-        for (const { file, ...card } of board.cards) cards.push({ ...card, image: file && (await pictureOf(join(dir, file))) });
+        for (const { file, ...card } of board.cards)
+          cards.push({ ...card, image: file && (await pictureOf(join(dir, file))) });
         push('qx:shorts:scratch:run-progress', { flow, ...fields, board: { ...board, cards } });
       }).catch(() => {});
     }

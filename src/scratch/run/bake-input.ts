@@ -3,7 +3,14 @@ import { basename } from 'node:path';
 import { isOneOf, isWithin } from '#ai/create/field-rules.ts';
 import { isChurch } from '#shared/edition.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { type BakeInput, type BakeResult, type BakeScene, CUT_SFX, type CutSummary, type ScratchBuild } from '#shared/scratch/bake.ts';
+import {
+  type BakeInput,
+  type BakeResult,
+  type BakeScene,
+  CUT_SFX,
+  type CutSummary,
+  type ScratchBuild,
+} from '#shared/scratch/bake.ts';
 import { SCENE_ROLES } from '#shared/scratch/plan.ts';
 import { saysPrice } from '#shared/scratch/prices.ts';
 import type { Material, ScratchRun } from '#shared/scratch/run.ts';
@@ -22,10 +29,16 @@ const CUES_MAX = 8;
 export const originOf = (path: string) => basename(path).slice(0, 120);
 
 /** The nearest picture scene that names what this scene's price is for. */
-function menuSceneOf({ plan: { scenes } }: ScratchRun, materials: Material[], index: number): number | undefined {
+function menuSceneOf(
+  { plan: { scenes } }: ScratchRun,
+  materials: Material[],
+  index: number,
+): number | undefined {
   const word = menuWordOf(scenes[index]!.text);
   const named = scenes.flatMap(({ text, image }, at) =>
-    word && ['photo', 'stock', 'image'].includes(materials[at]!.kind) && `${text} ${image}`.includes(word) ? at : [],
+    word && ['photo', 'stock', 'image'].includes(materials[at]!.kind) && `${text} ${image}`.includes(word)
+      ? at
+      : [],
   );
   return named.sort((a, b) => Math.abs(a - index) - Math.abs(b - index))[0];
 }
@@ -57,14 +70,17 @@ function bakeScenesOf(run: ScratchRun, swaps?: SwapTable | null): BakeScene[] {
       lead: notes[index]?.lead,
       priced: isPriceLine || (role && planned.card?.kind === 'price') || undefined,
       menuFrom: isPriceLine ? menuSceneOf(run, materials, index) : undefined,
-      origin: role && (kind === 'photo' || kind === 'video') && chosen?.photo ? originOf(chosen.photo) : undefined,
+      origin:
+        role && (kind === 'photo' || kind === 'video') && chosen?.photo ? originOf(chosen.photo) : undefined,
       voice: voiceOf(run, index),
     };
   });
 }
 
 const voiceTempoOf = ({ steps }: ScratchRun) =>
-  steps.map(({ kind, status, tempo }) => (kind === 'scratch' && status === 'done' ? tempoOf(tempo) : undefined)).find(Boolean);
+  steps
+    .map(({ kind, status, tempo }) => (kind === 'scratch' && status === 'done' ? tempoOf(tempo) : undefined))
+    .find(Boolean);
 
 /** The same for the first bake and, with the editor's `swaps`, for every later one: only swapped scenes differ. */
 export const bakeInputOf = (run: ScratchRun, swaps?: SwapTable | null): BakeInput => ({

@@ -19,7 +19,9 @@ export function notedPrompt(look: unknown, prompt: string): string {
 
 /** `follows`: the picture is drawn after the flow's first one. */
 export const lookPrompt = (prompt: string, follows: boolean) =>
-  follows && !/\bprops\b/i.test(prompt) && prompt.length + LOOK_TAIL.length <= AI_PROMPT_MAX ? prompt + LOOK_TAIL : prompt;
+  follows && !/\bprops\b/i.test(prompt) && prompt.length + LOOK_TAIL.length <= AI_PROMPT_MAX
+    ? prompt + LOOK_TAIL
+    : prompt;
 
 /** A script's direction may be longer than the server takes. */
 export const scenePromptOf = (run: ScratchRun, scene: number) =>

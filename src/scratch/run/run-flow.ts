@@ -5,7 +5,7 @@ import { eachLimit } from '#kit/each-limit.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { BakeAnswer, BakeInput, ScratchBuild, SpareFile } from '#shared/scratch/bake.ts';
-import type { RunAnswer, ScratchRun } from '#shared/scratch/run.ts';
+import type { RunAnswer } from '#shared/scratch/run.ts';
 import { bakeInputOf, buildOf, originOf } from './bake-input.ts';
 import { photoFor } from './materials/own-photo.ts';
 import { writeFailure } from './materials/place.ts';
@@ -41,7 +41,12 @@ async function inLanes(running: Running, steps: SceneStep[], width: number): Pro
 /** When the one reading could not be cut, each line is asked for alone, under an id that a resume finds again. */
 async function addVoiceParts({ run, persist }: Running): Promise<void> {
   const all = run.steps.find(({ option }) => option === 'voice-all');
-  if (all?.status !== 'done' || Array.isArray(all.parts) || run.steps.some(({ option }) => option === 'voice-part')) return;
+  if (
+    all?.status !== 'done' ||
+    Array.isArray(all.parts) ||
+    run.steps.some(({ option }) => option === 'voice-part')
+  )
+    return;
   const set = all.requestId!;
   const parts = voiceLineScenes(run, all).map(
     (scene, fix): SceneStep => ({
@@ -69,8 +74,16 @@ async function gather(running: Running): Promise<void> {
   const materials = run.steps.filter(isMaterialStep);
   const reference = materials.find(({ kind, ref }) => kind === 'image' && ref === false);
   if (reference && run.look !== 'photo') await takeStep(running, reference);
-  await inLanes(running, materials.filter(({ kind }) => kind !== 'video'), IMAGE_LANES);
-  await inLanes(running, materials.filter(({ kind }) => kind === 'video'), 1);
+  await inLanes(
+    running,
+    materials.filter(({ kind }) => kind !== 'video'),
+    IMAGE_LANES,
+  );
+  await inLanes(
+    running,
+    materials.filter(({ kind }) => kind === 'video'),
+    1,
+  );
 }
 
 async function spareFilesOf({ run, dir }: Running): Promise<SpareFile[] | undefined> {
@@ -93,7 +106,8 @@ async function bakeReel(running: Running, bake: FlowOptions['bake']): Promise<Sc
     if (baked.ok) return buildOf(baked);
     pauseIfStopped(running);
     const { reason, scene } = baked;
-    const refused = reason === 'material' && scene !== undefined && materialStepOf(run, stepSceneOf(run, scene));
+    const refused =
+      reason === 'material' && scene !== undefined && materialStepOf(run, stepSceneOf(run, scene));
     if (!refused || refused.fell?.kind === 'card' || left === 0) throw new Pause(reason);
     if (isServerStep(refused) && refused.status === 'done') refused.reserved = true;
     await failStep(running, refused, reason, true);
@@ -126,7 +140,8 @@ export async function runScratch(options: FlowOptions): Promise<RunAnswer> {
     await gather(running);
 
     const step = run.steps.find(({ key }) => key === 'bake');
-    const earlier = step?.status === 'done' && (await fileSize(run.build?.file?.path ?? '')) > 0 ? run.build : null;
+    const earlier =
+      step?.status === 'done' && (await fileSize(run.build?.file?.path ?? '')) > 0 ? run.build : null;
     const build = earlier ?? (await bakeReel(running, options.bake));
     if (step) step.status = 'done';
     run.build = build;

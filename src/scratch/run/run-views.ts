@@ -2,12 +2,32 @@
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { PICKS } from '#shared/scratch/plan.ts';
-import type { BoardCard, BoardGroup, SceneFacts, ScratchBoard, ScratchResult, ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
+import type {
+  BoardCard,
+  BoardGroup,
+  SceneFacts,
+  ScratchBoard,
+  ScratchResult,
+  ScratchRun,
+  ScratchStep,
+} from '#shared/scratch/run.ts';
 import type { SwapTable } from '#shared/scratch/swap.ts';
 import { spokenScenes, stepSceneOf } from './record/run-steps.ts';
-import { fileOrNull, isFinished, isMaterialStep, materialOf, materialStepsOn, sceneMaterialOf, voiceLineScenes } from './scene-material.ts';
+import {
+  fileOrNull,
+  isFinished,
+  isMaterialStep,
+  materialOf,
+  materialStepsOn,
+  sceneMaterialOf,
+  voiceLineScenes,
+} from './scene-material.ts';
 
-const VIDEO_SECONDS = new Map([['4s', 4], ['5s', 5], ['8s', 8]]);
+const VIDEO_SECONDS = new Map([
+  ['4s', 4],
+  ['5s', 5],
+  ['8s', 8],
+]);
 
 const scenesOf = (run: ScratchRun) => [...run.plan.scenes.keys()];
 const stepsBehind = (run: ScratchRun, scene: number) => materialStepsOn(run, stepSceneOf(run, scene));
@@ -25,7 +45,11 @@ export function runSummary(run: ScratchRun) {
   return { done: steps.filter(isFinished).length, all: steps.length, fellBack, status: run.status };
 }
 
-function cardOf(run: ScratchRun, scene: number, live: ReadonlySet<string>): BoardCard & { file: string | null } {
+function cardOf(
+  run: ScratchRun,
+  scene: number,
+  live: ReadonlySet<string>,
+): BoardCard & { file: string | null } {
   const steps = stepsBehind(run, scene);
   const moving = steps.find(({ kind }) => kind === 'video');
   const first = steps.find(({ kind }) => kind !== 'video');
@@ -34,7 +58,8 @@ function cardOf(run: ScratchRun, scene: number, live: ReadonlySet<string>): Boar
     if (first && live.has(first.key)) return 'drawing';
     if (moving && live.has(moving.key)) return 'moving';
     if (fell && first?.fell?.kind === 'card') return 'failed';
-    const isThere = steps.length > 0 ? isFinished(first ?? moving) : run.scenes[stepSceneOf(run, scene)]?.preview;
+    const isThere =
+      steps.length > 0 ? isFinished(first ?? moving) : run.scenes[stepSceneOf(run, scene)]?.preview;
     return isThere ? 'done' : 'wait';
   };
   const state = stateOf();
@@ -51,7 +76,11 @@ function cardOf(run: ScratchRun, scene: number, live: ReadonlySet<string>): Boar
 }
 
 /** `live` has the keys of the steps that are being called, `bake` is the bake's progress from 0 to 1. */
-export function progressBoardOf(run: ScratchRun, live: ReadonlySet<string>, bake = 0): ScratchBoard<{ file: string | null }> {
+export function progressBoardOf(
+  run: ScratchRun,
+  live: ReadonlySet<string>,
+  bake = 0,
+): ScratchBoard<{ file: string | null }> {
   const groups: [BoardGroup, ScratchStep[]][] = [
     ['voice', run.steps.filter(({ kind }) => kind === 'scratch')],
     ['scene', run.steps.filter((step) => isMaterialStep(step) && step.kind !== 'video')],
@@ -61,7 +90,10 @@ export function progressBoardOf(run: ScratchRun, live: ReadonlySet<string>, bake
   return {
     current: run.status === 'done' ? 'done' : current,
     ratio: roundTo(open ? open.filter(isFinished).length / open.length : clamp(bake, 0, 1), 2),
-    rail: [...groups.flatMap(([group, steps]) => (group !== 'move' || steps.length > 0 ? group : [])), 'build'],
+    rail: [
+      ...groups.flatMap(([group, steps]) => (group !== 'move' || steps.length > 0 ? group : [])),
+      'build',
+    ],
     cards: scenesOf(run).map((scene) => cardOf(run, scene, live)),
   };
 }
@@ -70,7 +102,9 @@ export const sceneFactsOf = (run: ScratchRun, swaps?: SwapTable | null): SceneFa
   scenesOf(run).map((scene) => {
     const material = sceneMaterialOf(run, scene, swaps);
     const [want, got] = [pickOf(run, scene), material?.kind ?? pickOf(run, scene)];
-    const video = materialStepsOn(run, scene).find(({ kind, status }) => kind === 'video' && status === 'done');
+    const video = materialStepsOn(run, scene).find(
+      ({ kind, status }) => kind === 'video' && status === 'done',
+    );
     const videoSeconds = (got === 'video' && VIDEO_SECONDS.get(video?.option ?? '')) || null;
     return { want, got, file: fileOrNull(material?.file), videoSeconds };
   });
@@ -97,12 +131,14 @@ export function resultOf(run: ScratchRun): ScratchResult {
     fellBack,
     silent: silent.length > 0 ? silent : undefined,
     credits: credits.filter(
-      ({ text, sourceUrl }, at) => credits.findIndex((other) => other.text === text && other.sourceUrl === sourceUrl) === at,
+      ({ text, sourceUrl }, at) =>
+        credits.findIndex((other) => other.text === text && other.sourceUrl === sourceUrl) === at,
     ),
     done,
     all,
     sceneFacts,
-    expired: countScenes(run, ({ status, reason }) => status === 'failed' && reason === 'expired') || undefined,
+    expired:
+      countScenes(run, ({ status, reason }) => status === 'failed' && reason === 'expired') || undefined,
     projectId: run.projectId ?? undefined,
   };
 }

@@ -23,22 +23,29 @@ export function materialStepOf(run: ScratchRun, scene: number): MaterialStep | u
 
 /** The step that brought the picture which the scene's video starts from. */
 export const startStepOf = (run: ScratchRun, scene: number) =>
-  materialStepsOn(run, scene).find(({ kind, status }) => (kind === 'photo' || kind === 'image') && status === 'done');
+  materialStepsOn(run, scene).find(
+    ({ kind, status }) => (kind === 'photo' || kind === 'image') && status === 'done',
+  );
 
 export const i2vStartOf = (run: ScratchRun, scene: number) => fileOrNull(startStepOf(run, scene)?.file);
 
 /** The picture that the later ones of a cartoon or clay flow are drawn after. */
 export function referenceOf(run: ScratchRun): string | null {
-  const first = run.steps.find(({ kind, ref, status }) => kind === 'image' && ref === false && status === 'done');
+  const first = run.steps.find(
+    ({ kind, ref, status }) => kind === 'image' && ref === false && status === 'done',
+  );
   return fileOrNull(first ? first.file : run.scenes[firstPictureScene(run)]?.preview);
 }
 
 function ownMaterialOf(run: ScratchRun, scene: number): Material | null {
   const step = materialStepOf(run, scene);
-  if (step?.status === 'done') return { kind: step.kind, file: step.file, card: step.card, credit: step.credit };
+  if (step?.status === 'done')
+    return { kind: step.kind, file: step.file, card: step.card, credit: step.credit };
   if (step) return (step.status === 'failed' && step.fell) || null;
   const [kind, file] = [run.picks[scene], run.scenes[scene]?.preview];
-  return isFlowFile(file) && (kind === 'image' || (kind === 'video' && isMovie(file))) ? { kind, file } : null;
+  return isFlowFile(file) && (kind === 'image' || (kind === 'video' && isMovie(file)))
+    ? { kind, file }
+    : null;
 }
 
 export const materialOf = (run: ScratchRun, scene: number) =>

@@ -65,7 +65,12 @@ const guarded =
     handler(call).catch(() => ({ ...failed('invalid'), thrown: true }));
 
 export function assetsFrom({ client, stock, pending, ffmpeg, cutClip }: MaterialServices): StepHandlers {
-  const jobOf = ({ step, dir, signal }: StepCall): JobCall => ({ client, requestId: step.requestId ?? '', dir, signal });
+  const jobOf = ({ step, dir, signal }: StepCall): JobCall => ({
+    client,
+    requestId: step.requestId ?? '',
+    dir,
+    signal,
+  });
   const lineOf = (run: ScratchRun, scene: number) => run.plan.scenes[scene]?.text ?? '';
 
   return {
@@ -77,7 +82,13 @@ export function assetsFrom({ client, stock, pending, ffmpeg, cutClip }: Material
         return voiceAllFor(jobOf(call), { lines, voiceId, language }, ffmpeg);
       }
       const part = step.option === 'voice-part' ? { set: step.set, fix: step.fix } : undefined;
-      return voiceFor(jobOf(call), { text: lineOf(run, step.scene), scene: step.scene, voiceId, language, part });
+      return voiceFor(jobOf(call), {
+        text: lineOf(run, step.scene),
+        scene: step.scene,
+        voiceId,
+        language,
+        part,
+      });
     }),
 
     image: guarded(async (call) => {
@@ -105,7 +116,11 @@ export function assetsFrom({ client, stock, pending, ffmpeg, cutClip }: Material
       const job = jobOf(call);
       return startCheckFor(
         { ...job, requestId: derivedId(job.requestId, 'start-check') },
-        { file: join(dir, start), material: checkListOf(run, step.scene), products: productRefsFor(run, startStepOf(run, step.scene)) },
+        {
+          file: join(dir, start),
+          material: checkListOf(run, step.scene),
+          products: productRefsFor(run, startStepOf(run, step.scene)),
+        },
       );
     },
 
@@ -114,16 +129,30 @@ export function assetsFrom({ client, stock, pending, ffmpeg, cutClip }: Material
       const prompt = run.scenes[step.scene]?.videoPrompt || run.scenes[step.scene]?.prompt || '';
       if (!step.from) {
         const model = step.option === '5s' ? run.video?.model : undefined;
-        return aiVideoFor(jobOf(call), pending, { prompt, seconds: Number.parseInt(step.option ?? '', 10), model });
+        return aiVideoFor(jobOf(call), pending, {
+          prompt,
+          seconds: Number.parseInt(step.option ?? '', 10),
+          model,
+        });
       }
       const start = i2vStartOf(run, step.scene);
       if (!start || !run.i2v) return failed('invalid');
-      return aiVideoFor(jobOf(call), pending, { prompt, seconds: 5, model: run.i2v.model, refImage: join(dir, start) });
+      return aiVideoFor(jobOf(call), pending, {
+        prompt,
+        seconds: 5,
+        model: run.i2v.model,
+        refImage: join(dir, start),
+      });
     }),
 
     photo: guarded(async ({ step, run, dir }) => photoFor(run.scenes[step.scene]?.photo, step.scene, dir)),
-    stock: guarded(async ({ step, run, dir, signal }) => stockFor(run.scenes[step.scene]?.query, stock, dir, signal)),
-    card: guarded(async ({ step, run }) => ({ ok: true, card: cardFor(lineOf(run, step.scene), run.template) })),
+    stock: guarded(async ({ step, run, dir, signal }) =>
+      stockFor(run.scenes[step.scene]?.query, stock, dir, signal),
+    ),
+    card: guarded(async ({ step, run }) => ({
+      ok: true,
+      card: cardFor(lineOf(run, step.scene), run.template),
+    })),
     'own-video': guarded(async ({ step, run, dir, signal }) => {
       const clip = clipOf(run.scenes[step.scene]?.clip);
       return clip ? cutClip({ clip, index: step.scene, dir, signal }) : failed('invalid');

@@ -53,7 +53,12 @@ async function freeFallback(running: Running, step: SceneStep, cardOnly: boolean
   if (step.from) return null;
   const chosen = run.scenes[scene];
   const takesStock =
-    !cardOnly && failedKind !== 'video' && failedKind !== 'stock' && run.look === 'photo' && run.stockOn && chosen?.query;
+    !cardOnly &&
+    failedKind !== 'video' &&
+    failedKind !== 'stock' &&
+    run.look === 'photo' &&
+    run.stockOn &&
+    chosen?.query;
 
   const kinds: Material['kind'][] = ['card'];
   if (takesStock && !stockTried.has(scene)) kinds.unshift('stock');
@@ -62,13 +67,19 @@ async function freeFallback(running: Running, step: SceneStep, cardOnly: boolean
     if (kind === 'stock') stockTried.add(scene);
     const answer = await assets[kind]({ step, run, dir, signal });
     pauseIfHindered(running, answer);
-    if (answer.ok) return { kind, file: answer.path && basename(answer.path), card: answer.card, credit: answer.credit };
+    if (answer.ok)
+      return { kind, file: answer.path && basename(answer.path), card: answer.card, credit: answer.credit };
   }
   return { kind: 'card', card: { color: '', word: '' } };
 }
 
 /** A voice has no fallback: its scene stays silent. */
-export async function failStep(running: Running, step: SceneStep, reason: string, cardOnly = false): Promise<void> {
+export async function failStep(
+  running: Running,
+  step: SceneStep,
+  reason: string,
+  cardOnly = false,
+): Promise<void> {
   if (isMaterialStep(step)) step.fell = await freeFallback(running, step, cardOnly);
   step.status = 'failed';
   step.reason = reason.slice(0, 24) || 'failed';

@@ -1,6 +1,7 @@
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { buildScratchIntake } from './scratch/intake.ts';
+import { buildScratchRun } from './scratch/run.ts';
 
 /**
  * Videos without footage: one row each for reading the input, the bake, the run and the swap, built by a file of
@@ -8,4 +9,5 @@ import { buildScratchIntake } from './scratch/intake.ts';
  */
 export const SCRATCH_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   scratchIntake: buildScratchIntake,
+  scratchRun: buildScratchRun,
 };

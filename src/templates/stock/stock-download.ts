@@ -1,8 +1,8 @@
 // One stock file on its way to the disk. A video may have 300 MiB, so no more than a chunk of it is ever in memory.
 import { type FileHandle, mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { errorFailCode } from '#shared/fail-codes.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
 import {
   isStockMediaUrl,
   STOCK_MAX_BYTES,

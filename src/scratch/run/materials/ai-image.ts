@@ -2,7 +2,15 @@ import { failed } from '#shared/answer.ts';
 import { PRODUCT_REFS_MAX } from '#shared/scratch/run.ts';
 import { isUuid } from '#shared/uuid.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
-import { derivedId, isUnsure, type JobCall, receiveInto, requireRequestId, runJob, uploadPictures } from './ai-job.ts';
+import {
+  derivedId,
+  isUnsure,
+  type JobCall,
+  receiveInto,
+  requireRequestId,
+  runJob,
+  uploadPictures,
+} from './ai-job.ts';
 import { checkPicture, startCheckFor } from './picture-check.ts';
 
 const REDRAWS = { ordinary: 1, start: 2 };
@@ -38,7 +46,8 @@ const isAddress = (value: unknown): value is string =>
 
 async function addressesFor(call: JobCall, wish: ImageWish, products: string[]): Promise<RefAddresses> {
   const { refImage, refUrl, refUrls: kept } = wish;
-  const isKept = Array.isArray(kept) && kept.length > 0 && kept.length <= PRODUCT_REFS_MAX && kept.every(isAddress);
+  const isKept =
+    Array.isArray(kept) && kept.length > 0 && kept.length <= PRODUCT_REFS_MAX && kept.every(isAddress);
   const refUrls = isKept && products.length > 0 ? kept : await uploadPictures(call, products);
   if (refUrls) return { refUrls };
   if (!refImage) return {};
@@ -67,7 +76,11 @@ async function checked(
   const judge = wish.start ? startCheckFor : checkPicture;
   let picture = first;
   for (let fix = 1; ; fix += 1) {
-    const verdict = await judge(under(`check-${fix}`), { file: picture.path, material: wish.check, products });
+    const verdict = await judge(under(`check-${fix}`), {
+      file: picture.path,
+      material: wish.check,
+      products,
+    });
     // A stop cuts the check short. That is no verdict: going on finds the picture again and asks under the same id.
     if (call.signal?.aborted) return { ...failed('canceled'), jobId: first.jobId };
     if (verdict.ok) return picture;
@@ -75,7 +88,10 @@ async function checked(
     if (why !== 'unchecked' && fix <= (wish.start ? REDRAWS.start : REDRAWS.ordinary)) {
       // The server deletes product photos after each use.
       const addresses = { refUrl, refUrls: refUrl ? undefined : await uploadPictures(call, products) };
-      const next: Picture | MaterialFailure = await draw(under(`redo-${fix}`), wish, addresses, { set: call.requestId, fix });
+      const next: Picture | MaterialFailure = await draw(under(`redo-${fix}`), wish, addresses, {
+        set: call.requestId,
+        fix,
+      });
       if (next.ok) {
         picture = { ...first, path: next.path, redrawn: true };
         continue;
@@ -96,6 +112,11 @@ export async function aiImageFor(call: JobCall, wish: ImageWish): Promise<ImageA
   const { refUrl, refUrls } = addresses;
   const first = await draw(call, wish, addresses);
   const { check } = wish;
-  const answer = first.ok && isFull && check ? await checked(call, { ...wish, check }, { first, refUrl, products }) : first;
-  return answer.ok ? { ...answer, ...addresses, ref: Boolean(refUrl ?? refUrls) } : { ...answer, ...addresses, requestId };
+  const answer =
+    first.ok && isFull && check
+      ? await checked(call, { ...wish, check }, { first, refUrl, products })
+      : first;
+  return answer.ok
+    ? { ...answer, ...addresses, ref: Boolean(refUrl ?? refUrls) }
+    : { ...answer, ...addresses, requestId };
 }

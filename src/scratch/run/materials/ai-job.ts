@@ -11,8 +11,8 @@ import type { Medium } from '#ai/create/result-files.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
 import { isUuid } from '#shared/uuid.ts';
-import { usablePhoto } from '../../intake/photos/usable-photo.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
+import { usablePhoto } from '../../intake/photos/usable-photo.ts';
 import { orStopped } from './or-stopped.ts';
 import { extensionOf, nameSafe, placeInto } from './place.ts';
 
@@ -50,7 +50,8 @@ export const uuidOf = (digest: string, version: string, variant: string) =>
   digest.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12}).*/, `$1-$2-${version}$3-${variant}$4-$5`);
 
 /** The id of a check or a redraw: a step that is repeated repeats them under the same ids too. */
-export const derivedId = (base: string, tag: string) => uuidOf(sha256Of(`${base.toLowerCase()}:${tag}`), '4', '8');
+export const derivedId = (base: string, tag: string) =>
+  uuidOf(sha256Of(`${base.toLowerCase()}:${tag}`), '4', '8');
 
 /** The server may or may not be working on it: only the same id, sent again, can tell. */
 export const isUnsure = ({ reason, refunded, jobId }: Omit<AiFailure, 'ok'>) =>
@@ -62,11 +63,20 @@ export async function runJob(
   request: JobRequest,
   onQueued?: (jobId: string) => unknown,
 ): Promise<({ ok: true } & DoneJob) | AiFailure> {
-  const created = await orStopped(signal, () => client.create(request, { requestId, signal }), failed('canceled'));
+  const created = await orStopped(
+    signal,
+    () => client.create(request, { requestId, signal }),
+    failed('canceled'),
+  );
   if (!created.ok || created.status === 'done') return created;
   const { jobId } = created;
   await onQueued?.(jobId);
-  const polled = await orStopped(signal, () => client.poll(jobId), failed('canceled'), () => client.cancel(jobId));
+  const polled = await orStopped(
+    signal,
+    () => client.poll(jobId),
+    failed('canceled'),
+    () => client.cancel(jobId),
+  );
   return polled.ok ? polled : { jobId, ...polled };
 }
 
@@ -79,7 +89,9 @@ export async function fetchInto(
 ): Promise<{ ok: true; path: string } | MaterialFailure> {
   const label = medium === 'audio' ? 'scratch-voice' : medium;
   const fetch = () => client.fetchResult(url, medium, { jobId, label });
-  const fetched = url ? await orStopped(signal, fetch, failed('canceled'), () => client.cancel(jobId)) : failed('failed');
+  const fetched = url
+    ? await orStopped(signal, fetch, failed('canceled'), () => client.cancel(jobId))
+    : failed('failed');
   const placed = fetched.ok ? await placeInto(dir, fetched.path, nameFor(fetched.path)) : fetched;
   if (fetched.ok) await client.discard(fetched.path);
   return placed.ok ? placed : { ...placed, jobId, requestId, paidFetchFailed: true };

@@ -31,13 +31,16 @@ export async function aiVideoFor(
   const seconds = wish.seconds === long ? long : short;
   const option = `${seconds}s`;
 
-  const start = wish.refImage === undefined ? null : model ? await uploadPicture(call, wish.refImage) : failed('invalid');
+  const start =
+    wish.refImage === undefined ? null : model ? await uploadPicture(call, wish.refImage) : failed('invalid');
   // An upload that met no server says nothing about a job that an earlier call may have started.
   if (start && !start.ok) return { ...failed(isUnsure(start) ? start.reason : 'invalid'), requestId };
 
   const note = (start && wish.note) || undefined;
   const request = { kind: 'video' as const, option, prompt: wish.prompt, model, refImage: start?.url, note };
-  const job = await runJob(call, request, (jobId) => pending.add({ jobId, kind: 'video', option }).catch(() => {}));
+  const job = await runJob(call, request, (jobId) =>
+    pending.add({ jobId, kind: 'video', option }).catch(() => {}),
+  );
   const answer = job.ok ? await receiveInto(call, job, 'video') : job;
   const isOver = answer.ok || answer.refunded || FINAL_REASONS.includes(answer.reason);
   if (isOver && answer.jobId) await pending.remove(answer.jobId).catch(() => {});

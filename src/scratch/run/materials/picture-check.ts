@@ -24,7 +24,13 @@ async function ask(call: JobCall, { file, material, products }: PictureToCheck) 
   const picture = prompt ? await uploadPicture(call, file) : null;
   if (!picture?.ok) return undefined;
   const refImages = await uploadPictures(call, products);
-  const job = await runJob(call, { kind: 'scratch', option: 'check', prompt, refImage: picture.url, refImages });
+  const job = await runJob(call, {
+    kind: 'scratch',
+    option: 'check',
+    prompt,
+    refImage: picture.url,
+    refImages,
+  });
   return job.ok ? job.check : undefined;
 }
 
@@ -32,12 +38,16 @@ async function ask(call: JobCall, { file, material, products }: PictureToCheck) 
 export async function checkPicture(call: JobCall, picture: PictureToCheck): Promise<Verdict> {
   const check = await ask(call, picture);
   if (!check) return { ok: true };
-  return verdictOf((check.text && 'text') || (isOtherProduct(check) && 'product') || (check.extra.length > 0 && 'extra'));
+  return verdictOf(
+    (check.text && 'text') || (isOtherProduct(check) && 'product') || (check.extra.length > 0 && 'extra'),
+  );
 }
 
 /** For the picture that a video starts from: none is made from one that wasn't judged. Real photos may show letters. */
 export async function startCheckFor(call: JobCall, picture: PictureToCheck): Promise<Verdict> {
   const again = { ...call, requestId: derivedId(call.requestId, 'again') };
   const check = (await ask(call, picture)) ?? (await ask(again, picture));
-  return verdictOf(check ? (isOtherProduct(check) && 'product') || (check.fits === false && 'scene') : 'unchecked');
+  return verdictOf(
+    check ? (isOtherProduct(check) && 'product') || (check.fits === false && 'scene') : 'unchecked',
+  );
 }

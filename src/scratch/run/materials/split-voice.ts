@@ -76,7 +76,10 @@ export async function splitVoice(
 ): Promise<string[] | null> {
   const names: string[] = [];
   try {
-    const { stderr } = await ffmpeg(['-hide_banner', '-nostats', '-i', file, '-af', DETECT, '-f', 'null', '-'], signal);
+    const { stderr } = await ffmpeg(
+      ['-hide_banner', '-nostats', '-i', file, '-af', DETECT, '-f', 'null', '-'],
+      signal,
+    );
     const [, hours, minutes, seconds] = /Duration: (\d+):(\d+):([\d.]+)/.exec(stderr) ?? [];
     const duration = Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds);
     const cuts = pauseCuts(parseSilenceLog(stderr, duration), duration, chars);
@@ -85,9 +88,24 @@ export async function splitVoice(
       const name = `voice-part-${names.length}.wav`;
       await replaceThrough(join(dir, name), partPathOf(join(dir, name)), async (partPath) => {
         // The times stand behind the input, so that the cut is exact.
-        const cut = ['-i', file, '-ss', decimalText(start), '-to', decimalText(end), '-c:a', 'pcm_s16le', '-f', 'wav'];
-        const { stderr } = await ffmpeg(['-y', '-hide_banner', '-nostats', '-loglevel', 'error', ...cut, partPath], signal);
-        if (UNFINISHED_OUTPUT.test(stderr) || (await fileSize(partPath)) <= WAV_HEADER_BYTES) throw new Error(stderr);
+        const cut = [
+          '-i',
+          file,
+          '-ss',
+          decimalText(start),
+          '-to',
+          decimalText(end),
+          '-c:a',
+          'pcm_s16le',
+          '-f',
+          'wav',
+        ];
+        const { stderr } = await ffmpeg(
+          ['-y', '-hide_banner', '-nostats', '-loglevel', 'error', ...cut, partPath],
+          signal,
+        );
+        if (UNFINISHED_OUTPUT.test(stderr) || (await fileSize(partPath)) <= WAV_HEADER_BYTES)
+          throw new Error(stderr);
       });
       names.push(name);
     }

@@ -32,8 +32,9 @@ async function search(stock: SceneStock, q: string, signal?: AbortSignal): Promi
   const found: StockItem[] = [];
   for (const source of STOCK_LICENSES.keys()) {
     if (signal?.aborted || found.some(goodPortrait)) break;
-    const answer = on.includes(source) && (await stock.search({ kind: 'photo', source, q, page: 1 }));
-    if (answer && answer.ok) found.push(...answer.items);
+    if (!on.includes(source)) continue;
+    const answer = await stock.search({ kind: 'photo', source, q, page: 1 });
+    if (answer.ok) found.push(...answer.items);
   }
   return found.sort(byRank);
 }
@@ -42,7 +43,12 @@ async function fetchStock(stock: SceneStock, { source, id }: StockItem, signal?:
   for (let tries = 0; tries < STOCK_BUSY_TRIES; tries += 1) {
     // A download that runs already is the user's own, and a stop leaves it alone.
     const cancel = stock.busy() ? undefined : stock.cancel;
-    const answer = await orStopped(signal, () => stock.fetch({ kind: 'photo', source, id }), failed('canceled'), cancel);
+    const answer = await orStopped(
+      signal,
+      () => stock.fetch({ kind: 'photo', source, id }),
+      failed('canceled'),
+      cancel,
+    );
     if (answer.ok || answer.reason !== 'busy') return answer;
     await sleep(STOCK_BUSY_WAIT_MS);
   }
@@ -50,7 +56,10 @@ async function fetchStock(stock: SceneStock, { source, id }: StockItem, signal?:
 }
 
 async function findAndPlace(stock: SceneStock, q: string, dir: string, signal?: AbortSignal) {
-  for (const item of (await orStopped(signal, () => search(stock, q, signal), [])).slice(0, STOCK_TRY_ITEMS)) {
+  for (const item of (await orStopped(signal, () => search(stock, q, signal), [])).slice(
+    0,
+    STOCK_TRY_ITEMS,
+  )) {
     const fetched = await fetchStock(stock, item, signal);
     if (!fetched.ok && fetched.reason === 'space') return failed('space');
     if (!fetched.ok && fetched.reason === 'canceled') break;

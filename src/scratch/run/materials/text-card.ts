@@ -5,17 +5,23 @@ const CARD_WORD_MAX = 8;
 const words = (list: string) => list.split(/\s+/);
 
 /** Tried in this order. */
-const JOSA_LONG = words('에서부터 으로부터 에게서 한테서 이라고 까지 부터 에서 에게 한테 으로 처럼 보다 이랑 마다 조차 라도 이나');
+const JOSA_LONG = words(
+  '에서부터 으로부터 에게서 한테서 이라고 까지 부터 에서 에게 한테 으로 처럼 보다 이랑 마다 조차 라도 이나',
+);
 const JOSA_AFTER_FINAL = '은이을과';
 const JOSA_AFTER_OPEN = '는가를와';
 const JOSA_ANY = '에의도만랑';
-const NOUNS_ENDING_I = words('고양이 아이 어린이 오이 종이 놀이 나이 길이 높이 넓이 원숭이 목걸이 귀걸이 구이 떡볶이');
+const NOUNS_ENDING_I = words(
+  '고양이 아이 어린이 오이 종이 놀이 나이 길이 높이 넓이 원숭이 목걸이 귀걸이 구이 떡볶이',
+);
 /** They point, stress or link. */
-const SKIP_WORDS = words(`이 그 저 이거 그거 저거 이것 그것 저것 여기 거기 저기 이번 정말 진짜 너무 아주 매우 완전 오늘 지금
+const SKIP_WORDS =
+  words(`이 그 저 이거 그거 저거 이것 그것 저것 여기 거기 저기 이번 정말 진짜 너무 아주 매우 완전 오늘 지금
   바로 그냥 다시 먼저 이제 우리 저희 나 너 제 내 또 더 꼭 모두 다 한 두 세 네 첫 그리고 하지만 그래서 근데 혹시 왜 어떻게
   무엇 뭐 누가 언제 어디 이렇게 그렇게 같이 함께 좀 많이 조금 제일 가장 여러분`);
 const PREDICATE_END = /(다|요|죠|니까|는데|지만|려고|어서|아서|해서|하고|하면|으면|었어|았어|겠어)$/;
-const EN_STOP = words(`the a an this that these those is are was were be you your i we our my it its to of and or in on
+const EN_STOP =
+  words(`the a an this that these those is are was were be you your i we our my it its to of and or in on
   at for with how what why just so very really here now today then all one can will`);
 const SEPARATORS = /[\s,.!?…·"'“”‘’()[\]{}:;~/|]+/;
 
@@ -44,7 +50,10 @@ function nounOf(token: string): string {
 }
 
 export function cardFor(line: string, template?: { id: string; label: string }): TextCard {
-  const nouns = line.split(SEPARATORS).map(nounOf).filter((noun) => noun && noun.length <= CARD_WORD_MAX);
+  const nouns = line
+    .split(SEPARATORS)
+    .map(nounOf)
+    .filter((noun) => noun && noun.length <= CARD_WORD_MAX);
   const word = nouns.find((noun) => noun.length > 1) ?? nouns[0];
   return {
     color: cardColorOf(template?.id ?? ''),

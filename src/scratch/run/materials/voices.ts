@@ -9,7 +9,15 @@ import { roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { SCENES_MAX, SCRATCH_LANGUAGES } from '#shared/scratch/plan.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
-import { acknowledge, fetchInto, type JobCall, requireRequestId, runJob, sha256Of, uuidOf } from './ai-job.ts';
+import {
+  acknowledge,
+  fetchInto,
+  type JobCall,
+  requireRequestId,
+  runJob,
+  sha256Of,
+  uuidOf,
+} from './ai-job.ts';
 import { writeFailure, writeWhole } from './place.ts';
 import { splitVoice, type VoiceFfmpeg } from './split-voice.ts';
 
@@ -38,7 +46,10 @@ export function voicePartId(set: string, line: number): string {
   return uuidOf(digest, '5', (8 + (Number.parseInt(digest[16]!, 16) % 4)).toString(16));
 }
 
-const voiceOf = (path: string, { jobId, seconds, tempo }: { jobId?: unknown; seconds?: unknown; tempo?: unknown }): Voice => ({
+const voiceOf = (
+  path: string,
+  { jobId, seconds, tempo }: { jobId?: unknown; seconds?: unknown; tempo?: unknown },
+): Voice => ({
   ok: true,
   path,
   jobId: String(jobId),
@@ -92,7 +103,9 @@ export async function voiceFor(call: JobCall, wish: VoiceWish): Promise<Voice | 
   const known = await received(call, stem);
   if (known) return known.voice;
 
-  const request = part ? { option: 'voice-part', prompt, set: part.set, fix: part.fix ?? scene } : { option: 'voice', prompt };
+  const request = part
+    ? { option: 'voice-part', prompt, set: part.set, fix: part.fix ?? scene }
+    : { option: 'voice', prompt };
   const spoken = await speak(call, stem, wish, request);
   if (!spoken.ok) return spoken;
   await settle(call, stem, spoken.voice);
@@ -129,6 +142,7 @@ export async function voiceAllFor(
   const spoken = await speak(call, stem, wish, { option: 'voice-all', voiceLines: lines });
   if (!spoken.ok) return spoken;
   const answer = spoken.pauses === false ? { ...spoken.voice, parts: null } : await cut(spoken.voice);
-  if (answer.ok) await settle(call, stem, answer, answer.parts ? { parts: answer.parts } : { split: 'failed' });
+  if (answer.ok)
+    await settle(call, stem, answer, answer.parts ? { parts: answer.parts } : { split: 'failed' });
   return answer;
 }

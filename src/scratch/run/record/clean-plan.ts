@@ -1,15 +1,24 @@
 /** The script as a flow's record keeps it: field by field, with caps, and without the user's own words. */
 import { isOneOf } from '#ai/create/field-rules.ts';
 import { asRecord } from '#shared/record.ts';
-import { ASK_KINDS, type PlanAsk, type PlanScene, SCENE_ROLES, type ScratchPlan, type ShotNote } from '#shared/scratch/plan.ts';
+import {
+  ASK_KINDS,
+  type PlanAsk,
+  type PlanScene,
+  SCENE_ROLES,
+  type ScratchPlan,
+  type ShotNote,
+} from '#shared/scratch/plan.ts';
 
 export const cut = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '');
-export const cutOrNone = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : undefined);
+export const cutOrNone = (value: unknown, max: number) =>
+  typeof value === 'string' ? value.slice(0, max) : undefined;
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const isSaid = (value: unknown) => typeof value === 'string' && value.trim() !== '';
 
 function sceneOf(value: unknown): PlanScene {
-  const { text, seconds, image, video, stock, photo, card, showsProduct, role, action } = asRecord(value) ?? {};
+  const { text, seconds, image, video, stock, photo, card, showsProduct, role, action } =
+    asRecord(value) ?? {};
   const { kind, label } = asRecord(card) ?? {};
   return {
     text: cut(text, 120),
@@ -27,7 +36,9 @@ function sceneOf(value: unknown): PlanScene {
 
 function askOf(value: unknown): PlanAsk[] {
   const { kind, said, kept } = asRecord(value) ?? {};
-  return isOneOf(ASK_KINDS, kind) && cut(said, 40) && typeof kept === 'boolean' ? [{ kind, said: cut(said, 40), kept }] : [];
+  return isOneOf(ASK_KINDS, kind) && cut(said, 40) && typeof kept === 'boolean'
+    ? [{ kind, said: cut(said, 40), kept }]
+    : [];
 }
 
 function shotNoteOf(value: unknown): ShotNote | undefined {

@@ -16,7 +16,8 @@ export const SERVER_KEEP_MS = DAY_MS;
 export const planExpiredOf = ({ planExpired, planId, at }: ScratchRun, nowMs: number) =>
   planExpired === true || (Boolean(planId) && nowMs - at > PLAN_MS);
 
-export const stalledRun = ({ status, stalledAt }: ScratchRun) => status === 'built' && Number.isFinite(stalledAt);
+export const stalledRun = ({ status, stalledAt }: ScratchRun) =>
+  status === 'built' && Number.isFinite(stalledAt);
 
 const swapStepsOf = ({ redraws, revideos }: ScratchRun) =>
   [redraws, revideos].flatMap((steps) => (Array.isArray(steps) ? steps.filter(Boolean) : []));
@@ -29,10 +30,17 @@ const holdsRedraw = (run: ScratchRun) =>
 function holdsResults(run: ScratchRun): boolean {
   if (run.status === 'done') return holdsRedraw(run);
   const paid = run.steps.filter((step) => isServerStep(step) && step.option !== 'voice-part');
-  return run.status === 'built' || paid.some(({ status, reserved }) => status === 'done' || (status === 'failed' && reserved));
+  return (
+    run.status === 'built' ||
+    paid.some(({ status, reserved }) => status === 'done' || (status === 'failed' && reserved))
+  );
 }
 
-export const modifiedAt = (path: string) => stat(path).then(({ mtimeMs }) => mtimeMs, () => null);
+export const modifiedAt = (path: string) =>
+  stat(path).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => null,
+  );
 
 /** The names of the flows' folders, and of the held one. */
 export async function flowFoldersIn(root: string): Promise<string[]> {
@@ -47,21 +55,30 @@ async function verdictOn(dir: string, nowMs: number): Promise<'keep' | 'remove' 
 
   const sent = swapStepsOf(run).filter(({ status }) => status === 'sent');
   const waiting = sent.filter(({ sentAt }) => nowMs - sentAt! <= SERVER_KEEP_MS);
-  if (Number.isFinite(run.stalledAt)) return nowMs - run.stalledAt! > STALL_GRACE_MS && waiting.length === 0 ? 'remove' : 'keep';
+  if (Number.isFinite(run.stalledAt))
+    return nowMs - run.stalledAt! > STALL_GRACE_MS && waiting.length === 0 ? 'remove' : 'keep';
   if (!isOld) return 'keep';
   for (const step of sent) if (step.kind === 'image' && !waiting.includes(step)) step.status = 'lost';
   return { stall: { ...run, stalledAt: nowMs } };
 }
 
 /** Answers how many folders it removed. Never fails. */
-export async function pruneRuns(root: string, nowMs: number, isActive: (flow: string) => boolean): Promise<number> {
+export async function pruneRuns(
+  root: string,
+  nowMs: number,
+  isActive: (flow: string) => boolean,
+): Promise<number> {
   let removed = 0;
   for (const flow of await flowFoldersIn(root)) {
     const dir = join(root, flow);
     const verdict = await verdictOn(dir, nowMs);
     // Asked last, as the user may have resumed the flow meanwhile.
     if (verdict === 'keep' || isActive(flow)) continue;
-    if (verdict === 'remove') removed += await rm(dir, { recursive: true }).then(() => 1, () => 0);
+    if (verdict === 'remove')
+      removed += await rm(dir, { recursive: true }).then(
+        () => 1,
+        () => 0,
+      );
     else await saveRun(dir, verdict.stall).catch(() => {});
   }
   return removed;
@@ -75,8 +92,15 @@ export async function sweepScratchParts(sourceDir: string, root: string, started
     const begins = dir === sourceDir ? '.scratch-' : '.';
     for (const name of await readdir(dir).catch(() => [])) {
       const path = join(dir, name);
-      const isLeft = name.startsWith(begins) && name.endsWith('.part') && ((await modifiedAt(path)) ?? startedMs) < startedMs;
-      if (isLeft) removed += await rm(path).then(() => 1, () => 0);
+      const isLeft =
+        name.startsWith(begins) &&
+        name.endsWith('.part') &&
+        ((await modifiedAt(path)) ?? startedMs) < startedMs;
+      if (isLeft)
+        removed += await rm(path).then(
+          () => 1,
+          () => 0,
+        );
     }
   }
   return removed;

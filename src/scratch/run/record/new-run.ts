@@ -1,19 +1,44 @@
 /** Builds a flow's record from the page's request. Every server step has its id before anything is sent. */
 import { randomUUID } from 'node:crypto';
 import { isAbsolute } from 'node:path';
-import { isListedVoice, isListOf, isModelId, isOneOf, isWholeWithin, isWithin } from '#ai/create/field-rules.ts';
+import {
+  isListedVoice,
+  isListOf,
+  isModelId,
+  isOneOf,
+  isWholeWithin,
+  isWithin,
+} from '#ai/create/field-rules.ts';
 import { looseNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import { isFlowFile, isMovie, scratchFlowOf } from '#shared/scratch/ids.ts';
-import { FIT_SECONDS, LOOKS, PHOTO_KINDS, PICKS, SCENES_MAX, SCRATCH_LANGUAGES, type ScenePick, SPARE_KINDS } from '#shared/scratch/plan.ts';
-import { CLIP_SECONDS_MAX, PRODUCT_REFS_MAX, type RunScene, type SceneClip, type ScratchRun, type ScratchRunRequest, SPARES_MAX } from '#shared/scratch/run.ts';
+import {
+  FIT_SECONDS,
+  LOOKS,
+  PHOTO_KINDS,
+  PICKS,
+  SCENES_MAX,
+  SCRATCH_LANGUAGES,
+  type ScenePick,
+  SPARE_KINDS,
+} from '#shared/scratch/plan.ts';
+import {
+  CLIP_SECONDS_MAX,
+  PRODUCT_REFS_MAX,
+  type RunScene,
+  type SceneClip,
+  type ScratchRun,
+  type ScratchRunRequest,
+  SPARES_MAX,
+} from '#shared/scratch/run.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { cleanPlan, cut, cutOrNone, listOf } from './clean-plan.ts';
 import { isServerStep, runSteps } from './run-steps.ts';
 
 type Told = Record<string, unknown>;
 
-const isPath = (value: unknown): value is string => typeof value === 'string' && value.length <= 4096 && isAbsolute(value);
+const isPath = (value: unknown): value is string =>
+  typeof value === 'string' && value.length <= 4096 && isAbsolute(value);
 const onlyTrue = (value: unknown) => value === true || undefined;
 const unlessEmpty = <Entry>(list: Entry[]) => (list.length > 0 ? list : undefined);
 
@@ -32,7 +57,9 @@ export function clipOf(value: unknown): SceneClip | undefined {
 /** A line that was changed after it was heard is spoken again. */
 function voicePreviewOf(value: unknown, line: unknown) {
   const { file, text } = asRecord(value) ?? {};
-  return isFlowFile(file) && typeof text === 'string' && text === line && text.trim() ? { file, text } : undefined;
+  return isFlowFile(file) && typeof text === 'string' && text === line && text.trim()
+    ? { file, text }
+    : undefined;
 }
 
 function sparesOf(value: unknown) {
@@ -106,12 +133,16 @@ export function newRun(value: unknown): ScratchRun | null {
     planId: isUuid(body.planId) ? body.planId : undefined,
     voiceOne: onlyTrue(body.voiceOne),
     cheapImage: onlyTrue(body.cheapImage),
-    productRefs: unlessEmpty([...new Set(listOf(body.productRefs).filter(isPath))].slice(0, PRODUCT_REFS_MAX)),
+    productRefs: unlessEmpty(
+      [...new Set(listOf(body.productRefs).filter(isPath))].slice(0, PRODUCT_REFS_MAX),
+    ),
     spares: sparesOf(body.spares),
     check: onlyTrue(body.check),
     fit: isOneOf(FIT_SECONDS, body.fit) ? body.fit : undefined,
   };
-  const steps = runSteps(request).map((step) => (isServerStep(step) ? { ...step, requestId: randomUUID() } : step));
+  const steps = runSteps(request).map((step) =>
+    isServerStep(step) ? { ...step, requestId: randomUUID() } : step,
+  );
   return { v: 1, at: Date.now(), status: 'running', ...request, steps, build: null, projectId: null };
 }
 

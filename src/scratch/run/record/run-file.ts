@@ -12,16 +12,21 @@ import { isServerStep } from './run-steps.ts';
 
 export const runPathOf = (dir: string) => join(dir, 'run.json');
 
-export const saveRun = (dir: string, run: ScratchRun): Promise<void> => writeWhole(runPathOf(dir), JSON.stringify(run));
+export const saveRun = (dir: string, run: ScratchRun): Promise<void> =>
+  writeWhole(runPathOf(dir), JSON.stringify(run));
 
 /** Whatever the file holds; nothing when it is missing or no JSON. */
-export const readRunFile = (dir: string): Promise<unknown> => readFile(runPathOf(dir)).then(jsonOf, () => null);
+export const readRunFile = (dir: string): Promise<unknown> =>
+  readFile(runPathOf(dir)).then(jsonOf, () => null);
 
 function isStep(value: unknown): boolean {
   const { key, status, scene, kind, requestId } = asRecord(value) ?? {};
   if (typeof key !== 'string' || !isOneOf(STEP_STATUSES, status)) return false;
   if (key === 'bake' || key === 'project') return true;
-  return isWholeWithin(scene, 0, SCENES_MAX - 1) && (isServerStep({ kind }) ? isUuid(requestId) : isOneOf(PICKS, kind));
+  return (
+    isWholeWithin(scene, 0, SCENES_MAX - 1) &&
+    (isServerStep({ kind }) ? isUuid(requestId) : isOneOf(PICKS, kind))
+  );
 }
 
 function isRun(value: unknown): value is ScratchRun {

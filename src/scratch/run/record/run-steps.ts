@@ -2,13 +2,17 @@
 import type { ScratchRunRequest, ScratchStep } from '#shared/scratch/run.ts';
 
 /** These carry a request id. */
-export const isServerStep = ({ kind }: { kind?: unknown }) => kind === 'scratch' || kind === 'image' || kind === 'video';
+export const isServerStep = ({ kind }: { kind?: unknown }) =>
+  kind === 'scratch' || kind === 'image' || kind === 'video';
 
 export const spokenScenes = ({ plan }: Pick<ScratchRunRequest, 'plan'>) =>
   plan.scenes.flatMap(({ text }, scene) => (text.trim() ? scene : []));
 
 /** The scene whose steps bring this scene's material: itself, unless it borrows another's picture. */
-export function stepSceneOf({ picks, scenes }: Pick<ScratchRunRequest, 'picks' | 'scenes'>, scene: number): number {
+export function stepSceneOf(
+  { picks, scenes }: Pick<ScratchRunRequest, 'picks' | 'scenes'>,
+  scene: number,
+): number {
   const from = scenes[scene]?.imageFrom;
   return picks[scene] === 'image' && Number.isInteger(from) ? from! : scene;
 }
@@ -30,8 +34,11 @@ const stepOf = (kind: ScratchStep['kind'], scene: number, more?: Partial<Scratch
 
 function voiceSteps(run: ScratchRunRequest): ScratchStep[] {
   const lines = spokenScenes(run);
-  if (run.voiceOne && lines.length > 0) return [stepOf('scratch', lines[0]!, { key: 'voice-all', option: 'voice-all', lines })];
-  return lines.filter((scene) => !run.scenes[scene]?.voicePreview).map((scene) => stepOf('scratch', scene, { option: 'voice' }));
+  if (run.voiceOne && lines.length > 0)
+    return [stepOf('scratch', lines[0]!, { key: 'voice-all', option: 'voice-all', lines })];
+  return lines
+    .filter((scene) => !run.scenes[scene]?.voicePreview)
+    .map((scene) => stepOf('scratch', scene, { option: 'voice' }));
 }
 
 function materialSteps(run: ScratchRunRequest): ScratchStep[] {
@@ -42,11 +49,17 @@ function materialSteps(run: ScratchRunRequest): ScratchStep[] {
     const { preview, productScene, place } = run.scenes[scene]!;
     if (pick === 'video') return [];
     if (pick === 'i2v' && !productScene) return stepOf('photo', scene);
-    if (pick === 'i2v') return stepOf('image', scene, { option: run.bundle ? 'scratch' : 'basic', ref: false, product: true });
+    if (pick === 'i2v')
+      return stepOf('image', scene, { option: run.bundle ? 'scratch' : 'basic', ref: false, product: true });
     if (pick !== 'image') return stepOf(pick, scene);
     if (preview || stepSceneOf(run, scene) !== scene) return [];
     const isPlace = (place && option !== 'image-cheap') || undefined;
-    return stepOf('image', scene, { option, ref: !isPhotoLook && scene !== first, product: isPlace, place: isPlace });
+    return stepOf('image', scene, {
+      option,
+      ref: !isPhotoLook && scene !== first,
+      product: isPlace,
+      place: isPlace,
+    });
   });
   const leads = (step: ScratchStep) => !isPhotoLook && step.scene === first;
   return [...steps.filter(leads), ...steps.filter((step) => !leads(step))];
@@ -55,7 +68,9 @@ function materialSteps(run: ScratchRunRequest): ScratchStep[] {
 const videoSteps = ({ picks, scenes, video, i2v }: ScratchRunRequest) =>
   picks.flatMap((pick, scene) => {
     if (pick === 'i2v' && i2v) return stepOf('video', scene, { option: '5s', from: 'image' });
-    return pick === 'video' && !scenes[scene]?.preview ? stepOf('video', scene, { option: video ? '5s' : '4s' }) : [];
+    return pick === 'video' && !scenes[scene]?.preview
+      ? stepOf('video', scene, { option: video ? '5s' : '4s' })
+      : [];
   });
 
 export const runSteps = (run: ScratchRunRequest): ScratchStep[] => [

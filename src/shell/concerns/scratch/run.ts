@@ -33,9 +33,29 @@ export function buildScratchRun(core: Core): Concern {
     push: core.push,
     ffmpeg: (args, signal) => runProcess(ffmpeg(), args, { signal, timeoutMs: VOICE_CUT_MS }),
     frameOf: (path) =>
-      captureProcessOutput(ffmpeg(), ['-v', 'error', '-f', 'mov', '-i', path, '-frames:v', '1', '-c:v', 'png', '-vf', 'scale=240:-2', '-f', 'image2pipe', '-'], {
-        timeoutMs: FRAME_MS,
-      }),
+      captureProcessOutput(
+        ffmpeg(),
+        [
+          '-v',
+          'error',
+          '-f',
+          'mov',
+          '-i',
+          path,
+          '-frames:v',
+          '1',
+          '-c:v',
+          'png',
+          '-vf',
+          'scale=240:-2',
+          '-f',
+          'image2pipe',
+          '-',
+        ],
+        {
+          timeoutMs: FRAME_MS,
+        },
+      ),
     noteSourceHandedOut: sourceLibrary.activity.noteSourceHandedOut,
     log,
   };
@@ -44,10 +64,13 @@ export function buildScratchRun(core: Core): Concern {
   const logRemoved = (kind: string) => (count: number) => count > 0 && log(kind, `removed ${count}`);
 
   return {
-    register: ({ registerTrustedShortsHandle }) => registerFlowChannels(registerTrustedShortsHandle, services, runs),
+    register: ({ registerTrustedShortsHandle }) =>
+      registerFlowChannels(registerTrustedShortsHandle, services, runs),
     start() {
       void pruneRuns(root, Date.now(), runs.isRunning).then(logRemoved('scratch-prune'));
-      void sweepScratchParts(sourceLibrary.sourceMediaDir, root, performance.timeOrigin).then(logRemoved('scratch-sweep'));
+      void sweepScratchParts(sourceLibrary.sourceMediaDir, root, performance.timeOrigin).then(
+        logRemoved('scratch-sweep'),
+      );
     },
     stop: runs.stopAll,
     idle: () => Promise.all([runs.idle(), pending.idle()]),
