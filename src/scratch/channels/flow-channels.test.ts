@@ -1,0 +1,275 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createAiPendingStore } from '#ai/made/pending-store.ts';
+import { channelRig } from '#exports/testing/channel-rig.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import { fixFlavor } from '#shared/edition.ts';
+import type { BakeInput } from '#shared/scratch/bake.ts';
+import type { RunProgress } from '#shared/scratch/run.ts';
+import { createJobBoard } from '#shell/stores/job-board.ts';
+import { clientAgainstStandIn } from '../../../test/fixtures/ai-client.ts';
+import { scenePicture } from '../../../test/fixtures/stand-in/scratch-media.ts';
+import { createPickedPaths } from '../intake/picked-paths.ts';
+import { loadRun, saveRun } from '../run/record/run-file.ts';
+import { bakeInto, bodyOf, runOf } from '../run/testing/flows.ts';
+import { registerFlowChannels } from './flow-channels.ts';
+import { createFlowRuns } from './flow-runs.ts';
+import type { FlowServices } from './services.ts';
+
+const FLOW = { flow: 'flow' };
+
+async function setUp() {
+  const against = await clientAgainstStandIn();
+  const { dir: root, frame, ask: askAny } = channelRig();
+  const reel = join(root, 'reel.mp4');
+  const pushes: RunProgress[] = [];
+  const picked = createPickedPaths();
+  const services: FlowServices = {
+    client: against.client,
+    stock: null,
+    pending: createAiPendingStore(join(root, 'ai-jobs.json')),
+    ffmpeg: (args) => runProcess('ffmpeg', args),
+    intake: {
+      ...picked,
+      acceptStoredClips: vi.fn(),
+      scratchCutClip: async () => ({ ok: false, reason: 'invalid' }),
+    },
+    bake: (input) => bakeInto(reel, input),
+    root,
+    board: createJobBoard({ emit() {} }),
+    push: (_channel, value) => pushes.push(value as RunProgress),
+    frameOf: () => scenePicture(1),
+    noteSourceHandedOut() {},
+    log() {},
+  };
+  registerFlowChannels(frame.registerTrustedShortsHandle, services, createFlowRuns(services));
+  const { scratch } = against.standIn;
+  return {
+    ...against,
+    ...picked,
+    services,
+    scratch,
+    pushes,
+    root,
+    dir: join(root, 'flow'),
+    ask: (name: string, payload?: unknown) => askAny(`scratch:${name}`, payload),
+    baked: (): BakeInput => JSON.parse(readFileSync(reel, 'utf8')),
+    jobs: () =>
+      scratch.ledger
+        .map(({ option }) => option)
+        .sort()
+        .join(' '),
+  };
+}
+
+test('cut calls, a stop and a sign-out cost no second job, and the flow ends with its project', async () => {
+  const { ask, scratch, session, jobs, baked, dir, pushes } = await setUp();
+  const body = bodyOf(['image', 'image', 'video'], { look: 'cartoon', voiceOne: true, check: true });
+  const unplaced: string[] = [];
+  scratch.onAck = ({ option, jobId }) => {
+    if (
+      !readdirSync(dir).some((name) =>
+        name.startsWith(option === 'voice-all' ? 'voice-all.json' : `${option}-${jobId}.`),
+      )
+    )
+      unplaced.push(option);
+  };
+
+  scratch.cut('voice-all', 'after', 3);
+  const [one, other] = await Promise.all([ask('run', body), ask('run', body)]);
+  expect(one).toMatchObject({ paused: true, reason: 'unavailable', done: 0, all: 5 });
+  expect(other).toBe(one);
+
+  const release = scratch.hold('image');
+  const stopped = ask('resume', FLOW);
+  await vi.waitUntil(() => jobs().includes('image'), 30_000);
+  expect(await ask('runs')).toMatchObject({ runs: [{ flow: 'flow', done: 1, running: true }] });
+  expect([await ask('stop', FLOW), await stopped]).toMatchObject([
+    { stopped: 1 },
+    { paused: true, reason: 'cancelled' },
+  ]);
+  release();
+
+  const { token } = session;
+  session.token = null;
+  expect(await ask('resume', FLOW)).toMatchObject({ paused: true, reason: 'auth' });
+  session.token = token;
+  // The record is run, whatever the request says now.
+  expect(await ask('run', bodyOf(['card']))).toMatchObject({
+    ok: true,
+    fellBack: 0,
+    picks: ['image', 'image', 'video'],
+  });
+  expect([jobs(), unplaced]).toEqual(['check check image image video voice-all', []]);
+  expect(baked().scenes.map(({ voice }) => voice)).toEqual([0, 1, 2].map((line) => `voice-part-${line}.wav`));
+  const [first, second] = scratch.ledger
+    .filter(({ option }) => option === 'image')
+    .map(({ request }) => request);
+  expect([first!.refImage, second]).toMatchObject([
+    undefined,
+    { refImage: expect.any(String), prompt: 'picture 1 Same props as in the first picture.' },
+  ]);
+  const shown = { state: 'done', image: expect.stringMatching(/^data:image\/jpeg;base64,./) };
+  await expect.poll(() => pushes.at(-1)).toMatchObject({ done: 5, board: { cards: [shown, shown, shown] } });
+
+  expect(await ask('made', { ...FLOW, projectId: 'other' })).toEqual({ ok: false });
+  expect([await ask('made', { ...FLOW, projectId: 'project' }), await ask('runs')]).toEqual([
+    { ok: true },
+    { ok: true, runs: [] },
+  ]);
+  expect(await ask('resume', FLOW)).toMatchObject({ ok: true, done: true, projectId: 'project' });
+});
+
+test('a reading without pauses is asked for line by line, once', async () => {
+  const { ask, scratch, jobs, baked } = await setUp();
+  scratch.pauses = false;
+  scratch.cut('voice-part', 'after', 3);
+  expect(await ask('run', bodyOf(['card', 'card'], { voiceOne: true }))).toMatchObject({ paused: true });
+  await ask('resume', FLOW);
+  expect([jobs(), ...baked().scenes.map(({ voice }) => voice)]).toEqual([
+    'voice-all voice-part voice-part',
+    'voice-0.mp3',
+    'voice-1.mp3',
+  ]);
+});
+
+test('what was heard and drawn ahead is not bought again, and stays right when a scene before it is removed', async () => {
+  const { ask, jobs, baked, dir } = await setUp();
+  const text = '창가에서 천천히 즐겨요.';
+  const heard = await ask('voice', { ...FLOW, text, scene: 1, requestId: randomUUID(), preview: true });
+  const drawn = await ask('asset', {
+    ...FLOW,
+    pick: 'image',
+    prompt: 'a cup',
+    bundle: true,
+    requestId: randomUUID(),
+  });
+  expect(drawn.thumb).toMatch(/^\/9j\//);
+  const scene = {
+    pick: 'image' as const,
+    planned: { text },
+    preview: `${drawn.file}`,
+    voicePreview: { file: `${heard.file}`, text },
+  };
+  await ask(
+    'run',
+    bodyOf([scene, { pick: 'image', preview: 'gone.png', planned: { text: '다른 문장이에요.' } }]),
+  );
+  const [first, second] = baked().scenes;
+  expect([jobs(), first!.file, second!.pick]).toEqual(['image voice voice', drawn.file, 'card']);
+  expect(readFileSync(join(dir, first!.voice!), 'base64')).toBe(heard.audioBase64);
+});
+
+test('only files that the user picked are opened, and a stored flow may open its clips after a restart', async () => {
+  const { ask, root, dir, scratchPickedPhotos, scratchPickedVideos, services, baked } = await setUp();
+  const [mine, foreign] = [join(root, 'mine.png'), join(root, 'foreign.png')];
+  for (const path of [mine, foreign]) writeFileSync(path, await scenePicture(1));
+  scratchPickedPhotos.add(mine);
+  scratchPickedVideos.add(mine);
+  expect(await ask('asset', { ...FLOW, pick: 'photo', path: foreign, index: 0 })).toEqual({
+    ok: false,
+    reason: 'invalid',
+  });
+  const paths = [mine, foreign];
+  const planned = { text: '' };
+  const scenes = paths.flatMap((path) => [
+    { pick: 'photo' as const, photo: path, planned },
+    { pick: 'own-video' as const, clip: { path, start: 0, end: 2 }, planned },
+  ]);
+  await ask(
+    'run',
+    bodyOf(scenes, { productRefs: paths, spares: paths.map((photo) => ({ photo, kind: 'product' })) }),
+  );
+  expect(readFileSync(join(dir, 'run.json'), 'utf8')).not.toContain('foreign');
+  expect(baked()).toMatchObject({
+    scenes: [{ file: 'photo-0.png' }, {}, { pick: 'card' }, {}],
+    spares: [{ file: 'photo-80.png' }],
+  });
+  vi.mocked(services.intake.acceptStoredClips).mockClear();
+  await ask('resume', FLOW);
+  expect(services.intake.acceptStoredClips).toHaveBeenCalledWith((await loadRun(dir))!.scenes);
+});
+
+test('a broken record is listed and never written over with new ids, and a stop may come before its run', async () => {
+  const { ask, dir, scratch } = await setUp();
+  const body = bodyOf(['card']);
+  await ask('stop', { ...FLOW, ahead: true });
+  expect([await ask('run', body), scratch.ledger]).toMatchObject([{ paused: true, reason: 'cancelled' }, []]);
+  const stored = (await loadRun(dir))!;
+
+  writeFileSync(join(dir, 'run.json'), '{"v":1,');
+  expect(await ask('runs')).toMatchObject({ runs: [{ broken: true, all: 0 }] });
+  expect(
+    [await ask('run', body), await ask('resume', FLOW), await ask('resume', { flow: 'other' })].map(
+      ({ reason }) => reason,
+    ),
+  ).toEqual(['broken', 'broken', 'notfound']);
+  writeFileSync(join(dir, 'run.json'), JSON.stringify({ ...stored, status: 'odd' }));
+  // With a record there is nothing to stop ahead.
+  await ask('stop', { ...FLOW, ahead: true });
+  expect([(await ask('run', body)).ok, existsSync(join(dir, 'run.json.bad'))]).toEqual([true, true]);
+  expect(scratch.ledger).toMatchObject([{ requestId: stored.steps[0]!.requestId }]);
+});
+
+test('the list has a flow that will soon be removed first, then the newest', async () => {
+  const { ask, root } = await setUp();
+  for (let at = 0; at < 7; at += 1)
+    await saveRun(join(root, `f${at}`), {
+      ...runOf(['card']),
+      at,
+      status: 'built',
+      stalledAt: at === 1 ? 1 : undefined,
+    });
+  expect((await ask('runs')).runs).toMatchObject([
+    { flow: 'f1', stalled: true },
+    { at: 6 },
+    { at: 5 },
+    { at: 4 },
+    { at: 3 },
+  ]);
+});
+
+test('a script whose answer was lost is read from its address, and one that is no script stays on the server', async () => {
+  const { ask, scratch, standIn } = await setUp();
+  const request = { template: 'product', seconds: 30, input: { text: '텀블러' } };
+  scratch.cut('plan', 'after');
+  expect(await ask('plan', request)).toMatchObject({ ok: false, reason: 'unavailable' });
+  const { plan, planId } = await ask('plan', request);
+  expect([plan, scratch.ledger]).toMatchObject([
+    { title: '텀블러 이야기' },
+    [{ requestId: planId, acked: true }],
+  ]);
+  expect((await ask('plan', { ...request, ask: true })).questions).toHaveLength(2);
+  expect(
+    (await ask('plan', { ...request, feels: { planId, base: plan, ids: ['calm'] } })).feels,
+  ).toMatchObject([{ id: 'calm' }]);
+
+  standIn.fail('POST /api/ai-create', { json: { jobId: 'odd', status: 'done', plan: { scenes: 3 } } }, 1);
+  expect([await ask('plan', request), standIn.aiCreate.acked]).toEqual([{ ok: false, reason: 'retry' }, []]);
+});
+
+test('the church edition asks no questions, takes nothing from a preview and sends no board', async () => {
+  const { ask, scratch, pushes, baked } = await setUp();
+  fixFlavor('church');
+  onTestFinished(() => fixFlavor('pomka'));
+  expect(await ask('plan', { ask: true })).toEqual({ ok: false, reason: 'off' });
+  const drawn = await ask('asset', {
+    ...FLOW,
+    pick: 'image',
+    prompt: 'a cup',
+    bundle: true,
+    requestId: randomUUID(),
+  });
+  expect([drawn.ok, drawn.thumb, scratch.ledger]).toEqual([true, undefined, []]);
+  await ask(
+    'run',
+    bodyOf([{ pick: 'image', preview: `${drawn.file}`, planned: { text: '' } }], { check: true, fit: 30 }),
+  );
+  expect([scratch.ledger.length, baked().fit, pushes.at(-1)]).toEqual([
+    1,
+    undefined,
+    { flow: 'flow', done: 2, all: 2 },
+  ]);
+});

@@ -1,0 +1,146 @@
+import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { ScratchRun } from '#shared/scratch/run.ts';
+import { testFolder } from '../../../../test/fixtures/ai-client.ts';
+import { bodyOf, runOf, type TestScene } from '../testing/flows.ts';
+import { pruneRuns, sweepScratchParts } from './clean-up.ts';
+import { newRun, salvageRun } from './new-run.ts';
+import { loadRun, saveRun } from './run-file.ts';
+
+const DAY = 24 * 60 * 60_000;
+const BLANK = { pick: 'card', planned: { text: ' ' } } as const;
+const MODEL = { model: 'quick-1' };
+
+test.each<[string, object]>([
+  ['13 scenes', bodyOf(Array(13).fill('card'))],
+  ['a pick too few', bodyOf(['card', 'card'], { picks: ['card'] })],
+  ['an unknown pick', bodyOf(['card'], { picks: ['gif'] })],
+  ['no scene records', bodyOf(['card'], { scenes: [] })],
+  ['a flow that leaves its folder', bodyOf(['card'], { flow: '../x' })],
+  ['the held folder as its flow', bodyOf(['card'], { flow: 'Held' })],
+])('a request with %s gives no record', (_, body) => expect(newRun(body)).toBeNull());
+
+test("a record keeps none of the user's words, no chain of borrowed pictures and no voice of an older line", () => {
+  const body = bodyOf(
+    [
+      { pick: 'image', imageFrom: 1, motion: 2, voicePreview: { file: 'heard.mp3', text: '예전 문장' } },
+      { pick: 'image', imageFrom: 1, motion: 3, preview: '../run.json' },
+      { pick: 'image', imageFrom: 0, planned: { text: '가'.repeat(130) } },
+    ],
+    { fit: 40, look: 'oil', voiceId: 'v-ABCDEF0123' },
+  );
+  const asks = [{ kind: 'look', said: '만화로', kept: false, why: '비밀' }];
+  const run = newRun({ ...body, plan: { ...body.plan, facts: ['비밀'], asks } })!;
+  expect(JSON.stringify(run)).not.toMatch(/비밀|heard|run\.json|"fit"|voiceId/);
+  expect(run.scenes.map(({ imageFrom, motion }) => [imageFrom, motion])).toEqual([
+    [1, 2],
+    [1, 0],
+    [undefined, undefined],
+  ]);
+  expect([run.look, run.plan.scenes[2]!.text.length]).toEqual(['photo', 120]);
+});
+
+test.each<[TestScene[], object, string]>([
+  [
+    ['image', BLANK, 'video'],
+    { look: 'cartoon' },
+    'voice-0 voice voice-2 voice image-0 scratch card-1 video-2 4s',
+  ],
+  [
+    [BLANK, 'image', 'image'],
+    { look: 'clay', voiceOne: true },
+    'voice-all voice-all image-1 scratch card-0 image-2 scratch ref',
+  ],
+  [
+    [BLANK, { ...BLANK, pick: 'image', preview: 'a.png' }, { ...BLANK, pick: 'image' }],
+    { look: 'clay' },
+    'card-0 image-2 scratch ref',
+  ],
+  [[{ ...BLANK, pick: 'image', place: true, photo: '/a.jpg' }], {}, 'image-0 scratch product'],
+  [[{ ...BLANK, pick: 'image', place: true, photo: '/a.jpg' }], { cheapImage: true }, 'image-0 image-cheap'],
+  [[{ ...BLANK, pick: 'i2v' }], {}, 'photo-0'],
+  [[{ ...BLANK, pick: 'i2v', productScene: true }], { i2v: MODEL }, 'image-0 scratch product video-0 5s'],
+  [[{ ...BLANK, pick: 'video', preview: 'seed-0.mp4' }], { video: MODEL }, ''],
+])('the steps of %j with %j', (scenes, more, expected) => {
+  const words = runOf(scenes, more).steps.flatMap(({ key, option, ref, product }) => [
+    key,
+    option,
+    ref && 'ref',
+    product && 'product',
+  ]);
+  expect(words.filter(Boolean).join(' ')).toBe(`${expected} bake project`.trim());
+});
+
+test('a record that does not load gives its usable ids to the next', async () => {
+  const dir = testFolder();
+  const run = runOf(['image']);
+  const [voice, image] = run.steps;
+  await saveRun(dir, run);
+  expect(await loadRun(dir)).toEqual(run);
+  const broken = {
+    ...run,
+    steps: [
+      { ...voice!, requestId: 'x' },
+      { ...image!, status: 'done' as const },
+    ],
+  };
+  for (const stored of [broken, { ...run, v: 2 }, { ...run, steps: [{ ...image, scene: 12 }] }]) {
+    await saveRun(dir, stored as ScratchRun);
+    expect(await loadRun(dir)).toBeNull();
+  }
+  expect(salvageRun(broken, bodyOf(['image']))!.steps.slice(0, 2)).toMatchObject([
+    { status: 'todo', requestId: expect.stringMatching(/^.{36}$/) },
+    { status: 'sent', requestId: image!.requestId },
+  ]);
+  expect(salvageRun({ steps: [broken.steps[0]] }, bodyOf(['image']))).toBeNull();
+});
+
+test('old flows go at once, those with something paid for three days later, and a running one never', async () => {
+  const root = testFolder();
+  const now = Date.now();
+  const unpaid = { ...runOf(['image']), status: 'paused' };
+  const swapStep = { key: 'x', scene: 0, requestId: 'x' };
+  const flows = {
+    unpaid,
+    active: unpaid,
+    finished: { ...unpaid, status: 'done' },
+    paid: { ...unpaid, steps: unpaid.steps.map((step) => ({ ...step, status: 'done' })) },
+    revideo: { ...unpaid, status: 'done', revideos: [{ ...swapStep, kind: 'video', status: 'done' }] },
+    waiting: {
+      ...unpaid,
+      status: 'done',
+      redraws: [{ ...swapStep, kind: 'image', status: 'sent', sentAt: now + 11.5 * DAY }],
+    },
+  };
+  for (const [flow, run] of Object.entries(flows)) await saveRun(join(root, flow), run as ScratchRun);
+  mkdirSync(join(root, 'held'));
+  const leftAfter = async (days: number) => {
+    await pruneRuns(root, now + days * DAY, (flow) => flow === 'active');
+    return readdirSync(root).sort().join(' ');
+  };
+  expect(await leftAfter(6)).toBe('active finished held paid revideo unpaid waiting');
+  expect(await leftAfter(8)).toBe('active paid revideo waiting');
+  expect(await leftAfter(10)).toBe('active paid revideo waiting');
+  expect(await leftAfter(12)).toBe('active waiting');
+});
+
+test('the sweep takes only what an earlier run left half written', async () => {
+  const [sources, root] = [testFolder(), testFolder()];
+  const flow = join(root, 'flow');
+  mkdirSync(flow);
+  for (const dir of [sources, flow]) {
+    for (const name of ['.scratch-a.1-2-x.part', '.voice-1.mp3.1-2-x.part', 'voice-1.mp3']) {
+      writeFileSync(join(dir, name), 'x');
+      utimesSync(join(dir, name), 1, 1);
+    }
+    writeFileSync(join(dir, '.scratch-now.3-4-x.part'), 'x');
+  }
+  expect(await sweepScratchParts(sources, root, Date.now() - DAY)).toBe(3);
+  expect(readdirSync(sources).sort()).toEqual([
+    '.scratch-now.3-4-x.part',
+    '.voice-1.mp3.1-2-x.part',
+    'voice-1.mp3',
+  ]);
+  expect(readdirSync(flow).sort()).toEqual(['.scratch-now.3-4-x.part', 'voice-1.mp3']);
+});
