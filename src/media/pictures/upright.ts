@@ -90,3 +90,23 @@ export async function shrinkPicture(
   }
   return 'size';
 }
+
+/** A JPEG that is `width` wide, or as wide as a narrower picture. Null when it doesn't decode. */
+export async function jpegOfWidth(bytes: Buffer, width: number, quality: number): Promise<Buffer | null> {
+  const size = uprightSize(bytes);
+  if (!size) return null;
+  const edge = (Math.max(size.width, size.height) * width) / size.width;
+  const shrunk = await shrinkPicture(bytes, { edge, qualities: [quality], bytesMax: Infinity });
+  return typeof shrunk === 'string' ? null : shrunk.jpeg;
+}
+
+/** Whether every ffmpeg draws it as it is seen: nothing to turn, nothing clear, and no colour profile to heed. */
+export async function isPlainPicture(bytes: Buffer): Promise<boolean> {
+  if (!uprightSize(bytes) || exifOrientation(bytes) > 1) return false;
+  const sharp = await loadSharp();
+  const facts = await sharp(bytes)
+    .metadata()
+    .catch(() => null);
+  if (facts?.format !== 'jpeg' && facts?.format !== 'png') return false;
+  return facts.space === 'srgb' && !facts.hasAlpha && !facts.hasProfile;
+}

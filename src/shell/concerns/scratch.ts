@@ -1,5 +1,6 @@
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
+import { buildScratchBake } from './scratch/bake.ts';
 import { buildScratchIntake } from './scratch/intake.ts';
 import { buildScratchRun } from './scratch/run.ts';
 
@@ -9,5 +10,6 @@ import { buildScratchRun } from './scratch/run.ts';
  */
 export const SCRATCH_CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   scratchIntake: buildScratchIntake,
+  scratchBake: buildScratchBake,
   scratchRun: buildScratchRun,
 };

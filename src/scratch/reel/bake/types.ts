@@ -1,3 +1,4 @@
+import type { ProcessResult, RunOptions } from '#kit/process/run-process.ts';
 import type { BakeAnswer, BakeInput } from '#shared/scratch/bake.ts';
 
 export interface BakeOptions {
@@ -10,3 +11,19 @@ export interface BakeOptions {
 
 /** Never fails. */
 export type BakeScratchFlow = (payload: BakeInput, options?: BakeOptions) => Promise<BakeAnswer>;
+
+/** What the steps of one bake work with. */
+export interface BakeJob {
+  /** The flow's folder. */
+  dir: string;
+  /** Goes when the bake has ended. */
+  workDir: string;
+  fontsDir: string;
+  /** The church edition: no cuts, no sorted photos, no own videos, and voices as they are. */
+  plain: boolean;
+  signal: AbortSignal;
+  /** Ends with the bake's signal. */
+  run(program: 'ffmpeg' | 'ffprobe', args: string[], options: RunOptions): Promise<ProcessResult>;
+  /** Counts and codes only. */
+  log(kind: string, message: string): void;
+}

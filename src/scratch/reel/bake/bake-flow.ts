@@ -1,0 +1,147 @@
+/** One bake, from the scenes that a flow has gathered to the reel in the source library. It makes no project. */
+import { randomUUID } from 'node:crypto';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { unlessAborted } from '#kit/time-limit.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import type { BgmStore } from '#media/music/bgm-store.ts';
+import { fingerprintFile } from '#projects/fingerprint.ts';
+import type { SourceLibrary } from '#projects/sources/source-library.ts';
+import { failed } from '#shared/answer.ts';
+import { roundTo } from '#shared/numbers.ts';
+import type { BakeAnswer, BakeInput, BakeResult, CutSummary } from '#shared/scratch/bake.ts';
+import type { TextDetector } from '#vision/finders/text-detector.ts';
+import { resolveScratchBgm } from '../../run/materials/music-pick.ts';
+import { beatGrid, sfxCues, snapToBeats } from '../cuts/beats.ts';
+import type { CutInput, CutScene } from '../cuts/cutter.ts';
+import { planShots } from '../cuts/plan-shots.ts';
+import { endPictureScene, pricePictureScenes } from '../cuts/price-pictures.ts';
+import { bodyFontPath, missingLetters } from '../graph/word-card.ts';
+import { reelPlan } from '../reel-plan.ts';
+import { fitWithBase } from '../voice-fit.ts';
+import { buildReel } from './build-reel.ts';
+import { checkScenes } from './check-scenes.ts';
+import { fetchedHits, pickMusic } from './music.ts';
+import { createPictureReader, preparePictures, scratchCardSpots, sparePhotos } from './pictures.ts';
+import type { BakeJob, BakeOptions } from './types.ts';
+import { findPauses, measureVoices, scratchFitVoices } from './voices.ts';
+
+const STEM = /^scratch-[A-Za-z0-9_-]{1,100}$/;
+const TITLE_CHECKED = 120;
+
+export interface FlowBakeServices {
+  /** Holds the folders of all flows. */
+  scratchRoot: string;
+  sourceLibrary: Pick<SourceLibrary, 'sourceMediaDir' | 'activity' | 'createVideoFilePayload'>;
+  resolveMediaBinary: ResolveMediaBinary;
+  withHeavyMediaLock<Result>(job: () => Promise<Result>): Promise<Result>;
+  /** Both answer nothing where they are off. */
+  newTextDetector(): TextDetector | undefined;
+  bgmStore(): Pick<BgmStore, 'ensure' | 'pathOf'> | undefined;
+}
+
+/** Gives the scenes their cuts. Should the planning fail, they get none and the reel is drawn plain. */
+function scratchShotCuts(input: CutInput, grid: readonly number[], { log }: BakeJob): CutSummary | undefined {
+  try {
+    const { roles, summary, cuts: planned } = planShots(input);
+    const { cuts, onBeat, bounds } = snapToBeats(planned, grid);
+    const cues = sfxCues({ cuts, roles, plan: input.plan });
+    for (const [index, scene] of input.scenes.entries()) scene.cuts = cuts[index];
+    const counts = `cuts ${summary.cuts} avg ${summary.avg} motions ${summary.motions.length} whips ${summary.whips}`;
+    log('scratch-cuts', `${counts} beat ${onBeat}/${bounds} sfx ${cues.length}`);
+    return { ...summary, onBeat, bounds, cues };
+  } catch {
+    log('scratch-cuts', 'failed');
+    return undefined;
+  }
+}
+
+function withPricePictures(scenes: readonly CutScene[]): CutScene[] {
+  const moved = pricePictureScenes(scenes);
+  const end = endPictureScene(moved);
+  return end ? moved.with(-1, end) : moved;
+}
+
+/** A stop ends the wait for the lock at once, but never the wait for a pass that has begun. */
+function inTurn(pass: () => Promise<void>, { withHeavyMediaLock }: FlowBakeServices, signal: AbortSignal) {
+  let begun: Promise<void> | undefined;
+  const ended = withHeavyMediaLock(() => (begun = pass()));
+  return unlessAborted(ended, signal).catch((error) => begun ?? Promise.reject(error));
+}
+
+/** Answers what is wrong with the input, and fails for everything else. */
+export async function bakeFlow(
+  input: BakeInput,
+  { send, stem = '' }: BakeOptions,
+  job: BakeJob,
+  services: FlowBakeServices,
+): Promise<BakeAnswer> {
+  const { plain, signal, fontsDir, log } = job;
+  const { sourceMediaDir, activity, createVideoFilePayload } = services.sourceLibrary;
+  const startedAt = performance.now();
+  const projectId = randomUUID();
+  const isRebake = STEM.test(stem);
+
+  const checked = await checkScenes(input.scenes, job);
+  if (!checked.ok) return checked;
+  const scenes = withPricePictures(checked.scenes);
+  const hasLengths = await measureVoices(scenes, job);
+  signal.throwIfAborted();
+  if (!hasLengths) return failed('voice-length');
+
+  const store = services.bgmStore();
+  const track = isRebake ? null : await pickMusic(input.mood ?? '', services.scratchRoot, plain);
+  const trackReady = resolveScratchBgm(track, async (file) => (await store?.ensure(file)) ?? { ok: false });
+
+  const lengthsNow = () => scenes.map(({ voiceSeconds = 0 }) => voiceSeconds);
+  const fit = fitWithBase(lengthsNow(), input.fit, input.voiceTempo);
+  const voiceSeconds = plain ? lengthsNow() : await scratchFitVoices(scenes, fit, job);
+  const plan = reelPlan(lengthsNow().map((seconds) => ({ voiceSeconds: seconds })));
+
+  const readPicture = createPictureReader(job);
+  const pictures = await preparePictures(scenes, readPicture);
+  const extras: Pick<BakeResult, 'spots' | 'cuts' | 'loudBgm'> = {};
+  if (!plain) {
+    if (fit.pad > 0) log('scratch-fit', `fit ${input.fit}s pad ${fit.pad}`);
+    if (fit.tempo !== 1) log('scratch-fit', `fit ${Number(input.fit) || 0}s tempo ${fit.tempo}`);
+    const title = typeof input.title === 'string' ? input.title : '';
+    const missing = missingLetters(title.slice(0, TITLE_CHECKED), fontsDir);
+    if (missing > 0) log('scratch-glyphs', `title missing ${missing}`);
+
+    const [spots, spares] = await Promise.all([
+      scratchCardSpots(scenes, pictures, services.newTextDetector, signal),
+      sparePhotos(input.spares, job.dir, readPicture),
+      findPauses(scenes, job),
+    ]);
+    if (spots.some((spot) => spot !== null)) extras.spots = spots;
+
+    const file = await unlessAborted(trackReady, signal);
+    const fetched = file && track?.remote && store?.pathOf(file);
+    const hits = fetched
+      ? await fetchedHits(fetched, services.resolveMediaBinary('ffmpeg'), signal)
+      : undefined;
+    const cuts = scratchShotCuts(
+      { scenes, plan, spares },
+      file ? beatGrid(file, plan.duration, hits) : [],
+      job,
+    );
+    if (cuts) extras.cuts = cuts;
+    if (file) extras.loudBgm = true;
+  }
+
+  const outPath = join(sourceMediaDir, `${isRebake ? stem : `scratch-${projectId}`}.mp4`);
+  const recipe = { plan, scenes, looks: checked.looks, fontPath: bodyFontPath(fontsDir) };
+  await activity.sourceWrite(async () => {
+    await mkdir(sourceMediaDir, { recursive: true });
+    await inTurn(() => buildReel(recipe, outPath, job, send), services, signal);
+    activity.noteSourceHandedOut(outPath);
+  });
+
+  const bgmId = await trackReady;
+  const file = await createVideoFilePayload(outPath, { sourceType: 'local-file' });
+  const fingerprint = await fingerprintFile(outPath);
+  const seconds = roundTo((performance.now() - startedAt) / 1000, 1);
+  const music = bgmId ? (track?.remote ? 'remote' : 'bundled') : 'none';
+  log('scratch-build', `ok scenes ${scenes.length} reel ${plan.duration}s took ${seconds}s bgm ${music}`);
+  return { ok: true, projectId, file, fingerprint, reel: plan, voiceSeconds, bgmId, seconds, ...extras };
+}

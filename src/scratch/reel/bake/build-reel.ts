@@ -1,0 +1,48 @@
+/** Runs the pass that draws a reel. The file has its name only when it is whole. */
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceThrough } from '#kit/atomic-file.ts';
+import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
+import { graphArgs } from '#render/encode/encode-args.ts';
+import { partPathOf } from '../../run/materials/place.ts';
+import { type ReelRecipe, reelArgs, reelGraph } from '../graph/reel-args.ts';
+import type { BakeJob } from './types.ts';
+
+/** A stopped ffmpeg is waited for: Windows can't remove a file that is open. */
+const PASS_LIMITS = { timeoutMs: 15 * 60_000, killSignal: 'SIGTERM', killGraceMs: 3000 } as const;
+/** A value may be split between two pieces of output. */
+const KEPT_OUTPUT = 4096;
+
+/** Fails when ffmpeg does, and when it was stopped. 100 percent follows the rename. */
+export async function buildReel(
+  recipe: ReelRecipe,
+  outPath: string,
+  { run, signal, workDir }: Pick<BakeJob, 'run' | 'signal' | 'workDir'>,
+  onProgress?: (percent: number) => void,
+): Promise<void> {
+  let [told, output] = [-1, ''];
+  function tell(percent: number): void {
+    if (percent <= told) return;
+    told = percent;
+    try {
+      onProgress?.(percent);
+    } catch {
+      // Whoever listened is gone. The reel is still wanted.
+    }
+  }
+  function onStdout(text: string): void {
+    output = (output + text).slice(-KEPT_OUTPUT);
+    const seconds = parseProgress(output);
+    if (seconds !== null) tell(Math.min(99, Math.floor((seconds / recipe.plan.duration) * 100)));
+  }
+
+  signal.throwIfAborted();
+  const { inputs, graph } = reelGraph(recipe);
+  const handedGraph = await graphArgs(graph, join(workDir, 'graph.txt'));
+  await replaceThrough(outPath, partPathOf(outPath), async (partPath) => {
+    await run('ffmpeg', reelArgs(inputs, handedGraph, partPath), { ...PASS_LIMITS, onStdout });
+    signal.throwIfAborted();
+    if ((await stat(partPath)).size === 0) throw new Error('the reel is empty');
+  });
+  tell(100);
+}

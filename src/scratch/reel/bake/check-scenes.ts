@@ -1,0 +1,118 @@
+/** Rebuilds the scenes of a bake field by field, and lets only plain pictures and videos of the flow's folder in. */
+import { join } from 'node:path';
+import { pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import { plainPictureFilters } from '#media/ffmpeg/plain-picture.ts';
+import { failed } from '#shared/answer.ts';
+import { finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import type { BakeAnswer } from '#shared/scratch/bake.ts';
+import { MATERIAL_KINDS, type MaterialKind, PHOTO_KINDS, SCENE_ROLES } from '#shared/scratch/plan.ts';
+import { scratchFileIn } from '../../intake/flow-files.ts';
+import { checkMaterial, listHead, readHead } from '../../run/materials/material-gate.ts';
+import type { CutScene } from '../cuts/cutter.ts';
+import type { VideoLook } from '../graph/reel-graph.ts';
+import { cardFont } from '../graph/word-card.ts';
+import { isPictureKind, isVideoKind } from '../reel-scene.ts';
+import type { BakeJob } from './types.ts';
+
+const PROBE_MS = 20_000;
+/** No format among them names other files to read. */
+const PROBED_FORMATS = 'mov,png_pipe,jpeg_pipe,webp_pipe,gif,image2';
+const CLIP_SECONDS = { max: 60, unknown: 6 } as const;
+const LEADS_MAX = 3;
+
+type Loose = Record<string, unknown>;
+type Refusal = Extract<BakeAnswer, { ok: false }>;
+
+const oneOf = <Word>(words: readonly Word[], value: unknown) => words.find((word) => word === value);
+const within = (value: unknown, min: number, max: number) =>
+  typeof value === 'number' && value >= min && value <= max ? value : undefined;
+const wholeWithin = (value: unknown, min: number, max: number) =>
+  Number.isInteger(value) ? within(value, min, max) : undefined;
+const textOf = (value: unknown, most: number) => (typeof value === 'string' ? value.slice(0, most) : '');
+
+export const originOf = (value: unknown): string | undefined =>
+  typeof value === 'string' && /^[\w.-]{1,120}$/.test(value) ? value : undefined;
+
+function materialFields(kind: MaterialKind, given: Loose): Partial<CutScene> {
+  if (kind === 'card') return { color: textOf(given.color, 7), word: textOf(given.word, 40) };
+  if (isPictureKind(kind)) return { motion: wholeWithin(given.motion, 1, 4) };
+  if (kind === 'video') return {};
+  const end = within(asRecord(given.clip)?.end, 0, CLIP_SECONDS.max) || CLIP_SECONDS.unknown;
+  return { clip: { start: 0, end }, focus: within(given.focus, 0, 1) };
+}
+
+/** What steers the cuts. A field that breaks its rule is dropped. */
+function cutFields(kind: MaterialKind, given: Loose, index: number, last: number): Partial<CutScene> {
+  const scene = wholeWithin(asRecord(given.mention)?.scene, 0, last);
+  const at = within(asRecord(given.mention)?.at, 0, 1);
+  const listed = asRecord(given.lead)?.scenes;
+  const leads = (Array.isArray(listed) ? listed : []).flatMap((each) => wholeWithin(each, 1, last) ?? []);
+  return {
+    photoKind: kind === 'photo' ? oneOf(PHOTO_KINDS, given.photoKind) : undefined,
+    role: oneOf(SCENE_ROLES, given.role),
+    mention: scene === undefined || at === undefined ? undefined : { scene, at },
+    lead: index === 0 && leads.length > 0 ? { scenes: leads.slice(0, LEADS_MAX) } : undefined,
+    priced: given.priced === true || undefined,
+    origin: originOf(given.origin),
+    menuFrom: kind === 'card' ? wholeWithin(given.menuFrom, 0, last) : undefined,
+  };
+}
+
+/** What ffprobe tells of a material's picture; null for a file that may not reach ffmpeg. */
+async function gatedStream(path: string, kind: MaterialKind, { run }: BakeJob): Promise<Loose | null> {
+  const head = await readHead(path).catch(() => null);
+  if (!head || listHead(head)) return null;
+  const args = ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams'];
+  const probe = await run('ffprobe', [...args, '-format_whitelist', PROBED_FORMATS, path], {
+    timeoutMs: PROBE_MS,
+  })
+    .then(({ stdout }) => JSON.parse(stdout))
+    .catch(() => null);
+  if (!checkMaterial(isVideoKind(kind) ? 'video' : kind, probe, head).ok) return null;
+  return probe.streams.find((stream: Loose) => stream.codec_type === 'video');
+}
+
+export async function checkScenes(
+  givenScenes: readonly unknown[],
+  job: BakeJob,
+): Promise<{ ok: true; scenes: CutScene[]; looks: Map<string, VideoLook> } | Refusal> {
+  const { dir, workDir, fontsDir, plain, signal, log } = job;
+  const scenes: CutScene[] = [];
+  const looks = new Map<string, VideoLook>();
+
+  for (const [index, given] of givenScenes.map((each) => asRecord(each) ?? {}).entries()) {
+    const kind = oneOf(MATERIAL_KINDS, given.pick);
+    if (!kind || (plain && kind === 'own-video')) return failed('invalid');
+    const scene: CutScene = { kind, voice: null, ...materialFields(kind, given) };
+    if (!plain) Object.assign(scene, cutFields(kind, given, index, givenScenes.length - 1));
+
+    if (kind !== 'card') {
+      const path = await scratchFileIn(dir, given.file);
+      if (!path) return failed('missing');
+      const stream = await gatedStream(path, kind, job);
+      // A probe that was stopped says nothing against the material, which would be given up for a card.
+      signal.throwIfAborted();
+      if (!stream) return { ok: false, reason: 'material', scene: index };
+      scene.path = path;
+      if (isVideoKind(kind)) {
+        const cubePath = join(workDir, `colours-${index}.cube`);
+        const colours = await toDrawingColours(Promise.resolve(pictureColours(stream)), cubePath);
+        looks.set(path, { plain: plainPictureFilters(stream), colours });
+        const lengths = [finiteNumber(stream.duration), scene.clip?.end].flatMap((length) => length || []);
+        if (lengths.length > 0) scene.clipLength = Math.min(...lengths);
+      }
+    } else if (!plain) {
+      const { path, missing } = cardFont(scene.word ?? '', fontsDir);
+      scene.fontPath = path;
+      if (missing > 0) log('scratch-glyphs', `card ${index} missing ${missing}`);
+    }
+
+    if (given.voice !== null && given.voice !== undefined) {
+      scene.voice = await scratchFileIn(dir, given.voice);
+      if (!scene.voice) return failed('missing');
+    }
+    scenes.push(scene);
+  }
+  return { ok: true, scenes, looks };
+}

@@ -1,0 +1,28 @@
+/** The track of a new reel, and its beats. */
+import { readdir } from 'node:fs/promises';
+import { captureProcessOutput } from '#kit/process/run-process.ts';
+import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
+import { decodeArgs, hitsOf, onsetsOf } from '#media/music/hit-measure.ts';
+import { type MusicPick, scratchBgmFor } from '../../run/materials/music-pick.ts';
+import { bgmTurn } from '../cuts/beats.ts';
+
+const DECODE_LIMITS = { maxBytes: 8 * 2 ** 20, timeoutMs: 30_000 };
+
+/** Every flow has a folder in `scratchRoot`, so their count takes flows of one mood through its tracks. */
+export async function pickMusic(
+  mood: string,
+  scratchRoot: string,
+  plain: boolean,
+): Promise<MusicPick | null> {
+  const flows = await readdir(scratchRoot).catch(() => []);
+  return (!plain && bgmTurn(mood, BGM_CATALOG, flows.length)) || scratchBgmFor(mood, BGM_CATALOG);
+}
+
+/** None for a track that doesn't decode. */
+export async function fetchedHits(path: string, ffmpeg: string, signal: AbortSignal): Promise<number[]> {
+  const bytes = await captureProcessOutput(ffmpeg, decodeArgs(path), { ...DECODE_LIMITS, signal }).catch(
+    () => null,
+  );
+  if (!bytes) return [];
+  return hitsOf(onsetsOf(new Float32Array(new Uint8Array(bytes).buffer, 0, bytes.length >> 2)));
+}

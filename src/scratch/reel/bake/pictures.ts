@@ -1,0 +1,127 @@
+/** Measures the pictures of a reel as they are seen, and sees to it that ffmpeg draws them so. */
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Box } from '#geometry/crop-framing.ts';
+import { eachLimit } from '#kit/each-limit.ts';
+import { unlessAborted } from '#kit/time-limit.ts';
+import { bitmapOf, isPlainPicture, jpegOfWidth, uprightSize } from '#media/pictures/upright.ts';
+import { asRecord } from '#shared/record.ts';
+import { SPARE_KINDS } from '#shared/scratch/plan.ts';
+import type { TextDetector } from '#vision/finders/text-detector.ts';
+import { scratchFileIn } from '../../intake/flow-files.ts';
+import { calmSpotOf, edgeColorOf } from '../../intake/photos/photo-measures.ts';
+import type { CutScene } from '../cuts/cutter.ts';
+import { fitOf } from '../cuts/views.ts';
+import { PRODUCT_Y } from '../reel-plan.ts';
+import { type PictureFacts, type PictureSize, showsPicture } from '../reel-scene.ts';
+import { originOf } from './check-scenes.ts';
+import type { BakeJob } from './types.ts';
+
+const LANES = 3;
+const SPARES_MAX = 6;
+/** Widths of the copies on which things are measured. */
+const FILL_WIDTH = 64;
+const SPOT_WIDTH = 108;
+const TEXT_WIDTH = 720;
+/** ffmpeg holds all pictures of a reel at once, and a canvas has half as many pixels. */
+const DRAWN_PIXELS_MAX = 16_000_000;
+
+interface Picture {
+  bytes: Buffer;
+  src: PictureSize;
+  /** The file that ffmpeg gets. */
+  path: string;
+}
+
+/** Null for a file that is no picture. Each is read once, so that scenes with one picture keep one path. */
+export type ReadPicture = (path: string) => Promise<Picture | null>;
+
+export function createPictureReader({ workDir }: BakeJob): ReadPicture {
+  const known = new Map<string, Promise<Picture | null>>();
+
+  async function read(path: string, copyPath: string): Promise<Picture | null> {
+    const bytes = await readFile(path);
+    const size = uprightSize(bytes);
+    if (!size) return null;
+    const src = { w: size.width, h: size.height };
+    const scale = Math.min(1, Math.sqrt(DRAWN_PIXELS_MAX / (src.w * src.h)));
+    if (scale === 1 && (await isPlainPicture(bytes))) return { bytes, src, path };
+    const copy = await jpegOfWidth(bytes, src.w * scale, 95);
+    if (!copy) return null;
+    await writeFile(copyPath, copy);
+    return { bytes: copy, src, path: copyPath };
+  }
+
+  return (path) => {
+    if (!known.has(path)) known.set(path, read(path, join(workDir, `picture-${known.size}.jpg`)));
+    return known.get(path)!;
+  };
+}
+
+async function fillOf({ bytes }: Picture): Promise<string | undefined> {
+  const small = await bitmapOf(bytes, FILL_WIDTH);
+  return small ? edgeColorOf(small.bitmap, small.width, small.height) : undefined;
+}
+
+/** Empty where this machine can't find text. */
+async function textBoxesOf({ bytes }: Picture, detector: TextDetector | undefined): Promise<Box[]> {
+  const jpeg = detector && (await jpegOfWidth(bytes, TEXT_WIDTH, 85));
+  const samples = jpeg && (await detector.detect([jpeg]).catch(() => null));
+  return samples?.[0]?.boxes ?? [];
+}
+
+/** Gives every picture scene its size and fill, and the path from which it is drawn. */
+export async function preparePictures(scenes: readonly CutScene[], readPicture: ReadPicture) {
+  const pictures = new Map<CutScene, Picture>();
+  await eachLimit(scenes.filter(showsPicture), LANES, async (scene) => {
+    const picture = await readPicture(scene.path);
+    if (!picture) return;
+    pictures.set(scene, picture);
+    Object.assign(scene, { path: picture.path, src: picture.src });
+    if (scene.photoKind) scene.fill = await fillOf(picture);
+  });
+  return pictures;
+}
+
+/** For each scene the height at which a price card would cover least. Leaves the text boxes on the scenes. */
+export async function scratchCardSpots(
+  scenes: readonly CutScene[],
+  pictures: ReadonlyMap<CutScene, Picture>,
+  newTextDetector: () => TextDetector | undefined,
+  signal: AbortSignal,
+): Promise<(number | null)[]> {
+  const detector = pictures.size > 0 ? newTextDetector() : undefined;
+  const found = new Map<Picture, Box[]>();
+  try {
+    return await eachLimit(scenes, 1, async (scene) => {
+      const picture = pictures.get(scene);
+      const small = picture && (await bitmapOf(picture.bytes, SPOT_WIDTH));
+      if (!picture || !small) return null;
+      const textBoxes = found.get(picture) ?? (await unlessAborted(textBoxesOf(picture, detector), signal));
+      found.set(picture, textBoxes);
+      scene.textBoxes = textBoxes;
+      const place = { fit: fitOf(scene.photoKind), alignY: PRODUCT_Y, textBoxes };
+      return calmSpotOf(small.bitmap, small.width, small.height, place).y;
+    });
+  } finally {
+    detector?.dispose();
+  }
+}
+
+/** One that is missing or no picture is passed over. */
+export async function sparePhotos(
+  given: unknown,
+  dir: string,
+  readPicture: ReadPicture,
+): Promise<PictureFacts[]> {
+  const listed = (Array.isArray(given) ? given : []).slice(0, SPARES_MAX).map((each) => asRecord(each) ?? {});
+  const spares = await eachLimit(listed, LANES, async ({ file, kind, origin }) => {
+    const path = await scratchFileIn(dir, file);
+    const picture = path && (await readPicture(path));
+    const fill = picture && (await fillOf(picture));
+    if (!picture || !fill) return [];
+    const photoKind = SPARE_KINDS.find((each) => each === kind) ?? 'lifestyle';
+    return [{ path: picture.path, src: picture.src, photoKind, fill, origin: originOf(origin) }];
+  });
+  return spares.flat();
+}

@@ -1,0 +1,86 @@
+/** Measures the voices of a reel, fits them to the chosen length, and hears their pauses. */
+import { join } from 'node:path';
+import { replaceThrough } from '#kit/atomic-file.ts';
+import { eachLimit } from '#kit/each-limit.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
+import { parseSilenceLog } from '#timing/silence-map.ts';
+import { partPathOf } from '../../run/materials/place.ts';
+import type { CutScene } from '../cuts/cutter.ts';
+import { lengthOr0, round3 } from '../reel-plan.ts';
+import { tempoArgs, type VoiceFit } from '../voice-fit.ts';
+import type { BakeJob } from './types.ts';
+
+const LANES = 4;
+const PROBE_MS = 30_000;
+const FILTER_MS = 60_000;
+/** A silence this near to an end of the voice is no pause. */
+const EDGE_SECONDS = 0.2;
+
+const voiced = (scenes: readonly CutScene[]) =>
+  scenes.flatMap((scene, index) => (scene.voice ? [{ scene, index, voice: scene.voice }] : []));
+
+/** 0 for a file without a length. */
+async function secondsOf(path: string, { run }: BakeJob): Promise<number> {
+  const args = ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', path];
+  return run('ffprobe', args, { timeoutMs: PROBE_MS }).then(
+    ({ stdout }) => lengthOr0(Number.parseFloat(stdout)),
+    () => 0,
+  );
+}
+
+/** Leaves `voiceSeconds` on the scenes, and answers whether every voice has a length. */
+export async function measureVoices(scenes: readonly CutScene[], job: BakeJob): Promise<boolean> {
+  await eachLimit(voiced(scenes), LANES, async ({ scene, voice }) => {
+    scene.voiceSeconds = await secondsOf(voice, job);
+  });
+  return scenes.every(({ voice, voiceSeconds }) => !voice || voiceSeconds);
+}
+
+/** Replaces the scenes' voices and their lengths; one that can't be rewritten stays. Answers how long each speaks. */
+export async function scratchFitVoices(
+  scenes: readonly CutScene[],
+  fit: VoiceFit,
+  job: BakeJob,
+): Promise<number[]> {
+  const spoken = scenes.map(({ voiceSeconds = 0 }) => voiceSeconds);
+  await eachLimit(voiced(scenes), LANES, async ({ scene, index, voice }) => {
+    if (job.signal.aborted) return;
+    const path = join(job.dir, `${`fit-${index}-${fit.tempo}-${fit.pad}-t`.replaceAll('.', '_')}.wav`);
+    const seconds = await replaceThrough(path, partPathOf(path), (partPath) =>
+      job.run('ffmpeg', tempoArgs(voice, fit, partPath), { timeoutMs: FILTER_MS }),
+    ).then(
+      () => secondsOf(path, job),
+      // With room on the disk again, the same flow would get other times.
+      (error) => (errorFailCode(error) === 'space' ? Promise.reject(error) : 0),
+    );
+    if (!seconds) return;
+    Object.assign(scene, { voice: path, voiceSeconds: seconds });
+    spoken[index] = fit.pad > 0 ? Math.max(0.1, round3(seconds - fit.pad)) : seconds;
+  });
+  return spoken;
+}
+
+/** Leaves `pauses` on the scenes. */
+export async function findPauses(scenes: readonly CutScene[], { run }: BakeJob): Promise<void> {
+  await eachLimit(voiced(scenes), LANES, async ({ scene, voice }) => {
+    const args = [
+      '-hide_banner',
+      '-nostats',
+      '-i',
+      voice,
+      '-af',
+      'silencedetect=noise=-35dB:d=0.15',
+      '-f',
+      'null',
+      '-',
+    ];
+    const heard = await run('ffmpeg', args, { timeoutMs: FILTER_MS }).catch(() => null);
+    const { voiceSeconds = 0 } = scene;
+    scene.pauses = parseSilenceLog(heard?.stderr ?? '', voiceSeconds)
+      .filter(
+        ({ startSeconds, endSeconds }) =>
+          startSeconds > EDGE_SECONDS && endSeconds < voiceSeconds - EDGE_SECONDS,
+      )
+      .map(({ startSeconds, endSeconds }) => (startSeconds + endSeconds) / 2);
+  });
+}

@@ -1,0 +1,59 @@
+/** Keeps a picture from being shown in too many scenes. */
+import { isPictureKind, type PictureFacts, type ReelScene, showsPicture } from '../reel-scene.ts';
+
+const REPEAT_MAX = 2;
+
+type Shown = Partial<Pick<PictureFacts, 'origin' | 'path'>>;
+
+const keyOf = (shown: Shown | undefined) => shown?.origin || shown?.path || '';
+export const isScreen = ({ photoKind }: Pick<PictureFacts, 'photoKind'>): boolean => photoKind === 'screen';
+
+export type PictureUses = ReturnType<typeof createPictureUses>;
+
+/** Counts in how many scenes each picture is shown. */
+export function createPictureUses() {
+  const counts = new Map<string, number>();
+  const of = (shown: Shown) => counts.get(keyOf(shown)) ?? 0;
+  return {
+    of,
+    allows: (shown: Shown) => of(shown) < REPEAT_MAX,
+    count(shown: Shown): void {
+      if (keyOf(shown)) counts.set(keyOf(shown), of(shown) + 1);
+    },
+  };
+}
+
+function swapPicture<Scene extends ReelScene>(scene: Scene, from: Partial<ReelScene>, again?: true): Scene {
+  const { kind = 'photo', path, origin, photoKind, src, fill, textBoxes, faces } = from;
+  return { ...scene, kind, path, origin, photoKind, src, fill, textBoxes, faces, pairPath: undefined, again };
+}
+
+/** A picture's third showing gives way to a spare photo, else to the picture of an earlier scene. */
+export function limitRepeats<Scene extends ReelScene>(
+  scenes: readonly Scene[],
+  spares: readonly PictureFacts[],
+): { list: Scene[]; uses: PictureUses } {
+  const list = [...scenes];
+  const uses = createPictureUses();
+
+  function replaced(scene: Scene, index: number): Scene {
+    const isAlike = (other: Partial<PictureFacts>) => isScreen(other) === isScreen(scene);
+    const spare = spares.findLast((each) => isAlike(each) && uses.of(each) === 0);
+    if (spare) return swapPicture(scene, spare);
+    const beside = [keyOf(list[index - 1]), keyOf(list[index + 1])];
+    const earlier = list
+      .slice(0, index - 1)
+      .findLast(
+        (each) => showsPicture(each) && isAlike(each) && uses.allows(each) && !beside.includes(keyOf(each)),
+      );
+    return earlier ? swapPicture(scene, earlier, true) : scene;
+  }
+
+  for (const [index, scene] of scenes.entries()) {
+    // A price stays on the picture of what it is for.
+    if (isPictureKind(scene.kind) && !scene.priced && !uses.allows(scene))
+      list[index] = replaced(scene, index);
+    uses.count(list[index]!);
+  }
+  return { list, uses };
+}

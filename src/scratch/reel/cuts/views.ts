@@ -1,0 +1,145 @@
+/** The framings that one picture offers: the whole of it first, then close views. */
+import type { Box } from '#geometry/crop-framing.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { Point } from '#shared/render/caption-types.ts';
+import type { ScenePhotoKind } from '#shared/scratch/plan.ts';
+import type { PictureFit, Travel, WindowMove } from '#shared/scratch/shots.ts';
+import {
+  bigBoxes,
+  boxesCenter,
+  boxToFrame,
+  FRAME_SIZE,
+  fitScale,
+  insideFrame,
+  type ViewWindow,
+} from '../moves/frame-places.ts';
+import { round3 } from '../reel-plan.ts';
+import type { PictureFacts } from '../reel-scene.ts';
+
+/** No close view makes the picture's own pixels larger than this. */
+const UPSCALE_MAX = 2.4;
+/** A picture that allows less zoom has no close views. */
+const CLOSE_CAP_MIN = 1.3;
+const CLOSE_MIN = 1.25;
+/** When a picture is cut again, less zoom would look like a jump. */
+const CLOSE_AGAIN = 1.4;
+/** The lower edge of a screen capture stays here, above the captions. */
+const SCREEN_FLOOR = 0.77;
+const FACE_WIDTH_MIN = 0.03;
+
+export interface View {
+  name: string;
+  /** None shows the whole frame. */
+  base?: ViewWindow;
+  closeUp: boolean;
+  focus?: Point;
+}
+
+/** Boxes and `area`, which the whole picture covers, are shares of the frame. */
+export interface ViewFacts {
+  views: View[];
+  boxes: Box[];
+  faces: Box[];
+  area: Box;
+  fit: PictureFit;
+  zoomCap: number;
+}
+
+export function fitOf(kind: ScenePhotoKind | undefined): PictureFit {
+  if (kind === 'screen') return 'screen';
+  return kind === 'product' || kind === 'detail' ? 'contain' : 'cover';
+}
+
+function screenBase(z: number, area: Box): ViewWindow {
+  const cy = z > 1 ? insideFrame(area.y + area.h - (SCREEN_FLOOR - 0.5) / z, z) : 0.5;
+  return { z: round3(z), cx: 0.5, cy: round3(cy) };
+}
+
+function screenViews({ area, zoomCap }: ViewFacts): View[] {
+  const full = round3(clamp(Math.min(0.72 / Math.max(0.1, area.h), 1 / Math.max(0.3, area.w)), 1, zoomCap));
+  const close = round3(Math.max(full, Math.min(full * 1.3, zoomCap, 2.2)));
+  const views: View[] = [{ name: 'screen-full', base: screenBase(full, area), closeUp: false }];
+  if (close > full + 0.05) views.push({ name: 'screen-low', base: screenBase(close, area), closeUp: true });
+  return views;
+}
+
+function photoViews(kind: ScenePhotoKind | undefined, { boxes, faces, area, zoomCap }: ViewFacts): View[] {
+  const [first] = faces;
+  const focus = first && { x: first.x + first.w / 2, y: first.y + first.h / 2 };
+  const views: View[] = [{ name: 'full', closeUp: false, focus }];
+  if (zoomCap < CLOSE_CAP_MIN) return views;
+
+  const close = (name: string, x: number, y: number, z: number) => {
+    const [cx, cy] = [round3(clamp(x, 0, 1)), round3(clamp(y, 0, 1))];
+    views.push({ name, base: { z: round3(clamp(z, CLOSE_MIN, zoomCap)), cx, cy }, closeUp: true });
+  };
+  const [face] = faces.toSorted((one, other) => other.w * other.h - one.w * one.h);
+  const text = boxesCenter(boxes);
+  const showsPlace = !kind || kind === 'lifestyle';
+
+  if (face) close('face', face.x + face.w / 2, face.y + 0.7 * face.h, 1 + 0.5 / Math.max(0.12, 1.6 * face.w));
+  if (text && !showsPlace) close('text', text.x, text.y, 1.6);
+  if (kind === 'product') {
+    close('top', 0.5, area.y + 0.22 * area.h, 1.7);
+    close('body', 0.5, area.y + 0.62 * area.h, 1.55);
+  }
+  if (kind === 'detail') close('detail', 0.5, area.y + 0.35 * area.h, 1.5);
+  if (showsPlace && !face) {
+    close('hands', 0.5, 0.62, 1.25);
+    close('upper', 0.5, 0.38, 1.28);
+  }
+  return views;
+}
+
+export function viewsOf({
+  photoKind,
+  src = FRAME_SIZE,
+  faces = [],
+  textBoxes = [],
+}: PictureFacts): ViewFacts {
+  const fit = fitOf(photoKind);
+  const onFrame = (box: Box) => boxToFrame(box, src, fit);
+  const facts: ViewFacts = {
+    views: [],
+    boxes: bigBoxes(textBoxes.map(onFrame)),
+    faces: faces.map(onFrame).filter(({ w }) => w >= FACE_WIDTH_MIN),
+    area: onFrame({ x: 0, y: 0, w: 1, h: 1 }),
+    fit,
+    zoomCap: Math.max(1.15, UPSCALE_MAX / Math.max(0.2, fitScale(src, fit))),
+  };
+  return { ...facts, views: fit === 'screen' ? screenViews(facts) : photoViews(photoKind, facts) };
+}
+
+/** The view of a picture's cut number `k`. */
+export type ViewOrder = (facts: ViewFacts, k: number) => View;
+
+export const viewInTurn: ViewOrder = ({ views }, k) => views[k % views.length]!;
+
+/** Wide, close, wide, the next close one. */
+export const againView: ViewOrder = (facts, k) => {
+  if (facts.fit === 'screen') return viewInTurn(facts, k);
+  const [wide, ...closeUps] = facts.views;
+  const close = k % 2 === 1 ? closeUps[((k - 1) / 2) % closeUps.length] : undefined;
+  if (!close?.base) return wide!;
+  const z = round3(Math.min(Math.max(close.base.z, CLOSE_AGAIN), facts.zoomCap));
+  return { ...close, base: { ...close.base, z } };
+};
+
+/** A screen capture is to be read, so it only breathes. */
+export function screenMotion(base: ViewWindow | undefined, out: boolean, area: Box): WindowMove {
+  const far = base?.z ?? 1;
+  const { z: near, cy } = screenBase(round3(far * 1.04), area);
+  return { id: out ? 'out' : 'in', z: out ? [near, far] : [far, near], cx: [0.5, 0.5], cy: [cy, cy] };
+}
+
+/** The same move with windows that never show the padding around a picture. */
+export function keepInside(move: WindowMove, area: Box): WindowMove {
+  if (!(area.w > 0 && area.h > 0)) return move;
+  const needed = Math.max(1 / area.w, 1 / area.h) * 1.01;
+  const z: Travel = [round3(Math.max(move.z[0], needed)), round3(Math.max(move.z[1], needed))];
+  const held = (centres: Travel, from: number, size: number): Travel => {
+    const at = (end: 0 | 1) => round3(clamp(centres[end], from + 0.5 / z[end], from + size - 0.5 / z[end]));
+    return [at(0), at(1)];
+  };
+  return { ...move, z, cx: held(move.cx, area.x, area.w), cy: held(move.cy, area.y, area.h) };
+}

@@ -1,0 +1,147 @@
+/** Collects the inputs and lines of a reel's filter graph, and has the filters that its kinds of scene share. */
+import type { PictureFit, VideoShot } from '#shared/scratch/shots.ts';
+import { videoInput } from '../../intake/videos/video-input.ts';
+import type { ZoomExpr } from '../moves/move-expr.ts';
+import { PRODUCT_Y, REEL, round3, SCREEN_BAND } from '../reel-plan.ts';
+import { colorOf } from './word-card.ts';
+
+/** `zoompan` puts its window on whole pixels. At the reel's own size a slow zoom would stall and step. */
+const ZOOM_PRESCALE = 2;
+export const CANVAS = { width: REEL.width * ZOOM_PRESCALE, height: REEL.height * ZOOM_PRESCALE } as const;
+const VIDEO_ZOOM_MAX = 2;
+const VIDEO_SPEED_MIN = 0.5;
+/** Every video cut keeps a decoder open, and each thread of it holds pictures. */
+const DECODER_THREADS = '2';
+
+/** The filters that a video needs before it is scaled, and the one that brings it into the graph's colours. */
+export interface VideoLook {
+  plain: string[];
+  colours: string;
+}
+
+export interface GraphSetting {
+  /** Of words on cards, unless a card names its own. */
+  fontPath: string;
+  /** By the video's path. */
+  looks: ReadonlyMap<string, VideoLook>;
+}
+
+/** Labels of streams and the filters that they pass, which may still grow. */
+export interface Chain {
+  from: string[];
+  filters: string[];
+}
+
+export const through = ({ from, filters }: Chain, ...more: string[]): Chain => ({
+  from,
+  filters: [...filters, ...more],
+});
+
+/** A JPEG's numbers use the full range, a film's don't. */
+export const scaleStill = (size: string): string => `scale=${size}:out_range=tv,format=yuv420p`;
+
+export const coverFilter = (width: number, height: number): string =>
+  `${scaleStill(`${width}:${height}:force_original_aspect_ratio=increase`)},crop=${width}:${height}`;
+
+/** Puts a picture on the canvas. */
+export function fitFilter(fit: PictureFit, fill?: string, alignY = PRODUCT_Y): string {
+  const { width, height } = CANVAS;
+  if (fit === 'cover') return coverFilter(width, height);
+  const band = Math.round(height * (1 - SCREEN_BAND.top - SCREEN_BAND.bottom));
+  const [room, top] =
+    fit === 'screen'
+      ? [band, `${Math.round(height * SCREEN_BAND.top)}+(${band}-ih)/2`]
+      : [height, `(oh-ih)*${round3(alignY)}`];
+  const whole = scaleStill(`${width}:${room}:force_original_aspect_ratio=decrease:force_divisible_by=2`);
+  return `${whole},pad=${width}:${height}:(ow-iw)/2:${top}:color=${colorOf(fill)}`;
+}
+
+/** Makes all frames of a cut from one picture. */
+export const zoompan = ({ z, x, y }: ZoomExpr, frames: number, height: number = REEL.height): string =>
+  `zoompan=z='${z}':x='${x}':y='${y}':d=${frames}:s=${REEL.width}x${height}:fps=${REEL.fps}`;
+
+export type ReelGraph = ReturnType<typeof createReelGraph>;
+
+export function createReelGraph({ fontPath, looks }: GraphSetting) {
+  const inputs: string[][] = [];
+  const lines: string[] = [];
+  /** For each picture its input, and for each way to fit it the labels of those who show it so. */
+  const stills = new Map<string, { input: number; fits: Map<string, string[]> }>();
+  let labels = 0;
+
+  const newLabel = () => `[s${labels++}]`;
+  const input = (...args: string[]) => inputs.push(args) - 1;
+
+  /** Answers the label of what the chain yields. */
+  function add({ from, filters }: Chain, label = newLabel()): string {
+    lines.push(`${from.join('')}${filters.join(',')}${label}`);
+    return label;
+  }
+
+  return {
+    fontPath,
+    input,
+    add,
+
+    /** A picture is decoded once, and fitted once for all cuts that fit it alike: each canvas takes 12 MB. */
+    still(path: string, fit: string): Chain {
+      const still = stills.get(path) ?? { input: input('-i', path), fits: new Map<string, string[]>() };
+      const label = newLabel();
+      stills.set(path, still);
+      still.fits.set(fit, [...(still.fits.get(fit) ?? []), label]);
+      return { from: [label], filters: [] };
+    },
+
+    /** One picture of a plain colour. */
+    plane: (color: string | undefined, { width, height }: { width: number; height: number }): Chain => ({
+      from: [],
+      filters: [`color=c=${colorOf(color)}:s=${width}x${height}:r=${REEL.fps}`, 'trim=end_frame=1'],
+    }),
+
+    /** A stretch of a video, without its sound, filling the frame. */
+    video({ path, clip }: Pick<VideoShot, 'path' | 'clip'>): Chain {
+      const { start, length, focus = 0.5, zoom = 1, speed = 1 } = clip;
+      const stretch = ['-ss', `${round3(Math.max(0, start))}`, '-t', `${round3(Math.max(0.1, length))}`];
+      const closer = (side: number) => 2 * Math.round((side * Math.min(zoom, VIDEO_ZOOM_MAX)) / 2);
+      const look = looks.get(path);
+      const filters = [
+        ...(look?.plain ?? []),
+        `setpts=(PTS-STARTPTS)/${Math.max(speed, VIDEO_SPEED_MIN)}`,
+        // Before the costly steps: half the pictures of a fast video are not needed.
+        `fps=${REEL.fps}:eof_action=pass`,
+        `scale=${closer(REEL.width)}:${closer(REEL.height)}:force_original_aspect_ratio=increase`,
+        `crop=${REEL.width}:${REEL.height}:(iw-ow)*${round3(focus)}:(ih-oh)/2`,
+        ...(look?.colours ? [look.colours] : []),
+      ];
+      return {
+        from: [`[${input('-threads', DECODER_THREADS, ...stretch, ...videoInput(path))}:v:0]`],
+        filters,
+      };
+    },
+
+    /**
+     * Ends a chain with exactly so many frames; a short one holds its last. A single frame that went missing would
+     * shift all that follows.
+     */
+    exactly: (chain: Chain, frames: number): string =>
+      add(
+        through(
+          chain,
+          ...['setpts=PTS-STARTPTS', `fps=${REEL.fps}:eof_action=pass`, 'format=yuv420p', 'setsar=1'],
+          ...[`tpad=stop_mode=clone:stop=${frames}`, `trim=end_frame=${frames}`],
+        ),
+      ),
+
+    finish(): { inputs: string[]; graph: string } {
+      const heads = [...stills.values()].flatMap(({ input, fits }) =>
+        [...fits].map(([fit, users]) => `[${input}:v]${fit},split=${users.length}${users.join('')}`),
+      );
+      return { inputs: inputs.flat(), graph: [...heads, ...lines].join(';') };
+    },
+  };
+}
+
+export const concatOf = (labels: string[]): Chain => ({
+  from: labels,
+  filters: [`concat=n=${labels.length}:v=1:a=0`],
+});

@@ -1,0 +1,50 @@
+/** A scene without a picture: one short word on a plain colour. */
+import { join } from 'node:path';
+import { loadFontAdvances } from '#captions/caption-font-metrics.ts';
+import { getCaptionFontMetrics } from '#captions/caption-font-table.ts';
+import { escapeFilterPath } from '#media/ffmpeg/ffmpeg-paths.ts';
+import { clamp } from '#shared/numbers.ts';
+import { CARD_DEFAULT_COLOR } from '#shared/scratch/cards.ts';
+import { REEL } from '../reel-plan.ts';
+
+const SCRATCH_BODY_FONT = 'Pretendard';
+const CARD_FALLBACKS = ['Gothic A1', 'Black Han Sans'];
+const CARD_TEXT_MAX = 12;
+/** All that could mean something in a filter graph. A point between digits stays: 1.5만 is not 15만. */
+const NOT_OF_A_WORD = /[^\p{L}\p{N} ·.-]|(?<!\d)\.|\.(?!\d)/gu;
+
+/** As ffmpeg writes a colour. */
+export const colorOf = (color = ''): string =>
+  `0x${(/^#[0-9a-f]{6}$/i.test(color) ? color : CARD_DEFAULT_COLOR).slice(1).toLowerCase()}`;
+
+function cardText(word: string): string {
+  const clean = word.replace(NOT_OF_A_WORD, '').replace(/ +/g, ' ').trim();
+  return [...clean].slice(0, CARD_TEXT_MAX).join('').trim();
+}
+
+const cardFontSize = (text: string) => clamp(Math.floor((REEL.width * 0.82) / [...text].length), 72, 180);
+
+/** No filter for a word of which nothing is left. */
+export function drawWord(word: string | undefined, fontPath: string): string[] {
+  const text = cardText(word ?? '');
+  if (!text) return [];
+  const look = `fontcolor=white:fontsize=${cardFontSize(text)}:x=(w-text_w)/2:y=(h-text_h)/2`;
+  return [`drawtext=fontfile='${escapeFilterPath(fontPath)}':text='${text}':expansion=none:${look}`];
+}
+
+const fontFileOf = (fontsDir: string, family: string) => join(fontsDir, getCaptionFontMetrics(family)!.file);
+export const bodyFontPath = (fontsDir: string): string => fontFileOf(fontsDir, SCRATCH_BODY_FONT);
+
+/** How many different letters the body font can't draw. A font that can't be measured lacks none. */
+export function missingLetters(text: string, fontsDir: string): number {
+  const body = loadFontAdvances(fontsDir, SCRATCH_BODY_FONT);
+  return body ? [...new Set(text)].filter((letter) => !body.covers(letter)).length : 0;
+}
+
+/** `path` names another font when the body font can't draw the word; `missing` counts what none can. */
+export function cardFont(word: string, fontsDir: string): { path?: string; missing: number } {
+  const text = cardText(word);
+  const missing = missingLetters(text, fontsDir);
+  const family = missing > 0 && CARD_FALLBACKS.find((each) => loadFontAdvances(fontsDir, each)?.covers(text));
+  return family ? { path: fontFileOf(fontsDir, family), missing: 0 } : { missing };
+}
