@@ -2,13 +2,14 @@ import { accessSync, constants } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { startBrowser } from './browser/browser.ts';
+import { type BrowserOptions, startBrowser } from './browser/browser.ts';
 import { findBrowser } from './browser/find-browser.ts';
 import { createHiddenWindows } from './browser/hidden-windows.ts';
 import { createMainWindow, type OwnWindow } from './browser/main-window.ts';
 import { createMenus } from './browser/menus.ts';
 import type { HostHook } from './browser/request-filter.ts';
 import { createScreens } from './browser/screens.ts';
+import { createWebSession } from './browser/web-session.ts';
 import { DesktopError } from './desktop-error.ts';
 import { LANES } from './server/connection.ts';
 import { type PageServer, startPageServer } from './server/page-server.ts';
@@ -45,6 +46,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
   const windows = new Set<OwnWindow>();
   const handlers = new Map<string, RequestHandler>();
   const hooks: HostHook[] = [];
+  const webSessions: { close(): Promise<void> }[] = [];
   const screens = createScreens();
   let media: MediaHandler | null = null;
   let pageServer: Promise<PageServer> | null = null;
@@ -57,7 +59,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       argv,
       env,
       async close() {
-        await hiddenWindows.close();
+        await Promise.all([hiddenWindows, ...webSessions].map((each) => each.close()));
         (await pageServer)?.close();
       },
     },
@@ -89,7 +91,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
     return handler(event, ...args);
   };
 
-  function start(visible: boolean, args: string[] = []) {
+  function start(visible: boolean, args: string[], own: Partial<BrowserOptions> = {}) {
     const executablePath = findBrowser({
       platform: process.platform,
       env,
@@ -105,6 +107,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       args: [...processShell.switches(), ...args],
       onGpuGone: (exitCode) =>
         processShell.events.emit('child-gone', { type: 'GPU', reason: 'crashed', exitCode }),
+      ...own,
     });
   }
 
@@ -162,6 +165,14 @@ export function createDesktop(options: DesktopOptions): Desktop {
     ...processShell,
     windows: () => [...windows],
     createWindow,
+    createWebSession(wanted) {
+      const ownDir = () => join(profileDir(), wanted.partition.replace(/^persist:/, ''));
+      const session = createWebSession(wanted, async ({ args, blocksPopups }) =>
+        start(false, args, { profileDir: ownDir(), blocksPopups }),
+      );
+      webSessions.push(session);
+      return session;
+    },
     displays: screens,
     setMenu(template) {
       const shortcuts = menus.setBar(template);

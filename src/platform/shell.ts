@@ -25,7 +25,7 @@ export interface ShellOptions {
 /** Everything of the shell that is about the process and its end, not about windows. */
 export type ProcessShell = Omit<
   Shell,
-  'createWindow' | 'setMenu' | 'popupMenu' | 'displays' | 'gpu' | 'windows'
+  'createWindow' | 'createWebSession' | 'setMenu' | 'popupMenu' | 'displays' | 'gpu' | 'windows'
 > & {
   events: ReturnType<typeof createEvents<ShellEvents>>;
   /** As last set. */

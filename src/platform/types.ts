@@ -77,6 +77,8 @@ export interface Shell {
   /** Every window that is not destroyed, hidden ones too. */
   windows(): Win[];
   createWindow(options: WindowOptions): Win;
+  /** Once for each partition. Its windows are not among `windows`. */
+  createWebSession(options: WebSessionOptions): WebSession;
   setMenu(template: MenuItem[]): void;
   popupMenu(template: MenuItem[], win: Win): void;
   setAbout?(about: { name: string; version: string; credits: string }): void;
@@ -138,6 +140,32 @@ export interface WindowOptions {
   maximizable?: boolean;
   fullscreenable?: boolean;
   menuBar?: boolean;
+}
+
+export interface WebSessionOptions {
+  /** Names a browser profile of its own in the user-data folder, which lasts from run to run. */
+  partition: `persist:${string}`;
+  /** Of a SOCKS 5 proxy on 127.0.0.1, through which everything goes. Asked when the session's browser starts. */
+  proxyPort(): Promise<number>;
+}
+
+/**
+ * Hidden windows for pages of the open web. Such a page is mute and has no bridge. It loads no fonts and no media,
+ * downloads nothing, and opens neither a window nor another program.
+ */
+export interface WebSession {
+  createWindow(size: { width: number; height: number }): WebWindow;
+}
+
+/** Every call fails once the window is gone. */
+export interface WebWindow {
+  userAgent(): Promise<string>;
+  setUserAgent(userAgent: string): Promise<void>;
+  /** Ends when the page has loaded. */
+  load(url: string): Promise<void>;
+  run(script: string): Promise<unknown>;
+  /** Safe to call again. */
+  destroy(): void;
 }
 
 export interface WinEvents {

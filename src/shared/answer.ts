@@ -6,6 +6,6 @@ export interface FailedAnswer {
   reason?: string;
 }
 
-export function failed(reason: string): { ok: false; reason: string } {
+export function failed<Reason extends string>(reason: Reason): { ok: false; reason: Reason } {
   return { ok: false, reason };
 }

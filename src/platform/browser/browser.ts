@@ -32,6 +32,8 @@ export interface BrowserOptions {
   args: string[];
   /** Opens the debugging port beside the pipe; its number lies in the profile's `DevToolsActivePort`. */
   debugPort?: boolean;
+  /** A page may open a window only after a gesture. */
+  blocksPopups?: boolean;
   onGpuGone(exitCode: number): void;
 }
 
@@ -49,6 +51,9 @@ export async function startBrowser(options: BrowserOptions): Promise<RunningBrow
   if (options.debugPort) args.push('--remote-debugging-port=0');
   // The sandbox refuses the superuser, and the test type hides the warning about it.
   if (process.getuid?.() === 0) args.push('--no-sandbox', '--test-type');
+  // A colour profile of its own would show wide screens wrong.
+  const ignoreDefaultArgs = ['--enable-automation', '--force-color-profile=srgb'];
+  if (options.blocksPopups) ignoreDefaultArgs.push('--disable-popup-blocking');
 
   const deadline = Date.now() + PROFILE_MS;
   for (;;) {
@@ -61,8 +66,7 @@ export async function startBrowser(options: BrowserOptions): Promise<RunningBrow
         pipe: true,
         defaultViewport: null,
         enableExtensions: true,
-        // A colour profile of its own would show wide screens wrong.
-        ignoreDefaultArgs: ['--enable-automation', '--force-color-profile=srgb'],
+        ignoreDefaultArgs,
         handleSIGINT: false,
         handleSIGTERM: false,
         handleSIGHUP: false,

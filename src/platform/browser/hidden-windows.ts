@@ -1,14 +1,11 @@
-import { createSerialQueue } from '#kit/serial-queue.ts';
 import { createEvents } from '../events.ts';
 import type { PageServer } from '../server/page-server.ts';
 import type { Rect, WindowOptions, WinEvents } from '../types.ts';
 import type { RunningBrowser } from './browser.ts';
+import { createBrowserOnNeed } from './browser-on-need.ts';
 import type { OwnWindow } from './main-window.ts';
 import { createPage, type PageOptions, type Tab } from './page.ts';
 import { filterRequests } from './request-filter.ts';
-
-/** How long the browser waits for the next window once its last one is closed. */
-const IDLE_MS = 30_000;
 
 export interface HiddenWindowsOptions {
   appDir: string;
@@ -19,42 +16,17 @@ export interface HiddenWindowsOptions {
 
 /** Windows that nobody sees draw and print in a browser of their own, which runs only while there are any. */
 export function createHiddenWindows({ appDir, start, server, answer }: HiddenWindowsOptions) {
-  const inTurn = createSerialQueue();
-  let running: RunningBrowser | null = null;
-  /** What ends each open window. */
-  const open = new Set<() => void>();
-  let idle: NodeJS.Timeout | undefined;
-
-  /** One at a time, so that a browser that is just ending gets no new window. */
-  const browser = () =>
-    inTurn(async () => {
-      if (running?.browser.connected) return running;
-      running = await start();
-      running.browser.on('disconnected', () => {
-        for (const finish of [...open]) finish();
-      });
-      return running;
-    });
-
-  const end = () =>
-    inTurn(async () => {
-      const last = running;
-      if (open.size > 0) return;
-      running = null;
-      await last?.browser.close();
-    }).catch(() => {});
+  const browser = createBrowserOnNeed(start);
 
   function create(id: number, wanted: WindowOptions): OwnWindow {
     const events = createEvents<WinEvents>();
     const bounds: Rect = { x: 0, y: 0, width: wanted.width, height: wanted.height };
     let destroyed = false;
-    clearTimeout(idle);
-    open.add(finish);
 
     const started = begin();
 
     async function begin() {
-      const { browser: whole, session: commands } = await browser();
+      const { browser: whole, session: commands } = await browser.enter(finish);
       const context = await whole.createBrowserContext();
       const { targetId } = await commands.send('Target.createTarget', {
         url: 'about:blank',
@@ -86,8 +58,7 @@ export function createHiddenWindows({ appDir, start, server, answer }: HiddenWin
       destroyed = true;
       page.destroy();
       events.emit('closed');
-      open.delete(finish);
-      if (open.size === 0) idle = setTimeout(end, IDLE_MS).unref();
+      browser.leave(finish);
     }
 
     async function askToClose(): Promise<boolean> {
@@ -152,13 +123,5 @@ export function createHiddenWindows({ appDir, start, server, answer }: HiddenWin
     return win;
   }
 
-  return {
-    create,
-    /** For the end of the application. */
-    async close(): Promise<void> {
-      clearTimeout(idle);
-      open.clear();
-      await end();
-    },
-  };
+  return { create, close: browser.close };
 }

@@ -72,6 +72,18 @@ export interface OwnPage extends Page {
   newWindow(url: string): void;
 }
 
+/** Answers what a script in the page yields, and fails when it throws. */
+export async function evaluate(session: CDPSession, script: string, userGesture: boolean): Promise<unknown> {
+  const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
+    expression: script,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture,
+  });
+  if (!exceptionDetails) return result.value;
+  throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+}
+
 export function createPage(options: PageOptions): OwnPage {
   const { tab, win, isWindow } = options;
   const events = createEvents<PageEvents>();
@@ -270,17 +282,7 @@ export function createPage(options: PageOptions): OwnPage {
     reload(ignoreCache = false) {
       later(({ session }) => moveOn(() => session.send('Page.reload', { ignoreCache })));
     },
-    async run(script) {
-      const { session } = await tab;
-      const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-        expression: script,
-        awaitPromise: true,
-        returnByValue: true,
-        userGesture: true,
-      });
-      if (!exceptionDetails) return result.value;
-      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
-    },
+    run: async (script) => evaluate((await tab).session, script, true),
     send(channel, value) {
       if (!destroyed) connection.send({ kind: 'push', channel, value });
     },

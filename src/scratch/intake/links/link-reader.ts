@@ -1,0 +1,49 @@
+import type { Shell } from '#platform/types.ts';
+import { startGuardProxy } from './network/guard-proxy.ts';
+import type { LinkNetwork } from './network/link-network.ts';
+import { readLink } from './read-link.ts';
+import { type HostTurns, linkWindowOn, openLinkWindow, plainUserAgentOn } from './window/link-window.ts';
+
+const LINK_WINDOW = { width: 1280, height: 900 };
+/** All link windows share its cookies and cache, also from run to run. No other window uses it. */
+const LINK_PARTITION = 'persist:qx-link';
+
+interface LinkReaderOptions {
+  shell: Pick<Shell, 'createWebSession'>;
+  network: LinkNetwork;
+  productName: string;
+  env: NodeJS.ProcessEnv;
+}
+
+export type LinkReader = ReturnType<typeof createLinkReader>;
+
+/** One for the application. Neither the proxy nor a browser is started before a page needs a window. */
+export function createLinkReader({ shell, network, productName, env }: LinkReaderOptions) {
+  const deps = { lookup: network.lookup, fetch: network.fetch, productName };
+  const scratchLinkSeen: HostTurns = new Map();
+  let proxyPort: number | undefined;
+  const session = shell.createWebSession({
+    partition: LINK_PARTITION,
+    async proxyPort() {
+      proxyPort ??= await startGuardProxy(network);
+      return proxyPort;
+    },
+  });
+
+  const openWindow = (url: string) =>
+    openLinkWindow({
+      url,
+      plainUa: plainUserAgentOn(env),
+      createWindow: () => session.createWindow(LINK_WINDOW),
+    });
+
+  return {
+    readText: (link: string) => readLink(link, deps),
+    /** Also saves the page's photos and videos into `dir`, which must exist. */
+    readWithMedia: (link: string, { dir, stamp }: { dir: string; stamp: string }) =>
+      readLink(link, {
+        ...deps,
+        media: { dir, stamp, windowOn: linkWindowOn(env), seen: scratchLinkSeen, openWindow },
+      }),
+  };
+}

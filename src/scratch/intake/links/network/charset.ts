@@ -1,0 +1,20 @@
+import { decodeKorean } from '../../decode-text.ts';
+
+const META_SEARCH_BYTES = 4096;
+const IN_HEADER = /charset\s*=\s*["']?([\w.:-]+)/i;
+const IN_META = /<meta[^>]{0,512}?charset\s*=\s*["']?([\w.:-]+)/i;
+
+export function charsetOf(contentType: string, body: Buffer): string {
+  const found = IN_HEADER.exec(contentType) ?? IN_META.exec(body.toString('latin1', 0, META_SEARCH_BYTES));
+  return found?.[1] ?? 'utf-8';
+}
+
+/** Never fails: an unknown label is read as UTF-8, and bad bytes become replacement characters. */
+export function decoderFor(label: string): { decode(bytes: Buffer): string } {
+  try {
+    const decoder = new TextDecoder(label);
+    return decoder.encoding === 'euc-kr' ? { decode: decodeKorean } : decoder;
+  } catch {
+    return new TextDecoder();
+  }
+}

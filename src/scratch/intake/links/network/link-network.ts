@@ -1,0 +1,40 @@
+import { connect } from 'node:net';
+import { defaultLookup, type Lookup } from './outside-address.ts';
+import { pinnedConnect, pinnedFetch } from './pinned-fetch.ts';
+
+/** All that reading a link asks of the network. */
+export interface LinkNetwork {
+  lookup: Lookup;
+  fetch: typeof pinnedFetch;
+  /** For the hidden window's proxy. */
+  connect: typeof pinnedConnect;
+}
+
+const OPEN_WEB: LinkNetwork = { lookup: defaultLookup, fetch: pinnedFetch, connect: pinnedConnect };
+
+const LOOPBACK = '127.0.0.1';
+/** Passes the guard as an outside address, and is never contacted. */
+const STAND_IN_ADDRESS = '1.2.3.4';
+
+/**
+ * Lets one site on this machine stand for the whole web, without TLS. The guard works as ever: only what it has let
+ * pass is turned to that port.
+ */
+export function localSiteNetwork(port: number): LinkNetwork {
+  return {
+    lookup: async () => [{ address: STAND_IN_ADDRESS }],
+    fetch: (url, { headers, signal }) =>
+      pinnedFetch(new URL(`http://${LOOPBACK}:${port}${url.pathname}${url.search}`), {
+        addresses: [{ address: LOOPBACK, family: 4 }],
+        headers: { ...headers, host: url.host },
+        signal,
+      }),
+    connect: () => connect(port, LOOPBACK),
+  };
+}
+
+/** In a checkout `QX_DEV_LINK_SITE` may name the port of such a site. A packaged application ignores it. */
+export function linkNetworkOf(env: NodeJS.ProcessEnv, isPackaged: boolean): LinkNetwork {
+  const port = isPackaged ? 0 : Number(env.QX_DEV_LINK_SITE);
+  return port > 0 ? localSiteNetwork(port) : OPEN_WEB;
+}

@@ -1,0 +1,92 @@
+/** Connections that can only reach addresses that were tested: a name is never looked up a second time. */
+import { request as httpRequest, type IncomingMessage } from 'node:http';
+import { request as httpsRequest } from 'node:https';
+import { connect, type LookupFunction, type Socket } from 'node:net';
+import { pipeline, Readable, type Transform } from 'node:stream';
+import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
+import type { ResolvedAddress } from './outside-address.ts';
+
+export interface PinnedRequest {
+  addresses: readonly ResolvedAddress[];
+  headers: Record<string, string>;
+  signal: AbortSignal;
+}
+
+export interface PinnedResponse {
+  status: number;
+  headers: IncomingMessage['headers'];
+  /** Unpacked already. Destroying it ends the connection. */
+  body: Readable;
+}
+
+const UNPACKERS = new Map<string, () => Transform>([
+  ['gzip', createGunzip],
+  ['x-gzip', createGunzip],
+  ['deflate', createInflate],
+  ['br', createBrotliDecompress],
+]);
+
+const lookupAmong =
+  (addresses: readonly ResolvedAddress[]): LookupFunction =>
+  (_host, { all }, answer) =>
+    // A socket expects its answer later; an error that came at once would find nobody listening.
+    setImmediate(() =>
+      all ? answer(null, [...addresses]) : answer(null, addresses[0]!.address, addresses[0]!.family),
+    );
+
+export const pinnedConnect = (addresses: readonly ResolvedAddress[], port: number): Socket =>
+  connect({ host: 'tested.invalid', port, lookup: lookupAmong(addresses) });
+
+function responseOf(message: IncomingMessage): PinnedResponse {
+  const { statusCode: status = 0, headers } = message;
+  if (status === 204 || status === 304 || status < 200 || status > 599) {
+    message.destroy();
+    return { status: 200, headers, body: Readable.from([]) };
+  }
+  const unpack = UNPACKERS.get(headers['content-encoding']?.trim().toLowerCase() ?? '');
+  if (!unpack) return { status, headers, body: message };
+  // Caps count what is unpacked.
+  const { 'content-encoding': _encoding, 'content-length': _length, ...others } = headers;
+  return { status, headers: others, body: pipeline(message, unpack(), () => {}) };
+}
+
+/** One GET on a connection of its own. The host's name still serves for TLS. Redirects are not followed. */
+export function pinnedFetch(
+  url: URL,
+  { addresses, headers, signal }: PinnedRequest,
+): Promise<PinnedResponse> {
+  return new Promise((resolve, reject) => {
+    if (addresses.length === 0) throw new Error('no-address');
+    const request = url.protocol === 'https:' ? httpsRequest : httpRequest;
+    request(url, { headers, signal, agent: false, lookup: lookupAmong(addresses) })
+      .on('response', (message) => resolve(responseOf(message)))
+      .on('error', reject)
+      // An answer that switches protocols ends the request with neither of the two.
+      .on('close', () => reject(new Error('no answer')))
+      .end();
+  });
+}
+
+export async function readLimited(
+  { headers, body }: PinnedResponse,
+  maxBytes: number,
+  signal: AbortSignal,
+): Promise<Buffer | 'size' | 'failed'> {
+  const chunks: Buffer[] = [];
+  let total = 0;
+  try {
+    if (Number(headers['content-length']) > maxBytes) return 'size';
+    for await (const chunk of body) {
+      if (signal.aborted) return 'failed';
+      total += chunk.length;
+      if (total > maxBytes) return 'size';
+      chunks.push(chunk);
+    }
+    // A body without a declared length ends quietly when its connection is cut.
+    return signal.aborted ? 'failed' : Buffer.concat(chunks);
+  } catch {
+    return 'failed';
+  } finally {
+    body.destroy();
+  }
+}

@@ -1,0 +1,144 @@
+/** A web page's title and body, without its scripts, its menus and what stands beside its article. */
+import { SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
+import { attrOf, classWords, finishText, type OnTag, scanTags } from '../markup.ts';
+
+const DROP_TAGS = new Set(
+  'script style noscript template svg iframe nav footer aside header form button select figcaption'.split(
+    ' ',
+  ),
+);
+const BLOCK_TAGS = new Set(
+  'p div h1 h2 h3 h4 h5 h6 li tr section article blockquote main ul ol table br'.split(' '),
+);
+
+export const BLOG_BODY_CLASS = 'se-main-container';
+/** What blogs call their article's body, the best first: some themes put their list of posts into the last one. */
+const CONTENT_CLASSES = [BLOG_BODY_CLASS, 'tt_article_useless_p_margin', 'entry-content'];
+/** Without such a class, the first of these elements that holds enough text is the body. */
+const BODY_TAGS = ['article', 'main', 'p'];
+const BODY_MIN = 200;
+
+export const TITLE_MAX = 200;
+const DESCRIPTION_MAX = 600;
+/** A description that is no longer than this says nothing; so many characters also tell whether a text holds it. */
+const DESCRIPTION_HEAD = 40;
+
+/** A stretch of the page. It hears every tag and knows whether the scan is inside it. */
+interface Region {
+  onTag: OnTag;
+  isOpen(): boolean;
+}
+
+/** All elements of one name. */
+export function elementRegion(wanted: string): Region {
+  let depth = 0;
+  return {
+    onTag(_tag, name, isEnd, isSelfClosing) {
+      if (name === wanted && !isSelfClosing) depth = Math.max(0, depth + (isEnd ? -1 : 1));
+    },
+    isOpen: () => depth > 0,
+  };
+}
+
+/** The first element of a class. */
+export function classRegion(word: string): Region {
+  let element: Region | undefined;
+  return {
+    onTag(tag, name, isEnd, isSelfClosing) {
+      if (element && !element.isOpen()) return;
+      if (!element && !isEnd && !isSelfClosing && tag.includes(word) && classWords(tag).includes(word)) {
+        element = elementRegion(name);
+      }
+      element?.onTag(tag, name, isEnd, isSelfClosing);
+    },
+    isOpen: () => element?.isOpen() ?? false,
+  };
+}
+
+function ogTitleOf(tag: string): string {
+  if (!/property\s*=\s*["']og:title["']/i.test(tag)) return '';
+  // Only the quote mark that opened the value ends it: a title may well hold an apostrophe.
+  const found = /content\s*=\s*(?:"([^"]{0,400})"|'([^']{0,400})')/i.exec(tag);
+  return found?.[1] ?? found?.[2] ?? '';
+}
+
+export function pageText(html: string): { title: string; text: string } {
+  const listOf = (region: Region) => ({ region, pieces: [] as string[] });
+  const containers = CONTENT_CLASSES.map(classRegion).map(listOf);
+  const elements = BODY_TAGS.map(elementRegion).map(listOf);
+  const lists = [...containers, ...elements];
+  const whole: string[] = [];
+  const title: string[] = [];
+  let dropping = '';
+  let isInTitle = false;
+  let ogTitle = '';
+
+  function add(piece: string): void {
+    whole.push(piece);
+    for (const { region, pieces } of lists) if (region.isOpen()) pieces.push(piece);
+  }
+
+  scanTags(
+    html,
+    (tag, name, isEnd, isSelfClosing) => {
+      const opens = !isEnd && !isSelfClosing;
+      if (dropping) {
+        if (isEnd && name === dropping) dropping = '';
+      } else if (opens && DROP_TAGS.has(name)) {
+        dropping = name;
+      } else if (name === 'title') {
+        isInTitle = opens;
+      } else {
+        if (name === 'meta') ogTitle ||= ogTitleOf(tag);
+        add(name === 'br' || (isEnd && BLOCK_TAGS.has(name)) ? '\n' : ' ');
+        for (const { region } of lists) region.onTag(tag, name, isEnd, isSelfClosing);
+      }
+    },
+    (text) => {
+      if (dropping) return;
+      if (isInTitle) title.push(text);
+      else add(text);
+    },
+  );
+
+  function body(): string {
+    for (const { pieces } of containers) {
+      const text = finishText(pieces);
+      if (text) return text;
+    }
+    let longest = '';
+    for (const { pieces } of elements) {
+      const text = finishText(pieces);
+      if (text.length >= BODY_MIN) return text;
+      if (text.length > longest.length) longest = text;
+    }
+    return longest || finishText(whole);
+  }
+
+  return {
+    title: finishText(title.length > 0 ? title : [ogTitle])
+      .replaceAll('\n', ' ')
+      .slice(0, TITLE_MAX),
+    text: body().slice(0, SCRATCH_TEXT_MAX),
+  };
+}
+
+const singleSpaced = (text: string) => text.replace(/\s+/g, ' ');
+
+function descriptionOf(html: string): string {
+  let description = '';
+  scanTags(html, (tag, name) => {
+    if (description || name !== 'meta') return;
+    if (!/^(?:og:)?description$/i.test(attrOf(tag, 'name') || attrOf(tag, 'property'))) return;
+    const content = singleSpaced(attrOf(tag, 'content')).trim();
+    if (content.length > DESCRIPTION_HEAD) description = content.slice(0, DESCRIPTION_MAX);
+  });
+  return description;
+}
+
+/** Puts the page's own description in front of a text that lacks it. */
+export function withDescription(text: string, html: string): string {
+  const description = descriptionOf(html);
+  if (singleSpaced(text).includes(description.slice(0, DESCRIPTION_HEAD))) return text;
+  return `${description}\n\n${text}`.slice(0, SCRATCH_TEXT_MAX);
+}

@@ -1,0 +1,68 @@
+/** Opens the one page that the user gave in a hidden window, and takes what it shows. It follows no link. */
+import { setTimeout as pause } from 'node:timers/promises';
+import { unlessAborted, withTimeLimit } from '#kit/time-limit.ts';
+import type { WebWindow } from '#platform/types.ts';
+import { EXTRACT_SOURCE, SCROLL_SOURCE } from './link-extract-source.ts';
+import { cleanWindowResult, type WindowAnswer } from './window-answer.ts';
+
+/** From making the window to its answer. */
+const LINK_WINDOW_TIMEOUT_MS = 20_000;
+/** Between two windows for one host. */
+const LINK_WINDOW_GAP_MS = 10_000;
+const HOSTS_MAX = 200;
+/** Pictures that load when they come into sight get this long after each scroll. */
+const SCROLL_PAUSE_MS = 700;
+const SCROLLS = 2;
+
+export const linkWindowOn = (env: NodeJS.ProcessEnv) => env.QX_SCRATCH_LINK_WINDOW !== '0';
+export const plainUserAgentOn = (env: NodeJS.ProcessEnv) => env.QX_SCRATCH_LINK_PLAIN_UA !== '0';
+
+const plainUserAgent = (userAgent: string) => userAgent.replace('HeadlessChrome/', 'Chrome/');
+
+/** When each host last had a window, in milliseconds. */
+export type HostTurns = Map<string, number>;
+
+/** A turn counts from the moment it is granted, whatever becomes of its window. */
+export function takeWindowTurn(turns: HostTurns, host: string, now: number): boolean {
+  const last = turns.get(host);
+  if (last !== undefined && now - last < LINK_WINDOW_GAP_MS) return false;
+  turns.set(host, now);
+  const [first] = turns.keys();
+  if (turns.size > HOSTS_MAX) turns.delete(first!);
+  return true;
+}
+
+interface LinkWindowOptions {
+  createWindow(): WebWindow;
+  url: string;
+  timeoutMs?: number;
+  signal?: AbortSignal;
+  wait?(milliseconds: number): Promise<unknown>;
+  plainUa?: boolean;
+}
+
+/** Every failure is `blocked`. */
+export async function openLinkWindow(options: LinkWindowOptions): Promise<WindowAnswer> {
+  const { url, timeoutMs = LINK_WINDOW_TIMEOUT_MS, signal, wait = pause } = options;
+  let window: WebWindow | undefined;
+
+  async function read(): Promise<WindowAnswer> {
+    signal?.throwIfAborted();
+    window = options.createWindow();
+    if (options.plainUa) await window.setUserAgent(plainUserAgent(await window.userAgent()));
+    await window.load(url);
+    for (let scroll = 0; scroll < SCROLLS; scroll += 1) {
+      await window.run(SCROLL_SOURCE);
+      await wait(SCROLL_PAUSE_MS);
+    }
+    return cleanWindowResult(await window.run(EXTRACT_SOURCE));
+  }
+
+  try {
+    return await withTimeLimit(timeoutMs, signal, (limit) => unlessAborted(read(), limit));
+  } catch {
+    return { blocked: true };
+  } finally {
+    window?.destroy();
+  }
+}

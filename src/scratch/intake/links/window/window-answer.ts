@@ -1,0 +1,85 @@
+/** What a foreign page has answered is tested field by field: its own scripts may have written all of it. */
+import { asRecord } from '#shared/record.ts';
+import { type LinkFacts, SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
+import { webUrlOf } from '#shared/web-url.ts';
+import { FOUND_MAX, linkFactsOf, STREAM_LIST } from '../page-media.ts';
+import { TITLE_MAX } from '../page-text.ts';
+import { SITES } from '../sites.ts';
+
+/** With less text and no picture, a page has shown nothing. */
+export const WINDOW_TEXT_MIN = 200;
+
+/** The page's script cuts its answer to the same sizes. */
+export const ANSWER_MAX = {
+  ...FOUND_MAX,
+  title: TITLE_MAX,
+  text: SCRATCH_TEXT_MAX,
+  address: 2000,
+  alt: 100,
+  apollo: 2_000_000,
+};
+
+/** Further down these words are the page's own subject. */
+const BLOCK_WORDS_REACH = 2000;
+const BLOCK_WORDS =
+  /로봇|captcha|접근이 제한|access denied|are you a robot|보안 문자|비정상적인 접근|사용권한이 (?:없|제한)/i;
+const LOGIN_PAGE = new RegExp(
+  `^https?://(?:${SITES.portal.login.replaceAll('.', '\\.')}|(?:login|accounts)\\.[^/]*)/|/(?:nidlogin|login|signin)(?:[./?]|$)`,
+  'i',
+);
+const LOGIN_TITLE = new RegExp(`^(?:${SITES.portal.name}\\s*)?로그인$|^(?:log|sign) ?in\\b`, 'i');
+const ERROR_TITLE = /에러 ?페이지|시스템 ?오류|페이지를 찾을 수 없|not found|^\[?에러|^error\b/i;
+
+export interface ShownPage extends LinkFacts {
+  blocked?: undefined;
+  title: string;
+  text: string;
+  /** The size is 0 where the page hadn't loaded the picture. */
+  images: { src: string; w: number; h: number; alt: string }[];
+  videos: { src: string; poster?: string }[];
+  /** A place's data block, as JSON. */
+  apollo?: string;
+}
+
+export type WindowAnswer = ShownPage | { blocked: true };
+
+const cut = (value: unknown, limit: number) => (typeof value === 'string' ? value.slice(0, limit) : '');
+const addressOf = (value: unknown) => webUrlOf(value, ANSWER_MAX.address)?.href ?? '';
+const aboveZero = (value: unknown) => (Number.isFinite(value) ? Math.max(0, value as number) : 0);
+const recordsOf = (value: unknown, limit: number) =>
+  Array.isArray(value) ? value.slice(0, limit).map((item) => asRecord(item) ?? {}) : [];
+
+/** A check for robots, a login or an error page. No attempt is made to get past one. */
+function isWall(title: string, text: string, href: unknown): boolean {
+  if (BLOCK_WORDS.test(title) || BLOCK_WORDS.test(text.slice(0, BLOCK_WORDS_REACH))) return true;
+  // What has no web address is the browser's own page about a load that failed or was refused.
+  if (typeof href === 'string' && (!/^https?:/i.test(href) || LOGIN_PAGE.test(href))) return true;
+  return LOGIN_TITLE.test(title.trim()) || ERROR_TITLE.test(title.trim());
+}
+
+export function cleanWindowResult(answer: unknown): WindowAnswer {
+  const raw = asRecord(answer) ?? {};
+  const title = cut(raw.title, ANSWER_MAX.title);
+  const text = cut(raw.text, ANSWER_MAX.text);
+  const images = recordsOf(raw.images, ANSWER_MAX.images)
+    .map(({ src, w, h, alt }) => ({
+      src: addressOf(src),
+      w: Math.round(aboveZero(w)),
+      h: Math.round(aboveZero(h)),
+      alt: cut(alt, ANSWER_MAX.alt),
+    }))
+    .filter(({ src }) => src);
+  const videos = recordsOf(raw.videos, ANSWER_MAX.videos)
+    .map(({ src, poster }) => ({ src: addressOf(src), poster: addressOf(poster) || undefined }))
+    .filter(({ src }) => src && !STREAM_LIST.test(src));
+  const apollo = typeof raw.apollo === 'string' && raw.apollo.length <= ANSWER_MAX.apollo ? raw.apollo : '';
+
+  const isEmpty = images.length === 0 && text.trim().length < WINDOW_TEXT_MIN && !apollo;
+  if (isEmpty || isWall(title, text, raw.href)) return { blocked: true };
+  const facts = linkFactsOf({
+    price: aboveZero(raw.price),
+    rating: aboveZero(raw.rating),
+    reviews: aboveZero(raw.reviews),
+  });
+  return { title, text, images, videos, apollo: apollo || undefined, ...facts };
+}
