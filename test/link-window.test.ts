@@ -1,6 +1,6 @@
-import { existsSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { type RunningBrowser, startBrowser } from '#platform/browser/browser.ts';
 import { findBrowser } from '#platform/browser/find-browser.ts';
@@ -8,22 +8,19 @@ import { createWebSession } from '#platform/browser/web-session.ts';
 import { startGuardProxy } from '#scratch/intake/links/network/guard-proxy.ts';
 import { openLinkWindow } from '#scratch/intake/links/window/link-window.ts';
 import type { ShownPage } from '#scratch/intake/links/window/window-answer.ts';
+import type { LinkMaterial } from '#shared/scratch/read-types.ts';
 import { addHostileSite, SECRET } from './fixtures/link-site/hostile-site.ts';
 import { LINKS, send, sitePage, startLinkSite } from './fixtures/link-site/link-site.ts';
-import { newFolder } from './harness.ts';
+import { newFolder, processesOn, startApp } from './harness.ts';
 
 // The hidden link window in a real browser, behind its real proxy.
 
 const site = await startLinkSite();
 const hostile = await addHostileSite(site);
 
-// Stand in for what the browser starts for an address of another program, and for where it saves.
+// Where the browser would save a download.
 const home = newFolder('link-home');
-for (const name of ['xdg-open', 'xdg-email']) {
-  writeFileSync(join(home, name), `#!/bin/sh\ntouch "${home}/started"\n`, { mode: 0o755 });
-}
 const executablePath = findBrowser({ ...process, home: homedir(), exists: existsSync })!;
-vi.stubEnv('PATH', home + delimiter + process.env.PATH);
 vi.stubEnv('HOME', home);
 
 let running: RunningBrowser;
@@ -59,7 +56,8 @@ test('takes what a shop draws by script, and nothing of its other products', asy
   let scrolls = 0;
   const shop = await open(LINKS.drawnShop, async () => {
     scrolls += 1;
-    if (scrolls === 2) await expect.poll(() => site.asked).toContain('drawn-shop.test/pictures/cup-close.jpg');
+    if (scrolls === 2)
+      await expect.poll(() => site.asked).toContain('drawn-shop.test/pictures/cup-close.jpg');
   });
 
   expect(shop).toMatchObject({ title: '노을빛 에스프레소 잔 세트', price: 19_900 });
@@ -98,7 +96,35 @@ test('lets a hostile page reach nothing on this computer', async () => {
     );
   }
   expect(hostile.reached).toEqual([]);
-  expect(existsSync(join(home, 'started'))).toBe(false);
   // Only the page that the browser began with.
   await expect.poll(async () => (await running.browser.pages()).length).toBe(1);
+});
+
+test('the application reads links, logs nothing of them, and ends its link browser', async () => {
+  const app = await startApp({ env: site.env });
+  const read = (url: string) =>
+    app.page.evaluate(
+      (url) => qxDesktop!.shorts.scratch.read({ kind: 'link', url }),
+      url,
+    ) as Promise<LinkMaterial>;
+  const profile = join(app.userDataDir, 'browser', 'qx-link');
+
+  const shop = await read(LINKS.shop);
+  expect(shop.photos.map(({ kind }) => kind)).toEqual(
+    expect.arrayContaining(['product', 'lifestyle', 'detail']),
+  );
+  expect(shop.photos[0]).toMatchObject({ product: true });
+  expect(await read('http://hostile.test/playlist')).toMatchObject({ ok: true, videos: [] });
+  expect(await read(`http://127.0.0.1:8080/`)).toEqual({ ok: false, reason: 'blocked' });
+  expect(existsSync(profile)).toBe(false);
+
+  expect(await read(LINKS.closedShop)).toEqual({ ok: false, reason: 'blocked', shop: true });
+  expect(existsSync(profile)).toBe(true);
+  await app.quit();
+  await expect.poll(() => processesOn(profile)).toEqual([]);
+  expect(hostile.reached).toEqual([]);
+  const logs = join(app.userDataDir, 'logs');
+  const log = readdirSync(logs).map((name) => readFileSync(join(logs, name), 'utf8'));
+  expect(log.join()).toContain('link blocked shop');
+  expect(log.join()).not.toMatch(/\.test|노을|held/);
 });

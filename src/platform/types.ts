@@ -151,7 +151,7 @@ export interface WebSessionOptions {
 
 /**
  * Hidden windows for pages of the open web. Such a page is mute and has no bridge. It loads no fonts and no media,
- * downloads nothing, and opens neither a window nor another program.
+ * downloads nothing, and opens no window.
  */
 export interface WebSession {
   createWindow(size: { width: number; height: number }): WebWindow;

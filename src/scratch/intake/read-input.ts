@@ -6,10 +6,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import {
-  type LinkFailure,
-  type LinkMaterial,
   type LinkPhoto,
-  type LinkText,
   PAGES_MAX,
   type PhotoKind,
   SCRATCH_PHOTOS_MAX,
@@ -24,6 +21,7 @@ import type { FaceDetector } from '#vision/detect/face-sample.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import { writeWhole } from '../run/materials/place.ts';
 import { readDoc } from './documents/read-doc.ts';
+import type { LinkReader } from './links/link-reader.ts';
 import { spreadPick } from './photos/photo-kind.ts';
 import { shrinkPages, shrinkPhotos } from './photos/shrink-photos.ts';
 import { classifyHeld } from './photos/sort-photos.ts';
@@ -35,21 +33,6 @@ const LINK_LENGTH_MAX = 2000;
 const PHOTO_PATHS_MAX = 20;
 /** So many photos of a link are marked as showing what it sells. */
 const PRODUCT_MARKS = 3;
-
-interface LinkReader {
-  readText(link: string): Promise<LinkText | LinkFailure>;
-  readWithMedia(
-    link: string,
-    into: { dir: string; stamp: string },
-  ): Promise<
-    | LinkFailure
-    | (Omit<LinkMaterial, 'photos' | 'videos'> & {
-        images: { path: string; space?: true }[];
-        videos: { path: string }[];
-        app?: true;
-      })
-  >;
-}
 
 export interface ReadServices {
   /** That edition reads only a link's text, doesn't sort photos and takes no videos, but reads bulletins. */

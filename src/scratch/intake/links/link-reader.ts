@@ -1,6 +1,6 @@
 import type { Shell } from '#platform/types.ts';
 import { startGuardProxy } from './network/guard-proxy.ts';
-import type { LinkNetwork } from './network/link-network.ts';
+import { linkNetworkOf } from './network/link-network.ts';
 import { readLink } from './read-link.ts';
 import { type HostTurns, linkWindowOn, openLinkWindow, plainUserAgentOn } from './window/link-window.ts';
 
@@ -9,8 +9,7 @@ const LINK_WINDOW = { width: 1280, height: 900 };
 const LINK_PARTITION = 'persist:qx-link';
 
 interface LinkReaderOptions {
-  shell: Pick<Shell, 'createWebSession'>;
-  network: LinkNetwork;
+  shell: Pick<Shell, 'isPackaged' | 'createWebSession'>;
   productName: string;
   env: NodeJS.ProcessEnv;
 }
@@ -18,7 +17,8 @@ interface LinkReaderOptions {
 export type LinkReader = ReturnType<typeof createLinkReader>;
 
 /** One for the application. Neither the proxy nor a browser is started before a page needs a window. */
-export function createLinkReader({ shell, network, productName, env }: LinkReaderOptions) {
+export function createLinkReader({ shell, productName, env }: LinkReaderOptions) {
+  const network = linkNetworkOf(env, shell.isPackaged);
   const deps = { lookup: network.lookup, fetch: network.fetch, productName };
   const scratchLinkSeen: HostTurns = new Map();
   let proxyPort: number | undefined;
@@ -39,7 +39,7 @@ export function createLinkReader({ shell, network, productName, env }: LinkReade
 
   return {
     readText: (link: string) => readLink(link, deps),
-    /** Also saves the page's photos and videos into `dir`, which must exist. */
+    /** Also saves the page's photos and videos into `dir`. */
     readWithMedia: (link: string, { dir, stamp }: { dir: string; stamp: string }) =>
       readLink(link, {
         ...deps,

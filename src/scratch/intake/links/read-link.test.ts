@@ -136,5 +136,5 @@ it('stops at a video that never ends, and fails when the folder takes no file', 
   );
   const saved = await saveLinkMedia([], ['http://a.test/endless'], deps, { dir, timeoutMs: 200 });
   expect([saved.videos, readdirSync(dir)]).toEqual([[], []]);
-  await expect(read(LINKS.shop, { dir: join(dir, 'gone') })).rejects.toThrow('ENOENT');
+  await expect(read(LINKS.shop, { dir: 'package.json' })).rejects.toThrow('EEXIST');
 });

@@ -1,10 +1,9 @@
 /** Fetches a page's pictures and videos into a folder, one at a time, so that only one is ever in memory. */
-import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceThrough } from '#kit/atomic-file.ts';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { imageSize } from '#media/pictures/picture-heads.ts';
 import { PHOTO_PIXELS_MAX } from '#media/pictures/upright.ts';
+import { writeWhole } from '../../run/materials/place.ts';
 import { type FetchDeps, fetchMedia } from './network/guarded-fetch.ts';
 import { LINK_IMAGE_MIN_WIDTH } from './page-media.ts';
 
@@ -29,7 +28,6 @@ const VIDEO_TYPES = new Map([
 ]);
 
 export interface SaveOptions {
-  /** It must exist. */
   dir: string;
   /** Goes into the names of the files. */
   stamp?: string;
@@ -62,9 +60,9 @@ export function saveLinkMedia(
   const stem = `link-${stamp.replace(/[^\w-]/g, '').slice(0, 16) || 'x'}`;
 
   async function save(number: string, { bytes, ext }: { bytes: Buffer; ext: string }): Promise<string> {
-    const name = `${stem}-${number}.${ext}`;
-    await replaceThrough(join(dir, name), join(dir, `.${name}.part`), (part) => writeFile(part, bytes));
-    return join(dir, name);
+    const path = join(dir, `${stem}-${number}.${ext}`);
+    await writeWhole(path, bytes);
+    return path;
   }
 
   return withTimeLimit(timeoutMs, undefined, async (signal) => {

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { captureProcessOutput } from '#kit/process/run-process.ts';
 import { createScratchIntake } from '#scratch/intake/intake.ts';
+import type { LinkReader } from '#scratch/intake/links/link-reader.ts';
 import { HELD_FOLDER } from '#shared/scratch/ids.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
@@ -10,11 +11,18 @@ const MEDIA_RUN_MS = 120_000;
 /** Reads the user's link, document, photos and videos. Without the finders it sorts by shape and sees no faces. */
 export function buildScratchIntake(core: Core): Concern {
   const { slots, brand } = core;
+  let linkReader: Promise<LinkReader> | undefined;
 
   const intake = createScratchIntake({
     isChurch: brand.flavor === 'church',
     heldDir: () => join(core.folders.scratchRoot(), HELD_FOLDER),
-    links: () => Promise.reject(new Error('there is no link reader')),
+    links() {
+      const { shell, env } = core;
+      linkReader ??= import('#scratch/intake/links/link-reader.ts').then(({ createLinkReader }) =>
+        createLinkReader({ shell, env, productName: brand.productName }),
+      );
+      return linkReader;
+    },
     runMedia: (program, args, { signal }) =>
       captureProcessOutput(core.resolveMediaBinary(program), args, { signal, timeoutMs: MEDIA_RUN_MS }),
     newTextDetector: () => slots.newTextDetector?.(),
