@@ -26,8 +26,8 @@ export async function runApplication(dataFolder, ...args) {
   return {
     page,
     pid: core.pid,
-    async quit() {
-      core.kill();
+    async quit(signal) {
+      core.kill(signal);
       await once(core, 'exit');
     },
   };

@@ -4,7 +4,6 @@ export const FLOW_RE = /^[A-Za-z0-9_-]{1,64}$/;
 /** A file directly in a flow's folder: no separator, and never the leading dot of a half-written one. */
 export const FILE_RE = /^[A-Za-z0-9_-][A-Za-z0-9_.-]{0,119}$/;
 export const MOVIE_RE = /\.(mp4|mov|m4v)$/i;
-const MODEL_RE = /^[a-z0-9][a-z0-9-]{0,39}$/;
 const VOICE_RE = /^v-[0-9a-f]{10}$/;
 
 /** Lies beside the flows' folders, and keeps what was made while input was read. */
@@ -17,7 +16,6 @@ const matching =
 
 export const isFlowFile = matching(FILE_RE);
 export const isMovie = matching(MOVIE_RE);
-export const isModelId = matching(MODEL_RE);
 export const isVoiceId = matching(VOICE_RE);
 
 /** Some disks don't tell capitals apart, so no spelling of the held folder names a flow. */
