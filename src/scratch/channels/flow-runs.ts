@@ -33,8 +33,8 @@ export type FlowRuns = ReturnType<typeof createFlowRuns>;
 
 export function createFlowRuns(services: FlowServices) {
   const { root, intake, board, stock, pending, ffmpeg } = services;
-  const running = new Map<string, { controller: AbortController; answer: Promise<RunAnswer> }>();
-  const stopsAhead = new RecentMap<string, number>(STOPS_KEPT);
+  const scratchRuns = new Map<string, { controller: AbortController; answer: Promise<RunAnswer> }>();
+  const scratchStopAhead = new RecentMap<string, number>(STOPS_KEPT);
   const storyBoardOf = createStoryBoards(services);
   const log = (line: string) => services.log('scratch-run', line);
 
@@ -74,16 +74,16 @@ export function createFlowRuns(services: FlowServices) {
   }
 
   /** A second press, a resume and a page that was opened again all get the answer of the run under way. */
-  function joinRun(asked: Asked, start: Start): Promise<RunAnswer> | RunAnswer {
+  function joinScratchRun(asked: Asked, start: Start): Promise<RunAnswer> | RunAnswer {
     const flow = scratchFlowOf(asked?.flow);
     const { client } = services;
     if (!flow || !client) return failed(flow ? 'off' : 'invalid');
-    const under = running.get(flow);
+    const under = scratchRuns.get(flow);
     if (under) return under.answer;
 
     const controller = new AbortController();
-    if (Date.now() - stopsAhead.get(flow)! < STOP_AHEAD_MS) controller.abort();
-    stopsAhead.delete(flow);
+    if (Date.now() - scratchStopAhead.get(flow)! < STOP_AHEAD_MS) controller.abort();
+    scratchStopAhead.delete(flow);
     const dir = join(root, flow);
     const answer = start(dir)
       .then((run): RunAnswer | Promise<RunAnswer> => {
@@ -96,8 +96,8 @@ export function createFlowRuns(services: FlowServices) {
         log('failed');
         return writeFailure(error);
       })
-      .finally(() => running.delete(flow));
-    running.set(flow, { controller, answer });
+      .finally(() => scratchRuns.delete(flow));
+    scratchRuns.set(flow, { controller, answer });
     return answer;
   }
 
@@ -119,7 +119,7 @@ export function createFlowRuns(services: FlowServices) {
   async function rowOf(flow: string): Promise<RunRow[]> {
     const dir = join(root, flow);
     const run = await loadRun(dir);
-    const isRunning = running.has(flow);
+    const isRunning = scratchRuns.has(flow);
     if (!run) {
       const at = await modifiedAt(runPathOf(dir));
       return at === null ? [] : [{ flow, done: 0, all: 0, at, running: isRunning, broken: true }];
@@ -131,11 +131,11 @@ export function createFlowRuns(services: FlowServices) {
   }
 
   return {
-    run: (payload: Asked) => joinRun(payload, (dir) => storedOrNew(dir, payload)),
+    run: (payload: Asked) => joinScratchRun(payload, (dir) => storedOrNew(dir, payload)),
 
     resume(payload: Asked) {
-      stopsAhead.delete(scratchFlowOf(payload?.flow) ?? '');
-      return joinRun(payload, stored);
+      scratchStopAhead.delete(scratchFlowOf(payload?.flow) ?? '');
+      return joinScratchRun(payload, stored);
     },
 
     async list(): Promise<RunRow[]> {
@@ -149,7 +149,7 @@ export function createFlowRuns(services: FlowServices) {
       const [flow, projectId] = [scratchFlowOf(payload?.flow), payload?.projectId];
       if (!flow || !isValidId(projectId)) return false;
       // A resume from another window would write its own copy of the record over this one.
-      await running.get(flow)?.answer;
+      await scratchRuns.get(flow)?.answer;
       const dir = join(root, flow);
       const run = await loadRun(dir);
       if (run?.build?.projectId !== projectId) return false;
@@ -167,17 +167,22 @@ export function createFlowRuns(services: FlowServices) {
     /** Whether a running flow was signalled. */
     stop(payload: Asked): boolean {
       const flow = scratchFlowOf(payload?.flow) ?? '';
-      running.get(flow)?.controller.abort();
+      scratchRuns.get(flow)?.controller.abort();
       // Without a wait, so that a run which follows at once finds the stop.
-      if (flow && !running.has(flow) && payload?.ahead === true && !existsSync(runPathOf(join(root, flow))))
-        stopsAhead.set(flow, Date.now());
-      return running.has(flow);
+      if (
+        flow &&
+        !scratchRuns.has(flow) &&
+        payload?.ahead === true &&
+        !existsSync(runPathOf(join(root, flow)))
+      )
+        scratchStopAhead.set(flow, Date.now());
+      return scratchRuns.has(flow);
     },
 
-    isRunning: (flow?: string) => (flow === undefined ? running.size > 0 : running.has(flow)),
+    isRunning: (flow?: string) => (flow === undefined ? scratchRuns.size > 0 : scratchRuns.has(flow)),
     stopAll(): void {
-      for (const { controller } of running.values()) controller.abort();
+      for (const { controller } of scratchRuns.values()) controller.abort();
     },
-    idle: () => Promise.all([...running.values()].map(({ answer }) => answer)),
+    idle: () => Promise.all([...scratchRuns.values()].map(({ answer }) => answer)),
   };
 }

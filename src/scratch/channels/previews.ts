@@ -39,7 +39,7 @@ const wordsFor = (marks: Record<string, unknown>) =>
 
 export function createPreviews({ client, stock, pending, intake, root, log }: FlowServices) {
   /** By request id: a repeat has to name the same upload. */
-  const refUrls = new RecentMap<string, { url: string; at: number }>(REF_URLS_KEPT);
+  const scratchRefUrls = new RecentMap<string, { url: string; at: number }>(REF_URLS_KEPT);
 
   async function withJob<Answer>(
     { requestId }: Asked,
@@ -53,7 +53,7 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
   async function picture(asked: Asked, call: JobCall): Promise<Fetched> {
     const isEarly = !isChurch() && asked.bundle === true;
     const prompt = isEarly ? notedPrompt(asked.look, cut(asked.prompt, 2000)) : cut(asked.prompt, 2000);
-    const kept = refUrls.get(call.requestId);
+    const kept = scratchRefUrls.get(call.requestId);
     const refUrl = kept && Date.now() - kept.at < REF_URL_MS ? kept.url : undefined;
     // Without `bundle` the picture is a plain one, which heeds no script, product or check.
     const answer = await aiImageFor(call, {
@@ -66,7 +66,7 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
       check: asked.check === true ? previewCheckList(asked.text, prompt) : undefined,
     });
     if (answer.refUrl && answer.refUrl !== refUrl)
-      refUrls.set(call.requestId, { url: answer.refUrl, at: Date.now() });
+      scratchRefUrls.set(call.requestId, { url: answer.refUrl, at: Date.now() });
     return answer.ok && isEarly
       ? { ...answer, thumb: (await scratchThumbOf(answer.path)) ?? undefined }
       : answer;

@@ -13,17 +13,17 @@ import { scratchThumbOf } from './thumbs.ts';
 const THUMBS_KEPT = 200;
 
 export function createStoryBoards({ push, frameOf }: Pick<FlowServices, 'push' | 'frameOf'>) {
-  const thumbs = new RecentMap<string, string | null>(THUMBS_KEPT);
+  const scratchCardThumbs = new RecentMap<string, string | null>(THUMBS_KEPT);
 
-  async function pictureOf(path: string): Promise<string | null> {
-    if (!thumbs.has(path)) {
+  async function scratchCardThumb(path: string): Promise<string | null> {
+    if (!scratchCardThumbs.has(path)) {
       const thumb = await scratchThumbOf(path, isMovie(path) ? frameOf : undefined).catch(() => null);
-      thumbs.set(path, thumb && `data:image/jpeg;base64,${thumb}`);
+      scratchCardThumbs.set(path, thumb && `data:image/jpeg;base64,${thumb}`);
     }
-    return thumbs.get(path) ?? null;
+    return scratchCardThumbs.get(path) ?? null;
   }
 
-  return function boardOf(run: ScratchRun, dir: string) {
+  return function scratchBoardSender(run: ScratchRun, dir: string) {
     const { flow } = run;
     const live = new Set<string>();
     const inTurn = createSerialQueue();
@@ -39,7 +39,7 @@ export function createStoryBoards({ push, frameOf }: Pick<FlowServices, 'push' |
         );
         const cards = [];
         for (const { file, ...card } of board.cards)
-          cards.push({ ...card, image: file && (await pictureOf(join(dir, file))) });
+          cards.push({ ...card, image: file && (await scratchCardThumb(join(dir, file))) });
         push('qx:shorts:scratch:run-progress', { flow, ...fields, board: { ...board, cards } });
       }).catch(() => {});
     }

@@ -7,6 +7,7 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import type { BakeAnswer, BakeInput, ScratchBuild, SpareFile } from '#shared/scratch/bake.ts';
 import type { RunAnswer } from '#shared/scratch/run.ts';
 import { bakeInputOf, buildOf, originOf } from './bake-input.ts';
+import { doStep, failStep, Pause, pauseIfStopped, type Running, type SceneStep } from './do-step.ts';
 import { photoFor } from './materials/own-photo.ts';
 import { writeFailure } from './materials/place.ts';
 import { voicePartId } from './materials/voices.ts';
@@ -15,7 +16,6 @@ import { saveRun } from './record/run-file.ts';
 import { isServerStep, stepSceneOf } from './record/run-steps.ts';
 import { resultOf } from './run-views.ts';
 import { isMaterialStep, materialStepOf, voiceLineScenes } from './scene-material.ts';
-import { failStep, Pause, pauseIfStopped, type Running, type SceneStep, takeStep } from './take-step.ts';
 
 const IMAGE_LANES = 2;
 /** The scenes' own photos have the numbers below. */
@@ -33,7 +33,7 @@ export interface FlowOptions extends Pick<Running, 'run' | 'dir' | 'assets' | 's
 async function inLanes(running: Running, steps: SceneStep[], width: number): Promise<void> {
   const pauses: unknown[] = [];
   await eachLimit(steps, width, (step) =>
-    pauses.length > 0 ? null : takeStep(running, step).catch((pause) => pauses.push(pause)),
+    pauses.length > 0 ? null : doStep(running, step).catch((pause) => pauses.push(pause)),
   );
   if (pauses.length > 0) throw pauses[0];
 }
@@ -73,7 +73,7 @@ async function gather(running: Running): Promise<void> {
 
   const materials = run.steps.filter(isMaterialStep);
   const reference = materials.find(({ kind, ref }) => kind === 'image' && ref === false);
-  if (reference && run.look !== 'photo') await takeStep(running, reference);
+  if (reference && run.look !== 'photo') await doStep(running, reference);
   await inLanes(
     running,
     materials.filter(({ kind }) => kind !== 'video'),

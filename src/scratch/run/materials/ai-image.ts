@@ -9,7 +9,7 @@ import {
   receiveInto,
   requireRequestId,
   runJob,
-  uploadPictures,
+  uploadRefs,
 } from './ai-job.ts';
 import { checkPicture, startCheckFor } from './picture-check.ts';
 
@@ -48,10 +48,10 @@ async function addressesFor(call: JobCall, wish: ImageWish, products: string[]):
   const { refImage, refUrl, refUrls: kept } = wish;
   const isKept =
     Array.isArray(kept) && kept.length > 0 && kept.length <= PRODUCT_REFS_MAX && kept.every(isAddress);
-  const refUrls = isKept && products.length > 0 ? kept : await uploadPictures(call, products);
+  const refUrls = isKept && products.length > 0 ? kept : await uploadRefs(call, products);
   if (refUrls) return { refUrls };
   if (!refImage) return {};
-  return { refUrl: isAddress(refUrl) ? refUrl : (await uploadPictures(call, [refImage]))?.[0] };
+  return { refUrl: isAddress(refUrl) ? refUrl : (await uploadRefs(call, [refImage]))?.[0] };
 }
 
 function requestOf({ prompt, bundle, cheap, refImage, planId, note }: ImageWish) {
@@ -87,7 +87,7 @@ async function checked(
     const { why } = verdict;
     if (why !== 'unchecked' && fix <= (wish.start ? REDRAWS.start : REDRAWS.ordinary)) {
       // The server deletes product photos after each use.
-      const addresses = { refUrl, refUrls: refUrl ? undefined : await uploadPictures(call, products) };
+      const addresses = { refUrl, refUrls: refUrl ? undefined : await uploadRefs(call, products) };
       const next: Picture | MaterialFailure = await draw(under(`redo-${fix}`), wish, addresses, {
         set: call.requestId,
         fix,

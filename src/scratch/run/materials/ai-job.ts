@@ -118,7 +118,7 @@ export async function receiveInto(call: JobCall, job: DoneJob, medium: 'image' |
 }
 
 /** A photo that is too large for the server goes as a smaller copy. */
-export async function uploadPicture({ client, signal }: JobCall, path: string) {
+export async function uploadRef({ client, signal }: JobCall, path: string) {
   const photo = await usablePhoto(path, REF_MAX_BYTES);
   if (!photo) return failed('invalid');
   const upload = () => client.upload({ kind: 'image', mime: MIMES[photo.extension], bytes: photo.bytes });
@@ -126,10 +126,10 @@ export async function uploadPicture({ client, signal }: JobCall, path: string) {
 }
 
 /** The addresses of those that could be uploaded; none gives undefined. */
-export async function uploadPictures(call: JobCall, paths: readonly string[] = []) {
+export async function uploadRefs(call: JobCall, paths: readonly string[] = []) {
   const urls: string[] = [];
   for (const path of paths) {
-    const uploaded = await uploadPicture(call, path);
+    const uploaded = await uploadRef(call, path);
     if (uploaded.ok) urls.push(uploaded.url);
   }
   return urls.length > 0 ? urls : undefined;

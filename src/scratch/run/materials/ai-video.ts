@@ -2,7 +2,7 @@ import { isModelId } from '#ai/create/field-rules.ts';
 import type { AiPendingStore } from '#ai/made/pending-store.ts';
 import { failed } from '#shared/answer.ts';
 import type { MaterialFailure } from '../../channels/requests.ts';
-import { isUnsure, type JobCall, receiveInto, requireRequestId, runJob, uploadPicture } from './ai-job.ts';
+import { isUnsure, type JobCall, receiveInto, requireRequestId, runJob, uploadRef } from './ai-job.ts';
 
 /** Nothing can be fetched for the job any more. */
 const FINAL_REASONS = ['notfound', 'host', 'too-large'];
@@ -32,7 +32,7 @@ export async function aiVideoFor(
   const option = `${seconds}s`;
 
   const start =
-    wish.refImage === undefined ? null : model ? await uploadPicture(call, wish.refImage) : failed('invalid');
+    wish.refImage === undefined ? null : model ? await uploadRef(call, wish.refImage) : failed('invalid');
   // An upload that met no server says nothing about a job that an earlier call may have started.
   if (start && !start.ok) return { ...failed(isUnsure(start) ? start.reason : 'invalid'), requestId };
 

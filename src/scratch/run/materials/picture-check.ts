@@ -1,6 +1,6 @@
 /** Has the server judge whether a picture may stand for its scene. */
 import type { PictureCheck } from '#ai/create/pick-job.ts';
-import { derivedId, type JobCall, runJob, uploadPicture, uploadPictures } from './ai-job.ts';
+import { derivedId, type JobCall, runJob, uploadRef, uploadRefs } from './ai-job.ts';
 
 /** The server uses the same value. */
 const PRODUCT_SAME_MIN = 0.6;
@@ -21,9 +21,9 @@ const verdictOf = (why: string | false): Verdict => (why ? { ok: false, why } : 
 
 async function ask(call: JobCall, { file, material, products }: PictureToCheck) {
   const prompt = material.replace(/\s+/g, ' ').trim().slice(0, CHECK_MATERIAL_MAX);
-  const picture = prompt ? await uploadPicture(call, file) : null;
+  const picture = prompt ? await uploadRef(call, file) : null;
   if (!picture?.ok) return undefined;
-  const refImages = await uploadPictures(call, products);
+  const refImages = await uploadRefs(call, products);
   const job = await runJob(call, {
     kind: 'scratch',
     option: 'check',

@@ -1,5 +1,7 @@
 // Texts of the tab with free photos, videos and GIFs.
 
+import { reasonText } from '#ui/kit/ko-reasons.ts';
+
 export const KIND_NAMES = { photo: '사진', video: '영상', gif: 'GIF' } as const;
 
 export const STOCK = {
@@ -43,6 +45,7 @@ const FETCH_FAILURES: Record<string, string> = {
   host: '믿을 수 없는 주소라서 가져오지 않았어요. 다른 것을 골라 주세요',
   'too-large': '파일이 너무 커요. 다른 것을 골라 주세요',
   canceled: '가져오기를 멈췄어요',
+  space: reasonText('space'),
 };
 export const fetchFailure = (reason = '') => FETCH_FAILURES[reason] ?? '가져오지 못했어요. 다시 해 주세요';
 

@@ -158,7 +158,7 @@ async function attempt(running: Running, step: SceneStep): Promise<void> {
   }
 }
 
-export async function takeStep(running: Running, step: SceneStep): Promise<void> {
+export async function doStep(running: Running, step: SceneStep): Promise<void> {
   if (isFinished(step)) return;
   pauseIfStopped(running);
   const obstacle = step.status === 'todo' ? await obstacleOf(running, step) : null;
