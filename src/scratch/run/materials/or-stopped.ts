@@ -1,3 +1,5 @@
+import { unlessAborted } from '#kit/time-limit.ts';
+
 /** What the work answers, or `stopped` as soon as the signal fires: a silent server never holds up a stop. */
 export async function orStopped<Answer, const Stopped>(
   signal: AbortSignal | undefined,
@@ -5,18 +7,11 @@ export async function orStopped<Answer, const Stopped>(
   stopped: Stopped,
   onStop?: () => unknown,
 ): Promise<Answer | Stopped> {
-  if (signal?.aborted) return stopped;
-  let stop = () => {};
-  const ended = new Promise<Stopped>((resolve) => {
-    stop = () => {
-      onStop?.();
-      resolve(stopped);
-    };
+  if (!signal) return work();
+  if (signal.aborted) return stopped;
+  return unlessAborted(work(), signal).catch((error) => {
+    if (!signal.aborted) throw error;
+    onStop?.();
+    return stopped;
   });
-  signal?.addEventListener('abort', stop);
-  try {
-    return await Promise.race([work(), ended]);
-  } finally {
-    signal?.removeEventListener('abort', stop);
-  }
 }
