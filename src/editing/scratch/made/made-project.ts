@@ -1,0 +1,152 @@
+// A baked reel becomes an ordinary project: its source, its words, and one clip with a cut for each scene.
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import {
+  DEFAULT_BGM_VOLUME,
+  type Design,
+  emptyProject,
+  isMemberOf,
+  type Project,
+  type ProjectSource,
+  roundSeconds,
+  type SfxCue,
+  type Transcript,
+} from '#shared/project/project-types.ts';
+import { TITLE_DEFAULTS } from '#shared/project/templates.ts';
+import { CUT_SFX, type ScratchBuild } from '#shared/scratch/bake.ts';
+import type { ScratchPlan } from '#shared/scratch/plan.ts';
+import { splitLabel } from '#shared/scratch/prices.ts';
+import type { ScratchResult } from '#shared/scratch/run.ts';
+import { sourceMeasures } from '../../proposals/new-project.ts';
+import { wantsNoCaptions } from '../asking/wishes.ts';
+import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
+import { type ReelScene, templateLayers } from './template-motion.ts';
+
+/** A voice begins and ends with a breath of silence. */
+const LEAD_SECONDS = 0.05;
+const SHORTEST_SPAN_SECONDS = 0.4;
+const SOUNDS_MAX = 6;
+const DING = { sound: 'ding', after: 0.35, volume: 0.35 };
+/** The reel has nothing but a voice, so its music may be louder than under filmed speech. */
+const LOUD_BGM_VOLUME = 0.26;
+
+/** Roughly its syllables: a digit is spoken as more than one, a Latin letter as less, and a comma as a rest. */
+function weightOf(word: string): number {
+  const count = (signs: RegExp) => word.match(signs)?.length ?? 0;
+  const [latin, digits] = [count(/[a-z]/gi), count(/\d/g)];
+  return Math.max(1, count(/\p{L}/gu) - 0.6 * latin + 1.2 * digits) + (/[,.!?…]$/.test(word) ? 1 : 0);
+}
+
+export function spreadWords(lines: readonly { text: string; at: number; voiceSeconds: number }[], language: string): Transcript {
+  const { words, sentences }: Pick<Transcript, 'words' | 'sentences'> = { words: [], sentences: [] };
+  for (const { text, at, voiceSeconds } of lines) {
+    const said = text.split(/\s+/).filter(Boolean);
+    if (said.length === 0) continue;
+    const begins = (at > 0 ? at : 0) + LEAD_SECONDS;
+    const span = Math.max(SHORTEST_SPAN_SECONDS, voiceSeconds - 2 * LEAD_SECONDS);
+    const total = said.reduce((sum, word) => sum + weightOf(word), 0);
+    const wordStart = words.length;
+    let before = 0;
+    for (const word of said) {
+      const start = roundSeconds(begins + (span * before) / total);
+      before += weightOf(word);
+      const end = roundSeconds(Math.max(start + 0.001, begins + (span * before) / total));
+      words.push({ index: words.length, text: word, start, end, p: 1 });
+    }
+    const [start, end] = [words[wordStart]!.start, words.at(-1)!.end];
+    sentences.push({ index: sentences.length, text: said.join(' '), start, end, wordStart, wordEnd: words.length - 1 });
+  }
+  return { language, words, sentences };
+}
+
+export function reelSounds(plan: ScratchPlan, scenes: readonly ReelScene[], cuts: ScratchBuild['cuts']): SfxCue[] {
+  if (!cuts || cuts.cuts < 1) return [];
+  const cues: SfxCue[] = (cuts.cues ?? []).filter(({ sound }) => isMemberOf(CUT_SFX, sound));
+  const priced = scenes[plan.scenes.findIndex(({ card }) => card?.kind === 'price' && card.label)];
+  const ding = priced ? [{ sound: DING.sound, at: roundSeconds(priced.start + DING.after), volume: DING.volume }] : [];
+  return [...cues, ...ding]
+    .sort((one, other) => one.at - other.at)
+    .slice(0, SOUNDS_MAX)
+    .map(({ sound, at, volume }, place) => ({ id: `scratch-sfx-${place + 1}`, sound, at, volume }));
+}
+
+interface ReelParts {
+  id: string;
+  name: string;
+  now: string;
+  source: ProjectSource;
+  plan: ScratchPlan;
+  transcript: Transcript;
+  design: Design;
+  reel: { scenes: readonly ReelScene[] };
+}
+
+export function reelProject({ id, name, now, source, plan, transcript, design, reel }: ReelParts): Project {
+  const clipId = `${id}-clip`;
+  const segments = reel.scenes.map(({ start, end }, at) => ({ id: `${id}-s${at + 1}`, sourceStart: start, sourceEnd: end }));
+  const commands: EditCommand[] = [
+    { type: 'set-source', source },
+    { type: 'set-transcript', transcript },
+    { type: 'add-clip', clipId, title: plan.title, hook: plan.hook, segments },
+    { type: 'set-design', clipId, design },
+    ...templateLayers(plan, reel.scenes, `${id}-motion`).map((layer) => ({ type: 'add-layer', clipId, layer }) as const),
+  ];
+  const project = commands.reduce(applyCommand, emptyProject(id, name, now));
+  // A scene's edges are where its picture changes: better word times must not move them.
+  const clips = project.clips.map((clip) => ({
+    ...clip,
+    segments: clip.segments.map((segment) => ({ ...segment, boundaryEditedByUser: true })),
+  }));
+  return { ...project, clips };
+}
+
+export const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] =>
+  reel.scenes.map((scene, at) => ({ ...scene, voiceSeconds: voiceSeconds[at] ?? 0, cardY: spots?.[at] }));
+
+function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
+  const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
+  const [line1, line2] = splitLabel(plan.hook || plan.title);
+  const sfx = reelSounds(plan, scenes, build.cuts);
+  const design: Design = {
+    ...template.design,
+    layout: 'blur-background',
+    fillCaptionGaps: true,
+    title: { ...TITLE_DEFAULTS, positionPreset: 'title-top-caption-bottom', ...template.title, line1, line2 },
+  };
+  if (wantsNoCaptions(plan)) design.captionStyle = 'none';
+  if (sfx.length > 0) design.sfx = sfx;
+  if (build.bgmId)
+    design.bgm = { id: build.bgmId, volume: build.loudBgm ? LOUD_BGM_VOLUME : DEFAULT_BGM_VOLUME, fade: true, ducking: true };
+  return design;
+}
+
+type Built = Pick<ScratchResult, 'plan' | 'picks' | 'language' | 'credits'> & { build: ScratchBuild };
+
+export function projectFromRun({ plan, picks, language, credits, build }: Built, id: string, now: string): Project {
+  const scenes = reelScenesOf(build);
+  const { path, name, playbackUrl, mediaInfo } = build.file;
+  const measures = sourceMeasures(mediaInfo);
+  const source: ProjectSource = {
+    path,
+    name,
+    playbackUrl,
+    fingerprint: build.fingerprint,
+    ...measures,
+    durationSeconds: measures.durationSeconds || build.reel.duration,
+    scratch: {
+      template: plan.template,
+      ai: scenes.some(({ voiceSeconds }) => voiceSeconds > 0) || picks.some((pick) => ['image', 'video', 'i2v'].includes(pick)),
+      scenes: scenes.map(({ start, end }, at) => ({ start, end, pick: picks[at] ?? 'card' })),
+      ...(credits.length > 0 && { credits }),
+      ...(build.cuts && { cuts: true as const }),
+    },
+  };
+  // A line whose voice was refused is still shown, for as long as its scene lasts.
+  const lines = scenes.map(({ voiceAt, voiceSeconds, end }, at) => ({
+    text: plan.scenes[at]?.text ?? '',
+    at: voiceAt,
+    voiceSeconds: voiceSeconds || end - voiceAt,
+  }));
+  const transcript = spreadWords(lines, language);
+  return reelProject({ id, name: plan.title, now, source, plan, transcript, design: designOf(plan, build, scenes), reel: { scenes } });
+}

@@ -1,0 +1,22 @@
+const FIRST = 0xac00;
+const VOWELS = 21;
+const FINALS = 28;
+
+/** Unicode's numbers of a syllable's letters. A final of 0 is none. */
+export interface Syllable {
+  initial: number;
+  vowel: number;
+  final: number;
+}
+
+export function splitSyllable(letter = ''): Syllable | null {
+  if (!/^[가-힣]$/.test(letter)) return null;
+  const at = letter.charCodeAt(0) - FIRST;
+  return { initial: Math.floor(at / (VOWELS * FINALS)), vowel: Math.floor(at / FINALS) % VOWELS, final: at % FINALS };
+}
+
+export const joinSyllable = ({ initial, vowel, final }: Syllable) =>
+  String.fromCharCode(FIRST + (initial * VOWELS + vowel) * FINALS + final);
+
+export const FINAL = { ㄷ: 7, ㄹ: 8, ㅂ: 17, ㅅ: 19, ㅆ: 20, ㅎ: 27 } as const;
+export const VOWEL = { ㅏ: 0, ㅑ: 2, ㅓ: 4, ㅕ: 6, ㅗ: 8, ㅣ: 20 } as const;

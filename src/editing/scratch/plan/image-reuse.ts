@@ -1,0 +1,53 @@
+// Not every scene gets a picture of its own: the others show the likeliest one, cropped and moved in another way.
+import type { ScenePick } from '#shared/scratch/plan.ts';
+import type { ScratchScene } from './planned.ts';
+
+const VARIANTS = 4;
+const TIE = 1e-9;
+const FILLERS = new Set('a an the of in on at to with and is are its for from by'.split(' '));
+
+/** Two syllables stand for a Korean word, whatever particle follows them. */
+function wordsOf({ image, text }: ScratchScene): Set<string> {
+  const words = (image || text).toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+  return new Set(words.filter((word) => !FILLERS.has(word)).map((word) => /^[가-힣]{2}/.exec(word)?.[0] ?? word));
+}
+
+function likeness(one: Set<string>, other: Set<string>): number {
+  const shared = [...one].filter((word) => other.has(word)).length;
+  return shared / (one.size + other.size - shared || 1);
+}
+
+export function imageReuse(
+  scenes: readonly ScratchScene[],
+  picks: readonly ScenePick[],
+  budget: number,
+  mustDraw: readonly boolean[] = [],
+): { from: (number | null)[]; motion: number[]; count: number } {
+  const from: (number | null)[] = scenes.map(() => null);
+  const motion = scenes.map(() => 0);
+  const candidates = [...scenes.keys()].filter((index) => picks[index] === 'image');
+  const spread = Math.min(candidates.length, Math.max(1, Math.floor(budget)));
+  const places = Array.from({ length: spread }, (_, step) =>
+    Math.min(candidates.length - 1, Math.round((step * candidates.length) / spread)),
+  );
+  const drawn = candidates.filter((index, place) => places.includes(place) || mustDraw[index]);
+  for (const index of drawn) from[index] = index;
+
+  const words = scenes.map(wordsOf);
+  const reuses = scenes.map(() => 0);
+  for (const index of candidates.filter((each) => !drawn.includes(each))) {
+    const afterOther = drawn.filter((each) => each !== from[index - 1]);
+    const apart = afterOther.filter((each) => each !== index + 1);
+    const fresh = (list: number[]) => list.filter((each) => reuses[each]! < VARIANTS);
+    const among = [fresh(apart), fresh(afterOther), apart, afterOther, drawn].find((list) => list.length > 0)!;
+    const chosen = among.toSorted((one, other) => {
+      const lead = likeness(words[index]!, words[other]!) - likeness(words[index]!, words[one]!);
+      if (Math.abs(lead) > TIE) return lead;
+      return reuses[one]! - reuses[other]! || Math.abs(one - index) - Math.abs(other - index);
+    })[0]!;
+    from[index] = chosen;
+    motion[index] = (reuses[chosen]! % VARIANTS) + 1;
+    reuses[chosen]! += 1;
+  }
+  return { from, motion, count: drawn.length };
+}

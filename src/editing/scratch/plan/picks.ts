@@ -1,0 +1,181 @@
+// What each scene of a new script shows. The user's own material comes first, then what is free, then what is drawn.
+import { isChurch } from '#shared/edition.ts';
+import type { ScenePick } from '#shared/scratch/plan.ts';
+import { saysPrice } from '#shared/scratch/prices.ts';
+import type { ScratchPhoto } from '../asking/input.ts';
+import type { ScratchPlanRequest } from '../asking/plan-request.ts';
+import { templateOf } from '../ko-templates.ts';
+import { addPriceCard, cleanPlan, lacksPriceCard } from './clean-plan.ts';
+import { imageReuse } from './image-reuse.ts';
+import {
+  hasProductPhotos,
+  movingScenes,
+  needsWideScenes,
+  photoIndexOf,
+  placePhotoScenes,
+  suitsMotion,
+} from './moving-scenes.ts';
+import {
+  type Choices,
+  type ClipRef,
+  isJunkTag,
+  type MaterialContext,
+  MOVING_BY_LENGTH,
+  type PagePlan,
+  type PhotoFacts,
+  PICTURES_BY_LENGTH,
+  type ScratchPlanned,
+  type ScratchScene,
+} from './planned.ts';
+
+/** A third time, a photo looks like a lack of photos. */
+const PHOTO_USES_MAX = 2;
+/** One place is drawn at most: a shop's video should mostly show the real shop. */
+const PLACED_MAX = 1;
+
+const AFTER_OWN_VIDEO: readonly ScenePick[] = ['photo', 'stock', 'image'];
+const CHAINS: Readonly<Record<string, readonly ScenePick[]>> = {
+  video: ['image', 'stock'],
+  i2v: ['image', 'stock'],
+  image: ['stock'],
+  stock: ['image'],
+  photo: ['stock', 'image'],
+  'own-video': AFTER_OWN_VIDEO,
+  'page-video': AFTER_OWN_VIDEO,
+};
+
+function isPossible(pick: ScenePick, scene: ScratchScene, context: MaterialContext): boolean {
+  // A stranger's photo neither fits a drawn look nor shows the user's product.
+  if (pick === 'stock') return context.stockOn && context.look === 'photo' && Boolean(scene.stock) && !scene.showsProduct;
+  return pick === 'photo' ? context.photosOn && scene.photo !== undefined : context.imageOn;
+}
+
+export function fallbackPick(failed: string, scene: ScratchScene, context: MaterialContext, tried?: readonly ScenePick[]): ScenePick {
+  // Without knowing what was tried, a stock photo and a picture would stand in for each other without end.
+  const chain = failed === 'stock' && !tried ? [] : (CHAINS[failed] ?? []);
+  return chain.find((pick) => !tried?.includes(pick) && isPossible(pick, scene, context)) ?? 'card';
+}
+
+/** The scene that gets the price card when the script has brought none. */
+const priceSceneOf = (plan: PagePlan) => (lacksPriceCard(plan) ? plan.scenes.findIndex(({ text }) => saysPrice(text)) : -1);
+
+function defaultPicks(plan: PagePlan, context: MaterialContext): ScenePick[] {
+  const prefersStock = templateOf(plan.template)?.subject === 'world';
+  const priceScene = priceSceneOf(plan);
+  return plan.scenes.map((scene, index) => {
+    if (index === priceScene) return 'card';
+    // The first picture decides whether anybody stays, so it is made for its line.
+    const wanted = prefersStock && index > 0 ? 'stock' : 'image';
+    return isPossible(wanted, scene, context) ? wanted : fallbackPick(wanted, scene, context, []);
+  });
+}
+
+const isSameClip = (one: ClipRef, other: ClipRef) => one.video === other.video && one.clip === other.clip;
+
+/** What the script names goes to its scene. What it has left over goes to the scenes that would be drawn. */
+function placeMaterials(plan: PagePlan, clips: readonly ClipRef[], facts: PhotoFacts, context: MaterialContext): Choices {
+  const picks = defaultPicks(plan, context);
+  const source: Choices['source'] = picks.map(() => null);
+  const usesOf = (photo: number) => source.filter((each) => photoIndexOf(each) === photo).length;
+  const isFree = (clip: ClipRef) => !source.some((each) => each?.kind === 'clip' && isSameClip(each, clip));
+  const givePhoto = (at: number, index: number) => {
+    picks[at] = 'photo';
+    source[at] = { kind: 'photo', index };
+  };
+  const giveClip = (at: number, clip: ClipRef) => {
+    picks[at] = 'own-video';
+    source[at] = { kind: 'clip', ...clip };
+  };
+  const priceScene = priceSceneOf(plan);
+  const open = () => [...plan.scenes.entries()].filter(([at]) => !source[at] && at !== priceScene);
+
+  for (const [at, { clip, photo, card }] of open()) {
+    if (clip && clips.some((each) => isSameClip(each, clip)) && isFree(clip)) giveClip(at, clip);
+    else if (photo !== undefined && photo < facts.length && (card || usesOf(photo) < PHOTO_USES_MAX)) givePhoto(at, photo);
+  }
+  if (context.look !== 'photo') return { picks, source };
+
+  const shown = [...facts.keys()].filter((photo) => !isJunkTag(plan.photoTags?.[photo]) && facts[photo]?.kind !== 'banner');
+  const item = shown.find((photo) => plan.photoTags?.[photo] === 'item') ?? shown.find((photo) => facts[photo]?.product);
+  for (const [at, { role, card }] of open()) {
+    // What the user has brought shows the answer, not the trouble.
+    if (role === 'problem') continue;
+    const [clip, photo] = [clips.find(isFree), isChurch() ? undefined : shown.find((each) => usesOf(each) === 0)];
+    if (card?.kind === 'price' && item !== undefined) givePhoto(at, item);
+    else if (clip) giveClip(at, clip);
+    else if (photo !== undefined) givePhoto(at, photo);
+  }
+  return { picks, source };
+}
+
+function withMovingScenes(plan: PagePlan, choices: Choices, facts: PhotoFacts, context: MaterialContext, count: number): Choices {
+  const productScenes = context.look === 'photo' && hasProductPhotos(plan, facts);
+  const wide = productScenes && needsWideScenes(plan, facts);
+  const [picks, source] = [[...choices.picks], [...choices.source]];
+  const displaced: number[] = [];
+  for (const { index, ref } of movingScenes(plan, choices, facts, productScenes, wide).slice(0, count)) {
+    picks[index] = 'i2v';
+    source[index] = ref;
+    if (ref.kind === 'product-scene' && ref.was !== undefined) displaced.push(ref.was);
+  }
+  for (const [at, { role }] of plan.scenes.entries()) {
+    if (displaced.length === 0 || picks[at] !== 'image' || (wide && role === 'problem')) continue;
+    picks[at] = 'photo';
+    source[at] = { kind: 'photo', index: displaced.shift()! };
+  }
+  return { picks, source };
+}
+
+/** A video from words alone would not look like the drawn pictures around it, nor like the user's product. */
+function withVideos(plan: PagePlan, { picks, source }: Choices, context: MaterialContext, count: number): ScenePick[] {
+  const room = context.videoOn && context.look === 'photo' ? count - picks.filter((pick) => pick === 'i2v').length : 0;
+  const moving = [...plan.scenes.entries()]
+    .filter(([at, scene]) => picks[at] === 'image' && !source[at] && !scene.showsProduct && suitsMotion(scene))
+    .slice(0, Math.max(0, room));
+  return picks.map((pick, index) => (moving.some(([at]) => at === index) ? 'video' : pick));
+}
+
+/** Decided once, so that drawing one scene ahead never changes which of the others are drawn. */
+function ownMarks(plan: PagePlan, { picks, source }: Choices, pictures: number): boolean[] {
+  const first = plan.scenes.findIndex(({ role }, at) => role === 'problem' && picks[at] === 'image');
+  const must = picks.map((_, at) => at === first || source[at]?.kind === 'place');
+  const room = pictures - source.filter((each) => each?.kind === 'product-scene').length;
+  let budget = room;
+  while (budget > 1 && imageReuse(plan.scenes, picks, budget, must).count > room) budget -= 1;
+  return imageReuse(plan.scenes, picks, budget, must).from.map((from, at) => from === at);
+}
+
+/** The page's photos in the order of the request. */
+export const factsOf = <Photo extends Pick<ScratchPhoto, 'base64'>>({ input }: ScratchPlanRequest, photos: readonly Photo[]) =>
+  (input.photos ?? []).map(({ base64 }) => photos.find((photo) => photo.base64 === base64));
+
+/** Null when the server's answer is no script. */
+export function planWithPicks(
+  raw: unknown,
+  request: ScratchPlanRequest,
+  offered: Omit<MaterialContext, 'look'>,
+  planId: unknown,
+  photos: readonly ScratchPhoto[],
+): ScratchPlanned | null {
+  const plan = cleanPlan(raw, request);
+  if (!plan) return null;
+  const context = { ...offered, look: templateOf(plan.template)!.look };
+  const facts = context.photosOn ? factsOf(request, photos) : [];
+  const videos = context.clipsOn ? (request.input.videos ?? []) : [];
+  const clips = videos.flatMap((each, video) => each.clips.map((_, clip) => ({ video, clip })));
+  const moving = MOVING_BY_LENGTH[request.seconds];
+
+  let choices = placeMaterials(plan, clips, facts, context);
+  if (context.i2vOn) choices = withMovingScenes(plan, choices, facts, context, moving);
+  if (context.look === 'photo' && context.imageOn && !isChurch())
+    choices = placePhotoScenes(plan, choices, facts, PLACED_MAX, context.i2vOn && needsWideScenes(plan, facts));
+  choices = { ...choices, picks: withVideos(plan, choices, context, moving) };
+
+  return {
+    plan: addPriceCard(plan, choices.picks),
+    picks: choices.picks,
+    own: ownMarks(plan, choices, PICTURES_BY_LENGTH[request.seconds]),
+    ...(facts.length + clips.length > 0 && { source: choices.source }),
+    ...(typeof planId === 'string' && /^[\da-f-]{36}$/i.test(planId) && { planId }),
+  };
+}

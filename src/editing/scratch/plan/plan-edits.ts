@@ -1,0 +1,121 @@
+// What the user does to a script before it is run.
+import { priceLabelOf, pricesIn, priceOf, withoutAmounts } from '#shared/scratch/prices.ts';
+import { oneLine } from '../text.ts';
+import { FINAL, splitSyllable } from './hangul.ts';
+import { LIMITS, SCENES_MIN, type ScratchPlanned, type ScratchScene } from './planned.ts';
+
+/** Everything that is kept by scene moves with its scene. */
+function keepScenes(planned: ScratchPlanned, kept: readonly number[]): ScratchPlanned {
+  const { plan, picks, source, own, previews, voices } = planned;
+  const aligned = <Item>(list: readonly Item[]) => kept.map((index) => list[index]!);
+  const renumbered = <Entry extends { scene: number }>(entries?: readonly Entry[]) =>
+    entries?.map((entry) => ({ ...entry, scene: kept.indexOf(entry.scene) })).filter(({ scene }) => scene >= 0);
+  return {
+    ...planned,
+    plan: { ...plan, scenes: aligned(plan.scenes) },
+    picks: aligned(picks),
+    source: source && aligned(source),
+    own: own && aligned(own),
+    previews: renumbered(previews),
+    voices: renumbered(voices),
+  };
+}
+
+export function dropScene(planned: ScratchPlanned, index: number): ScratchPlanned {
+  const { scenes } = planned.plan;
+  if (scenes.length <= SCENES_MIN || !scenes[index]) return planned;
+  return keepScenes(planned, [...scenes.keys()].toSpliced(index, 1));
+}
+
+/** The first and the last scene stay, and so do those with a card. Null when that leaves too many. */
+export function trimScenes(planned: ScratchPlanned, count: number): ScratchPlanned | null {
+  const { scenes } = planned.plan;
+  if (count < SCENES_MIN || scenes.length <= count) return planned;
+  const all = [...scenes.keys()];
+  const spare = all.slice(1, -1).filter((index) => !scenes[index]!.card);
+  const dropped = spare.slice(count - scenes.length);
+  if (scenes.length - dropped.length > count) return null;
+  return keepScenes(
+    planned,
+    all.filter((index) => !dropped.includes(index)),
+  );
+}
+
+/** A price card follows its line when the user corrects the price there. */
+function cardAfter({ card, text: before }: ScratchScene, text: string): ScratchScene['card'] {
+  if (card?.kind !== 'price' || pricesIn(card.label).length !== 1) return card;
+  const [old, now] = [pricesIn(before), pricesIn(text)];
+  const at = old.findIndex(({ value }) => value === priceOf(card.label));
+  const price = now[old.length === now.length ? at : old.length === 0 ? 0 : -1];
+  if (!price || price.value === priceOf(card.label)) return card;
+  return { ...card, label: oneLine(`${withoutAmounts(card.label)} ${priceLabelOf(text.slice(price.start))}`) };
+}
+
+export function setSceneLine(planned: ScratchPlanned, index: number, text: string): ScratchPlanned {
+  const { plan } = planned;
+  const scene = plan.scenes[index];
+  if (!scene) return planned;
+  const changed = { ...scene, text, card: cardAfter(scene, text) };
+  return { ...planned, plan: { ...plan, scenes: plan.scenes.with(index, changed) } };
+}
+
+export function setProductScene(planned: ScratchPlanned, index: number, on: boolean): ScratchPlanned {
+  const { plan, picks, source = plan.scenes.map(() => null) } = planned;
+  if (!plan.scenes[index]) return planned;
+  if (on)
+    return { ...planned, picks: picks.with(index, 'i2v'), source: source.with(index, { kind: 'product-scene', photo: 0 }) };
+  return {
+    ...planned,
+    picks: picks[index] === 'i2v' ? picks.with(index, 'image') : picks,
+    source: source[index]?.kind === 'product-scene' ? source.with(index, null) : source,
+  };
+}
+
+/** [after a consonant, after a vowel] */
+const PARTICLES = [
+  ['으로', '로'],
+  ['이에요', '예요'],
+  ['이랑', '랑'],
+  ['은', '는'],
+  ['이', '가'],
+  ['을', '를'],
+  ['과', '와'],
+] as const;
+
+function particleAfter(word: string, particle: string): string {
+  const final = splitSyllable(word.at(-1))?.final;
+  const pair = PARTICLES.find((each) => each.some((form) => form === particle));
+  if (final === undefined || !pair) return particle;
+  return pair[final === 0 || (final === FINAL.ㄹ && pair[0] === '으로') ? 1 : 0];
+}
+
+const literal = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+
+/** A name inside a longer word stays, and "맑음 텀블러" becomes "텀블러" once, not twice. */
+function replaceBrand(text: string, name: string, generic: string): string {
+  const particle = `(?:(${PARTICLES.flat().join('|')})(?![가-힣]))?`;
+  const mention = new RegExp(`(?<![\\p{L}\\p{N}])${literal(name)}(?![a-z\\d])(?: ?${literal(generic)})?${particle}`, 'giu');
+  return text.replace(mention, (_, found = '') => generic + particleAfter(generic, found));
+}
+
+export function genericBrand(planned: ScratchPlanned, name: string): ScratchPlanned {
+  const { plan } = planned;
+  const pair = plan.brandAsk?.find((each) => each.name === name);
+  if (!pair) return planned;
+  const plain = (text: string, limit: number) => oneLine(replaceBrand(text, name, pair.generic), limit);
+  const scenes = plan.scenes.map((scene) => ({
+    ...scene,
+    text: plain(scene.text, LIMITS.line),
+    image: plain(scene.image, Infinity),
+    card: scene.card && { ...scene.card, label: plain(scene.card.label, LIMITS.label) },
+  }));
+  const hashtags = plan.hashtags.filter((tag) => !tag.toLowerCase().includes(name.toLowerCase().replaceAll(' ', '')));
+  const changed = { ...plan, title: plain(plan.title, LIMITS.title), hook: plain(plan.hook, LIMITS.hook), hashtags, scenes };
+  return keepBrand({ ...planned, plan: changed }, name);
+}
+
+/** The question about this name has been answered. */
+export const keepBrand = (planned: ScratchPlanned, name: string): ScratchPlanned => ({
+  ...planned,
+  plan: { ...planned.plan, brandAsk: planned.plan.brandAsk?.filter((pair) => pair.name !== name) },
+});

@@ -1,0 +1,123 @@
+// The same pictures with other words: other takes of a video that has been made.
+import { roundTo } from '#shared/numbers.ts';
+import { isMemberOf } from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+import { SCENE_ROLES, SCENES_MAX, type ScenePick, type SceneRole, type ScratchLanguage } from '#shared/scratch/plan.ts';
+import type { RunScene, ScratchRunRequest } from '#shared/scratch/run.ts';
+import { sceneSeconds } from '../plan/clean-plan.ts';
+import { LIMITS, SCENES_MIN, type ScratchScene } from '../plan/planned.ts';
+import { toPoliteEndings } from '../plan/polite-endings.ts';
+import { isIndexOf, listOf, oneLine } from '../text.ts';
+
+export const FEELS = [
+  { id: 'punchy', label: '짧고 강하게' },
+  { id: 'curious', label: '궁금하게' },
+  { id: 'friend', label: '친구가 말하듯' },
+  { id: 'calm', label: '차분하게' },
+] as const;
+export const BASE_FEEL = { id: 'base', label: '처음 만든 영상' } as const;
+
+const TOP_MAX = 40;
+const CHOICES_MAX = 4;
+const PLAIN_SECONDS = 3;
+
+interface FeelScene {
+  /** The made scene whose material it shows. */
+  from: number;
+  text: string;
+  seconds: number;
+  role?: SceneRole;
+}
+
+interface Feel {
+  id: string;
+  /** Its hook. */
+  top: string;
+  scenes: FeelScene[];
+}
+
+export interface FeelChoice extends Omit<Feel, 'id'> {
+  key: string;
+  label: string;
+  said: string;
+  from: number;
+  seconds: number;
+}
+
+/** By made scene: what was copied into the new flow's folder. */
+export type Seeded = Readonly<Record<number, { kind: string; file?: string } | null>>;
+
+function cleanFeelScene(raw: unknown, sceneCount: number, language: ScratchLanguage): FeelScene[] {
+  const { from, text: written, seconds, role } = asRecord(raw) ?? {};
+  const line = oneLine(written, LIMITS.line);
+  if (!line || !isIndexOf(from, sceneCount)) return [];
+  const text = language === 'ko' ? oneLine(toPoliteEndings(line), LIMITS.line) : line;
+  const length = Number.isFinite(seconds) ? sceneSeconds(seconds as number) : PLAIN_SECONDS;
+  return [{ from, text, seconds: length, ...(isMemberOf(SCENE_ROLES, role) && { role }) }];
+}
+
+export function cleanFeels(raw: unknown, sceneCount: number, language: ScratchLanguage): Feel[] {
+  const feels: Feel[] = [];
+  for (const each of listOf(raw)) {
+    const { id, top: written, scenes: listed } = asRecord(each) ?? {};
+    if (typeof id !== 'string' || !/^[a-z]{2,12}$/.test(id) || feels.some((feel) => feel.id === id)) continue;
+    const top = oneLine(written, TOP_MAX);
+    const scenes = listOf(listed).flatMap((scene) => cleanFeelScene(scene, sceneCount, language));
+    if (top && scenes.length >= SCENES_MIN) feels.push({ id, top, scenes: scenes.slice(0, SCENES_MAX) });
+  }
+  return feels;
+}
+
+/** The made video in the form of a feel. The server writes the others from it. */
+export const baseFeel = ({ plan }: ScratchRunRequest): Omit<Feel, 'id'> => ({
+  top: plan.hook || plan.title,
+  scenes: plan.scenes.map(({ text, seconds, role }, from) => ({ from, text, seconds, role })),
+});
+
+export function feelChoices(current: string, raw: unknown, made: ScratchRunRequest): FeelChoice[] {
+  const feels = cleanFeels(raw, made.plan.scenes.length, made.language);
+  const offered = [
+    ...FEELS.map(({ id, label }) => ({ key: id as string, label, feel: feels.find((each) => each.id === id) })),
+    { key: BASE_FEEL.id, label: BASE_FEEL.label, feel: baseFeel(made) },
+  ];
+  const choices = offered.flatMap(({ key, label, feel }) => {
+    if (!feel || key === current) return [];
+    const { top, scenes } = feel;
+    const seconds = roundTo(
+      scenes.reduce((sum, scene) => sum + scene.seconds, 0),
+      1,
+    );
+    return { key, label, top, said: scenes[0]!.text, from: scenes[0]!.from, seconds, scenes };
+  });
+  return choices.slice(0, CHOICES_MAX);
+}
+
+/** Nothing is drawn again: what can't be reused becomes a text card. */
+function reused(made: ScratchRunRequest, from: number, seed: Seeded[number] | undefined): [ScenePick, RunScene] {
+  const pick = made.picks[from] ?? 'card';
+  const { prompt = '', videoPrompt = '', photo, motion, photoKind, clip } = made.scenes[from] ?? {};
+  const entry: RunScene = { prompt, videoPrompt, query: null, photo: null, motion: 0 };
+  const showsPhoto = pick === 'photo' || (pick === 'i2v' && !seed?.file);
+  if (showsPhoto && photo) return ['photo', { ...entry, photo, motion, photoKind }];
+  if (pick === 'own-video' && clip) return ['own-video', { ...entry, clip }];
+  if (seed?.file) return [seed.kind === 'video' ? 'video' : 'image', { ...entry, preview: seed.file }];
+  return ['card', entry];
+}
+
+export function feelRunRequest(made: ScratchRunRequest, feel: Omit<Feel, 'id'>, seeded: Seeded, flow: string): ScratchRunRequest {
+  const materials = feel.scenes.map(({ from }) => reused(made, from, seeded[from]));
+  const scenes = feel.scenes.map(({ from, text, seconds, role }, at): ScratchScene => {
+    const before: Partial<ScratchScene> = made.plan.scenes[from] ?? {};
+    const { clip, photo, showsProduct, image = '', ...kept } = before;
+    const [pick] = materials[at]!;
+    return { ...kept, image, text, seconds, role, ...(pick === 'photo' && { photo }), ...(pick === 'own-video' && { clip }) };
+  });
+  const { productRefs, check, ...settings } = made;
+  return {
+    ...settings,
+    flow,
+    plan: { ...made.plan, hook: feel.top, scenes },
+    picks: materials.map(([pick]) => pick),
+    scenes: materials.map(([, entry]) => entry),
+  };
+}

@@ -1,0 +1,114 @@
+// The English prompts of a scene's picture and video. Where a prompt is too long, its subject gives way.
+import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
+import type { SceneRole, ScratchLook } from '#shared/scratch/plan.ts';
+import { PRODUCT_REFS_MAX } from '#shared/scratch/run.ts';
+import type { ScratchScene } from '../plan/planned.ts';
+import { cutAtWord, HANGUL, oneLine } from '../text.ts';
+import { FLAGGED_ENGLISH, FLAGGED_KOREAN, LOOK_PHRASES, PHRASES, REJECTED_REST, TRAILING_NAME } from './prompt-phrases.ts';
+
+type Scene = Pick<ScratchScene, 'text'> & Partial<ScratchScene>;
+type Piece = string | false | undefined;
+
+/** The core puts the script's shot note in front, and cuts at the end. */
+const ROOM_BESIDE_SHOT_NOTE = 270;
+
+const joined = (...pieces: Piece[]) => pieces.filter(Boolean).join(' ');
+const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
+const quotedLine = (line: string, limit: number) => cutAtWord(oneLine(line), limit);
+
+function fitted(head: string, subject: string, tail: string): string {
+  const room = AI_PROMPT_MAX - joined(head, tail).length - 1;
+  return joined(head, cutAtWord(oneLine(subject), room), tail);
+}
+
+const unflagged = (text: string) => wordsOf(text).filter((word) => !FLAGGED_KOREAN.test(word));
+
+function keptClause(clause: string): string | null {
+  if (HANGUL.test(clause)) {
+    const rest = unflagged(clause);
+    return wordsOf(clause).length - rest.length < 2 && rest.length >= 2 ? rest.join(' ') : null;
+  }
+  const without = clause.replace(FLAGGED_ENGLISH, ' ');
+  if (without === clause) return clause;
+  const rest = oneLine(oneLine(without).replace(TRAILING_NAME, ''));
+  return wordsOf(rest).length >= 3 && !REJECTED_REST.test(rest) ? rest : null;
+}
+
+/** The picture idea without what stands on a screen. */
+export function promptSubject(idea: string, line: string): string {
+  const clauses = idea.split(/[.;,]/).map((clause) => oneLine(clause));
+  const kept = clauses.filter(Boolean).flatMap((clause) => keptClause(clause) ?? []);
+  if (wordsOf(kept.join(' ')).length >= 3) return kept.join(', ');
+  const about = quotedLine(unflagged(line.replace(FLAGGED_ENGLISH, ' ')).join(' '), 120);
+  return [...kept, PHRASES.genericSubject, about && `the people and place this line is about: "${about}"`]
+    .filter(Boolean)
+    .join(', ');
+}
+
+export function scenePicturePrompt(scene: Scene, look: ScratchLook, hasReference: boolean, screen: boolean, prefix?: string): string {
+  const style = joined(
+    prefix,
+    LOOK_PHRASES[look],
+    PHRASES.singleTail,
+    screen && PHRASES.screen,
+    hasReference && look !== 'photo' && PHRASES.reference,
+  );
+  const idea = scene.image || scene.text;
+  return fitted('', screen ? promptSubject(idea, scene.text) : idea, style);
+}
+
+const productStyle = (look: ScratchLook, phone?: boolean) =>
+  joined(look === 'photo' ? PHRASES.productPhoto : LOOK_PHRASES[look], PHRASES.styleTail, phone && PHRASES.phone);
+
+const shotList = (shots: readonly string[]) => `${shots.map((shot) => shot.replace(/[. ]+$/, '')).join('. Then ')}.`;
+
+export function scenePrompts(
+  scene: Scene,
+  productPhotos: readonly string[],
+  look: ScratchLook,
+  { screen = false, wide = false, phone = false } = {},
+): { imagePrompt: string; videoPrompt: string; refImages: string[] } {
+  const { text, action, shots, role } = scene;
+  const idea = joined(action && `${action.replace(/[. ]+$/, '')}.`, scene.image || text);
+  const moving = scene.video || scene.image || text;
+  const videoPrompt = (subject: string, tail: string) => fitted('', shots?.length ? shotList(shots) : subject, tail);
+
+  if (role === 'problem' || screen) {
+    const isProblem = role === 'problem';
+    const subjectOf = (words: string) => (isProblem ? words : promptSubject(words, text));
+    const style = joined(isProblem && PHRASES.problemOpener, LOOK_PHRASES[look], PHRASES.styleTail, screen && PHRASES.screen);
+    return {
+      imagePrompt: fitted(PHRASES.pictureHead, subjectOf(idea), style),
+      videoPrompt: videoPrompt(subjectOf(moving), PHRASES.problemVideoTail),
+      refImages: [],
+    };
+  }
+  const [head, tail] = wide ? [PHRASES.wideHead, PHRASES.wideTail] : [PHRASES.plainHead, PHRASES.plainTail];
+  return {
+    imagePrompt: fitted(head, idea, joined(tail, productStyle(look, phone))),
+    videoPrompt: videoPrompt(moving, PHRASES.videoTail),
+    refImages: [...new Set(productPhotos.filter(Boolean))].slice(0, PRODUCT_REFS_MAX),
+  };
+}
+
+export function productScenePrompt(
+  { image, text }: Scene,
+  role: SceneRole | undefined,
+  look: ScratchLook,
+  { feature = false, phone = false } = {},
+): { imagePrompt: string } {
+  if (feature) {
+    const line = quotedLine(text, 120);
+    return { imagePrompt: joined(PHRASES.featureHead, line && `The feature: "${line}"`, PHRASES.featureTail) };
+  }
+  const line = quotedLine(text, 60);
+  const proves = role === 'benefit' || role === 'proof';
+  const tail = proves ? joined(PHRASES.plainTail, PHRASES.benefit, line && `"${line}".`) : PHRASES.wideTail;
+  return { imagePrompt: fitted(PHRASES.productSceneHead, image || text, joined(tail, productStyle(look, phone))) };
+}
+
+/** The user's wish stands first, so that no cut takes it away. */
+export function promptWithNote(prompt: string, note: string, hasShotNote: boolean): string {
+  const wish = oneLine(note).replace(/[. ]+$/, '');
+  return wish ? cutAtWord(`${wish}. ${prompt}`, hasShotNote ? ROOM_BESIDE_SHOT_NOTE : AI_PROMPT_MAX) : prompt;
+}
