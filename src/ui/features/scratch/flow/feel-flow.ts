@@ -1,0 +1,62 @@
+// Other takes of the made video.
+import { BASE_FEEL, baseFeel, FEELS, feelChoices, feelRunRequest, type Seeded } from '#editing/scratch/run/feels.ts';
+import { runRequest } from '#editing/scratch/run/run-request.ts';
+import { newId, type Project } from '#shared/project/project-types.ts';
+import type { SwapTable } from '#shared/scratch/swap.ts';
+import { MESSAGES } from '../ko-scratch.ts';
+import { callPlan } from './ask-plan.ts';
+import { openProject } from './made-run.ts';
+import { scratchBridge, thisVisit } from './page-state.ts';
+import { startRun } from './run-flow.ts';
+import { type FirstTake, runs, type Take } from './run-state.ts';
+
+/** The server's takes of a script are asked for once, whichever of them is made. */
+const written = new WeakMap<FirstTake['run'], unknown[]>();
+
+export const choicesOf = ({ first, feel }: Take) => feelChoices(feel, written.get(first.run), first.run);
+
+export async function askFeels(): Promise<void> {
+  const take = runs.get().made?.take;
+  const planId = take?.first.run.planId;
+  if (!take || !planId || runs.get().feels?.state === 'loading') return;
+  const { request, run } = take.first;
+  const loading = { state: 'loading' } as const;
+  runs.set({ feels: loading });
+  if (!written.has(run)) {
+    const answer = await callPlan({ ...request, feels: { planId, base: baseFeel(run), ids: FEELS.map(({ id }) => id) } });
+    if (answer.ok && feelChoices(BASE_FEEL.id, answer.feels, run).length > 0) written.set(run, answer.feels!);
+  }
+  if (runs.get().feels === loading) runs.set({ feels: { state: written.has(run) ? 'ready' : 'failed' } });
+}
+
+/** The pictures that were changed in the editor go into the new take too. */
+async function swapsOf(id: string): Promise<SwapTable> {
+  const answer = await qxDesktop!.project.load({ id });
+  const scenes = (answer.ok && (answer.project as Project).source?.scratch?.scenes) || [];
+  return Object.fromEntries(scenes.flatMap(({ image, motion = 0 }, at) => (image ? [[at, { image, motion }]] : [])));
+}
+
+async function seed(projectId: string, flow: string, scenes: number[]): Promise<Seeded | null> {
+  const answer = (await scratchBridge().seed({ projectId, flow, scenes, swaps: await swapsOf(projectId) })) as {
+    ok: boolean;
+    scenes: Seeded;
+  };
+  return answer.ok ? answer.scenes : null;
+}
+
+export async function runFeel(): Promise<void> {
+  const { made, feels, progress } = runs.get();
+  const choice = made?.take && choicesOf(made.take).find(({ key }) => key === feels?.picked);
+  const first = made?.take?.first;
+  if (!choice || !first?.projectId || !feels || feels.isStarting || progress) return;
+  // It has been made and paid for.
+  if (choice.key === BASE_FEEL.id) return openProject(first.projectId);
+
+  const [flow, isHere] = [newId(), thisVisit()];
+  runs.set({ feels: { ...feels, isStarting: true, failure: undefined } });
+  const seeded = await seed(first.projectId, flow, [...new Set(choice.scenes.map(({ from }) => from))]).catch(() => null);
+  if (runs.get().made !== made) return;
+  if (!seeded || !isHere()) return runs.set({ feels: { ...feels, failure: seeded ? undefined : MESSAGES.feelFailed } });
+  const run = runRequest(feelRunRequest(first.run, choice, seeded, flow));
+  await startRun({ flow, title: run.plan.title, take: { first, feel: choice.key } }, () => scratchBridge().run(run));
+}

@@ -1,0 +1,41 @@
+// From the core's answer to a saved project.
+import { projectFromRun } from '#editing/scratch/made/made-project.ts';
+import { reviewNotes } from '#editing/scratch/made/review-notes.ts';
+import type { RunAnswer } from '#shared/scratch/run.ts';
+import { go } from '#ui/places/place.ts';
+import { RESULT } from '../ko-scratch.ts';
+import { keepReviewNotes } from '../review-store.ts';
+
+export type BuiltAnswer = Extract<RunAnswer, { ok: true }>;
+
+export const openProject = (projectId: string) => go({ screen: 'editor', projectId });
+
+/** The project's id. `create` overwrites, so a project that merely can't be read just now is left alone. */
+async function madeProjectOf(result: BuiltAnswer): Promise<string | null> {
+  const id = result.projectId ?? result.build?.projectId;
+  if (!id) return null;
+  const loaded = await qxDesktop!.project.load({ id });
+  if (loaded.ok) return id;
+  if (loaded.reason !== 'not-found' || !('plan' in result)) return null;
+  const project = projectFromRun(result, id, new Date().toISOString());
+  return (await qxDesktop!.project.create({ id, name: project.name, project })).ok ? id : null;
+}
+
+/** Saves the run's project unless it is there, and finishes the flow. Answers the project's id, and never fails. */
+export async function openMadeRun(result: BuiltAnswer): Promise<string | null> {
+  const projectId = await madeProjectOf(result).catch(() => null);
+  if (!projectId) return null;
+  // Without it the flow stays listed, and the next press finds the project.
+  await qxDesktop!.shorts.scratch.made({ flow: result.flow, projectId }).catch(() => {});
+  const notes = 'plan' in result ? reviewNotes(result.plan, result.language, result.build.reel, result.sceneFacts) : [];
+  keepReviewNotes(projectId, notes);
+  return projectId;
+}
+
+/** What the video lacks of its script, in one line. */
+export function lacksOf(result: BuiltAnswer): string | null {
+  if (!('plan' in result)) return null;
+  const { silent = [], fellBack, plan } = result;
+  const voices = silent.length === plan.scenes.length ? RESULT.allSilent : silent.length > 0 && RESULT.silent(silent);
+  return [voices, fellBack > 0 && RESULT.fellBack(fellBack)].filter(Boolean).join(' · ') || null;
+}

@@ -1,0 +1,90 @@
+// The page's input and script. They are lost with the page; a run and its result are not (`run-state`).
+import { EMPTY_INPUT, type ItemEntry, type ProductFacts, type ScratchInput, withItems } from '#editing/scratch/asking/input.ts';
+import type { PlanQuestion, ScratchPlanRequest } from '#editing/scratch/asking/plan-request.ts';
+import { FIRST_TEMPLATE } from '#editing/scratch/ko-templates.ts';
+import type { ScratchPlanned } from '#editing/scratch/plan/planned.ts';
+import { prepareRun, type RunSettings } from '#editing/scratch/run/run-request.ts';
+import type { FitSeconds } from '#shared/scratch/plan.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { createStore } from '#ui/kit/store.ts';
+
+const ITEMS = 5;
+
+export interface Script {
+  planned: ScratchPlanned;
+  request: ScratchPlanRequest;
+  /** The input that it was written from. */
+  input: ScratchInput;
+  settings: Omit<RunSettings, 'voiceId'>;
+}
+
+/** A message stands where its press was. */
+export type Message = Outcome & { at: 'input' | 'settings' | 'plan' | number };
+
+const emptyPage = () => ({
+  /** The same for as long as the page is shown. An answer that finds another one has come too late. */
+  visit: null as object | null,
+  input: EMPTY_INPUT,
+  /** What the link told of its product. */
+  linkProduct: undefined as ProductFacts | undefined,
+  items: Array.from({ length: ITEMS }, (): ItemEntry => ({ name: '' })),
+  template: FIRST_TEMPLATE,
+  seconds: 30 as FitSeconds,
+  voiceId: undefined as string | undefined,
+  /** Rises with every change of the input. */
+  revision: 0,
+  reading: 0,
+  message: null as Message | null,
+  /** `key`: the template and text that they were asked for. */
+  questions: null as { key: string; cards: readonly PlanQuestion[] } | null,
+  asking: null as 'questions' | 'plan' | null,
+  script: null as Script | null,
+  /** The scene whose voice is being fetched, and those whose picture is. */
+  listening: null as number | null,
+  drawing: [] as readonly number[],
+});
+
+export type PageState = ReturnType<typeof emptyPage>;
+export const page = createStore(emptyPage());
+
+/** Answers the function that closes it. */
+export function openPage(): () => void {
+  page.set({ visit: {} });
+  return () => page.set(emptyPage());
+}
+
+/** Answers whether the page that is shown now is still shown. */
+export function thisVisit(): () => boolean {
+  const { visit } = page.get();
+  return () => visit !== null && page.get().visit === visit;
+}
+
+export const scratchBridge = () => qxDesktop!.shorts.scratch;
+
+export const sayFailure = (at: Message['at'], text: string) => page.set({ message: { at, text, failed: true } });
+
+export const changeInput = (change: Partial<PageState>) => page.set({ ...change, revision: page.get().revision + 1 });
+
+export const editInput = (change: Partial<ScratchInput>) => changeInput({ input: { ...page.get().input, ...change } });
+
+export const wholeInput = ({ input, items, template }: PageState) => (template.hasItems ? withItems(input, items) : input);
+
+/** Scenes must keep their places while an answer for one of them is on its way. */
+export const isPreviewing = ({ listening, drawing }: PageState) => listening !== null || drawing.length > 0;
+
+export function editPlan(edit: (planned: ScratchPlanned) => ScratchPlanned): void {
+  const { script } = page.get();
+  if (script) page.set({ script: { ...script, planned: edit(script.planned) } });
+}
+
+/** What was heard in the old voice must not be spoken among the new one. */
+export function chooseVoice(voiceId: string | undefined): void {
+  page.set({ voiceId });
+  editPlan((planned) => ({ ...planned, voices: [] }));
+}
+
+/** A photo that was taken out since the script was written stays in its scene, but is shown nowhere else. */
+export function preparedRun({ planned, request, input, settings }: Script, now: Pick<PageState, 'input' | 'voiceId'>) {
+  const photos = input.photos.map((photo) => now.input.photos.find(({ path }) => path === photo.path) ?? { ...photo, use: false });
+  return prepareRun(planned, request, { photos, videos: input.videos }, { ...settings, voiceId: now.voiceId });
+}

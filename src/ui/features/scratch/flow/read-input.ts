@@ -1,0 +1,124 @@
+// Links and files go to the core to be read. Nothing of them leaves this computer before a script is asked for.
+import {
+  type FileKind,
+  fileKindOf,
+  type ItemEntry,
+  mergePhotos,
+  mergeVideos,
+  photoOf,
+  productOfLink,
+  readLinkOf,
+  withLink,
+  withoutLink,
+} from '#editing/scratch/asking/input.ts';
+import { isChurch } from '#shared/edition.ts';
+import {
+  type LinkFailure,
+  SCRATCH_PHOTOS_MAX,
+  SCRATCH_VIDEOS_MAX,
+  type ScratchReadAnswers,
+  type ScratchReadRequest,
+} from '#shared/scratch/read-types.ts';
+import { FAILURES, INPUT, MESSAGES } from '../ko-scratch.ts';
+import { changeInput, editInput, page, sayFailure, scratchBridge, thisVisit } from './page-state.ts';
+
+const FAILED = { ok: false, reason: 'failed' } as const;
+
+/** Null when the page has gone meanwhile. */
+async function read<Kind extends ScratchReadRequest['kind']>(request: ScratchReadRequest & { kind: Kind }) {
+  const isHere = thisVisit();
+  page.set({ reading: page.get().reading + 1 });
+  const answer = await scratchBridge()
+    .read(request)
+    .catch(() => FAILED);
+  if (!isHere()) return null;
+  page.set({ reading: page.get().reading - 1 });
+  return answer as ScratchReadAnswers[Kind] | typeof FAILED;
+}
+
+const hush = () => page.set({ message: null });
+
+function readLink(typed: string) {
+  const url = typed.trim();
+  page.set({ message: { at: 'input', text: MESSAGES.readingLink } });
+  return read({ kind: 'link', url: /^[a-z][a-z\d+.-]*:\/\//i.test(url) ? url : `https://${url}` });
+}
+
+function sayLinkFailure({ reason, shop, place }: LinkFailure): false {
+  sayFailure('input', shop ? MESSAGES.shopClosed : place ? MESSAGES.placeClosed : FAILURES.link[reason]);
+  return false;
+}
+
+let linkReads = 0;
+
+/** Answers whether the link was taken. */
+export async function readInputLink(url: string): Promise<boolean> {
+  const own = ++linkReads;
+  const answer = await readLink(url);
+  if (!answer || own !== linkReads) return false;
+  if (!answer.ok) return sayLinkFailure(answer);
+  const { input, linkProduct } = page.get();
+  changeInput({ input: withLink(withoutLink(input, linkProduct), answer), linkProduct: productOfLink(answer), message: null });
+  return true;
+}
+
+export function dropLink(): void {
+  const { input, linkProduct } = page.get();
+  changeInput({ input: withoutLink(input, linkProduct), linkProduct: undefined });
+}
+
+export function editItem(index: number, change: Partial<ItemEntry>): void {
+  const { items } = page.get();
+  changeInput({ items: items.with(index, { ...items[index]!, ...change }) });
+}
+
+export async function readItemLink(index: number, url: string): Promise<boolean> {
+  const answer = await readLink(url);
+  if (!answer) return false;
+  if (!answer.ok) return sayLinkFailure(answer);
+  editItem(index, { link: readLinkOf(answer) });
+  hush();
+  return true;
+}
+
+async function addPhotos(given: readonly string[]): Promise<void> {
+  const paths = given.slice(0, SCRATCH_PHOTOS_MAX - page.get().input.photos.length);
+  if (paths.length < given.length) sayFailure('input', INPUT.photosFull);
+  const answer = paths.length > 0 && (await read({ kind: 'photos', paths }));
+  if (!answer) return;
+  const photos = answer.ok ? answer.photos.map((photo) => photoOf(photo, paths[photo.index]!)) : [];
+  if (photos.length < paths.length) sayFailure('input', MESSAGES.photosFailed(paths.length - photos.length));
+  if (photos.length > 0) editInput({ photos: mergePhotos(page.get().input.photos, photos) });
+}
+
+async function addVideos(given: readonly string[]): Promise<void> {
+  const paths = given.slice(0, SCRATCH_VIDEOS_MAX - page.get().input.videos.length);
+  if (paths.length < given.length) sayFailure('input', INPUT.videosFull);
+  const answer = paths.length > 0 && (await read({ kind: 'videos', paths }));
+  if (!answer) return;
+  if (!answer.ok || answer.failed.length > 0) sayFailure('input', MESSAGES.videoFailed);
+  const videos = answer.ok ? answer.videos.map(({ index, ...video }) => video) : [];
+  if (videos.length > 0) editInput({ videos: mergeVideos(page.get().input.videos, videos) });
+}
+
+async function addDoc(path: string | undefined): Promise<void> {
+  const answer = path && (await read({ kind: 'doc', path }));
+  if (!answer) return;
+  if (!answer.ok) return sayFailure('input', FAILURES.doc[answer.reason]);
+  const { name } = answer;
+  editInput({ doc: 'pdf' in answer ? { name, pdf: answer.pdf, pages: answer.pages } : { name, text: answer.text } });
+}
+
+export async function dropFiles(files: readonly File[]): Promise<void> {
+  const isHere = thisVisit();
+  const ofKind = (kind: FileKind) => files.filter(({ name }) => fileKindOf(name) === kind);
+  const pathsOf = async (kind: FileKind) => {
+    const paths = ofKind(kind).map((file) => qxDesktop!.shorts.getPathForFile(file).catch(() => ''));
+    return (await Promise.all(paths)).filter(Boolean);
+  };
+  const [photos, videos, docs] = await Promise.all([pathsOf('photo'), isChurch() ? [] : pathsOf('video'), pathsOf('doc')]);
+  if (!isHere()) return;
+  hush();
+  if (ofKind('unsupportedPhoto').length > 0) sayFailure('input', MESSAGES.photoType);
+  await Promise.all([addPhotos(photos), addVideos(videos), addDoc(docs[0])]);
+}

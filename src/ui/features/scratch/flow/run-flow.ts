@@ -1,0 +1,96 @@
+// Starts, follows, stops and resumes a run.
+import { BASE_FEEL } from '#editing/scratch/run/feels.ts';
+import type { RunAnswer, RunProgress } from '#shared/scratch/run.ts';
+import { projectList } from '#ui/features/home/home-store.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
+import { placeNow } from '#ui/places/place.ts';
+import { madeNews } from '../made-news.ts';
+import { type BuiltAnswer, lacksOf, openMadeRun, openProject } from './made-run.ts';
+import { isPreviewing, page, preparedRun, scratchBridge } from './page-state.ts';
+import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-state.ts';
+
+/** The core has no record that it could go on from. */
+const DEAD_ENDS = ['broken', 'notfound'];
+/** These are answered before anything is written. */
+const REFUSED_AT_ONCE = ['off', 'terms', 'age', 'invalid', 'notfound'];
+
+export const canResume = (reason: string) => !DEAD_ENDS.includes(reason);
+
+function takeProgress({ flow, done, all, percent, board }: RunProgress): void {
+  const { progress: before } = runs.get();
+  if (before?.flow !== flow) return;
+  const counts = { done: done ?? before.done, all: all ?? before.all, percent: percent ?? before.percent };
+  runs.set({ progress: { ...before, ...counts, board: board ?? before.board } });
+}
+
+/** The editor opens only for somebody who waits on the page. */
+function finish(result: BuiltAnswer, projectId: string, view: RunView, take?: Take): void {
+  const pictures = view.board?.cards.map(({ image }) => image) ?? [];
+  const [title, lacks] = ['plan' in result ? result.plan.title : view.title, lacksOf(result)];
+  const known = take && { ...take, first: { projectId, pictures, ...take.first } };
+  runs.set({ progress: null, made: { flow: view.flow, projectId, title, pictures, lacks, take: known } });
+  const isWaiting = placeNow().screen === 'scratch';
+  madeNews.set({ news: lacks || !isWaiting ? { projectId, lacks } : null });
+  if (isWaiting) openProject(projectId);
+  else void projectList.refresh();
+}
+
+interface Start {
+  flow: string;
+  title?: string;
+  take?: Take;
+  /** What was shown of it before a pause. */
+  before?: RunView;
+  /** The core has the flow already. */
+  isResume?: boolean;
+}
+
+export async function startRun({ flow, title = '', take, before, isResume = false }: Start, call: () => Promise<RunAnswer>) {
+  if (runs.get().progress) return;
+  const { board = null, done = 0, all = 0 } = before ?? {};
+  forgetRun();
+  page.set({ message: null });
+  runs.set({ progress: { flow, title, board, done, all, percent: null, startedAt: Date.now() } });
+  const stopFollowing = scratchBridge().onRunProgress(takeProgress);
+  const attempt = () => call().catch((): RunAnswer => UNAVAILABLE);
+  let answer = await attempt();
+  const needsUser = !answer.ok && (answer.reason === 'terms' || answer.reason === 'auth') && answer.reason;
+  // The pause is told first. A sheet comes only with the next press.
+  if (needsUser && (needsUser === 'terms' || isResume) && (await answerRefusal(needsUser)).next === 'retry') answer = await attempt();
+  const projectId = answer.ok ? await openMadeRun(answer) : null;
+  stopFollowing();
+
+  const view = runs.get().progress!;
+  if (answer.ok && projectId) return finish(answer, projectId, view, take);
+  const reason = answer.ok ? 'project' : answer.reason;
+  const hasRecord = isResume || answer.ok || answer.paused === true || !REFUSED_AT_ONCE.includes(reason);
+  const told = 'plan' in answer ? { title: answer.plan.title, done: answer.done, all: answer.all } : {};
+  runs.set({ progress: null, paused: { view: { ...view, ...told }, reason, hasRecord, take } });
+}
+
+/** The make button. */
+export async function runScript(): Promise<void> {
+  const state = page.get();
+  if (!state.script || state.asking || isPreviewing(state)) return;
+  const run = preparedRun(state.script, state);
+  const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };
+  await startRun({ flow: run.flow, title: run.plan.title, take }, () => scratchBridge().run(run));
+}
+
+/** Goes on with a paused flow, or joins a running one. */
+export async function resumeRun(flow: string): Promise<void> {
+  const { paused } = runs.get();
+  const known = paused?.view.flow === flow ? paused : null;
+  if (known && !canResume(known.reason)) return;
+  const start = { flow, title: known?.view.title, take: known?.take, before: known?.view, isResume: true };
+  await startRun(start, () => scratchBridge().resume({ flow }));
+}
+
+export function stopRun(): void {
+  const { progress } = runs.get();
+  if (!progress) return;
+  runs.set({ progress: { ...progress, isStopping: true } });
+  scratchBridge()
+    .stop({ flow: progress.flow, ahead: true })
+    .catch(() => {});
+}

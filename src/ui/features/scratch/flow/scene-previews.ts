@@ -1,0 +1,121 @@
+// A scene's voice and picture ahead of the run. Both are paid for, so the run takes them over.
+import { promptWithNote } from '#editing/scratch/run/prompts.ts';
+import type { MaterialFailure } from '#scratch/channels/requests.ts';
+import { isChurch } from '#shared/edition.ts';
+import { newId } from '#shared/project/project-types.ts';
+import { narrationAudioUrl } from '#ui/features/narration/narration-audio.ts';
+import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { toggleListening } from '#ui/features/sound/listening.ts';
+import { FAILURES } from '../ko-scratch.ts';
+import { editPlan, page, preparedRun, type Script, sayFailure, scratchBridge } from './page-state.ts';
+import { hasStarted, runs, UNAVAILABLE } from './run-state.ts';
+
+interface Asked {
+  /** By request: the id of a press whose end nobody knows. The server makes one job of one id. */
+  openIds: Map<string, string>;
+  /** By file: the sound in Base64. */
+  sounds: Map<string, string>;
+}
+
+/** It goes with its script. */
+const askedFor = new WeakMap<Script['settings'], Asked>();
+
+function askedOf({ settings }: Script): Asked {
+  if (!askedFor.has(settings)) askedFor.set(settings, { openIds: new Map(), sounds: new Map() });
+  return askedFor.get(settings)!;
+}
+
+/** With these the server may have taken the job, or have the result waiting. */
+const UNSETTLED = ['unavailable', 'auth', 'terms', 'age', 'off', 'canceled', 'busy', 'space'];
+
+const isSettled = ({ reason = 'unavailable', refunded, jobId, paidFetchFailed }: Partial<MaterialFailure>) =>
+  !paidFetchFailed && (refunded || (reason === 'upstream' ? Boolean(jobId) : !UNSETTLED.includes(reason)));
+
+async function callOnce<Done extends { ok: true }>(
+  script: Script,
+  request: object,
+  call: (requestId: string) => Promise<Done | MaterialFailure>,
+) {
+  const { openIds } = askedOf(script);
+  const key = JSON.stringify(request);
+  const requestId = openIds.get(key) ?? newId();
+  openIds.set(key, requestId);
+  const answer = await signedCall(() => call(requestId).catch(() => UNAVAILABLE));
+  if (answer.ok || isSettled(answer)) openIds.delete(key);
+  return { answer, requestId };
+}
+
+function editableScript(): Script | null {
+  const { script, asking } = page.get();
+  return script && !isChurch() && asking !== 'plan' && !hasStarted(runs.get(), script.settings.flow) ? script : null;
+}
+
+const isShown = ({ settings }: Script) => page.get().script?.settings === settings;
+
+function play(script: Script, file: string): boolean {
+  const sound = askedOf(script).sounds.get(file);
+  if (sound) void toggleListening(file, async () => narrationAudioUrl(sound));
+  return sound !== undefined;
+}
+
+export async function listenScene(scene: number): Promise<void> {
+  const script = editableScript();
+  if (!script || page.get().listening !== null) return;
+  const { flow, plan, scenes, language, voiceId } = preparedRun(script, page.get());
+  const [text, heard] = [plan.scenes[scene]?.text, scenes[scene]?.voicePreview];
+  if (!text || (heard && play(script, heard.file))) return;
+
+  page.set({ listening: scene, message: null });
+  const request = { flow, text, voiceId, language, preview: true };
+  const { answer } = await callOnce(script, request, (requestId) => scratchBridge().voice({ ...request, scene, requestId }));
+  if (!isShown(script)) return;
+  page.set({ listening: null });
+  if (!answer.ok) return sayFailure(scene, failureText(FAILURES.listen, answer.reason));
+  if (page.get().voiceId !== voiceId) return;
+
+  const { file, audioBase64 } = answer;
+  editPlan((planned) => ({
+    ...planned,
+    voices: [...(planned.voices ?? []).filter((voice) => voice.scene !== scene), { scene, file, text }],
+  }));
+  if (audioBase64) askedOf(script).sounds.set(file, audioBase64);
+  play(script, file);
+}
+
+/** Answers whether the picture came. */
+export async function previewScene(scene: number, note = ''): Promise<boolean> {
+  const script = editableScript();
+  if (!script || page.get().drawing.includes(scene)) return false;
+  const { flow, plan, scenes, look, planId, productRefs, check } = preparedRun(script, page.get());
+  const [entry, told] = [scenes[scene], plan.scenes[scene]];
+  if (!entry || !told) return false;
+
+  const first = scenes.findIndex(({ imageFrom }, at) => imageFrom === at);
+  const prompt = promptWithNote(entry.prompt, note, plan.look !== undefined);
+  const request = {
+    flow,
+    pick: 'image',
+    prompt,
+    bundle: true,
+    planId,
+    look: plan.look,
+    productRefs: told.showsProduct && !entry.people ? productRefs : undefined,
+    ref: look !== 'photo' && scene !== first ? scenes[first]?.preview : undefined,
+    check,
+    text: check ? told.text : undefined,
+  } as const;
+  page.set({ drawing: [...page.get().drawing, scene], message: null });
+  // The line only serves the check: editing it asks for no other picture.
+  const { answer, requestId } = await callOnce(script, [prompt, request.ref], (id) =>
+    scratchBridge().asset({ ...request, requestId: id }),
+  );
+  if (!isShown(script)) return false;
+  page.set({ drawing: page.get().drawing.filter((each) => each !== scene) });
+  if (!answer.ok || answer.kind !== 'image' || !answer.file) {
+    sayFailure(scene, failureText(FAILURES.preview, answer.ok ? undefined : answer.reason));
+    return false;
+  }
+  const preview = { scene, file: answer.file, requestId, prompt, thumb: answer.thumb };
+  editPlan((planned) => ({ ...planned, previews: [...(planned.previews ?? []).filter((each) => each.scene !== scene), preview] }));
+  return true;
+}

@@ -1,0 +1,191 @@
+import { FileText, Film, ImagePlus, Link2, X } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+import { FILE_ENDINGS, inputSummary, PRODUCT_NAME_MAX, type ProductFacts } from '#editing/scratch/asking/input.ts';
+import { sellsThings } from '#editing/scratch/ko-templates.ts';
+import { isChurch } from '#shared/edition.ts';
+import { SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { TextArea } from '#ui/kit/form.tsx';
+import { Spinner } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { useFileDrop } from '#ui/kit/use-file-drop.ts';
+import { editInput, page } from '../flow/page-state.ts';
+import { dropFiles, dropLink, editItem, readInputLink, readItemLink } from '../flow/read-input.ts';
+import { INPUT, SETTINGS } from '../ko-scratch.ts';
+import { MaterialTiles } from './material-tiles.tsx';
+import { MessageLine, Section } from './parts.tsx';
+import styles from './scratch.module.css';
+
+const PICKER_ICONS = { photo: ImagePlus, video: Film, doc: FileText };
+
+function Picker({ kind }: { kind: keyof typeof PICKER_ICONS }) {
+  const input = useRef<HTMLInputElement>(null);
+  const Icon = PICKER_ICONS[kind];
+  return (
+    <>
+      <Button icon={<Icon size={15} />} onClick={() => input.current?.click()}>
+        {INPUT.pickers[kind]}
+      </Button>
+      <input
+        ref={input}
+        type="file"
+        accept={FILE_ENDINGS[kind].join()}
+        multiple={kind !== 'doc'}
+        hidden
+        onChange={({ target }) => {
+          void dropFiles([...(target.files ?? [])]);
+          target.value = '';
+        }}
+      />
+    </>
+  );
+}
+
+/** A pasted link is read at once, a typed one with Enter. */
+function LinkField({ label, hint, read }: { label: string; hint: string; read(url: string): Promise<boolean> }) {
+  const [url, setUrl] = useState('');
+  const [isReading, setReading] = useState(false);
+  async function start(wanted: string) {
+    if (!wanted.trim()) return;
+    setUrl(wanted);
+    setReading(true);
+    if (await read(wanted)) setUrl('');
+    setReading(false);
+  }
+  return (
+    <div className={styles.row}>
+      <TextField
+        label={label}
+        placeholder={hint}
+        icon={<Link2 size={15} />}
+        value={url}
+        onChange={setUrl}
+        onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && void start(url)}
+        onPaste={(event) => {
+          const [pasted] = /https?:\/\/\S+/.exec(event.clipboardData.getData('text')) ?? [];
+          if (!pasted) return;
+          event.preventDefault();
+          void start(pasted);
+        }}
+      />
+      {url.trim() && (
+        <Button busy={isReading} onClick={() => void start(url)}>
+          {INPUT.readLink}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+interface TakenProps {
+  icon: ReactNode;
+  name: string;
+  size: string;
+  dropLabel: string;
+  onDrop(): void;
+}
+
+function Taken({ icon, name, size, dropLabel, onDrop }: TakenProps) {
+  return (
+    <div className={styles.taken}>
+      {icon}
+      <span>{name}</span>
+      <small className="figures">{size}</small>
+      <IconButton icon={<X size={15} />} label={dropLabel} onClick={onDrop} />
+    </div>
+  );
+}
+
+const TakenLink = ({ link, onDrop }: { link: { url: string; title?: string; text: string }; onDrop(): void }) => (
+  <Taken icon={<Link2 size={15} />} name={link.title ?? link.url} size={INPUT.letters(link.text.length)} dropLabel={INPUT.dropLink} onDrop={onDrop} />
+);
+
+function ProductFields({ product = {} }: { product?: ProductFacts }) {
+  const edit = (change: ProductFacts) => editInput({ product: { ...product, ...change } });
+  return (
+    <div className={styles.product}>
+      <TextField
+        label={INPUT.productName}
+        placeholder={INPUT.productName}
+        maxLength={PRODUCT_NAME_MAX}
+        value={product.name ?? ''}
+        onChange={(name) => edit({ name })}
+      />
+      {(['price', 'sale'] as const).map((key) => (
+        <TextField
+          key={key}
+          label={INPUT[key]}
+          placeholder={INPUT[key]}
+          inputMode="numeric"
+          maxLength={13}
+          value={product[key]?.toLocaleString('ko') ?? ''}
+          onChange={(typed) => edit({ [key]: Number(typed.replace(/\D/g, '')) || undefined })}
+        />
+      ))}
+    </div>
+  );
+}
+
+function ItemFields() {
+  const items = useStore(page, (state) => state.items);
+  return items.map(({ name, link }, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: an item is its place in the ranking
+    <div key={index} className={styles.item}>
+      <TextField
+        label={INPUT.item(index + 1)}
+        placeholder={INPUT.item(index + 1)}
+        maxLength={PRODUCT_NAME_MAX}
+        value={name}
+        onChange={(typed) => editItem(index, { name: typed })}
+      />
+      {link ? (
+        <TakenLink link={link} onDrop={() => editItem(index, { link: undefined })} />
+      ) : (
+        <LinkField label={INPUT.itemLink(index + 1)} hint={INPUT.itemLinkHint} read={(url) => readItemLink(index, url)} />
+      )}
+    </div>
+  ));
+}
+
+export function InputSection() {
+  const input = useStore(page, (state) => state.input);
+  const template = useStore(page, (state) => state.template);
+  const isReading = useStore(page, ({ reading }) => reading > 0);
+  const isOver = useFileDrop(dropFiles);
+  const { text, link, doc, product, photos } = input;
+  const hasProduct = sellsThings(template) || photos.length > 0 || Object.values(product ?? {}).some(Boolean);
+  return (
+    <Section title={INPUT.title} aside={inputSummary(input)}>
+      <TextArea
+        label={INPUT.text}
+        rows={3}
+        maxLength={SCRATCH_TEXT_MAX}
+        placeholder={INPUT.example(template.example)}
+        value={text}
+        onChange={(typed) => editInput({ text: typed })}
+      />
+      {link ? <TakenLink link={link} onDrop={dropLink} /> : <LinkField label={INPUT.link} hint={INPUT.linkHint} read={readInputLink} />}
+      <div className={styles.drop} data-over={isOver || undefined}>
+        {isReading && <Spinner />}
+        <span>{isReading ? SETTINGS.reading : INPUT.drop(!isChurch())}</span>
+        <Picker kind="photo" />
+        {!isChurch() && <Picker kind="video" />}
+        <Picker kind="doc" />
+      </div>
+      <MessageLine at="input" />
+      {doc && (
+        <Taken
+          icon={<FileText size={15} />}
+          name={doc.name}
+          size={doc.pages ? INPUT.pages(doc.pages) : INPUT.letters(doc.text?.length ?? 0)}
+          dropLabel={INPUT.dropDoc}
+          onDrop={() => editInput({ doc: undefined })}
+        />
+      )}
+      <MaterialTiles input={input} />
+      {hasProduct && <ProductFields product={product} />}
+      {template.hasItems && <ItemFields />}
+    </Section>
+  );
+}

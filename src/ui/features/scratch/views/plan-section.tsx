@@ -1,0 +1,75 @@
+import { Check, CircleAlert, Clapperboard, Scissors } from 'lucide-react';
+import { useMemo } from 'react';
+import { genericBrand, keepBrand, trimScenes } from '#editing/scratch/plan/plan-edits.ts';
+import { SCENES_MIN } from '#editing/scratch/plan/planned.ts';
+import { plannedSeconds } from '#editing/scratch/text.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { editPlan, isPreviewing, page, preparedRun, type Script } from '../flow/page-state.ts';
+import { runScript } from '../flow/run-flow.ts';
+import { MESSAGES, PLAN, SETTINGS } from '../ko-scratch.ts';
+import { MessageLine, Section, useScrollTo } from './parts.tsx';
+import styles from './plan.module.css';
+import { SceneCard } from './scene-card.tsx';
+import shared from './scratch.module.css';
+
+export function PlanSection({ script }: { script: Script }) {
+  const input = useStore(page, (state) => state.input);
+  const voiceId = useStore(page, (state) => state.voiceId);
+  const busy = useStore(page, (state) => (state.asking ? MESSAGES.planning : isPreviewing(state) && SETTINGS.previewing));
+  const run = useMemo(() => preparedRun(script, { input, voiceId }), [script, input, voiceId]);
+  const ref = useScrollTo(run.flow);
+  const { planned, request } = script;
+  const { title, hook, scenes, asks, brandAsk } = planned.plan;
+  const seconds = plannedSeconds(scenes, request.language);
+  // Down to the length that was asked for, and else by one scene.
+  const fewer = Math.max(SCENES_MIN, Math.min(scenes.length - 1, Math.round((scenes.length * request.seconds) / seconds)));
+  const shorter = trimScenes(planned, fewer);
+  return (
+    <Section ref={ref} title={PLAN.title} aside={PLAN.about(scenes.length, Math.round(seconds))}>
+      <MessageLine at="plan" />
+      <div className={styles.head}>
+        <strong>{title}</strong>
+        <span>{hook}</span>
+      </div>
+      {asks?.map(({ kind, said, kept, why }) => (
+        <p key={kind} className={styles.ask} data-kept={kept}>
+          {kept ? <Check size={15} /> : <CircleAlert size={15} />}
+          {kept ? PLAN.kept(said) : PLAN.notKept(said, why)}
+        </p>
+      ))}
+      {brandAsk?.map(({ name, generic }) => (
+        <div key={name} className={shared.banner}>
+          <span>{PLAN.brand(name, generic)}</span>
+          <Button kind="quiet" onClick={() => editPlan((before) => keepBrand(before, name))}>
+            {PLAN.brandNo}
+          </Button>
+          <Button onClick={() => editPlan((before) => genericBrand(before, name))}>{PLAN.brandYes}</Button>
+        </div>
+      ))}
+      <ol className={styles.scenes}>
+        {scenes.map((_, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a card begins anew when the scenes have moved
+          <SceneCard key={`${run.flow} ${scenes.length} ${index}`} script={script} run={run} index={index} busy={busy} />
+        ))}
+      </ol>
+      <div className={shared.actions}>
+        {scenes.length > SCENES_MIN && (
+          <Button icon={<Scissors size={15} />} off={busy || (!shorter && PLAN.cantShorten)} onClick={() => editPlan(() => shorter!)}>
+            {PLAN.shorten(fewer)}
+          </Button>
+        )}
+        <p className={shared.note}>{PLAN.labelled}</p>
+        <Button
+          kind="main"
+          size="large"
+          icon={<Clapperboard size={16} />}
+          off={busy || (run.plan.scenes.some(({ text }) => !text) && PLAN.blankLine)}
+          onClick={runScript}
+        >
+          {PLAN.make}
+        </Button>
+      </div>
+    </Section>
+  );
+}

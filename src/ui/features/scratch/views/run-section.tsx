@@ -1,0 +1,94 @@
+import { Check, Play, Square } from 'lucide-react';
+import type { ScratchBoard } from '#shared/scratch/run.ts';
+import { failureText } from '#ui/features/sign-in/signed-call.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { useNow } from '#ui/kit/use-now.ts';
+import { canResume, resumeRun, stopRun } from '../flow/run-flow.ts';
+import { type RunState, type RunView, runs } from '../flow/run-state.ts';
+import { CARD_STATES, FAILURES, PICK_NAMES, RUN, STAGE_NAMES } from '../ko-scratch.ts';
+import { Section, useScrollTo } from './parts.tsx';
+import styles from './run.module.css';
+import { ScenePicture } from './scene-picture.tsx';
+import shared from './scratch.module.css';
+
+function Board({ board: { rail, current, ratio, cards }, isPaused }: { board: ScratchBoard; isPaused?: boolean }) {
+  const reached = current === 'done' ? rail.length : rail.indexOf(current);
+  return (
+    <>
+      <ol className={styles.rail}>
+        {rail.map((stage, place) => (
+          <li key={stage} aria-current={place === reached ? 'step' : undefined}>
+            <span>
+              {STAGE_NAMES[stage]}
+              {place < reached && <Check size={14} />}
+            </span>
+            <ProgressBar label={STAGE_NAMES[stage]} percent={place < reached ? 100 : place === reached ? Math.round(ratio * 100) : 0} />
+          </li>
+        ))}
+      </ol>
+      <ol className={styles.cards}>
+        {cards.map(({ said, kind, state, image, moved, fell }, index) => {
+          const isAtWork = state === 'drawing' || state === 'moving';
+          const shown = isPaused && isAtWork ? 'wait' : state;
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a run's scenes never move
+            <li key={index} data-state={fell ? 'fell' : shown}>
+              <ScenePicture pick={kind} src={image}>
+                {isAtWork && !isPaused && <Spinner />}
+              </ScenePicture>
+              <small>{`${PICK_NAMES[kind]} · ${fell ? RUN.fell : moved ? RUN.moved : CARD_STATES[shown]}`}</small>
+              <p>{said}</p>
+            </li>
+          );
+        })}
+      </ol>
+    </>
+  );
+}
+
+const countOf = ({ done, all }: RunView) => all > 0 && RUN.count(done, all);
+
+function Running({ view }: { view: RunView }) {
+  const { title, board, done, all, percent, startedAt, isStopping } = view;
+  const seconds = Math.max(0, Math.floor((useNow(1000, true) - startedAt) / 1000));
+  const ref = useScrollTo(`${startedAt} ${board !== null}`);
+  return (
+    <Section ref={ref} title={RUN.running} aside={[title, countOf(view), RUN.elapsed(seconds)].filter(Boolean).join(' · ')}>
+      {board ? <Board board={board} /> : <ProgressBar label={RUN.running} percent={percent ?? (all > 0 ? (100 * done) / all : null)} />}
+      <div className={shared.actions}>
+        <p className={shared.note}>{RUN.mayLeave}</p>
+        <Button size="large" icon={<Square size={14} />} busy={isStopping} onClick={stopRun}>
+          {RUN.stop}
+        </Button>
+      </div>
+    </Section>
+  );
+}
+
+function Paused({ view, reason, hasRecord }: NonNullable<RunState['paused']>) {
+  const goesOn = hasRecord && canResume(reason);
+  const ref = useScrollTo(view);
+  return (
+    <Section ref={ref} title={goesOn ? RUN.paused : RUN.failed} aside={[view.title, countOf(view)].filter(Boolean).join(' · ')}>
+      <p className={reason === 'cancelled' ? shared.note : shared.failed} role="alert">
+        {failureText(FAILURES.run, reason)}
+      </p>
+      {view.board && <Board board={view.board} isPaused />}
+      {goesOn && (
+        <div className={shared.actions}>
+          <p className={shared.note}>{RUN.nothingLost}</p>
+          <Button kind="main" size="large" icon={<Play size={15} />} onClick={() => void resumeRun(view.flow)}>
+            {RUN.resume}
+          </Button>
+        </div>
+      )}
+    </Section>
+  );
+}
+
+export function RunSection() {
+  const { progress, paused } = useStore(runs, (state) => state);
+  return progress ? <Running view={progress} /> : paused && <Paused {...paused} />;
+}

@@ -1,0 +1,146 @@
+import { Square, Trash2, Video, Volume2, WandSparkles } from 'lucide-react';
+import { useState } from 'react';
+import { hasProductPhotos } from '#editing/scratch/plan/moving-scenes.ts';
+import { factsOf } from '#editing/scratch/plan/picks.ts';
+import { dropScene, setProductScene, setSceneLine } from '#editing/scratch/plan/plan-edits.ts';
+import { LIMITS, MOVING_BY_LENGTH, SCENES_MIN } from '#editing/scratch/plan/planned.ts';
+import { isChurch } from '#shared/edition.ts';
+import type { ScenePick } from '#shared/scratch/plan.ts';
+import type { RunScene, ScratchRunRequest } from '#shared/scratch/run.ts';
+import { listening } from '#ui/features/sound/listening.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { TextArea } from '#ui/kit/form.tsx';
+import { Chip } from '#ui/kit/panel.tsx';
+import { Spinner } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { editPlan, page, type Script } from '../flow/page-state.ts';
+import { listenScene, previewScene } from '../flow/scene-previews.ts';
+import { PICK_NAMES, PLAN, ROLE_NAMES, SETTINGS } from '../ko-scratch.ts';
+import { jpegUrl, MessageLine } from './parts.tsx';
+import styles from './plan.module.css';
+import { ScenePicture } from './scene-picture.tsx';
+
+const NOTE_MAX = 100;
+
+interface SceneProps {
+  script: Script;
+  run: ScratchRunRequest;
+  index: number;
+}
+
+function pictureOf({ script: { planned, input }, run, index }: SceneProps): string | undefined {
+  const { photo, clip, imageFrom, productScene } = run.scenes[index]!;
+  const drawn = planned.previews?.find(({ scene }) => scene === imageFrom)?.thumb;
+  const frame = input.videos.find(({ path }) => path === clip?.path)?.clips.find(({ start }) => start === clip?.start)?.frame;
+  const shown = productScene ? run.productRefs?.[0] : photo;
+  return jpegUrl(drawn ?? frame ?? input.photos.find(({ path }) => path === shown)?.base64);
+}
+
+function materialNote({ imageFrom, place, productScene }: RunScene, pick: ScenePick, index: number) {
+  if (pick === 'i2v') return productScene ? PLAN.fromProduct : PLAN.fromPhoto;
+  if (place) return PLAN.placed;
+  return imageFrom !== undefined && imageFrom !== index && PLAN.reuses(imageFrom + 1);
+}
+
+function DrawAhead({ index, isDrawn, isDrawing }: { index: number; isDrawn: boolean; isDrawing: boolean }) {
+  const [note, setNote] = useState('');
+  const draw = async () => (await previewScene(index, note)) && setNote('');
+  return (
+    <>
+      <Button kind="quiet" icon={<WandSparkles size={15} />} busy={isDrawing} onClick={draw}>
+        {isDrawn ? PLAN.drawAgain : PLAN.draw}
+      </Button>
+      {isDrawn && (
+        <TextField
+          label={PLAN.note(index + 1)}
+          placeholder={PLAN.noteHint}
+          maxLength={NOTE_MAX}
+          disabled={isDrawing}
+          value={note}
+          onChange={setNote}
+          onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && void draw()}
+        />
+      )}
+    </>
+  );
+}
+
+function Listen({ run, index }: SceneProps) {
+  const fetching = useStore(page, (state) => state.listening);
+  const file = run.scenes[index]!.voicePreview?.file;
+  const isPlaying = useStore(listening, ({ id }) => id === file);
+  return (
+    <Button
+      kind="quiet"
+      icon={isPlaying ? <Square size={15} /> : <Volume2 size={15} />}
+      busy={fetching === index}
+      off={fetching !== null && fetching !== index && SETTINGS.previewing}
+      onClick={() => void listenScene(index)}
+    >
+      {isPlaying ? PLAN.stopListening : PLAN.listen}
+    </Button>
+  );
+}
+
+function ProductVideo({ script: { planned, request, input, settings }, run, index, busy }: SceneProps & { busy: string | false }) {
+  const isOn = run.scenes[index]!.productScene === true;
+  const isOffered = settings.i2vModel && run.look === 'photo' && hasProductPhotos(planned.plan, factsOf(request, input.photos));
+  if (!isOffered || !(isOn || run.picks[index] === 'image')) return null;
+  const most = MOVING_BY_LENGTH[request.seconds];
+  const isFull = !isOn && run.picks.filter((pick) => pick === 'i2v' || pick === 'video').length >= most;
+  return (
+    <Button
+      kind="quiet"
+      icon={<Video size={15} />}
+      pressed={isOn}
+      off={busy || (isFull && PLAN.movingFull(most))}
+      onClick={() => editPlan((before) => setProductScene(before, index, !isOn))}
+    >
+      {PLAN.productVideo}
+    </Button>
+  );
+}
+
+export function SceneCard(props: SceneProps & { busy: string | false }) {
+  const { script, run, index, busy } = props;
+  const { scenes } = script.planned.plan;
+  const { text, role, card } = scenes[index]!;
+  const [pick, entry] = [run.picks[index]!, run.scenes[index]!];
+  const isDrawing = useStore(page, ({ drawing }) => drawing.includes(index));
+  return (
+    <li className={styles.scene}>
+      <ScenePicture pick={pick} src={pictureOf(props)}>
+        {isDrawing && <Spinner />}
+      </ScenePicture>
+      <div className={styles.about}>
+        <b className="figures">{index + 1}</b>
+        {role && <span>{ROLE_NAMES[role]}</span>}
+        <Chip>{PICK_NAMES[pick]}</Chip>
+        {card && PLAN.cards[card.kind] && <Chip tone="accent">{`${PLAN.cards[card.kind]} · ${card.label}`}</Chip>}
+        <small>{materialNote(entry, pick, index)}</small>
+        <IconButton
+          icon={<Trash2 size={15} />}
+          label={PLAN.remove(index + 1)}
+          off={busy || (scenes.length <= SCENES_MIN && PLAN.fewest)}
+          onClick={() => editPlan((before) => dropScene(before, index))}
+        />
+      </div>
+      <TextArea
+        label={PLAN.line(index + 1)}
+        rows={1}
+        maxLength={LIMITS.line}
+        value={text}
+        onChange={(typed) => editPlan((before) => setSceneLine(before, index, typed.replaceAll('\n', ' ')))}
+      />
+      {!isChurch() && (
+        <div className={styles.tools}>
+          <Listen {...props} />
+          <ProductVideo {...props} />
+          {entry.imageFrom === index && !entry.place && <DrawAhead index={index} isDrawn={entry.preview !== undefined} isDrawing={isDrawing} />}
+          <MessageLine at={index} />
+        </div>
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,55 @@
+import { CircleSlash2 } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import { aiMake, readAiFeatures } from '#ui/features/ai-make/ai-store.ts';
+import { useListeningEnds } from '#ui/features/sound/listening.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { openPage, page } from '../flow/page-state.ts';
+import { hasStarted, runs } from '../flow/run-state.ts';
+import { PAGE } from '../ko-scratch.ts';
+import { InputSection } from './input-section.tsx';
+import { PlanSection } from './plan-section.tsx';
+import { ResultSection } from './result-section.tsx';
+import { RunSection } from './run-section.tsx';
+import styles from './scratch.module.css';
+import { SettingsSection } from './settings-section.tsx';
+
+export function ScratchPage() {
+  useEffect(openPage, []);
+  useEffect(() => void readAiFeatures(), []);
+  useListeningEnds();
+  const isOff = useStore(aiMake, ({ features }) => features !== null && !features.on.includes('scratch'));
+  const script = useStore(page, (state) => state.script);
+  const isStarted = useStore(runs, (state) => script !== null && hasStarted(state, script.settings.flow));
+  const made = useStore(runs, (state) => state.made);
+  const result = useRef<HTMLElement>(null);
+  return (
+    <div className={styles.page}>
+      <header>
+        <h1>{PAGE.title}</h1>
+        <p>{PAGE.hint}</p>
+      </header>
+      {isOff && (
+        <div className={styles.banner} role="status">
+          <CircleSlash2 size={18} />
+          <span>
+            <strong>{PAGE.noServer}</strong>
+            {PAGE.noServerNext}
+          </span>
+          <Button onClick={() => void readAiFeatures()}>{PAGE.checkAgain}</Button>
+        </div>
+      )}
+      {made && (
+        <div className={styles.banner}>
+          <span>{PAGE.lastMade(made.title)}</span>
+          <Button onClick={() => result.current?.scrollIntoView()}>{PAGE.toResult}</Button>
+        </div>
+      )}
+      <InputSection />
+      <SettingsSection isOff={isOff} />
+      {script && !isStarted && <PlanSection script={script} />}
+      <RunSection />
+      {made && <ResultSection ref={result} made={made} />}
+    </div>
+  );
+}
