@@ -36,8 +36,16 @@ export interface ScratchTemplate {
 
 export const LOOK_NAMES: Record<ScratchLook, string> = { photo: '실사', cartoon: '만화', clay: '클레이' };
 
-const required = (kind: TemplateNeed['kind'], label: string): TemplateNeed => ({ need: 'required', kind, label });
-const helpful = (kind: TemplateNeed['kind'], label: string): TemplateNeed => ({ need: 'helpful', kind, label });
+const required = (kind: TemplateNeed['kind'], label: string): TemplateNeed => ({
+  need: 'required',
+  kind,
+  label,
+});
+const helpful = (kind: TemplateNeed['kind'], label: string): TemplateNeed => ({
+  need: 'helpful',
+  kind,
+  label,
+});
 
 // The reel fills the frame and may be white anywhere, so every text has an outline or a box of its own.
 const INK = { color: 'ink', width: 8 } as const;
@@ -100,7 +108,13 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     motion: 'price-tag',
     mood: '몽환적',
     design: { ...ON_PAPER, captionAnimation: 'fade-in-group' },
-    title: { fontPreset: 'gowun-batang', size: 'large', line2Color: '#ffd3e2', background: 'box', boxColor: '#7a3e5b' },
+    title: {
+      fontPreset: 'gowun-batang',
+      size: 'large',
+      line2Color: '#ffd3e2',
+      background: 'box',
+      boxColor: '#7a3e5b',
+    },
     subject: 'product',
   },
   {
@@ -113,7 +127,12 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     needs: [required('photos', '가게나 메뉴 사진'), helpful('text', '가게 소개나 지도 링크')],
     motion: 'price-tag',
     mood: '따뜻한',
-    design: { ...OUTLINED, captionFontPreset: 'do-hyeon', captionScale: 1.25, captionAnimation: 'slide-up-group' },
+    design: {
+      ...OUTLINED,
+      captionFontPreset: 'do-hyeon',
+      captionScale: 1.25,
+      captionAnimation: 'slide-up-group',
+    },
     title: { fontPreset: 'do-hyeon', size: 'xlarge', line2Color: '#ffd9a0', outline: INK },
     subject: 'place',
   },
@@ -127,7 +146,13 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     needs: [required('photos', '앱 화면'), helpful('text', '앱 설명이나 스토어 링크')],
     mood: '밝은',
     design: { ...BOXED, captionFontPreset: 'gothic-a1', captionAnimation: 'elevate-group' },
-    title: { fontPreset: 'gothic-a1', size: 'large', line2Color: 'cyan', background: 'box', boxColor: '#14213d' },
+    title: {
+      fontPreset: 'gothic-a1',
+      size: 'large',
+      line2Color: 'cyan',
+      background: 'box',
+      boxColor: '#14213d',
+    },
     subject: 'app',
   },
   {
@@ -198,7 +223,12 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     motion: 'intro-news',
     kicker: '오늘의 소식',
     mood: '차분한',
-    design: { ...BOXED, captionFontPreset: 'gothic-a1', captionBoxColor: '#1f2a44', captionAnimation: 'fade-in-group' },
+    design: {
+      ...BOXED,
+      captionFontPreset: 'gothic-a1',
+      captionBoxColor: '#1f2a44',
+      captionAnimation: 'fade-in-group',
+    },
     title: { fontPreset: 'gothic-a1', line2Color: 'white', background: 'box', boxColor: '#d7263d' },
     subject: 'world',
   },
@@ -213,7 +243,12 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     motion: 'intro-travel',
     kicker: '여행 기록',
     mood: '설레는',
-    design: { ...OUTLINED, captionFontPreset: 'nanum-pen', captionScale: 1.6, captionAnimation: 'fade-in-group' },
+    design: {
+      ...OUTLINED,
+      captionFontPreset: 'nanum-pen',
+      captionScale: 1.6,
+      captionAnimation: 'fade-in-group',
+    },
     title: { fontPreset: 'nanum-pen', scale: 160, line2Color: '#a8f0e6', outline: INK },
     subject: 'world',
   },
@@ -228,7 +263,12 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     motion: 'intro-film',
     kicker: '오늘의 사연',
     mood: '감성',
-    design: { ...BOXED, captionFontPreset: 'nanum-myeongjo', captionColor: '#f4ead6', captionAnimation: 'fade-in-group' },
+    design: {
+      ...BOXED,
+      captionFontPreset: 'nanum-myeongjo',
+      captionColor: '#f4ead6',
+      captionAnimation: 'fade-in-group',
+    },
     title: { fontPreset: 'nanum-myeongjo', size: 'large', line2Color: '#f2d9a6', outline: INK },
     subject: 'tale',
   },

@@ -65,12 +65,26 @@ const ITEM_TEXT_MAX = 1500;
 
 export const isUsed = ({ use }: ScratchPhoto) => use !== false;
 
-export function photoOf({ base64, width, height, kind, pick, slices }: SortedPhoto, path: string): ScratchPhoto {
-  return { path, base64, width, height, kind, use: pick !== false, slices: slices?.length ? slices : undefined };
+export function photoOf(
+  { base64, width, height, kind, pick, slices }: SortedPhoto,
+  path: string,
+): ScratchPhoto {
+  return {
+    path,
+    base64,
+    width,
+    height,
+    kind,
+    use: pick !== false,
+    slices: slices?.length ? slices : undefined,
+  };
 }
 
 /** A slice has no text on it, so it moves like an ordinary photo. */
-export const photoOfSlice = ({ path, base64, width, height }: PhotoSlice, { from }: ScratchPhoto): ScratchPhoto => ({
+export const photoOfSlice = (
+  { path, base64, width, height }: PhotoSlice,
+  { from }: ScratchPhoto,
+): ScratchPhoto => ({
   path,
   base64,
   width,
@@ -79,18 +93,30 @@ export const photoOfSlice = ({ path, base64, width, height }: PhotoSlice, { from
   from,
 });
 
-function merged<Item>(all: readonly Item[], isSame: (one: Item, other: Item) => boolean, max: number): Item[] {
+function merged<Item>(
+  all: readonly Item[],
+  isSame: (one: Item, other: Item) => boolean,
+  max: number,
+): Item[] {
   return all.filter((item, at) => all.findIndex((other) => isSame(item, other)) === at).slice(0, max);
 }
 
 /** A request names a photo by its small copy, so two of them may not share one. */
 export const mergePhotos = (held: readonly ScratchPhoto[], added: readonly ScratchPhoto[]) =>
-  merged([...held, ...added], (one, other) => one.path === other.path || one.base64 === other.base64, SCRATCH_PHOTOS_MAX);
+  merged(
+    [...held, ...added],
+    (one, other) => one.path === other.path || one.base64 === other.base64,
+    SCRATCH_PHOTOS_MAX,
+  );
 
 export const mergeVideos = (held: readonly ScratchVideo[], added: readonly ScratchVideo[]) =>
   merged([...held, ...added], (one, other) => one.path === other.path, SCRATCH_VIDEOS_MAX);
 
-export const readLinkOf = ({ url, title, text }: LinkText): ReadLink => ({ url, title: title || undefined, text });
+export const readLinkOf = ({ url, title, text }: LinkText): ReadLink => ({
+  url,
+  title: title || undefined,
+  text,
+});
 
 /** What came with the link goes with it. What the user typed over it stays. */
 export function withoutLink({ link, ...input }: ScratchInput, told?: ProductFacts): ScratchInput {
@@ -118,7 +144,12 @@ export function withLink(input: ScratchInput, answer: LinkMaterial | LinkText): 
     link: readLinkOf(answer),
     photos: mergePhotos(
       input.photos,
-      photos.map((photo) => ({ ...photoOf(photo, photo.path), from, product: photo.product, space: photo.space })),
+      photos.map((photo) => ({
+        ...photoOf(photo, photo.path),
+        from,
+        product: photo.product,
+        space: photo.space,
+      })),
     ),
     videos: mergeVideos(
       input.videos,
@@ -137,12 +168,20 @@ export function withItems(input: ScratchInput, items: readonly ItemEntry[]): Scr
   return { ...input, text: [input.text, ...lines].join('\n').trim() };
 }
 
-function kindsIn({ text, link, doc, photos, videos, product }: ScratchInput): Record<TemplateNeed['kind'], boolean> {
+function kindsIn({
+  text,
+  link,
+  doc,
+  photos,
+  videos,
+  product,
+}: ScratchInput): Record<TemplateNeed['kind'], boolean> {
   return {
     photos: photos.length + videos.length > 0,
     video: videos.length > 0,
     text: Boolean(text.trim() || link?.text.trim() || doc),
-    price: Boolean(product?.name?.trim()) || Number.isInteger(product?.price) || Number.isInteger(product?.sale),
+    price:
+      Boolean(product?.name?.trim()) || Number.isInteger(product?.price) || Number.isInteger(product?.sale),
   };
 }
 

@@ -70,7 +70,13 @@ function requestVideos({ videos }: ScratchInput) {
 
 function cleanProduct({ name, price, sale, rating, reviews }: ProductFacts = {}): ProductFacts | null {
   const whole = (value?: number) => (Number.isSafeInteger(value) && value! > 0 ? value : undefined);
-  const facts = { name: oneLine(name, PRODUCT_NAME_MAX), price: whole(price), sale: whole(sale), rating, reviews };
+  const facts = {
+    name: oneLine(name, PRODUCT_NAME_MAX),
+    price: whole(price),
+    sale: whole(sale),
+    rating,
+    reviews,
+  };
   const told = Object.entries(facts).filter(([, value]) => value);
   return told.length > 0 ? Object.fromEntries(told) : null;
 }
@@ -100,7 +106,8 @@ export function planRequest(
   const [text, photos, videos] = [given.text.trim(), requestPhotos(given), requestVideos(given)];
   const product = cleanProduct(given.product);
   if (text) input.text = text;
-  if (link?.text.trim()) input.link = { url: link.url, ...(link.title && { title: link.title }), text: link.text };
+  if (link?.text.trim())
+    input.link = { url: link.url, ...(link.title && { title: link.title }), text: link.text };
   if (doc?.pdf) input.doc = { name: doc.name, pdf: doc.pdf };
   else if (doc?.text?.trim()) input.doc = { name: doc.name, text: doc.text };
   if (photos.length > 0) input.photos = photos;
@@ -128,4 +135,5 @@ export function cleanQuestions(cards: unknown): PlanQuestion[] {
   return cleaned.slice(0, QUESTIONS_MAX);
 }
 
-export const answerLines = (cards: readonly PlanQuestion[]) => cards.map(({ q, options, pick }) => `${q} ${options[pick]}`);
+export const answerLines = (cards: readonly PlanQuestion[]) =>
+  cards.map(({ q, options, pick }) => `${q} ${options[pick]}`);

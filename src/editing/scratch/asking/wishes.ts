@@ -1,6 +1,12 @@
 // What the user's text asks of the video, and whether the script meets it.
 import { asRecord } from '#shared/record.ts';
-import { FIT_SECONDS, type FitSeconds, type PlanAsk, type ScratchLook, type ScratchPlan } from '#shared/scratch/plan.ts';
+import {
+  FIT_SECONDS,
+  type FitSeconds,
+  type PlanAsk,
+  type ScratchLook,
+  type ScratchPlan,
+} from '#shared/scratch/plan.ts';
 import { LOOK_NAMES, SCRATCH_TEMPLATES, templateOf } from '../ko-templates.ts';
 import { listOf, oneLine, plannedSeconds } from '../text.ts';
 import type { ScratchPlanRequest } from './plan-request.ts';
@@ -15,13 +21,16 @@ interface Said<Value> {
 }
 
 /** "30초 동안 데워요" and "10초 만에" tell of the subject, not of the video. */
-const LENGTH = /(?<![\d.,:]|분\s?)(\d{1,3})\s?초(?!\s?(?:동안|만에|간|마다|씩|뒤|후|면|컷|대|반|과|등|월|보))/;
+const LENGTH =
+  /(?<![\d.,:]|분\s?)(\d{1,3})\s?초(?!\s?(?:동안|만에|간|마다|씩|뒤|후|면|컷|대|반|과|등|월|보))/;
 const SAID_SECONDS = { min: 15, max: 180 };
 const LENGTH_TOLERANCE = 0.2;
 const WHY_MAX = 80;
 
-const NO_CAPTIONS = /자막\s?[은는을도]?\s?(?:없이|없게|없는|빼고|빼\s?줘|빼|넣지\s?마|넣지\s?말고|끄고|꺼\s?줘|필요\s?없)|(?:no|without) (?:captions|subtitles)/i;
-const WITH_CAPTIONS = /자막\s?[은는을도]?\s?(?:꼭\s?)?(?:넣어|넣고|달아|있게|있는|포함|켜)|with (?:captions|subtitles)/i;
+const NO_CAPTIONS =
+  /자막\s?[은는을도]?\s?(?:없이|없게|없는|빼고|빼\s?줘|빼|넣지\s?마|넣지\s?말고|끄고|꺼\s?줘|필요\s?없)|(?:no|without) (?:captions|subtitles)/i;
+const WITH_CAPTIONS =
+  /자막\s?[은는을도]?\s?(?:꼭\s?)?(?:넣어|넣고|달아|있게|있는|포함|켜)|with (?:captions|subtitles)/i;
 
 /** Clay first: "클레이 애니메이션" is no cartoon. A bare word is the subject, as in "만화 추천". */
 const STYLE = '\\s?(?:으?로|처럼|풍|체|느낌|스타일)';
@@ -34,7 +43,8 @@ const LOOK_PATTERNS: readonly (readonly [ScratchLook, RegExp])[] = [
 export function saidInText(text = '') {
   const said: { seconds?: Said<number>; captions?: Said<boolean>; look?: Said<ScratchLook> } = {};
   const seconds = Number(LENGTH.exec(text)?.[1]);
-  if (seconds >= SAID_SECONDS.min && seconds <= SAID_SECONDS.max) said.seconds = { value: seconds, said: `${seconds}초` };
+  if (seconds >= SAID_SECONDS.min && seconds <= SAID_SECONDS.max)
+    said.seconds = { value: seconds, said: `${seconds}초` };
 
   const [without, withThem] = [NO_CAPTIONS.exec(text), WITH_CAPTIONS.exec(text)];
   const captions = without ?? withThem;
@@ -46,7 +56,9 @@ export function saidInText(text = '') {
 }
 
 export const snapSeconds = (seconds: number): FitSeconds =>
-  FIT_SECONDS.reduce((best, offered) => (Math.abs(offered - seconds) < Math.abs(best - seconds) ? offered : best));
+  FIT_SECONDS.reduce((best, offered) =>
+    Math.abs(offered - seconds) < Math.abs(best - seconds) ? offered : best,
+  );
 
 /** A stored plan keeps only the words of a wish. */
 export const wantsNoCaptions = ({ asks = [] }: ScratchPlan) =>
@@ -61,7 +73,9 @@ export function planAsks(
 ): ShownAsk[] {
   const lineOf = (kind: PlanAsk['kind'], said: string, kept: boolean, ownWhy = ''): ShownAsk => {
     if (kept) return { kind, said, kept };
-    const told = listOf(reasons).map((each) => (asRecord(each)?.kind === kind ? oneLine(asRecord(each)!.why, WHY_MAX) : ''));
+    const told = listOf(reasons).map((each) =>
+      asRecord(each)?.kind === kind ? oneLine(asRecord(each)!.why, WHY_MAX) : '',
+    );
     return { kind, said, kept, why: told.find(Boolean) ?? ownWhy };
   };
   const { seconds, captions, look } = saidInText(request.input.text);

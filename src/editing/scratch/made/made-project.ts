@@ -1,4 +1,5 @@
 // A baked reel becomes an ordinary project: its source, its words, and one clip with a cut for each scene.
+import { positiveOr } from '#shared/numbers.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
@@ -37,12 +38,15 @@ function weightOf(word: string): number {
   return Math.max(1, count(/\p{L}/gu) - 0.6 * latin + 1.2 * digits) + (/[,.!?…]$/.test(word) ? 1 : 0);
 }
 
-export function spreadWords(lines: readonly { text: string; at: number; voiceSeconds: number }[], language: string): Transcript {
+export function spreadWords(
+  lines: readonly { text: string; at: number; voiceSeconds: number }[],
+  language: string,
+): Transcript {
   const { words, sentences }: Pick<Transcript, 'words' | 'sentences'> = { words: [], sentences: [] };
   for (const { text, at, voiceSeconds } of lines) {
     const said = text.split(/\s+/).filter(Boolean);
     if (said.length === 0) continue;
-    const begins = (at > 0 ? at : 0) + LEAD_SECONDS;
+    const begins = positiveOr(at, 0) + LEAD_SECONDS;
     const span = Math.max(SHORTEST_SPAN_SECONDS, voiceSeconds - 2 * LEAD_SECONDS);
     const total = said.reduce((sum, word) => sum + weightOf(word), 0);
     const wordStart = words.length;
@@ -54,16 +58,29 @@ export function spreadWords(lines: readonly { text: string; at: number; voiceSec
       words.push({ index: words.length, text: word, start, end, p: 1 });
     }
     const [start, end] = [words[wordStart]!.start, words.at(-1)!.end];
-    sentences.push({ index: sentences.length, text: said.join(' '), start, end, wordStart, wordEnd: words.length - 1 });
+    sentences.push({
+      index: sentences.length,
+      text: said.join(' '),
+      start,
+      end,
+      wordStart,
+      wordEnd: words.length - 1,
+    });
   }
   return { language, words, sentences };
 }
 
-export function reelSounds(plan: ScratchPlan, scenes: readonly ReelScene[], cuts: ScratchBuild['cuts']): SfxCue[] {
+export function reelSounds(
+  plan: ScratchPlan,
+  scenes: readonly ReelScene[],
+  cuts: ScratchBuild['cuts'],
+): SfxCue[] {
   if (!cuts || cuts.cuts < 1) return [];
   const cues: SfxCue[] = (cuts.cues ?? []).filter(({ sound }) => isMemberOf(CUT_SFX, sound));
   const priced = scenes[plan.scenes.findIndex(({ card }) => card?.kind === 'price' && card.label)];
-  const ding = priced ? [{ sound: DING.sound, at: roundSeconds(priced.start + DING.after), volume: DING.volume }] : [];
+  const ding = priced
+    ? [{ sound: DING.sound, at: roundSeconds(priced.start + DING.after), volume: DING.volume }]
+    : [];
   return [...cues, ...ding]
     .sort((one, other) => one.at - other.at)
     .slice(0, SOUNDS_MAX)
@@ -83,13 +100,19 @@ interface ReelParts {
 
 export function reelProject({ id, name, now, source, plan, transcript, design, reel }: ReelParts): Project {
   const clipId = `${id}-clip`;
-  const segments = reel.scenes.map(({ start, end }, at) => ({ id: `${id}-s${at + 1}`, sourceStart: start, sourceEnd: end }));
+  const segments = reel.scenes.map(({ start, end }, at) => ({
+    id: `${id}-s${at + 1}`,
+    sourceStart: start,
+    sourceEnd: end,
+  }));
   const commands: EditCommand[] = [
     { type: 'set-source', source },
     { type: 'set-transcript', transcript },
     { type: 'add-clip', clipId, title: plan.title, hook: plan.hook, segments },
     { type: 'set-design', clipId, design },
-    ...templateLayers(plan, reel.scenes, `${id}-motion`).map((layer) => ({ type: 'add-layer', clipId, layer }) as const),
+    ...templateLayers(plan, reel.scenes, `${id}-motion`).map(
+      (layer) => ({ type: 'add-layer', clipId, layer }) as const,
+    ),
   ];
   const project = commands.reduce(applyCommand, emptyProject(id, name, now));
   // A scene's edges are where its picture changes: better word times must not move them.
@@ -116,13 +139,22 @@ function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelS
   if (wantsNoCaptions(plan)) design.captionStyle = 'none';
   if (sfx.length > 0) design.sfx = sfx;
   if (build.bgmId)
-    design.bgm = { id: build.bgmId, volume: build.loudBgm ? LOUD_BGM_VOLUME : DEFAULT_BGM_VOLUME, fade: true, ducking: true };
+    design.bgm = {
+      id: build.bgmId,
+      volume: build.loudBgm ? LOUD_BGM_VOLUME : DEFAULT_BGM_VOLUME,
+      fade: true,
+      ducking: true,
+    };
   return design;
 }
 
 type Built = Pick<ScratchResult, 'plan' | 'picks' | 'language' | 'credits'> & { build: ScratchBuild };
 
-export function projectFromRun({ plan, picks, language, credits, build }: Built, id: string, now: string): Project {
+export function projectFromRun(
+  { plan, picks, language, credits, build }: Built,
+  id: string,
+  now: string,
+): Project {
   const scenes = reelScenesOf(build);
   const { path, name, playbackUrl, mediaInfo } = build.file;
   const measures = sourceMeasures(mediaInfo);
@@ -135,7 +167,9 @@ export function projectFromRun({ plan, picks, language, credits, build }: Built,
     durationSeconds: measures.durationSeconds || build.reel.duration,
     scratch: {
       template: plan.template,
-      ai: scenes.some(({ voiceSeconds }) => voiceSeconds > 0) || picks.some((pick) => ['image', 'video', 'i2v'].includes(pick)),
+      ai:
+        scenes.some(({ voiceSeconds }) => voiceSeconds > 0) ||
+        picks.some((pick) => ['image', 'video', 'i2v'].includes(pick)),
       scenes: scenes.map(({ start, end }, at) => ({ start, end, pick: picks[at] ?? 'card' })),
       ...(credits.length > 0 && { credits }),
       ...(build.cuts && { cuts: true as const }),
@@ -148,5 +182,14 @@ export function projectFromRun({ plan, picks, language, credits, build }: Built,
     voiceSeconds: voiceSeconds || end - voiceAt,
   }));
   const transcript = spreadWords(lines, language);
-  return reelProject({ id, name: plan.title, now, source, plan, transcript, design: designOf(plan, build, scenes), reel: { scenes } });
+  return reelProject({
+    id,
+    name: plan.title,
+    now,
+    source,
+    plan,
+    transcript,
+    design: designOf(plan, build, scenes),
+    reel: { scenes },
+  });
 }

@@ -45,6 +45,8 @@ export function reviewNotes(
       caption: line.replace(/\s/g, '').length / READING_SPEED[language] > end - start,
     };
     const kinds = NOTE_KINDS.filter((kind) => found[kind]);
-    return kinds.length > 0 ? { scene, kinds, at: roundSeconds(clamp(voiceAt, start, Math.max(start, end - 0.05))) } : [];
+    return kinds.length > 0
+      ? { scene, kinds, at: roundSeconds(clamp(voiceAt, start, Math.max(start, end - 0.05))) }
+      : [];
   });
 }

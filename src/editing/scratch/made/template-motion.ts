@@ -1,11 +1,24 @@
 // The graphic that a template lays over its video, made of the script's cards.
 import { motionDefaultPlace } from '#motion/default-place.ts';
 import { motionRow } from '#motion/rows.ts';
-import { type Layer, MAX_RANK_ITEMS, MAX_RANK_LABEL, type MotionLayer, roundSeconds } from '#shared/project/project-types.ts';
+import {
+  type Layer,
+  MAX_RANK_ITEMS,
+  MAX_RANK_LABEL,
+  type MotionLayer,
+  roundSeconds,
+} from '#shared/project/project-types.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { priceOf, pricesIn, priceTurnAt, saysPrice, splitLabel, withoutAmounts } from '#shared/scratch/prices.ts';
-import { templateOf } from '../ko-templates.ts';
+import {
+  priceOf,
+  pricesIn,
+  priceTurnAt,
+  saysPrice,
+  splitLabel,
+  withoutAmounts,
+} from '#shared/scratch/prices.ts';
 import { fittedRankY } from '../../layers/rank-items.ts';
+import { templateOf } from '../ko-templates.ts';
 import { oneLine } from '../text.ts';
 
 /** In seconds of the reel. `cardY`: the middle of its calm place, as a share of the height. */
@@ -27,7 +40,8 @@ const NAME = { rise: 0.09, line: 0.034, size: 56 };
 const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
   scenes.flatMap(({ card }) => (card?.kind === kind && card.label.trim()) || []);
 
-const priceSceneOf = ({ scenes }: ScratchPlan) => scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim());
+const priceSceneOf = ({ scenes }: ScratchPlan) =>
+  scenes.findIndex(({ card }) => card?.kind === 'price' && card.label.trim());
 
 /** In digits alone: the graphic counts them, and would take 1만 9,900원 for 1. */
 const wonText = (value: number) => `${value.toLocaleString('ko')}원`;
@@ -41,14 +55,21 @@ function priceLines(label: string): string[] {
 function linesOf(plan: ScratchPlan, motion: string): string[] {
   if (motion.startsWith('intro-')) return [plan.title.trim()].filter(Boolean);
   if (motion === 'price-tag') return labelsOf(plan, 'price').slice(0, 1).flatMap(priceLines);
-  const lines = motion === 'before-after' ? ['before', 'after'].flatMap((kind) => labelsOf(plan, kind)[0] ?? []) : labelsOf(plan, 'step');
+  const lines =
+    motion === 'before-after'
+      ? ['before', 'after'].flatMap((kind) => labelsOf(plan, kind)[0] ?? [])
+      : labelsOf(plan, 'step');
   return lines.length >= 2 ? lines : [];
 }
 
-const spanOf = (from: number, to: number) => ({ from, to: roundSeconds(Math.max(to, from + SHORTEST_SECONDS)) });
+const spanOf = (from: number, to: number) => ({
+  from,
+  to: roundSeconds(Math.max(to, from + SHORTEST_SECONDS)),
+});
 
 /** "전 3만 원" as the chart reads it: a name and a number. */
-const chartLine = (label: string, name: string) => `${oneLine(withoutAmounts(label)) || name} ${wonText(priceOf(label)!)}`;
+const chartLine = (label: string, name: string) =>
+  `${oneLine(withoutAmounts(label)) || name} ${wonText(priceOf(label)!)}`;
 
 export function templateMotion(
   plan: ScratchPlan,
@@ -64,7 +85,9 @@ export function templateMotion(
       .slice(0, MAX_RANK_ITEMS)
       .map((label) => ({ label: oneLine(label, MAX_RANK_LABEL) }));
     const y = fittedRankY(RANK_PLACE.y, items.length, '9:16');
-    return items.length >= 2 ? { ...opening, kind: 'rank', x: RANK_PLACE.x, y, items, color: 'yellow' } : null;
+    return items.length >= 2
+      ? { ...opening, kind: 'rank', x: RANK_PLACE.x, y, items, color: 'yellow' }
+      : null;
   }
 
   const told = linesOf(plan, motion);
@@ -75,7 +98,14 @@ export function templateMotion(
     template === 'before-after'
       ? told.map((label, at) => chartLine(label, at === 0 ? '전' : '후'))
       : told.slice(0, motionRow(template)?.fields.length);
-  const layer: MotionLayer = { ...opening, kind: 'motion', template, theme: 'white', ...motionDefaultPlace(template), lines };
+  const layer: MotionLayer = {
+    ...opening,
+    kind: 'motion',
+    template,
+    theme: 'white',
+    ...motionDefaultPlace(template),
+    lines,
+  };
   if (kicker) layer.kicker = kicker;
 
   const priced = motion === 'price-tag' ? scenes[priceSceneOf(plan)] : undefined;
@@ -100,7 +130,8 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   const turn = scenes[at] && priceTurnAt(text, label, scenes[at]);
   const layers: Layer[] = [layer];
   // Two prices in a line may also be those of two things.
-  const isSale = /정가|원래|할인|세일|특가|에서|대신|지금|오늘|인데/.test(text) && layer.lines.length === 1 && place >= 0;
+  const isSale =
+    /정가|원래|할인|세일|특가|에서|대신|지금|오늘|인데/.test(text) && layer.lines.length === 1 && place >= 0;
   if (isSale && sale && sale < price && turn) {
     const lines = [sale, price].map(wonText);
     const hasRoom = turn - from >= SHORTEST_SECONDS && to - turn >= SHORTEST_SECONDS;
@@ -110,9 +141,17 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
     layers[0] = { ...layer, lines: [price, said[place - 1]!].map(wonText) };
   }
 
-  const name = saysPrice(label) ? splitLabel(oneLine(withoutAmounts(label).replace(/정가|할인가|[→>~]/g, ' '))) : [];
+  const name = saysPrice(label)
+    ? splitLabel(oneLine(withoutAmounts(label).replace(/정가|할인가|[→>~]/g, ' ')))
+    : [];
   if (name.length === 0) return layers;
-  const look = { size: NAME.size, color: 'white', bold: true, align: 'center', outline: { color: 'ink', width: 6 } } as const;
+  const look = {
+    size: NAME.size,
+    color: 'white',
+    bold: true,
+    align: 'center',
+    outline: { color: 'ink', width: 6 },
+  } as const;
   const top = y - NAME.rise - NAME.line * name.length;
   return [...layers, { id: `${id}-name`, kind: 'text', text: name.join('\n'), from, to, x, y: top, ...look }];
 }

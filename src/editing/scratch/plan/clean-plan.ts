@@ -79,11 +79,16 @@ export function addPriceCard(plan: PagePlan, picks: readonly ScenePick[]): PageP
   const at = plan.scenes.findIndex(({ text }, index) => picks[index] === 'card' && priceLabelOf(text));
   const scene = plan.scenes[at];
   if (!scene || !lacksPriceCard(plan)) return plan;
-  return { ...plan, scenes: plan.scenes.with(at, { ...scene, card: { kind: 'price', label: priceLabelOf(scene.text)! } }) };
+  return {
+    ...plan,
+    scenes: plan.scenes.with(at, { ...scene, card: { kind: 'price', label: priceLabelOf(scene.text)! } }),
+  };
 }
 
 function shotNoteOf(raw: unknown): ShotNote | undefined {
-  const [light, lens, place, palette] = ['light', 'lens', 'place', 'palette'].map((key) => oneLine(asRecord(raw)?.[key], 40));
+  const [light, lens, place, palette] = ['light', 'lens', 'place', 'palette'].map((key) =>
+    oneLine(asRecord(raw)?.[key], 40),
+  );
   return light && lens && place && palette ? { light, lens, place, palette } : undefined;
 }
 
@@ -94,16 +99,23 @@ export function cleanPlan(raw: unknown, request: ScratchPlanRequest): PagePlan |
   const clipCounts = videos.map(({ clips }) => clips.length);
   const productMarks = photos.some(({ product }) => product);
   const scenes = listOf(told.scenes)
-    .flatMap((scene) => cleanPlanScene(scene, photos.length, clipCounts, productMarks, hasRoles(template)) ?? [])
+    .flatMap(
+      (scene) => cleanPlanScene(scene, photos.length, clipCounts, productMarks, hasRoles(template)) ?? [],
+    )
     .slice(0, SCENES_MAX);
   if (scenes.length < SCENES_MIN) return null;
   movePriceCard(scenes);
 
   const hook = oneLine(told.hook, LIMITS.hook);
   const title = oneLine(told.title, LIMITS.title) || oneLine(hook || scenes[0]!.text, LIMITS.title);
-  const shown = [title, hook, ...scenes.flatMap(({ text, card }) => [text, card?.label])].join('\n').toLowerCase();
+  const shown = [title, hook, ...scenes.flatMap(({ text, card }) => [text, card?.label])]
+    .join('\n')
+    .toLowerCase();
   const brandAsk = listOf(told.brandAsk)
-    .map((pair) => ({ name: oneLine(asRecord(pair)?.name, 40), generic: oneLine(asRecord(pair)?.generic, 40) }))
+    .map((pair) => ({
+      name: oneLine(asRecord(pair)?.name, 40),
+      generic: oneLine(asRecord(pair)?.generic, 40),
+    }))
     .filter(({ name, generic }) => name && generic && name !== generic && shown.includes(name.toLowerCase()));
   return {
     template: template.id,
@@ -115,6 +127,8 @@ export function cleanPlan(raw: unknown, request: ScratchPlanRequest): PagePlan |
     asks: planAsks(told.asks, { template: template.id, scenes }, request),
     look: shotNoteOf(told.look),
     brandAsk: brandAsk.slice(0, BRANDS_MAX),
-    photoTags: Array.isArray(told.photoTags) ? told.photoTags.slice(0, photos.length).map((tag) => oneLine(tag, 12)) : undefined,
+    photoTags: Array.isArray(told.photoTags)
+      ? told.photoTags.slice(0, photos.length).map((tag) => oneLine(tag, 12))
+      : undefined,
   };
 }

@@ -12,7 +12,11 @@ export interface Syllable {
 export function splitSyllable(letter = ''): Syllable | null {
   if (!/^[가-힣]$/.test(letter)) return null;
   const at = letter.charCodeAt(0) - FIRST;
-  return { initial: Math.floor(at / (VOWELS * FINALS)), vowel: Math.floor(at / FINALS) % VOWELS, final: at % FINALS };
+  return {
+    initial: Math.floor(at / (VOWELS * FINALS)),
+    vowel: Math.floor(at / FINALS) % VOWELS,
+    final: at % FINALS,
+  };
 }
 
 export const joinSyllable = ({ initial, vowel, final }: Syllable) =>

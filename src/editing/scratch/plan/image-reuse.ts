@@ -9,7 +9,9 @@ const FILLERS = new Set('a an the of in on at to with and is are its for from by
 /** Two syllables stand for a Korean word, whatever particle follows them. */
 function wordsOf({ image, text }: ScratchScene): Set<string> {
   const words = (image || text).toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-  return new Set(words.filter((word) => !FILLERS.has(word)).map((word) => /^[가-힣]{2}/.exec(word)?.[0] ?? word));
+  return new Set(
+    words.filter((word) => !FILLERS.has(word)).map((word) => /^[가-힣]{2}/.exec(word)?.[0] ?? word),
+  );
 }
 
 function likeness(one: Set<string>, other: Set<string>): number {
@@ -39,7 +41,9 @@ export function imageReuse(
     const afterOther = drawn.filter((each) => each !== from[index - 1]);
     const apart = afterOther.filter((each) => each !== index + 1);
     const fresh = (list: number[]) => list.filter((each) => reuses[each]! < VARIANTS);
-    const among = [fresh(apart), fresh(afterOther), apart, afterOther, drawn].find((list) => list.length > 0)!;
+    const among = [fresh(apart), fresh(afterOther), apart, afterOther, drawn].find(
+      (list) => list.length > 0,
+    )!;
     const chosen = among.toSorted((one, other) => {
       const lead = likeness(words[index]!, words[other]!) - likeness(words[index]!, words[one]!);
       if (Math.abs(lead) > TIE) return lead;

@@ -16,7 +16,8 @@ export const keepsStill = ({ card, text }: ScratchScene) => card !== undefined |
 export const suitsMotion = (scene: ScratchScene) => !keepsStill(scene) && Boolean(scene.video ?? scene.shots);
 
 export const hasProductPhotos = ({ template }: PagePlan, facts: PhotoFacts) =>
-  templateOf(template)?.subject === 'product' && facts.some((photo) => photo?.product && photo.kind !== 'screen');
+  templateOf(template)?.subject === 'product' &&
+  facts.some((photo) => photo?.product && photo.kind !== 'screen');
 
 /** With fewer photos of the product in use than this, the wider scenes around it are drawn. */
 const ENOUGH_LIFESTYLE = 3;
@@ -25,7 +26,8 @@ export const needsWideScenes = (plan: PagePlan, facts: PhotoFacts) =>
   hasProductPhotos(plan, facts) &&
   facts.filter((photo) => photo?.kind === 'lifestyle' && !photo.product).length < ENOUGH_LIFESTYLE;
 
-export const photoIndexOf = (source?: SceneSource | null) => (source?.kind === 'photo' ? source.index : undefined);
+export const photoIndexOf = (source?: SceneSource | null) =>
+  source?.kind === 'photo' ? source.index : undefined;
 
 /** Best first. `ref` is what the video starts from. */
 export function movingScenes(
@@ -55,7 +57,13 @@ export function movingScenes(
 }
 
 /** Turns at most `cap` photo scenes into drawn pictures in which something happens at that place. */
-export function placePhotoScenes(plan: PagePlan, choices: Choices, facts: PhotoFacts, cap: number, wide: boolean): Choices {
+export function placePhotoScenes(
+  plan: PagePlan,
+  choices: Choices,
+  facts: PhotoFacts,
+  cap: number,
+  wide: boolean,
+): Choices {
   const qualified = plan.scenes.flatMap((scene, index) => {
     const photo = photoIndexOf(choices.source[index]);
     if (choices.picks[index] !== 'photo' || photo === undefined || keepsStill(scene)) return [];
@@ -64,7 +72,9 @@ export function placePhotoScenes(plan: PagePlan, choices: Choices, facts: PhotoF
   });
   const feature = wide ? qualified.find(({ role }) => role === 'benefit') : undefined;
   const rankOf = (each: (typeof qualified)[number]) =>
-    each === feature ? -1 : (each.role === 'hook' ? 0 : 100) + (each.space ? 0 : 10) + PLACING_ROLES.indexOf(each.role);
+    each === feature
+      ? -1
+      : (each.role === 'hook' ? 0 : 100) + (each.space ? 0 : 10) + PLACING_ROLES.indexOf(each.role);
   const placed = qualified
     .filter((each) => each === feature || PLACING_ROLES.includes(each.role))
     .sort((one, other) => rankOf(one) - rankOf(other))
@@ -74,7 +84,8 @@ export function placePhotoScenes(plan: PagePlan, choices: Choices, facts: PhotoF
   for (const each of placed) {
     const { index, photo, role } = each;
     picks[index] = 'image';
-    source[index] = role === 'problem' ? null : { kind: 'place', photo, ...(each === feature && { feature: true }) };
+    source[index] =
+      role === 'problem' ? null : { kind: 'place', photo, ...(each === feature && { feature: true }) };
   }
   return { picks, source };
 }

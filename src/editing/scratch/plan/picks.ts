@@ -46,18 +46,25 @@ const CHAINS: Readonly<Record<string, readonly ScenePick[]>> = {
 
 function isPossible(pick: ScenePick, scene: ScratchScene, context: MaterialContext): boolean {
   // A stranger's photo neither fits a drawn look nor shows the user's product.
-  if (pick === 'stock') return context.stockOn && context.look === 'photo' && Boolean(scene.stock) && !scene.showsProduct;
+  if (pick === 'stock')
+    return context.stockOn && context.look === 'photo' && Boolean(scene.stock) && !scene.showsProduct;
   return pick === 'photo' ? context.photosOn && scene.photo !== undefined : context.imageOn;
 }
 
-export function fallbackPick(failed: string, scene: ScratchScene, context: MaterialContext, tried?: readonly ScenePick[]): ScenePick {
+export function fallbackPick(
+  failed: string,
+  scene: ScratchScene,
+  context: MaterialContext,
+  tried?: readonly ScenePick[],
+): ScenePick {
   // Without knowing what was tried, a stock photo and a picture would stand in for each other without end.
   const chain = failed === 'stock' && !tried ? [] : (CHAINS[failed] ?? []);
   return chain.find((pick) => !tried?.includes(pick) && isPossible(pick, scene, context)) ?? 'card';
 }
 
 /** The scene that gets the price card when the script has brought none. */
-const priceSceneOf = (plan: PagePlan) => (lacksPriceCard(plan) ? plan.scenes.findIndex(({ text }) => saysPrice(text)) : -1);
+const priceSceneOf = (plan: PagePlan) =>
+  lacksPriceCard(plan) ? plan.scenes.findIndex(({ text }) => saysPrice(text)) : -1;
 
 function defaultPicks(plan: PagePlan, context: MaterialContext): ScenePick[] {
   const prefersStock = templateOf(plan.template)?.subject === 'world';
@@ -73,7 +80,12 @@ function defaultPicks(plan: PagePlan, context: MaterialContext): ScenePick[] {
 const isSameClip = (one: ClipRef, other: ClipRef) => one.video === other.video && one.clip === other.clip;
 
 /** What the script names goes to its scene. What it has left over goes to the scenes that would be drawn. */
-function placeMaterials(plan: PagePlan, clips: readonly ClipRef[], facts: PhotoFacts, context: MaterialContext): Choices {
+function placeMaterials(
+  plan: PagePlan,
+  clips: readonly ClipRef[],
+  facts: PhotoFacts,
+  context: MaterialContext,
+): Choices {
   const picks = defaultPicks(plan, context);
   const source: Choices['source'] = picks.map(() => null);
   const usesOf = (photo: number) => source.filter((each) => photoIndexOf(each) === photo).length;
@@ -91,16 +103,23 @@ function placeMaterials(plan: PagePlan, clips: readonly ClipRef[], facts: PhotoF
 
   for (const [at, { clip, photo, card }] of open()) {
     if (clip && clips.some((each) => isSameClip(each, clip)) && isFree(clip)) giveClip(at, clip);
-    else if (photo !== undefined && photo < facts.length && (card || usesOf(photo) < PHOTO_USES_MAX)) givePhoto(at, photo);
+    else if (photo !== undefined && photo < facts.length && (card || usesOf(photo) < PHOTO_USES_MAX))
+      givePhoto(at, photo);
   }
   if (context.look !== 'photo') return { picks, source };
 
-  const shown = [...facts.keys()].filter((photo) => !isJunkTag(plan.photoTags?.[photo]) && facts[photo]?.kind !== 'banner');
-  const item = shown.find((photo) => plan.photoTags?.[photo] === 'item') ?? shown.find((photo) => facts[photo]?.product);
+  const shown = [...facts.keys()].filter(
+    (photo) => !isJunkTag(plan.photoTags?.[photo]) && facts[photo]?.kind !== 'banner',
+  );
+  const item =
+    shown.find((photo) => plan.photoTags?.[photo] === 'item') ?? shown.find((photo) => facts[photo]?.product);
   for (const [at, { role, card }] of open()) {
     // What the user has brought shows the answer, not the trouble.
     if (role === 'problem') continue;
-    const [clip, photo] = [clips.find(isFree), isChurch() ? undefined : shown.find((each) => usesOf(each) === 0)];
+    const [clip, photo] = [
+      clips.find(isFree),
+      isChurch() ? undefined : shown.find((each) => usesOf(each) === 0),
+    ];
     if (card?.kind === 'price' && item !== undefined) givePhoto(at, item);
     else if (clip) giveClip(at, clip);
     else if (photo !== undefined) givePhoto(at, photo);
@@ -108,7 +127,13 @@ function placeMaterials(plan: PagePlan, clips: readonly ClipRef[], facts: PhotoF
   return { picks, source };
 }
 
-function withMovingScenes(plan: PagePlan, choices: Choices, facts: PhotoFacts, context: MaterialContext, count: number): Choices {
+function withMovingScenes(
+  plan: PagePlan,
+  choices: Choices,
+  facts: PhotoFacts,
+  context: MaterialContext,
+  count: number,
+): Choices {
   const productScenes = context.look === 'photo' && hasProductPhotos(plan, facts);
   const wide = productScenes && needsWideScenes(plan, facts);
   const [picks, source] = [[...choices.picks], [...choices.source]];
@@ -127,10 +152,18 @@ function withMovingScenes(plan: PagePlan, choices: Choices, facts: PhotoFacts, c
 }
 
 /** A video from words alone would not look like the drawn pictures around it, nor like the user's product. */
-function withVideos(plan: PagePlan, { picks, source }: Choices, context: MaterialContext, count: number): ScenePick[] {
-  const room = context.videoOn && context.look === 'photo' ? count - picks.filter((pick) => pick === 'i2v').length : 0;
+function withVideos(
+  plan: PagePlan,
+  { picks, source }: Choices,
+  context: MaterialContext,
+  count: number,
+): ScenePick[] {
+  const room =
+    context.videoOn && context.look === 'photo' ? count - picks.filter((pick) => pick === 'i2v').length : 0;
   const moving = [...plan.scenes.entries()]
-    .filter(([at, scene]) => picks[at] === 'image' && !source[at] && !scene.showsProduct && suitsMotion(scene))
+    .filter(
+      ([at, scene]) => picks[at] === 'image' && !source[at] && !scene.showsProduct && suitsMotion(scene),
+    )
     .slice(0, Math.max(0, room));
   return picks.map((pick, index) => (moving.some(([at]) => at === index) ? 'video' : pick));
 }
@@ -146,8 +179,10 @@ function ownMarks(plan: PagePlan, { picks, source }: Choices, pictures: number):
 }
 
 /** The page's photos in the order of the request. */
-export const factsOf = <Photo extends Pick<ScratchPhoto, 'base64'>>({ input }: ScratchPlanRequest, photos: readonly Photo[]) =>
-  (input.photos ?? []).map(({ base64 }) => photos.find((photo) => photo.base64 === base64));
+export const factsOf = <Photo extends Pick<ScratchPhoto, 'base64'>>(
+  { input }: ScratchPlanRequest,
+  photos: readonly Photo[],
+) => (input.photos ?? []).map(({ base64 }) => photos.find((photo) => photo.base64 === base64));
 
 /** Null when the server's answer is no script. */
 export function planWithPicks(
@@ -168,7 +203,13 @@ export function planWithPicks(
   let choices = placeMaterials(plan, clips, facts, context);
   if (context.i2vOn) choices = withMovingScenes(plan, choices, facts, context, moving);
   if (context.look === 'photo' && context.imageOn && !isChurch())
-    choices = placePhotoScenes(plan, choices, facts, PLACED_MAX, context.i2vOn && needsWideScenes(plan, facts));
+    choices = placePhotoScenes(
+      plan,
+      choices,
+      facts,
+      PLACED_MAX,
+      context.i2vOn && needsWideScenes(plan, facts),
+    );
   choices = { ...choices, picks: withVideos(plan, choices, context, moving) };
 
   return {

@@ -1,5 +1,5 @@
 // What the user does to a script before it is run.
-import { priceLabelOf, pricesIn, priceOf, withoutAmounts } from '#shared/scratch/prices.ts';
+import { priceLabelOf, priceOf, pricesIn, withoutAmounts } from '#shared/scratch/prices.ts';
 import { oneLine } from '../text.ts';
 import { FINAL, splitSyllable } from './hangul.ts';
 import { LIMITS, SCENES_MIN, type ScratchPlanned, type ScratchScene } from './planned.ts';
@@ -9,7 +9,9 @@ function keepScenes(planned: ScratchPlanned, kept: readonly number[]): ScratchPl
   const { plan, picks, source, own, previews, voices } = planned;
   const aligned = <Item>(list: readonly Item[]) => kept.map((index) => list[index]!);
   const renumbered = <Entry extends { scene: number }>(entries?: readonly Entry[]) =>
-    entries?.map((entry) => ({ ...entry, scene: kept.indexOf(entry.scene) })).filter(({ scene }) => scene >= 0);
+    entries
+      ?.map((entry) => ({ ...entry, scene: kept.indexOf(entry.scene) }))
+      .filter(({ scene }) => scene >= 0);
   return {
     ...planned,
     plan: { ...plan, scenes: aligned(plan.scenes) },
@@ -48,7 +50,10 @@ function cardAfter({ card, text: before }: ScratchScene, text: string): ScratchS
   const at = old.findIndex(({ value }) => value === priceOf(card.label));
   const price = now[old.length === now.length ? at : old.length === 0 ? 0 : -1];
   if (!price || price.value === priceOf(card.label)) return card;
-  return { ...card, label: oneLine(`${withoutAmounts(card.label)} ${priceLabelOf(text.slice(price.start))}`) };
+  return {
+    ...card,
+    label: oneLine(`${withoutAmounts(card.label)} ${priceLabelOf(text.slice(price.start))}`),
+  };
 }
 
 export function setSceneLine(planned: ScratchPlanned, index: number, text: string): ScratchPlanned {
@@ -63,7 +68,11 @@ export function setProductScene(planned: ScratchPlanned, index: number, on: bool
   const { plan, picks, source = plan.scenes.map(() => null) } = planned;
   if (!plan.scenes[index]) return planned;
   if (on)
-    return { ...planned, picks: picks.with(index, 'i2v'), source: source.with(index, { kind: 'product-scene', photo: 0 }) };
+    return {
+      ...planned,
+      picks: picks.with(index, 'i2v'),
+      source: source.with(index, { kind: 'product-scene', photo: 0 }),
+    };
   return {
     ...planned,
     picks: picks[index] === 'i2v' ? picks.with(index, 'image') : picks,
@@ -94,7 +103,10 @@ const literal = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 /** A name inside a longer word stays, and "맑음 텀블러" becomes "텀블러" once, not twice. */
 function replaceBrand(text: string, name: string, generic: string): string {
   const particle = `(?:(${PARTICLES.flat().join('|')})(?![가-힣]))?`;
-  const mention = new RegExp(`(?<![\\p{L}\\p{N}])${literal(name)}(?![a-z\\d])(?: ?${literal(generic)})?${particle}`, 'giu');
+  const mention = new RegExp(
+    `(?<![\\p{L}\\p{N}])${literal(name)}(?![a-z\\d])(?: ?${literal(generic)})?${particle}`,
+    'giu',
+  );
   return text.replace(mention, (_, found = '') => generic + particleAfter(generic, found));
 }
 
@@ -109,8 +121,16 @@ export function genericBrand(planned: ScratchPlanned, name: string): ScratchPlan
     image: plain(scene.image, Infinity),
     card: scene.card && { ...scene.card, label: plain(scene.card.label, LIMITS.label) },
   }));
-  const hashtags = plan.hashtags.filter((tag) => !tag.toLowerCase().includes(name.toLowerCase().replaceAll(' ', '')));
-  const changed = { ...plan, title: plain(plan.title, LIMITS.title), hook: plain(plan.hook, LIMITS.hook), hashtags, scenes };
+  const hashtags = plan.hashtags.filter(
+    (tag) => !tag.toLowerCase().includes(name.toLowerCase().replaceAll(' ', '')),
+  );
+  const changed = {
+    ...plan,
+    title: plain(plan.title, LIMITS.title),
+    hook: plain(plan.hook, LIMITS.hook),
+    hashtags,
+    scenes,
+  };
   return keepBrand({ ...planned, plan: changed }, name);
 }
 

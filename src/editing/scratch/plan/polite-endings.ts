@@ -10,7 +10,19 @@ const BRIGHT_VOWELS: readonly number[] = [VOWEL.ㅏ, VOWEL.ㅑ, VOWEL.ㅗ];
 
 /** Behind these, 입니다 is the end of a verb such as 보이다 or 움직이다, and no copula. */
 const VERB_SYLLABLES = '보놓쌓붙높끓섞묶깎닦덮먹썩볶낚꺾엮';
-const VERB_STEMS = ['움직', '기울', '망설', '반짝', '끄덕', '깜빡', '속삭', '받아들', '끌어들', '끼얹', '곁들'];
+const VERB_STEMS = [
+  '움직',
+  '기울',
+  '망설',
+  '반짝',
+  '끄덕',
+  '깜빡',
+  '속삭',
+  '받아들',
+  '끌어들',
+  '끼얹',
+  '곁들',
+];
 /** The same, but only as a word of their own: 모입니다 is a verb, 규모입니다 is not. */
 const VERB_WORDS = '모줄늘속녹죽절졸숙들쓰꼬조고치트끼쪼';
 
@@ -37,7 +49,8 @@ function afterConsonant(stem: string): string | null {
 function copula(before: string): string | null {
   const last = before.at(-1);
   const syllable = splitSyllable(last);
-  if (!last || !syllable || VERB_SYLLABLES.includes(last) || VERB_STEMS.some((stem) => before.endsWith(stem))) return null;
+  if (!last || !syllable || VERB_SYLLABLES.includes(last) || VERB_STEMS.some((stem) => before.endsWith(stem)))
+    return null;
   if (VERB_WORDS.includes(last) && startsWord(before.slice(0, -1))) return null;
   return syllable.final === 0 ? '예요' : '이에요';
 }
@@ -64,4 +77,6 @@ export const toPoliteEndings = (text: string): string =>
 
 /** 아니다 ends in 니다 too, but is not formal. */
 export const hasFormalEnding = (text: string): boolean =>
-  [...text.matchAll(ENDING)].some(([, last, ending]) => ending === '습니다' || splitSyllable(last)!.final === FINAL.ㅂ);
+  [...text.matchAll(ENDING)].some(
+    ([, last, ending]) => ending === '습니다' || splitSyllable(last)!.final === FINAL.ㅂ,
+  );

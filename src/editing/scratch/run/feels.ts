@@ -2,7 +2,13 @@
 import { roundTo } from '#shared/numbers.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
-import { SCENE_ROLES, SCENES_MAX, type ScenePick, type SceneRole, type ScratchLanguage } from '#shared/scratch/plan.ts';
+import {
+  SCENE_ROLES,
+  SCENES_MAX,
+  type ScenePick,
+  type SceneRole,
+  type ScratchLanguage,
+} from '#shared/scratch/plan.ts';
 import type { RunScene, ScratchRunRequest } from '#shared/scratch/run.ts';
 import { sceneSeconds } from '../plan/clean-plan.ts';
 import { LIMITS, SCENES_MIN, type ScratchScene } from '../plan/planned.ts';
@@ -77,7 +83,11 @@ export const baseFeel = ({ plan }: ScratchRunRequest): Omit<Feel, 'id'> => ({
 export function feelChoices(current: string, raw: unknown, made: ScratchRunRequest): FeelChoice[] {
   const feels = cleanFeels(raw, made.plan.scenes.length, made.language);
   const offered = [
-    ...FEELS.map(({ id, label }) => ({ key: id as string, label, feel: feels.find((each) => each.id === id) })),
+    ...FEELS.map(({ id, label }) => ({
+      key: id as string,
+      label,
+      feel: feels.find((each) => each.id === id),
+    })),
     { key: BASE_FEEL.id, label: BASE_FEEL.label, feel: baseFeel(made) },
   ];
   const choices = offered.flatMap(({ key, label, feel }) => {
@@ -93,7 +103,11 @@ export function feelChoices(current: string, raw: unknown, made: ScratchRunReque
 }
 
 /** Nothing is drawn again: what can't be reused becomes a text card. */
-function reused(made: ScratchRunRequest, from: number, seed: Seeded[number] | undefined): [ScenePick, RunScene] {
+function reused(
+  made: ScratchRunRequest,
+  from: number,
+  seed: Seeded[number] | undefined,
+): [ScenePick, RunScene] {
   const pick = made.picks[from] ?? 'card';
   const { prompt = '', videoPrompt = '', photo, motion, photoKind, clip } = made.scenes[from] ?? {};
   const entry: RunScene = { prompt, videoPrompt, query: null, photo: null, motion: 0 };
@@ -104,13 +118,26 @@ function reused(made: ScratchRunRequest, from: number, seed: Seeded[number] | un
   return ['card', entry];
 }
 
-export function feelRunRequest(made: ScratchRunRequest, feel: Omit<Feel, 'id'>, seeded: Seeded, flow: string): ScratchRunRequest {
+export function feelRunRequest(
+  made: ScratchRunRequest,
+  feel: Omit<Feel, 'id'>,
+  seeded: Seeded,
+  flow: string,
+): ScratchRunRequest {
   const materials = feel.scenes.map(({ from }) => reused(made, from, seeded[from]));
   const scenes = feel.scenes.map(({ from, text, seconds, role }, at): ScratchScene => {
     const before: Partial<ScratchScene> = made.plan.scenes[from] ?? {};
     const { clip, photo, showsProduct, image = '', ...kept } = before;
     const [pick] = materials[at]!;
-    return { ...kept, image, text, seconds, role, ...(pick === 'photo' && { photo }), ...(pick === 'own-video' && { clip }) };
+    return {
+      ...kept,
+      image,
+      text,
+      seconds,
+      role,
+      ...(pick === 'photo' && { photo }),
+      ...(pick === 'own-video' && { clip }),
+    };
   });
   const { productRefs, check, ...settings } = made;
   return {

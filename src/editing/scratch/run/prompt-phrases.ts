@@ -26,7 +26,8 @@ export const PHRASES = {
   featureTail: "No text, labels, numbers or arrows with words; only the product's own logo.",
   benefit: 'Make this result visible without writing it:',
   videoTail: 'Slow steady camera, natural motion, objects keep their shape, no text, nobody speaks.',
-  problemVideoTail: 'Gentle handheld camera, small honest reactions, no product, screen or text, nobody speaks.',
+  problemVideoTail:
+    'Gentle handheld camera, small honest reactions, no product, screen or text, nobody speaks.',
   genericSubject: 'a person in an everyday setting, natural expression',
 } as const;
 

@@ -4,7 +4,14 @@ import type { SceneRole, ScratchLook } from '#shared/scratch/plan.ts';
 import { PRODUCT_REFS_MAX } from '#shared/scratch/run.ts';
 import type { ScratchScene } from '../plan/planned.ts';
 import { cutAtWord, HANGUL, oneLine } from '../text.ts';
-import { FLAGGED_ENGLISH, FLAGGED_KOREAN, LOOK_PHRASES, PHRASES, REJECTED_REST, TRAILING_NAME } from './prompt-phrases.ts';
+import {
+  FLAGGED_ENGLISH,
+  FLAGGED_KOREAN,
+  LOOK_PHRASES,
+  PHRASES,
+  REJECTED_REST,
+  TRAILING_NAME,
+} from './prompt-phrases.ts';
 
 type Scene = Pick<ScratchScene, 'text'> & Partial<ScratchScene>;
 type Piece = string | false | undefined;
@@ -45,7 +52,13 @@ export function promptSubject(idea: string, line: string): string {
     .join(', ');
 }
 
-export function scenePicturePrompt(scene: Scene, look: ScratchLook, hasReference: boolean, screen: boolean, prefix?: string): string {
+export function scenePicturePrompt(
+  scene: Scene,
+  look: ScratchLook,
+  hasReference: boolean,
+  screen: boolean,
+  prefix?: string,
+): string {
   const style = joined(
     prefix,
     LOOK_PHRASES[look],
@@ -58,9 +71,14 @@ export function scenePicturePrompt(scene: Scene, look: ScratchLook, hasReference
 }
 
 const productStyle = (look: ScratchLook, phone?: boolean) =>
-  joined(look === 'photo' ? PHRASES.productPhoto : LOOK_PHRASES[look], PHRASES.styleTail, phone && PHRASES.phone);
+  joined(
+    look === 'photo' ? PHRASES.productPhoto : LOOK_PHRASES[look],
+    PHRASES.styleTail,
+    phone && PHRASES.phone,
+  );
 
-const shotList = (shots: readonly string[]) => `${shots.map((shot) => shot.replace(/[. ]+$/, '')).join('. Then ')}.`;
+const shotList = (shots: readonly string[]) =>
+  `${shots.map((shot) => shot.replace(/[. ]+$/, '')).join('. Then ')}.`;
 
 export function scenePrompts(
   scene: Scene,
@@ -71,12 +89,18 @@ export function scenePrompts(
   const { text, action, shots, role } = scene;
   const idea = joined(action && `${action.replace(/[. ]+$/, '')}.`, scene.image || text);
   const moving = scene.video || scene.image || text;
-  const videoPrompt = (subject: string, tail: string) => fitted('', shots?.length ? shotList(shots) : subject, tail);
+  const videoPrompt = (subject: string, tail: string) =>
+    fitted('', shots?.length ? shotList(shots) : subject, tail);
 
   if (role === 'problem' || screen) {
     const isProblem = role === 'problem';
     const subjectOf = (words: string) => (isProblem ? words : promptSubject(words, text));
-    const style = joined(isProblem && PHRASES.problemOpener, LOOK_PHRASES[look], PHRASES.styleTail, screen && PHRASES.screen);
+    const style = joined(
+      isProblem && PHRASES.problemOpener,
+      LOOK_PHRASES[look],
+      PHRASES.styleTail,
+      screen && PHRASES.screen,
+    );
     return {
       imagePrompt: fitted(PHRASES.pictureHead, subjectOf(idea), style),
       videoPrompt: videoPrompt(subjectOf(moving), PHRASES.problemVideoTail),
@@ -99,12 +123,16 @@ export function productScenePrompt(
 ): { imagePrompt: string } {
   if (feature) {
     const line = quotedLine(text, 120);
-    return { imagePrompt: joined(PHRASES.featureHead, line && `The feature: "${line}"`, PHRASES.featureTail) };
+    return {
+      imagePrompt: joined(PHRASES.featureHead, line && `The feature: "${line}"`, PHRASES.featureTail),
+    };
   }
   const line = quotedLine(text, 60);
   const proves = role === 'benefit' || role === 'proof';
   const tail = proves ? joined(PHRASES.plainTail, PHRASES.benefit, line && `"${line}".`) : PHRASES.wideTail;
-  return { imagePrompt: fitted(PHRASES.productSceneHead, image || text, joined(tail, productStyle(look, phone))) };
+  return {
+    imagePrompt: fitted(PHRASES.productSceneHead, image || text, joined(tail, productStyle(look, phone))),
+  };
 }
 
 /** The user's wish stands first, so that no cut takes it away. */

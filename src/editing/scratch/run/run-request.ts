@@ -26,7 +26,8 @@ const PHONE = /\b(?:smart)?phones?\b|폰|휴대전화/i;
 
 /** A product video that the user has switched on takes the place of the last picture that nobody has seen yet. */
 function reuseWithin({ plan, picks, source, own = [], previews }: ScratchPlanned, pictures: number) {
-  const isFixed = (at: number) => source?.[at]?.kind === 'place' || previews?.some(({ scene }) => scene === at) === true;
+  const isFixed = (at: number) =>
+    source?.[at]?.kind === 'place' || previews?.some(({ scene }) => scene === at) === true;
   const marks = picks.map((pick, at) => pick === 'image' && (own[at] || isFixed(at)));
   const room = pictures - (source ?? []).filter((each) => each?.kind === 'product-scene').length;
   for (;;) {
@@ -45,7 +46,10 @@ export function prepareRun(
   { flow, voiceId, stockOn, videoModel, i2vModel }: RunSettings,
 ): ScratchRunRequest {
   const { picks, source, previews, voices, planId } = planned;
-  const plan = { ...planned.plan, scenes: planned.plan.scenes.map((scene) => ({ ...scene, text: oneLine(scene.text) })) };
+  const plan = {
+    ...planned.plan,
+    scenes: planned.plan.scenes.map((scene) => ({ ...scene, text: oneLine(scene.text) })),
+  };
   const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
   const { look } = template;
   const photos = factsOf(request, input.photos);
@@ -62,9 +66,15 @@ export function prepareRun(
     const productScene = pick === 'i2v' && from?.kind === 'product-scene';
     const place = pick === 'image' && from?.kind === 'place';
     const feature = place && from.feature;
-    const prompts = scenePrompts(scene, products, look, { screen, wide: place || (wide && !scene.card), phone });
+    const prompts = scenePrompts(scene, products, look, {
+      screen,
+      wide: place || (wide && !scene.card),
+      phone,
+    });
     const entry: RunScene = {
-      prompt: hasRoles(template) ? prompts.imagePrompt : scenePicturePrompt(scene, look, at !== firstDrawn, screen),
+      prompt: hasRoles(template)
+        ? prompts.imagePrompt
+        : scenePicturePrompt(scene, look, at !== firstDrawn, screen),
       videoPrompt: prompts.videoPrompt,
       query: scene.stock ?? null,
       photo: paths[at] ?? null,
@@ -112,6 +122,8 @@ export function prepareRun(
 
 /** Without what is off or empty. */
 export function runRequest({ stockOn, ...prepared }: ScratchRunRequest): ScratchRunRequest {
-  const told = Object.entries(prepared).filter(([, value]) => (Array.isArray(value) ? value.length > 0 : value));
+  const told = Object.entries(prepared).filter(([, value]) =>
+    Array.isArray(value) ? value.length > 0 : value,
+  );
   return { ...(Object.fromEntries(told) as typeof prepared), stockOn };
 }

@@ -8,7 +8,11 @@ import { isJunkTag, type PagePlan, type SceneSource, type ScratchPlanned } from 
 /** By request photo. */
 type Photos = readonly (ScratchPhoto | undefined)[];
 
-function namedPhoto(source: SceneSource | null | undefined, pick: ScenePick, ofScene?: number): number | undefined {
+function namedPhoto(
+  source: SceneSource | null | undefined,
+  pick: ScenePick,
+  ofScene?: number,
+): number | undefined {
   if (source?.kind === 'photo') return source.index;
   if (source?.kind === 'place') return source.photo;
   return pick === 'photo' ? ofScene : undefined;
@@ -30,9 +34,14 @@ export function scenePhotoPaths({ plan, picks, source }: ScratchPlanned, photos:
   });
 }
 
-export function sceneClips({ picks, source }: ScratchPlanned, videos: readonly ScratchVideo[]): (SceneClip | null)[] {
+export function sceneClips(
+  { picks, source }: ScratchPlanned,
+  videos: readonly ScratchVideo[],
+): (SceneClip | null)[] {
   const byVideo = videos.map(({ path, clips }) =>
-    clips.map(({ start, end, focus }): SceneClip => ({ path, start, end, ...(focus !== undefined && { focus }) })),
+    clips.map(
+      ({ start, end, focus }): SceneClip => ({ path, start, end, ...(focus !== undefined && { focus }) }),
+    ),
   );
   const named = picks.map((pick, at) => {
     const from = source?.[at];
@@ -48,13 +57,18 @@ export function sceneClips({ picks, source }: ScratchPlanned, videos: readonly S
 /** Photos that no scene shows, for the cuts inside scenes. */
 export function sparePhotos(plan: PagePlan, photos: Photos, scenePaths: readonly (string | null)[]) {
   const template = templateOf(plan.template);
-  const allowed = { lifestyle: true, screen: template?.subject === 'app', product: template && sellsThings(template) };
+  const allowed = {
+    lifestyle: true,
+    screen: template?.subject === 'app',
+    product: template && sellsThings(template),
+  };
   const spares: { photo: string; kind: SpareKind }[] = [];
   for (const [index, photo] of photos.entries()) {
     if (!photo?.path || !isUsed(photo) || isJunkTag(plan.photoTags?.[index])) continue;
     const { path, kind = 'lifestyle' } = photo;
     const isTaken = scenePaths.includes(path) || spares.some((spare) => spare.photo === path);
-    if (!isTaken && kind !== 'banner' && kind !== 'detail' && allowed[kind]) spares.push({ photo: path, kind });
+    if (!isTaken && kind !== 'banner' && kind !== 'detail' && allowed[kind])
+      spares.push({ photo: path, kind });
   }
   return spares.slice(0, SPARES_MAX);
 }

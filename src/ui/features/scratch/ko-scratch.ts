@@ -24,12 +24,12 @@ export const INPUT = {
   pickers: { photo: '사진 고르기', video: '영상 고르기', doc: '문서 고르기' },
   photosFull: '사진은 10장까지 넣을 수 있어요',
   videosFull: '영상은 5개까지 넣을 수 있어요',
-  usePhoto: (place: number) => `사진 ${place} 쓰기`,
+  photoSwitch: (place: number) => `사진 ${place} 쓰기`,
   dropPhoto: (place: number) => `사진 ${place} 빼기`,
   productMark: '상품',
   markProduct: (place: number) => `사진 ${place}에 상품 표시`,
   slices: '상세 이미지에서 글자 없는 부분이에요. 누르면 사진으로 써요',
-  useSlice: (place: number) => `조각 ${place} 쓰기`,
+  slice: (place: number) => `조각 ${place} 쓰기`,
   dropVideo: (place: number) => `영상 ${place} 빼기`,
   video: (seconds: number, clips: number) => `${Math.round(seconds)}초 · 장면 ${clips}개`,
   dropDoc: '문서 빼기',
@@ -135,7 +135,12 @@ export const RUN = {
   moved: '움직여요',
 };
 
-export const STAGE_NAMES: Record<BoardGroup, string> = { voice: '목소리', scene: '장면', move: '움직임', build: '이어 붙이기' };
+export const STAGE_NAMES: Record<BoardGroup, string> = {
+  voice: '목소리',
+  scene: '장면',
+  move: '움직임',
+  build: '이어 붙이기',
+};
 
 export const CARD_STATES: Record<BoardCard['state'], string> = {
   wait: '기다리는 중',
@@ -158,7 +163,8 @@ export const RESULT = {
   runFeel: '이 느낌으로 만들기',
   close: '닫기',
   ready: '새 영상을 다 만들었어요',
-  silent: (scenes: readonly number[]) => `장면 ${scenes.map((scene) => scene + 1).join(', ')}에는 목소리가 없어요`,
+  silent: (scenes: readonly number[]) =>
+    `장면 ${scenes.map((scene) => scene + 1).join(', ')}에는 목소리가 없어요`,
   allSilent: '목소리를 만들지 못해서 자막만 넣었어요',
   fellBack: (count: number) => `장면 ${count}개는 다른 재료로 대신했어요`,
 };

@@ -13,7 +13,9 @@ export const feature: Feature = {
       view: async () => (await import('./views/scratch-page.tsx')).ScratchPage,
     },
   ],
-  homeLines: [{ id: 'scratch-runs', order: 60, view: async () => (await import('./views/run-lines.tsx')).RunLines }],
+  homeLines: [
+    { id: 'scratch-runs', order: 60, view: async () => (await import('./views/run-lines.tsx')).RunLines },
+  ],
   dialogs: [
     {
       id: 'scratch-made',

@@ -13,7 +13,8 @@ export function useScratchRuns(jobRows: readonly JobRow[], on: boolean): readonl
   useEffect(() => {
     if (!on) return;
     return qxDesktop!.shorts.scratch.onRunProgress(({ flow, made, done, all }) => {
-      const counted = (row: RunRow) => (row.flow === flow ? { ...row, done: done ?? row.done, all: all ?? row.all } : row);
+      const counted = (row: RunRow) =>
+        row.flow === flow ? { ...row, done: done ?? row.done, all: all ?? row.all } : row;
       setRows((before) => (made ? before.filter((row) => row.flow !== flow) : before.map(counted)));
       if (made || (done !== undefined && done === all)) setEnds((count) => count + 1);
     });

@@ -8,7 +8,15 @@ import { newId } from '#shared/project/project-types.ts';
 import { aiMake } from '#ui/features/ai-make/ai-store.ts';
 import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
 import { FAILURES, MESSAGES, SETTINGS } from '../ko-scratch.ts';
-import { isPreviewing, type PageState, page, sayFailure, scratchBridge, thisVisit, wholeInput } from './page-state.ts';
+import {
+  isPreviewing,
+  type PageState,
+  page,
+  sayFailure,
+  scratchBridge,
+  thisVisit,
+  wholeInput,
+} from './page-state.ts';
 import { forgetRun, runs, UNAVAILABLE } from './run-state.ts';
 
 /** The only length that a scene's video is asked for in. */
@@ -17,7 +25,8 @@ const VIDEO_OPTION = '5s';
 const questionKey = ({ template, input }: PageState) => `${template.id} ${input.text.trim()}`;
 
 /** The cards that belong to the template and the text as they are now. */
-export const shownQuestions = (state: PageState) => (state.questions?.key === questionKey(state) ? state.questions.cards : null);
+export const shownQuestions = (state: PageState) =>
+  state.questions?.key === questionKey(state) ? state.questions.cards : null;
 
 export function pickAnswer(card: number, pick: number): void {
   const { key, cards } = page.get().questions!;
@@ -47,7 +56,10 @@ export async function askQuestions(): Promise<void> {
   const [state, isHere] = [page.get(), thisVisit()];
   if (!canAsk(state)) return;
   page.set({ asking: 'questions', message: null });
-  const answer = await callPlan({ ...planRequest(state.template.id, state.seconds, wholeInput(state)), ask: true });
+  const answer = await callPlan({
+    ...planRequest(state.template.id, state.seconds, wholeInput(state)),
+    ask: true,
+  });
   if (!isHere()) return;
   page.set({ asking: null });
   if (!answer.ok) return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
@@ -59,7 +71,8 @@ export async function askQuestions(): Promise<void> {
 async function offeredMaterials() {
   const { on = [], video } = aiMake.get().features ?? {};
   const models = on.includes('video') && !isChurch() ? (video?.models ?? []) : [];
-  const modelFrom = (from?: 'image') => models.find((model) => model.from === from && model.options.includes(VIDEO_OPTION))?.id;
+  const modelFrom = (from?: 'image') =>
+    models.find((model) => model.from === from && model.options.includes(VIDEO_OPTION))?.id;
   const stock = await qxDesktop!.shorts.stock.status().catch(() => null);
   return { stockOn: Boolean(stock?.sources.length), videoModel: modelFrom(), i2vModel: modelFrom('image') };
 }
@@ -68,8 +81,18 @@ export async function askPlan(): Promise<void> {
   const [state, isHere] = [page.get(), thisVisit()];
   if (!canAsk(state)) return;
   const input = wholeInput(state);
-  const request = planRequest(state.template.id, state.seconds, input, undefined, answerLines(shownQuestions(state) ?? []));
-  page.set({ seconds: request.seconds, asking: 'plan', message: { at: 'settings', text: MESSAGES.planning } });
+  const request = planRequest(
+    state.template.id,
+    state.seconds,
+    input,
+    undefined,
+    answerLines(shownQuestions(state) ?? []),
+  );
+  page.set({
+    seconds: request.seconds,
+    asking: 'plan',
+    message: { at: 'settings', text: MESSAGES.planning },
+  });
   const answer = await callPlan(request);
   const offered = await offeredMaterials();
   if (!isHere()) return;
@@ -77,7 +100,14 @@ export async function askPlan(): Promise<void> {
   if (!answer.ok) return sayFailure('settings', failureText(FAILURES.plan, answer.reason));
 
   const { stockOn, videoModel, i2vModel } = offered;
-  const context = { photosOn: true, clipsOn: !isChurch(), imageOn: true, stockOn, videoOn: !!videoModel, i2vOn: !!i2vModel };
+  const context = {
+    photosOn: true,
+    clipsOn: !isChurch(),
+    imageOn: true,
+    stockOn,
+    videoOn: !!videoModel,
+    i2vOn: !!i2vModel,
+  };
   const planned = planWithPicks(answer.plan, request, context, answer.planId, input.photos);
   if (!planned) return sayFailure('settings', MESSAGES.unusablePlan);
   forgetRun();

@@ -1,5 +1,12 @@
 // Other takes of the made video.
-import { BASE_FEEL, baseFeel, FEELS, feelChoices, feelRunRequest, type Seeded } from '#editing/scratch/run/feels.ts';
+import {
+  BASE_FEEL,
+  baseFeel,
+  FEELS,
+  feelChoices,
+  feelRunRequest,
+  type Seeded,
+} from '#editing/scratch/run/feels.ts';
 import { runRequest } from '#editing/scratch/run/run-request.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
 import type { SwapTable } from '#shared/scratch/swap.ts';
@@ -23,7 +30,10 @@ export async function askFeels(): Promise<void> {
   const loading = { state: 'loading' } as const;
   runs.set({ feels: loading });
   if (!written.has(run)) {
-    const answer = await callPlan({ ...request, feels: { planId, base: baseFeel(run), ids: FEELS.map(({ id }) => id) } });
+    const answer = await callPlan({
+      ...request,
+      feels: { planId, base: baseFeel(run), ids: FEELS.map(({ id }) => id) },
+    });
     if (answer.ok && feelChoices(BASE_FEEL.id, answer.feels, run).length > 0) written.set(run, answer.feels!);
   }
   if (runs.get().feels === loading) runs.set({ feels: { state: written.has(run) ? 'ready' : 'failed' } });
@@ -33,11 +43,18 @@ export async function askFeels(): Promise<void> {
 async function swapsOf(id: string): Promise<SwapTable> {
   const answer = await qxDesktop!.project.load({ id });
   const scenes = (answer.ok && (answer.project as Project).source?.scratch?.scenes) || [];
-  return Object.fromEntries(scenes.flatMap(({ image, motion = 0 }, at) => (image ? [[at, { image, motion }]] : [])));
+  return Object.fromEntries(
+    scenes.flatMap(({ image, motion = 0 }, at) => (image ? [[at, { image, motion }]] : [])),
+  );
 }
 
 async function seed(projectId: string, flow: string, scenes: number[]): Promise<Seeded | null> {
-  const answer = (await scratchBridge().seed({ projectId, flow, scenes, swaps: await swapsOf(projectId) })) as {
+  const answer = (await scratchBridge().seed({
+    projectId,
+    flow,
+    scenes,
+    swaps: await swapsOf(projectId),
+  })) as {
     ok: boolean;
     scenes: Seeded;
   };
@@ -54,9 +71,14 @@ export async function runFeel(): Promise<void> {
 
   const [flow, isHere] = [newId(), thisVisit()];
   runs.set({ feels: { ...feels, isStarting: true, failure: undefined } });
-  const seeded = await seed(first.projectId, flow, [...new Set(choice.scenes.map(({ from }) => from))]).catch(() => null);
+  const seeded = await seed(first.projectId, flow, [...new Set(choice.scenes.map(({ from }) => from))]).catch(
+    () => null,
+  );
   if (runs.get().made !== made) return;
-  if (!seeded || !isHere()) return runs.set({ feels: { ...feels, failure: seeded ? undefined : MESSAGES.feelFailed } });
+  if (!seeded || !isHere())
+    return runs.set({ feels: { ...feels, failure: seeded ? undefined : MESSAGES.feelFailed } });
   const run = runRequest(feelRunRequest(first.run, choice, seeded, flow));
-  await startRun({ flow, title: run.plan.title, take: { first, feel: choice.key } }, () => scratchBridge().run(run));
+  await startRun({ flow, title: run.plan.title, take: { first, feel: choice.key } }, () =>
+    scratchBridge().run(run),
+  );
 }

@@ -27,7 +27,8 @@ export async function openMadeRun(result: BuiltAnswer): Promise<string | null> {
   if (!projectId) return null;
   // Without it the flow stays listed, and the next press finds the project.
   await qxDesktop!.shorts.scratch.made({ flow: result.flow, projectId }).catch(() => {});
-  const notes = 'plan' in result ? reviewNotes(result.plan, result.language, result.build.reel, result.sceneFacts) : [];
+  const notes =
+    'plan' in result ? reviewNotes(result.plan, result.language, result.build.reel, result.sceneFacts) : [];
   keepReviewNotes(projectId, notes);
   return projectId;
 }
@@ -36,6 +37,7 @@ export async function openMadeRun(result: BuiltAnswer): Promise<string | null> {
 export function lacksOf(result: BuiltAnswer): string | null {
   if (!('plan' in result)) return null;
   const { silent = [], fellBack, plan } = result;
-  const voices = silent.length === plan.scenes.length ? RESULT.allSilent : silent.length > 0 && RESULT.silent(silent);
+  const voices =
+    silent.length === plan.scenes.length ? RESULT.allSilent : silent.length > 0 && RESULT.silent(silent);
   return [voices, fellBack > 0 && RESULT.fellBack(fellBack)].filter(Boolean).join(' · ') || null;
 }

@@ -1,5 +1,11 @@
 // The page's input and script. They are lost with the page; a run and its result are not (`run-state`).
-import { EMPTY_INPUT, type ItemEntry, type ProductFacts, type ScratchInput, withItems } from '#editing/scratch/asking/input.ts';
+import {
+  EMPTY_INPUT,
+  type ItemEntry,
+  type ProductFacts,
+  type ScratchInput,
+  withItems,
+} from '#editing/scratch/asking/input.ts';
 import type { PlanQuestion, ScratchPlanRequest } from '#editing/scratch/asking/plan-request.ts';
 import { FIRST_TEMPLATE } from '#editing/scratch/ko-templates.ts';
 import type { ScratchPlanned } from '#editing/scratch/plan/planned.ts';
@@ -61,13 +67,17 @@ export function thisVisit(): () => boolean {
 
 export const scratchBridge = () => qxDesktop!.shorts.scratch;
 
-export const sayFailure = (at: Message['at'], text: string) => page.set({ message: { at, text, failed: true } });
+export const sayFailure = (at: Message['at'], text: string) =>
+  page.set({ message: { at, text, failed: true } });
 
-export const changeInput = (change: Partial<PageState>) => page.set({ ...change, revision: page.get().revision + 1 });
+export const changeInput = (change: Partial<PageState>) =>
+  page.set({ ...change, revision: page.get().revision + 1 });
 
-export const editInput = (change: Partial<ScratchInput>) => changeInput({ input: { ...page.get().input, ...change } });
+export const editInput = (change: Partial<ScratchInput>) =>
+  changeInput({ input: { ...page.get().input, ...change } });
 
-export const wholeInput = ({ input, items, template }: PageState) => (template.hasItems ? withItems(input, items) : input);
+export const wholeInput = ({ input, items, template }: PageState) =>
+  template.hasItems ? withItems(input, items) : input;
 
 /** Scenes must keep their places while an answer for one of them is on its way. */
 export const isPreviewing = ({ listening, drawing }: PageState) => listening !== null || drawing.length > 0;
@@ -84,7 +94,17 @@ export function chooseVoice(voiceId: string | undefined): void {
 }
 
 /** A photo that was taken out since the script was written stays in its scene, but is shown nowhere else. */
-export function preparedRun({ planned, request, input, settings }: Script, now: Pick<PageState, 'input' | 'voiceId'>) {
-  const photos = input.photos.map((photo) => now.input.photos.find(({ path }) => path === photo.path) ?? { ...photo, use: false });
-  return prepareRun(planned, request, { photos, videos: input.videos }, { ...settings, voiceId: now.voiceId });
+export function preparedRun(
+  { planned, request, input, settings }: Script,
+  now: Pick<PageState, 'input' | 'voiceId'>,
+) {
+  const photos = input.photos.map(
+    (photo) => now.input.photos.find(({ path }) => path === photo.path) ?? { ...photo, use: false },
+  );
+  return prepareRun(
+    planned,
+    request,
+    { photos, videos: input.videos },
+    { ...settings, voiceId: now.voiceId },
+  );
 }

@@ -58,7 +58,11 @@ export async function readInputLink(url: string): Promise<boolean> {
   if (!answer || own !== linkReads) return false;
   if (!answer.ok) return sayLinkFailure(answer);
   const { input, linkProduct } = page.get();
-  changeInput({ input: withLink(withoutLink(input, linkProduct), answer), linkProduct: productOfLink(answer), message: null });
+  changeInput({
+    input: withLink(withoutLink(input, linkProduct), answer),
+    linkProduct: productOfLink(answer),
+    message: null,
+  });
   return true;
 }
 
@@ -106,7 +110,9 @@ async function addDoc(path: string | undefined): Promise<void> {
   if (!answer) return;
   if (!answer.ok) return sayFailure('input', FAILURES.doc[answer.reason]);
   const { name } = answer;
-  editInput({ doc: 'pdf' in answer ? { name, pdf: answer.pdf, pages: answer.pages } : { name, text: answer.text } });
+  editInput({
+    doc: 'pdf' in answer ? { name, pdf: answer.pdf, pages: answer.pages } : { name, text: answer.text },
+  });
 }
 
 export async function dropFiles(files: readonly File[]): Promise<void> {
@@ -116,7 +122,11 @@ export async function dropFiles(files: readonly File[]): Promise<void> {
     const paths = ofKind(kind).map((file) => qxDesktop!.shorts.getPathForFile(file).catch(() => ''));
     return (await Promise.all(paths)).filter(Boolean);
   };
-  const [photos, videos, docs] = await Promise.all([pathsOf('photo'), isChurch() ? [] : pathsOf('video'), pathsOf('doc')]);
+  const [photos, videos, docs] = await Promise.all([
+    pathsOf('photo'),
+    isChurch() ? [] : pathsOf('video'),
+    pathsOf('doc'),
+  ]);
   if (!isHere()) return;
   hush();
   if (ofKind('unsupportedPhoto').length > 0) sayFailure('input', MESSAGES.photoType);

@@ -11,8 +11,6 @@ import { forgetRun, type RunView, runs, type Take, UNAVAILABLE } from './run-sta
 
 /** The core has no record that it could go on from. */
 const DEAD_ENDS = ['broken', 'notfound'];
-/** These are answered before anything is written. */
-const REFUSED_AT_ONCE = ['off', 'terms', 'age', 'invalid', 'notfound'];
 
 export const canResume = (reason: string) => !DEAD_ENDS.includes(reason);
 
@@ -45,7 +43,10 @@ interface Start {
   isResume?: boolean;
 }
 
-export async function startRun({ flow, title = '', take, before, isResume = false }: Start, call: () => Promise<RunAnswer>) {
+export async function startRun(
+  { flow, title = '', take, before, isResume = false }: Start,
+  call: () => Promise<RunAnswer>,
+) {
   if (runs.get().progress) return;
   const { board = null, done = 0, all = 0 } = before ?? {};
   forgetRun();
@@ -56,14 +57,15 @@ export async function startRun({ flow, title = '', take, before, isResume = fals
   let answer = await attempt();
   const needsUser = !answer.ok && (answer.reason === 'terms' || answer.reason === 'auth') && answer.reason;
   // The pause is told first. A sheet comes only with the next press.
-  if (needsUser && (needsUser === 'terms' || isResume) && (await answerRefusal(needsUser)).next === 'retry') answer = await attempt();
+  if (needsUser && (needsUser === 'terms' || isResume) && (await answerRefusal(needsUser)).next === 'retry')
+    answer = await attempt();
   const projectId = answer.ok ? await openMadeRun(answer) : null;
   stopFollowing();
 
   const view = runs.get().progress!;
   if (answer.ok && projectId) return finish(answer, projectId, view, take);
   const reason = answer.ok ? 'project' : answer.reason;
-  const hasRecord = isResume || answer.ok || answer.paused === true || !REFUSED_AT_ONCE.includes(reason);
+  const hasRecord = isResume || answer.ok || answer.paused === true;
   const told = 'plan' in answer ? { title: answer.plan.title, done: answer.done, all: answer.all } : {};
   runs.set({ progress: null, paused: { view: { ...view, ...told }, reason, hasRecord, take } });
 }
@@ -71,10 +73,13 @@ export async function startRun({ flow, title = '', take, before, isResume = fals
 /** The make button. */
 export async function runScript(): Promise<void> {
   const state = page.get();
-  if (!state.script || state.asking || isPreviewing(state)) return;
+  if (!state.script || state.asking || isPreviewing(state) || runs.get().progress) return;
   const run = preparedRun(state.script, state);
   const take = { first: { request: state.script.request, run }, feel: BASE_FEEL.id };
   await startRun({ flow: run.flow, title: run.plan.title, take }, () => scratchBridge().run(run));
+  // Once the core has written the flow down, a change of the script would have no effect.
+  const { paused } = runs.get();
+  if (page.get().script === state.script && paused?.hasRecord !== false) page.set({ script: null });
 }
 
 /** Goes on with a paused flow, or joins a running one. */

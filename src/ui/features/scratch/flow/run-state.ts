@@ -52,7 +52,7 @@ export interface FeelsPanel {
 
 const NO_RUN = {
   made: null as Made | null,
-  /** `hasRecord`: the core has written the flow down, and would not take a changed script for it. */
+  /** `hasRecord`: the core has written the flow down, so it can be resumed. */
   paused: null as { view: RunView; reason: string; hasRecord: boolean; take?: Take } | null,
   feels: null as FeelsPanel | null,
 };
@@ -61,7 +61,3 @@ export const runs = createStore({ ...NO_RUN, progress: null as RunView | null })
 export type RunState = ReturnType<typeof runs.get>;
 
 export const forgetRun = () => runs.set(NO_RUN);
-
-/** From then on the flow's script can't be changed. */
-export const hasStarted = ({ progress, paused, made }: RunState, flow: string) =>
-  progress !== null || made !== null || (paused?.hasRecord === true && paused.view.flow === flow);

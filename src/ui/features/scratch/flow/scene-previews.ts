@@ -8,7 +8,7 @@ import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
 import { toggleListening } from '#ui/features/sound/listening.ts';
 import { FAILURES } from '../ko-scratch.ts';
 import { editPlan, page, preparedRun, type Script, sayFailure, scratchBridge } from './page-state.ts';
-import { hasStarted, runs, UNAVAILABLE } from './run-state.ts';
+import { runs, UNAVAILABLE } from './run-state.ts';
 
 interface Asked {
   /** By request: the id of a press whose end nobody knows. The server makes one job of one id. */
@@ -47,7 +47,9 @@ async function callOnce<Done extends { ok: true }>(
 
 function editableScript(): Script | null {
   const { script, asking } = page.get();
-  return script && !isChurch() && asking !== 'plan' && !hasStarted(runs.get(), script.settings.flow) ? script : null;
+  return script && !isChurch() && asking !== 'plan' && !runs.get().progress
+    ? script
+    : null;
 }
 
 const isShown = ({ settings }: Script) => page.get().script?.settings === settings;
@@ -67,7 +69,9 @@ export async function listenScene(scene: number): Promise<void> {
 
   page.set({ listening: scene, message: null });
   const request = { flow, text, voiceId, language, preview: true };
-  const { answer } = await callOnce(script, request, (requestId) => scratchBridge().voice({ ...request, scene, requestId }));
+  const { answer } = await callOnce(script, request, (requestId) =>
+    scratchBridge().voice({ ...request, scene, requestId }),
+  );
   if (!isShown(script)) return;
   page.set({ listening: null });
   if (!answer.ok) return sayFailure(scene, failureText(FAILURES.listen, answer.reason));
@@ -116,6 +120,9 @@ export async function previewScene(scene: number, note = ''): Promise<boolean> {
     return false;
   }
   const preview = { scene, file: answer.file, requestId, prompt, thumb: answer.thumb };
-  editPlan((planned) => ({ ...planned, previews: [...(planned.previews ?? []).filter((each) => each.scene !== scene), preview] }));
+  editPlan((planned) => ({
+    ...planned,
+    previews: [...(planned.previews ?? []).filter((each) => each.scene !== scene), preview],
+  }));
   return true;
 }

@@ -1,6 +1,11 @@
 import { FileText, Film, ImagePlus, Link2, X } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
-import { FILE_ENDINGS, inputSummary, PRODUCT_NAME_MAX, type ProductFacts } from '#editing/scratch/asking/input.ts';
+import {
+  FILE_ENDINGS,
+  inputSummary,
+  PRODUCT_NAME_MAX,
+  type ProductFacts,
+} from '#editing/scratch/asking/input.ts';
 import { sellsThings } from '#editing/scratch/ko-templates.ts';
 import { isChurch } from '#shared/edition.ts';
 import { SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
@@ -43,7 +48,15 @@ function Picker({ kind }: { kind: keyof typeof PICKER_ICONS }) {
 }
 
 /** A pasted link is read at once, a typed one with Enter. */
-function LinkField({ label, hint, read }: { label: string; hint: string; read(url: string): Promise<boolean> }) {
+function LinkField({
+  label,
+  hint,
+  read,
+}: {
+  label: string;
+  hint: string;
+  read(url: string): Promise<boolean>;
+}) {
   const [url, setUrl] = useState('');
   const [isReading, setReading] = useState(false);
   async function start(wanted: string) {
@@ -97,8 +110,20 @@ function Taken({ icon, name, size, dropLabel, onDrop }: TakenProps) {
   );
 }
 
-const TakenLink = ({ link, onDrop }: { link: { url: string; title?: string; text: string }; onDrop(): void }) => (
-  <Taken icon={<Link2 size={15} />} name={link.title ?? link.url} size={INPUT.letters(link.text.length)} dropLabel={INPUT.dropLink} onDrop={onDrop} />
+const TakenLink = ({
+  link,
+  onDrop,
+}: {
+  link: { url: string; title?: string; text: string };
+  onDrop(): void;
+}) => (
+  <Taken
+    icon={<Link2 size={15} />}
+    name={link.title ?? link.url}
+    size={INPUT.letters(link.text.length)}
+    dropLabel={INPUT.dropLink}
+    onDrop={onDrop}
+  />
 );
 
 function ProductFields({ product = {} }: { product?: ProductFacts }) {
@@ -142,7 +167,11 @@ function ItemFields() {
       {link ? (
         <TakenLink link={link} onDrop={() => editItem(index, { link: undefined })} />
       ) : (
-        <LinkField label={INPUT.itemLink(index + 1)} hint={INPUT.itemLinkHint} read={(url) => readItemLink(index, url)} />
+        <LinkField
+          label={INPUT.itemLink(index + 1)}
+          hint={INPUT.itemLinkHint}
+          read={(url) => readItemLink(index, url)}
+        />
       )}
     </div>
   ));
@@ -165,7 +194,11 @@ export function InputSection() {
         value={text}
         onChange={(typed) => editInput({ text: typed })}
       />
-      {link ? <TakenLink link={link} onDrop={dropLink} /> : <LinkField label={INPUT.link} hint={INPUT.linkHint} read={readInputLink} />}
+      {link ? (
+        <TakenLink link={link} onDrop={dropLink} />
+      ) : (
+        <LinkField label={INPUT.link} hint={INPUT.linkHint} read={readInputLink} />
+      )}
       <div className={styles.drop} data-over={isOver || undefined}>
         {isReading && <Spinner />}
         <span>{isReading ? SETTINGS.reading : INPUT.drop(!isChurch())}</span>

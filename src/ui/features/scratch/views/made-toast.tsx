@@ -17,5 +17,11 @@ export function MadeToast() {
     if (!lacks) close();
     go({ screen: 'editor', projectId });
   };
-  return <Toast text={[RESULT.ready, lacks].filter(Boolean).join(' · ')} action={{ label: RESULT.open, onClick: open }} onClose={close} />;
+  return (
+    <Toast
+      text={[RESULT.ready, lacks].filter(Boolean).join(' · ')}
+      action={{ label: RESULT.open, onClick: open }}
+      onClose={close}
+    />
+  );
 }

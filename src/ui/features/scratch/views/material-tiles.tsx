@@ -1,5 +1,11 @@
 import { Film, Tag, X } from 'lucide-react';
-import { isUsed, mergePhotos, photoOfSlice, type ScratchInput, type ScratchPhoto } from '#editing/scratch/asking/input.ts';
+import {
+  isUsed,
+  mergePhotos,
+  photoOfSlice,
+  type ScratchInput,
+  type ScratchPhoto,
+} from '#editing/scratch/asking/input.ts';
 import { SCRATCH_PHOTOS_MAX } from '#shared/scratch/read-types.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Switch } from '#ui/kit/fields.tsx';
@@ -12,14 +18,19 @@ type Photos = ScratchInput['photos'];
 
 function PhotoTile({ photos, index }: { photos: Photos; index: number }) {
   const photo = photos[index]!;
-  const edit = (change: Partial<ScratchPhoto>) => editInput({ photos: photos.with(index, { ...photo, ...change }) });
+  const edit = (change: Partial<ScratchPhoto>) =>
+    editInput({ photos: photos.with(index, { ...photo, ...change }) });
   return (
     <li className={styles.tile} data-off={!isUsed(photo) || undefined}>
       <img src={jpegUrl(photo.base64)} alt="" draggable={false} />
       {photo.kind && <small>{PHOTO_KIND_NAMES[photo.kind]}</small>}
-      <IconButton icon={<X size={14} />} label={INPUT.dropPhoto(index + 1)} onClick={() => editInput({ photos: photos.toSpliced(index, 1) })} />
+      <IconButton
+        icon={<X size={14} />}
+        label={INPUT.dropPhoto(index + 1)}
+        onClick={() => editInput({ photos: photos.toSpliced(index, 1) })}
+      />
       <div>
-        <Switch label={INPUT.usePhoto(index + 1)} on={isUsed(photo)} onToggle={(use) => edit({ use })} />
+        <Switch label={INPUT.photoSwitch(index + 1)} on={isUsed(photo)} onToggle={(use) => edit({ use })} />
         <Button
           kind="quiet"
           icon={<Tag size={13} />}
@@ -47,7 +58,7 @@ function Slices({ photos }: { photos: Photos }) {
           <button
             key={slice.path}
             type="button"
-            aria-label={INPUT.useSlice(place + 1)}
+            aria-label={INPUT.slice(place + 1)}
             aria-pressed={isTaken}
             disabled={isFull}
             title={isFull ? INPUT.photosFull : undefined}
@@ -73,7 +84,11 @@ export function MaterialTiles({ input: { photos, videos } }: { input: ScratchInp
         {videos.map(({ path, seconds, clips }, index) => (
           <li key={path} className={styles.tile}>
             <img src={jpegUrl(clips.find(({ frame }) => frame)?.frame)} alt="" draggable={false} />
-            <IconButton icon={<X size={14} />} label={INPUT.dropVideo(index + 1)} onClick={() => editInput({ videos: videos.toSpliced(index, 1) })} />
+            <IconButton
+              icon={<X size={14} />}
+              label={INPUT.dropVideo(index + 1)}
+              onClick={() => editInput({ videos: videos.toSpliced(index, 1) })}
+            />
             <div className="figures">
               <Film size={14} />
               {INPUT.video(seconds, clips.length)}

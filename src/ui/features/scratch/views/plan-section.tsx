@@ -16,14 +16,19 @@ import shared from './scratch.module.css';
 export function PlanSection({ script }: { script: Script }) {
   const input = useStore(page, (state) => state.input);
   const voiceId = useStore(page, (state) => state.voiceId);
-  const busy = useStore(page, (state) => (state.asking ? MESSAGES.planning : isPreviewing(state) && SETTINGS.previewing));
+  const busy = useStore(page, (state) =>
+    state.asking ? MESSAGES.planning : isPreviewing(state) && SETTINGS.previewing,
+  );
   const run = useMemo(() => preparedRun(script, { input, voiceId }), [script, input, voiceId]);
   const ref = useScrollTo(run.flow);
   const { planned, request } = script;
   const { title, hook, scenes, asks, brandAsk } = planned.plan;
   const seconds = plannedSeconds(scenes, request.language);
   // Down to the length that was asked for, and else by one scene.
-  const fewer = Math.max(SCENES_MIN, Math.min(scenes.length - 1, Math.round((scenes.length * request.seconds) / seconds)));
+  const fewer = Math.max(
+    SCENES_MIN,
+    Math.min(scenes.length - 1, Math.round((scenes.length * request.seconds) / seconds)),
+  );
   const shorter = trimScenes(planned, fewer);
   return (
     <Section ref={ref} title={PLAN.title} aside={PLAN.about(scenes.length, Math.round(seconds))}>
@@ -49,13 +54,23 @@ export function PlanSection({ script }: { script: Script }) {
       ))}
       <ol className={styles.scenes}>
         {scenes.map((_, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a card begins anew when the scenes have moved
-          <SceneCard key={`${run.flow} ${scenes.length} ${index}`} script={script} run={run} index={index} busy={busy} />
+          <SceneCard
+// biome-ignore lint/suspicious/noArrayIndexKey: a card begins anew when the scenes have moved
+            key={`${run.flow} ${scenes.length} ${index}`}
+            script={script}
+            run={run}
+            index={index}
+            busy={busy}
+          />
         ))}
       </ol>
       <div className={shared.actions}>
         {scenes.length > SCENES_MIN && (
-          <Button icon={<Scissors size={15} />} off={busy || (!shorter && PLAN.cantShorten)} onClick={() => editPlan(() => shorter!)}>
+          <Button
+            icon={<Scissors size={15} />}
+            off={busy || (!shorter && PLAN.cantShorten)}
+            onClick={() => editPlan(() => shorter!)}
+          >
             {PLAN.shorten(fewer)}
           </Button>
         )}

@@ -20,7 +20,13 @@ function Feels({ take, feels }: { take: Take; feels: FeelsPanel }) {
   return (
     <Section ref={ref} title={RESULT.feels}>
       {state === 'loading' && <PanelState kind="loading" title={RESULT.feelsLoading} />}
-      {state === 'failed' && <PanelState kind="failed" title={RESULT.feelsFailed} action={{ label: RESULT.retry, onClick: askFeels }} />}
+      {state === 'failed' && (
+        <PanelState
+          kind="failed"
+          title={RESULT.feelsFailed}
+          action={{ label: RESULT.retry, onClick: askFeels }}
+        />
+      )}
       {state === 'ready' && (
         <>
           <div className={styles.feels} role="radiogroup" aria-label={RESULT.feels}>
@@ -49,7 +55,14 @@ function Feels({ take, feels }: { take: Take; feels: FeelsPanel }) {
             <Button kind="quiet" size="large" onClick={() => runs.set({ feels: null })}>
               {RESULT.close}
             </Button>
-            <Button kind="main" size="large" icon={<Clapperboard size={16} />} off={!picked && RESULT.pickFirst} busy={isStarting} onClick={runFeel}>
+            <Button
+              kind="main"
+              size="large"
+              icon={<Clapperboard size={16} />}
+              off={!picked && RESULT.pickFirst}
+              busy={isStarting}
+              onClick={runFeel}
+            >
               {picked === BASE_FEEL.id ? RESULT.open : RESULT.runFeel}
             </Button>
           </div>

@@ -8,7 +8,13 @@ import { RUN_LINES, SETTINGS } from '../ko-scratch.ts';
 import { useScratchRuns } from '../use-scratch-runs.ts';
 import styles from './run.module.css';
 
-const WHEN = new Intl.DateTimeFormat('ko', { month: 'numeric', day: 'numeric', hour: 'numeric', minute: '2-digit', hour12: false });
+const WHEN = new Intl.DateTimeFormat('ko', {
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+  hour12: false,
+});
 
 async function follow(flow: string): Promise<void> {
   go({ screen: 'scratch' });
@@ -20,7 +26,13 @@ function RunLine({ row, off }: { row: RunRow; off: string | false }) {
   const next = running ? RUN_LINES.running : done === all ? RUN_LINES.ready : RUN_LINES.resume;
   const why = broken ? RUN_LINES.broken : off;
   return (
-    <button type="button" className={styles.runLine} disabled={Boolean(why)} title={why || undefined} onClick={() => void follow(flow)}>
+    <button
+      type="button"
+      className={styles.runLine}
+      disabled={Boolean(why)}
+      title={why || undefined}
+      onClick={() => void follow(flow)}
+    >
       <b>{broken ? RUN_LINES.broken : next}</b>
       <small className="figures" data-warn={stalled}>
         {stalled ? RUN_LINES.stalled : WHEN.format(at)}
@@ -45,7 +57,11 @@ export function RunLines() {
     <HomeLine text={RUN_LINES.title}>
       <div className={styles.runLines}>
         {others.map((row) => (
-          <RunLine key={row.flow} row={row} off={followed !== undefined && followed !== row.flow && SETTINGS.running} />
+          <RunLine
+            key={row.flow}
+            row={row}
+            off={followed !== undefined && followed !== row.flow && SETTINGS.running}
+          />
         ))}
       </div>
     </HomeLine>

@@ -13,7 +13,13 @@ import styles from './run.module.css';
 import { ScenePicture } from './scene-picture.tsx';
 import shared from './scratch.module.css';
 
-function Board({ board: { rail, current, ratio, cards }, isPaused }: { board: ScratchBoard; isPaused?: boolean }) {
+function Board({
+  board: { rail, current, ratio, cards },
+  isPaused,
+}: {
+  board: ScratchBoard;
+  isPaused?: boolean;
+}) {
   const reached = current === 'done' ? rail.length : rail.indexOf(current);
   return (
     <>
@@ -24,7 +30,10 @@ function Board({ board: { rail, current, ratio, cards }, isPaused }: { board: Sc
               {STAGE_NAMES[stage]}
               {place < reached && <Check size={14} />}
             </span>
-            <ProgressBar label={STAGE_NAMES[stage]} percent={place < reached ? 100 : place === reached ? Math.round(ratio * 100) : 0} />
+            <ProgressBar
+              label={STAGE_NAMES[stage]}
+              percent={place < reached ? 100 : place === reached ? Math.round(ratio * 100) : 0}
+            />
           </li>
         ))}
       </ol>
@@ -55,8 +64,16 @@ function Running({ view }: { view: RunView }) {
   const seconds = Math.max(0, Math.floor((useNow(1000, true) - startedAt) / 1000));
   const ref = useScrollTo(`${startedAt} ${board !== null}`);
   return (
-    <Section ref={ref} title={RUN.running} aside={[title, countOf(view), RUN.elapsed(seconds)].filter(Boolean).join(' · ')}>
-      {board ? <Board board={board} /> : <ProgressBar label={RUN.running} percent={percent ?? (all > 0 ? (100 * done) / all : null)} />}
+    <Section
+      ref={ref}
+      title={RUN.running}
+      aside={[title, countOf(view), RUN.elapsed(seconds)].filter(Boolean).join(' · ')}
+    >
+      {board ? (
+        <Board board={board} />
+      ) : (
+        <ProgressBar label={RUN.running} percent={percent ?? (all > 0 ? (100 * done) / all : null)} />
+      )}
       <div className={shared.actions}>
         <p className={shared.note}>{RUN.mayLeave}</p>
         <Button size="large" icon={<Square size={14} />} busy={isStopping} onClick={stopRun}>
@@ -71,7 +88,11 @@ function Paused({ view, reason, hasRecord }: NonNullable<RunState['paused']>) {
   const goesOn = hasRecord && canResume(reason);
   const ref = useScrollTo(view);
   return (
-    <Section ref={ref} title={goesOn ? RUN.paused : RUN.failed} aside={[view.title, countOf(view)].filter(Boolean).join(' · ')}>
+    <Section
+      ref={ref}
+      title={goesOn ? RUN.paused : RUN.failed}
+      aside={[view.title, countOf(view)].filter(Boolean).join(' · ')}
+    >
       <p className={reason === 'cancelled' ? shared.note : shared.failed} role="alert">
         {failureText(FAILURES.run, reason)}
       </p>
@@ -79,7 +100,12 @@ function Paused({ view, reason, hasRecord }: NonNullable<RunState['paused']>) {
       {goesOn && (
         <div className={shared.actions}>
           <p className={shared.note}>{RUN.nothingLost}</p>
-          <Button kind="main" size="large" icon={<Play size={15} />} onClick={() => void resumeRun(view.flow)}>
+          <Button
+            kind="main"
+            size="large"
+            icon={<Play size={15} />}
+            onClick={() => void resumeRun(view.flow)}
+          >
             {RUN.resume}
           </Button>
         </div>

@@ -32,7 +32,9 @@ interface SceneProps {
 function pictureOf({ script: { planned, input }, run, index }: SceneProps): string | undefined {
   const { photo, clip, imageFrom, productScene } = run.scenes[index]!;
   const drawn = planned.previews?.find(({ scene }) => scene === imageFrom)?.thumb;
-  const frame = input.videos.find(({ path }) => path === clip?.path)?.clips.find(({ start }) => start === clip?.start)?.frame;
+  const frame = input.videos
+    .find(({ path }) => path === clip?.path)
+    ?.clips.find(({ start }) => start === clip?.start)?.frame;
   const shown = productScene ? run.productRefs?.[0] : photo;
   return jpegUrl(drawn ?? frame ?? input.photos.find(({ path }) => path === shown)?.base64);
 }
@@ -83,9 +85,17 @@ function Listen({ run, index }: SceneProps) {
   );
 }
 
-function ProductVideo({ script: { planned, request, input, settings }, run, index, busy }: SceneProps & { busy: string | false }) {
+function ProductVideo({
+  script: { planned, request, input, settings },
+  run,
+  index,
+  busy,
+}: SceneProps & { busy: string | false }) {
   const isOn = run.scenes[index]!.productScene === true;
-  const isOffered = settings.i2vModel && run.look === 'photo' && hasProductPhotos(planned.plan, factsOf(request, input.photos));
+  const isOffered =
+    settings.i2vModel &&
+    run.look === 'photo' &&
+    hasProductPhotos(planned.plan, factsOf(request, input.photos));
   if (!isOffered || !(isOn || run.picks[index] === 'image')) return null;
   const most = MOVING_BY_LENGTH[request.seconds];
   const isFull = !isOn && run.picks.filter((pick) => pick === 'i2v' || pick === 'video').length >= most;
@@ -117,7 +127,9 @@ export function SceneCard(props: SceneProps & { busy: string | false }) {
         <b className="figures">{index + 1}</b>
         {role && <span>{ROLE_NAMES[role]}</span>}
         <Chip>{PICK_NAMES[pick]}</Chip>
-        {card && PLAN.cards[card.kind] && <Chip tone="accent">{`${PLAN.cards[card.kind]} · ${card.label}`}</Chip>}
+        {card && PLAN.cards[card.kind] && (
+          <Chip tone="accent">{`${PLAN.cards[card.kind]} · ${card.label}`}</Chip>
+        )}
         <small>{materialNote(entry, pick, index)}</small>
         <IconButton
           icon={<Trash2 size={15} />}
@@ -137,7 +149,9 @@ export function SceneCard(props: SceneProps & { busy: string | false }) {
         <div className={styles.tools}>
           <Listen {...props} />
           <ProductVideo {...props} />
-          {entry.imageFrom === index && !entry.place && <DrawAhead index={index} isDrawn={entry.preview !== undefined} isDrawing={isDrawing} />}
+          {entry.imageFrom === index && !entry.place && (
+            <DrawAhead index={index} isDrawn={entry.preview !== undefined} isDrawing={isDrawing} />
+          )}
           <MessageLine at={index} />
         </div>
       )}

@@ -14,7 +14,15 @@ const ICONS: Record<ScenePick, LucideIcon> = {
 };
 
 /** A scene in 9:16: its picture, or the sign of what it will be made of. */
-export function ScenePicture({ pick, src, children }: { pick: ScenePick; src?: string | null; children?: ReactNode }) {
+export function ScenePicture({
+  pick,
+  src,
+  children,
+}: {
+  pick: ScenePick;
+  src?: string | null;
+  children?: ReactNode;
+}) {
   const Icon = ICONS[pick];
   return (
     <div className={styles.picture}>

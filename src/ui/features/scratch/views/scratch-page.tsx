@@ -5,7 +5,7 @@ import { useListeningEnds } from '#ui/features/sound/listening.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { openPage, page } from '../flow/page-state.ts';
-import { hasStarted, runs } from '../flow/run-state.ts';
+import { runs } from '../flow/run-state.ts';
 import { PAGE } from '../ko-scratch.ts';
 import { InputSection } from './input-section.tsx';
 import { PlanSection } from './plan-section.tsx';
@@ -20,7 +20,7 @@ export function ScratchPage() {
   useListeningEnds();
   const isOff = useStore(aiMake, ({ features }) => features !== null && !features.on.includes('scratch'));
   const script = useStore(page, (state) => state.script);
-  const isStarted = useStore(runs, (state) => script !== null && hasStarted(state, script.settings.flow));
+  const isRunning = useStore(runs, ({ progress }) => progress !== null);
   const made = useStore(runs, (state) => state.made);
   const result = useRef<HTMLElement>(null);
   return (
@@ -47,7 +47,7 @@ export function ScratchPage() {
       )}
       <InputSection />
       <SettingsSection isOff={isOff} />
-      {script && !isStarted && <PlanSection script={script} />}
+      {script && !isRunning && <PlanSection script={script} />}
       <RunSection />
       {made && <ResultSection ref={result} made={made} />}
     </div>

@@ -66,7 +66,14 @@ function Templates() {
         const Icon = ICONS[id] ?? Sparkles;
         return (
           // biome-ignore lint/a11y/useSemanticElements: a tile with a picture and two lines
-          <button key={id} type="button" role="radio" aria-label={label} aria-checked={template === chosen} onClick={() => changeInput({ template })}>
+          <button
+            key={id}
+            type="button"
+            role="radio"
+            aria-label={label}
+            aria-checked={template === chosen}
+            onClick={() => changeInput({ template })}
+          >
             <i style={{ background: cardColorOf(id) }}>
               <Icon size={18} />
             </i>
@@ -84,7 +91,10 @@ function VoicePick() {
   const [list] = useAnswer(readVoices);
   const voices = (list?.voices ?? [])
     .filter(({ key }) => isVoiceId(key))
-    .map(({ key, label, gender }) => ({ value: key, label: [label, GENDER_NAMES[`${gender}`]].filter(Boolean).join(' · ') }));
+    .map(({ key, label, gender }) => ({
+      value: key,
+      label: [label, GENDER_NAMES[`${gender}`]].filter(Boolean).join(' · '),
+    }));
   return (
     <Select
       label={SETTINGS.voice}
@@ -117,7 +127,12 @@ export function SettingsSection({ isOff }: { isOff: boolean }) {
         </div>
       ))}
       <div className={styles.actions}>
-        <Segmented label={SETTINGS.length} value={String(seconds)} choices={LENGTHS} onChange={(chosen) => page.set({ seconds: Number(chosen) as FitSeconds })} />
+        <Segmented
+          label={SETTINGS.length}
+          value={String(seconds)}
+          choices={LENGTHS}
+          onChange={(chosen) => page.set({ seconds: Number(chosen) as FitSeconds })}
+        />
         <VoicePick />
         <p className={styles.note}>{why ?? (helpful.length > 0 && SETTINGS.helpful(helpful))}</p>
         {!isChurch() && !questions && (
@@ -133,7 +148,14 @@ export function SettingsSection({ isOff }: { isOff: boolean }) {
             {SETTINGS.ask}
           </Button>
         )}
-        <Button kind={script ? 'plain' : 'main'} size="large" icon={<PenLine size={16} />} off={why} busy={asking === 'plan'} onClick={askPlan}>
+        <Button
+          kind={script ? 'plain' : 'main'}
+          size="large"
+          icon={<PenLine size={16} />}
+          off={why}
+          busy={asking === 'plan'}
+          onClick={askPlan}
+        >
           {script ? SETTINGS.planAgain : SETTINGS.plan}
         </Button>
       </div>
