@@ -82,6 +82,10 @@ export function withoutAmounts(label: string): string {
     .replace(CURRENCY_MARKS, ' ');
 }
 
+/** What a price is for: other numbers stay, as in 2인 세트. */
+export const withoutPrices = (label: string): string =>
+  pricesIn(label).reduceRight((rest, { start, end }) => `${rest.slice(0, start)} ${rest.slice(end)}`, label);
+
 /** A label as one or two lines of a card. No break falls inside an amount. */
 export function splitLabel(label: string): string[] {
   const letters = [...label];

@@ -15,7 +15,7 @@ import {
   priceTurnAt,
   saysPrice,
   splitLabel,
-  withoutAmounts,
+  withoutPrices,
 } from '#shared/scratch/prices.ts';
 import { fittedRankY } from '../../layers/rank-items.ts';
 import { templateOf } from '../ko-templates.ts';
@@ -69,7 +69,7 @@ const spanOf = (from: number, to: number) => ({
 
 /** "전 3만 원" as the chart reads it: a name and a number. */
 const chartLine = (label: string, name: string) =>
-  `${oneLine(withoutAmounts(label)) || name} ${wonText(priceOf(label)!)}`;
+  `${oneLine(withoutPrices(label)) || name} ${wonText(priceOf(label)!)}`;
 
 export function templateMotion(
   plan: ScratchPlan,
@@ -142,7 +142,7 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
   }
 
   const name = saysPrice(label)
-    ? splitLabel(oneLine(withoutAmounts(label).replace(/정가|할인가|[→>~]/g, ' ')))
+    ? splitLabel(oneLine(withoutPrices(label).replace(/정가|할인가|[→>~]/g, ' ')))
     : [];
   if (name.length === 0) return layers;
   const look = {

@@ -1,5 +1,5 @@
 // What the user does to a script before it is run.
-import { priceLabelOf, priceOf, pricesIn, withoutAmounts } from '#shared/scratch/prices.ts';
+import { priceLabelOf, priceOf, pricesIn, withoutPrices } from '#shared/scratch/prices.ts';
 import { oneLine } from '../text.ts';
 import { FINAL, splitSyllable } from './hangul.ts';
 import { LIMITS, SCENES_MIN, type ScratchPlanned, type ScratchScene } from './planned.ts';
@@ -52,7 +52,7 @@ function cardAfter({ card, text: before }: ScratchScene, text: string): ScratchS
   if (!price || price.value === priceOf(card.label)) return card;
   return {
     ...card,
-    label: oneLine(`${withoutAmounts(card.label)} ${priceLabelOf(text.slice(price.start))}`),
+    label: oneLine(`${withoutPrices(card.label)} ${priceLabelOf(text.slice(price.start))}`),
   };
 }
 

@@ -18,6 +18,7 @@ async function madeProjectOf(result: BuiltAnswer): Promise<string | null> {
   if (loaded.ok) return id;
   if (loaded.reason !== 'not-found' || !('plan' in result)) return null;
   const project = projectFromRun(result, id, new Date().toISOString());
+  if (!project.source) return null;
   return (await qxDesktop!.project.create({ id, name: project.name, project })).ok ? id : null;
 }
 

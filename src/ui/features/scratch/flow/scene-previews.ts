@@ -47,9 +47,7 @@ async function callOnce<Done extends { ok: true }>(
 
 function editableScript(): Script | null {
   const { script, asking } = page.get();
-  return script && !isChurch() && asking !== 'plan' && !runs.get().progress
-    ? script
-    : null;
+  return script && !isChurch() && asking !== 'plan' && !runs.get().progress ? script : null;
 }
 
 const isShown = ({ settings }: Script) => page.get().script?.settings === settings;

@@ -55,7 +55,7 @@ export function PlanSection({ script }: { script: Script }) {
       <ol className={styles.scenes}>
         {scenes.map((_, index) => (
           <SceneCard
-// biome-ignore lint/suspicious/noArrayIndexKey: a card begins anew when the scenes have moved
+            // biome-ignore lint/suspicious/noArrayIndexKey: a card begins anew when the scenes have moved
             key={`${run.flow} ${scenes.length} ${index}`}
             script={script}
             run={run}

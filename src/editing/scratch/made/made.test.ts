@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest';
+import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
+import { motionRow } from '#motion/rows.ts';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
+import type { ScratchBuild } from '#shared/scratch/bake.ts';
+import { CARD_COLORS } from '#shared/scratch/cards.ts';
+import { SCRATCH_TEMPLATES } from '../ko-templates.ts';
+import type { PagePlan, ScratchScene } from '../plan/planned.ts';
+import { planOf } from '../testing.ts';
+import { projectFromRun, spreadWords } from './made-project.ts';
+import { reviewNotes } from './review-notes.ts';
+
+const credits = [{ text: '사진: 누군가', url: 'https://a.test/1', sourceUrl: 'https://a.test' }];
+const reelOf = (count: number) => ({
+  scenes: Array.from({ length: count }, (_, at) => ({
+    start: at * 4,
+    end: at * 4 + 4,
+    voiceAt: at * 4 + 0.15,
+  })),
+  duration: count * 4,
+});
+
+function projectOf(plan: PagePlan, more: Partial<ScratchBuild> = {}) {
+  const file = {
+    path: '/reel.mp4',
+    name: 'reel.mp4',
+    playbackUrl: '',
+    mediaInfo: null,
+  } as ScratchBuild['file'];
+  const voiceSeconds = plan.scenes.map(() => 3.7);
+  const build = {
+    projectId: 'p',
+    file,
+    fingerprint: 'f',
+    reel: reelOf(plan.scenes.length),
+    voiceSeconds,
+    bgmId: 'a.ogg',
+    ...more,
+  };
+  return projectFromRun(
+    { plan, picks: plan.scenes.map(() => 'photo'), language: 'ko', credits, build },
+    'p',
+    '2026-01-01T00:00:00.000Z',
+  );
+}
+
+const layersOf = (scenes: Partial<ScratchScene>[], template: string, more?: Partial<ScratchBuild>) =>
+  projectOf(planOf(scenes, template), more).clips[0]!.design.layers;
+const carded = (kind: string, ...labels: string[]) => labels.map((label) => ({ card: { kind, label } }));
+
+test('every template has its colour, its music and its graphic, and the project keeps its whole design', () => {
+  expect(SCRATCH_TEMPLATES.map(({ id }) => id).sort()).toEqual([...Object.keys(CARD_COLORS), 'app'].sort());
+  for (const { id, mood, motion = 'rank', design, title } of SCRATCH_TEMPLATES) {
+    expect(
+      BGM_CATALOG.some((row) => row.mood === mood && !row.remote),
+      id,
+    ).toBe(true);
+    expect(motion === 'rank' || motionRow(motion), id).toBeTruthy();
+    expect(projectOf(planOf(3, id)).clips[0]!.design, id).toMatchObject({ ...design, title });
+  }
+});
+
+test('a reel becomes a project that loads as it was made, with a caption in every scene', () => {
+  const asks = [{ kind: 'captions', said: '자막 없이', kept: true } as const];
+  const cues = Array.from({ length: 8 }, (_, at) => ({ sound: 'pop', at: at + 1, volume: 0.5 }) as const);
+  const plan = { ...planOf([{}, ...carded('price', '9,900원'), {}], 'product'), asks };
+  const project = projectOf(plan, { voiceSeconds: [3.7, 0, 3.7], cuts: { cuts: 3, cues } });
+  expect(normalizeProject(JSON.parse(JSON.stringify(project)))).toEqual(project);
+  const [{ segments, design }] = project.clips as [(typeof project.clips)[0]];
+  expect(project.source!.scratch).toMatchObject({ ai: true, credits, cuts: true, scenes: { length: 3 } });
+  expect(
+    segments.map(({ id, boundaryEditedByUser, captions }) => [id, boundaryEditedByUser, captions[0]?.text]),
+  ).toEqual([0, 1, 2].map((at) => [`p-s${at + 1}`, true, `장면 ${at}`]));
+  expect(design).toMatchObject({ captionStyle: 'none', bgm: { id: 'a.ogg' }, title: { line1: '첫마디' } });
+  expect(design.sfx!.map(({ sound, at }) => `${sound} ${at}`).join()).toBe(
+    'pop 1,pop 2,pop 3,pop 4,ding 4.35,pop 5',
+  );
+  expect(projectOf(plan).clips[0]!.design.sfx).toBeUndefined();
+});
+
+test('words share their voice by their weight', () => {
+  const { words, sentences } = spreadWords(
+    [
+      { text: ' ', at: 0, voiceSeconds: 1 },
+      { text: '물 마시세요', at: 2, voiceSeconds: 1.1 },
+      { text: '끝', at: 5, voiceSeconds: 0 },
+    ],
+    'ko',
+  );
+  expect(words.flatMap(({ start, end }) => [start, end])).toEqual([2.05, 2.25, 2.25, 3.05, 5.05, 5.45]);
+  expect(sentences).toMatchObject([
+    { wordStart: 0, wordEnd: 1 },
+    { index: 1, wordStart: 2 },
+  ]);
+});
+
+test('the price stands whole at its scene’s calm place, and turns when the sale price is said', () => {
+  const priced = (text: string, label: string, spot = 0.3) =>
+    layersOf([{}, { text, card: { kind: 'price', label } }], 'store', { spots: [null, spot] });
+  expect(priced('세트가 1만 9,900원', '2인 세트 1만9,900원')).toMatchObject([
+    { lines: ['19,900원'], from: 4, to: 8, y: 0.3 },
+    { kind: 'text', text: '2인 세트', from: 4, to: 8 },
+  ]);
+  const [old, sale] = priced('정가 3만 원인데, 지금은 1.5만 원', '3만원', 0.9)!;
+  expect([old, sale]).toMatchObject([
+    { lines: ['30,000원'], from: 4, to: sale!.from, y: 0.4 },
+    { lines: ['15,000원', '30,000원'], to: 8 },
+  ]);
+  expect(priced('라떼 5,800원, 쿠키 2,000원', '5,800원')).toMatchObject([{ lines: ['5,800원'], to: 8 }]);
+});
+
+test('the other graphics are made of the script’s cards, or not at all', () => {
+  expect(layersOf(carded('rank', '하나'), 'top5')).toBeUndefined();
+  expect(layersOf(carded('rank', ...'가나다라마바사아자'), 'top5')).toMatchObject([
+    { kind: 'rank', items: { length: 7 }, to: 4 },
+  ]);
+  expect(layersOf(carded('step', ...'가나다라마바'), 'cooking')).toMatchObject([
+    { lines: [...'가나다라마'] },
+  ]);
+  const compared = (before: string, after: string) =>
+    layersOf([...carded('before', before), ...carded('after', after)], 'before-after');
+  expect(compared('좁은 방', '넓은 방')).toMatchObject([{ template: 'vs' }]);
+  expect(compared('3만 원', '1만 5천 원')).toMatchObject([
+    { template: 'before-after', lines: ['전 30,000원', '후 15,000원'] },
+  ]);
+});
+
+test('review notes point at the scenes that went wrong', () => {
+  const plan = planOf([{}, { text: '가'.repeat(50) }, {}, { text: '좋습니다' }]);
+  const fact = { want: 'image', got: 'image', file: 'a.png', videoSeconds: null } as const;
+  const facts = [
+    { ...fact, got: 'video', file: 'v.mp4', videoSeconds: 2 },
+    { ...fact, got: 'card' },
+    fact,
+    fact,
+  ] as const;
+  expect(reviewNotes(plan, 'ko', reelOf(4), facts)).toEqual([
+    { scene: 0, kinds: ['length'], at: 0.15 },
+    { scene: 1, kinds: ['card', 'caption'], at: 4.15 },
+    { scene: 3, kinds: ['repeat', 'tone'], at: 12.15 },
+  ]);
+  expect(reviewNotes({ ...plan, template: 'news' }, 'ko', reelOf(4), facts.slice(1))).toMatchObject([
+    { kinds: ['caption'] },
+  ]);
+});

@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest';
+import { EMPTY_INPUT } from '../asking/input.ts';
+import { planRequest } from '../asking/plan-request.ts';
+import { plannedOf, planOf } from '../testing.ts';
+import { addPriceCard, cleanPlan, cleanPlanScene } from './clean-plan.ts';
+import { imageReuse } from './image-reuse.ts';
+import { dropScene, genericBrand, setSceneLine, trimScenes } from './plan-edits.ts';
+
+test('a scene keeps only what the request can answer for', () => {
+  const raw = {
+    text: ' 열다섯 글자로 된\n대사예요요',
+    seconds: 0,
+    photo: 2,
+    clip: { video: 0, clip: 1 },
+    card: { kind: 'price' },
+  };
+  const roles = {
+    role: 'use',
+    action: '손이 움직여요',
+    shots: ['가까이', 'close-up', 'a<b'],
+    showsProduct: true,
+  };
+  expect(cleanPlanScene({ ...raw, ...roles }, 2, [1], false, true)).toEqual({
+    text: '열다섯 글자로 된 대사예요요',
+    image: '열다섯 글자로 된 대사예요요',
+    seconds: 2,
+    role: 'use',
+    shots: ['close-up'],
+  });
+  expect(cleanPlanScene({ ...raw, ...roles }, 3, [2], true, false)).toMatchObject({
+    photo: 2,
+    clip: raw.clip,
+    showsProduct: true,
+  });
+  const request = planRequest('store', 30, EMPTY_INPUT);
+  expect(cleanPlan({ scenes: [raw, raw, { text: ' ' }, 'x'] }, request)).toBeNull();
+});
+
+test('a price card stands where its subject is named, shows the whole amount, and follows a corrected line', () => {
+  const card = { kind: 'price', label: '녹차라떼 5,800원' };
+  const raw = planOf(
+    [{ card }, { text: '녹차라떼는 5,800원' }, { card: { kind: 'price', label: '3만원' } }],
+    'store',
+  );
+  const plan = cleanPlan(raw, planRequest('store', 30, EMPTY_INPUT))!;
+  expect(plan.scenes.map((scene) => scene.card?.label)).toEqual([undefined, card.label, '3만원']);
+  const typed = ['녹차라떼는 ', '녹차라떼는 6,200원'].reduce(
+    (planned, line) => setSceneLine(planned, 1, line),
+    plannedOf(plan),
+  );
+  expect(typed.plan.scenes[1]!.card?.label).toBe('녹차라떼 6,200원');
+
+  const bare = planOf([{ text: '원래 3만 원' }, { text: '지금 1만 9,900원에 만나요' }, {}], 'product');
+  expect(addPriceCard(bare, ['photo', 'card', 'card']).scenes.map((scene) => scene.card?.label)).toEqual([
+    undefined,
+    '1만9,900원',
+    undefined,
+  ]);
+});
+
+test('what was heard and drawn stays with its scene when others are dropped', () => {
+  const voices = [1, 3, 4, 5].map((scene) => ({ scene, file: `${scene}.mp3`, text: `장면 ${scene}` }));
+  const previews = [{ scene: 5, file: '5.png', requestId: '', prompt: '' }];
+  const planned = {
+    ...plannedOf(planOf([{}, {}, {}, {}, { card: { kind: 'step', label: '끝' } }, {}])),
+    voices,
+    previews,
+  };
+  for (const [edited, lines] of [
+    [dropScene(planned, 1), '02345'],
+    [trimScenes(planned, 4)!, '0145'],
+  ] as const) {
+    const { scenes } = edited.plan;
+    expect(scenes.map(({ text }) => text.at(-1)).join('')).toBe(lines);
+    expect(edited.voices!.map(({ scene }) => scenes[scene]!.text)).toEqual(
+      edited.voices!.map(({ text }) => text),
+    );
+    expect([edited.voices!.length, edited.previews![0]!.scene, edited.picks.length]).toEqual([
+      3,
+      scenes.length - 1,
+      scenes.length,
+    ]);
+  }
+  const three = trimScenes(planned, 3)!;
+  expect(dropScene(three, 1)).toBe(three);
+  const carded = planOf(Array(5).fill({ card: { kind: 'rank', label: '1위' } }));
+  expect(trimScenes(plannedOf(carded), 4)).toBeNull();
+});
+
+test('a brand gives way to its common word, with the particle that fits', () => {
+  const lines = ['맑음은 달라요', '맑음 텀블러를 들고 맑음으로', '해맑음이 좋아요'];
+  const plan = {
+    ...planOf(lines.map((text) => ({ text }))),
+    brandAsk: [{ name: '맑음', generic: '텀블러' }],
+  };
+  const { scenes, brandAsk } = genericBrand(plannedOf(plan), '맑음').plan;
+  expect(scenes.map(({ text }) => text)).toEqual([
+    '텀블러는 달라요',
+    '텀블러를 들고 텀블러로',
+    '해맑음이 좋아요',
+  ]);
+  expect(brandAsk).toEqual([]);
+});
+
+test('scenes reuse the likeliest picture that is not their neighbour’s, moved in a new way each time', () => {
+  const { plan, picks } = plannedOf(
+    planOf(
+      ['red cup', 'a park', 'a road', 'blue sea', 'a tree', 'the sea', 'sea waves'].map((image) => ({
+        image,
+      })),
+    ),
+  );
+  expect(imageReuse(plan.scenes.slice(0, 5), picks, 2)).toEqual({
+    from: [0, 3, 0, 3, 0],
+    motion: [0, 1, 1, 0, 2],
+    count: 2,
+  });
+  expect(imageReuse(plan.scenes, picks, 1, [false, true, false, true]).from[5]).toBe(3);
+  expect(imageReuse(plan.scenes, picks, 0).motion).toEqual([0, 1, 2, 3, 4, 1, 2]);
+});

@@ -1,0 +1,200 @@
+import { expect, test } from 'vitest';
+import { FIT_SECONDS, type FitSeconds } from '#shared/scratch/plan.ts';
+import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import { EMPTY_INPUT, type ScratchInput } from '../asking/input.ts';
+import { planRequest } from '../asking/plan-request.ts';
+import { fallbackPick, planWithPicks } from '../plan/picks.ts';
+import { setProductScene } from '../plan/plan-edits.ts';
+import type { PagePlan, ScratchPlanned } from '../plan/planned.ts';
+import { photo, planOf, video } from '../testing.ts';
+import { feelChoices, feelRunRequest } from './feels.ts';
+import {
+  productScenePrompt,
+  promptSubject,
+  promptWithNote,
+  scenePicturePrompt,
+  scenePrompts,
+} from './prompts.ts';
+import { prepareRun } from './run-request.ts';
+
+const ALL_ON = { photosOn: true, clipsOn: true, imageOn: true, stockOn: true, videoOn: true, i2vOn: true };
+const SETTINGS = { flow: 'flow', stockOn: true, videoModel: 'text-1', i2vModel: 'still-1' };
+
+function runOf(
+  plan: PagePlan,
+  given: Partial<ScratchInput> = {},
+  seconds: FitSeconds = 30,
+  edit = (planned: ScratchPlanned) => planned,
+) {
+  const input = { ...EMPTY_INPUT, ...given };
+  const request = planRequest(plan.template, seconds, input);
+  return prepareRun(
+    edit(planWithPicks(plan, request, ALL_ON, 'no id', input.photos)!),
+    request,
+    input,
+    SETTINGS,
+  );
+}
+
+const drawnIn = ({ scenes }: ScratchRunRequest) =>
+  scenes.filter(({ imageFrom, productScene }, at) => productScene || imageFrom === at).length;
+
+test('the length decides how much is drawn and how much moves, whatever the script wishes', () => {
+  const wishes = Array.from({ length: 12 }, (_, at) => ({
+    video: 'it moves',
+    role: at === 1 ? ('problem' as const) : ('use' as const),
+  }));
+  const photos = [photo('cup', { product: true, kind: 'product' })];
+  for (const [plan, input] of [
+    [planOf(wishes, 'story'), {}],
+    [planOf(wishes, 'product'), { photos }],
+  ] as const) {
+    const runs = FIT_SECONDS.map((seconds) => runOf(plan, input, seconds));
+    expect(runs.map(drawnIn)).toEqual([4, 6, 8]);
+    expect(
+      runs.map(({ picks }) => picks.filter((pick) => pick === 'video' || pick === 'i2v').length),
+    ).toEqual([1, 2, 2]);
+  }
+  expect(
+    drawnIn(runOf(planOf(12, 'product'), { photos }, 45, (planned) => setProductScene(planned, 11, true))),
+  ).toBe(6);
+  expect(runOf(planOf(wishes, 'cartoon'))).toMatchObject({ look: 'cartoon', picks: Array(12).fill('image') });
+});
+
+test('a product’s run: the trouble is drawn without it, a displaced photo finds another scene, and the price has the item', () => {
+  const plan = planOf(
+    [
+      { role: 'hook', photo: 0, video: 'steam rises' },
+      { role: 'problem' },
+      { role: 'benefit', photo: 1 },
+      { role: 'cta' },
+      { role: 'offer', card: { kind: 'price', label: '9,900원' } },
+    ],
+    'product',
+  );
+  const photos = [
+    photo('cup', { product: true, kind: 'product' }),
+    photo('desk', { kind: 'lifestyle' }),
+    photo('sale', { kind: 'banner' }),
+  ];
+  const run = runOf(plan, { photos });
+  expect(run).toMatchObject({
+    picks: ['i2v', 'image', 'image', 'photo', 'photo'],
+    i2v: { model: 'still-1' },
+    productRefs: ['/photos/cup.jpg'],
+    fit: 30,
+  });
+  expect(run.scenes).toMatchObject([
+    { productScene: true, photo: null },
+    { people: true, imageFrom: 1 },
+    { place: true, photo: '/photos/desk.jpg', prompt: expect.stringContaining('The feature: "장면 2"') },
+    { photo: '/photos/cup.jpg', photoKind: 'product' },
+    { photo: '/photos/cup.jpg' },
+  ]);
+  expect(Object.keys(run).filter((key) => ['video', 'planId', 'spares', 'voiceId'].includes(key))).toEqual(
+    [],
+  );
+});
+
+test('own clips are shown once each, stock comes before drawing, and what is left over is spare', () => {
+  const named = { clip: { video: 0, clip: 1 } };
+  const run = runOf(planOf([{}, named, named, { stock: 'sea' }], 'travel'), { videos: [video('trip', 2)] });
+  expect(run.picks).toEqual(['own-video', 'own-video', 'image', 'stock']);
+  expect(run.scenes.map(({ clip }) => clip?.start)).toEqual([0, 5, undefined, undefined]);
+
+  const photos = [
+    ...[...'abcd'].map((name) => photo(name)),
+    photo('sign'),
+    photo('app', { kind: 'screen' }),
+    photo('box', { kind: 'product' }),
+  ];
+  const tagged = { ...planOf(3, 'travel'), photoTags: ['', '', '', '', 'sign'] };
+  expect(runOf(tagged, { photos }).spares).toEqual([{ photo: '/photos/d.jpg', kind: 'lifestyle' }]);
+  const [scene, context] = [planOf([{ stock: 'sea' }]).scenes[0]!, { ...ALL_ON, look: 'photo' } as const];
+  expect([fallbackPick('stock', scene, context), fallbackPick('i2v', scene, context, ['image'])]).toEqual([
+    'card',
+    'stock',
+  ]);
+});
+
+test('a heard voice counts only while its line stands', () => {
+  const heard = (text: string) =>
+    runOf(planOf(3), {}, 30, (planned) => ({ ...planned, voices: [{ scene: 1, file: 'v.mp3', text }] }));
+  expect([heard('장면 1').scenes[1]!.voicePreview?.file, heard('장면 1').voiceOne]).toEqual([
+    'v.mp3',
+    undefined,
+  ]);
+  expect([heard('옛 대사').scenes[1]!.voicePreview, heard('옛 대사').voiceOne]).toEqual([undefined, true]);
+});
+
+test('no prompt passes the limit or loses its style, and no screen is drawn', () => {
+  const scene = {
+    text: '가'.repeat(120),
+    image: 'word '.repeat(120),
+    action: 'act '.repeat(40),
+    video: 'move '.repeat(120),
+  };
+  const kinds = [{}, { screen: true }, { wide: true, phone: true }].map((switches) =>
+    scenePrompts(scene, [], 'cartoon', switches),
+  );
+  const prompts = [
+    ...kinds.flatMap(({ imagePrompt, videoPrompt }) => [imagePrompt, videoPrompt]),
+    scenePrompts({ ...scene, role: 'problem' }, [], 'clay', { screen: true }).imagePrompt,
+    scenePicturePrompt(scene, 'cartoon', true, true),
+    productScenePrompt(scene, 'proof', 'photo', { phone: true }).imagePrompt,
+  ];
+  expect(
+    prompts.filter(
+      (prompt) => prompt.length > 500 || !/text/.test(prompt) || /\b(wor|mov|ac)\b/.test(prompt),
+    ),
+  ).toEqual([]);
+  expect(promptWithNote(prompts[0]!, ' 더 밝게. ', true)).toMatch(/^더 밝게\. .{200,264}$/);
+  expect(
+    promptSubject(
+      'a woman smiles at her desk, app screen showing a chart; a man checks notifications on Ledgerly',
+      '',
+    ),
+  ).toBe('a woman smiles at her desk, a man checks');
+  expect(promptSubject('앱 화면의 버튼', '앱으로 영수증을 찍어요')).toMatch(
+    /^a person.*is about: "영수증을 찍어요"$/,
+  );
+});
+
+test('another feel reuses what was made, and draws nothing', () => {
+  const made = runOf(planOf([{ photo: 0 }, {}, {}, {}], 'product'), {
+    photos: [photo('cup', { product: true })],
+  });
+  const scenes = [3, 0, 1, 9, 2].map((from) => ({ from, text: `${from}번 장면입니다` }));
+  const raw = [
+    { id: 'calm', top: '차분히', scenes },
+    { id: 'calm', top: '둘째', scenes },
+    { id: 'punchy', top: '짧게', scenes: scenes.slice(2) },
+  ];
+  expect(feelChoices('punchy', raw, made).map(({ key }) => key)).toEqual(['calm', 'base']);
+  const [choice, ...others] = feelChoices('base', raw, made);
+  expect([choice, others]).toMatchObject([{ top: '차분히', said: '3번 장면이에요', seconds: 12 }, []]);
+
+  const run = feelRunRequest(
+    made,
+    choice!,
+    {
+      0: { kind: 'photo' },
+      1: { kind: 'video', file: 'seed-1.mp4' },
+      2: null,
+      3: { kind: 'image', file: 'seed-3.png' },
+    },
+    'next',
+  );
+  expect(run).toMatchObject({
+    flow: 'next',
+    plan: { hook: '차분히' },
+    picks: ['image', 'photo', 'video', 'card'],
+  });
+  expect(run.scenes.map(({ preview, photo: path }) => preview ?? path)).toEqual([
+    'seed-3.png',
+    '/photos/cup.jpg',
+    'seed-1.mp4',
+    null,
+  ]);
+  expect([run.check, run.productRefs]).toEqual([undefined, undefined]);
+});

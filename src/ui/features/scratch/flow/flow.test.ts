@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { planOf } from '#editing/scratch/testing.ts';
+import type { ScratchRunRequest } from '#shared/scratch/run.ts';
+import { auth } from '#ui/features/sign-in/auth-store.ts';
+import { go, placeNow } from '#ui/places/place.ts';
+import { madeNews } from '../made-news.ts';
+import { askPlan } from './ask-plan.ts';
+import { chooseVoice, editInput, openPage, page } from './page-state.ts';
+import { dropFiles, readInputLink } from './read-input.ts';
+import { resumeRun, runScript } from './run-flow.ts';
+import { forgetRun, runs } from './run-state.ts';
+import { listenScene, previewScene } from './scene-previews.ts';
+
+vi.mock('#ui/features/sound/listening.ts', () => ({ toggleListening: vi.fn() }));
+vi.mock('#ui/features/home/home-store.ts', () => ({ projectList: { refresh: vi.fn() } }));
+
+const PLAN = { ok: true, plan: planOf(4, 'cartoon') };
+const call = () => vi.fn<(payload: Record<string, unknown>) => Promise<object>>(async () => ({ ok: true }));
+const newCore = () => ({
+  read: call(),
+  plan: call(),
+  voice: call(),
+  asset: call(),
+  run: call(),
+  resume: call(),
+  made: call(),
+  load: call(),
+  create: call(),
+});
+let core = newCore();
+let closePage = () => {};
+
+function held<Value>() {
+  let answer = (_: Value) => {};
+  const promise = new Promise<Value>((resolve) => (answer = resolve));
+  return { promise, answer };
+}
+
+function built({ flow, plan, picks }: Partial<ScratchRunRequest>, more = {}) {
+  const scenes = plan!.scenes.map((_, at) => ({ start: at * 2, end: at * 2 + 2, voiceAt: at * 2 }));
+  const file = { path: '/reel.mp4', name: 'reel.mp4', playbackUrl: '', mediaInfo: null };
+  const build = {
+    projectId: 'made',
+    file,
+    fingerprint: 'f',
+    reel: { scenes, duration: 8 },
+    voiceSeconds: [],
+    bgmId: null,
+  };
+  return {
+    ok: true,
+    flow,
+    plan,
+    picks,
+    build,
+    language: 'ko',
+    credits: [],
+    sceneFacts: [],
+    fellBack: 0,
+    ...more,
+  };
+}
+
+beforeEach(() => {
+  core = newCore();
+  core.plan.mockResolvedValue(PLAN);
+  const shorts = {
+    scratch: { ...core, onRunProgress: () => () => {} },
+    stock: { status: async () => ({ sources: [] }) },
+    getPathForFile: async ({ name }: File) => `/${name}`,
+  };
+  vi.stubGlobal('qxDesktop', { shorts, project: core });
+  auth.set({ state: { signedIn: true } as never });
+  go({ screen: 'scratch' });
+  forgetRun();
+  closePage = openPage();
+  editInput({ text: '고양이 이야기' });
+});
+afterEach(() => closePage());
+
+test('only the photos that fit are read, and only the newest link counts', async () => {
+  core.read.mockImplementation(async ({ paths }) => ({
+    ok: true,
+    photos: (paths as string[]).map((path, index) => ({ index, base64: path })),
+  }));
+  const files = (names: string) => [...names].map((name) => ({ name: `${name}.JPG` }) as File);
+  await dropFiles(files('abcd'));
+  await dropFiles([...files('efghijklmnop'), { name: 'x.zip' } as File]);
+  expect(core.read.mock.lastCall![0].paths).toHaveLength(6);
+
+  const slow = held<object>();
+  core.read.mockReturnValueOnce(slow.promise).mockResolvedValueOnce({ ok: true, url: 'new', text: '새 글' });
+  const first = readInputLink('old.test');
+  await readInputLink('new.test');
+  slow.answer({ ok: true, url: 'old', text: '옛 글' });
+  await first;
+  expect(page.get()).toMatchObject({ reading: 0, input: { link: { url: 'new' }, photos: { length: 10 } } });
+});
+
+test('a script for input that has changed says so, and one for a closed page is dropped', async () => {
+  const asked = askPlan();
+  editInput({ text: '강아지 이야기' });
+  await asked;
+  expect(page.get()).toMatchObject({
+    script: { planned: { picks: { length: 4 } } },
+    message: { at: 'plan' },
+  });
+
+  const late = askPlan();
+  closePage();
+  closePage = openPage();
+  await late;
+  expect(page.get().script).toBeNull();
+});
+
+test.each([
+  ['voice', listenScene, { ok: true, file: 'v.mp3', audioBase64: 'AA==' }],
+  ['asset', previewScene, { ok: true, kind: 'image', file: 'p.png' }],
+] as const)(
+  '%s: a press keeps its request id until an answer has settled it',
+  async (method, press, done) => {
+    await askPlan();
+    const fails = (reason: string, more = {}) => ({ ok: false, reason, ...more });
+    core[method].mockRejectedValueOnce(new Error('gone'));
+    for (const answer of [
+      fails('upstream'),
+      fails('failed', { paidFetchFailed: true }),
+      fails('upstream', { refunded: true }),
+      done,
+    ])
+      core[method].mockResolvedValueOnce(answer);
+    for (let presses = 0; presses < 5; presses += 1) await press(1);
+    const ids = core[method].mock.calls.map(([{ requestId }]) => requestId);
+    expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 0, 0, 4]);
+  },
+);
+
+test('a line is heard once, the run takes it over, and another voice drops it', async () => {
+  await askPlan();
+  core.voice.mockResolvedValue({ ok: true, file: 'v.mp3', audioBase64: 'AA==' });
+  core.run.mockResolvedValue({ ok: false, reason: 'space' });
+  const heardInRun = async () => {
+    await runScript();
+    return (core.run.mock.lastCall![0] as unknown as ScratchRunRequest).scenes[2]!.voicePreview?.file;
+  };
+  await listenScene(2);
+  await listenScene(2);
+  expect([core.voice.mock.calls.length, await heardInRun()]).toEqual([1, 'v.mp3']);
+  chooseVoice('v-0123456789');
+  expect(await heardInRun()).toBeUndefined();
+});
+
+test('a project that can’t be read is never written over, and a made video tells what it lacks', async () => {
+  await askPlan();
+  core.run.mockImplementation(async (run) => built(run, { silent: [1, 3], fellBack: 2 }));
+  core.resume.mockImplementation(() => core.run(core.run.mock.calls[0]![0]));
+  core.load.mockResolvedValueOnce({ ok: false, reason: 'corrupt' }).mockRejectedValueOnce(new Error('busy'));
+  await runScript();
+  const { flow } = runs.get().paused!.view;
+  await resumeRun(flow);
+  expect([runs.get().paused?.reason, core.create.mock.calls, core.made.mock.calls]).toEqual([
+    'project',
+    [],
+    [],
+  ]);
+
+  core.load.mockResolvedValue({ ok: false, reason: 'not-found' });
+  await resumeRun(flow);
+  expect(core.made).toHaveBeenCalledWith({ flow, projectId: 'made' });
+  expect(placeNow()).toEqual({ screen: 'editor', projectId: 'made' });
+  expect(madeNews.get().news?.lacks).toBe(
+    '장면 2, 4에는 목소리가 없어요 · 장면 2개는 다른 재료로 대신했어요',
+  );
+});
+
+test('a run that ends after the user has left takes nobody away from their screen', async () => {
+  await askPlan();
+  const end = held<object>();
+  core.run.mockReturnValue(end.promise);
+  const running = Promise.all([runScript(), runScript()]);
+  closePage();
+  go({ screen: 'tools' });
+  end.answer(built(core.run.mock.lastCall![0]));
+  await running;
+  expect([core.run.mock.calls.length, placeNow().screen, madeNews.get().news?.projectId]).toEqual([
+    1,
+    'tools',
+    'made',
+  ]);
+  expect(runs.get().made?.take?.first.projectId).toBe('made');
+});

@@ -1,0 +1,81 @@
+// `QX_PICTURES=folder` keeps pictures, `QX_WINDOW=1280x680` tries another window.
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { Project } from '#shared/project/project-types.ts';
+import { scenePicture } from './fixtures/stand-in/scratch-media.ts';
+import { startStandIn } from './fixtures/stand-in/stand-in.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import { newFolder } from './harness.ts';
+import { signIn, startAgainst } from './sign-in.ts';
+
+const LINES = ['차가워요', '가벼워요', '9,900원'];
+
+test('a photo and a price become a project, and a stop on the way buys nothing twice', async () => {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  const { scratch } = standIn;
+  scratch.scenes = 4;
+  const photo = join(newFolder('scratch'), 'cup.png');
+  writeFileSync(photo, await scenePicture(12));
+  const app = await startAgainst(standIn);
+  const { page } = app;
+  const { press, sees, picture, drop } = handsOn(app);
+  const fill = (name: string, text: string) => page.locator(`::-p-aria(${name}[role="textbox"])`).fill(text);
+  const jobs = (option: string) => scratch.ledger.filter((row) => row.option === option);
+  await signIn(app, standIn);
+  await page.reload();
+  await sizeWindow(app);
+
+  await press('영상 없이 만들기');
+  await press('상품 소개', 'radio');
+  await sees('더 필요해요: 상품 사진');
+  await picture('empty');
+  await drop(photo);
+  await sees('사진 1장');
+  await fill('상품 이름', '텀블러');
+  await fill('가격(원)', '9900');
+  await picture('input');
+  await press('대본 쓰기');
+  await sees('장면 4개');
+  await press('장면 4 빼기');
+  await sees('장면 3개');
+  for (const [at, line] of LINES.entries()) await fill(`장면 ${at + 1} 대사`, line);
+
+  scratch.cut('image', 'after', 99);
+  await press('미리 그리기');
+  await sees('서버에 닿지 않아요');
+  await picture('lost answer');
+  scratch.mend();
+  await press('미리 그리기');
+  await sees('다시 그리기');
+  await picture('plan');
+
+  const release = scratch.hold('voice-all');
+  await press('영상 만들기');
+  await expect.poll(() => jobs('voice-all'), { timeout: 60_000 }).toHaveLength(1);
+  await picture('running');
+  await press('멈추기');
+  await sees('하던 데까지 저장해 뒀어요');
+  await picture('paused');
+  release();
+
+  await page.reload();
+  await sees('만들던 영상');
+  await picture('home');
+  await page.locator('nav ::-p-text(이어서 만들기)').click();
+  await page.waitForSelector('[data-stage-frame]');
+  await picture('editor');
+
+  const { project } = (await page.evaluate(async () => {
+    const [{ id }] = (await qxDesktop!.project.list()) as unknown as [{ id: string }];
+    return qxDesktop!.project.load({ id });
+  })) as { project: Project };
+  const { segments, design } = project.clips[0]!;
+  expect(project.source!.scratch).toMatchObject({ ai: true, scenes: [{ pick: 'photo' }, { pick: 'image' }, {}] });
+  expect(segments.map(({ captions }) => captions[0]!.text)).toEqual(LINES);
+  expect(design.layers).toMatchObject([{ template: 'price-tag', lines: ['9,900원'], from: segments[2]!.sourceStart }]);
+  expect(design.bgm?.id).toMatch(/\.ogg$/);
+  expect([jobs('voice-all').length, jobs('image').filter(({ sends }) => sends > 1).length]).toEqual([1, 1]);
+  expect(await page.evaluate(() => qxDesktop!.shorts.scratch.runs())).toEqual({ ok: true, runs: [] });
+});
