@@ -2,6 +2,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import type { ProjectRow } from '#projects/requests.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { scenePicture } from './fixtures/stand-in/scratch-media.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
@@ -42,11 +43,10 @@ test('a photo and a price become a project, and a stop on the way buys nothing t
   await sees('장면 3개');
   for (const [at, line] of LINES.entries()) await fill(`장면 ${at + 1} 대사`, line);
 
-  scratch.cut('image', 'after', 99);
+  scratch.cut('image', 'after');
   await press('미리 그리기');
   await sees('서버에 닿지 않아요');
   await picture('lost answer');
-  scratch.mend();
   await press('미리 그리기');
   await sees('다시 그리기');
   await picture('plan');
@@ -68,13 +68,18 @@ test('a photo and a price become a project, and a stop on the way buys nothing t
   await picture('editor');
 
   const { project } = (await page.evaluate(async () => {
-    const [{ id }] = (await qxDesktop!.project.list()) as unknown as [{ id: string }];
+    const [{ id }] = (await qxDesktop!.project.list()) as [ProjectRow];
     return qxDesktop!.project.load({ id });
   })) as { project: Project };
   const { segments, design } = project.clips[0]!;
-  expect(project.source!.scratch).toMatchObject({ ai: true, scenes: [{ pick: 'photo' }, { pick: 'image' }, {}] });
+  expect(project.source!.scratch).toMatchObject({
+    ai: true,
+    scenes: [{ pick: 'photo' }, { pick: 'image' }, {}],
+  });
   expect(segments.map(({ captions }) => captions[0]!.text)).toEqual(LINES);
-  expect(design.layers).toMatchObject([{ template: 'price-tag', lines: ['9,900원'], from: segments[2]!.sourceStart }]);
+  expect(design.layers).toMatchObject([
+    { template: 'price-tag', lines: ['9,900원'], from: segments[2]!.sourceStart },
+  ]);
   expect(design.bgm?.id).toMatch(/\.ogg$/);
   expect([jobs('voice-all').length, jobs('image').filter(({ sends }) => sends > 1).length]).toEqual([1, 1]);
   expect(await page.evaluate(() => qxDesktop!.shorts.scratch.runs())).toEqual({ ok: true, runs: [] });
