@@ -117,6 +117,23 @@ async function buildBridgeScript() {
   return inputsOf(metafile);
 }
 
+/** The hidden page on which a photo video is baked: stage.html with its sheet and its script, and nothing else. */
+async function buildPhotoStage() {
+  const { build } = await import('esbuild');
+  const page = 'src/church/photo-stage/page';
+  await build({
+    entryPoints: ['stage.html', 'stage.css', 'stage-page.ts'].map((file) => ({
+      in: `${page}/${file}`,
+      out: 'stage',
+    })),
+    outdir: 'build/church/photo-stage',
+    loader: { '.html': 'copy' },
+    bundle: true,
+    format: 'iife',
+    logLevel: 'error',
+  });
+}
+
 /** A module of the application that the build itself needs. */
 async function load(module) {
   const { build } = await import('esbuild');
@@ -195,6 +212,7 @@ export async function buildApplication({ quiet = false } = {}) {
     buildCore(),
     buildBridgeScript(),
     buildPage(),
+    buildPhotoStage(),
     writeEdition(),
     copyFonts('build/assets/fonts'),
     copyPictureModels('build/assets'),

@@ -1,4 +1,5 @@
 /** A film as data: what the builder makes of a plan, and the runtime shows. Places are in board pixels. */
+import type { Size } from '#shared/render/render-types.ts';
 
 /** Numbers are pixels, except for `opacity`, `zIndex`, `lineHeight` and `fontWeight`. */
 export type NodeStyle = Record<string, string | number | undefined>;
@@ -41,7 +42,29 @@ export interface Drawing {
 }
 
 export interface BuiltStage extends Drawing {
+  board: Size;
   duration: number;
   /** The families in use, sorted. */
   fonts: string[];
 }
+
+/** Every node of the trees, parents before their children. */
+export function allNodes(nodes: readonly NodeSpec[]): NodeSpec[] {
+  return nodes.flatMap((node) => [node, ...allNodes(node.children ?? [])]);
+}
+
+/** The stacking levels of the top-level nodes. */
+export const LEVELS = {
+  paper: 0,
+  lights: 3,
+  openDim: 5,
+  mat: 9,
+  firstScene: 10,
+  /** Scenes beyond the thirtieth share it, and lie in the order of the document. */
+  lastScene: 39,
+  passingLight: 40,
+  corners: 45,
+  fixed: 50,
+  vignette: 60,
+  endDim: 70,
+};

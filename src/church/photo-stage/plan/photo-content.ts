@@ -39,3 +39,20 @@ export interface PhotoContent extends PhotoTexts {
 
 /** The `key` of a cell's caption in a plan. */
 export const captionKey = (id: string) => `caption:${id}`;
+
+/** The most characters of each text for which every template has room. Only the verse may have several lines. */
+export const TEXT_LIMITS: Record<keyof PhotoTexts | 'caption', number> = {
+  title: 40,
+  date: 24,
+  verse: 300,
+  reference: 20,
+  name: 12,
+  years: 24,
+  church: 24,
+  caption: 40,
+};
+
+export function emptyContent(seed: number): PhotoContent {
+  const texts = { title: '', date: '', verse: '', reference: '', name: '', years: '', church: '' };
+  return { ...texts, media: [], reordered: false, aspect: '9:16', palette: 0, bgmId: null, seed };
+}

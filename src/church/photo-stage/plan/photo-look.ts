@@ -65,5 +65,11 @@ const FINGERPRINT = /^[0-9a-f]{16}$/;
 /** In how many of their 64 bits two fingerprints differ. What is no fingerprint differs in all. */
 export function hammingOf(one: string, other: string): number {
   if (!FINGERPRINT.test(one) || !FINGERPRINT.test(other)) return 64;
-  return (BigInt(`0x${one}`) ^ BigInt(`0x${other}`)).toString(2).replaceAll('0', '').length;
+  let bits = 0;
+  for (const from of [0, 8]) {
+    let unequal =
+      Number.parseInt(one.slice(from, from + 8), 16) ^ Number.parseInt(other.slice(from, from + 8), 16);
+    for (; unequal !== 0; unequal &= unequal - 1) bits += 1;
+  }
+  return bits;
 }

@@ -125,7 +125,7 @@ export interface ThemeTokens {
   /** The rest is the planner's: the largest scale of a view, and which transition leads where. */
   zoom: number;
   transitions: { flow: TransitionId; chapter?: TransitionId; evening?: TransitionId };
-  captionEvery: number;
+  captionEvery?: number;
 }
 
 export interface StagePlan {

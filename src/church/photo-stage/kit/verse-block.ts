@@ -1,0 +1,108 @@
+/** A verse under its opening mark, with its reference. */
+import { clamp, roundTo } from '#shared/numbers.ts';
+import type { StageAspect, ThemeTokens } from '../plan/stage-plan.ts';
+import { fontValue } from '../stage-fonts.ts';
+import type { Drawing, NodeSpec } from '../stage-nodes.ts';
+import { boardOf, grownRule, joined, r1, r3, ruleNode, tween } from './board.ts';
+import { type SceneContext, sceneText, textsOf } from './scene-context.ts';
+import { FLOOR, familyOf, sizeOf, textBlock, wrap } from './text-block.ts';
+
+const [MIN_LEAD, MAX_LEAD] = [1.36, 1.56];
+const REFERENCE_ROOM = 120;
+
+export function verseRoom(theme: ThemeTokens, aspect: StageAspect, hasReference: boolean) {
+  const { width, height } = boardOf(aspect);
+  const wide = aspect === '16:9';
+  const top = (wide ? 0.12 : 0.15) * height;
+  // The candles take the lowest 30 %.
+  const floor = (theme.decor?.light === 'candle' ? 0.7 : 0.9) * height;
+  const markSize = wide ? 180 : 220;
+  const room = floor - top - 0.62 * markSize - (hasReference ? REFERENCE_ROOM : 0);
+  return { column: wide ? r1(0.62 * width) : width - 168, top, markSize, room };
+}
+
+/** The largest size at which a verse fits. What is too tall even at the smallest is laid out anyway. */
+export function fitVerse(
+  given: string,
+  theme: ThemeTokens,
+  { column, room }: { column: number; room: number },
+) {
+  function shrunk(text: string) {
+    for (let size = Math.round(1.5 * sizeOf(theme, 'mid')); ; size = Math.max(FLOOR.mid, size - 2)) {
+      const lines = wrap(text, size, column, 'line').length;
+      const fits = lines * size * MIN_LEAD <= room;
+      const lead = roundTo(clamp(room / Math.max(1, lines * size), MIN_LEAD, MAX_LEAD), 2);
+      if (fits || size <= FLOOR.mid) return { text, size, lines, lead, fits };
+    }
+  }
+  const asWritten = shrunk(given);
+  // Many short hand-made lines fill the width before they run out of the room.
+  return asWritten.fits || !given.includes('\n') ? asWritten : shrunk(given.replaceAll('\n', ' '));
+}
+
+/** The reference's rule opens when the verse has risen, but no later than `refLatest`. */
+export function verseBlock(ctx: SceneContext, at: number, refLatest: number): Drawing {
+  const { key, theme, palette, width } = ctx;
+  const [source] = textsOf(ctx.scene, 'mid');
+  const space = verseRoom(theme, ctx.aspect, textsOf(ctx.scene, 'micro').length > 0);
+  const { text, size, lines, lead } = fitVerse(source?.text ?? '', theme, space);
+  const y = r1(space.top + Math.max(0, (space.room - lines * r1(size * lead)) / 2));
+  const verseTop = y + 0.62 * space.markSize;
+  const column = { x: r1((width - space.column) / 2), width: space.column, align: 'center' as const };
+
+  const markNode: NodeSpec = {
+    key: `${key}-mark`,
+    tag: 'div',
+    text: '“',
+    style: {
+      position: 'absolute',
+      left: 0,
+      top: r1(y - 0.18 * space.markSize),
+      width,
+      textAlign: 'center',
+      fontFamily: fontValue(familyOf(theme, 'verse')),
+      fontSize: space.markSize,
+      lineHeight: 1,
+      color: palette.accent,
+      opacity: 0.9,
+    },
+  };
+  const markTweens = [
+    tween(markNode.key, 'opacity', [0, 0.9], at, 0.45, 'power2.out'),
+    tween(markNode.key, 'y', [8, 0], at, 1.1, 'power3.out'),
+  ];
+
+  const look = { ...column, y: verseTop, color: palette.ink, size, lead, at: r3(at + 0.05), stagger: 0.3 };
+  const verse =
+    source &&
+    textBlock({
+      ...look,
+      key: `${key}-verse`,
+      text,
+      textKey: source.key,
+      theme,
+      role: 'mid',
+      unit: 'line',
+      use: 'verse',
+    });
+  // A thin serif face must still read on a phone.
+  if (verse) verse.node.style.WebkitTextStroke = `0.5px ${palette.ink}`;
+
+  const bottom = verseTop + (verse?.height ?? 0);
+  const ruleAt = r3(Math.min(verse?.last ?? at, refLatest));
+  const reference = sceneText(ctx, 'micro', 'ref', {
+    ...column,
+    y: bottom + 64,
+    color: palette.accent,
+    size: Math.max(40, sizeOf(theme, 'micro')),
+    tracking: 0.08,
+    at: r3(ruleAt + 0.15),
+  });
+  const rule = ruleNode(`${key}-refrule`, (width - 72) / 2, bottom + 40, 72, palette.accent, 0.9);
+  return joined(
+    { nodes: [markNode], tweens: markTweens },
+    verse,
+    reference && grownRule(rule, ruleAt),
+    reference,
+  );
+}

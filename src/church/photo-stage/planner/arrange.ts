@@ -1,0 +1,58 @@
+/** Which photos and clips a film shows, and in which order. */
+import type { PhotoCell, PhotoContent } from '../plan/photo-content.ts';
+import { hammingOf, type PageLook, ZERO_HASH } from '../plan/photo-look.ts';
+
+/** What the planner reads of a look. */
+export type Look = Omit<PageLook, 'thumbUrl'>;
+
+export interface Shot {
+  cell: PhotoCell;
+  look: Look;
+}
+
+export interface Arrangement {
+  shown: Shot[];
+  /** `like`: the id of the sharper photo that stays. Null for what lies beyond `MAX_SHOTS`. */
+  aside: (Shot & { like: string | null })[];
+}
+
+/** With their cards and name plates, so many stay within a plan's count of scenes. */
+export const MAX_SHOTS = 300;
+const TWIN_BITS = 6;
+
+function byTimeTaken({ look: one }: Shot, { look: other }: Shot): number {
+  if (!one.takenAt || !other.takenAt) return Number(!one.takenAt) - Number(!other.takenAt);
+  return one.takenAt < other.takenAt ? -1 : Number(one.takenAt > other.takenAt);
+}
+
+/** For each photo that has a sharper twin, that twin. One that the user took back or wrote under has none. */
+function twinsOf(shots: Shot[]): Map<Shot, Shot> {
+  const photos = shots.filter(({ look }) => look.kind === 'photo' && look.hash !== ZERO_HASH);
+  const sharpest: Shot[] = [];
+  const twins = new Map<Shot, Shot>();
+  for (const shot of photos.toSorted((one, other) => other.look.sharp - one.look.sharp)) {
+    const twin = sharpest.find(({ look }) => hammingOf(look.hash, shot.look.hash) <= TWIN_BITS);
+    if (!twin) sharpest.push(shot);
+    else if (!shot.cell.kept && !shot.cell.caption?.trim()) twins.set(shot, twin);
+  }
+  return twins;
+}
+
+/** Cells without a look are left out. Until the user reorders, those without a time come last. */
+export function arrangeMedia(
+  looks: readonly Look[],
+  content: Pick<PhotoContent, 'media' | 'reordered'>,
+): Arrangement {
+  const byFile = new Map(looks.map((look) => [look.file, look]));
+  const shots = content.media.flatMap((cell) =>
+    byFile.has(cell.id) ? [{ cell, look: byFile.get(cell.id)! }] : [],
+  );
+  if (!content.reordered) shots.sort(byTimeTaken);
+  const twins = twinsOf(shots);
+  const distinct = shots.filter((shot) => !twins.has(shot));
+  const aside = [...shots.filter((shot) => twins.has(shot)), ...distinct.slice(MAX_SHOTS)];
+  return {
+    shown: distinct.slice(0, MAX_SHOTS),
+    aside: aside.map((shot) => ({ ...shot, like: twins.get(shot)?.cell.id ?? null })),
+  };
+}

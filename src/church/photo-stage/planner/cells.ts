@@ -1,0 +1,72 @@
+/** Where the photos of one scene lie in the window. */
+import type { Box } from '#geometry/crop-framing.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import type { Rect } from '../plan/stage-plan.ts';
+import type { Look } from './arrange.ts';
+import { facesFit, ratioOf, seenShare } from './views.ts';
+
+const GAP = 12;
+/** A print is cropped to no narrower and no wider shape than these. */
+const PRINT_RATIOS = [0.7, 1.5] as const;
+
+type Share = [x: number, y: number, w: number, h: number];
+
+/** The ways to divide a window from left to right, by the count of photos. Each also serves from top to bottom. */
+const DIVISIONS: Record<number, Share[][]> = {
+  1: [[[0, 0, 1, 1]]],
+  2: [
+    [
+      [0, 0, 0.5, 1],
+      [0.5, 0, 0.5, 1],
+    ],
+  ],
+  3: [
+    [
+      [0, 0, 0.6, 1],
+      [0.6, 0, 0.4, 0.5],
+      [0.6, 0.5, 0.4, 0.5],
+    ],
+    [
+      [0, 0, 1 / 3, 1],
+      [1 / 3, 0, 1 / 3, 1],
+      [2 / 3, 0, 1 / 3, 1],
+    ],
+  ],
+};
+
+export const cellRatio = (rect: Rect, board: Size) => (rect.w * board.width) / (rect.h * board.height);
+
+function rounded({ x, y, w, h }: Box): Rect {
+  return { x: roundTo(x, 5), y: roundTo(y, 5), w: roundTo(w, 5), h: roundTo(h, 5) };
+}
+
+/** The division that crops the least, and leaves the fewest photos too wide for their faces. */
+export function cellsIn(window: Rect, board: Size, looks: Look[]): Rect[] {
+  const [gapX, gapY] = [GAP / board.width, GAP / board.height];
+  const [across, down] = [window.w + gapX, window.h + gapY];
+  const choices = DIVISIONS[looks.length]!.flatMap((shares) => [
+    shares,
+    shares.map(([x, y, w, h]): Share => [y, x, h, w]),
+  ]).map((shares) =>
+    shares.map(([x, y, w, h]) =>
+      rounded({ x: window.x + x * across, y: window.y + y * down, w: w * across - gapX, h: h * down - gapY }),
+    ),
+  );
+  const worthOf = (cells: Rect[]) =>
+    looks.reduce((sum, look, index) => {
+      const ratio = cellRatio(cells[index]!, board);
+      const { w, h } = seenShare(look, ratio);
+      return sum + w * h - (facesFit(look, ratio) ? 0 : 1);
+    }, 0);
+  return choices.reduce((best, cells) => (worthOf(cells) > worthOf(best) ? cells : best));
+}
+
+/** One photo in its own shape, in the middle of the window. For themes whose frame follows each scene. */
+export function printIn(window: Rect, board: Size, look: Look): Rect {
+  const cropped = clamp(ratioOf(look), ...PRINT_RATIOS);
+  const ratio = facesFit(look, cropped) ? cropped : clamp(ratioOf(look), 0.5, 2);
+  const shape = ratio / cellRatio(window, board);
+  const [w, h] = [window.w * Math.min(1, shape), window.h * Math.min(1, 1 / shape)];
+  return rounded({ x: window.x + (window.w - w) / 2, y: window.y + (window.h - h) / 2, w, h });
+}

@@ -1,0 +1,272 @@
+/** The planner: from looks and the user's choices to a plan. It is pure, so the same choices give the same film. */
+import { seededRandom, seedFrom } from '#layers/effects/seeded-random.ts';
+import { HEADER, headerPlace } from '../builder/fixed-layer.ts';
+import { largestSettle, overlapOf } from '../builder/transitions.ts';
+import { boardOf, FULL_BOARD, framedWindow, pxRect, r3, withWindow } from '../kit/board.ts';
+import { CAPTION_INSET, CAPTION_SHARE } from '../kit/media-scene.ts';
+import { safeBottom } from '../kit/scrims.ts';
+import { leadingOf, sizeOf } from '../kit/text-block.ts';
+import { plateRoom } from '../parts/name-plate.ts';
+import { titleColumn } from '../parts/opening.ts';
+import { MEDIA_PARTS } from '../parts/parts.ts';
+import { captionKey, type PhotoContent, type PhotoTexts } from '../plan/photo-content.ts';
+import {
+  type ClipSpan,
+  type Rect,
+  STAGE_FPS,
+  type StageAspect,
+  type StageMedia,
+  type StagePlan,
+  type StageScene,
+  type StageText,
+  type ThemeTokens,
+} from '../plan/stage-plan.ts';
+import { arrangeMedia, type Look, type Shot } from './arrange.ts';
+import { cellRatio, cellsIn, printIn } from './cells.ts';
+import { spanOf } from './clip-span.ts';
+import { type Beats, endOf, schedule, type Wish } from './schedule.ts';
+import { captionOf, readingSeconds, type Sketch, storyboard, written } from './storyboard.ts';
+import { bigSizeFor, breakLongWords, linesOf, oneLine, shortened } from './text-fit.ts';
+import { facesInCell, ratioOf, viewsOf } from './views.ts';
+
+export interface PlanInput {
+  looks: readonly Look[];
+  content: PhotoContent;
+  theme: ThemeTokens;
+  /** Null without music, and for a track whose tempo isn't known. */
+  music: Beats | null;
+}
+
+/** The usual seconds of a scene and of a transition. */
+const PACE = {
+  calm: { scene: 5, transition: 1.2 },
+  lively: { scene: 3.5, transition: 0.8 },
+  snappy: { scene: 2, transition: 0.5 },
+};
+/** The last 2.4 seconds go dark. */
+const CLOSE_SECONDS = 5.5;
+const OPENING_SECONDS = 3;
+const CHAPTER_SECONDS = 2.4;
+/** A name plate needs this long to enter and be read, and this long to leave. */
+const [PLATE_SECONDS, PLATE_FADE] = [4, 0.8];
+const EVENING_HOUR = 18;
+/** A wide film's window moves aside for a name plate. */
+const BESIDE_PLATE = { x: 0.065, w: 0.555 };
+
+interface Setting {
+  theme: ThemeTokens;
+  aspect: StageAspect;
+  isFramed: boolean;
+  seed: number;
+}
+
+/** A sketch with its cells and its caption. */
+interface Layout extends Sketch {
+  rects: Rect[];
+  span?: ClipSpan;
+}
+
+/** The theme with room for these texts, and the texts with the line breaks that they need in it. */
+function fitted(given: ThemeTokens, content: PhotoContent): { theme: ThemeTokens; texts: PhotoTexts } {
+  const { aspect } = content;
+  const [title, church, name] = [oneLine(content.title), oneLine(content.church), oneLine(content.name)];
+  const window = framedWindow(given, aspect);
+  const moved =
+    window && name && aspect === '16:9' ? withWindow(given, aspect, { ...window, ...BESIDE_PLATE }) : given;
+
+  const width = titleColumn({ aspect, ...boardOf(aspect) });
+  const plate = plateRoom(moved, aspect);
+  const big = bigSizeFor(sizeOf(moved, 'big'), [
+    { text: title, width, lines: 3 },
+    { text: church, width, lines: 2 },
+    { text: name, width: plate.w, lines: plate.w < plate.h ? 3 : 1 },
+  ]);
+  const small = { size: sizeOf(moved, 'small'), tracking: 0.04 };
+  const texts = {
+    title: breakLongWords(title, { width, size: big }),
+    church: breakLongWords(church, { width, size: big }),
+    name: breakLongWords(name, { width: plate.w, size: big }),
+    years: breakLongWords(oneLine(content.years), { ...small, width: plate.w }),
+    date: breakLongWords(oneLine(content.date), { ...small, width }),
+    reference: oneLine(content.reference),
+    verse: content.verse,
+  };
+  return { theme: { ...moved, sizes: { ...moved.sizes, big } }, texts };
+}
+
+function captionColumn({ theme, aspect, isFramed }: Setting, photos: Rect) {
+  const share = isFramed ? CAPTION_SHARE.below : CAPTION_SHARE.onPhoto;
+  return { width: share * photos.w * boardOf(aspect).width, size: sizeOf(theme, isFramed ? 'small' : 'mid') };
+}
+
+function layOut(setting: Setting, sketch: Sketch): Layout {
+  const { theme, aspect, isFramed } = setting;
+  const { shots } = sketch;
+  if (shots.length === 0) return { ...sketch, rects: [] };
+  const board = boardOf(aspect);
+  const window = framedWindow(theme, aspect) ?? FULL_BOARD;
+  const [{ look, cell }] = shots as [Shot];
+  const captioned = MEDIA_PARTS.includes(sketch.part) ? shots.find(captionOf) : undefined;
+  const caption = captioned ? captionOf(captioned) : '';
+
+  const followsPhoto = isFramed && shots.length === 1 && (theme.decor.tilt || theme.decor.ownFrame);
+  const print = followsPhoto ? printIn(window, board, look) : null;
+  // A caption is as narrow as its print, and would run off the board under one that is too narrow for it.
+  const printColumn = print && captionColumn(setting, print);
+  const usesPrint = printColumn && linesOf(breakLongWords(caption, printColumn), printColumn) <= 2;
+  const rects = usesPrint
+    ? [print]
+    : cellsIn(
+        window,
+        board,
+        shots.map((shot) => shot.look),
+      );
+
+  const text = breakLongWords(caption, captionColumn(setting, usesPrint ? print : window));
+  const texts = captioned
+    ? written(captionKey(captioned.cell.id), isFramed ? 'small' : 'mid', text)
+    : sketch.texts;
+  return { ...sketch, rects, texts, span: look.video && spanOf(look.video, cell.span) };
+}
+
+function wishOf({ theme }: Setting, { part, shots, texts, span }: Layout, carriesPlate: boolean): Wish {
+  const { flow, chapter = flow, evening = flow } = theme.transitions;
+  const isEvening =
+    MEDIA_PARTS.includes(part) && Number(shots[0]?.look.takenAt?.slice(11, 13)) >= EVENING_HOUR;
+  const enter = part === 'chapter' ? chapter : isEvening ? evening : flow;
+  const usual = PACE[theme.feel].scene;
+  if (part === 'chapter') return { enter, seconds: 0.7 * usual, atLeast: CHAPTER_SECONDS };
+  const reading = readingSeconds(texts);
+  if (part === 'close') return { enter, seconds: CLOSE_SECONDS, atLeast: reading + 2.4 };
+  if (part.startsWith('open-')) return { enter, seconds: Math.max(usual, OPENING_SECONDS), atLeast: reading };
+  const seconds = usual * (1 + 0.15 * Math.max(0, shots.length - 1));
+  return {
+    enter,
+    seconds,
+    atLeast: Math.max(reading, carriesPlate ? PLATE_SECONDS : 0),
+    runsFor: span?.seconds,
+  };
+}
+
+/** `seconds`: until the scene has left the board. */
+function mediaOf(
+  { theme, aspect, seed }: Setting,
+  { shots, rects, span }: Layout,
+  seconds: number,
+): StageMedia[] {
+  // A scene that is cut short moves less, and not faster.
+  const zoom = 1 + (theme.zoom - 1) * Math.min(1, seconds / PACE[theme.feel].scene);
+  const wholeFrames = Math.ceil(seconds * STAGE_FPS - 0.01) / STAGE_FPS;
+  return shots.map(({ look }, index) => {
+    const rect = rects[index]!;
+    // By the file, so that a photo keeps its move when others come and go.
+    const move = { zoom, settle: largestSettle(theme), random: seededRandom(seed ^ seedFrom(look.file)) };
+    const views = viewsOf(look, cellRatio(rect, boardOf(aspect)), move);
+    const media: StageMedia = { id: look.file, kind: look.kind, rect, ratio: ratioOf(look), ...views };
+    if (span)
+      media.clip = {
+        start: span.start,
+        seconds: Math.min(span.seconds, Math.ceil(1000 * wholeFrames) / 1000),
+      };
+    return media;
+  });
+}
+
+/** Whether a face lies where the caption of a full board would stand. */
+function hidesFace(setting: Setting, look: Look, { media: [cell], texts: [caption] }: StageScene): boolean {
+  const board = boardOf(setting.aspect);
+  const column = captionColumn(setting, FULL_BOARD);
+  const inset = CAPTION_INSET[setting.aspect];
+  const bottom = safeBottom({ aspect: setting.aspect, ...board }, board.height - inset);
+  const top = bottom - linesOf(caption!.text, column) * column.size * leadingOf('mid');
+  return facesInCell(look, cellRatio(FULL_BOARD, board), cell!)
+    .map((face) => pxRect(face, board.width, board.height))
+    .some(({ x, y, h }) => y < bottom && y + h > top && x < inset + column.width);
+}
+
+/** The stretches of scenes, as places of their first and last, during which the name plate stands. */
+function plateRuns({ isFramed }: Setting, layouts: Layout[]): [number, number][] {
+  const isPhotos = (place: number) => MEDIA_PARTS.includes(layouts[place]?.part as StageScene['part']);
+  const places = [...layouts.keys()].filter(isPhotos);
+  if (isFramed) {
+    const lasts = places.filter((place) => !isPhotos(place + 1));
+    return places.filter((place) => !isPhotos(place - 1)).map((first, index) => [first, lasts[index]!]);
+  }
+  // On a full board it lies over one photo, where a caption would be.
+  const free =
+    places.find((place) => layouts[place]!.texts.length === 0 && !layouts[place]!.span) ?? places[0];
+  return free === undefined ? [] : [[free, free]];
+}
+
+function headerTexts({ theme, aspect }: Setting, texts: PhotoTexts, hasPlates: boolean): StageText[] {
+  const { w } = headerPlace(theme, aspect, hasPlates);
+  const line = (key: keyof PhotoTexts, share: number) => {
+    const column = { width: share * w, size: sizeOf(theme, 'micro'), tracking: HEADER.tracking };
+    return { text: shortened(oneLine(texts[key]), column), key };
+  };
+  const left = line(texts.title ? 'title' : 'church', HEADER.leftShare - 0.04);
+  const right = line('date', 1 - HEADER.leftShare);
+  // Half a date says nothing.
+  const sides = right.text === oneLine(texts.date) ? [left, right] : [left];
+  return sides.flatMap(({ key, text }) => written(key, 'micro', text));
+}
+
+export function makePlan({ looks, content, theme: given, music }: PlanInput): StagePlan {
+  const { aspect, seed } = content;
+  const { theme, texts } = fitted(given, content);
+  const setting = { theme, aspect, seed, isFramed: framedWindow(theme, aspect) !== null };
+  const layouts = storyboard(arrangeMedia(looks, content).shown, texts, setting).map((each) =>
+    layOut(setting, each),
+  );
+  const runs = texts.name ? plateRuns(setting, layouts) : [];
+  const wishes = layouts.map((layout, place) => wishOf(setting, layout, place === runs[0]?.[0]));
+  const slots = schedule(wishes, PACE[theme.feel].transition, music);
+
+  const scenes = layouts.map((layout, index): StageScene => {
+    const [slot, next] = [slots[index]!, slots[index + 1]];
+    const shownFor = slot.seconds + (next ? overlapOf(wishes[index + 1]!.enter, next.enterSeconds) : 0);
+    const media = mediaOf(setting, layout, shownFor);
+    const scene = {
+      index,
+      part: layout.part,
+      enter: wishes[index]!.enter,
+      ...slot,
+      media,
+      texts: layout.texts,
+    };
+    if (layout.part !== 'bleed' || layout.texts.length === 0) return scene;
+    const isBandTaken = index === runs[0]?.[0] || hidesFace(setting, layout.shots[0]!.look, scene);
+    return isBandTaken ? { ...scene, capTop: true } : scene;
+  });
+
+  const plateTexts = [...written('name', 'big', texts.name), ...written('years', 'small', texts.years)];
+  const plates = runs.map(([first, last], index): StageScene => {
+    const { start, enterSeconds } = slots[first]!;
+    const seconds = r3(Math.max(0.1, endOf(slots[last]!) - start - PLATE_FADE));
+    const place = { index: scenes.length + index, start, seconds, enterSeconds };
+    return { ...place, part: 'name-plate', enter: 'dissolve', media: [], texts: plateTexts };
+  });
+
+  const sound = scenes.flatMap(({ media: [cell], start }, index) => {
+    const shot = layouts[index]!.shots[0];
+    const isHeard = cell?.clip && shot?.look.video?.hasAudio && shot.cell.sound !== false;
+    return isHeard ? [{ id: cell.id, at: start, ...cell.clip! }] : [];
+  });
+
+  // The header has no place beside a name that stands with every photo, nor above a wide film's raised caption.
+  const headerIsCrowded = setting.isFramed
+    ? plates.length > 0
+    : aspect === '16:9' && scenes.some(({ capTop }) => capTop);
+  return {
+    v: 1,
+    aspect,
+    ...boardOf(aspect),
+    seed,
+    theme,
+    palette: theme.palettes[content.palette] ?? theme.palettes[0],
+    total: endOf(slots.at(-1)!),
+    scenes: [...scenes, ...plates],
+    fixed: headerIsCrowded ? [] : headerTexts(setting, texts, plates.length > 0),
+    sound,
+  };
+}

@@ -1,0 +1,115 @@
+/** The scenes of a film and their texts, before they have times and places. */
+import { lengthOf } from '../kit/split-text.ts';
+import type { PhotoTexts } from '../plan/photo-content.ts';
+import type { PartId, StageAspect, StageText, TextRole, ThemeTokens } from '../plan/stage-plan.ts';
+import type { Shot } from './arrange.ts';
+import { oneLine, versePages } from './text-fit.ts';
+
+export interface Sketch {
+  part: PartId;
+  shots: Shot[];
+  texts: StageText[];
+}
+
+/** Photos taken within so many milliseconds share a scene. */
+const BURST_MS = 10_000;
+const GROUP_PARTS: PartId[] = ['single', 'pair', 'trio'];
+const WEEKDAYS = '일월화수목금토';
+
+/** Blank texts give nothing. */
+export function written(key: string, role: TextRole, text: string): StageText[] {
+  return text.trim() === '' ? [] : [{ key, role, text, unit: role === 'mid' ? 'line' : 'word' }];
+}
+
+export const captionOf = ({ cell }: Shot) => oneLine(cell.caption);
+
+export const readingSeconds = (texts: StageText[]) =>
+  texts.length === 0 ? 0 : 1.3 + texts.reduce((sum, { text }) => sum + lengthOf(text), 0) / 9;
+
+const isPhoto = ({ look }: Shot) => look.kind === 'photo';
+
+/** A scene has one caption, so a second one begins the next scene. */
+function joins(group: Shot[], shot: Shot): boolean {
+  const all = [...group, shot];
+  if (all.length > GROUP_PARTS.length || !all.every(isPhoto) || all.filter(captionOf).length > 1)
+    return false;
+  const times = all.map(({ look }) => Date.parse(`${look.takenAt}Z`));
+  return Math.max(...times) - Math.min(...times) <= BURST_MS && shot.look.taken === group[0]!.look.taken;
+}
+
+function groupsOf(shots: Shot[], isFramed: boolean): Shot[][] {
+  const groups: Shot[][] = [];
+  for (const shot of shots) {
+    const last = groups.at(-1);
+    if (isFramed && last && joins(last, shot)) last.push(shot);
+    else groups.push([shot]);
+  }
+  return groups;
+}
+
+/** `period` is a day, a month or a year, as the beginning of YYYY-MM-DD. */
+function chapterCard(period: string, number: number): Sketch {
+  const [year, month, day] = period.split('-').map(Number);
+  const weekday = WEEKDAYS[new Date(period).getUTCDay()];
+  const name = day ? `${month}월 ${day}일` : `${year}년${month ? ` ${month}월` : ''}`;
+  const texts = [
+    ...written('chapter', 'big', name),
+    ...written('chapter', 'micro', String(number).padStart(2, '0')),
+    ...written('chapter', 'small', day && weekday ? `${year}년 · ${weekday}요일` : ''),
+  ];
+  return { part: 'chapter', shots: [], texts };
+}
+
+/**
+ * The card before each group at which the day changes. The photos of a whole life would get one each, so where the
+ * cards would crowd the film they mark months, then years, and at last nothing.
+ */
+function chapterCards(groups: Shot[][], firstDay: string | null | undefined): Map<Shot[], Sketch> {
+  for (const letters of ['YYYY-MM-DD'.length, 'YYYY-MM'.length, 'YYYY'.length]) {
+    const cards = new Map<Shot[], Sketch>();
+    let current = firstDay?.slice(0, letters);
+    for (const group of groups) {
+      const period = group[0]!.look.taken?.slice(0, letters);
+      if (period && current && period !== current) cards.set(group, chapterCard(period, cards.size + 2));
+      current = period ?? current;
+    }
+    if (cards.size <= Math.max(4, groups.length / 3)) return cards;
+  }
+  return new Map();
+}
+
+export function storyboard(
+  shots: Shot[],
+  texts: PhotoTexts,
+  { theme, aspect, isFramed }: { theme: ThemeTokens; aspect: StageAspect; isFramed: boolean },
+): Sketch[] {
+  const text = (key: keyof PhotoTexts, role: TextRole) => written(key, role, texts[key]);
+  const photos = shots.filter(isPhoto);
+  const hasTitle = texts.title !== '';
+  const heading = [...text('title', 'big'), ...text('date', 'small')];
+
+  // Bare paper is no opening: without a word to show, a framed film opens on a photo too.
+  const cover = isFramed && (heading.length > 0 || texts.church) ? undefined : photos[0];
+  const opening: Sketch = cover
+    ? { part: 'open-photo', shots: [cover], texts: heading }
+    : { part: 'open-title', shots: [], texts: [...heading, ...text('church', hasTitle ? 'micro' : 'big')] };
+  const coverIsSpent = cover !== undefined && cover === shots[0] && !captionOf(cover) && shots.length > 1;
+  const groups = groupsOf(shots.slice(coverIsSpent ? 1 : 0), isFramed);
+  const cards = chapterCards(groups, coverIsSpent ? cover.look.taken : null);
+  const body = groups.flatMap((group): Sketch[] => {
+    const scene = { part: isFramed ? GROUP_PARTS[group.length - 1]! : 'bleed', shots: group, texts: [] };
+    return cards.has(group) ? [cards.get(group)!, scene] : [scene];
+  });
+
+  const pages = versePages(texts.verse, theme, aspect, texts.reference !== '');
+  const quotes = pages.map((page, index): Sketch => {
+    const reference = index === pages.length - 1 ? text('reference', 'micro') : [];
+    return { part: 'quote', shots: [], texts: [...written('verse', 'mid', page), ...reference] };
+  });
+
+  const signature = [...text(texts.church ? 'church' : 'title', 'big'), ...text('date', 'small')];
+  const lastPhoto = isFramed && signature.length > 0 ? [] : photos.slice(-1);
+  const close: Sketch = { part: 'close', shots: lastPhoto, texts: signature };
+  const hasOpening = opening.shots.length + opening.texts.length > 0;
+  return [...(hasOpening ? [opening] : []), ...body, ...quotes, close];
+}

@@ -1,0 +1,115 @@
+/**
+ * The slow move of a picture in its cell. At both ends the picture covers the cell and holds every face; the move is
+ * linear, so the same is true between them.
+ */
+import type { Box } from '#geometry/crop-framing.ts';
+import type { Random } from '#layers/effects/seeded-random.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import type { Point } from '#shared/render/caption-types.ts';
+import { outerOf } from '../kit/board.ts';
+import type { StageMedia, View } from '../plan/stage-plan.ts';
+import type { Look } from './arrange.ts';
+
+/** A face's box has no hair and no chin. In shares of that box. */
+const HEADROOM = 0.3;
+/** Keeps the picture's own edge, which is drawn soft, outside the cell. */
+const MIN_SCALE = 1.008;
+const EDGE = 0.002;
+/** In shares of the cell: how far a view pans, and how far above the middle faces stand. */
+const PAN = 0.04;
+const FACE_LIFT = 0.1;
+
+export const ratioOf = (look: Look) => (look.video ?? look).width / (look.video ?? look).height;
+
+/** The share of the picture's width and height that a cell shows at scale 1. */
+export function seenShare(look: Look, cellRatio: number) {
+  const ratio = ratioOf(look);
+  return { w: Math.min(1, cellRatio / ratio), h: Math.min(1, ratio / cellRatio) };
+}
+
+/** The largest scale at which the cell still has room for a box of the picture. */
+const scaleFor = (box: Box, seen: { w: number; h: number }) => Math.min(seen.w / box.w, seen.h / box.h);
+
+export function facesFit(look: Look, cellRatio: number): boolean {
+  const faces = outerOf(look.faces);
+  return !faces || scaleFor(faces, seenShare(look, cellRatio)) >= 1;
+}
+
+/** A box with more on each side, as far as the picture goes. */
+function grown({ x, y, w, h }: Box, across: number, down: number): Box {
+  const [left, top] = [Math.max(0, x - across), Math.max(0, y - down)];
+  return { x: left, y: top, w: Math.min(1, x + w + across) - left, h: Math.min(1, y + h + down) - top };
+}
+
+/** As near as can be, and in the middle where nothing is between the two. */
+const within = (value: number, low: number, high: number) =>
+  low > high ? (low + high) / 2 : clamp(value, low, high);
+
+/** A view's centre along one axis. Each stretch is [start, length]; a later one matters more than an earlier. */
+function centreOn(wanted: number, seen: number, stretches: [number, number][]): number {
+  let centre = within(wanted, seen / 2 + EDGE, 1 - seen / 2 - EDGE);
+  for (const [start, length] of stretches)
+    centre = within(centre, start + length - seen / 2, start + seen / 2);
+  return roundTo(within(centre, seen / 2, 1 - seen / 2), 5);
+}
+
+export interface Move {
+  /** The scale to end on, if the faces let it. */
+  zoom: number;
+  /** By how much a transition may enlarge the picture on top of that. */
+  settle: number;
+  random: Random;
+}
+
+export function viewsOf(look: Look, cellRatio: number, move: Move): Pick<StageMedia, 'fit' | 'from' | 'to'> {
+  if (!facesFit(look, cellRatio)) return { fit: 'contain' };
+  const seen = seenShare(look, cellRatio);
+  const faces = outerOf(look.faces);
+  const spare = (move.settle - 1) / 2;
+  const heads = outerOf(look.faces.map((face) => grown(face, HEADROOM * face.w, HEADROOM * face.h)));
+  const roomy = heads && grown(heads, spare * seen.w, spare * seen.h);
+  const kept = faces && roomy ? [roomy, faces] : [];
+
+  const floor3 = (scale: number) => Math.floor(scale * 1000) / 1000;
+  const far = floor3(Math.min(MIN_SCALE, faces ? scaleFor(faces, seen) : MIN_SCALE));
+  const near = Math.max(far, floor3(Math.min(move.zoom, roomy ? scaleFor(roomy, seen) : move.zoom)));
+  const viewAt = (scale: number, { x, y }: Point): View => ({
+    scale,
+    x: centreOn(
+      x,
+      seen.w / scale,
+      kept.map((box) => [box.x, box.w]),
+    ),
+    y: centreOn(
+      y,
+      seen.h / scale,
+      kept.map((box) => [box.y, box.h]),
+    ),
+  });
+
+  const subject = faces
+    ? { x: faces.x + faces.w / 2, y: faces.y + faces.h / 2 + FACE_LIFT * seen.h }
+    : (look.person ?? { x: 0.5, y: 0.5 });
+  const to = viewAt(near, subject);
+  const turn = 2 * Math.PI * move.random();
+  const from = viewAt(far, {
+    x: to.x + PAN * seen.w * Math.cos(turn),
+    y: to.y + PAN * seen.h * Math.sin(turn),
+  });
+  return { fit: 'cover', from, to };
+}
+
+/** Where a cell shows the faces at either end of its move, in shares of the cell. */
+export function facesInCell(look: Look, cellRatio: number, { fit, from, to }: StageMedia): Box[] {
+  const seen = seenShare(look, cellRatio);
+  const views = fit === 'contain' ? [{ scale: Math.min(seen.w, seen.h), x: 0.5, y: 0.5 }] : [from!, to!];
+  return views.flatMap((view) => {
+    const [across, down] = [view.scale / seen.w, view.scale / seen.h];
+    return look.faces.map(({ x, y, w, h }) => ({
+      x: 0.5 + (x - view.x) * across,
+      y: 0.5 + (y - view.y) * down,
+      w: w * across,
+      h: h * down,
+    }));
+  });
+}

@@ -1,0 +1,137 @@
+/**
+ * Shows a built stage in a page. It keeps no clock: every picture answers a moment. Only the top-level nodes in view
+ * and the next scene have elements, so a film of sixty photos costs no more than one of ten.
+ */
+import { allNodes, type BuiltStage, type NodeSpec } from '../stage-nodes.ts';
+import { showPicture, showValues, styleElement } from './elements.ts';
+import { type FontSource, loadFonts } from './font-faces.ts';
+import { createLiveClip, type LiveClip } from './live-clip.ts';
+import { createMoments, type Moment, pictureAt } from './moments.ts';
+
+export interface MountOptions {
+  /** A picture that can't be loaded fails a bake's seek, with "picture:" and its file. A preview goes on. */
+  mode: 'bake' | 'preview';
+  fontSource: FontSource;
+  /** The moment that is shown first. */
+  at?: number;
+  /** What plays in place of a clip's picture. */
+  clipOf?: (node: NodeSpec) => LiveClip | null;
+}
+
+export type MountedStage = Awaited<ReturnType<typeof mountStage>>;
+
+/** A node with its element. */
+interface Mounted {
+  node: NodeSpec;
+  element: HTMLElement;
+  clip: ReturnType<typeof createLiveClip> | null;
+}
+
+function createBoard({ board }: BuiltStage): HTMLElement {
+  const element = document.createElement('div');
+  element.style.cssText = `all: initial; position: absolute; left: 0; top: 0; width: ${board.width}px;
+    height: ${board.height}px; transform-origin: 0 0; overflow: hidden; isolation: isolate; pointer-events: none;
+    user-select: none; cursor: inherit; -webkit-font-smoothing: antialiased; opacity: 0`;
+  return element;
+}
+
+/** The board is scaled to fill `container`, which must be positioned. */
+export async function mountStage(container: HTMLElement, built: BuiltStage, options: MountOptions) {
+  await loadFonts(allNodes(built.nodes), options.fontSource);
+  const moments = createMoments(built);
+  const board = createBoard(built);
+  /** By top-level node: its tree, the top first. */
+  const trees = new Map<NodeSpec, Mounted[]>();
+  let isDestroyed = false;
+
+  function mountTree(node: NodeSpec): Mounted[] {
+    const live = node.data?.len === undefined ? null : options.clipOf?.(node);
+    const clip = live ? createLiveClip(node, live) : null;
+    const element = clip?.element ?? document.createElement(node.tag);
+    styleElement(element, node);
+    const below = (node.children ?? []).map(mountTree);
+    element.append(...below.map(([top]) => top!.element));
+    return [{ node, element, clip }, ...below.flat()];
+  }
+
+  /** Among nodes of one level, the order of the document says which lies on top. */
+  function keepOnly(isWanted: (node: NodeSpec) => boolean): void {
+    let following: HTMLElement | null = null;
+    for (const node of built.nodes.toReversed()) {
+      let tree = trees.get(node);
+      if (isWanted(node)) {
+        if (!tree) {
+          tree = mountTree(node);
+          trees.set(node, tree);
+          board.insertBefore(tree[0]!.element, following);
+        }
+        following = tree[0]!.element;
+      } else if (tree) {
+        for (const { clip } of tree) clip?.release();
+        tree[0]!.element.remove();
+        trees.delete(node);
+      }
+    }
+  }
+
+  /** Answers what can be seen. */
+  function draw(t: number, playing: boolean): Mounted[] {
+    if (isDestroyed) return [];
+    const moment: Moment = moments.at(t);
+    const next = moments.nextScene(t);
+    keepOnly((node) => moment.has(node) || node === next);
+    const mounted = [...trees.values()].flat();
+    for (const { node, element, clip } of mounted) {
+      showValues(element, moment.get(node)?.values ?? null);
+      clip?.follow(t, playing);
+      if (element instanceof HTMLImageElement) void showPicture(element, pictureAt(node, t)!);
+    }
+    return mounted.filter(({ node }) => moment.has(node));
+  }
+
+  async function seek(t: number): Promise<void> {
+    const arrivals = draw(t, false).map(async ({ node, element, clip }) => {
+      if (!(element instanceof HTMLImageElement)) return clip?.seekEnd();
+      const src = pictureAt(node, t)!;
+      const isThere = await showPicture(element, src);
+      if (!isThere && options.mode === 'bake') throw new Error(`picture:${src.split('/').at(-1)}`);
+    });
+    await Promise.all(arrivals);
+  }
+
+  function fillContainer(): void {
+    const [across, down] = [
+      container.clientWidth / built.board.width,
+      container.clientHeight / built.board.height,
+    ];
+    board.style.transform = across === 1 && down === 1 ? '' : `scale(${across}, ${down})`;
+  }
+
+  const sizes = new ResizeObserver(fillContainer);
+  function destroy(): void {
+    isDestroyed = true;
+    sizes.disconnect();
+    keepOnly(() => false);
+    board.remove();
+  }
+
+  container.append(board);
+  fillContainer();
+  sizes.observe(container);
+  await seek(options.at ?? 0).catch((error) => {
+    destroy();
+    throw error;
+  });
+  // Clear until now, so that a stage that replaces another shows no empty cell.
+  board.style.opacity = '';
+
+  return {
+    duration: built.duration,
+    /** Stands still at `t`, and settles when all that it shows has been decoded. */
+    seek,
+    /** For each drawn frame of a playing preview: waits for nothing, and lets the clips run. `seek` stops them. */
+    play: (t: number) => void draw(t, true),
+    sameFrame: moments.areEqual,
+    destroy,
+  };
+}
