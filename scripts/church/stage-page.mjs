@@ -1,0 +1,40 @@
+// The built stage page of photo videos in a browser of its own, without the application.
+import { readFile } from 'node:fs/promises';
+import puppeteer from 'puppeteer-core';
+
+const FOLDERS = {
+  stage: 'build/church/photo-stage',
+  fonts: 'build/assets/fonts',
+  decor: 'assets/church/photo-decor',
+};
+const TYPES = { html: 'text/html', css: 'text/css', js: 'text/javascript' };
+
+/** `runFile` answers the file behind `qx-media://run/NAME`. No request leaves the browser. */
+export async function openStagePage(runFile) {
+  const browser = await puppeteer.launch({
+    executablePath: process.env.QX_DESKTOP_BROWSER ?? '/usr/bin/chromium',
+    args: ['--no-sandbox'],
+  });
+  const page = await browser.newPage();
+  await page.setRequestInterception(true);
+  page.on('request', async (request) => {
+    const [, , route, name = ''] = new URL(request.url()).pathname.split('/');
+    const body = await readFile(route === 'run' ? runFile(name) : `${FOLDERS[route]}/${name}`).catch(
+      () => null,
+    );
+    const answer = body ? { body, contentType: TYPES[name.split('.').at(-1)] } : { status: 404 };
+    // The page may have dropped the picture meanwhile.
+    await request.respond(answer).catch(() => {});
+  });
+  await page.goto('http://127.0.0.1/media/stage/stage.html');
+  return {
+    page,
+    async build(plan, assets) {
+      await page.setViewport({ width: plan.width, height: plan.height });
+      return page.evaluate((...given) => globalThis.__build(...given), plan, assets);
+    },
+    seek: (...moments) => page.evaluate((...given) => globalThis.__seek(...given), ...moments),
+    capture: () => page.screenshot({ optimizeForSpeed: true }),
+    close: () => browser.close(),
+  };
+}
