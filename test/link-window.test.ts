@@ -76,7 +76,9 @@ test('takes what a shop draws by script, and nothing of its other products', asy
   ]);
   expect(agent).toMatch(/ Chrome\//);
   expect(site.asked.filter((address) => /popup|woff2|videos/.test(address))).toEqual([]);
-  expect(readdirSync(home, { recursive: true }).filter((name) => /coupon/.test(`${name}`))).toEqual([]);
+  expect(
+    readdirSync(home, { recursive: true }).filter((name) => /coupon|Downloads./.test(`${name}`)),
+  ).toEqual([]);
 });
 
 test("takes a place's data block only on the map's own host", async () => {
@@ -110,8 +112,8 @@ test('the application reads links, logs nothing of them, and ends its link brows
   const profile = join(app.userDataDir, 'browser', 'qx-link');
 
   const shop = await read(LINKS.shop);
-  expect(shop.photos.map(({ kind }) => kind)).toEqual(
-    expect.arrayContaining(['product', 'lifestyle', 'detail']),
+  expect(shop.photos.map(({ kind }) => kind).join(' ')).toBe(
+    'product product lifestyle lifestyle detail banner',
   );
   expect(shop.photos[0]).toMatchObject({ product: true });
   expect(await read('http://hostile.test/playlist')).toMatchObject({ ok: true, videos: [] });

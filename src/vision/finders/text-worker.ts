@@ -14,6 +14,8 @@ const MARKED = 0.3;
 /** A blob that the model is less sure of on the whole is a pattern of the picture. */
 const MIN_MEAN_SCORE = 0.6;
 const GROWTH = 1.5;
+/** The model takes a cup or a wheel for one huge letter: a nearly square box of this share of the shorter side. */
+const OBJECT = { minShare: 0.3, maxRatio: 1.6 };
 
 /** Empties `scores`. */
 function linesOf(scores: Float32Array, width: number, height: number): Box[] {
@@ -41,6 +43,8 @@ function linesOf(scores: Float32Array, width: number, height: number): Box[] {
     if (sum / cells.length < MIN_MEAN_SCORE) continue;
     const [w, h] = [right - left, bottom - top];
     const margin = (GROWTH * w * h) / (2 * (w + h));
+    const [short, long] = [Math.min(w, h) + 2 * margin, Math.max(w, h) + 2 * margin];
+    if (short > OBJECT.minShare * Math.min(width, height) && long < OBJECT.maxRatio * short) continue;
     const [x, y] = [Math.max(0, left - margin) / width, Math.max(0, top - margin) / height];
     lines.push({
       x,
