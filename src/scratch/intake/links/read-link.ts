@@ -2,6 +2,7 @@
  * Reads the link that a user gave. The page is fetched plainly first; a shop that refuses this, or draws itself by
  * script, is then opened in a hidden window. Nothing here writes to the log.
  */
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { failed } from '#shared/answer.ts';
 import {
   type LinkFacts,
@@ -103,6 +104,8 @@ async function readWithMedia(link: string, deps: FullDeps): Promise<ReadLink | L
     return isShop ? { ok: false, reason: 'blocked', shop: true } : failed('failed');
   }
 
+  // A large page has just been scanned for its text; others get their turn before the second scan.
+  await nextTurn();
   const { images, videos, facts } = pageMedia(page.html, page.url);
   const hasFewPhotos = facts.price !== undefined && images.length < PRODUCT_PHOTOS_MIN;
   const wantsWindow = isShop || hasFewPhotos || page.text.length < LINK_THIN_TEXT;
