@@ -1,5 +1,6 @@
 // What a worker module needs to run ONNX models. The core never imports this: it calls through `model-worker`.
 import { workerChannel } from '../process/worker-channel.ts';
+import { f16ToF32, f32ToF16 } from './half-floats.ts';
 import { type ModelCalls, ModelFailure, type ModelReply, type ModelRequest } from './model-worker.ts';
 
 export interface Tensor<Data = Float32Array> {
@@ -31,17 +32,24 @@ async function openModel(path: string, threads: number, reservesMemory: boolean)
     // Threads that spin while they wait take the cores from the decoder that they wait for.
     extra: { session: { intra_op: { allow_spinning: '0' } } },
   });
+  // Callers give and get 32-bit floats, whatever the model computes with.
+  const takesHalf = (name: string) =>
+    session.inputMetadata.some((input) => input.name === name && input.isTensor && input.type === 'float16');
+  const tensorOf = (name: string, { data, dims }: Tensor<Float32Array | BigInt64Array>) => {
+    if (!(data instanceof Float32Array)) return new Tensor('int64', data, dims);
+    return takesHalf(name) ? new Tensor('float16', f32ToF16(data), dims) : new Tensor('float32', data, dims);
+  };
   return {
     inputNames: session.inputNames,
     outputNames: session.outputNames,
     async run(inputs) {
-      const feeds = Object.entries(inputs).map(([name, { data, dims }]) => [
-        name,
-        data instanceof Float32Array ? new Tensor('float32', data, dims) : new Tensor('int64', data, dims),
-      ]);
+      const feeds = Object.entries(inputs).map(([name, input]) => [name, tensorOf(name, input)]);
       const outputs = Object.entries(await session.run(Object.fromEntries(feeds)));
       return Object.fromEntries(
-        outputs.map(([name, { data, dims }]) => [name, { data: data as Float32Array, dims }]),
+        outputs.map(([name, { type, data, dims }]) => [
+          name,
+          { data: type === 'float16' ? f16ToF32(data as Uint16Array) : (data as Float32Array), dims },
+        ]),
       );
     },
   };

@@ -146,6 +146,8 @@ export interface CaptureOptions {
   signal?: AbortSignal;
   /** Above 0, standard error is answered too, up to about this size. */
   stderrBytes?: number;
+  /** What the program reads on its standard input. */
+  input?: Uint8Array;
 }
 
 const CAPTURE_MAX_BYTES = 64 * 1024 * 1024;
@@ -165,7 +167,7 @@ export function captureProcessOutput(
 export function captureProcessOutput(
   command: string,
   args: readonly string[],
-  { maxBytes = CAPTURE_MAX_BYTES, onStdout, timeoutMs = 0, signal, stderrBytes = 0 }: CaptureOptions = {},
+  { maxBytes = CAPTURE_MAX_BYTES, onStdout, timeoutMs = 0, signal, stderrBytes = 0, input }: CaptureOptions = {},
 ): Promise<Buffer | { stdout: Buffer; stderr: string }> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) {
@@ -173,6 +175,8 @@ export function captureProcessOutput(
       return;
     }
     const child = ownChild(spawn(command, args, { stdio: 'pipe', windowsHide: true }));
+    // A program that ends before it has read all tells why by its exit code.
+    if (input) child.stdin.on('error', () => {}).end(input);
     const output: Buffer[] = [];
     let outputBytes = 0;
     const errors: Buffer[] = [];
