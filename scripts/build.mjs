@@ -24,6 +24,7 @@ const CORE_ENTRIES = {
   'voice-clusters-worker': 'src/audio/speakers/voice-clusters-worker.ts',
   'woff2-worker': 'src/media/fonts/woff2/woff2-worker.ts',
   'sticker-worker': 'src/media/sticker-key/sticker-worker.ts',
+  'thumb-cutout-worker': 'src/church/thumbs/cutout/thumb-cutout-worker.ts',
   'update-swap': 'src/platform/update/swap-program.ts',
   'rollback-user-data': 'src/shell/userdata/rollback.ts',
 };

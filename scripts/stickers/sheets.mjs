@@ -3,33 +3,14 @@
 import { execFileSync } from 'node:child_process';
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import sharp from 'sharp';
+import { contactSheet } from '../contact-sheet.mjs';
 import { bakeAll } from './bake-all.mjs';
 
 const [out = '.cache/sticker-sheets'] = process.argv.slice(2);
 const filesIn = async (folder) =>
   (await readdir(folder)).filter((name) => name.endsWith('.png')).map((name) => join(folder, name));
 
-async function sheet(
-  name,
-  pictures,
-  { columns, width, height = width, background = '#808080', fit = 'contain' },
-) {
-  const cells = await Promise.all(
-    pictures.map(async (picture, index) => ({
-      input: await sharp(picture)
-        .resize(width - 8, height - 8, { fit, background: '#0000' })
-        .png()
-        .toBuffer(),
-      left: (index % columns) * width + 4,
-      top: Math.floor(index / columns) * height + 4,
-    })),
-  );
-  const size = { width: columns * width, height: Math.ceil(pictures.length / columns) * height };
-  await sharp({ create: { ...size, channels: 3, background } })
-    .composite(cells)
-    .toFile(join(out, `${name}.png`));
-}
+const sheet = (name, pictures, layout) => contactSheet(join(out, `${name}.png`), pictures, layout);
 
 await mkdir(out, { recursive: true });
 const frameOf = (path, frame) =>

@@ -2,6 +2,7 @@
  * Where the rooms of the church edition are plugged in. A room writes one function of the form `ChurchStep`, which builds
  * its services and registers its channels, and adds its row to STEPS. The types of its channels join `../requests.ts`.
  */
+import { registerThumbs } from '../thumbs/thumb-channels.ts';
 import type { ChurchAssets } from './assets/church-assets.ts';
 import type { ChurchDeps } from './church-deps.ts';
 import { type ChurchClient, createChurchClient } from './server/church-client.ts';
@@ -42,6 +43,7 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   // The video library.
 
   // Thumbnails.
+  thumbs: registerThumbs,
 
   // Photo videos.
 

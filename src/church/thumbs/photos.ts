@@ -23,7 +23,7 @@ const KEEP_PHOTOS = 60;
 export interface PhotoServices {
   dir: string;
   runFfmpeg(args: string[]): Promise<unknown>;
-  mayRead(path: string): Promise<boolean>;
+  mayRead(path: string): boolean;
   sourceAllowed(projectId: string, videoPath: string): Promise<boolean>;
   /** Holds the ids that looks, preachers and cards use; null when that can't be told. */
   usedText(): Promise<string | null>;
@@ -65,7 +65,7 @@ export function createPhotos(services: PhotoServices) {
     if (id === undefined) {
       if (!isAbsolutePath(path) || path.split(/[\\/]/).includes('..')) return { problem: 'invalid' };
       if (dirname(resolve(path)) === resolve(dir)) return targetOf({ id: idOfName(basename(path)) });
-      return (await mayRead(path)) ? { path } : { problem: 'invalid' };
+      return mayRead(path) ? { path } : { problem: 'invalid' };
     }
     if (!isPhotoId(id)) return { problem: 'invalid' };
     const problem = await fileProblem(pathOf(id));

@@ -79,8 +79,7 @@ export interface SermonStill {
 }
 
 export type CutoutAnswer =
-  | { ok: true; id: string; box: PersonBox }
-  | { ok: false; reason: string; modelReason?: string };
+  { ok: true; id: string; box: PersonBox } | { ok: false; reason: string; modelReason?: string };
 
 export type ThumbStepAnswer =
   | { ok: true; status: number; body: unknown }

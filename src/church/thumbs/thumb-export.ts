@@ -7,7 +7,14 @@ import { asRecord } from '#shared/record.ts';
 import type { Fields } from './field-checks.ts';
 import { hiddenName, removeQuietly, sweepFolder } from './own-files.ts';
 import { bytesOf, mimeOf, pngProblem } from './picture-bytes.ts';
-import { firstLetters, isThumbSize, MAX_BYTES, oneLine, SIZE_LABELS, type ThumbSize } from './thumb-limits.ts';
+import {
+  firstLetters,
+  isThumbSize,
+  MAX_BYTES,
+  oneLine,
+  SIZE_LABELS,
+  type ThumbSize,
+} from './thumb-limits.ts';
 
 const TITLE_MAX = 20;
 const MAX_NUMBER = 999;
@@ -32,7 +39,8 @@ export const thumbFileBody = (title: string, size: ThumbSize) =>
   ['썸네일', titlePiece(title), SIZE_LABELS[size]].filter(Boolean).join('_');
 
 function saveInputOf({ title, format, files: sent }: Fields): SaveInput | null {
-  if (typeof title !== 'string' || (format !== 'png' && format !== 'jpg') || !Array.isArray(sent)) return null;
+  if (typeof title !== 'string' || (format !== 'png' && format !== 'jpg') || !Array.isArray(sent))
+    return null;
   const files = sent.flatMap((file) => {
     const { size, bytes: content } = asRecord(file) ?? {};
     const bytes = bytesOf(content);

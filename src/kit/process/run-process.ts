@@ -167,7 +167,14 @@ export function captureProcessOutput(
 export function captureProcessOutput(
   command: string,
   args: readonly string[],
-  { maxBytes = CAPTURE_MAX_BYTES, onStdout, timeoutMs = 0, signal, stderrBytes = 0, input }: CaptureOptions = {},
+  {
+    maxBytes = CAPTURE_MAX_BYTES,
+    onStdout,
+    timeoutMs = 0,
+    signal,
+    stderrBytes = 0,
+    input,
+  }: CaptureOptions = {},
 ): Promise<Buffer | { stdout: Buffer; stderr: string }> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) {

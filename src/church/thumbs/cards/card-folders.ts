@@ -2,7 +2,15 @@
 import { join } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 import { isDocument } from '../field-checks.ts';
-import { kindAt, LEFTOVER_RE, namesIn, readJson, sweepFolder, writeAtomic, writeRecord } from '../own-files.ts';
+import {
+  kindAt,
+  LEFTOVER_RE,
+  namesIn,
+  readJson,
+  sweepFolder,
+  writeAtomic,
+  writeRecord,
+} from '../own-files.ts';
 import { entryOf, isCardId, newestFirst, refsOfDoc, type ThumbCard, viewOf } from './card-record.ts';
 
 const CARDS_DIR = 'church-thumbs';

@@ -28,8 +28,7 @@ const isPreview = (bytes: Buffer) => bytes.length <= PREVIEW_MAX_BYTES && mimeOf
 export function createThumbCards({ userDataDir, forgetPhotos, now = Date.now }: CardServices) {
   const { cardDir, previewPath, readCard, readIndex, sweepLeftovers } = createCardFolders(userDataDir);
   const inTurn = createSerialQueue();
-  const change = <Fields extends object>(work: () => Promise<OkAnswer<Fields>>) =>
-    inTurn(work).catch(() => failed('write'));
+  const change = <Answer>(work: () => Promise<Answer>) => inTurn(work).catch(() => failed('write'));
   const isInTheWay = async (id: string) => ['file', 'other'].includes(await kindAt(cardDir(id)));
   const removeFolder = (id: string) => rm(cardDir(id), { recursive: true, force: true });
 

@@ -82,7 +82,8 @@ export async function cutoutImage(session: Model, job: CutoutJob): Promise<{ box
       Buffer.concat(starts.map((start) => rgb.subarray(start * 3, (start + crop.width) * 3))),
     );
     const finer = (await runModel(expectRgb(resized, cropSize), cropSize, crop)).alpha;
-    for (const [row, start] of starts.entries()) finer.copy(alpha, start, row * crop.width, (row + 1) * crop.width);
+    for (const [row, start] of starts.entries())
+      finer.copy(alpha, start, row * crop.width, (row + 1) * crop.width);
   }
 
   const refined = refineMask(alpha, width, height);

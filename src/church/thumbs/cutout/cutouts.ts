@@ -73,7 +73,14 @@ export function createCutouts(services: CutoutServices) {
     if (signal.aborted) return failed('failed');
     send({ phase: 'cutout', ratio: 0 });
     const [inPath, outPath] = [fileOf(id, '.png'), fileOf(id, '.cut.png')];
-    const job = { ffmpegPath: services.ffmpegPath(), inPath, outPath, modelPath: fetched.path, model, ...size };
+    const job = {
+      ffmpegPath: services.ffmpegPath(),
+      inPath,
+      outPath,
+      modelPath: fetched.path,
+      model,
+      ...size,
+    };
     const box = await runWorker(id, job, stop);
     const answer = await answerOf(id, box);
     if (!answer) return failed('failed');

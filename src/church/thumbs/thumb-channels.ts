@@ -1,0 +1,55 @@
+import type { AskerEvent } from '#bridge/contract.ts';
+import { pushToAsker } from '#bridge/push.ts';
+import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import type { ChurchStep } from '../hub/church-ipc.ts';
+import { createThumbAi } from './ai/thumb-ai.ts';
+import { createThumbCards } from './cards/thumb-cards.ts';
+import type { Fields } from './field-checks.ts';
+import type { ChurchThumbPushes } from './requests.ts';
+import { createThumbFiles } from './thumb-files.ts';
+
+type Send = (progress: ChurchThumbPushes['church:thumb-progress']) => void;
+
+/** Whatever goes wrong unexpectedly is an answer, too. */
+const safe =
+  <Answer>(operation: (request: Fields, send: Send) => Promise<Answer>) =>
+  (event: AskerEvent, payload?: unknown) =>
+    operation(asRecord(payload) ?? {}, (progress) =>
+      pushToAsker(event, 'church:thumb-progress', progress),
+    ).catch(() => failed('failed'));
+
+export const registerThumbs: ChurchStep = ({ deps, client }) => {
+  const { registerHandle: handle, userDataDir } = deps;
+  const files = createThumbFiles(deps);
+  const cards = createThumbCards({ userDataDir, forgetPhotos: files.forget });
+  const ai = createThumbAi(deps, client);
+  void files.sweepLeftovers(Date.now());
+  void cards.sweepLeftovers(Date.now());
+  deps.busyTests.add(files.isCutting);
+
+  handle('church:thumb-photo', safe(files.photo));
+  handle('church:thumb-read', safe(files.read));
+  handle('church:thumb-frame', safe(files.frame));
+  handle('church:thumb-cutout', safe(files.cutout));
+  handle('church:thumb-model', safe(files.model));
+  handle('church:thumb-save', safe(files.save));
+  handle('church:thumb-reveal', safe(files.reveal));
+  handle('church:thumb-store', safe(files.store));
+
+  handle('church:thumb-cards', safe(cards.list));
+  handle('church:thumb-card-save', safe(cards.save));
+  handle('church:thumb-card-open', safe(cards.open));
+  handle('church:thumb-card-preview', safe(cards.preview));
+  handle('church:thumb-card-copy', safe(cards.copy));
+  handle('church:thumb-card-rename', safe(cards.rename));
+  handle('church:thumb-card-remove', safe(cards.remove));
+
+  handle('church:thumb-ai-source', safe(ai.source));
+  handle('church:thumb-ai-audio', safe(ai.audio));
+  handle('church:thumb-ai-frames', safe(ai.frames));
+  handle('church:thumb-ai-frame', safe(ai.frame));
+  handle('church:thumb-ai-call', safe(ai.call));
+
+  return { cancel: files.cancel, idle: cards.idle };
+};
