@@ -15,20 +15,20 @@ async function loadFace(file: string): Promise<boolean> {
   return bytes !== undefined;
 }
 
+/** Whether the font can be used now. Never fails. */
+export function ensureFace(file: string): Promise<boolean> {
+  const face = faces.get(file) ?? loadFace(file).catch(() => false);
+  faces.set(file, face);
+  return face;
+}
+
 /** `files`: one in each line. Answers those whose face is there. */
 export function useFontFaces(files: string): ReadonlySet<string> {
   const [loaded, setLoaded] = useState<ReadonlySet<string>>(new Set());
   useEffect(() => {
     let isShown = true;
     for (const file of files.split('\n').filter(Boolean)) {
-      if (!faces.has(file))
-        faces.set(
-          file,
-          loadFace(file).catch(() => false),
-        );
-      void faces
-        .get(file)!
-        .then((isThere) => isThere && isShown && setLoaded((had) => new Set(had).add(file)));
+      void ensureFace(file).then((isThere) => isThere && isShown && setLoaded((had) => new Set(had).add(file)));
     }
     return () => {
       isShown = false;

@@ -2,7 +2,14 @@
 
 /** Where the text stands on a wide picture. The person or the symbol takes the other side. */
 export type TextSide = 'left' | 'right' | 'center' | 'band';
-export type FontId = 'gothic' | 'heavy' | 'serif' | 'round';
+
+export const FONT_FILES = {
+  gothic: 'Pretendard-Black.otf',
+  heavy: 'BlackHanSans-Regular.ttf',
+  serif: 'NanumMyeongjo-ExtraBold.ttf',
+  round: 'Jua-Regular.ttf',
+} as const;
+export type FontId = keyof typeof FONT_FILES;
 
 export interface Theme {
   label: string;
@@ -43,3 +50,6 @@ export const THEMES = {
 
 export type ThemeId = keyof typeof THEMES;
 export const THEME_IDS = Object.keys(THEMES) as ThemeId[];
+
+export const artId = (theme: ThemeId, variant: 'scene' | 'symbol', isTall = false) =>
+  variant === 'symbol' ? `${theme}-b` : `${theme}-a${isTall ? '-tall' : ''}`;

@@ -1,0 +1,125 @@
+// From a sermon's link to a card. What the server adds is welcome but not needed: only a link that can't be read, a
+// lapsed sign-in and a card that can't be written end the road.
+import type { ThumbStepBody, ThumbSteps } from '#church/thumbs/ai/steps.ts';
+import type { SermonSpan, SermonStill } from '#church/thumbs/requests.ts';
+import { CARD_TITLE_MAX, firstLetters, oneLine, PREACHER_FIELD_MAX } from '#church/thumbs/thumb-limits.ts';
+import { normalizeYouTubeVideoUrl } from '#projects/youtube-link.ts';
+import { type FailedAnswer, failed, type OkAnswer } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import { newDoc, previewOf } from '../cards.ts';
+import { church } from '../core-calls.ts';
+import { AI, failureOf } from '../ko-thumbs.ts';
+import { cutOut, keepPicture } from '../pictures.ts';
+import { type ThumbDoc, withBackground, withPhoto, withText } from '../thumb-doc.ts';
+
+const STILLS = 12;
+/** For a video that doesn't tell its length. */
+const GUESSED_SECONDS = 600;
+const ROLE = /^(.+?)\s*((?:담임|원로|협동|부)?(?:목사|전도사|강도사|선교사|장로))님?$/;
+
+export interface Watcher {
+  tell(work: keyof typeof AI.work, percent?: number | null): void;
+  /** The user has left: no further step is paid for. */
+  signal: AbortSignal;
+}
+
+export interface Sermon {
+  url: string;
+  span: SermonSpan;
+  text: ThumbDoc['text'];
+}
+
+const base64Of = (bytes: Uint8Array) => btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
+const lineOf = (value: unknown, most: number) => (typeof value === 'string' ? firstLetters(oneLine(value), most) : '');
+const ofLink = (answer: FailedAnswer) => (answer.reason === 'network' ? failed('link-network') : answer);
+
+async function ask<Step extends keyof ThumbSteps>(
+  step: Step,
+  sent: ThumbSteps[Step]['sent'],
+  signal: AbortSignal,
+): Promise<OkAnswer<{ told: { [Field in keyof ThumbSteps[Step]['answer']]?: unknown } }>> {
+  if (signal.aborted) return failed('cancelled');
+  const answer = await church().thumbAiCall({ body: { kind: 'church-thumb', step, ...sent } as ThumbStepBody });
+  return answer.ok ? { ok: true, told: asRecord(answer.body) ?? {} } : answer;
+}
+
+export async function readSermon(link: string, { tell, signal }: Watcher): Promise<OkAnswer<{ sermon: Sermon; note?: string }>> {
+  const url = normalizeYouTubeVideoUrl(link.trim());
+  if (!url) return failed('not-link');
+  tell('source');
+  const source = await church().thumbAiSource({ url });
+  if (!source.ok) return ofLink(source);
+  const { meta, captions } = source;
+  const span = source.range ?? { start: 0, end: meta.durationSeconds || GUESSED_SECONDS };
+
+  async function askInfo() {
+    if (!captions) tell('audio');
+    const sound = captions ? null : await church().thumbAiAudio({ url: meta.url, start: span.start });
+    if (sound && !sound.ok) return ofLink(sound);
+    tell('info');
+    return ask('info', sound ? { meta, audio: { mime: sound.mime, base64: sound.base64 } } : { meta, captions: captions! }, signal);
+  }
+  const info = await askInfo();
+  if (!info.ok && info.reason === 'login') return info;
+  const told = info.ok ? info.told : {};
+  const preacher = lineOf(told.preacher, PREACHER_FIELD_MAX);
+  const [, name = preacher, role = ''] = ROLE.exec(preacher) ?? [];
+  const title = lineOf(told.title, CARD_TITLE_MAX) || lineOf(meta.title, CARD_TITLE_MAX);
+  const text = { label: '', title, verse: lineOf(told.scripture, CARD_TITLE_MAX), name, role };
+  return { ok: true, sermon: { url, span, text }, note: info.ok ? undefined : AI.notFound(failureOf(info).text) };
+}
+
+/** `best` is the time of the still that the server likes most. */
+export async function gatherStills(
+  { url, span }: Sermon,
+  { tell, signal }: Watcher,
+): Promise<OkAnswer<{ stills: SermonStill[]; best: number | null }>> {
+  tell('frames', 0);
+  const unlisten = church().onThumbProgress((progress) => {
+    if ('stage' in progress) tell('frames', (100 * progress.done) / progress.total);
+  });
+  const taken = await church().thumbAiFrames({ url, ...span, count: STILLS }).finally(unlisten);
+  if (!taken.ok) return ofLink(taken);
+  tell('pick');
+  const pick = await ask('pick', { stills: taken.frames.map(({ t, bytes }) => ({ t, base64: base64Of(bytes) })) }, signal);
+  const best = taken.frames.find(({ t }) => pick.ok && t === pick.told.t)?.t ?? null;
+  return { ok: true, stills: taken.frames, best };
+}
+
+async function drawBackground({ title, verse }: Sermon['text'], signal: AbortSignal): Promise<OkAnswer<{ id: string }>> {
+  const answer = await ask('bg', { title, scripture: verse, size: 'wide' }, signal);
+  if (!answer.ok) return answer;
+  const picture = await fetch(`data:application/octet-stream;base64,${answer.told.base64}`).catch(() => null);
+  const kept = picture && (await keepPicture(await picture.blob(), 'bg'));
+  return kept && (kept.ok || kept.reason !== 'not-picture') ? kept : failed('failed');
+}
+
+/** `notes` say what the card had to do without. */
+export async function makeCard(
+  { url, text }: Sermon,
+  { t, cuts }: { t: number; cuts: boolean },
+  { tell, signal }: Watcher,
+): Promise<OkAnswer<{ id: string; notes: string[] }>> {
+  tell('frame');
+  const frame = await church().thumbAiFrame({ url, t });
+  if (!frame.ok) return ofLink(frame);
+  const photo = await church().thumbPhoto({ bytes: frame.bytes, kind: 'photo' });
+  if (!photo.ok) return photo;
+  let doc = withPhoto(withText(await newDoc(), text), photo.id);
+  const notes: string[] = [];
+  if (cuts && !signal.aborted) {
+    tell('cutout');
+    const cutout = await cutOut(photo.id, ({ phase, percent }) => tell(phase, percent));
+    if (cutout.ok) doc = withPhoto(doc, photo.id, cutout.id, cutout.box);
+    else notes.push(failureOf(cutout).text);
+  }
+  tell('bg');
+  const background = await drawBackground(text, signal);
+  // A background that was paid for gets its card, even when nobody waits for it any more.
+  if (!background.ok && signal.aborted) return background;
+  if (background.ok) doc = withBackground(doc, background.id);
+  else notes.push(AI.noBackground(failureOf(background).text));
+  const id = crypto.randomUUID();
+  const saved = await church().thumbCardSave({ id, doc, size: 'wide', ai: true, preview: await previewOf(doc, 'wide') });
+  return saved.ok ? { ok: true, id, notes } : saved;
+}

@@ -1,0 +1,106 @@
+// The open thumbnail: its document with undo, and the card that follows it by itself.
+import type { ThumbSize } from '#church/thumbs/thumb-limits.ts';
+import type { OkAnswer } from '#shared/answer.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { createStore } from '#ui/kit/store.ts';
+import type { CutoutStep } from '../pictures.ts';
+import type { ThumbDoc } from '../thumb-doc.ts';
+
+const REST_MS = 600;
+const UNDO_STEPS = 100;
+
+export interface CardWriter {
+  preview(doc: ThumbDoc, size: ThumbSize): Promise<Uint8Array | null>;
+  /** Never fails. */
+  save(card: { doc: ThumbDoc; size: ThumbSize; saved: boolean; preview: Uint8Array | null }): Promise<OkAnswer>;
+}
+
+export interface SessionState {
+  doc: ThumbDoc;
+  size: ThumbSize;
+  /** The key of what is being placed. */
+  picked: string | null;
+  past: readonly ThumbDoc[];
+  future: readonly ThumbDoc[];
+  /** A new card is written with its first change. */
+  saving: 'new' | 'waiting' | 'saved' | 'failed';
+  /** How the last piece of work went wrong. */
+  outcome: Outcome | null;
+  cutting: CutoutStep | null;
+}
+
+export type Session = ReturnType<typeof createSession>;
+
+export function createSession(first: Pick<SessionState, 'doc' | 'size' | 'saving' | 'outcome'>, writer: CardWriter) {
+  const store = createStore<SessionState>({ ...first, picked: null, past: [], future: [], cutting: null });
+  let run: string | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let wasExported = false;
+  /** Counts the changes, so that a write knows whether it has the last one. */
+  let version = 0;
+  let writing: Promise<unknown> = Promise.resolve();
+
+  const isUnsaved = () => ['waiting', 'failed'].includes(store.get().saving);
+
+  async function write(withPreview: boolean): Promise<void> {
+    if (!isUnsaved()) return;
+    const painted = version;
+    const preview = withPreview ? await writer.preview(store.get().doc, store.get().size) : null;
+    // Read only now: what is sent is never older than what was sent before.
+    const { doc, size } = store.get();
+    const saved = wasExported;
+    const { ok } = await writer.save({ doc, size, saved, preview });
+    if (ok && saved) wasExported = false;
+    if (painted === version) store.set({ saving: ok ? 'saved' : 'failed' });
+  }
+
+  /** Answers whether everything is on disk. */
+  async function flush(): Promise<boolean> {
+    clearTimeout(timer);
+    writing = writing.then(() => write(true));
+    await writing;
+    return !isUnsaved();
+  }
+
+  function changed(change: Partial<SessionState>): void {
+    version++;
+    store.set({ ...change, saving: 'waiting' });
+    clearTimeout(timer);
+    timer = setTimeout(flush, REST_MS);
+  }
+
+  function travel(from: 'past' | 'future', to: 'past' | 'future'): void {
+    const state = store.get();
+    const doc = state[from].at(-1);
+    run = undefined;
+    if (doc) changed({ doc, [from]: state[from].slice(0, -1), [to]: [...state[to], state.doc] });
+  }
+
+  return {
+    store,
+    flush,
+    /** The page is going away: there is no time to paint a preview. */
+    saveAtOnce: () => void write(false),
+
+    /** Changes of the same `runName`, such as one drag or one field's typing, are one step for undo. */
+    edit(change: (doc: ThumbDoc) => ThumbDoc, runName?: string): void {
+      const { doc, past } = store.get();
+      const next = change(doc);
+      if (next === doc) return;
+      const goesOn = runName !== undefined && runName === run;
+      run = runName;
+      changed({ doc: next, past: goesOn ? past : [...past, doc].slice(-UNDO_STEPS), future: [] });
+    },
+    endRun() {
+      run = undefined;
+    },
+    undo: () => travel('past', 'future'),
+    redo: () => travel('future', 'past'),
+
+    showSize: (size: ThumbSize) => (store.get().saving === 'new' ? store.set({ size }) : changed({ size })),
+    noteExport() {
+      wasExported = true;
+      changed({});
+    },
+  };
+}

@@ -1,0 +1,139 @@
+import { ArrowLeft, Redo2, Undo2 } from 'lucide-react';
+import { useCallback, useEffect, useState } from 'react';
+import { SIZE_LABELS } from '#church/thumbs/thumb-limits.ts';
+import { activity } from '#ui/editor/activity.ts';
+import { takesTyping } from '#ui/editor/keys.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { Segmented } from '#ui/kit/fields.tsx';
+import { useAnswer } from '#ui/kit/form.tsx';
+import { PanelState, Tabs } from '#ui/kit/panel.tsx';
+import { Dialog, Toast } from '#ui/kit/popup.tsx';
+import { isPopupOpen } from '#ui/kit/popup-keys.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { useFileDrop } from '#ui/kit/use-file-drop.ts';
+import { go, guardLeaving, type Place } from '#ui/places/place.ts';
+import { EDITOR, failureOf, LIST } from '../ko-thumbs.ts';
+import { forgetDecoded } from '../pictures.ts';
+import { choicesOf, StickerTab, TextTab, ThemeTab } from './design-tabs.tsx';
+import styles from './editor.module.css';
+import { ExportDialog } from './export-dialog.tsx';
+import { ItemBar } from './item-bar.tsx';
+import { KeptTab } from './kept-tab.tsx';
+import { openCard } from './open-card.ts';
+import { PhotoTab } from './photo-tab.tsx';
+import { takeFile } from './photo-work.ts';
+import type { Session } from './session.ts';
+import { ThumbStage } from './thumb-stage.tsx';
+
+const TABS = { theme: ThemeTab, text: TextTab, photo: PhotoTab, stickers: StickerTab, kept: KeptTab };
+
+const toList = () => go({ screen: 'church-thumbs' });
+
+/** Saves before the screen is left. Where that fails it holds the way out, for the user to decide. */
+function useSavedLeaving(session: Session) {
+  const [held, hold] = useState<{ leave: () => void } | null>(null);
+  useEffect(() => {
+    const { store, flush, saveAtOnce } = session;
+    const stop = new AbortController();
+    const unguard = guardLeaving(async (leave) => ((await flush()) ? leave() : hold({ leave })));
+    const unfollow = store.subscribe(() => activity.set({ isSaving: store.get().saving === 'waiting' }));
+    window.addEventListener('pagehide', saveAtOnce, { signal: stop.signal });
+    window.addEventListener(
+      'keydown',
+      (event) => {
+        if (!(event.metaKey || event.ctrlKey) || takesTyping(event.target) || isPopupOpen()) return;
+        if (event.code === 'KeyZ' && !event.shiftKey) session.undo();
+        else if (event.code === 'KeyZ' || event.code === 'KeyY') session.redo();
+      },
+      { signal: stop.signal },
+    );
+    return () => {
+      stop.abort();
+      unguard();
+      unfollow();
+      forgetDecoded();
+      activity.set({ isSaving: false });
+    };
+  }, [session]);
+  return [held, () => hold(null)] as const;
+}
+
+function Head({ session, name }: { session: Session; name: string | null }) {
+  const { store } = session;
+  const title = useStore(store, ({ doc }) => doc.text.title.trim());
+  const saving = useStore(store, (state) => state.saving);
+  const size = useStore(store, (state) => state.size);
+  const canUndo = useStore(store, ({ past }) => past.length > 0);
+  const canRedo = useStore(store, ({ future }) => future.length > 0);
+  const [isExporting, setExporting] = useState(false);
+  return (
+    <header className={styles.head}>
+      <IconButton label={EDITOR.back} icon={<ArrowLeft size={17} />} onClick={toList} />
+      <strong>{name ?? (title || LIST.create)}</strong>
+      <span role="status" data-saving={saving}>
+        {EDITOR.states[saving]}
+      </span>
+      {saving === 'failed' && <Button onClick={session.flush}>{EDITOR.saveAgain}</Button>}
+      <IconButton label={EDITOR.undo} icon={<Undo2 size={16} />} off={!canUndo && EDITOR.nothingToUndo} onClick={session.undo} />
+      <IconButton label={EDITOR.redo} icon={<Redo2 size={16} />} off={!canRedo && EDITOR.nothingToRedo} onClick={session.redo} />
+      <Segmented label={EDITOR.size} value={size} choices={choicesOf(SIZE_LABELS)} onChange={session.showSize} />
+      <Button kind="main" onClick={() => setExporting(true)}>
+        {EDITOR.export}
+      </Button>
+      {isExporting && <ExportDialog session={session} onClose={() => setExporting(false)} />}
+    </header>
+  );
+}
+
+function ThumbEditor({ session, name }: { session: Session; name: string | null }) {
+  const [tab, setTab] = useState<keyof typeof TABS>('theme');
+  const outcome = useStore(session.store, (state) => state.outcome);
+  const [held, release] = useSavedLeaving(session);
+  const isOver = useFileDrop(([file]) => {
+    setTab('photo');
+    return file && takeFile(session, file, 'photo');
+  });
+  const Tab = TABS[tab];
+  return (
+    <div className={styles.screen}>
+      <Head session={session} name={name} />
+      <main className={styles.work} data-over={isOver || undefined}>
+        <ThumbStage session={session} />
+        <ItemBar session={session} />
+        {outcome && <Toast text={outcome.text} tone="fail" onClose={() => session.store.set({ outcome: null })} />}
+      </main>
+      <aside className={styles.side}>
+        <Tabs label={EDITOR.tools} value={tab} tabs={choicesOf(EDITOR.tabs)} onChange={setTab} />
+        <div key={tab} role="tabpanel" aria-label={EDITOR.tabs[tab]}>
+          <Tab session={session} />
+        </div>
+      </aside>
+      {held && (
+        <Dialog
+          title={EDITOR.states.failed}
+          role="alertdialog"
+          onClose={release}
+          actions={
+            <>
+              <Button kind="main" onClick={release}>
+                {EDITOR.stay}
+              </Button>
+              <Button kind="danger" onClick={held.leave}>
+                {EDITOR.leaveAnyway}
+              </Button>
+            </>
+          }
+        >
+          <p>{failureOf({ reason: 'write' }).text}</p>
+        </Dialog>
+      )}
+    </div>
+  );
+}
+
+export function ThumbScreen({ place: { id } }: { place: Place }) {
+  const [opened] = useAnswer(useCallback(() => openCard(id), [id]));
+  if (!opened) return null;
+  if (opened.ok) return <ThumbEditor session={opened.session} name={opened.name} />;
+  return <PanelState kind="failed" title={failureOf(opened).text} action={{ label: EDITOR.back, onClick: toList }} />;
+}

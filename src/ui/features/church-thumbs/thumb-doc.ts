@@ -1,0 +1,131 @@
+// The document of a thumbnail, as a card and a saved look keep it.
+import type { ShareBox, ThumbPreacher } from '#church/thumbs/requests.ts';
+import { isPhotoId, SIZES, type ThumbSize } from '#church/thumbs/thumb-limits.ts';
+import { clamp, finiteNumber } from '#shared/numbers.ts';
+import { asRecord } from '#shared/record.ts';
+import { FONT_FILES, type FontId, THEME_IDS, type ThemeId } from './paint/themes.ts';
+
+export const MAX_STICKERS = 30;
+export const [MIN_SCALE, MAX_SCALE] = [0.3, 3];
+
+/** Away from where the theme puts a thing: in shares of the picture's sides, and in degrees. */
+export interface Move {
+  dx: number;
+  dy: number;
+  scale: number;
+  turn: number;
+}
+
+export const UNMOVED: Move = { dx: 0, dy: 0, scale: 1, turn: 0 };
+
+export interface ThumbDoc {
+  /** They stand first: a card keeps only the first 64 texts that look like a photo's id, and a sticker's does. */
+  photos: { photo: string | null; cutout: string | null; background: string | null };
+  /** Where the person is in the cutout. */
+  box: ShareBox | null;
+  outline: boolean;
+  theme: ThemeId;
+  variant: 'scene' | 'symbol';
+  /** Null leaves it to the theme. */
+  font: FontId | null;
+  accent: string | null;
+  text: { label: string; title: string; verse: string; role: string; name: string };
+  stickers: { key: string; id: string }[];
+  /** By size, then by "text", "person" or a sticker's key. */
+  moves: Record<ThumbSize, Record<string, Move>>;
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+const photoOf = (value: unknown) => (isPhotoId(value) ? value : null);
+
+export function limitedMove(value: unknown): Move {
+  const { dx, dy, scale, turn } = asRecord(value) ?? {};
+  return {
+    dx: clamp(finiteNumber(dx) ?? 0, -1, 1),
+    dy: clamp(finiteNumber(dy) ?? 0, -1, 1),
+    scale: clamp(finiteNumber(scale) ?? 1, MIN_SCALE, MAX_SCALE),
+    turn: clamp(finiteNumber(turn) ?? 0, -180, 180),
+  };
+}
+
+const changedMoves = (moves: unknown, change: (entries: [string, unknown][]) => [string, unknown][]) =>
+  Object.fromEntries(
+    SIZES.map((size) => {
+      const entries = change(Object.entries(asRecord(asRecord(moves)?.[size]) ?? {}));
+      return [size, Object.fromEntries(entries.map(([key, move]) => [key, limitedMove(move)]))];
+    }),
+  ) as ThumbDoc['moves'];
+
+/** A whole document from whatever was stored; of nothing, a new one. */
+export function docOf(stored: unknown): ThumbDoc {
+  const root = asRecord(stored) ?? {};
+  const { photo, cutout, background } = asRecord(root.photos) ?? {};
+  const { label, title, verse, role, name } = asRecord(root.text) ?? {};
+  const [x = 0, y = 0, w = 0, h = 0] = [...'xywh'].map((side) => finiteNumber(asRecord(root.box)?.[side]) ?? 0);
+  const stickers = (Array.isArray(root.stickers) ? root.stickers : []).map((each) => asRecord(each) ?? {});
+  return {
+    photos: { photo: photoOf(photo), cutout: photoOf(cutout), background: photoOf(background) },
+    box: w > 0 && h > 0 ? { x, y, w, h } : null,
+    outline: root.outline !== false,
+    theme: THEME_IDS.find((id) => id === root.theme) ?? 'preacher-right',
+    variant: root.variant === 'symbol' ? 'symbol' : 'scene',
+    font: Object.hasOwn(FONT_FILES, textOf(root.font)) ? (root.font as FontId) : null,
+    accent: /^#[\da-f]{6}$/i.test(textOf(root.accent)) ? textOf(root.accent) : null,
+    text: { label: textOf(label), title: textOf(title), verse: textOf(verse), role: textOf(role), name: textOf(name) },
+    stickers: stickers
+      .map(({ key, id }) => ({ key: textOf(key), id: textOf(id) }))
+      .filter(({ key, id }) => key && id)
+      .slice(0, MAX_STICKERS),
+    moves: changedMoves(root.moves, (entries) => entries),
+  };
+}
+
+/** A sticker that was placed in one size stands at the same place in the others, until it is moved there. */
+export function moveOf({ moves, stickers }: ThumbDoc, size: ThumbSize, key: string): Move {
+  const sizes = stickers.some((sticker) => sticker.key === key) ? [size, ...SIZES] : [size];
+  return sizes.map((each) => moves[each][key]).find(Boolean) ?? UNMOVED;
+}
+
+export function withMove(doc: ThumbDoc, size: ThumbSize, key: string, change: Partial<Move>): ThumbDoc {
+  const move = limitedMove({ ...moveOf(doc, size, key), ...change });
+  return { ...doc, moves: { ...doc.moves, [size]: { ...doc.moves[size], [key]: move } } };
+}
+
+export const withoutMoves = (doc: ThumbDoc, ...keys: string[]): ThumbDoc => ({
+  ...doc,
+  moves: changedMoves(doc.moves, (entries) => entries.filter(([key]) => !keys.includes(key))),
+});
+
+export const withoutSticker = (doc: ThumbDoc, key: string): ThumbDoc =>
+  withoutMoves({ ...doc, stickers: doc.stickers.filter((sticker) => sticker.key !== key) }, key);
+
+export const withPhoto = (
+  doc: ThumbDoc,
+  photo: string | null,
+  cutout: string | null = null,
+  box: ShareBox | null = null,
+): ThumbDoc => ({ ...doc, photos: { ...doc.photos, photo, cutout }, box });
+
+export const withBackground = (doc: ThumbDoc, background: string | null): ThumbDoc => ({
+  ...doc,
+  photos: { ...doc.photos, background },
+});
+
+export const withText = (doc: ThumbDoc, text: Partial<ThumbDoc['text']>): ThumbDoc => ({
+  ...doc,
+  text: { ...doc.text, ...text },
+});
+
+/** A preacher who was saved without a photo leaves the card's own. */
+export function withPreacher(doc: ThumbDoc, { role, name, photoId, cutoutId, box }: ThumbPreacher): ThumbDoc {
+  const named = withText(doc, { role, name });
+  return photoId ? withPhoto(named, photoId, cutoutId, box) : named;
+}
+
+/** How it looks, without what it says and whom it shows. */
+export const lookOf = (doc: ThumbDoc): ThumbDoc => ({ ...withPhoto(doc, null), text: docOf(null).text });
+
+export const withLook = ({ photos, box, text }: ThumbDoc, look: unknown): ThumbDoc => ({
+  ...withPhoto(docOf(look), photos.photo, photos.cutout, box),
+  text,
+});
