@@ -5,7 +5,7 @@ import { PICTURE_MODELS } from './picture-models.mjs';
 
 /** Licences that were read, and whose terms the application keeps. Any other fails the build. */
 const KNOWN =
-  `0BSD Apache-2.0 BlueOak-1.0.0 BSD-2-Clause BSD-3-Clause BSL-1.0 CC-BY-4.0 CC0-1.0 FTL GPL-2.0-or-later ISC
+  `0BSD Apache-2.0 BlueOak-1.0.0 BSD-2-Clause BSD-3-Clause BSL-1.0 CC-BY-3.0 CC-BY-4.0 CC0-1.0 FTL GPL-2.0-or-later ISC
   LGPL-2.1-or-later LGPL-3.0-or-later MIT MIT-0 MIT-Modern-Variant MPL-2.0 NTP OFL-1.1 Unlicense Zlib`.split(
     /\s+/,
   );
@@ -25,6 +25,10 @@ const EMOJI_SETS = [
   { name: 'Fluent Emoji', license: 'MIT' },
   { name: 'Noto Emoji', license: 'Apache-2.0' },
 ];
+
+/** See assets/church/THUMB-PICTURES-NOTICE.md. */
+const CHURCH_SETS =
+  process.env.QX_FLAVOR === 'church' ? [{ name: 'game-icons.net', license: 'CC-BY-3.0' }] : [];
 
 const manifestOf = (folder) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
 
@@ -71,7 +75,7 @@ export function licenseList({ files, packages }) {
     ...files.flatMap((file) => packageFolderOf(file) ?? []),
     ...withDependencies(packages),
   ]);
-  const entries = [...PROGRAMS, ...EMOJI_SETS, ...PICTURE_MODELS, ...[...folders].map(manifestOf)].map(
+  const entries = [...PROGRAMS, ...EMOJI_SETS, ...CHURCH_SETS, ...PICTURE_MODELS, ...[...folders].map(manifestOf)].map(
     entryOf,
   );
   const byName = new Map(entries.map((entry) => [entry.name, entry]));

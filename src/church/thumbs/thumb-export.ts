@@ -30,7 +30,6 @@ function titlePiece(title: string): string {
   const allowed = title
     .replace(/\p{Cs}/gu, '\ufffd')
     .normalize('NFC')
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: no file system takes them in a name
     .replace(/[\\/:*?"<>|\x00-\x1f\x7f]/g, '');
   return firstLetters(oneLine(allowed).replace(/^\.+/, '').trim(), TITLE_MAX).replace(/[.\s]+$/, '');
 }

@@ -12,6 +12,10 @@ export const feature: Feature = {
       view: async () => (await import('./list/cards-screen.tsx')).CardsScreen,
     },
     // The place's `id` is a card's; without one it starts a new card.
-    { id: 'church-thumb', order: 133, view: async () => (await import('./editor/thumb-screen.tsx')).ThumbScreen },
+    {
+      id: 'church-thumb',
+      order: 133,
+      view: async () => (await import('./editor/thumb-screen.tsx')).ThumbScreen,
+    },
   ],
 };

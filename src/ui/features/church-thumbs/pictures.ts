@@ -31,7 +31,8 @@ export async function readPicture({ id, set }: PictureRef): Promise<PictureAnswe
   return path ? church().thumbRead({ path }) : failed('missing');
 }
 
-export const blobOf = (bytes: Uint8Array, type: string) => new Blob([bytes as Uint8Array<ArrayBuffer>], { type });
+export const blobOf = (bytes: Uint8Array, type: string) =>
+  new Blob([bytes as Uint8Array<ArrayBuffer>], { type });
 
 const decoded = new Map<string, Promise<ImageBitmap | undefined>>();
 
@@ -95,14 +96,22 @@ export async function cutOut(
   onStep({ phase: 'cutout', percent: null });
   const unlisten = church().onThumbProgress((progress) => {
     if (!('phase' in progress)) return;
-    onStep({ phase: progress.phase, percent: progress.phase === 'model' ? Math.floor(progress.ratio * 100) : null });
+    onStep({
+      phase: progress.phase,
+      percent: progress.phase === 'model' ? Math.floor(progress.ratio * 100) : null,
+    });
   });
   const answer = await answered(church().thumbCutout({ id: photoId })).finally(unlisten);
   if (!answer.ok) return 'modelReason' in answer ? failed(`model-${answer.modelReason}`) : answer;
   const picture = await loadPicture({ id: answer.id });
   if (!picture) return failed('missing');
   const { x, y, width, height } = answer.box;
-  const box = { x: x / picture.width, y: y / picture.height, w: width / picture.width, h: height / picture.height };
+  const box = {
+    x: x / picture.width,
+    y: y / picture.height,
+    w: width / picture.width,
+    h: height / picture.height,
+  };
   return { ok: true, id: answer.id, box };
 }
 

@@ -61,7 +61,9 @@ export function docOf(stored: unknown): ThumbDoc {
   const root = asRecord(stored) ?? {};
   const { photo, cutout, background } = asRecord(root.photos) ?? {};
   const { label, title, verse, role, name } = asRecord(root.text) ?? {};
-  const [x = 0, y = 0, w = 0, h = 0] = [...'xywh'].map((side) => finiteNumber(asRecord(root.box)?.[side]) ?? 0);
+  const [x = 0, y = 0, w = 0, h = 0] = [...'xywh'].map(
+    (side) => finiteNumber(asRecord(root.box)?.[side]) ?? 0,
+  );
   const stickers = (Array.isArray(root.stickers) ? root.stickers : []).map((each) => asRecord(each) ?? {});
   return {
     photos: { photo: photoOf(photo), cutout: photoOf(cutout), background: photoOf(background) },
@@ -71,7 +73,13 @@ export function docOf(stored: unknown): ThumbDoc {
     variant: root.variant === 'symbol' ? 'symbol' : 'scene',
     font: Object.hasOwn(FONT_FILES, textOf(root.font)) ? (root.font as FontId) : null,
     accent: /^#[\da-f]{6}$/i.test(textOf(root.accent)) ? textOf(root.accent) : null,
-    text: { label: textOf(label), title: textOf(title), verse: textOf(verse), role: textOf(role), name: textOf(name) },
+    text: {
+      label: textOf(label),
+      title: textOf(title),
+      verse: textOf(verse),
+      role: textOf(role),
+      name: textOf(name),
+    },
     stickers: stickers
       .map(({ key, id }) => ({ key: textOf(key), id: textOf(id) }))
       .filter(({ key, id }) => key && id)

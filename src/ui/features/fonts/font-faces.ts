@@ -28,7 +28,9 @@ export function useFontFaces(files: string): ReadonlySet<string> {
   useEffect(() => {
     let isShown = true;
     for (const file of files.split('\n').filter(Boolean)) {
-      void ensureFace(file).then((isThere) => isThere && isShown && setLoaded((had) => new Set(had).add(file)));
+      void ensureFace(file).then(
+        (isThere) => isThere && isShown && setLoaded((had) => new Set(had).add(file)),
+      );
     }
     return () => {
       isShown = false;

@@ -26,7 +26,13 @@ interface StillProps {
 function Still({ still: { t, bytes }, isBest, isChosen, onChoose }: StillProps) {
   const url = usePictureUrl(String(t), async () => ({ ok: true, bytes, mime: 'image/jpeg' }));
   return (
-    <button type="button" className={styles.picture} aria-label={AI.still(clockText(t))} aria-pressed={isChosen} onClick={onChoose}>
+    <button
+      type="button"
+      className={styles.picture}
+      aria-label={AI.still(clockText(t))}
+      aria-pressed={isChosen}
+      onClick={onChoose}
+    >
       {url && <img src={url} alt="" draggable={false} />}
       <span className="figures">{isBest ? AI.best : clockText(t)}</span>
     </button>
@@ -87,7 +93,9 @@ export function AiDialog({ onClose, onCardLeft }: { onClose: () => void; onCardL
       run(
         (watcher) => makeCard(sermon!, { t, cuts }, watcher),
         ({ id, notes }, isLeft) =>
-          isLeft ? onCardLeft() : goToCard(id, notes.length > 0 ? { failed: true, text: notes.join('. ') } : null),
+          isLeft
+            ? onCardLeft()
+            : goToCard(id, notes.length > 0 ? { failed: true, text: notes.join('. ') } : null),
       ),
   }[step];
 
@@ -125,13 +133,22 @@ export function AiDialog({ onClose, onCardLeft }: { onClose: () => void; onCardL
           </>
         )}
         {step === 'check' && sermon && (
-          <TextFields text={sermon.text} onChange={(change) => setSermon({ ...sermon, text: { ...sermon.text, ...change } })} />
+          <TextFields
+            text={sermon.text}
+            onChange={(change) => setSermon({ ...sermon, text: { ...sermon.text, ...change } })}
+          />
         )}
         {step === 'choose' && found && (
           <>
             <div className={styles.stills} inert={work !== null}>
               {found.stills.map((still) => (
-                <Still key={still.t} still={still} isBest={still.t === found.best} isChosen={still.t === t} onChoose={() => choose(still.t)} />
+                <Still
+                  key={still.t}
+                  still={still}
+                  isBest={still.t === found.best}
+                  isChosen={still.t === t}
+                  onChoose={() => choose(still.t)}
+                />
               ))}
             </div>
             <Check checked={cuts} disabled={work !== null} onChange={setCuts}>

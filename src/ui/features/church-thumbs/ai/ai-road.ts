@@ -30,7 +30,8 @@ export interface Sermon {
 }
 
 const base64Of = (bytes: Uint8Array) => btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
-const lineOf = (value: unknown, most: number) => (typeof value === 'string' ? firstLetters(oneLine(value), most) : '');
+const lineOf = (value: unknown, most: number) =>
+  typeof value === 'string' ? firstLetters(oneLine(value), most) : '';
 const ofLink = (answer: FailedAnswer) => (answer.reason === 'network' ? failed('link-network') : answer);
 
 async function ask<Step extends keyof ThumbSteps>(
@@ -39,11 +40,16 @@ async function ask<Step extends keyof ThumbSteps>(
   signal: AbortSignal,
 ): Promise<OkAnswer<{ told: { [Field in keyof ThumbSteps[Step]['answer']]?: unknown } }>> {
   if (signal.aborted) return failed('cancelled');
-  const answer = await church().thumbAiCall({ body: { kind: 'church-thumb', step, ...sent } as ThumbStepBody });
+  const answer = await church().thumbAiCall({
+    body: { kind: 'church-thumb', step, ...sent } as ThumbStepBody,
+  });
   return answer.ok ? { ok: true, told: asRecord(answer.body) ?? {} } : answer;
 }
 
-export async function readSermon(link: string, { tell, signal }: Watcher): Promise<OkAnswer<{ sermon: Sermon; note?: string }>> {
+export async function readSermon(
+  link: string,
+  { tell, signal }: Watcher,
+): Promise<OkAnswer<{ sermon: Sermon; note?: string }>> {
   const url = normalizeYouTubeVideoUrl(link.trim());
   if (!url) return failed('not-link');
   tell('source');
@@ -57,7 +63,11 @@ export async function readSermon(link: string, { tell, signal }: Watcher): Promi
     const sound = captions ? null : await church().thumbAiAudio({ url: meta.url, start: span.start });
     if (sound && !sound.ok) return ofLink(sound);
     tell('info');
-    return ask('info', sound ? { meta, audio: { mime: sound.mime, base64: sound.base64 } } : { meta, captions: captions! }, signal);
+    return ask(
+      'info',
+      sound ? { meta, audio: { mime: sound.mime, base64: sound.base64 } } : { meta, captions: captions! },
+      signal,
+    );
   }
   const info = await askInfo();
   if (!info.ok && info.reason === 'login') return info;
@@ -66,7 +76,11 @@ export async function readSermon(link: string, { tell, signal }: Watcher): Promi
   const [, name = preacher, role = ''] = ROLE.exec(preacher) ?? [];
   const title = lineOf(told.title, CARD_TITLE_MAX) || lineOf(meta.title, CARD_TITLE_MAX);
   const text = { label: '', title, verse: lineOf(told.scripture, CARD_TITLE_MAX), name, role };
-  return { ok: true, sermon: { url, span, text }, note: info.ok ? undefined : AI.notFound(failureOf(info).text) };
+  return {
+    ok: true,
+    sermon: { url, span, text },
+    note: info.ok ? undefined : AI.notFound(failureOf(info).text),
+  };
 }
 
 /** `best` is the time of the still that the server likes most. */
@@ -78,15 +92,24 @@ export async function gatherStills(
   const unlisten = church().onThumbProgress((progress) => {
     if ('stage' in progress) tell('frames', (100 * progress.done) / progress.total);
   });
-  const taken = await church().thumbAiFrames({ url, ...span, count: STILLS }).finally(unlisten);
+  const taken = await church()
+    .thumbAiFrames({ url, ...span, count: STILLS })
+    .finally(unlisten);
   if (!taken.ok) return ofLink(taken);
   tell('pick');
-  const pick = await ask('pick', { stills: taken.frames.map(({ t, bytes }) => ({ t, base64: base64Of(bytes) })) }, signal);
+  const pick = await ask(
+    'pick',
+    { stills: taken.frames.map(({ t, bytes }) => ({ t, base64: base64Of(bytes) })) },
+    signal,
+  );
   const best = taken.frames.find(({ t }) => pick.ok && t === pick.told.t)?.t ?? null;
   return { ok: true, stills: taken.frames, best };
 }
 
-async function drawBackground({ title, verse }: Sermon['text'], signal: AbortSignal): Promise<OkAnswer<{ id: string }>> {
+async function drawBackground(
+  { title, verse }: Sermon['text'],
+  signal: AbortSignal,
+): Promise<OkAnswer<{ id: string }>> {
   const answer = await ask('bg', { title, scripture: verse, size: 'wide' }, signal);
   if (!answer.ok) return answer;
   const picture = await fetch(`data:application/octet-stream;base64,${answer.told.base64}`).catch(() => null);
@@ -120,6 +143,12 @@ export async function makeCard(
   if (background.ok) doc = withBackground(doc, background.id);
   else notes.push(AI.noBackground(failureOf(background).text));
   const id = crypto.randomUUID();
-  const saved = await church().thumbCardSave({ id, doc, size: 'wide', ai: true, preview: await previewOf(doc, 'wide') });
+  const saved = await church().thumbCardSave({
+    id,
+    doc,
+    size: 'wide',
+    ai: true,
+    preview: await previewOf(doc, 'wide'),
+  });
   return saved.ok ? { ok: true, id, notes } : saved;
 }

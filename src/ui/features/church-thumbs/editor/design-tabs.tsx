@@ -10,7 +10,14 @@ import { artId, THEME_IDS, THEMES, type ThemeId } from '../paint/themes.ts';
 import { PictureView } from '../picture-view.tsx';
 import { shippedPictures } from '../pictures.ts';
 import { TextFields } from '../text-fields.tsx';
-import { MAX_STICKERS, type ThumbDoc, withBackground, withMove, withoutMoves, withText } from '../thumb-doc.ts';
+import {
+  MAX_STICKERS,
+  type ThumbDoc,
+  withBackground,
+  withMove,
+  withoutMoves,
+  withText,
+} from '../thumb-doc.ts';
 import styles from './editor.module.css';
 import type { Session } from './session.ts';
 
@@ -30,7 +37,12 @@ export function ThemeTab({ session: { store, edit } }: { session: Session }) {
   return (
     <div className={styles.tab}>
       <FieldRow label={EDITOR.variant}>
-        <Segmented label={EDITOR.variant} value={variant} choices={choicesOf(EDITOR.variants)} onChange={(next) => edit((doc) => ({ ...doc, variant: next }))} />
+        <Segmented
+          label={EDITOR.variant}
+          value={variant}
+          choices={choicesOf(EDITOR.variants)}
+          onChange={(next) => edit((doc) => ({ ...doc, variant: next }))}
+        />
       </FieldRow>
       {background && (
         <StatusRow text={EDITOR.ownBackground}>
@@ -39,7 +51,12 @@ export function ThemeTab({ session: { store, edit } }: { session: Session }) {
       )}
       <div className={styles.themes}>
         {THEME_IDS.map((id) => (
-          <button key={id} type="button" aria-pressed={id === theme} onClick={() => edit((doc) => (doc.theme === id ? doc : withTheme(doc, id)))}>
+          <button
+            key={id}
+            type="button"
+            aria-pressed={id === theme}
+            onClick={() => edit((doc) => (doc.theme === id ? doc : withTheme(doc, id)))}
+          >
             <span style={{ background: `linear-gradient(${THEMES[id].ground.join()})` }}>
               <PictureView set="art" id={artId(id, variant)} />
             </span>
@@ -58,12 +75,24 @@ export function TextTab({ session: { store, edit } }: { session: Session }) {
   const accent = useStore(store, ({ doc }) => doc.accent) ?? theme.accent;
   return (
     <div className={styles.tab}>
-      <TextFields text={text} onChange={(change) => edit((doc) => withText(doc, change), Object.keys(change).join())} />
+      <TextFields
+        text={text}
+        onChange={(change) => edit((doc) => withText(doc, change), Object.keys(change).join())}
+      />
       <FieldRow label={EDITOR.font}>
-        <Segmented label={EDITOR.font} value={font} choices={choicesOf(EDITOR.fonts)} onChange={(next) => edit((doc) => ({ ...doc, font: next }))} />
+        <Segmented
+          label={EDITOR.font}
+          value={font}
+          choices={choicesOf(EDITOR.fonts)}
+          onChange={(next) => edit((doc) => ({ ...doc, font: next }))}
+        />
       </FieldRow>
       <FieldRow label={EDITOR.accent}>
-        <Swatches value={accent} colors={[...new Set([theme.accent, ...ACCENTS])]} onPick={(next) => edit((doc) => ({ ...doc, accent: next }), 'accent')} />
+        <Swatches
+          value={accent}
+          colors={[...new Set([theme.accent, ...ACCENTS])]}
+          onPick={(next) => edit((doc) => ({ ...doc, accent: next }), 'accent')}
+        />
       </FieldRow>
     </div>
   );
@@ -83,7 +112,8 @@ export function StickerTab({ session: { store, edit } }: { session: Session }) {
   function add(id: string) {
     const { doc, size } = store.get();
     const { length } = doc.stickers;
-    if (length >= MAX_STICKERS) return store.set({ outcome: { failed: true, text: EDITOR.tooManyStickers(MAX_STICKERS) } });
+    if (length >= MAX_STICKERS)
+      return store.set({ outcome: { failed: true, text: EDITOR.tooManyStickers(MAX_STICKERS) } });
     // The underscore keeps it from looking like a photo's id.
     const key = `s_${crypto.randomUUID().slice(0, 8)}`;
     const place = STICKER_PLACES[length % STICKER_PLACES.length]!;

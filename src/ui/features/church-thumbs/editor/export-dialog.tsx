@@ -54,7 +54,9 @@ export function ExportDialog({ session, onClose }: { session: Session; onClose: 
     setBusy(true);
     const answer = await answered(saveFiles(doc, sizes, format));
     setBusy(false);
-    setEnd(answer.ok ? { text: EDITOR.exported(answer.paths.length), path: answer.paths[0] } : failureOf(answer));
+    setEnd(
+      answer.ok ? { text: EDITOR.exported(answer.paths.length), path: answer.paths[0] } : failureOf(answer),
+    );
     if (answer.ok) session.noteExport();
   }
 
@@ -68,7 +70,9 @@ export function ExportDialog({ session, onClose }: { session: Session; onClose: 
           <Button kind="main" busy={isBusy} off={sizes.length === 0 && EDITOR.needsSize} onClick={save}>
             {EDITOR.save}
           </Button>
-          {end?.path && <Button onClick={() => church().thumbReveal({ path: end.path! })}>{EDITOR.reveal}</Button>}
+          {end?.path && (
+            <Button onClick={() => church().thumbReveal({ path: end.path! })}>{EDITOR.reveal}</Button>
+          )}
         </>
       }
     >
@@ -78,7 +82,12 @@ export function ExportDialog({ session, onClose }: { session: Session; onClose: 
           {SIZES.map((size) => (
             <div key={size}>
               <Sample doc={doc} size={size} />
-              <Check checked={sizes.includes(size)} onChange={(on) => setSizes(SIZES.filter((each) => (each === size ? on : sizes.includes(each))))}>
+              <Check
+                checked={sizes.includes(size)}
+                onChange={(on) =>
+                  setSizes(SIZES.filter((each) => (each === size ? on : sizes.includes(each))))
+                }
+              >
                 {SIZE_LABELS[size]}
               </Check>
               <small className="figures">{`${PIXELS[size].width}×${PIXELS[size].height}`}</small>

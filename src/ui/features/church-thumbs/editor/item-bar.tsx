@@ -29,18 +29,40 @@ export function ItemBar({ session: { store, edit, endRun } }: { session: Session
   const picked = choices.find(({ value }) => value === wanted)?.value ?? '';
   const move = (change: Partial<Move>, run?: string) =>
     edit((doc) => withMove(doc, store.get().size, picked, change), run);
-  const takeOut = () => edit((doc) => (picked === 'person' ? withNewPhoto(doc, null) : withoutSticker(doc, picked)));
+  const takeOut = () =>
+    edit((doc) => (picked === 'person' ? withNewPhoto(doc, null) : withoutSticker(doc, picked)));
 
   return (
     <div className={styles.bar}>
-      <Select label={EDITOR.pick} value={picked} choices={choices} onChange={(key) => store.set({ picked: key || null })} />
+      <Select
+        label={EDITOR.pick}
+        value={picked}
+        choices={choices}
+        onChange={(key) => store.set({ picked: key || null })}
+      />
       {picked ? (
         <>
           <FieldRow label={EDITOR.size}>
-            <Slider label={EDITOR.size} value={scale} min={MIN_SCALE} max={MAX_SCALE} step={0.02} onChange={(next) => move({ scale: next }, 'scale')} onRelease={endRun} />
+            <Slider
+              label={EDITOR.size}
+              value={scale}
+              min={MIN_SCALE}
+              max={MAX_SCALE}
+              step={0.02}
+              onChange={(next) => move({ scale: next }, 'scale')}
+              onRelease={endRun}
+            />
           </FieldRow>
           <FieldRow label={EDITOR.turn}>
-            <Slider label={EDITOR.turn} value={turn} min={-180} max={180} step={3} onChange={(next) => move({ turn: next }, 'turn')} onRelease={endRun} />
+            <Slider
+              label={EDITOR.turn}
+              value={turn}
+              min={-180}
+              max={180}
+              step={3}
+              onChange={(next) => move({ turn: next }, 'turn')}
+              onRelease={endRun}
+            />
           </FieldRow>
           <Button kind="quiet" onClick={() => move(UNMOVED)}>
             {EDITOR.reset}

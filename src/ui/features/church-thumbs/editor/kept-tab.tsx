@@ -49,7 +49,11 @@ function KeptRow({ name, picture, onUse, onForget, children }: RowProps) {
 
 function LookPicture({ look }: { look: object }) {
   const { photos, theme, variant } = docOf(look);
-  return photos.background ? <PictureView id={photos.background} /> : <PictureView set="art" id={artId(theme, variant)} />;
+  return photos.background ? (
+    <PictureView id={photos.background} />
+  ) : (
+    <PictureView set="art" id={artId(theme, variant)} />
+  );
 }
 
 export function KeptTab({ session: { store, edit } }: { session: Session }) {
@@ -83,18 +87,30 @@ export function KeptTab({ session: { store, edit } }: { session: Session }) {
   }
 
   return (
-    <div >
+    <div>
       <PanelSection title={EDITOR.looks}>
         <p>{EDITOR.looksHint}</p>
         <div className={styles.buttons}>
-          <TextField label={EDITOR.lookName} placeholder={newName} maxLength={NAME_MAX} value={lookName} onChange={setLookName} />
+          <TextField
+            label={EDITOR.lookName}
+            placeholder={newName}
+            maxLength={NAME_MAX}
+            value={lookName}
+            onChange={setLookName}
+          />
           <Button off={looks.length >= MAX_LOOKS && EDITOR.full(MAX_LOOKS)} onClick={keepLook}>
             {EDITOR.keepLook}
           </Button>
         </div>
         <ul>
           {looks.map((look) => (
-            <KeptRow key={look.id} name={look.name} picture={<LookPicture look={look.doc} />} onUse={() => edit((doc) => withLook(doc, look.doc))} onForget={() => keep({ looks: looks.filter((other) => other !== look) })}>
+            <KeptRow
+              key={look.id}
+              name={look.name}
+              picture={<LookPicture look={look.doc} />}
+              onUse={() => edit((doc) => withLook(doc, look.doc))}
+              onForget={() => keep({ looks: looks.filter((other) => other !== look) })}
+            >
               <IconButton
                 label={EDITOR.asDefault(look.name)}
                 icon={<Star size={15} fill={look.id === defaultLookId ? 'currentColor' : 'none'} />}
@@ -108,7 +124,12 @@ export function KeptTab({ session: { store, edit } }: { session: Session }) {
       <PanelSection title={EDITOR.preachers}>
         <p>{EDITOR.preachersHint}</p>
         <div className={styles.buttons}>
-          <Button off={name ? otherPreachers.length >= MAX_PREACHERS && EDITOR.full(MAX_PREACHERS) : EDITOR.needsName} onClick={keepPreacher}>
+          <Button
+            off={
+              name ? otherPreachers.length >= MAX_PREACHERS && EDITOR.full(MAX_PREACHERS) : EDITOR.needsName
+            }
+            onClick={keepPreacher}
+          >
             {EDITOR.keepPreacher}
           </Button>
         </div>
@@ -117,7 +138,13 @@ export function KeptTab({ session: { store, edit } }: { session: Session }) {
             <KeptRow
               key={preacher.id}
               name={`${preacher.name} ${preacher.role}`.trim()}
-              picture={preacher.photoId ? <PictureView id={preacher.cutoutId ?? preacher.photoId} /> : <UserRound size={18} />}
+              picture={
+                preacher.photoId ? (
+                  <PictureView id={preacher.cutoutId ?? preacher.photoId} />
+                ) : (
+                  <UserRound size={18} />
+                )
+              }
               onUse={() => edit((doc) => withPreacher(doc, preacher))}
               onForget={() => keep({ preachers: preachers.filter((other) => other !== preacher) })}
             />

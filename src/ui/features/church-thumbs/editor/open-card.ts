@@ -16,7 +16,9 @@ export function goToCard(id?: string, outcome: Outcome | null = null): void {
   go({ screen: 'church-thumb', id });
 }
 
-export async function openCard(cardId?: string): Promise<OkAnswer<{ session: Session; name: string | null }>> {
+export async function openCard(
+  cardId?: string,
+): Promise<OkAnswer<{ session: Session; name: string | null }>> {
   const stored = cardId ? await answered(church().thumbCardOpen({ id: cardId })) : null;
   if (stored && !stored.ok) return stored;
   const id = cardId ?? crypto.randomUUID();

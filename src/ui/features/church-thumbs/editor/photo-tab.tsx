@@ -57,13 +57,22 @@ function CutoutRows({ session, photo }: { session: Session; photo: string }) {
   return (
     <>
       <FieldRow label={EDITOR.cutOut}>
-        <Switch label={EDITOR.cutOut} on={Boolean(cutout || cutting)} disabled={Boolean(cutting)} onToggle={toggle} />
+        <Switch
+          label={EDITOR.cutOut}
+          on={Boolean(cutout || cutting)}
+          disabled={Boolean(cutting)}
+          onToggle={toggle}
+        />
       </FieldRow>
       {step && <StatusRow text={step} progress={{ percent: cutting.percent, label: step }} />}
       {!step && !cutout && bytesDue ? <p>{EDITOR.modelDue(bytesDue)}</p> : null}
       {cutout && (
         <FieldRow label={EDITOR.outline}>
-          <Switch label={EDITOR.outline} on={outline} onToggle={(on) => edit((doc) => ({ ...doc, outline: on }))} />
+          <Switch
+            label={EDITOR.outline}
+            on={outline}
+            onToggle={(on) => edit((doc) => ({ ...doc, outline: on }))}
+          />
         </FieldRow>
       )}
     </>
@@ -75,7 +84,7 @@ export function PhotoTab({ session }: { session: Session }) {
   const { photo, cutout, background } = useStore(store, ({ doc }) => doc.photos);
   const [isChoosingStill, setChoosingStill] = useState(false);
   return (
-    <div >
+    <div>
       <PanelSection title={EDITOR.person}>
         <div className={styles.buttons}>
           <FileButton label={EDITOR.pickPhoto} onFile={(file) => takeFile(session, file, 'photo')} />
@@ -89,7 +98,10 @@ export function PhotoTab({ session }: { session: Session }) {
               <span>
                 <PictureView id={cutout ?? photo} />
               </span>
-              <Button kind="quiet" onClick={() => edit((doc) => withBackground(withNewPhoto(doc, null), photo))}>
+              <Button
+                kind="quiet"
+                onClick={() => edit((doc) => withBackground(withNewPhoto(doc, null), photo))}
+              >
                 {EDITOR.asBackground}
               </Button>
               <Button kind="quiet" onClick={() => edit((doc) => withNewPhoto(doc, null))}>
@@ -120,7 +132,10 @@ export function PhotoTab({ session }: { session: Session }) {
         )}
       </PanelSection>
       {isChoosingStill && (
-        <StillDialog onStill={(id) => edit((doc) => withNewPhoto(doc, id))} onClose={() => setChoosingStill(false)} />
+        <StillDialog
+          onStill={(id) => edit((doc) => withNewPhoto(doc, id))}
+          onClose={() => setChoosingStill(false)}
+        />
       )}
     </div>
   );

@@ -26,5 +26,7 @@ export async function cutPerson(session: Session, photo: string): Promise<void> 
   const answer = await cutOut(photo, (cutting) => session.store.set({ cutting }));
   session.store.set({ cutting: null });
   // Another photo may have been chosen meanwhile.
-  settle(session, answer, (doc, { id, box }) => (doc.photos.photo === photo ? withPhoto(doc, photo, id, box) : doc));
+  settle(session, answer, (doc, { id, box }) =>
+    doc.photos.photo === photo ? withPhoto(doc, photo, id, box) : doc,
+  );
 }

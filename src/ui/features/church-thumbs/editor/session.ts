@@ -12,7 +12,12 @@ const UNDO_STEPS = 100;
 export interface CardWriter {
   preview(doc: ThumbDoc, size: ThumbSize): Promise<Uint8Array | null>;
   /** Never fails. */
-  save(card: { doc: ThumbDoc; size: ThumbSize; saved: boolean; preview: Uint8Array | null }): Promise<OkAnswer>;
+  save(card: {
+    doc: ThumbDoc;
+    size: ThumbSize;
+    saved: boolean;
+    preview: Uint8Array | null;
+  }): Promise<OkAnswer>;
 }
 
 export interface SessionState {
@@ -31,7 +36,10 @@ export interface SessionState {
 
 export type Session = ReturnType<typeof createSession>;
 
-export function createSession(first: Pick<SessionState, 'doc' | 'size' | 'saving' | 'outcome'>, writer: CardWriter) {
+export function createSession(
+  first: Pick<SessionState, 'doc' | 'size' | 'saving' | 'outcome'>,
+  writer: CardWriter,
+) {
   const store = createStore<SessionState>({ ...first, picked: null, past: [], future: [], cutting: null });
   let run: string | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -22,7 +22,9 @@ const projectsWithVideo = async () =>
 async function takeStill(projectId: string, second: number): Promise<OkAnswer<{ id: string }>> {
   const loaded = await qxDesktop!.project.load({ id: projectId });
   const videoPath = loaded.ok && asRecord(asRecord(loaded.project)?.source)?.path;
-  return typeof videoPath === 'string' ? church().thumbFrame({ projectId, videoPath, second }) : failed('missing');
+  return typeof videoPath === 'string'
+    ? church().thumbFrame({ projectId, videoPath, second })
+    : failed('missing');
 }
 
 /** A frame of a project's video as the photo. */
@@ -57,10 +59,17 @@ export function StillDialog({ onStill, onClose }: { onStill: (id: string) => voi
         )
       }
     >
-      {projects && !project && <PanelState kind="empty" title={EDITOR.noProject} text={EDITOR.noProjectHint} />}
+      {projects && !project && (
+        <PanelState kind="empty" title={EDITOR.noProject} text={EDITOR.noProjectHint} />
+      )}
       {projects && project && (
         <div className={styles.form}>
-          <Select label={EDITOR.project} value={project.id} choices={projects.map(({ id, name }) => ({ value: id, label: name }))} onChange={choose} />
+          <Select
+            label={EDITOR.project}
+            value={project.id}
+            choices={projects.map(({ id, name }) => ({ value: id, label: name }))}
+            onChange={choose}
+          />
           <div className={styles.still}>
             <VideoStill key={project.id} src={mediaSrc(project.sourceUrl!)} at={second} />
           </div>

@@ -74,9 +74,24 @@ function Head({ session, name }: { session: Session; name: string | null }) {
         {EDITOR.states[saving]}
       </span>
       {saving === 'failed' && <Button onClick={session.flush}>{EDITOR.saveAgain}</Button>}
-      <IconButton label={EDITOR.undo} icon={<Undo2 size={16} />} off={!canUndo && EDITOR.nothingToUndo} onClick={session.undo} />
-      <IconButton label={EDITOR.redo} icon={<Redo2 size={16} />} off={!canRedo && EDITOR.nothingToRedo} onClick={session.redo} />
-      <Segmented label={EDITOR.size} value={size} choices={choicesOf(SIZE_LABELS)} onChange={session.showSize} />
+      <IconButton
+        label={EDITOR.undo}
+        icon={<Undo2 size={16} />}
+        off={!canUndo && EDITOR.nothingToUndo}
+        onClick={session.undo}
+      />
+      <IconButton
+        label={EDITOR.redo}
+        icon={<Redo2 size={16} />}
+        off={!canRedo && EDITOR.nothingToRedo}
+        onClick={session.redo}
+      />
+      <Segmented
+        label={EDITOR.size}
+        value={size}
+        choices={choicesOf(SIZE_LABELS)}
+        onChange={session.showSize}
+      />
       <Button kind="main" onClick={() => setExporting(true)}>
         {EDITOR.export}
       </Button>
@@ -100,7 +115,9 @@ function ThumbEditor({ session, name }: { session: Session; name: string | null 
       <main className={styles.work} data-over={isOver || undefined}>
         <ThumbStage session={session} />
         <ItemBar session={session} />
-        {outcome && <Toast text={outcome.text} tone="fail" onClose={() => session.store.set({ outcome: null })} />}
+        {outcome && (
+          <Toast text={outcome.text} tone="fail" onClose={() => session.store.set({ outcome: null })} />
+        )}
       </main>
       <aside className={styles.side}>
         <Tabs label={EDITOR.tools} value={tab} tabs={choicesOf(EDITOR.tabs)} onChange={setTab} />
@@ -135,5 +152,11 @@ export function ThumbScreen({ place: { id } }: { place: Place }) {
   const [opened] = useAnswer(useCallback(() => openCard(id), [id]));
   if (!opened) return null;
   if (opened.ok) return <ThumbEditor session={opened.session} name={opened.name} />;
-  return <PanelState kind="failed" title={failureOf(opened).text} action={{ label: EDITOR.back, onClick: toList }} />;
+  return (
+    <PanelState
+      kind="failed"
+      title={failureOf(opened).text}
+      action={{ label: EDITOR.back, onClick: toList }}
+    />
+  );
 }

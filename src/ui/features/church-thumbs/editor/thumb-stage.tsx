@@ -89,16 +89,28 @@ export function ThumbStage({ session }: { session: Session }) {
     const { clientX, clientY } = event;
     const shown = event.currentTarget.getBoundingClientRect();
     const zoom = scene.current.width / shown.width;
-    const item = itemAt(scene.current, doc, size, { x: (clientX - shown.x) * zoom, y: (clientY - shown.y) * zoom });
+    const item = itemAt(scene.current, doc, size, {
+      x: (clientX - shown.x) * zoom,
+      y: (clientY - shown.y) * zoom,
+    });
     store.set({ picked: item?.key ?? null });
     if (!item) return;
     const { dx, dy } = moveOf(doc, size, item.key!);
     endRun();
-    startDrag(event, event.currentTarget, {
-      onMove: (now) =>
-        moveTo(item, dx + (now.clientX - clientX) / shown.width, dy + (now.clientY - clientY) / shown.height),
-      onEnd: ({ moved, canceled }) => (moved && canceled ? session.undo() : endRun()),
-    }, 'y');
+    startDrag(
+      event,
+      event.currentTarget,
+      {
+        onMove: (now) =>
+          moveTo(
+            item,
+            dx + (now.clientX - clientX) / shown.width,
+            dy + (now.clientY - clientY) / shown.height,
+          ),
+        onEnd: ({ moved, canceled }) => (moved && canceled ? session.undo() : endRun()),
+      },
+      'y',
+    );
   }
 
   function onKey(event: KeyboardEvent) {

@@ -89,7 +89,12 @@ function Card({ card, act }: { card: ThumbCardView; act: Act }) {
   const Asked = asking && DIALOGS[asking];
   return (
     <li className={styles.card} aria-label={name}>
-      <button type="button" className={styles.picture} aria-label={LIST.open(name)} onClick={() => goToCard(id)}>
+      <button
+        type="button"
+        className={styles.picture}
+        aria-label={LIST.open(name)}
+        onClick={() => goToCard(id)}
+      >
         {url ? <img src={url} alt="" draggable={false} /> : <Image size={24} />}
       </button>
       <div className={styles.name}>
@@ -99,7 +104,11 @@ function Card({ card, act }: { card: ThumbCardView; act: Act }) {
       </div>
       <div className={styles.foot}>
         <span>{`${SIZE_LABELS[size]} · ${dateText(new Date(updatedAt).toISOString(), new Date())}`}</span>
-        <IconButton label={LIST.copy} icon={<Copy size={15} />} onClick={() => act(church().thumbCardCopy({ id, name: LIST.copyName(name) }))} />
+        <IconButton
+          label={LIST.copy}
+          icon={<Copy size={15} />}
+          onClick={() => act(church().thumbCardCopy({ id, name: LIST.copyName(name) }))}
+        />
         <IconButton label={LIST.rename} icon={<Pencil size={15} />} onClick={() => ask('rename')} />
         <IconButton label={LIST.remove} icon={<Trash2 size={15} />} onClick={() => ask('remove')} />
       </div>
@@ -126,7 +135,12 @@ export function CardsScreen() {
           <h1>{LIST.title}</h1>
           <p>{LIST.hint}</p>
         </div>
-        <Button size="large" icon={<Sparkles size={16} />} off={hasNoServer && SERVER.none(LIST.ai)} onClick={() => setAiOpen(true)}>
+        <Button
+          size="large"
+          icon={<Sparkles size={16} />}
+          off={hasNoServer && SERVER.none(LIST.ai)}
+          onClick={() => setAiOpen(true)}
+        >
           {LIST.ai}
         </Button>
         <Button kind="main" size="large" icon={<Plus size={16} />} onClick={() => goToCard()}>
@@ -136,8 +150,16 @@ export function CardsScreen() {
       <ServerLine what={LIST.ai} />
       <OutcomeLine outcome={outcome} />
       {!listed && <PanelState kind="loading" title={LIST.loading} />}
-      {listed?.ok === false && <PanelState kind="failed" title={failureOf(listed).text} action={{ label: LIST.retry, onClick: reload }} />}
-      {listed?.ok && listed.cards.length === 0 && <PanelState kind="empty" icon={<Image size={28} />} title={LIST.empty} text={LIST.emptyHint} />}
+      {listed?.ok === false && (
+        <PanelState
+          kind="failed"
+          title={failureOf(listed).text}
+          action={{ label: LIST.retry, onClick: reload }}
+        />
+      )}
+      {listed?.ok && listed.cards.length === 0 && (
+        <PanelState kind="empty" icon={<Image size={28} />} title={LIST.empty} text={LIST.emptyHint} />
+      )}
       {listed?.ok && (
         <ul className={styles.cards}>
           {listed.cards.map((card) => (

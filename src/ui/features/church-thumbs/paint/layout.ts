@@ -1,8 +1,10 @@
 // Where a theme puts things, and how a title is broken into lines.
 import type { ThumbSize } from '#church/thumbs/thumb-limits.ts';
-import type { Box } from '#geometry/crop-framing.ts';
+import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { TextSide } from './themes.ts';
+
+export type Rect = Point & Size;
 
 export const PIXELS: Record<ThumbSize, Size> = {
   wide: { width: 1280, height: 720 },
@@ -60,9 +62,9 @@ const STACKED: Record<'tall' | 'square', Record<'plain' | 'band', Zones>> = {
 export const BAND_TOP = 0.6;
 
 export interface Layout {
-  text: Box;
+  text: Rect;
   /** Of the person, or of the symbol. */
-  figure: Box;
+  figure: Rect;
   align: 'left' | 'center';
   /** The edge of the picture that the text is nearest to. */
   edge: 'left' | 'right' | 'top' | 'band';
@@ -70,7 +72,12 @@ export interface Layout {
 
 export function layoutOf(size: ThumbSize, side: TextSide, shows: 'person' | 'symbol' | 'nothing'): Layout {
   const { width, height } = PIXELS[size];
-  const boxOf = ([x, y, w, h]: Zone) => ({ x: x * width, y: y * height, width: w * width, height: h * height });
+  const boxOf = ([x, y, w, h]: Zone) => ({
+    x: x * width,
+    y: y * height,
+    width: w * width,
+    height: h * height,
+  });
   // A person needs a side of the picture, so a centred text gives way.
   const wideSide = side === 'center' && shows === 'person' ? 'left' : side;
   const [text, figure] = size === 'wide' ? WIDE[wideSide] : STACKED[size][side === 'band' ? 'band' : 'plain'];

@@ -52,18 +52,24 @@ export function createComposer() {
     const layout = layoutOf(size, theme.side, (person && 'person') || (isSymbol ? 'symbol' : 'nothing'));
     const accent = doc.accent ?? theme.accent;
     const ground = once(['ground', art, background, !behind, layout], () =>
-      groundOf(pixels, theme, layout, { [isSymbol ? 'symbol' : 'picture']: behind, isOwn: Boolean(background) }),
+      groundOf(pixels, theme, layout, {
+        [isSymbol ? 'symbol' : 'picture']: behind,
+        isOwn: Boolean(background),
+      }),
     );
 
     const items: Scene['items'] = [];
     if (person) {
       const { scale } = moveOf(doc, size, 'person');
       const sprite = once(['person', personId, doc.box, doc.outline, layout, scale], () =>
-        cutout ? cutoutOf(person, doc.box, layout.figure, doc.outline, scale) : framedOf(person, layout.figure, scale),
+        cutout
+          ? cutoutOf(person, doc.box, layout.figure, doc.outline, scale)
+          : framedOf(person, layout.figure, scale),
       );
       items.push({ key: 'person', ...sprite });
     }
-    if (layout.edge === 'band') items.push(once(['band', doc.theme, accent], () => bandOf(pixels, theme, accent)));
+    if (layout.edge === 'band')
+      items.push(once(['band', doc.theme, accent], () => bandOf(pixels, theme, accent)));
     for (const [index, image] of stickers.entries()) {
       const side = Math.min(pixels.width, pixels.height) * STICKER_SHARE;
       const zone = { x: (pixels.width - side) / 2, y: (pixels.height - side) / 2, width: side, height: side };
@@ -81,7 +87,12 @@ export function createComposer() {
 }
 
 /** From an item's own pixels, whose origin is its middle, to the picture's. */
-export function matrixOf(scene: Scene, { key = '', box }: Scene['items'][number], doc: ThumbDoc, size: ThumbSize) {
+export function matrixOf(
+  scene: Scene,
+  { key = '', box }: Scene['items'][number],
+  doc: ThumbDoc,
+  size: ThumbSize,
+) {
   const { dx, dy, scale, turn } = moveOf(doc, size, key);
   return new DOMMatrix()
     .translate(box.x + box.width / 2 + dx * scene.width, box.y + box.height / 2 + dy * scene.height)
@@ -116,7 +127,14 @@ export function itemAt(scene: Scene, doc: ThumbDoc, size: ThumbSize, point: Poin
 }
 
 /** At its own size, or no larger than `longSide`. */
-export function paintedCanvas(scene: Scene, doc: ThumbDoc, size: ThumbSize, longSide = Number.POSITIVE_INFINITY) {
+export function paintedCanvas(
+  scene: Scene,
+  doc: ThumbDoc,
+  size: ThumbSize,
+  longSide = Number.POSITIVE_INFINITY,
+) {
   const scale = Math.min(1, longSide / Math.max(scene.width, scene.height));
-  return drawn({ width: scene.width * scale, height: scene.height * scale }, (pen) => paintScene(pen, scene, doc, size));
+  return drawn({ width: scene.width * scale, height: scene.height * scale }, (pen) =>
+    paintScene(pen, scene, doc, size),
+  );
 }

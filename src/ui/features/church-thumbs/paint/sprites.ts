@@ -1,9 +1,8 @@
 // The pieces of a thumbnail, each drawn once on a canvas of its own, so that a drag only moves them.
 import type { ShareBox } from '#church/thumbs/requests.ts';
-import type { Box } from '#geometry/crop-framing.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { ThumbDoc } from '../thumb-doc.ts';
-import { BAND_TOP, fitTitle, type Layout, LINE_HEIGHT } from './layout.ts';
+import { BAND_TOP, fitTitle, type Layout, LINE_HEIGHT, type Rect } from './layout.ts';
 import type { Theme } from './themes.ts';
 
 const OUTLINE_STAMPS = 16;
@@ -17,7 +16,7 @@ type Pen = OffscreenCanvasRenderingContext2D;
 /** `box` is where it stands in the picture, without its margin. */
 export interface Sprite {
   image: OffscreenCanvas | ImageBitmap;
-  box: Box;
+  box: Rect;
   margin: number;
 }
 
@@ -34,7 +33,7 @@ export async function encoded(canvas: OffscreenCanvas, type: string, quality?: n
 }
 
 /** `scale` is how much larger it will be shown: it gets as many more pixels. */
-function spriteOf(box: Box, scale: number, draw: (pen: Pen) => void): Sprite {
+function spriteOf(box: Rect, scale: number, draw: (pen: Pen) => void): Sprite {
   const size = { width: (box.width + 2 * MARGIN) * scale, height: (box.height + 2 * MARGIN) * scale };
   const image = drawn(size, (pen) => {
     pen.scale(scale, scale);
@@ -45,7 +44,7 @@ function spriteOf(box: Box, scale: number, draw: (pen: Pen) => void): Sprite {
 }
 
 /** As large as fits, in the middle of the zone or standing on its foot. */
-export function fittedIn(zone: Box, shape: Size, share = 1, stands = false): Box {
+export function fittedIn(zone: Rect, shape: Size, share = 1, stands = false): Rect {
   const scale = share * Math.min(zone.width / shape.width, zone.height / shape.height);
   const [width, height] = [shape.width * scale, shape.height * scale];
   const y = zone.y + (zone.height - height) / (stands ? 1 : 2);
@@ -66,7 +65,12 @@ export interface Ground {
   symbol?: ImageBitmap;
 }
 
-export function groundOf(size: Size, theme: Theme, { edge, figure }: Layout, ground: Ground): OffscreenCanvas {
+export function groundOf(
+  size: Size,
+  theme: Theme,
+  { edge, figure }: Layout,
+  ground: Ground,
+): OffscreenCanvas {
   const { width, height } = size;
   const { picture, isOwn, symbol } = ground;
   const [shade] = theme.ground;
@@ -112,17 +116,39 @@ function castShadow(pen: Pen, blur: number, colour = '#00000070'): void {
   Object.assign(pen, { shadowColor: colour, shadowBlur: blur * scale, shadowOffsetY: (blur * scale) / 5 });
 }
 
-export function cutoutOf(picture: ImageBitmap, share: ShareBox | null, zone: Box, outline: boolean, scale: number) {
+export function cutoutOf(
+  picture: ImageBitmap,
+  share: ShareBox | null,
+  zone: Rect,
+  outline: boolean,
+  scale: number,
+) {
   const { x, y, w, h } = share ?? { x: 0, y: 0, w: 1, h: 1 };
   const { width, height } = picture;
   const box = fittedIn(zone, { width: w * width, height: h * height }, 1, true);
   const person = drawn({ width: box.width * scale, height: box.height * scale }, (pen) =>
-    pen.drawImage(picture, x * width, y * height, w * width, h * height, 0, 0, pen.canvas.width, pen.canvas.height),
+    pen.drawImage(
+      picture,
+      x * width,
+      y * height,
+      w * width,
+      h * height,
+      0,
+      0,
+      pen.canvas.width,
+      pen.canvas.height,
+    ),
   );
   return spriteOf(box, scale, (pen) => {
     for (let stamp = 0; outline && stamp < OUTLINE_STAMPS; stamp++) {
       const angle = (2 * Math.PI * stamp) / OUTLINE_STAMPS;
-      pen.drawImage(person, OUTLINE_PX * Math.cos(angle), OUTLINE_PX * Math.sin(angle), box.width, box.height);
+      pen.drawImage(
+        person,
+        OUTLINE_PX * Math.cos(angle),
+        OUTLINE_PX * Math.sin(angle),
+        box.width,
+        box.height,
+      );
     }
     pen.globalCompositeOperation = 'source-in';
     pen.fillStyle = '#ffffff';
@@ -133,7 +159,7 @@ export function cutoutOf(picture: ImageBitmap, share: ShareBox | null, zone: Box
 }
 
 /** A photo that isn't cut out stands in a white frame. */
-export function framedOf(picture: ImageBitmap, zone: Box, scale: number): Sprite {
+export function framedOf(picture: ImageBitmap, zone: Rect, scale: number): Sprite {
   const box = fittedIn(zone, picture, 0.86);
   return spriteOf(box, scale, (pen) => {
     pen.save();
@@ -183,7 +209,8 @@ function textRows(text: ThumbDoc['text'], { theme, family, accent }: TextLook, {
   const [verse, preacher] = [text.verse.trim(), `${text.name.trim()} ${text.role.trim()}`.trim()];
   const label = text.label.trim();
   const above = theme.badge ? small(label, theme.ground[0], accent) : small(label, accent);
-  const lines = edge === 'band' || edge === 'top' ? [[verse, preacher].filter(Boolean).join('  |  ')] : [verse, preacher];
+  const lines =
+    edge === 'band' || edge === 'top' ? [[verse, preacher].filter(Boolean).join('  |  ')] : [verse, preacher];
   const below = lines.flatMap((line) => small(line, theme.ink));
   if (below[0]) below.unshift({ ...below[0], text: '', width: 0, height: smallSize * 0.3 });
 
@@ -207,7 +234,12 @@ export function textOf(text: ThumbDoc['text'], look: TextLook, layout: Layout, s
   const height = rows.reduce((sum, row) => sum + row.height, 0);
   const { text: zone, align } = layout;
   const indent = (room: number, taken: number) => (align === 'center' ? (room - taken) / 2 : 0);
-  const box = { x: zone.x + indent(zone.width, width), y: zone.y + (zone.height - height) / 2, width, height };
+  const box = {
+    x: zone.x + indent(zone.width, width),
+    y: zone.y + (zone.height - height) / 2,
+    width,
+    height,
+  };
   return spriteOf(box, scale, (pen) => {
     Object.assign(pen, { textAlign: 'center', textBaseline: 'middle' });
     let top = 0;
