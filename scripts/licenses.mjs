@@ -75,9 +75,13 @@ export function licenseList({ files, packages }) {
     ...files.flatMap((file) => packageFolderOf(file) ?? []),
     ...withDependencies(packages),
   ]);
-  const entries = [...PROGRAMS, ...EMOJI_SETS, ...CHURCH_SETS, ...PICTURE_MODELS, ...[...folders].map(manifestOf)].map(
-    entryOf,
-  );
+  const entries = [
+    ...PROGRAMS,
+    ...EMOJI_SETS,
+    ...CHURCH_SETS,
+    ...PICTURE_MODELS,
+    ...[...folders].map(manifestOf),
+  ].map(entryOf);
   const byName = new Map(entries.map((entry) => [entry.name, entry]));
   return [...byName.values()].sort((one, other) => one.name.localeCompare(other.name, 'en'));
 }

@@ -100,11 +100,11 @@ export function TextTab({ session: { store, edit } }: { session: Session }) {
 
 /** New stickers go round these places, so that none hides the one before. */
 const STICKER_PLACES = [
-  { dx: 0.36, dy: -0.3 },
-  { dx: 0.36, dy: 0.3 },
-  { dx: -0.36, dy: 0.3 },
-  { dx: -0.36, dy: -0.3 },
-  { dx: 0, dy: 0.3 },
+  { dx: 0.36, dy: 0.32 },
+  { dx: 0.04, dy: 0.32 },
+  { dx: -0.36, dy: 0.32 },
+  { dx: -0.36, dy: -0.32 },
+  { dx: 0.36, dy: -0.32 },
 ];
 
 export function StickerTab({ session: { store, edit } }: { session: Session }) {
