@@ -1,7 +1,7 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createHeavyLock } from '#kit/heavy-lock.ts';
@@ -10,6 +10,7 @@ import { createSourceActivity } from '#projects/sources/source-activity.ts';
 import { createVideoFiles } from '#projects/sources/video-file.ts';
 import type { BakeAnswer, BakeInput, BakeScene } from '#shared/scratch/bake.ts';
 import { parseSilenceLog } from '#timing/silence-map.ts';
+import { copyFonts } from '../../../../scripts/fonts.mjs';
 import { type BakeServices, createBakes } from './bakes.ts';
 
 const SLOW = 240_000;
@@ -18,6 +19,8 @@ const RED = [200, 40, 40];
 const BLUE = [30, 60, 200];
 
 const root = mkdtempSync(join(tmpdir(), 'bake-test-'));
+/** Holds what means something in a filter graph. */
+const fontsDir = join(root, "Kim's [fonts], a;b");
 const flowDir = join(root, 'scratch', 'flow');
 const ffmpeg = (line: string, ...more: string[]) =>
   execFileSync('ffmpeg', ['-v', 'error', ...line.split(' '), ...more], { cwd: flowDir });
@@ -26,6 +29,7 @@ const plane = (width: number, height: number, [r, g, b]: number[], alpha = 1) =>
 
 beforeAll(async () => {
   mkdirSync(flowDir, { recursive: true });
+  await copyFonts(fontsDir);
   // Stored lying, with its red half on the left: upright, red is on top.
   await plane(640, 360, BLUE)
     .composite([{ input: await plane(320, 360, RED).png().toBuffer(), left: 0, top: 0 }])
@@ -49,7 +53,7 @@ function setUp(own: Partial<BakeServices> = {}) {
   const log: string[] = [];
   const bakes = createBakes({
     scratchRoot: join(root, 'scratch'),
-    fontsDir: resolve('assets/fonts'),
+    fontsDir,
     plain: false,
     log: (kind, message) => void log.push(`${kind} ${message}`),
     sourceLibrary: {

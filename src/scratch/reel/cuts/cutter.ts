@@ -9,7 +9,15 @@ import { PRODUCT_Y, REEL, round3, sceneFrames, sumOf } from '../reel-plan.ts';
 import { type PictureFacts, type ReelScene, showsPicture } from '../reel-scene.ts';
 import { CUT, halvesOf, rolesOf, shotLengths } from './lengths.ts';
 import { isScreen, limitRepeats } from './repeats.ts';
-import { keepInside, screenMotion, type View, type ViewFacts, type ViewOrder, viewsOf } from './views.ts';
+import {
+  keepInside,
+  screenMotion,
+  steadyView,
+  type View,
+  type ViewFacts,
+  type ViewOrder,
+  viewsOf,
+} from './views.ts';
 
 /** The longest that one picture stays in one cut. */
 export const DWELL = CUT.max;
@@ -114,7 +122,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     seconds: number,
     role: SceneRole,
   ): MovePlan {
-    const { base, closeUp } = view;
+    const { base, closeUp, steady } = view;
     const { fit, area, boxes } = facts;
     if (fit === 'screen') {
       noteMove();
@@ -124,7 +132,7 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     const kind = h / w > TALL && view.name === 'full' ? 'detail' : picture.photoKind;
     const faces = facts.faces.length;
     const { id, punch, focus } = pickMotion(
-      { role, kind, aspect: w / h, faces, boxes, closeUp, focus: view.focus, base, seconds },
+      { role, kind, aspect: w / h, faces, boxes, closeUp, steady, focus: view.focus, base, seconds },
       history,
     );
     noteMove(id);
@@ -135,14 +143,16 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
 
   /** One cut for each length, the first in the view that `order` has for number `from`. */
   function pictureShots(
-    picture: PictureFacts,
+    picture: PictureFacts & Pick<ReelScene, 'priced'>,
     lengths: readonly number[],
     { role, order, from = 0, label }: { role: SceneRole; order: ViewOrder; from?: number; label?: string },
   ): TimedShot[] {
     const facts = viewsOf(picture);
     const { path, fill } = picture;
+    // The price card's place was chosen on the whole picture. A pan or a close view would push a logo under it.
+    const viewOf = picture.priced && !label && facts.boxes.length > 0 ? steadyView : order;
     return lengths.map((seconds, k) => {
-      const view = order(facts, from + k);
+      const view = viewOf(facts, from + k);
       const motion = moveOf(picture, facts, view, seconds, role);
       const { fit } = facts;
       return {

@@ -33,6 +33,7 @@ export interface View {
   base?: ViewWindow;
   closeUp: boolean;
   focus?: Point;
+  steady?: true;
 }
 
 /** Boxes and `area`, which the whole picture covers, are shares of the frame. */
@@ -114,6 +115,12 @@ export function viewsOf({
 export type ViewOrder = (facts: ViewFacts, k: number) => View;
 
 export const viewInTurn: ViewOrder = ({ views }, k) => views[k % views.length]!;
+
+export const steadyView: ViewOrder = ({ views }) => ({
+  ...views[0]!,
+  steady: true,
+  focus: { x: 0.5, y: 0.5 },
+});
 
 /** Wide, close, wide, the next close one. */
 export const againView: ViewOrder = (facts, k) => {

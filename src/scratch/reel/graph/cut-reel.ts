@@ -6,6 +6,7 @@ import { framesOf, REEL, round3, sceneFrames, sumOf } from '../reel-plan.ts';
 import { isVideoKind, type ReelScene, showsPicture } from '../reel-scene.ts';
 import { cardPicture, plainMotion, wholeClip } from './plain-reel.ts';
 import {
+  BY_NUMBER,
   CANVAS,
   type Chain,
   concatOf,
@@ -32,7 +33,7 @@ function scrollChain(graph: ReelGraph, { path }: PictureShot, frames: number): C
   return through(
     graph.still(path, `crop=iw:'min(ih,iw*${SCROLL_MAX})':0:0,${scaleStill(`${width}:-2`)}`),
     `loop=loop=${frames - 1}:size=1:start=0`,
-    `setpts=N/${REEL.fps}/TB`,
+    BY_NUMBER,
     `crop=${width}:${height}:0:(ih-oh)*n/${Math.max(1, frames - 1)}`,
     `scale=${REEL.width}:${REEL.height}`,
   );
@@ -116,13 +117,15 @@ export function cutReel(graph: ReelGraph, plan: ReelPlan, scenes: readonly ReelS
     position += shot.frames;
   }
 
-  // The slide wants one fixed rate on both sides, and `concat` forgets it.
-  const joined = (labels: string[]) => through(concatOf(labels), `fps=${REEL.fps}:eof_action=pass`);
   return groups.slice(1).reduce(
     (before: Chain, { start, labels }) => ({
-      from: [graph.add(before), graph.add(joined(labels))],
-      filters: [`xfade=transition=slideleft:duration=${WHIP_SECONDS}:offset=${round3(start / REEL.fps)}`],
+      from: [graph.add(before), graph.add(concatOf(labels))],
+      // The slide leaves a gap of one frame behind it, by which all later cuts would come late.
+      filters: [
+        `xfade=transition=slideleft:duration=${WHIP_SECONDS}:offset=${round3(start / REEL.fps)}`,
+        BY_NUMBER,
+      ],
     }),
-    joined(groups[0]!.labels),
+    concatOf(groups[0]!.labels),
   );
 }

@@ -8,6 +8,8 @@ import { colorOf } from './word-card.ts';
 /** `zoompan` puts its window on whole pixels. At the reel's own size a slow zoom would stall and step. */
 const ZOOM_PRESCALE = 2;
 export const CANVAS = { width: REEL.width * ZOOM_PRESCALE, height: REEL.height * ZOOM_PRESCALE } as const;
+/** Times frames by their count, and states the rate that a slide asks for. */
+export const BY_NUMBER = `settb=1/${REEL.fps},setpts=N,fps=${REEL.fps}:eof_action=pass`;
 const VIDEO_ZOOM_MAX = 2;
 const VIDEO_SPEED_MIN = 0.5;
 /** Every video cut keeps a decoder open, and each thread of it holds pictures. */
@@ -141,7 +143,8 @@ export function createReelGraph({ fontPath, looks }: GraphSetting) {
   };
 }
 
+/** `concat` only guesses how long a last frame lasts. */
 export const concatOf = (labels: string[]): Chain => ({
   from: labels,
-  filters: [`concat=n=${labels.length}:v=1:a=0`],
+  filters: [`concat=n=${labels.length}:v=1:a=0`, BY_NUMBER],
 });

@@ -26,7 +26,7 @@ const GROUP: Readonly<Record<MoveId, string>> = {
   split: 'pair',
   parallax: 'zin',
 };
-const LAST_RESORTS: readonly MoveId[] = ['in', 'out'];
+const PLAIN_ZOOMS: readonly MoveId[] = ['in', 'out'];
 const NO_ACCENT: readonly MoveId[] = ['punch', 'scroll', 'parallax'];
 
 export interface PictureCut extends Omit<MoveSetting, 'punchAt'> {
@@ -36,6 +36,8 @@ export interface PictureCut extends Omit<MoveSetting, 'punchAt'> {
   aspect: number;
   faces?: number;
   closeUp?: boolean;
+  /** What it shows has to stay in its place. */
+  steady?: boolean;
 }
 
 /** What the reel has seen so far. */
@@ -63,7 +65,8 @@ function shapeCandidates({ kind, aspect, faces, closeUp }: PictureCut): MoveId[]
 }
 
 function candidatesOf(cut: PictureCut): MoveId[] {
-  const { role, kind, closeUp } = cut;
+  const { role, kind, closeUp, steady } = cut;
+  if (steady) return [...PLAIN_ZOOMS];
   const byRole: MoveId[] = [];
   if (role === 'cta' && kind !== 'detail') byRole.push('out');
   if (role === 'hook' && kind === 'product' && !closeUp) byRole.push('punch');
@@ -93,6 +96,6 @@ export function pickMotion(
   const fitting = candidates.filter((id) => usesOf(id) < cap && keepsText(id)).slice(0, CHOICES);
   const inTurn = fitting.map((_, place) => fitting[(place + seed) % fitting.length]!);
   const [leastUsed] = inTurn.sort((one, other) => usesOf(one) - usesOf(other));
-  const id = leastUsed ?? candidates[0] ?? LAST_RESORTS.find(differs)!;
+  const id = leastUsed ?? candidates[0] ?? PLAIN_ZOOMS.find(differs)!;
   return { id, punch: (cut.role === 'hook' || cut.role === 'offer') && !NO_ACCENT.includes(id), focus };
 }

@@ -1,0 +1,69 @@
+// Measures the whole bake of a 45 s reel against its own ffmpeg pass run alone. Linux only.
+// A folder of JPEG photos may be named; without one, frames of a sample stand in.
+import { execFileSync } from 'node:child_process';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { argv } from 'node:process';
+import sharp from 'sharp';
+import { runApplication } from './running-app.mjs';
+import { compare } from './take-turns.mjs';
+
+const ROUNDS = 1;
+const ROLES = ['hook', 'problem', 'use', 'use', 'benefit', 'benefit', 'proof', 'proof', 'offer', 'cta'];
+const dir = mkdtempSync(join(tmpdir(), 'bench-bake-'));
+const flowDir = join(dir, 'data', 'scratch', 'bench');
+const ffmpeg = (...args) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args]);
+const talk = (second) => ['-ss', `${second}`, '-i', 'assets/sample/ko-talk.mp4'];
+const photos = argv[2] ? readdirSync(argv[2]).map((name) => join(argv[2], name)) : [];
+
+async function sceneOf(role, index) {
+  const [file, voice] = [`photo-${index}.jpg`, `voice-${index}.mp3`];
+  const photo = photos[index] ?? ffmpeg(...talk(index), '-frames:v', '1', '-f', 'mjpeg', '-');
+  // Twelve megapixels, and every second one taken upright.
+  const large = sharp(photo).resize(4000, 3000);
+  await (index % 2 ? large.withMetadata({ orientation: 6 }) : large).jpeg().toFile(join(flowDir, file));
+  ffmpeg(...talk(index), '-t', '4.4', '-vn', join(flowDir, voice));
+  return { pick: 'photo', file, voice, role, photoKind: index % 3 ? 'lifestyle' : 'product' };
+}
+
+/** Notes the pass's arguments and its memory while it runs, and keeps the work folder that they name. */
+function watchPass(corePid, pass) {
+  const read = (path) => readFileSync(`/proc/${path}`, 'utf8');
+  try {
+    for (const child of read(`${corePid}/task/${corePid}/children`).trim().split(' ')) {
+      const args = read(`${child}/cmdline`).split('\0').slice(1, -1);
+      if (!args.includes('-filter_complex_script')) continue;
+      pass.peakKb = Math.max(pass.peakKb, Number(/VmHWM:\s*(\d+)/.exec(read(`${child}/status`))[1]));
+      if (pass.args) continue;
+      const workDir = dirname(args[args.indexOf('-filter_complex_script') + 1]);
+      cpSync(workDir, join(dir, 'work'), { recursive: true });
+      pass.args = args.map((arg) => arg.replace(workDir, join(dir, 'work'))).with(-1, join(dir, 'alone.mp4'));
+    }
+  } catch {
+    // A child has ended meanwhile.
+  }
+}
+
+const { page, pid, quit } = await runApplication(join(dir, 'data'));
+const pass = { peakKb: 0 };
+const watch = setInterval(watchPass, 250, pid, pass);
+try {
+  mkdirSync(flowDir, { recursive: true });
+  const input = { flow: 'bench', fit: 45, scenes: await Promise.all(ROLES.map(sceneOf)) };
+  let baked;
+  await compare(
+    'bake against its pass',
+    ROUNDS,
+    () => void ffmpeg(...pass.args),
+    async () => {
+      baked = await page.evaluate((asked) => qxDesktop.shorts.scratch.build(asked), input);
+      if (!baked.ok) throw new Error(baked.reason);
+    },
+  );
+  console.log(`${baked.reel.duration} s in ${baked.cuts.cuts} cuts; the pass held ${pass.peakKb >> 10} MB`);
+} finally {
+  clearInterval(watch);
+  await quit();
+  rmSync(dir, { recursive: true, force: true });
+}

@@ -1,0 +1,120 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import type { PictureShot, ReelShot } from '#shared/scratch/shots.ts';
+import { round3 } from '../reel-plan.ts';
+import type { ReelScene } from '../reel-scene.ts';
+import { cutParts } from './kind-motions.ts';
+import { reelGraph } from './reel-args.ts';
+import type { VideoLook } from './reel-graph.ts';
+import { drawWord } from './word-card.ts';
+
+const SLOW = { timeout: 240_000 };
+const COLOURS = { r: [200, 40, 40], g: [34, 84, 61], b: [30, 60, 200], w: [255, 255, 255] };
+const dir = mkdtempSync(join(tmpdir(), 'reel-graph-test-'));
+const ffmpeg = (line: string, ...more: string[]) =>
+  execFileSync('ffmpeg', ['-v', 'error', ...line.split(' '), ...more], { cwd: dir });
+
+beforeAll(() => {
+  const source = (colour: string, size: string) => `color=0x${colour}:s=${size}:d=0.5,format=rgb24`;
+  ffmpeg(`-f lavfi -i ${source('c82828', '91x61')} -frames:v 1 red.jpg`);
+  ffmpeg(`-f lavfi -i ${source('1e3cc8', '90x90')} -frames:v 1 blue.png`);
+  ffmpeg(`-f lavfi -i ${source('c82828', '90x200')},pad=90:400:color=0x1e3cc8 -frames:v 1 strip.png`);
+  ffmpeg(`-f lavfi -i ${source('22543d', '160x90')} -pix_fmt yuvj420p full-range.mp4`);
+});
+afterAll(() => rmSync(dir, { recursive: true, force: true }));
+
+/** For the frame's top, its upper middle and its bottom: a letter for the colour of each frame. */
+function draw(scenes: (Partial<ReelScene> & { frames: number })[], looks = new Map<string, VideoLook>()) {
+  let frame = 0;
+  const times = scenes.map(({ frames }) => {
+    const start = round3(frame / 30);
+    frame += frames;
+    return { start, end: round3(frame / 30), voiceAt: start };
+  });
+  const { inputs, graph } = reelGraph({
+    plan: { scenes: times, duration: round3(frame / 30) },
+    scenes: scenes.map((scene) => ({ kind: 'card', voice: null, ...scene })),
+    fontPath: '',
+    looks,
+  });
+  const small = '[a]anullsink;[v]format=yuv444p,scale=9:16:flags=area:in_color_matrix=bt709,format=rgb24';
+  const pixels = ffmpeg('-y', ...inputs, '-filter_complex', `${graph};${small}`, '-f', 'rawvideo', '-');
+  const letterAt = (at: number) =>
+    Object.entries(COLOURS).find(([, rgb]) =>
+      rgb.every((value, k) => Math.abs(value - pixels[at + k]!) <= 5),
+    )?.[0];
+  const [top, middle, bottom] = [0, 6, 15].map((row) =>
+    Array.from({ length: pixels.length / 432 }, (_, k) => letterAt(k * 432 + row * 27 + 12) ?? '.').join(''),
+  );
+  return { top, middle, bottom };
+}
+
+const picture = (path: string, frames: number, own: Partial<PictureShot & ReelShot> = {}): ReelShot => ({
+  ...{ kind: 'picture', fit: 'cover', path, frames },
+  ...own,
+});
+const green = (frames: number, whip?: true): ReelShot => ({ kind: 'card', color: '#22543d', frames, whip });
+
+test('every cut keeps its frames, through whips and a scene border that a beat has moved', SLOW, () => {
+  const { top, middle, bottom } = draw([
+    { frames: 8, cuts: [picture('strip.png', 5, { motion: { id: 'scroll' }, whip: true }), green(5)] },
+    { frames: 9, cuts: [picture('red.jpg', 7, { whip: true })] },
+    {
+      frames: 13,
+      cuts: [
+        picture('blue.png', 7, { whip: true }),
+        picture('red.jpg', 3, { motion: { id: 'split' }, pair: { path: 'blue.png' } }),
+        picture('red.jpg', 3, { motion: { id: 'parallax' }, fill: '#ffffff' }),
+      ],
+    },
+  ]);
+  // A whip reaches the middle of the frame halfway through its six frames.
+  expect(top).toMatch(/^rr.{2}bg{8}.r{6}.b{3}rrr.{3}$/);
+  expect(middle).toMatch(/^r.{3}b.{19}r{6}$/);
+  expect(bottom).toMatch(/^r.{3}b.{19}bbb.{3}$/);
+});
+
+test(
+  'cuts that do not add up are fitted to their scenes, and a video holds its last frame',
+  SLOW,
+  async () => {
+    const colours = await toDrawingColours(Promise.resolve(pictureColours({ pix_fmt: 'yuvj420p' })), '');
+    const { middle } = draw(
+      [
+        { frames: 4, cuts: [picture('red.jpg', 9), picture('blue.png', 9)] },
+        { frames: 20, kind: 'video', path: 'full-range.mp4' },
+        { frames: 3, kind: 'image', path: 'red.jpg' },
+      ],
+      new Map([['full-range.mp4', { plain: [], colours }]]),
+    );
+    expect(middle).toBe(`rrrb${'g'.repeat(20)}rrr`);
+  },
+);
+
+test('without cuts each kind of photo is fitted in its own way', SLOW, () => {
+  const kinds = ['product', 'screen', 'detail', 'lifestyle'] as const;
+  const { top, middle } = draw(
+    kinds.map((photoKind) => ({
+      ...{ kind: 'photo', path: 'red.jpg', fill: '#ffffff', photoKind },
+      frames: photoKind === 'product' ? 91 : 2,
+    })),
+  );
+  expect(top).toBe(`${'w'.repeat(95)}rr`);
+  expect(middle).toBe('r'.repeat(97));
+  expect([150, 151, 300].map(cutParts)).toEqual([[150], [50, 51, 50], [75, 75, 75, 75]]);
+});
+
+test.each([
+  ["a':b,[c]%\\", "text='abc':expansion=none:fontcolor=white:fontsize=180"],
+  [' 1.5만  원. ', "text='1.5만 원':expansion=none:fontcolor=white:fontsize=147"],
+  [
+    '가나다라마바사아자차카타파',
+    "text='가나다라마바사아자차카타':expansion=none:fontcolor=white:fontsize=73",
+  ],
+])('the word %s is cleaned and sized', (word, drawn) => {
+  expect(drawWord(word, 'font.otf')[0]).toContain(drawn);
+});
