@@ -46,8 +46,8 @@ function huesOf(reel) {
 
 /** Shortly after one of the next requests to the server, or somewhere in the bake when none comes any more. */
 async function randomMoment() {
-  const awaited = standIn.requests().length + 1 + random(6);
-  const latest = Date.now() + 1000 + random(4000);
+  const awaited = standIn.requests().length + 1 + random(14);
+  const latest = Date.now() + 2000 + random(4000);
   while (standIn.requests().length < awaited && Date.now() < latest) await sleep(1);
   await sleep(random(2) * random(60));
 }
