@@ -1,6 +1,11 @@
 // The built stage page of photo videos in a browser of its own, without the application.
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
 import puppeteer from 'puppeteer-core';
+import { loadAppModules } from '../app-modules.mjs';
+
+const { findBrowser } = await loadAppModules(`export * from './src/platform/browser/find-browser.ts';`);
 
 const FOLDERS = {
   stage: 'build/church/photo-stage',
@@ -12,7 +17,12 @@ const TYPES = { html: 'text/html', css: 'text/css', js: 'text/javascript' };
 /** `runFile` answers the file behind `qx-media://run/NAME`. No request leaves the browser. */
 export async function openStagePage(runFile) {
   const browser = await puppeteer.launch({
-    executablePath: process.env.QX_DESKTOP_BROWSER ?? '/usr/bin/chromium',
+    executablePath: findBrowser({
+      platform: process.platform,
+      env: process.env,
+      home: homedir(),
+      exists: existsSync,
+    }),
     args: ['--no-sandbox'],
   });
   const page = await browser.newPage();

@@ -23,7 +23,7 @@ import type { Sequence } from './links.ts';
 
 export const HEADER = { leftShare: 0.62, tracking: 0.06 };
 
-export function headerPlace(theme: ThemeTokens, aspect: StageAspect, hasPlates: boolean) {
+function headerPlace(theme: ThemeTokens, aspect: StageAspect, hasPlates: boolean) {
   const across = { x: MARGIN, w: boardOf(aspect).width - 2 * MARGIN };
   if (!framedWindow(theme, aspect)) return { ...across, y: 64 };
   const frame = windowBox(theme, aspect);

@@ -10,6 +10,8 @@ import { FLOOR, familyOf, sizeOf, textBlock, wrap } from './text-block.ts';
 const [MIN_LEAD, MAX_LEAD] = [1.36, 1.56];
 const REFERENCE_ROOM = 120;
 
+export const largestVerseSize = (theme: ThemeTokens) => Math.round(1.5 * sizeOf(theme, 'mid'));
+
 export function verseRoom(theme: ThemeTokens, aspect: StageAspect, hasReference: boolean) {
   const { width, height } = boardOf(aspect);
   const wide = aspect === '16:9';
@@ -28,7 +30,7 @@ export function fitVerse(
   { column, room }: { column: number; room: number },
 ) {
   function shrunk(text: string) {
-    for (let size = Math.round(1.5 * sizeOf(theme, 'mid')); ; size = Math.max(FLOOR.mid, size - 2)) {
+    for (let size = largestVerseSize(theme); ; size = Math.max(FLOOR.mid, size - 2)) {
       const lines = wrap(text, size, column, 'line').length;
       const fits = lines * size * MIN_LEAD <= room;
       const lead = roundTo(clamp(room / Math.max(1, lines * size), MIN_LEAD, MAX_LEAD), 2);

@@ -47,9 +47,9 @@ export const TEXT_LIMITS: Record<keyof PhotoTexts | 'caption', number> = {
   verse: 300,
   reference: 20,
   name: 12,
-  years: 24,
+  years: 20,
   church: 24,
-  caption: 40,
+  caption: 36,
 };
 
 export function emptyContent(seed: number): PhotoContent {

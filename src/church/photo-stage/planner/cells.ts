@@ -9,6 +9,8 @@ import { facesFit, ratioOf, seenShare } from './views.ts';
 const GAP = 12;
 /** A print is cropped to no narrower and no wider shape than these. */
 const PRINT_RATIOS = [0.7, 1.5] as const;
+/** A cell that is longer than this for its breadth shows little of any subject. */
+const STRIP_RATIO = 2.5;
 
 type Share = [x: number, y: number, w: number, h: number];
 
@@ -57,7 +59,8 @@ export function cellsIn(window: Rect, board: Size, looks: Look[]): Rect[] {
     looks.reduce((sum, look, index) => {
       const ratio = cellRatio(cells[index]!, board);
       const { w, h } = seenShare(look, ratio);
-      return sum + w * h - (facesFit(look, ratio) ? 0 : 1);
+      const isStrip = Math.max(ratio, 1 / ratio) > STRIP_RATIO;
+      return sum + w * h - (isStrip ? 0.15 : 0) - (facesFit(look, ratio) ? 0 : 1);
     }, 0);
   return choices.reduce((best, cells) => (worthOf(cells) > worthOf(best) ? cells : best));
 }

@@ -1,8 +1,8 @@
 /** The planner: from looks and the user's choices to a plan. It is pure, so the same choices give the same film. */
 import { seededRandom, seedFrom } from '#layers/effects/seeded-random.ts';
-import { HEADER, headerPlace } from '../builder/fixed-layer.ts';
+import { HEADER } from '../builder/fixed-layer.ts';
 import { largestSettle, overlapOf } from '../builder/transitions.ts';
-import { boardOf, FULL_BOARD, framedWindow, pxRect, r3, withWindow } from '../kit/board.ts';
+import { boardOf, FULL_BOARD, framedWindow, pxRect, r3, windowBox, withWindow } from '../kit/board.ts';
 import { CAPTION_INSET, CAPTION_SHARE } from '../kit/media-scene.ts';
 import { safeBottom } from '../kit/scrims.ts';
 import { leadingOf, sizeOf } from '../kit/text-block.ts';
@@ -50,6 +50,8 @@ const CHAPTER_SECONDS = 2.4;
 /** A name plate needs this long to enter and be read, and this long to leave. */
 const [PLATE_SECONDS, PLATE_FADE] = [4, 0.8];
 const EVENING_HOUR = 18;
+/** So many have room under a window. */
+const CAPTION_LINES: Record<StageAspect, number> = { '16:9': 2, '9:16': 3 };
 /** A wide film's window moves aside for a name plate. */
 const BESIDE_PLATE = { x: 0.065, w: 0.555 };
 
@@ -85,7 +87,7 @@ function fitted(given: ThemeTokens, content: PhotoContent): { theme: ThemeTokens
   const texts = {
     title: breakLongWords(title, { width, size: big }),
     church: breakLongWords(church, { width, size: big }),
-    name: breakLongWords(name, { width: plate.w, size: big }),
+    name: breakLongWords(name, { width: plate.w, size: big }, plate.w < plate.h ? 3 : 2),
     years: breakLongWords(oneLine(content.years), { ...small, width: plate.w }),
     date: breakLongWords(oneLine(content.date), { ...small, width }),
     reference: oneLine(content.reference),
@@ -113,7 +115,8 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
   const print = followsPhoto ? printIn(window, board, look) : null;
   // A caption is as narrow as its print, and would run off the board under one that is too narrow for it.
   const printColumn = print && captionColumn(setting, print);
-  const usesPrint = printColumn && linesOf(breakLongWords(caption, printColumn), printColumn) <= 2;
+  const usesPrint =
+    printColumn && linesOf(breakLongWords(caption, printColumn), printColumn) <= CAPTION_LINES[aspect];
   const rects = usesPrint
     ? [print]
     : cellsIn(
@@ -122,7 +125,11 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
         shots.map((shot) => shot.look),
       );
 
-  const text = breakLongWords(caption, captionColumn(setting, usesPrint ? print : window));
+  const text = breakLongWords(
+    caption,
+    captionColumn(setting, usesPrint ? print : window),
+    CAPTION_LINES[aspect],
+  );
   const texts = captioned
     ? written(captionKey(captioned.cell.id), isFramed ? 'small' : 'mid', text)
     : sketch.texts;
@@ -186,7 +193,7 @@ function hidesFace(setting: Setting, look: Look, { media: [cell], texts: [captio
 
 /** The stretches of scenes, as places of their first and last, during which the name plate stands. */
 function plateRuns({ isFramed }: Setting, layouts: Layout[]): [number, number][] {
-  const isPhotos = (place: number) => MEDIA_PARTS.includes(layouts[place]?.part as StageScene['part']);
+  const isPhotos = (place: number) => MEDIA_PARTS.includes(layouts[place]?.part ?? 'close');
   const places = [...layouts.keys()].filter(isPhotos);
   if (isFramed) {
     const lasts = places.filter((place) => !isPhotos(place + 1));
@@ -198,8 +205,8 @@ function plateRuns({ isFramed }: Setting, layouts: Layout[]): [number, number][]
   return free === undefined ? [] : [[free, free]];
 }
 
-function headerTexts({ theme, aspect }: Setting, texts: PhotoTexts, hasPlates: boolean): StageText[] {
-  const { w } = headerPlace(theme, aspect, hasPlates);
+function headerTexts({ theme, aspect }: Setting, texts: PhotoTexts): StageText[] {
+  const { w } = windowBox(theme, aspect);
   const line = (key: keyof PhotoTexts, share: number) => {
     const column = { width: share * w, size: sizeOf(theme, 'micro'), tracking: HEADER.tracking };
     return { text: shortened(oneLine(texts[key]), column), key };
@@ -253,10 +260,8 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
     return isHeard ? [{ id: cell.id, at: start, ...cell.clip! }] : [];
   });
 
-  // The header has no place beside a name that stands with every photo, nor above a wide film's raised caption.
-  const headerIsCrowded = setting.isFramed
-    ? plates.length > 0
-    : aspect === '16:9' && scenes.some(({ capTop }) => capTop);
+  // On a photo the header has no scrim and can't be read. Beside a window, a name plate takes its place.
+  const hasHeader = setting.isFramed && plates.length === 0;
   return {
     v: 1,
     aspect,
@@ -266,7 +271,7 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
     palette: theme.palettes[content.palette] ?? theme.palettes[0],
     total: endOf(slots.at(-1)!),
     scenes: [...scenes, ...plates],
-    fixed: headerIsCrowded ? [] : headerTexts(setting, texts, plates.length > 0),
+    fixed: hasHeader ? headerTexts(setting, texts) : [],
     sound,
   };
 }
