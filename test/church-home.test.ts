@@ -65,6 +65,7 @@ test('the home shows the church after a failure, and keeps large text', async ()
   expect(stored('window-state.json').zoomLevel).toBeCloseTo(1);
   await picture('large');
   await app.page.evaluate(() => qxDesktop!.church!.textSize({ big: false }));
+  await app.page.waitForSelector('[role="switch"][aria-checked="false"]');
 });
 
 test('templates are shown on the sermon', async () => {
