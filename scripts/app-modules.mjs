@@ -20,7 +20,11 @@ export async function loadAppModules(contents) {
     const output = { bundle: true, platform: 'node', format: 'esm', outfile, logLevel: 'error' };
     // What looks for files beside itself finds the packages from here too.
     const define = { 'import.meta.url': JSON.stringify(import.meta.url) };
-    await build({ stdin: { contents, resolveDir }, define, plugins: [nativeOutside], ...output });
+    // Packages in the older module form ask for Node's own modules by `require`.
+    const banner = {
+      js: "const require = process.getBuiltinModule('node:module').createRequire(import.meta.url);",
+    };
+    await build({ banner, stdin: { contents, resolveDir }, define, plugins: [nativeOutside], ...output });
     return await import(pathToFileURL(outfile).href);
   } finally {
     await rm(work, { recursive: true });

@@ -53,8 +53,12 @@ test('the home shows the church after a failure, and keeps large text', async ()
   await sees('서버에 닿지 않아요');
   await picture('failed');
   mend();
-  await press('다시 불러오기');
-  await sees('새벽이슬교회');
+  // Not with the pointer: the button moves when the page's font arrives. It is gone while a reading runs.
+  await app.page.waitForFunction(() => {
+    const head = document.querySelector('header')!;
+    [...head.querySelectorAll('button')].find(({ textContent }) => textContent === '다시 불러오기')?.click();
+    return head.textContent.includes('새벽이슬교회');
+  });
   await app.page.waitForFunction(
     () => document.querySelector<HTMLImageElement>('header img')?.naturalWidth === 64,
   );

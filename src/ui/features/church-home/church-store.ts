@@ -38,6 +38,7 @@ function churchOf(profile: ShownProfile, marks: readonly ChurchPicture[]): Churc
 export async function reloadChurch(): Promise<void> {
   turn += 1;
   const asked = turn;
+  store.set({ failure: null });
   const bridge = qxDesktop!.church!;
   const asking = auth.get().state?.signedIn
     ? bridge.profile().catch((): FailedAnswer => ({ ok: false }))
@@ -46,7 +47,7 @@ export async function reloadChurch(): Promise<void> {
   store.set({ marks });
   const answer = await asking;
   if (asked !== turn || !answer) return;
-  if (answer.ok) return store.set({ church: churchOf(answer.profile, marks), failure: null });
+  if (answer.ok) return store.set({ church: churchOf(answer.profile, marks) });
   store.set({ failure: answer.reason ?? 'unreachable' });
   await refreshAuth();
 }
@@ -57,7 +58,7 @@ export function useChurch() {
     if (isFollowing) return;
     isFollowing = true;
     onUserChange(() => {
-      store.set({ church: null, failure: null });
+      store.set({ church: null });
       void reloadChurch();
     });
   }, []);
