@@ -1,12 +1,19 @@
+import { existsSync, readFileSync } from 'node:fs';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import names from './src/brand-name.json' with { type: 'json' };
 import churchNames from './src/church/brand-name.json' with { type: 'json' };
+import { bookFacts } from './src/guides/book-facts.ts';
 import { brandFor } from './src/shared/brand.ts';
 import { normalizeFlavor } from './src/shared/edition.ts';
 
 const flavor = normalizeFlavor(process.env.QX_FLAVOR);
 const { shortName } = brandFor(flavor, flavor === 'church' ? churchNames : names);
+
+function chapterText(book: string, chapter: string): string {
+  const path = `src/guides/books/${book}/${chapter}.md`;
+  return existsSync(path) ? readFileSync(path, 'utf8') : '';
+}
 
 export default defineConfig({
   root: 'src/ui',
@@ -28,7 +35,7 @@ export default defineConfig({
       }),
     },
   ],
-  define: { __QX_FLAVOR__: JSON.stringify(flavor) },
+  define: { __QX_FLAVOR__: JSON.stringify(flavor), __EBOOK_FACTS__: JSON.stringify(bookFacts(chapterText)) },
   worker: { format: 'es' },
   build: {
     // One sheet: which rule wins must not depend on which panel was opened first.

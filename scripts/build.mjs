@@ -5,7 +5,7 @@ import { spawnSync } from 'node:child_process';
 import { cp, mkdir, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { copyFonts, FONT_SOURCES } from './fonts.mjs';
+import { copyEbookFonts, copyFonts, FONT_SOURCES } from './fonts.mjs';
 import { licenseList } from './licenses.mjs';
 import { copyPictureModels } from './picture-models.mjs';
 
@@ -216,6 +216,7 @@ export async function buildApplication({ quiet = false } = {}) {
     buildPhotoStage(),
     writeEdition(),
     copyFonts('build/assets/fonts'),
+    copyEbookFonts('build/assets/ebook-fonts'),
     copyPictureModels('build/assets'),
     cp('assets', 'build/assets', { recursive: true, force: true, filter: isShipped }),
   ]);

@@ -23,6 +23,15 @@ const FONTS = {
   [EMOJI_FILE]: google('noto-emoji', '700Bold/NotoEmoji_700Bold.ttf'),
 };
 
+/** They share a family name with the bold caption font, so they must never lie in its folder. */
+const EBOOK_FONTS = ['Pretendard-Regular.otf', 'Pretendard-SemiBold.otf'];
+
+export async function copyEbookFonts(folder) {
+  await mkdir(folder, { recursive: true });
+  for (const name of EBOOK_FONTS)
+    await copyFile(join('node_modules/pretendard/dist/public/static', name), join(folder, name));
+}
+
 /** Where the fonts come from. */
 export const FONT_SOURCES = Object.values(FONTS).map((source) => join('node_modules', source));
 

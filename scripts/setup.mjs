@@ -26,6 +26,9 @@ const PROGRAMS = [
   { name: 'ots-sanitize', debian: 'opentype-sanitizer', tests: true },
   { name: 'woff2_decompress', debian: 'woff2', tests: true },
   { name: 'espeak-ng', debian: 'espeak-ng', tests: true },
+  { name: 'pdffonts', debian: 'poppler-utils', tests: true },
+  { name: 'qpdf', debian: 'qpdf', tests: true },
+  { name: 'hunspell', debian: ['hunspell', 'hunspell-ko'], tests: true },
   { name: 'Xvfb', debian: 'xvfb', tests: true },
 ];
 
@@ -71,7 +74,7 @@ function installPrograms(withTests) {
     ({ name, others = [], tests }) => (withTests || !tests) && ![name, ...others].some(onPath),
   );
   if (missing.length === 0) return;
-  const packages = [...new Set(missing.map(({ debian }) => debian))];
+  const packages = [...new Set(missing.flatMap(({ debian }) => debian))];
   const root = process.getuid?.() === 0;
   if (!existsSync('/usr/bin/apt-get') || !(root || onPath('sudo'))) {
     throw new SetupError(`please install: ${packages.join(', ')}`);

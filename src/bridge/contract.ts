@@ -42,6 +42,7 @@ import type { BatchPushes, BatchRequests } from '#exports/batch/requests.ts';
 import type { CapcutPushes, CapcutRequests } from '#exports/capcut/requests.ts';
 import type { CaptionFileRequests } from '#exports/captions/requests.ts';
 import type { CarouselPushes, CarouselRequests } from '#exports/carousel/requests.ts';
+import type { EbookRequests } from '#exports/ebook/requests.ts';
 import type { ExportLibraryRequests } from '#exports/library/requests.ts';
 import type { ExportRequests } from '#exports/requests.ts';
 import type { TimelineRequests } from '#exports/timelines/requests.ts';
@@ -79,6 +80,7 @@ export type TypedRequests = ShellRequests &
   PlateRequests &
   SpeakerRequests &
   AiCreateRequests &
+  EbookRequests &
   ScratchRequests &
   MusicRequests &
   NarrationRequests &

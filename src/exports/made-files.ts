@@ -7,7 +7,7 @@ import { realpath } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { fileSize } from '#kit/file-facts.ts';
 
-const MADE = ['.mp4', '.png', '.xml', '.fcpxml'];
+const MADE = ['.mp4', '.png', '.xml', '.fcpxml', '.pdf'];
 const PLAYABLE = ['.mp4', '.webm', '.mov', '.m4v', '.png', '.jpg', '.jpeg'];
 
 const extensionOf = (path: string) => extname(path).toLowerCase();

@@ -133,6 +133,8 @@ export interface WindowOptions {
   /** Script text that runs before the page's own scripts, with a constant `transport` of type PageTransport in scope. */
   bridge?: string;
   pageArgs?: string[];
+  /** False: a hidden window's page runs no script, not even one in an attribute. */
+  scripts?: false;
   session?: { inMemory: true; allow(url: string): boolean };
   // Wishes that a browser's window doesn't grant.
   resizable?: boolean;

@@ -17,6 +17,7 @@ import { AI_CONCERNS } from './concerns/ai.ts';
 import { buildCaptionAlign } from './concerns/caption-align.ts';
 import { CHANNEL_CONCERNS } from './concerns/channel.ts';
 import { buildDownloads } from './concerns/downloads.ts';
+import { buildEbooks } from './concerns/ebooks.ts';
 import { buildEditExports } from './concerns/edit-exports.ts';
 import { buildExports } from './concerns/exports.ts';
 import { buildFaces } from './concerns/faces.ts';
@@ -85,6 +86,7 @@ const CONCERNS: Readonly<Record<string, (core: Core) => Concern>> = {
   tools: buildTools,
   exports: buildExports,
   editExports: buildEditExports,
+  ebooks: buildEbooks,
   ...AI_CONCERNS,
   ...SCRATCH_CONCERNS,
   ...CHANNEL_CONCERNS,

@@ -13,7 +13,7 @@ const FEEDBACK_PLATFORMS = ['darwin', 'win32', 'linux', 'other'] as const;
 export const FEEDBACK_CRASH_HEADS = ['[앱이 갑자기 닫힘 알림]', '[앱 오류 알림]'] as const;
 const RATING_CHIPS = ['easy', 'good-result', 'fast', 'hard', 'weak-result', 'slow', 'price'] as const;
 const RATING_MADE_BUCKETS = ['1', '2-5', '6-20', '21-50', '51+'] as const;
-const GUIDE_VOTE_REASONS = ['hard', 'differs', 'missing', 'other'] as const;
+export const GUIDE_VOTE_REASONS = ['hard', 'differs', 'missing', 'other'] as const;
 
 // In code points.
 export const FEEDBACK_TEXT_MIN = 5;
@@ -22,7 +22,7 @@ const FEEDBACK_CRASH_TEXT_MAX = 600;
 export const RATING_NOTE_MAX = 300;
 /** In UTF-16 units. */
 export const FEEDBACK_DIAG_MAX = 32_768;
-const FEEDBACK_VOTES_MAX = 50;
+export const FEEDBACK_VOTES_MAX = 50;
 
 const VERSION = /^[A-Za-z0-9.+-]{1,40}$/;
 const ARTICLE_ID = /^[A-Za-z0-9-]{1,64}$/;
@@ -109,7 +109,7 @@ export const normalizeInquiryReply = (value: unknown) => normalizeText(value, 1,
 const normalizeRatingNote = (value: unknown = '') =>
   typeof value === 'string' ? normalizeText(value.replace(/[\r\n\t]+/g, ' '), 0, RATING_NOTE_MAX) : null;
 
-function isGuideVote(value: unknown): value is GuideVote {
+export function isGuideVote(value: unknown): value is GuideVote {
   const { article, helpful, reason, at } = withOnly(value, ['article', 'helpful', 'reason', 'at']) ?? {};
   return (
     hasForm(ARTICLE_ID, article) &&

@@ -42,6 +42,7 @@ export function createHiddenWindows({ appDir, start, server, answer }: HiddenWin
       const allow = wanted.session?.allow;
       await Promise.all([
         session.send('Page.enable'),
+        wanted.scripts === false && session.send('Emulation.setScriptExecutionDisabled', { value: true }),
         session.send('Emulation.setDeviceMetricsOverride', {
           width: wanted.width,
           height: wanted.height,

@@ -17,7 +17,7 @@ export interface PostStats {
 }
 
 export interface ReviewLine {
-  id: string;
+  id: 'title-chars' | 'rights-over-minute' | 'reach-low' | 'reach-good';
   level: 'check' | 'good';
   line: string;
 }

@@ -8,14 +8,8 @@ import { Segmented, Switch } from '#ui/kit/fields.tsx';
 import { Check, type Outcome, OutcomeLine, TextArea, useAnswer } from '#ui/kit/form.tsx';
 import { Dialog } from '#ui/kit/popup.tsx';
 import styles from './feedback.module.css';
-import {
-  copyDiagnostics,
-  type FormOptions,
-  failureText,
-  feedback,
-  loadFeedbackInbox,
-  readContact,
-} from './feedback-store.ts';
+import { copyDiagnostics, failureText, feedback, loadFeedbackInbox, readContact } from './feedback-store.ts';
+import { forgetVotes, newestVotes } from './guide-votes.ts';
 import { DIAG_COPY, FEEDBACK } from './ko-feedback.ts';
 import { createSendTracker, type FeedbackDraft } from './send-tracker.ts';
 
@@ -23,7 +17,7 @@ const KINDS = FEEDBACK_KINDS.map((value) => ({ value, label: KIND_SUBJECT[value]
 const CONTACT_POLL_MS = 1000;
 
 const tracker = createSendTracker();
-const close = () => feedback.set({ form: null });
+const close = () => feedback.set({ form: false });
 
 /** "asked": the switch is on, and the core's text hasn't come yet. */
 type Preview = DiagPreview | 'asked' | null;
@@ -52,7 +46,8 @@ function DiagSwitch({ preview, onToggle }: { preview: Preview; onToggle: (on: bo
   );
 }
 
-export function FeedbackDialog({ votes = [], onVotesSent }: FormOptions) {
+export function FeedbackDialog() {
+  const votes = newestVotes();
   const bridge = qxDesktop!.shorts.feedback;
   const [contact, setContact] = useAnswer(readContact);
   const [draft, setDraft] = useState(tracker.draft);
@@ -113,7 +108,7 @@ export function FeedbackDialog({ votes = [], onVotesSent }: FormOptions) {
     setOutcome(null);
     const answer = await tracker.track(bridge.send({ ...draft, diagTicket, votes: sentVotes }), draft.text);
     if (answer.ok) void loadFeedbackInbox();
-    if (answer.ok && sentVotes.length > 0) onVotesSent?.(sentVotes);
+    if (answer.ok && sentVotes.length > 0) forgetVotes(sentVotes);
     if (form.current) showEnd(tracker.takeNote() ?? answer);
   };
 

@@ -33,7 +33,7 @@ function InquiryToast({ item }: { item: InquiryItem }) {
 /** One at a time: the form, a thread, or the toast of a reply. */
 export function FeedbackHost() {
   const { form, threadId, toast } = useStore(feedback, (state) => state);
-  if (form) return <FeedbackDialog {...form} />;
+  if (form) return <FeedbackDialog />;
   if (threadId) return <InquiryThread key={threadId} id={threadId} />;
   return toast && <InquiryToast item={toast} />;
 }

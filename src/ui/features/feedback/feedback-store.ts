@@ -1,5 +1,4 @@
 // What the feedback screens share for the life of the page.
-import type { GuideVote } from '#diagnostics/feedback/formats.ts';
 import type { ContactFacts } from '#diagnostics/requests.ts';
 import { createCoalescer } from '#kit/coalescer.ts';
 import { markRead, ownerOf, pushNotices } from '#ui/features/inbox/inbox-store.ts';
@@ -15,12 +14,6 @@ const TOAST_DEADLINE_MS = 2 * 60_000;
 const ANNOUNCED_KEY = 'inquiries-announced';
 const MAX_ANNOUNCED = 100;
 
-/** A guide's votes that may go along with the message. */
-export interface FormOptions {
-  votes?: GuideVote[];
-  onVotesSent?(votes: GuideVote[]): void;
-}
-
 export const feedback = createStore({
   /** Null until a load has succeeded. */
   items: null as InquiryItem[] | null,
@@ -28,12 +21,12 @@ export const feedback = createStore({
   available: true,
   failed: false,
   toast: null as InquiryItem | null,
-  form: null as FormOptions | null,
+  form: false,
   threadId: null as string | null,
 });
 
-export const openFeedback = (form: FormOptions = {}) => feedback.set({ form, threadId: null });
-export const openInquiry = (threadId: string) => feedback.set({ threadId, form: null });
+export const openFeedback = () => feedback.set({ form: true, threadId: null });
+export const openInquiry = (threadId: string) => feedback.set({ threadId, form: false });
 
 export const readContact = (): Promise<ContactFacts> => qxDesktop!.shorts.feedback.contact();
 export const failureText = (reason: string | undefined) =>

@@ -55,7 +55,7 @@ export const feature: Feature = {
     {
       id: 'feedback',
       order: 700,
-      when: selected(feedback, ({ form, threadId, toast }) => Boolean(form ?? threadId ?? toast)),
+      when: selected(feedback, ({ form, threadId, toast }) => form || Boolean(threadId ?? toast)),
       view: async () => (await import('./feedback-host.tsx')).FeedbackHost,
     },
     {

@@ -84,6 +84,7 @@ export const TEXTS = {
 } as const;
 
 export const VIDEO = {
+  read: '책에서 읽기',
   play: (title: string) => `${title} 보기`,
   stale: '이 영상을 만든 뒤에 클립을 고쳤어요',
   unsure: '클립을 고쳤다면 영상을 다시 만들어 주세요',

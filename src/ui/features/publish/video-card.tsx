@@ -1,9 +1,14 @@
-import { Play, Scissors } from 'lucide-react';
+import { BookOpen, Play, Scissors } from 'lucide-react';
 import { useCallback, useState } from 'react';
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import type { ClipFacts } from '#channel/publish/rules/clip-facts.ts';
 import { JOB_LABELS } from '#channel/publish/rules/ko-jobs.ts';
-import { type PostStats, publishedStats, reviewLines } from '#channel/publish/rules/upload-review.ts';
+import {
+  type PostStats,
+  publishedStats,
+  type ReviewLine,
+  reviewLines,
+} from '#channel/publish/rules/upload-review.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { clockText } from '#shared/project/chapters.ts';
@@ -14,6 +19,7 @@ import { TextField } from '#ui/kit/fields.tsx';
 import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { useAnswer } from '#ui/kit/form.tsx';
 import { Chip } from '#ui/kit/panel.tsx';
+import { go } from '#ui/places/place.ts';
 import { changeTitle } from './form-actions.ts';
 import { changeItem, openCheckClip, startReExport } from './hand-off.ts';
 import { TEXTS, VIDEO } from './ko-publish.ts';
@@ -21,6 +27,14 @@ import styles from './publish.module.css';
 import type { PublishItem } from './publish-store.ts';
 import { TextPair } from './text-fields.tsx';
 import type { FilmFacts } from './use-page-facts.ts';
+
+/** Where the diagnosis book treats each review line. */
+const CHAPTERS: Record<ReviewLine['id'], string> = {
+  'title-chars': '04-title',
+  'rights-over-minute': '07-rights',
+  'reach-low': '01-read',
+  'reach-good': '08-routine',
+};
 
 function factChips(facts: ClipFacts): { text: string; tone?: 'ok' | 'warn' }[] {
   const { firstSpeech, hookWeight, hookCandidates, longPauses, captionsOn, readShort, titleLines } = facts;
@@ -115,9 +129,16 @@ export function VideoCard({ item, index, facts, stats, time }: VideoCardProps) {
           </div>
         )}
         {reviewLines(title, row.durationSeconds, posted).map(({ id, level, line }) => (
-          <ToneLine key={id} tone={level === 'good' ? 'done' : 'plain'}>
-            {line}
-          </ToneLine>
+          <div key={id} className={styles.line}>
+            <ToneLine tone={level === 'good' ? 'done' : 'plain'}>{line}</ToneLine>
+            <Button
+              kind="quiet"
+              icon={<BookOpen size={14} />}
+              onClick={() => go({ screen: 'ebooks', id: `diagnosis/${CHAPTERS[id]}` })}
+            >
+              {VIDEO.read}
+            </Button>
+          </div>
         ))}
         {notes.map((note) => (
           <ToneLine key={note} tone="plain">

@@ -1,0 +1,41 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import type { BoundingBox, Page } from 'puppeteer-core';
+import sharp from 'sharp';
+
+/** Twice as fine as a screen, for print. */
+export const shotWindow = (page: Page, width = 1280, height = 800) =>
+  page.setViewport({ width, height, deviceScaleFactor: 2 });
+
+export async function savePicture(book: string, name: string, picture: Uint8Array): Promise<void> {
+  const folder = join('src', 'guides', 'img', book);
+  mkdirSync(folder, { recursive: true });
+  await sharp(picture)
+    .resize(1600, 1600, { fit: 'inside', withoutEnlargement: true })
+    .webp({ quality: 86, smartSubsample: true })
+    .toFile(join(folder, `${name}.webp`));
+}
+
+/** Saves a part of the page: a box, or what lies around some elements. Above 620 by 460 its letters print too small. */
+export async function saveShot(
+  page: Page,
+  book: string,
+  name: string,
+  part: string[] | BoundingBox,
+  margin = 12,
+) {
+  await page.mouse.move(0, 0);
+  await page.waitForNetworkIdle({ idleTime: 700, timeout: 10_000 }).catch(() => {});
+  const boxes = Array.isArray(part)
+    ? await Promise.all(
+        part.map(async (each) => (await (await page.locator(each).waitHandle()).boundingBox())!),
+      )
+    : [part];
+  const view = page.viewport()!;
+  const x = Math.max(0, Math.min(...boxes.map((box) => box.x)) - margin);
+  const y = Math.max(0, Math.min(...boxes.map((box) => box.y)) - margin);
+  const width = Math.min(view.width, Math.max(...boxes.map((box) => box.x + box.width)) + margin) - x;
+  const height = Math.min(view.height, Math.max(...boxes.map((box) => box.y + box.height)) + margin) - y;
+  const clip = { x, y, width, height };
+  await savePicture(book, name, await page.screenshot({ clip, captureBeyondViewport: false }));
+}

@@ -1,0 +1,103 @@
+/** Prints one of the application's own books, one at a time, in a window that runs no script and loads nothing. */
+import { randomUUID } from 'node:crypto';
+import { rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { pathToFileURL } from 'node:url';
+import { replaceFile } from '#kit/atomic-file.ts';
+import type { Shell } from '#platform/types.ts';
+import { asRecord } from '#shared/record.ts';
+import { causeOf, savingInto } from '../save-failure.ts';
+import { inlineEbookImages, type ReadBytes } from './ebook-embed.ts';
+import type { EbookPdfAnswer } from './requests.ts';
+
+export const EBOOK_PDF_MAX_HTML = 8 * 1024 * 1024;
+const NAME_MAX = 80;
+/** Without scripts nobody can ask the page whether its fonts have loaded. */
+const SETTLE_MS = 400;
+
+export interface EbookPdfDeps {
+  /** Null when the user chose no file. Its answer ends in ".pdf". */
+  pickTarget(fileName: string): Promise<string | null>;
+  fontCss(): Promise<string>;
+  readImage: ReadBytes<string>;
+  tmpDir(): string;
+  createWindow: Shell['createWindow'];
+}
+
+export function ebookPdfName(title: string): string {
+  const plain = title
+    .replace(/[\0-\x1f\x7f\\/:*?<>|"]/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/^\.+|\.+$/g, '')
+    .trim();
+  return `${[...plain].slice(0, NAME_MAX).join('').trim() || 'ebook'}.pdf`;
+}
+
+const allowEbookRequest = (url: string, pageUrl: string) => url.startsWith('data:') || url === pageUrl;
+
+const isPrintable = (html: unknown): html is string =>
+  typeof html === 'string' &&
+  html.length <= EBOOK_PDF_MAX_HTML &&
+  html.includes('</head>') &&
+  !/<script\b/i.test(html);
+
+export function createEbookPdfService({
+  pickTarget,
+  fontCss,
+  readImage,
+  tmpDir,
+  createWindow,
+}: EbookPdfDeps) {
+  let busy = false;
+
+  async function print(html: string): Promise<Uint8Array> {
+    const path = join(tmpDir(), `qx-ebook-${randomUUID()}.html`);
+    const pageUrl = pathToFileURL(path).href;
+    // Its browser starts while the document is put together.
+    const window = createWindow({
+      width: 600,
+      height: 800,
+      title: '',
+      show: false,
+      scripts: false,
+      session: { inMemory: true, allow: (url) => allowEbookRequest(url, pageUrl) },
+    });
+    try {
+      const [fonts, whole] = await Promise.all([fontCss(), inlineEbookImages(html, readImage)]);
+      await writeFile(
+        path,
+        whole.replace('</head>', () => `<style>${fonts}</style></head>`),
+      );
+      await window.page.loadURL(pageUrl);
+      await pause(SETTLE_MS);
+      return await window.page.printPdf({ background: true, cssPageSize: true, outline: true });
+    } finally {
+      window.destroy();
+      await rm(path, { force: true }).catch(() => {});
+    }
+  }
+
+  return {
+    isBusy: () => busy,
+
+    async handle(input: unknown): Promise<EbookPdfAnswer> {
+      const { html, name } = asRecord(input) ?? {};
+      if (!isPrintable(html) || typeof name !== 'string') return { ok: false, reason: 'invalid' };
+      if (busy) return { ok: false, reason: 'busy' };
+      busy = true;
+      try {
+        const path = await pickTarget(ebookPdfName(name));
+        if (!path) return { canceled: true };
+        const pdf = await print(html);
+        await savingInto(dirname(path), replaceFile(path, pdf, { temporaryPath: `${path}.part` }));
+        return { ok: true, path };
+      } catch (error) {
+        return { ok: false, reason: 'failed', ...causeOf(error) };
+      } finally {
+        busy = false;
+      }
+    },
+  };
+}

@@ -1,0 +1,11 @@
+import type { SaveCause } from '#shared/save-cause.ts';
+
+export type EbookPdfAnswer =
+  | { ok: true; path: string }
+  | { ok: false; reason: 'invalid' | 'busy' | 'failed'; cause?: SaveCause }
+  | { canceled: true };
+
+export interface EbookRequests {
+  /** `html` is the whole print document, `name` the book's title. */
+  'qx:ebook:pdf': (payload: { html: string; name: string }) => EbookPdfAnswer;
+}

@@ -1,0 +1,61 @@
+import { FAQ, FIRST_ARTICLES, GUIDE_COPY, type GUIDE_SECTIONS, MORE_ARTICLES } from './ko-articles.ts';
+
+export interface GuideArticle {
+  /** A vote names it, and the feedback service takes only letters, digits and hyphens, 64 at most. */
+  id: string;
+  section: keyof typeof GUIDE_SECTIONS;
+  title: string;
+  summary: string;
+  steps: readonly string[];
+  action?: 'make' | 'connections';
+}
+
+export interface GuideSources {
+  tips: readonly string[];
+  news: readonly { id: string; name: string; line: string }[];
+}
+
+/** Until the first pictures of a two-hour project stand: `node scripts/measure-editor.mjs long`, rounded up. */
+const LONG_OPEN_SECONDS = 3;
+
+export function guideArticles(
+  { tips, news }: GuideSources,
+  measured: number | null = LONG_OPEN_SECONDS,
+): GuideArticle[] {
+  const { tourTitle, tourSummary, disconnectTitle, disconnectSummary, disconnectWarning } = GUIDE_COPY;
+  return [
+    { id: 'tour', section: 'start', title: tourTitle, summary: tourSummary, steps: tips, action: 'make' },
+    ...FIRST_ARTICLES,
+    ...MORE_ARTICLES.map((article) =>
+      article.id === 'longform' && measured !== null
+        ? { ...article, steps: [...article.steps, GUIDE_COPY.measured(measured)] }
+        : article,
+    ),
+    {
+      id: 'disconnect',
+      section: 'channels',
+      title: disconnectTitle,
+      summary: disconnectSummary,
+      steps: [disconnectWarning],
+      action: 'connections',
+    },
+    ...Object.entries(FAQ).map(
+      ([id, [title, summary, answer]]): GuideArticle => ({
+        id: `faq-${id}`,
+        section: 'trouble',
+        title,
+        summary,
+        steps: [answer],
+      }),
+    ),
+    ...news.map(
+      ({ id, name, line }): GuideArticle => ({
+        id: `news-${id}`,
+        section: 'news',
+        title: name,
+        summary: line,
+        steps: [line],
+      }),
+    ),
+  ];
+}

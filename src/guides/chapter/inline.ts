@@ -1,0 +1,70 @@
+// Bold, footnote marks, links and code inside a line.
+import { escapeHtml } from '#shared/html.ts';
+import type { ChapterParseState } from './chapter-types.ts';
+
+const OFFICIAL_HOSTS = [
+  'support.google.com',
+  'blog.youtube',
+  'www.law.go.kr',
+  'www.copyright.or.kr',
+  'creativecommons.org',
+  'www.tiktok.com',
+  'about.instagram.com',
+];
+
+const MARK = /\[\^(\d+)\]/g;
+/** The form that begins first wins. */
+const FORMS = new RegExp(
+  [
+    /`(?<code>[^`]+)`/,
+    /\*\*(?<bold>.+?)\*\*/,
+    /(?<picture>!\[[^\]]*\]\([^)]*\))/,
+    /\[\^(?<note>\d+)\]/,
+    /\[(?<text>(?:\[\^\d+\]|[^[\]])*)\]\((?<address>[^)]*)\)/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'g',
+);
+
+export function isOfficialLink(address: string): boolean {
+  const url = URL.parse(address);
+  return url?.protocol === 'https:' && OFFICIAL_HOSTS.includes(url.host);
+}
+
+export const footnoteMark = (n: number) => `<sup class="eb-fn"><a href="#src-${n}">${n}</a></sup>`;
+
+function mark(digits: string, state: ChapterParseState): string {
+  state.notes.add(Number(digits));
+  return footnoteMark(Number(digits));
+}
+
+function link(text: string, address: string, state: ChapterParseState): string {
+  if (!isOfficialLink(address)) {
+    state.problems.push(`링크는 https·공식 주인만: ${address}`);
+    return renderInline(text, state);
+  }
+  // A mark is a link itself, and links don't nest.
+  const marks = [...text.matchAll(MARK)].map(([, digits]) => mark(digits!, state)).join('');
+  const inner = renderInline(text.replace(MARK, ''), state);
+  return `<a href="${escapeHtml(address)}" target="_blank" rel="noreferrer">${inner}</a>${marks}`;
+}
+
+export function renderInline(line: string, state: ChapterParseState): string {
+  let html = '';
+  let done = 0;
+  for (const form of line.matchAll(FORMS)) {
+    const { code, bold, picture, note, text, address } = form.groups!;
+    html += escapeHtml(line.slice(done, form.index));
+    done = form.index + form[0].length;
+    if (code) html += `<code>${escapeHtml(code)}</code>`;
+    else if (bold) html += `<strong>${renderInline(bold, state)}</strong>`;
+    else if (picture) state.problems.push(`그림은 못 씀: ${picture}`);
+    else if (note) html += mark(note, state);
+    else html += link(text!, address!, state);
+  }
+  return html + escapeHtml(line.slice(done));
+}
+
+/** Inline HTML without its elements and its marks; what was escaped stays so. */
+export const bareHtml = (html: string) => html.replace(/<sup class="eb-fn">.*?<\/sup>|<[^>]*>/g, '');

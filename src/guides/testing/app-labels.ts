@@ -1,0 +1,25 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+const NOT_OF_THE_SCREENS = /^(guides|church)[\\/]|church-|\.test\.|testing/;
+const TEXT = /'([^'\n]*)'|"([^"\n]*)"|`([^`\n]*)`|>\s*([^<>{}\n]+?)\s*</g;
+
+/** Tells whether the application's code holds a text whole. A number in it may be filled in. */
+export function readAppLabels(): (label: string) => boolean {
+  const labels = new Set<string>();
+  for (const name of readdirSync('src', { recursive: true, encoding: 'utf8' })) {
+    if (!/\.tsx?$/.test(name) || NOT_OF_THE_SCREENS.test(name)) continue;
+    for (const found of readFileSync(join('src', name), 'utf8').matchAll(TEXT))
+      labels.add(
+        found
+          .slice(1)
+          .join('')
+          .replace(/\$\{[^}]*\}/g, '#'),
+      );
+  }
+  return (label) => labels.has(label) || labels.has(label.replace(/\d+/g, '#'));
+}
+
+/** What a text names in square brackets, links, marks and the dialect's own brackets apart. */
+export const controlsIn = (text: string) =>
+  [...text.matchAll(/\[([^[\]"{^! ][^[\]]*)\](?!\()/g)].map(([, label]) => label!);
