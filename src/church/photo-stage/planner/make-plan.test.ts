@@ -150,6 +150,18 @@ describe('the planner', () => {
     expect(own.sound).toEqual([]);
   });
 
+  it('turns the pages of a long verse at its own lines, and never shows two at once', () => {
+    const lines = ['하나', '두울', '세엣', '네엣'].map((word) => `${word} `.repeat(15).trim());
+    const plan = planned('memorial', [], { aspect: '16:9', verse: lines.join('\n') });
+    const pages = plan.scenes.filter(({ part }) => part === 'quote');
+    expect(pages.map(({ texts }) => texts[0]!.text)).toEqual([
+      lines.slice(0, 2).join('\n'),
+      lines.slice(2).join('\n'),
+    ]);
+    const values = valuesAt(stageOf(plan, []).tweens, pages[1]!.start + 0.16);
+    expect([values.get('s1')!.opacity, values.get('s2-verse-l0')!.opacity]).toEqual([0, 0]);
+  });
+
   it('stays within the limits of a plan with any number of photos', () => {
     const looks = Array.from({ length: 900 }, (_, index) =>
       look(`${index}`, null, { taken: `2025-08-${10 + ((index >> 2) % 20)}` }),

@@ -49,6 +49,8 @@ const OPENING_SECONDS = 3;
 const CHAPTER_SECONDS = 2.4;
 /** A name plate needs this long to enter and be read, and this long to leave. */
 const [PLATE_SECONDS, PLATE_FADE] = [4, 0.8];
+/** So short that one page of a verse has gone before the next begins to rise. */
+const PAGE_TURN = 0.4;
 const EVENING_HOUR = 18;
 /** So many have room under a window. */
 const CAPTION_LINES: Record<StageAspect, number> = { '16:9': 2, '9:16': 3 };
@@ -136,7 +138,11 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
   return { ...sketch, rects, texts, span: look.video && spanOf(look.video, cell.span) };
 }
 
-function wishOf({ theme }: Setting, { part, shots, texts, span }: Layout, carriesPlate: boolean): Wish {
+function wishOf(
+  { theme }: Setting,
+  { part, shots, texts, span }: Layout,
+  carriesPlate: boolean,
+): Omit<Wish, 'enterSeconds'> {
   const { flow, chapter = flow, evening = flow } = theme.transitions;
   const isEvening =
     MEDIA_PARTS.includes(part) && Number(shots[0]?.look.takenAt?.slice(11, 13)) >= EVENING_HOUR;
@@ -226,8 +232,14 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
     layOut(setting, each),
   );
   const runs = texts.name ? plateRuns(setting, layouts) : [];
-  const wishes = layouts.map((layout, place) => wishOf(setting, layout, place === runs[0]?.[0]));
-  const slots = schedule(wishes, PACE[theme.feel].transition, music);
+  const wishes = layouts.map((layout, place) => ({
+    ...wishOf(setting, layout, place === runs[0]?.[0]),
+    enterSeconds:
+      layout.part === 'quote' && layouts[place - 1]?.part === 'quote'
+        ? PAGE_TURN
+        : PACE[theme.feel].transition,
+  }));
+  const slots = schedule(wishes, music);
 
   const scenes = layouts.map((layout, index): StageScene => {
     const [slot, next] = [slots[index]!, slots[index + 1]];

@@ -12,6 +12,8 @@ export interface Beats {
 
 export interface Wish {
   enter: TransitionId;
+  /** The longest that its transition may take. */
+  enterSeconds: number;
   /** How long it would like to stand, and the least that it needs to be read. */
   seconds: number;
   atLeast: number;
@@ -46,7 +48,7 @@ function endOnBeat(
   return first + beat * Math.max(0, lasting, Math.ceil(count(start + SHORTEST_SCENE) - 1e-6));
 }
 
-function slotsAt(pace: number, wishes: Wish[], transition: number, beats: Beats | null): Slot[] {
+function slotsAt(pace: number, wishes: Wish[], beats: Beats | null): Slot[] {
   const isClose = (index: number) => index === wishes.length - 1;
   const paced = (seconds: number, index: number) =>
     isClose(index) ? seconds : Math.max(Math.min(seconds, SHORTEST_SHRUNK), seconds * pace);
@@ -54,7 +56,9 @@ function slotsAt(pace: number, wishes: Wish[], transition: number, beats: Beats 
     paced(wish.runsFor ?? Math.max(wish.seconds, wish.atLeast), index),
   );
   const entrances = lengths.map((length, index) =>
-    index === 0 ? 0 : r3(Math.min(transition, TRANSITION_SHARE * Math.min(length, lengths[index - 1]!))),
+    index === 0
+      ? 0
+      : r3(Math.min(wishes[index]!.enterSeconds, TRANSITION_SHARE * Math.min(length, lengths[index - 1]!))),
   );
 
   let start = 0;
@@ -76,12 +80,12 @@ function slotsAt(pace: number, wishes: Wish[], transition: number, beats: Beats 
 
 export const endOf = ({ start, seconds }: Omit<Slot, 'enterSeconds'>) => r3(start + seconds);
 
-/** The last wish is the close's, which never shrinks. `transition` is a transition's usual length. */
-export function schedule(wishes: Wish[], transition: number, given: Beats | null): Slot[] {
+/** The last wish is the close's, which never shrinks. */
+export function schedule(wishes: Wish[], given: Beats | null): Slot[] {
   // Slower beats than these would make the shortest film too long.
   const beats = given && given.bpm >= 30 && given.first >= 0 && given.first <= 20 ? given : null;
   for (let pace = 1; ; pace *= 0.95) {
-    const slots = slotsAt(pace, wishes, transition, beats);
+    const slots = slotsAt(pace, wishes, beats);
     if (endOf(slots.at(-1)!) <= PLAN_MAX_SECONDS || pace < 1e-4) return slots;
   }
 }
