@@ -1,7 +1,8 @@
 // The typed channels of the church edition. Each room declares its own and joins them here with `&`.
 import type { HubRequests } from './hub/requests.ts';
+import type { ChurchPhotoPushes, ChurchPhotoRequests } from './photo/requests.ts';
 import type { ChurchThumbPushes, ChurchThumbRequests } from './thumbs/requests.ts';
 
-export type ChurchRequests = HubRequests & ChurchThumbRequests;
+export type ChurchRequests = HubRequests & ChurchThumbRequests & ChurchPhotoRequests;
 
-export type ChurchPushes = ChurchThumbPushes;
+export type ChurchPushes = ChurchThumbPushes & ChurchPhotoPushes;
