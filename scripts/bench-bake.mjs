@@ -2,14 +2,13 @@
 // A folder of JPEG photos may be named; without one, frames of a sample stand in.
 import { execFileSync } from 'node:child_process';
 import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { loadavg, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { argv } from 'node:process';
+import { setTimeout } from 'node:timers/promises';
 import sharp from 'sharp';
 import { runApplication } from './running-app.mjs';
-import { compare } from './take-turns.mjs';
 
-const ROUNDS = 1;
 const ROLES = ['hook', 'problem', 'use', 'use', 'benefit', 'benefit', 'proof', 'proof', 'offer', 'cta'];
 const dir = mkdtempSync(join(tmpdir(), 'bench-bake-'));
 const flowDir = join(dir, 'data', 'scratch', 'bench');
@@ -23,7 +22,7 @@ async function sceneOf(role, index) {
   // Twelve megapixels, and every second one taken upright.
   const large = sharp(photo).resize(4000, 3000);
   await (index % 2 ? large.withMetadata({ orientation: 6 }) : large).jpeg().toFile(join(flowDir, file));
-  ffmpeg(...talk(index), '-t', '4.4', '-vn', join(flowDir, voice));
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=4.2', join(flowDir, voice));
   return { pick: 'photo', file, voice, role, photoKind: index % 3 ? 'lifestyle' : 'product' };
 }
 
@@ -35,7 +34,9 @@ function watchPass(corePid, pass) {
       const args = read(`${child}/cmdline`).split('\0').slice(1, -1);
       if (!args.includes('-filter_complex_script')) continue;
       pass.peakKb = Math.max(pass.peakKb, Number(/VmHWM:\s*(\d+)/.exec(read(`${child}/status`))[1]));
+      pass.lastSeen = performance.now();
       if (pass.args) continue;
+      pass.firstSeen = pass.lastSeen;
       const workDir = dirname(args[args.indexOf('-filter_complex_script') + 1]);
       cpSync(workDir, join(dir, 'work'), { recursive: true });
       pass.args = args.map((arg) => arg.replace(workDir, join(dir, 'work'))).with(-1, join(dir, 'alone.mp4'));
@@ -51,17 +52,20 @@ const watch = setInterval(watchPass, 250, pid, pass);
 try {
   mkdirSync(flowDir, { recursive: true });
   const input = { flow: 'bench', fit: 45, scenes: await Promise.all(ROLES.map(sceneOf)) };
-  let baked;
-  await compare(
-    'bake against its pass',
-    ROUNDS,
-    () => void ffmpeg(...pass.args),
-    async () => {
-      baked = await page.evaluate((asked) => qxDesktop.shorts.scratch.build(asked), input);
-      if (!baked.ok) throw new Error(baked.reason);
-    },
-  );
-  console.log(`${baked.reel.duration} s in ${baked.cuts.cuts} cuts; the pass held ${pass.peakKb >> 10} MB`);
+  // Not awaited in the page: the remote control gives up on a call after three minutes.
+  await page.evaluate((asked) => {
+    qxDesktop.shorts.scratch.build(asked).then((answer) => Object.assign(globalThis, { answer }));
+  }, input);
+  while (!(await page.evaluate(() => globalThis.answer))) await setTimeout(500);
+  const baked = await page.evaluate(() => globalThis.answer);
+  if (!baked.ok) throw new Error(baked.reason);
+  const told = (ms) => `${(ms / 1000).toFixed(1)} s, ${((baked.seconds * 1000) / ms).toFixed(2)} times`;
+  console.log(`${baked.reel.duration} s in ${baked.cuts.cuts} cuts, baked in ${baked.seconds} s`);
+  // On a busy machine this is the steadier figure: both times come from one run.
+  console.log(`its pass: ${told(pass.lastSeen - pass.firstSeen)}, ${pass.peakKb >> 10} MB`);
+  const from = performance.now();
+  ffmpeg(...pass.args);
+  console.log(`the pass alone: ${told(performance.now() - from)} (load ${loadavg()[0].toFixed(0)})`);
 } finally {
   clearInterval(watch);
   await quit();

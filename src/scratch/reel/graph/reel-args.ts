@@ -8,6 +8,8 @@ import { plainReel } from './plain-reel.ts';
 import { createReelGraph, type GraphSetting, type ReelGraph } from './reel-graph.ts';
 
 const X264_PRESET = 'medium';
+/** The moves are drawn on one thread, so more threads or a longer look ahead would only hold more pictures. */
+const X264_MEMORY = ['-threads:v', '4', '-rc-lookahead', '15'];
 const AUDIO_RATE = 48_000;
 
 export interface ReelRecipe extends GraphSetting {
@@ -75,6 +77,7 @@ export const reelArgs = (inputs: readonly string[], graph: readonly string[], ou
     '-r',
     `${REEL.fps}`,
   ],
+  ...X264_MEMORY,
   ...['-c:a', 'aac', '-b:a', `${REEL.audioKbps}k`, '-ar', `${AUDIO_RATE}`],
   // A phone's clip would hand on where it was filmed.
   ...['-map_metadata', '-1', '-movflags', '+faststart', '-progress', 'pipe:1', '-f', 'mp4', outPath],

@@ -42,8 +42,9 @@ export const through = ({ from, filters }: Chain, ...more: string[]): Chain => (
 /** A JPEG's numbers use the full range, a film's don't. */
 export const scaleStill = (size: string): string => `scale=${size}:out_range=tv,format=yuv420p`;
 
+/** Crops first: a wide photo scaled whole would take several times the canvas's memory. */
 export const coverFilter = (width: number, height: number): string =>
-  `${scaleStill(`${width}:${height}:force_original_aspect_ratio=increase`)},crop=${width}:${height}`;
+  `crop='min(iw,ceil(ih*${width}/${height}))':'min(ih,ceil(iw*${height}/${width}))':exact=1,${scaleStill(`${width}:${height}`)}`;
 
 /** Puts a picture on the canvas. */
 export function fitFilter(fit: PictureFit, fill?: string, alignY = PRODUCT_Y): string {
