@@ -53,9 +53,11 @@ export const SOURCES: readonly Source[] = [
   ),
   other('국가법령정보센터 — 저작권법', 'https://www.law.go.kr/법령/저작권법'),
   other('크리에이티브 커먼즈 — 저작자표시 4.0 국제', 'https://creativecommons.org/licenses/by/4.0/deed.ko'),
-  other('한국저작권위원회 — 누리집', 'https://www.copyright.or.kr'),
-  other('TikTok — 약관과 정책', 'https://www.tiktok.com/legal'),
-  other('Instagram — 공식 블로그', 'https://about.instagram.com/blog'),
+  other('한국저작권위원회 — 저작권 상담, 누리집 첫 화면', 'https://www.copyright.or.kr'),
+  other('한국저작권위원회 — 분쟁 조정, 누리집 첫 화면', 'https://www.copyright.or.kr'),
+  other('TikTok — 지식재산권 정책, 약관 모음', 'https://www.tiktok.com/legal'),
+  other('TikTok — 상업용 음악 약관, 약관 모음', 'https://www.tiktok.com/legal'),
+  other('Instagram — 음악 사용 안내, 공식 블로그 첫 화면', 'https://about.instagram.com/blog'),
 ];
 
 export const sourceLine = ({ name, address, date }: Source) =>
