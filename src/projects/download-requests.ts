@@ -38,6 +38,8 @@ export interface DownloadRequests {
     section?: TranscribeSection;
     /** Only the church edition gets more than 720 lines. */
     quality?: Quality;
+    /** The church edition downloads the whole video, and transcribes its sermon as this project's job. */
+    church?: { projectId: string; transcribeSection?: TranscribeSection; entries?: readonly object[] };
   }) => DownloadAnswer;
   'qx:shorts:download-drive-video': (payload: { url: string }) => DownloadAnswer;
 }

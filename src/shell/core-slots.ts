@@ -38,6 +38,7 @@ import type { FaceFinders } from './concerns/faces.ts';
 import type { Library } from './concerns/library.ts';
 import type { Plates } from './concerns/plates.ts';
 import type { Renderer } from './concerns/render.ts';
+import type { EditionSpeech } from './concerns/transcribe.ts';
 import type { HeldStore } from './stores/held-results.ts';
 import type { OnboardingStore } from './stores/onboarding-store.ts';
 
@@ -74,6 +75,7 @@ export const createCoreSlots = () => ({
   copyClient: null as CopyClient | null,
   recommendClient: null as RecommendClient | null,
   /** Hears the sound of a download before its picture is there. */
+  editionSpeech: null as EditionSpeech | null,
   earlyRuns: null as EarlyRuns | null,
   /** What is known of a video behind a link, and yt-dlp itself. */
   downloads: null as Downloads | null,

@@ -112,6 +112,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
   const entries = new Map<string, JobEntry>();
   /** The rows whose job the controller has taken: only they follow its progress. */
   const takenRows = new Set<string>();
+  let adopted: { audioPath: string; videoPath: string } | null = null;
 
   const cleanRequest = (payload: StartPayload): TranscribeRequest => {
     const { projectId, videoPath, prompt, title, language, provider, durationSeconds, section, dictPass } =
@@ -289,6 +290,38 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
         if (projectId && entries.get(projectId) === entry) entries.delete(projectId);
       }
     },
+
+    /**
+     * A project's job began on the sound of a download, and now its video is there. The job, or the transcript that it
+     * left, becomes that video's: the project's own start then joins it or is answered from the disk.
+     */
+    async adopt(
+      projectId: string,
+      audioPath: string,
+      { videoPath, durationSeconds }: { videoPath: string; durationSeconds?: number | null },
+    ): Promise<void> {
+      const source = await fingerprintOf?.(videoPath).catch(() => undefined);
+      // The video may be a little shorter than its site said.
+      const fitted = (section: unknown) => cleanTranscribeSection(section, durationSeconds);
+      adopted = { audioPath, videoPath };
+      const entry = entries.get(projectId);
+      if (entry?.request.videoPath === audioPath) {
+        entry.source = source;
+        entry.request.videoPath = videoPath;
+        entry.request.section = fitted(entry.request.section);
+      }
+      const renamed = (value: unknown) => {
+        const record = asRecord(value);
+        return record ? { ...record, source, section: fitted(record.section) ?? undefined } : undefined;
+      };
+      await held.change({ projectId, kind: HELD }, renamed).catch(() => {});
+    },
+
+    /** A project knows its job by its video, and never learns of the sound that came before it. */
+    shownState: (state: TranscribeState): TranscribeState =>
+      adopted && state.job?.videoPath === adopted.audioPath
+        ? { ...state, job: { ...state.job, videoPath: adopted.videoPath } }
+        : state,
 
     /** Stops all work for a project. Answers whether there was any. */
     cancel(projectId: unknown): boolean {

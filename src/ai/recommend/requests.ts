@@ -31,6 +31,9 @@ export interface RecommendRequest {
   genreShape?: boolean;
   /** Places that look typical of the genre. */
   genreSpots?: RecommendRange[];
+  /** Only in the church edition: what is known of the sermon, and where it lies in the source. */
+  sermon?: { title?: string; scripture?: string; content?: string };
+  sermonRange?: RecommendRange;
 }
 
 /** What the page adds stays in the core. */

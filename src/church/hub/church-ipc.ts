@@ -2,6 +2,10 @@
  * Where the rooms of the church edition are plugged in. A room writes one function of the form `ChurchStep`, which builds
  * its services and registers its channels, and adds its row to STEPS. The types of its channels join `../requests.ts`.
  */
+import { type ChurchIntake, createChurchIntake } from '../sermon/intake/church-intake.ts';
+import { registerIntake } from '../sermon/intake/intake-channels.ts';
+import { registerSermonRange } from '../sermon/sermon-range-ipc.ts';
+import { registerShareCopy } from '../sermon/share-copy.ts';
 import { registerThumbs } from '../thumbs/thumb-channels.ts';
 import type { ChurchAssets } from './assets/church-assets.ts';
 import type { ChurchDeps } from './church-deps.ts';
@@ -14,6 +18,8 @@ export interface ChurchHub {
   deps: ChurchDeps;
   client: ChurchClient;
   assets: ChurchAssets;
+  /** Converts recordings and broadcast files; `prepareFor` tells a page how far it is. */
+  intake: ChurchIntake;
 }
 
 /** What a step leaves for the end of the application. */
@@ -37,6 +43,9 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   textSize: ({ deps }) => deps.registerHandle('church:text-size', createTextSizeHandler(deps.saveWindow)),
 
   // Sermons.
+  sermonRange: registerSermonRange,
+  intake: registerIntake,
+  shareCopy: registerShareCopy,
 
   // Worship.
 
@@ -54,7 +63,12 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
 
 /** A step that fails is logged and stays off; the others go on. */
 export function registerChurchIpc(deps: ChurchDeps, assets: ChurchAssets): Required<ChurchWork> {
-  const hub: ChurchHub = { deps, client: createChurchClient(deps.server), assets };
+  const hub: ChurchHub = {
+    deps,
+    client: createChurchClient(deps.server),
+    assets,
+    intake: createChurchIntake(deps),
+  };
   const works: ChurchWork[] = [];
   const attempt = (name: string, work: () => unknown) => {
     try {

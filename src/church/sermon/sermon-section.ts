@@ -1,7 +1,10 @@
 import { cleanSection } from '#projects/sources/source-section.ts';
+import type { TranscribeSection } from '#transcribe/types.ts';
 import type { SermonRange } from './sermon-range.ts';
 
 export const CHURCH_MAX_TRANSCRIBE_SECONDS = 7200;
+/** A recording of two hours is often a fraction of a second longer. */
+const CHURCH_GRACE_SECONDS = 1;
 
 /** In whole seconds; null for the whole source. A range from captions only ends with the video, so it is capped. */
 export function sermonSection({ startSeconds, endSeconds, source }: SermonRange, durationSeconds: number) {
@@ -9,3 +12,9 @@ export function sermonSection({ startSeconds, endSeconds, source }: SermonRange,
   const capped = Math.min(Math.ceil(durationSeconds), from + CHURCH_MAX_TRANSCRIBE_SECONDS);
   return cleanSection({ from, to: source === 'chapter' ? Math.ceil(endSeconds) : capped }, durationSeconds);
 }
+
+export const sermonEndUncertain = ({ source }: SermonRange) => source !== 'chapter';
+
+export const overAnalysisCap = (section: TranscribeSection | null, durationSeconds: number) =>
+  (section ? section.to - section.from : durationSeconds) >
+  CHURCH_MAX_TRANSCRIBE_SECONDS + CHURCH_GRACE_SECONDS;

@@ -1,6 +1,7 @@
 // From a proposed clip to the edits that make it: its pieces become cuts that begin and end where speech does.
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { lettersOf } from '#shared/letters.ts';
+import { churchExtraOf } from '#shared/project/church-extra.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { cleanPick } from '#shared/project/project-normalize.ts';
 import {
@@ -14,7 +15,7 @@ import {
   type SourceSpan,
   type TransitionLength,
 } from '#shared/project/project-types.ts';
-import { cleanImageQueries, isPieceList } from '#shared/project/recommendation.ts';
+import { arePiecesOf, cleanImageQueries } from '#shared/project/recommendation.ts';
 import { PROPOSALS } from '../ko-editing.ts';
 
 /** The air around speech, and how near to other speech it may come. */
@@ -89,7 +90,7 @@ export function candidateCuts(
 ): CandidatePiece[] {
   const { startSeconds, endSeconds } = candidate;
   const limit = sourceDuration > 0 ? sourceDuration : Number.POSITIVE_INFINITY;
-  const pieces = isPieceList(candidate.pieces) ? candidate.pieces : [{ startSeconds, endSeconds }];
+  const pieces = arePiecesOf(candidate, candidate.pieces) ? candidate.pieces : [{ startSeconds, endSeconds }];
   const cuts = pieces.flatMap(({ startSeconds, endSeconds, note }) => {
     const raw = { start: Math.max(0, startSeconds), end: Math.min(endSeconds, limit) };
     if (!(raw.end > raw.start)) return [];
@@ -116,7 +117,7 @@ export function candidateCuts(
 // ── Pieces that the user changes ────────────────────────────────────────────────────────────────────────
 
 function withPieces(candidate: RecommendCandidate, pieces: CandidatePiece[]): RecommendCandidate | null {
-  if (!isPieceList(pieces)) return null;
+  if (!arePiecesOf(candidate, pieces)) return null;
   return {
     ...candidate,
     pieces,
@@ -131,7 +132,8 @@ export function replaceCandidatePiece(
   { from, to }: { from: SourceSeconds; to: SourceSeconds },
 ): RecommendCandidate | null {
   const { pieces, originalPieces = pieces } = candidate;
-  if (!isPieceList(pieces) || !pieces[index] || !Number.isFinite(from) || !Number.isFinite(to)) return null;
+  if (!arePiecesOf(candidate, pieces) || !pieces[index] || !Number.isFinite(from) || !Number.isFinite(to))
+    return null;
   const piece = { startSeconds: roundSeconds(from), endSeconds: roundSeconds(to), note: PROPOSALS.ownPiece };
   if (!cutKept(piece.startSeconds, piece.endSeconds)) return null;
   const changed = withPieces(candidate, pieces.with(index, piece));
@@ -200,20 +202,27 @@ export function candidateCommands(
       { type: 'set-segment-transition-style', ...at, length: TRANSITION.length },
     );
   }
-  if (title) {
-    const line2 = secondLine(title, hook);
-    const lines = { mode: 'fixed' as const, line1: title, ...(line2 && { line2 }) };
+  const [line1 = title, line2] = sermonTitleLines(candidate) ?? [title, secondLine(title, hook)];
+  if (line1) {
+    const lines = { mode: 'fixed' as const, line1, ...(line2 && { line2 }) };
     commands.push({ type: 'set-title', clipId, title: lines });
   }
   // The command is a switch: a word that is named twice would end up plain.
   const emphasised = new Set<string>();
-  for (const { text: given, color } of candidate.emphasisKeywords) {
+  const keywords = [...(churchExtraOf(candidate)?.emphasisKeywords ?? []), ...candidate.emphasisKeywords];
+  for (const { text: given, color } of keywords) {
     const text = given.trim();
     if (!text || !isMemberOf(CAPTION_PALETTE_COLORS, color) || emphasised.has(text)) continue;
     emphasised.add(text);
     commands.push({ type: 'toggle-emphasis', clipId, keywordId: newId(), text, color });
   }
   return commands;
+}
+
+/** The one or two lines that the server wrote for a sermon short; null where it wrote none. */
+export function sermonTitleLines(candidate: RecommendCandidate): string[] | null {
+  const lines = churchExtraOf(candidate)?.titleLines.flatMap((line) => line.trim() || []);
+  return lines?.length ? lines : null;
 }
 
 /** The hook under the title, when it fits there and says something else. */

@@ -65,8 +65,9 @@ export async function toDrawingColours(
   return `scale=2*round(iw/2):2*round(ih/2),colorspace=${from}:all=bt601-6-625:range=tv:format=yuv420p:fast=1`;
 }
 
+export const FILM_COLOURS = 'colorspace=iall=bt601-6-625:irange=tv:all=bt709:range=tv:format=yuv420p:fast=1';
+
 /** Ends the graph of a film's picture. */
 export function toFilmColours(graph: string): string {
-  const filter = 'colorspace=iall=bt601-6-625:irange=tv:all=bt709:range=tv:format=yuv420p:fast=1';
-  return graph.replace(/\[v\]$/, `[drawn];[drawn]${filter}[v]`);
+  return graph.replace(/\[v\]$/, `[drawn];[drawn]${FILM_COLOURS}[v]`);
 }

@@ -17,7 +17,7 @@ export interface Hearing {
   /** The sound's file stays until this has settled. */
   done: Promise<{ ok: boolean } | null>;
   /** The video is in the library; null when it was made of another sound. Answers whether the hearing is now its. */
-  adopt(videoPath: string | null): boolean;
+  adopt(videoPath: string | null): boolean | Promise<boolean>;
   /** The download failed or was stopped. */
   drop(): void;
 }

@@ -90,7 +90,7 @@ function createCompanion({ hearSound }: DownloadServices, asker: AskerEvent, fol
       });
     },
 
-    adopt: async (videoPath: string | null) => ((await hearing)?.adopt(videoPath) ?? false) && early,
+    adopt: async (videoPath: string | null) => ((await (await hearing)?.adopt(videoPath)) ?? false) && early,
     drop: async () => (await hearing)?.drop(),
 
     /** The sound outlives the request for as long as it is being read. */

@@ -1,8 +1,10 @@
 // What a proposal of clips has to be. The core checks the server's answer by these rules, and the page whatever it
 // reads from a project or a sample.
 
+import { isChurch } from '../edition.ts';
 import { asRecord } from '../record.ts';
 import { fnv1aKey } from '../text-key.ts';
+import { CHURCH_LENGTH_KEYS, churchPiecesLimit } from './church-extra.ts';
 import {
   anyNumber,
   between,
@@ -54,6 +56,11 @@ export const RECOMMEND_GENRES = [
   'current',
 ] as const;
 export const RECOMMEND_LENGTH_KEYS = ['15s', '30s', '45s', '60s', '90s', '180s'] as const;
+/** The lengths that this edition asks for. */
+export const offeredLengths = (): readonly string[] =>
+  isChurch() ? CHURCH_LENGTH_KEYS : RECOMMEND_LENGTH_KEYS;
+/** A sample brings the usual lengths into every edition. */
+const storedLength: Clean<string> = (value) => oneOf([...RECOMMEND_LENGTH_KEYS, ...offeredLengths()])(value);
 
 export const MAX_RECOMMEND_CANDIDATES = 15;
 export const MAX_RECOMMEND_SCORE = 100;
@@ -107,7 +114,10 @@ export function isPieceList(value: unknown, max = MAX_BUNDLE_PIECES): value is C
     (piece, place) => runsForward(piece) && piece.startSeconds >= (pieces[place - 1]?.endSeconds ?? 0),
   );
 }
-const pieceList = passing((value): value is CandidatePiece[] => isPieceList(value));
+
+/** Whether this candidate may have these pieces. */
+export const arePiecesOf = (candidate: RecommendCandidate, pieces: unknown): pieces is CandidatePiece[] =>
+  isPieceList(pieces, churchPiecesLimit(candidate));
 
 const isHookSpan = check<SourceSpan>({ start: time, end: anyNumber }, ['start', 'end']);
 const hookSpan = passing((value): value is SourceSpan => isHookSpan(value) && value.end > value.start);
@@ -122,14 +132,15 @@ const isFormedCandidate = check<RecommendCandidate>(
     endSeconds: anyNumber,
     emphasisKeywords: every(recordOf({ text: text(), color: text() }, { required: ['text', 'color'] })),
     score: between(0, MAX_RECOMMEND_SCORE),
-    pieces: pieceList,
     mood,
     hookAt: hookSpan,
   },
   ['id', 'title', 'hook', 'reason', 'startSeconds', 'endSeconds', 'emphasisKeywords'],
 );
 const isCandidate = (value: unknown): value is RecommendCandidate =>
-  isFormedCandidate(value) && runsForward(value);
+  isFormedCandidate(value) &&
+  runsForward(value) &&
+  (value.pieces === undefined || arePiecesOf(value, value.pieces));
 const candidateList = every(passing(isCandidate), 1, MAX_RECOMMEND_CANDIDATES);
 
 /** Whether an answer holds proposals that can be used. One that can't spoils them all. */
@@ -176,13 +187,13 @@ const isFormedSession = check<RecommendSession>(
     transcriptKey: text(),
     candidates: candidateList,
     genre: oneOf<string>(RECOMMEND_GENRES),
-    length: oneOf<string>(RECOMMEND_LENGTH_KEYS),
+    length: storedLength,
     instructions: text(0, MAX_SESSION_INSTRUCTIONS),
     range: passing((value): value is { from: number; to: number } => isSpan(value) && value.to > value.from),
     look: (value) => (value === null ? '' : text(0, MAX_LOOK_CHARS)(value)),
     clipIds: idsById,
     view: (value: unknown) => (isView(value) ? value : null),
-    lengths: every(oneOf<string>(RECOMMEND_LENGTH_KEYS), 2, 2),
+    lengths: every(storedLength, 2, 2),
     bgm: recordOf({ auto: flag, picks: idsById }, { strict: 'all' }),
     hook: recordOf({ kind: oneOf(HOOK_KINDS) }, { required: ['kind'] }),
     cover: passing(isCover),
@@ -200,9 +211,9 @@ export function isRecommendSession(value: unknown): value is RecommendSession {
     ids.size === value.candidates.length &&
     Object.keys(value.clipIds).every((id) => ids.has(id)) &&
     value.candidates.every(
-      ({ originalPieces, origin }) =>
-        (originalPieces === undefined || isPieceList(originalPieces)) &&
-        (origin === undefined || origin === 'search'),
+      (one) =>
+        (one.originalPieces === undefined || arePiecesOf(one, one.originalPieces)) &&
+        (one.origin === undefined || one.origin === 'search'),
     )
   );
 }

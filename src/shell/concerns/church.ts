@@ -4,6 +4,7 @@ import { addGateRules } from '#server/consent/gate-rules.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { createChurchDeps } from './church/deps.ts';
+import { plugSermons } from './church/sermons.ts';
 
 /**
  * The church edition; the default one never loads this file. It is built after all other concerns, so what it changes
@@ -15,6 +16,7 @@ export function buildChurch(core: Core): Concern {
   const assets = createChurchAssets(deps);
   slots.editionPictures = assets;
   if (slots.library) slots.library.plugs.extraBackgrounds = assets.extraBackgrounds;
+  plugSermons(core, deps);
   addGateRules({ 'church:analysis-start': { kind: 'adult', when: null } });
 
   let hub: ReturnType<typeof registerChurchIpc> | undefined;

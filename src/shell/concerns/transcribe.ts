@@ -1,6 +1,7 @@
 import { totalmem } from 'node:os';
 import { join } from 'node:path';
 import { fingerprintFile } from '#projects/fingerprint.ts';
+import type { Transcript } from '#shared/project/project-types.ts';
 import { createAudioChunks } from '#transcribe/audio-chunks.ts';
 import { createDictionaryStore } from '#transcribe/dictionary/dictionary-store.ts';
 import { registerExtractChannels } from '#transcribe/extract-channels.ts';
@@ -15,6 +16,13 @@ import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { aheadWhyKey } from '../stores/speed-lines.ts';
 
+/** What an edition knows of the speech in its videos. */
+export interface EditionSpeech {
+  /** Adds terms for the server's recogniser. */
+  extendPrompt(prompt: string): string;
+  polish(transcript: Transcript): { transcript: Transcript };
+}
+
 function createCloud(core: Core): ServerTranscriber | undefined {
   if (!core.server.isConfigured || !fastTranscribeOn(core.env)) return undefined;
   return createGeminiTranscriber({
@@ -22,6 +30,7 @@ function createCloud(core: Core): ServerTranscriber | undefined {
     ffmpegPath: core.resolveMediaBinary('ffmpeg'),
     probe: core.mediaProbe.probeMediaPath,
     cacheDir: core.inUserData('transcription-cache'),
+    extendPrompt: (prompt) => core.slots.editionSpeech?.extendPrompt(prompt) ?? prompt,
   });
 }
 
@@ -56,7 +65,7 @@ export function buildTranscribe(core: Core): Concern {
         `${cached ? 'cache' : 'heard'} ${index + 1}/${count} ${Math.round(seconds)}s ${Math.round(ms)}ms`,
       ),
     emit(channel, state) {
-      push(channel, state);
+      push(channel, jobs.shownState(state));
       jobs.onControllerState(state);
     },
   });
@@ -66,6 +75,7 @@ export function buildTranscribe(core: Core): Concern {
     held,
     turn: queues.transcribeTurn,
     fingerprintOf: fingerprintFile,
+    polish: (transcript) => slots.editionSpeech?.polish(transcript) ?? {},
     onDictGraft: (graft) => push('qx:shorts:transcribe:graft', graft),
     onDictProgress: (progress) => push('qx:shorts:transcribe:dict-progress', progress),
     onDictPass: ({ ok, ms, swaps, reason }) =>

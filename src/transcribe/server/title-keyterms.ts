@@ -161,11 +161,14 @@ export function serverKeyterms(prompt: string): string[] {
   return [...new Set(terms)].slice(0, KEYTERM_MAX);
 }
 
-/** Adds a title's names to the user's own terms, as far as the server takes them. */
-export function promptWithTitle(prompt: string, title = ''): string {
+export const promptWithTitle = (prompt: string, title = ''): string =>
+  promptWithTerms(prompt, titleKeyterms(title));
+
+/** Adds terms to the user's own, as far as the server takes them. */
+export function promptWithTerms(prompt: string, terms: readonly string[]): string {
   const taken = new Set(serverKeyterms(prompt));
   let text = prompt;
-  for (const term of titleKeyterms(title)) {
+  for (const term of terms) {
     if (taken.has(term)) continue;
     const longer = text.trim() ? `${text}, ${term}` : term;
     if (taken.size >= KEYTERM_MAX || longer.length > PROMPT_MAX) break;

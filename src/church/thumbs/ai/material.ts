@@ -2,6 +2,7 @@
 import type { VideoInfo } from '#projects/downloads/yt-dlp.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
+import { AUTOMATIC_KOREAN, type CaptionPlan } from '../../sermon/link-captions.ts';
 import { isMoment } from '../field-checks.ts';
 import type { SermonLinkMeta, SermonSpan } from '../requests.ts';
 import { oneLine } from '../thumb-limits.ts';
@@ -31,11 +32,11 @@ const koreanNames = (tracks: unknown) =>
   Object.keys(asRecord(tracks) ?? {}).filter((name) => /^ko($|[-_])/i.test(name));
 
 /** Captions that a person uploaded go before the automatic ones. */
-export function captionPlan(info: VideoInfo): { option: string; languages: string[] } | null {
+export function captionPlan(info: VideoInfo): CaptionPlan | null {
   const uploaded = koreanNames(info.subtitles).sort((one, other) => one.localeCompare(other));
   if (uploaded.length > 0) return { option: '--write-subs', languages: uploaded };
   const hasAutomatic = koreanNames(info.automatic_captions).length > 0;
-  return hasAutomatic ? { option: '--write-auto-subs', languages: ['ko-orig', 'ko'] } : null;
+  return hasAutomatic ? AUTOMATIC_KOREAN : null;
 }
 
 export function captionText(

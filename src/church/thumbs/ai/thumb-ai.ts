@@ -5,12 +5,12 @@ import { eachLimit } from '#kit/each-limit.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
-import type { VideoInfo } from '#projects/downloads/yt-dlp.ts';
 import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type { ChurchDeps } from '../../hub/church-deps.ts';
 import type { ChurchClient } from '../../hub/server/church-client.ts';
-import { parseJson3Captions, resolveSermonRange } from '../../sermon/sermon-range.ts';
+import { fetchLinkCaptions } from '../../sermon/link-captions.ts';
+import { resolveSermonRange } from '../../sermon/sermon-range.ts';
 import { sermonSection } from '../../sermon/sermon-section.ts';
 import { type Fields, isJsonRecord, isVideoSecond } from '../field-checks.ts';
 import { namesIn } from '../own-files.ts';
@@ -62,21 +62,6 @@ export function createThumbAi(deps: ThumbAiServices, client: Pick<ChurchClient, 
     return work(dir).finally(() => deps.removeTempFor(join(dir, 'thumb-ai.tmp')));
   }
 
-  async function captionEvents(url: string, info: VideoInfo) {
-    const plan = captionPlan(info);
-    if (!plan) return [];
-    return withTemp(async (dir) => {
-      await ytDlp([
-        ...['--skip-download', plan.option, '--sub-langs', plan.languages.join(','), '--sub-format', 'json3'],
-        ...['--no-warnings', '--no-progress', '-o', join(dir, 'captions.%(ext)s'), url],
-      ]);
-      const names = (await namesIn(dir)).filter((name) => name.endsWith('.json3'));
-      const wanted = plan.languages.map((language) => `captions.${language}.json3`);
-      const name = wanted.find((each) => names.includes(each)) ?? names[0];
-      return name ? parseJson3Captions(await readFile(join(dir, name), 'utf8')) : [];
-    }).catch(() => []);
-  }
-
   async function hasOpus(): Promise<boolean> {
     opus ??= (await ffmpeg(['-hide_banner', '-encoders'], ENCODERS_TIMEOUT_MS))?.includes('libopus');
     return opus ?? false;
@@ -106,7 +91,8 @@ export function createThumbAi(deps: ThumbAiServices, client: Pick<ChurchClient, 
       if (!info) return failed('network');
       const meta = metaOf(url, info);
       const { durationSeconds } = meta;
-      const events = await captionEvents(url, info);
+      const plan = captionPlan(info);
+      const events = plan ? await fetchLinkCaptions(deps, url, plan) : [];
       const sermon = resolveSermonRange({ chapters: info.chapters, captionEvents: events, durationSeconds });
       const section = sermon && sermonSection(sermon, durationSeconds);
       const range = section && { start: section.from, end: section.to };

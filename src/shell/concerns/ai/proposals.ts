@@ -2,13 +2,15 @@ import { registerLongformChannels } from '#ai/longform/longform-channels.ts';
 import { createLongformClient } from '#ai/longform/longform-client.ts';
 import { registerRecommendChannels } from '#ai/recommend/recommend-channels.ts';
 import { createRecommendClient, recommendTag } from '#ai/recommend/recommend-client.ts';
+import { recommendRules, requestExtras } from '#church/sermon/recommend-shape.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
 /** What the server makes of a whole transcript: proposed clips, and the plan of a long cut. */
 export function buildProposals(core: Core): Concern {
   const { slots, jobBoard, speed, notifyIfAway } = core;
-  const recommend = createRecommendClient(core.server);
+  const isChurch = core.brand.flavor === 'church';
+  const recommend = createRecommendClient(core.server, { rules: isChurch ? recommendRules : undefined });
   const longform = createLongformClient(core.server);
   slots.recommendClient = recommend;
   core.removalFollowers.add(({ id }) => {
@@ -27,6 +29,7 @@ export function buildProposals(core: Core): Concern {
         client: recommend,
         jobBoard,
         speed,
+        requestExtras: isChurch ? requestExtras : undefined,
         autoDraftQuietFor: (projectId) => slots.autoDrafts?.isQuiet(projectId) ?? false,
         notifyIfAway,
         noteUse: () => noteUse('recommend'),
@@ -35,7 +38,6 @@ export function buildProposals(core: Core): Concern {
         client: longform,
         jobBoard,
         onPlan() {
-          const isChurch = core.brand.flavor !== 'pomka';
           notifyIfAway(isChurch ? '긴 영상 다듬기 계획이 왔어요.' : '롱폼 컷편집 계획이 도착했습니다.');
           noteUse('longform');
         },

@@ -1,0 +1,213 @@
+/**
+ * A sound recording or a broadcast file becomes one MP4 in the source library, at the moment it is brought in. All that
+ * follows sees an ordinary video. One conversion runs at a time.
+ */
+import { randomBytes } from 'node:crypto';
+import { mkdir, readdir, realpath, rm, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { fileSize, freeBytesOf } from '#kit/file-facts.ts';
+import { isProcessAlive } from '#kit/process/process-alive.ts';
+import { runProcess } from '#kit/process/run-process.ts';
+import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
+import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
+import { clamp } from '#shared/numbers.ts';
+import type { ChurchDeps } from '../../hub/church-deps.ts';
+import type { ConversionKind, IntakeProgress } from '../requests.ts';
+import { createIntakeCache, intakeCacheKey } from './intake-cache.ts';
+import { IntakeFailure, intakeKind } from './intake-kinds.ts';
+import {
+  audioStillArgs,
+  hasFilmColours,
+  INTAKE_STILL,
+  type IntakePlan,
+  type ProbeFacts,
+  planIntake,
+  readProbe,
+  remuxArgs,
+  transcodeArgs,
+} from './intake-plan.ts';
+
+/** So many times the input's size must be free. */
+const SPACE_FACTOR = { remux: 1.1, transcode: 1.5 };
+const AUDIO_BYTES_PER_SECOND = 65_536;
+/** On Windows an ffmpeg that was just killed holds its file for a moment. */
+const REMOVAL = { recursive: true, force: true, maxRetries: 5, retryDelay: 200 };
+
+export type IntakeServices = Pick<
+  ChurchDeps,
+  | 'userDataDir'
+  | 'intakeTempDir'
+  | 'shippedAssetsDir'
+  | 'ffprobePath'
+  | 'runFfmpeg'
+  | 'persistMoved'
+  | 'keepAwake'
+> & { freeBytes?: typeof freeBytesOf };
+
+export interface Prepared {
+  /** The file to use from now on. */
+  path: string;
+  /** As the user knows the file. */
+  name: string;
+  /** The way that it really took. */
+  kind: ConversionKind | 'as-is';
+  /** An earlier conversion was handed out again. */
+  reused: boolean;
+}
+
+interface Run {
+  signal: AbortSignal;
+  send(progress: IntakeProgress): void;
+}
+
+interface Job {
+  src: string;
+  size: number;
+  facts: ProbeFacts;
+  plan: Exclude<IntakePlan, { mode: 'refuse' }>;
+  dir: string;
+  out: string;
+}
+
+export type ChurchIntake = ReturnType<typeof createChurchIntake>;
+
+export function createChurchIntake(deps: IntakeServices) {
+  const { freeBytes = freeBytesOf } = deps;
+  const tempDir = join(deps.intakeTempDir, 'church-intake');
+  const image = join(deps.shippedAssetsDir, 'canvas-backgrounds', `${INTAKE_STILL.backdrop}.png`);
+  const cache = createIntakeCache(join(deps.userDataDir, 'church-intake.json'));
+  const removeDir = (dir: string) => rm(dir, REMOVAL).catch(() => {});
+  // The temporary root is also that of a run on another user-data folder, which may be converting.
+  const isLeftOver = (name: string) => !/^\d+-/.test(name) || !isProcessAlive(Number.parseInt(name, 10));
+  const swept = readdir(tempDir).then(
+    (names) => Promise.all(names.filter(isLeftOver).map((name) => removeDir(join(tempDir, name)))),
+    () => {},
+  );
+  let current: { stop: AbortController; work: Promise<Prepared> } | null = null;
+
+  const probe = (src: string, { signal }: Run): Promise<ProbeFacts | null> =>
+    runProcess(deps.ffprobePath(), ['-v', 'error', '-show_streams', '-show_format', '-of', 'json', src], {
+      signal,
+    })
+      .then(({ stdout }) => readProbe(JSON.parse(stdout)))
+      .catch(() => null);
+
+  /** Whether it left a film. A full disk and a stop reject: no other way would do better. */
+  async function step(kind: ConversionKind, args: string[], job: Job, { signal, send }: Run) {
+    const { durationSeconds } = job.facts;
+    const needed =
+      kind === 'audio' ? durationSeconds * AUDIO_BYTES_PER_SECOND : job.size * SPACE_FACTOR[kind];
+    if ((await freeBytes(job.dir)) < needed) throw new IntakeFailure('intake-space');
+    signal.throwIfAborted();
+    send({ kind, ratio: null });
+    let unfinished = '';
+    const onStdout = (text: string) => {
+      const lines = (unfinished + text).split('\n');
+      unfinished = lines.pop()!;
+      const seconds = parseProgress(lines.join('\n'));
+      if (seconds !== null && durationSeconds > 0)
+        send({ kind, ratio: clamp(seconds / durationSeconds, 0, 1) });
+    };
+    try {
+      await deps.runFfmpeg(args, { signal, killSignal: 'SIGKILL', onStdout });
+      return (await fileSize(job.out)) > 0;
+    } catch (error) {
+      signal.throwIfAborted();
+      if (errorFailCode(error) === 'space') throw new IntakeFailure('intake-space');
+      await rm(job.out, { force: true });
+      return false;
+    }
+  }
+
+  async function encode(job: Job, run: Run): Promise<ConversionKind> {
+    const { src, out, dir } = job;
+    const { mode, audioCopy, deinterlace } = job.plan;
+    if (mode === 'audio') {
+      if (await step(mode, audioStillArgs({ image, audio: src, out, audioCopy }), job, run)) return mode;
+      throw new IntakeFailure('intake-failed');
+    }
+    const { codec, width, height, colours } = job.facts.video!;
+    const remux = remuxArgs({ src, out, audioCopy, hevc: codec === 'hevc' });
+    if (mode === 'remux' && (await step(mode, remux, job, run))) return mode;
+    const toDrawing = hasFilmColours(colours)
+      ? null
+      : await toDrawingColours(Promise.resolve(colours), join(dir, 'colours.cube'));
+    const transcode = transcodeArgs({ src, out, deinterlace, width, height, toDrawing });
+    if (await step('transcode', transcode, job, run)) return 'transcode';
+    throw new IntakeFailure('intake-failed');
+  }
+
+  async function convert(filePath: string, kind: 'audio' | 'broadcast', run: Run): Promise<Prepared> {
+    const { signal } = run;
+    const name = basename(filePath);
+    const persist = async (path: string) => {
+      const stored = await deps.persistMoved(path, { signal });
+      signal.throwIfAborted();
+      return stored.filePath;
+    };
+    await swept;
+    const src = await realpath(filePath).catch(() => null);
+    const file = src ? await stat(src).catch(() => null) : null;
+    if (!src || !file?.isFile() || file.size === 0) throw new IntakeFailure('intake-unreadable');
+    const key = intakeCacheKey({ realPath: src, size: file.size, mtimeMs: file.mtimeMs });
+    const known = await cache.find(key);
+    if (known) return { path: await persist(known.path), name, kind: known.kind, reused: true };
+
+    const facts = await probe(src, run);
+    const plan = planIntake(kind, facts);
+    if (plan.mode === 'refuse')
+      throw new IntakeFailure(plan.reason === 'no-audio' ? 'intake-no-audio' : 'intake-unreadable');
+    const dir = join(tempDir, `${process.pid}-${randomBytes(8).toString('hex')}`);
+    const out = join(dir, 'out.mp4');
+    try {
+      await mkdir(dir, { recursive: true });
+      const taken = await encode({ src, size: file.size, facts: facts!, plan, dir, out }, run);
+      const path = await persist(out);
+      await cache.remember({ key, path, kind: taken, size: await fileSize(path) });
+      return { path, name, kind: taken, reused: false };
+    } finally {
+      await removeDir(dir);
+    }
+  }
+
+  return {
+    /** Rejects with an `IntakeFailure`, or with the error of a file that could not be stored. */
+    async prepare(filePath: string, options: { send?: Run['send'] } = {}): Promise<Prepared> {
+      const kind = intakeKind(filePath);
+      if (kind === 'unsupported') throw new IntakeFailure('intake-unsupported');
+      if (kind === 'as-is') return { path: filePath, name: basename(filePath), kind, reused: false };
+      if (current) throw new IntakeFailure('intake-busy');
+      const send: Run['send'] = (progress) => {
+        try {
+          options.send?.(progress);
+        } catch {
+          // The window is closing.
+        }
+      };
+      const stop = new AbortController();
+      const work = deps.keepAwake.during('intake', () =>
+        convert(filePath, kind, { signal: stop.signal, send }),
+      );
+      current = { stop, work };
+      try {
+        return await work;
+      } catch (error) {
+        throw stop.signal.aborted ? new IntakeFailure('intake-cancelled') : error;
+      } finally {
+        current = null;
+        send({ done: true });
+      }
+    },
+
+    /** Whether a running conversion was told to stop. It tidies up by itself. */
+    cancel(): boolean {
+      if (!current || current.stop.signal.aborted) return false;
+      current.stop.abort();
+      return true;
+    },
+
+    isBusy: () => current !== null,
+    idle: () => Promise.allSettled([current?.work]),
+  };
+}

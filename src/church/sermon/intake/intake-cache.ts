@@ -1,0 +1,55 @@
+// Which files were converted already, so that bringing one again costs nothing. It never fails.
+import { createHash } from 'node:crypto';
+import { fileSize } from '#kit/file-facts.ts';
+import { createJsonStore } from '#kit/json-store.ts';
+import { integer, listOf, oneOf, recordOf, text } from '#shared/project/fields.ts';
+import type { ConversionKind } from '../requests.ts';
+
+/** Changes with the way of converting, so that no older conversion is reused. */
+const INTAKE_VERSION = 'church-intake-v1';
+const INTAKE_CACHE_MAX = 30;
+
+interface CacheRow {
+  key: string;
+  /** In the source library. */
+  path: string;
+  kind: ConversionKind;
+  size: number;
+}
+
+const cleanRows = listOf(
+  recordOf<CacheRow>(
+    { key: text(), path: text(), kind: oneOf(['audio', 'remux', 'transcode'] as const), size: integer(1) },
+    { required: ['key', 'path', 'kind', 'size'] },
+  ),
+);
+
+export const intakeCacheKey = (file: { realPath: string; size: number; mtimeMs: number }) =>
+  createHash('sha256')
+    .update([file.realPath, file.size, file.mtimeMs, INTAKE_VERSION].join('\0'))
+    .digest('hex');
+
+export function createIntakeCache(filePath: string) {
+  const store = createJsonStore<CacheRow[]>({
+    filePath,
+    parse: ({ entries }) => cleanRows(entries) ?? [],
+    empty: () => [],
+    toJson: (entries) => ({ version: 1, entries }),
+  });
+  return {
+    /** Only while its file is still the one that was made. */
+    async find(key: string): Promise<CacheRow | null> {
+      const read = await store.read().catch(() => null);
+      const row = read?.state.find((each) => each.key === key);
+      return row && (await fileSize(row.path)) === row.size ? row : null;
+    },
+
+    remember: (row: CacheRow): Promise<void> =>
+      store
+        .change((rows) => ({
+          answer: undefined,
+          state: [row, ...rows.filter(({ key }) => key !== row.key)].slice(0, INTAKE_CACHE_MAX),
+        }))
+        .catch(() => {}),
+  };
+}

@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { isRecommendResponse } from '#ai/recommend/recommend-checks.ts';
+import { candidateCommands, replaceCandidatePiece } from '#editing/proposals/candidate-cuts.ts';
+import { fixFlavor } from '#shared/edition.ts';
+import type { RecommendCandidate } from '#shared/project/project-types.ts';
+import { isRecommendSession } from '#shared/project/recommendation.ts';
+import { recommendRules, requestExtras } from './recommend-shape.ts';
+
+fixFlavor('church');
+
+const candidateOf = (pieces: number, extra: object | null = {}): RecommendCandidate => ({
+  id: 'one',
+  title: '제목',
+  hook: '',
+  reason: '',
+  startSeconds: 0,
+  endSeconds: pieces * 10,
+  emphasisKeywords: [{ text: '은혜', color: 'blue' }],
+  pieces: Array.from({ length: pieces }, (_, at) => ({ startSeconds: at * 10, endSeconds: at * 10 + 7 })),
+  church: extra && {
+    kind: 'sentence',
+    titleLines: ['끝을 몰라도', '은혜는 일합니다'],
+    emphasisKeywords: [{ text: '은혜', color: 'orange' }],
+    tone: 'warm',
+    ...extra,
+  },
+});
+
+test.each([
+  [22, {}, true],
+  [23, {}, false],
+  [6, { kind: 'section' }, false],
+  [2, null, false],
+  [2, { titleLines: ['하나'] }, false],
+  [2, { emphasisKeywords: [{ text: '은혜', color: 'red' }] }, false],
+  [2, { summary: '가'.repeat(121) }, false],
+])('a proposal of %i pieces with %j', (pieces, extra, passes) => {
+  expect(isRecommendResponse({ candidates: [candidateOf(pieces, extra)] }, recommendRules)).toBe(passes);
+});
+
+test('a changed proposal of 22 pieces and 150 s is kept, and becomes 22 cuts under its own title', () => {
+  const candidate = replaceCandidatePiece(candidateOf(22), 0, { from: 1, to: 5 })!;
+  const asked = {
+    genre: 'church',
+    length: '150s',
+    instructions: '',
+    range: { from: 0, to: 300 },
+    look: null,
+  };
+  expect(
+    isRecommendSession({ id: 's', transcriptKey: '', candidates: [candidate], clipIds: {}, ...asked }),
+  ).toBe(true);
+  const context = { sourceDuration: 300, clipId: 'clip', firstCutId: 'cut', newId: () => 'word' };
+  const commands = candidateCommands(candidate, context);
+  expect(commands[0]).toHaveProperty('segments.length', 22);
+  expect(commands.slice(-2)).toMatchObject([
+    { title: { line1: '끝을 몰라도', line2: '은혜는 일합니다' } },
+    { text: '은혜', color: 'orange' },
+  ]);
+});
+
+test('a request carries only what is known of the sermon', () => {
+  const sermon = { title: '  ', scripture: ' 시편 23편 ', content: '가'.repeat(7000), id: 'x' };
+  expect(requestExtras({ sermon, sermonRange: { startSeconds: 0, endSeconds: 20, label: 'x' } })).toEqual({
+    sermon: { scripture: '시편 23편', content: '가'.repeat(6000) },
+    sermonRange: { startSeconds: 0, endSeconds: 20 },
+  });
+  expect(requestExtras({ sermon: {}, sermonRange: { startSeconds: 10, endSeconds: '20' } })).toEqual({});
+});
