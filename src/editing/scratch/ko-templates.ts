@@ -86,7 +86,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
   {
     id: 'unboxing',
     label: '언박싱',
-    hint: '상자를 여는 순간부터 첫인상까지',
+    hint: '여는 순간부터 첫인상까지',
     example: '새로 산 무선 이어폰이에요. 구성품과 첫인상을 보여 줘',
     look: 'photo',
     tone: 'haeyo',

@@ -111,8 +111,11 @@ function placeMaterials(
   const shown = [...facts.keys()].filter(
     (photo) => !isJunkTag(plan.photoTags?.[photo]) && facts[photo]?.kind !== 'banner',
   );
+  // A price never stands on a drawn picture while there is a photo of what it may be for.
   const item =
-    shown.find((photo) => plan.photoTags?.[photo] === 'item') ?? shown.find((photo) => facts[photo]?.product);
+    shown.find((photo) => plan.photoTags?.[photo] === 'item') ??
+    shown.find((photo) => facts[photo]?.product || facts[photo]?.kind === 'product') ??
+    shown[0];
   for (const [at, { role, card }] of open()) {
     // What the user has brought shows the answer, not the trouble.
     if (role === 'problem') continue;

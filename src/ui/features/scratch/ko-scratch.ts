@@ -27,6 +27,7 @@ export const INPUT = {
   photoSwitch: (place: number) => `사진 ${place} 쓰기`,
   dropPhoto: (place: number) => `사진 ${place} 빼기`,
   productMark: '상품',
+  markHint: '상품이 잘 보이는 사진에 「상품」을 누르면, AI 그림에도 그 상품이 나와요',
   markProduct: (place: number) => `사진 ${place}에 상품 표시`,
   slices: '상세 이미지에서 글자 없는 부분이에요. 누르면 사진으로 써요',
   slice: (place: number) => `조각 ${place} 쓰기`,
@@ -131,7 +132,7 @@ export const RUN = {
   stop: '멈추기',
   resume: '이어서 만들기',
   nothingLost: '받아 둔 목소리와 그림은 그대로 있어서, 이어서 만들어도 다시 만들지 않아요',
-  fell: '대신 넣었어요',
+  fell: (wanted: string) => `${wanted} 대신 넣었어요`,
   moved: '움직여요',
 };
 

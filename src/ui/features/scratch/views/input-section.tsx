@@ -132,7 +132,7 @@ function ProductFields({ product = {} }: { product?: ProductFacts }) {
     <div className={styles.product}>
       <TextField
         label={INPUT.productName}
-        placeholder={INPUT.productName}
+        icon={<small>{INPUT.productName}</small>}
         maxLength={PRODUCT_NAME_MAX}
         value={product.name ?? ''}
         onChange={(name) => edit({ name })}
@@ -141,7 +141,7 @@ function ProductFields({ product = {} }: { product?: ProductFacts }) {
         <TextField
           key={key}
           label={INPUT[key]}
-          placeholder={INPUT[key]}
+          icon={<small>{INPUT[key]}</small>}
           inputMode="numeric"
           maxLength={13}
           value={product[key]?.toLocaleString('ko') ?? ''}
@@ -159,7 +159,7 @@ function ItemFields() {
     <div key={index} className={styles.item}>
       <TextField
         label={INPUT.item(index + 1)}
-        placeholder={INPUT.item(index + 1)}
+        icon={<small>{INPUT.item(index + 1)}</small>}
         maxLength={PRODUCT_NAME_MAX}
         value={name}
         onChange={(typed) => editItem(index, { name: typed })}
@@ -217,6 +217,9 @@ export function InputSection() {
         />
       )}
       <MaterialTiles input={input} />
+      {template.subject === 'product' && photos.length > 0 && !photos.some((photo) => photo.product) && (
+        <p className={styles.note}>{INPUT.markHint}</p>
+      )}
       {hasProduct && <ProductFields product={product} />}
       {template.hasItems && <ItemFields />}
     </Section>

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { Toast } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { go, usePlace } from '#ui/places/place.ts';
@@ -6,17 +7,16 @@ import { madeNews } from '../made-news.ts';
 
 const close = () => madeNews.set({ news: null });
 
-/** It stays until it is answered: a scene without a voice must not be found out only after posting. */
+/** It stays until it is closed or the project has been visited: a scene without a voice must not be found out only after posting. */
 export function MadeToast() {
   const news = useStore(madeNews, (state) => state.news);
   const place = usePlace();
+  const isInProject = news !== null && place.projectId === news.projectId;
+  useEffect(() => (isInProject ? close : undefined), [isInProject]);
   if (!news) return null;
   const { projectId, lacks } = news;
-  if (place.projectId === projectId) return lacks && <Toast text={lacks} onClose={close} />;
-  const open = () => {
-    if (!lacks) close();
-    go({ screen: 'editor', projectId });
-  };
+  if (isInProject) return lacks && <Toast text={lacks} onClose={close} />;
+  const open = () => go({ screen: 'editor', projectId });
   return (
     <Toast
       text={[RESULT.ready, lacks].filter(Boolean).join(' · ')}

@@ -36,10 +36,10 @@ export function MessageLine({ at }: { at: Message['at'] }) {
 }
 
 /** Brings its element into sight whenever `what` is something new. */
-export function useScrollTo(what: unknown) {
+export function useScrollTo(what: unknown, block: ScrollLogicalPosition = 'start') {
   const ref = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (what) ref.current?.scrollIntoView({ block: 'start' });
-  }, [what]);
+    if (what) ref.current?.scrollIntoView({ block });
+  }, [what, block]);
   return ref;
 }

@@ -40,14 +40,15 @@ function Board({
       <ol className={styles.cards}>
         {cards.map(({ said, kind, state, image, moved, fell }, index) => {
           const isAtWork = state === 'drawing' || state === 'moving';
+          const pick = fell && !image ? 'card' : kind;
           const shown = isPaused && isAtWork ? 'wait' : state;
           return (
             // biome-ignore lint/suspicious/noArrayIndexKey: a run's scenes never move
             <li key={index} data-state={fell ? 'fell' : shown}>
-              <ScenePicture pick={kind} src={image}>
+              <ScenePicture pick={pick} src={image}>
                 {isAtWork && !isPaused && <Spinner />}
               </ScenePicture>
-              <small>{`${PICK_NAMES[kind]} · ${fell ? RUN.fell : moved ? RUN.moved : CARD_STATES[shown]}`}</small>
+              <small>{fell ? RUN.fell(PICK_NAMES[kind]) : `${PICK_NAMES[kind]} · ${moved ? RUN.moved : CARD_STATES[shown]}`}</small>
               <p>{said}</p>
             </li>
           );
@@ -69,17 +70,17 @@ function Running({ view }: { view: RunView }) {
       title={RUN.running}
       aside={[title, countOf(view), RUN.elapsed(seconds)].filter(Boolean).join(' · ')}
     >
-      {board ? (
-        <Board board={board} />
-      ) : (
-        <ProgressBar label={RUN.running} percent={percent ?? (all > 0 ? (100 * done) / all : null)} />
-      )}
       <div className={shared.actions}>
         <p className={shared.note}>{RUN.mayLeave}</p>
         <Button size="large" icon={<Square size={14} />} busy={isStopping} onClick={stopRun}>
           {RUN.stop}
         </Button>
       </div>
+      {board ? (
+        <Board board={board} />
+      ) : (
+        <ProgressBar label={RUN.running} percent={percent ?? (all > 0 ? (100 * done) / all : null)} />
+      )}
     </Section>
   );
 }
@@ -93,13 +94,14 @@ function Paused({ view, reason, hasRecord }: NonNullable<RunState['paused']>) {
       title={goesOn ? RUN.paused : RUN.failed}
       aside={[view.title, countOf(view)].filter(Boolean).join(' · ')}
     >
-      <p className={reason === 'cancelled' ? shared.note : shared.failed} role="alert">
-        {failureText(FAILURES.run, reason)}
-      </p>
-      {view.board && <Board board={view.board} isPaused />}
-      {goesOn && (
-        <div className={shared.actions}>
-          <p className={shared.note}>{RUN.nothingLost}</p>
+      <div className={shared.actions}>
+        <div className={styles.why}>
+          <p className={reason === 'cancelled' ? undefined : shared.failed} role="alert">
+            {failureText(FAILURES.run, reason)}
+          </p>
+          {goesOn && <p className={shared.note}>{RUN.nothingLost}</p>}
+        </div>
+        {goesOn && (
           <Button
             kind="main"
             size="large"
@@ -108,8 +110,9 @@ function Paused({ view, reason, hasRecord }: NonNullable<RunState['paused']>) {
           >
             {RUN.resume}
           </Button>
-        </div>
-      )}
+        )}
+      </div>
+      {view.board && <Board board={view.board} isPaused />}
     </Section>
   );
 }

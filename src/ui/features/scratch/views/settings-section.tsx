@@ -33,7 +33,7 @@ import { askPlan, askQuestions, pickAnswer, shownQuestions, whyNoPlan } from '..
 import { changeInput, chooseVoice, page, wholeInput } from '../flow/page-state.ts';
 import { runs } from '../flow/run-state.ts';
 import { PAGE, SETTINGS } from '../ko-scratch.ts';
-import { MessageLine, Section } from './parts.tsx';
+import { MessageLine, Section, useScrollTo } from './parts.tsx';
 import styles from './scratch.module.css';
 
 const ICONS: Record<string, LucideIcon> = {
@@ -108,12 +108,14 @@ function VoicePick() {
 export function SettingsSection({ isOff }: { isOff: boolean }) {
   const state = useStore(page, (each) => each);
   const isRunning = useStore(runs, ({ progress }) => progress !== null);
+  const hasNextStep = useStore(runs, ({ paused, feels }) => paused?.hasRecord === true || feels !== null);
   const { template, seconds, asking, script } = state;
   const why = isOff ? PAGE.noServer : whyNoPlan(state, isRunning);
   const helpful = missingNeeds(template, wholeInput(state), 'helpful');
   const questions = shownQuestions(state);
+  const ref = useScrollTo(state.questions?.key, 'nearest');
   return (
-    <Section title={SETTINGS.title}>
+    <Section ref={ref} title={SETTINGS.title}>
       <Templates />
       {questions?.map(({ q, options, pick }, card) => (
         <div key={q} className={styles.question}>
@@ -149,7 +151,7 @@ export function SettingsSection({ isOff }: { isOff: boolean }) {
           </Button>
         )}
         <Button
-          kind={script ? 'plain' : 'main'}
+          kind={script || hasNextStep ? 'plain' : 'main'}
           size="large"
           icon={<PenLine size={16} />}
           off={why}
