@@ -79,7 +79,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     needs: [required('photos', '상품 사진'), helpful('price', '상품 이름과 가격')],
     motion: 'price-tag',
     mood: '경쾌한',
-    design: { ...OUTLINED, captionFontPreset: 'pretendard-black', captionAnimation: 'pop' },
+    design: { ...OUTLINED, captionFontPreset: 'pretendard-black', captionAnimation: 'karaoke', captionAnimationColor: 'yellow' },
     title: { fontPreset: 'black-han', size: 'large', outline: INK },
     subject: 'product',
   },
@@ -200,7 +200,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
   {
     id: 'top5',
     label: '순위 TOP 5',
-    hint: '5위부터 1위까지',
+    hint: '1위부터 차례대로',
     example: '자취생이 사길 잘했다고 하는 물건 다섯 가지',
     look: 'photo',
     tone: 'haeyo',
@@ -269,7 +269,7 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
       captionColor: '#f4ead6',
       captionAnimation: 'fade-in-group',
     },
-    title: { fontPreset: 'nanum-myeongjo', size: 'large', line2Color: '#f2d9a6', outline: INK },
+    title: { fontPreset: 'nanum-myeongjo', size: 'large', line2Color: '#f2d9a6', background: 'box', boxColor: '#2b2218' },
     subject: 'tale',
   },
   {

@@ -16,7 +16,7 @@ import {
 import { TITLE_DEFAULTS } from '#shared/project/templates.ts';
 import { CUT_SFX, type ScratchBuild } from '#shared/scratch/bake.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
-import { splitLabel } from '#shared/scratch/prices.ts';
+import { pricesIn, splitLabel } from '#shared/scratch/prices.ts';
 import type { ScratchResult } from '#shared/scratch/run.ts';
 import { sourceMeasures } from '../../proposals/new-project.ts';
 import { wantsNoCaptions } from '../asking/wishes.ts';
@@ -26,6 +26,7 @@ import { type ReelScene, templateLayers } from './template-motion.ts';
 /** A voice begins and ends with a breath of silence. */
 const LEAD_SECONDS = 0.05;
 const SHORTEST_SPAN_SECONDS = 0.4;
+const TITLE_SKEW = 0.2;
 const SOUNDS_MAX = 6;
 const DING = { sound: 'ding', after: 0.35, volume: 0.35 };
 /** The reel has nothing but a voice, so its music may be louder than under filmed speech. */
@@ -126,9 +127,23 @@ export function reelProject({ id, name, now, source, plan, transcript, design, r
 export const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] =>
   reel.scenes.map((scene, at) => ({ ...scene, voiceSeconds: voiceSeconds[at] ?? 0, cardY: spots?.[at] }));
 
+/** A hook breaks where it takes a breath, unless that leaves one line much longer than the other. */
+function titleLines(hook: string): string[] {
+  const breaths = [...hook.matchAll(/[,?!.:…] /g)].map(({ index }) => index + 1);
+  const at = breaths.find((place) => Math.abs(place / hook.length - 0.5) <= TITLE_SKEW);
+  return at ? [hook.slice(0, at), hook.slice(at + 1)] : splitLabel(hook);
+}
+
+/** A caption that broke inside 1만 4,900원 would show another price. */
+const withWholePrices = (line: string) =>
+  pricesIn(line).reduceRight(
+    (rest, { start, end }) => rest.slice(0, start) + rest.slice(start, end).replaceAll(' ', '') + rest.slice(end),
+    line,
+  );
+
 function designOf(plan: ScratchPlan, build: ScratchBuild, scenes: readonly ReelScene[]): Design {
   const template = templateOf(plan.template) ?? FIRST_TEMPLATE;
-  const [line1, line2] = splitLabel(plan.hook || plan.title);
+  const [line1, line2] = titleLines(plan.hook || plan.title);
   const sfx = reelSounds(plan, scenes, build.cuts);
   const design: Design = {
     ...template.design,
@@ -177,7 +192,7 @@ export function projectFromRun(
   };
   // A line whose voice was refused is still shown, for as long as its scene lasts.
   const lines = scenes.map(({ voiceAt, voiceSeconds, end }, at) => ({
-    text: plan.scenes[at]?.text ?? '',
+    text: withWholePrices(plan.scenes[at]?.text ?? ''),
     at: voiceAt,
     voiceSeconds: voiceSeconds || end - voiceAt,
   }));

@@ -34,8 +34,10 @@ const SHORTEST_SECONDS = 0.5;
 /** Between the title and the captions. */
 const CARD_Y = { min: 0.25, max: 0.72 };
 const RANK_PLACE = { x: 0.08, y: 0.24 };
-/** How far above the price's middle the lowest line of its name begins, and the height of a line. */
-const NAME = { rise: 0.09, line: 0.034, size: 56 };
+/** From the price's middle to its name, in shares of the height. A struck price stands between them. */
+const NAME = { above: 0.035, aboveStruck: 0.075, below: 0.07, line: 0.04, size: 68 };
+/** Over a price that stands higher than this, the title is in the way. */
+const NAME_ABOVE_FROM = 0.38;
 
 const labelsOf = ({ scenes }: ScratchPlan, kind: string) =>
   scenes.flatMap(({ card }) => (card?.kind === kind && card.label.trim()) || []);
@@ -152,6 +154,8 @@ export function templateLayers(plan: ScratchPlan, scenes: readonly ReelScene[], 
     align: 'center',
     outline: { color: 'ink', width: 6 },
   } as const;
-  const top = y - NAME.rise - NAME.line * name.length;
+  const isStruck = layers.some((each) => each.kind === 'motion' && each.lines.length > 1);
+  const rise = (isStruck ? NAME.aboveStruck : NAME.above) + NAME.line * name.length;
+  const top = y < NAME_ABOVE_FROM ? y + NAME.below : y - rise;
   return [...layers, { id: `${id}-name`, kind: 'text', text: name.join('\n'), from, to, x, y: top, ...look }];
 }

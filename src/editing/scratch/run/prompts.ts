@@ -24,8 +24,9 @@ const wordsOf = (text: string) => text.split(/\s+/).filter(Boolean);
 const quotedLine = (line: string, limit: number) => cutAtWord(oneLine(line), limit);
 
 function fitted(head: string, subject: string, tail: string): string {
-  const room = AI_PROMPT_MAX - joined(head, tail).length - 1;
-  return joined(head, cutAtWord(oneLine(subject), room), tail);
+  const room = AI_PROMPT_MAX - joined(head, tail).length - '. '.length;
+  // Without a full stop the subject would run into the style.
+  return joined(head, cutAtWord(oneLine(subject), room).replace(/(?<=[^.!?])$/, '.'), tail);
 }
 
 const unflagged = (text: string) => wordsOf(text).filter((word) => !FLAGGED_KOREAN.test(word));

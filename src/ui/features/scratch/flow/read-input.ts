@@ -20,7 +20,7 @@ import {
   type ScratchReadRequest,
 } from '#shared/scratch/read-types.ts';
 import { FAILURES, INPUT, MESSAGES } from '../ko-scratch.ts';
-import { changeInput, editInput, page, sayFailure, scratchBridge, thisVisit } from './page-state.ts';
+import { changeInput, editInput, type Message, page, sayFailure, scratchBridge, thisVisit } from './page-state.ts';
 
 const FAILED = { ok: false, reason: 'failed' } as const;
 
@@ -38,14 +38,14 @@ async function read<Kind extends ScratchReadRequest['kind']>(request: ScratchRea
 
 const hush = () => page.set({ message: null });
 
-function readLink(typed: string) {
+function readLink(typed: string, at: Message['at']) {
   const url = typed.trim();
-  page.set({ message: { at: 'input', text: MESSAGES.readingLink } });
+  page.set({ message: { at, text: MESSAGES.readingLink } });
   return read({ kind: 'link', url: /^[a-z][a-z\d+.-]*:\/\//i.test(url) ? url : `https://${url}` });
 }
 
-function sayLinkFailure({ reason, shop, place }: LinkFailure): false {
-  sayFailure('input', shop ? MESSAGES.shopClosed : place ? MESSAGES.placeClosed : FAILURES.link[reason]);
+function sayLinkFailure({ reason, shop, place }: LinkFailure, at: Message['at']): false {
+  sayFailure(at, shop ? MESSAGES.shopClosed : place ? MESSAGES.placeClosed : FAILURES.link[reason]);
   return false;
 }
 
@@ -54,9 +54,9 @@ let linkReads = 0;
 /** Answers whether the link was taken. */
 export async function readInputLink(url: string): Promise<boolean> {
   const own = ++linkReads;
-  const answer = await readLink(url);
+  const answer = await readLink(url, 'input');
   if (!answer || own !== linkReads) return false;
-  if (!answer.ok) return sayLinkFailure(answer);
+  if (!answer.ok) return sayLinkFailure(answer, 'input');
   const { input, linkProduct } = page.get();
   changeInput({
     input: withLink(withoutLink(input, linkProduct), answer),
@@ -77,9 +77,9 @@ export function editItem(index: number, change: Partial<ItemEntry>): void {
 }
 
 export async function readItemLink(index: number, url: string): Promise<boolean> {
-  const answer = await readLink(url);
+  const answer = await readLink(url, 'settings');
   if (!answer) return false;
-  if (!answer.ok) return sayLinkFailure(answer);
+  if (!answer.ok) return sayLinkFailure(answer, 'settings');
   editItem(index, { link: readLinkOf(answer) });
   hush();
   return true;

@@ -6,7 +6,6 @@ import {
   PRODUCT_NAME_MAX,
   type ProductFacts,
 } from '#editing/scratch/asking/input.ts';
-import { sellsThings } from '#editing/scratch/ko-templates.ts';
 import { isChurch } from '#shared/edition.ts';
 import { SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
@@ -152,7 +151,7 @@ function ProductFields({ product = {} }: { product?: ProductFacts }) {
   );
 }
 
-function ItemFields() {
+export function ItemFields() {
   const items = useStore(page, (state) => state.items);
   return items.map(({ name, link }, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: an item is its place in the ranking
@@ -183,7 +182,6 @@ export function InputSection() {
   const isReading = useStore(page, ({ reading }) => reading > 0);
   const isOver = useFileDrop(dropFiles);
   const { text, link, doc, product, photos } = input;
-  const hasProduct = sellsThings(template) || photos.length > 0 || Object.values(product ?? {}).some(Boolean);
   return (
     <Section title={INPUT.title} aside={inputSummary(input)}>
       <TextArea
@@ -220,8 +218,7 @@ export function InputSection() {
       {template.subject === 'product' && photos.length > 0 && !photos.some((photo) => photo.product) && (
         <p className={styles.note}>{INPUT.markHint}</p>
       )}
-      {hasProduct && <ProductFields product={product} />}
-      {template.hasItems && <ItemFields />}
+      <ProductFields product={product} />
     </Section>
   );
 }

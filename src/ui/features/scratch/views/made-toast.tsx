@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { Toast } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { go, usePlace } from '#ui/places/place.ts';
@@ -12,7 +12,11 @@ export function MadeToast() {
   const news = useStore(madeNews, (state) => state.news);
   const place = usePlace();
   const isInProject = news !== null && place.projectId === news.projectId;
-  useEffect(() => (isInProject ? close : undefined), [isInProject]);
+  const wasInProject = useRef(false);
+  useEffect(() => {
+    if (wasInProject.current && !isInProject) close();
+    wasInProject.current = isInProject;
+  }, [isInProject]);
   if (!news) return null;
   const { projectId, lacks } = news;
   if (isInProject) return lacks && <Toast text={lacks} onClose={close} />;

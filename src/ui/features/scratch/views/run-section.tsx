@@ -48,7 +48,11 @@ function Board({
               <ScenePicture pick={pick} src={image}>
                 {isAtWork && !isPaused && <Spinner />}
               </ScenePicture>
-              <small>{fell ? RUN.fell(PICK_NAMES[kind]) : `${PICK_NAMES[kind]} · ${moved ? RUN.moved : CARD_STATES[shown]}`}</small>
+              <small>
+                {fell
+                  ? RUN.fell(PICK_NAMES[kind])
+                  : `${PICK_NAMES[kind]} · ${moved ? RUN.moved : CARD_STATES[shown]}`}
+              </small>
               <p>{said}</p>
             </li>
           );

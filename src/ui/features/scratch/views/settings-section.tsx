@@ -33,6 +33,7 @@ import { askPlan, askQuestions, pickAnswer, shownQuestions, whyNoPlan } from '..
 import { changeInput, chooseVoice, page, wholeInput } from '../flow/page-state.ts';
 import { runs } from '../flow/run-state.ts';
 import { PAGE, SETTINGS } from '../ko-scratch.ts';
+import { ItemFields } from './input-section.tsx';
 import { MessageLine, Section, useScrollTo } from './parts.tsx';
 import styles from './scratch.module.css';
 
@@ -117,6 +118,7 @@ export function SettingsSection({ isOff }: { isOff: boolean }) {
   return (
     <Section ref={ref} title={SETTINGS.title}>
       <Templates />
+{template.hasItems && <ItemFields />}
       {questions?.map(({ q, options, pick }, card) => (
         <div key={q} className={styles.question}>
           <span>{q}</span>
