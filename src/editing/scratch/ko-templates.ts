@@ -79,7 +79,12 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
     needs: [required('photos', '상품 사진'), helpful('price', '상품 이름과 가격')],
     motion: 'price-tag',
     mood: '경쾌한',
-    design: { ...OUTLINED, captionFontPreset: 'pretendard-black', captionAnimation: 'karaoke', captionAnimationColor: 'yellow' },
+    design: {
+      ...OUTLINED,
+      captionFontPreset: 'pretendard-black',
+      captionAnimation: 'karaoke',
+      captionAnimationColor: 'yellow',
+    },
     title: { fontPreset: 'black-han', size: 'large', outline: INK },
     subject: 'product',
   },
@@ -269,7 +274,13 @@ export const SCRATCH_TEMPLATES: readonly ScratchTemplate[] = [
       captionColor: '#f4ead6',
       captionAnimation: 'fade-in-group',
     },
-    title: { fontPreset: 'nanum-myeongjo', size: 'large', line2Color: '#f2d9a6', background: 'box', boxColor: '#2b2218' },
+    title: {
+      fontPreset: 'nanum-myeongjo',
+      size: 'large',
+      line2Color: '#f2d9a6',
+      background: 'box',
+      boxColor: '#2b2218',
+    },
     subject: 'tale',
   },
   {

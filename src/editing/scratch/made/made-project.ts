@@ -137,7 +137,8 @@ function titleLines(hook: string): string[] {
 /** A caption that broke inside 1만 4,900원 would show another price. */
 const withWholePrices = (line: string) =>
   pricesIn(line).reduceRight(
-    (rest, { start, end }) => rest.slice(0, start) + rest.slice(start, end).replaceAll(' ', '') + rest.slice(end),
+    (rest, { start, end }) =>
+      rest.slice(0, start) + rest.slice(start, end).replaceAll(' ', '') + rest.slice(end),
     line,
   );
 

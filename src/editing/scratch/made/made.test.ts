@@ -79,7 +79,10 @@ test('a reel becomes a project that loads as it was made, with a caption in ever
 });
 
 test('neither the title nor a caption breaks in the wrong place', () => {
-  const plan = { ...planOf([{ text: '지금은 1만 4,900 원이에요' }]), hook: '노을빛 에스프레소 잔, 이건 몰랐죠?' };
+  const plan = {
+    ...planOf([{ text: '지금은 1만 4,900 원이에요' }]),
+    hook: '노을빛 에스프레소 잔, 이건 몰랐죠?',
+  };
   const { transcript, clips } = projectOf(plan);
   expect(transcript!.words.map(({ text }) => text)).toEqual(['지금은', '1만4,900원이에요']);
   expect(clips[0]!.design.title).toMatchObject({ line1: '노을빛 에스프레소 잔,', line2: '이건 몰랐죠?' });

@@ -20,7 +20,15 @@ import {
   type ScratchReadRequest,
 } from '#shared/scratch/read-types.ts';
 import { FAILURES, INPUT, MESSAGES } from '../ko-scratch.ts';
-import { changeInput, editInput, type Message, page, sayFailure, scratchBridge, thisVisit } from './page-state.ts';
+import {
+  changeInput,
+  editInput,
+  type Message,
+  page,
+  sayFailure,
+  scratchBridge,
+  thisVisit,
+} from './page-state.ts';
 
 const FAILED = { ok: false, reason: 'failed' } as const;
 

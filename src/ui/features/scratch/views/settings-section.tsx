@@ -118,7 +118,7 @@ export function SettingsSection({ isOff }: { isOff: boolean }) {
   return (
     <Section ref={ref} title={SETTINGS.title}>
       <Templates />
-{template.hasItems && <ItemFields />}
+      {template.hasItems && <ItemFields />}
       {questions?.map(({ q, options, pick }, card) => (
         <div key={q} className={styles.question}>
           <span>{q}</span>
