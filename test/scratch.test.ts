@@ -74,13 +74,13 @@ test('a photo and a price become a project, and a stop on the way buys nothing t
   const { segments, design } = project.clips[0]!;
   expect(project.source!.scratch).toMatchObject({
     ai: true,
-    scenes: [{ pick: 'photo' }, { pick: 'image' }, {}],
+    scenes: [{ pick: 'photo' }, { pick: 'image' }, { pick: 'photo' }],
   });
   expect(segments.map(({ captions }) => captions[0]!.text)).toEqual(LINES);
   expect(design.layers).toMatchObject([
     { template: 'price-tag', lines: ['9,900원'], from: segments[2]!.sourceStart },
   ]);
   expect(design.bgm?.id).toMatch(/\.ogg$/);
-  expect([jobs('voice-all').length, jobs('image').filter(({ sends }) => sends > 1).length]).toEqual([1, 1]);
+  expect([...jobs('image'), ...jobs('voice-all')].map(({ sends }) => sends)).toEqual([2, 2]);
   expect(await page.evaluate(() => qxDesktop!.shorts.scratch.runs())).toEqual({ ok: true, runs: [] });
 });

@@ -21,6 +21,7 @@ export const PHRASES = {
   plainTail: 'One clear subject, tidy background.',
   wideTail: 'People and things at their real size.',
   phone: 'A phone, if seen, shows only its back.',
+  place: 'At the very place of the reference photo, unchanged',
   productSceneHead: 'The exact product of the reference photos, shape, colour and logo unchanged:',
   featureHead: 'Close-up of the product of the reference photo at work, showing one feature by what happens.',
   featureTail: "No text, labels, numbers or arrows with words; only the product's own logo.",

@@ -11,6 +11,7 @@ import { needsWideScenes } from '../plan/moving-scenes.ts';
 import { factsOf } from '../plan/picks.ts';
 import { PICTURES_BY_LENGTH, type ScratchPlanned } from '../plan/planned.ts';
 import { oneLine } from '../text.ts';
+import { PHRASES } from './prompt-phrases.ts';
 import { productScenePrompt, scenePicturePrompt, scenePrompts } from './prompts.ts';
 import { sceneClips, scenePhotoPaths, sparePhotos } from './scene-files.ts';
 
@@ -66,15 +67,19 @@ export function prepareRun(
     const productScene = pick === 'i2v' && from?.kind === 'product-scene';
     const place = pick === 'image' && from?.kind === 'place';
     const feature = place && from.feature;
-    const prompts = scenePrompts(scene, products, look, {
+    const told = place
+      ? { ...scene, action: [PHRASES.place, scene.action].filter(Boolean).join('. ') }
+      : scene;
+    const prompts = scenePrompts(told, products, look, {
       screen,
       wide: place || (wide && !scene.card),
       phone,
     });
     const entry: RunScene = {
-      prompt: hasRoles(template)
-        ? prompts.imagePrompt
-        : scenePicturePrompt(scene, look, at !== firstDrawn, screen),
+      prompt:
+        hasRoles(template) || place
+          ? prompts.imagePrompt
+          : scenePicturePrompt(scene, look, at !== firstDrawn, screen),
       videoPrompt: prompts.videoPrompt,
       query: scene.stock ?? null,
       photo: paths[at] ?? null,
