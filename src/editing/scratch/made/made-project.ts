@@ -71,11 +71,7 @@ export function spreadWords(
   return { language, words, sentences };
 }
 
-export function reelSounds(
-  plan: ScratchPlan,
-  scenes: readonly ReelScene[],
-  cuts: ScratchBuild['cuts'],
-): SfxCue[] {
+function reelSounds(plan: ScratchPlan, scenes: readonly ReelScene[], cuts: ScratchBuild['cuts']): SfxCue[] {
   if (!cuts || cuts.cuts < 1) return [];
   const cues: SfxCue[] = (cuts.cues ?? []).filter(({ sound }) => isMemberOf(CUT_SFX, sound));
   const priced = scenes[plan.scenes.findIndex(({ card }) => card?.kind === 'price' && card.label)];
@@ -99,7 +95,7 @@ interface ReelParts {
   reel: { scenes: readonly ReelScene[] };
 }
 
-export function reelProject({ id, name, now, source, plan, transcript, design, reel }: ReelParts): Project {
+function reelProject({ id, name, now, source, plan, transcript, design, reel }: ReelParts): Project {
   const clipId = `${id}-clip`;
   const segments = reel.scenes.map(({ start, end }, at) => ({
     id: `${id}-s${at + 1}`,
@@ -124,7 +120,7 @@ export function reelProject({ id, name, now, source, plan, transcript, design, r
   return { ...project, clips };
 }
 
-export const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] =>
+const reelScenesOf = ({ reel, voiceSeconds, spots }: ScratchBuild): ReelScene[] =>
   reel.scenes.map((scene, at) => ({ ...scene, voiceSeconds: voiceSeconds[at] ?? 0, cardY: spots?.[at] }));
 
 /** A hook breaks where it takes a breath, unless that leaves one line much longer than the other. */

@@ -73,7 +73,7 @@ const spanOf = (from: number, to: number) => ({
 const chartLine = (label: string, name: string) =>
   `${oneLine(withoutPrices(label)) || name} ${wonText(priceOf(label)!)}`;
 
-export function templateMotion(
+function templateMotion(
   plan: ScratchPlan,
   first: ReelScene,
   id = 'scratch-motion',

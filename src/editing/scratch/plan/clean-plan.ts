@@ -58,7 +58,7 @@ export function cleanPlanScene(
 }
 
 /** A price belongs on the scene that names what it is for. */
-export function movePriceCard(scenes: ScratchScene[]): void {
+function movePriceCard(scenes: ScratchScene[]): void {
   for (const scene of scenes) {
     if (scene.card?.kind !== 'price') continue;
     const words = withoutAmounts(scene.card.label)

@@ -10,7 +10,7 @@ const PRODUCT_SCENE_ROLES: readonly (SceneRole | undefined)[] = ['use', 'benefit
 const PLACING_ROLES: readonly (SceneRole | undefined)[] = ['hook', 'use', 'problem', 'cta'];
 
 /** A card has to be read, so what lies under it keeps still. */
-export const keepsStill = ({ card, text }: ScratchScene) => card !== undefined || saysPrice(text);
+const keepsStill = ({ card, text }: ScratchScene) => card !== undefined || saysPrice(text);
 
 /** The script has an idea of what moves here. */
 export const suitsMotion = (scene: ScratchScene) => !keepsStill(scene) && Boolean(scene.video ?? scene.shots);

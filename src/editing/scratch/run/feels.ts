@@ -62,7 +62,7 @@ function cleanFeelScene(raw: unknown, sceneCount: number, language: ScratchLangu
   return [{ from, text, seconds: length, ...(isMemberOf(SCENE_ROLES, role) && { role }) }];
 }
 
-export function cleanFeels(raw: unknown, sceneCount: number, language: ScratchLanguage): Feel[] {
+function cleanFeels(raw: unknown, sceneCount: number, language: ScratchLanguage): Feel[] {
   const feels: Feel[] = [];
   for (const each of listOf(raw)) {
     const { id, top: written, scenes: listed } = asRecord(each) ?? {};
