@@ -3,10 +3,10 @@ import sharp from 'sharp';
 import { onnxGraph } from '#kit/models/testing/onnx-graph.ts';
 
 /** With the real model's shapes. It takes whatever is more red than blue for a person. */
-export const warmthModel = (side: number | string = 1024) =>
+export const warmthModel = (height: number | string = 1024, width = height) =>
   onnxGraph({
-    inputs: { input_image: [1, 3, side, typeof side === 'string' ? `${side}2` : side] },
-    outputs: { output_image: [1, 1, side, typeof side === 'string' ? `${side}2` : side] },
+    inputs: { input_image: [1, 3, height, width] },
+    outputs: { output_image: [1, 1, height, width] },
     constants: { weights: { floats: [60, 0, -60], dims: [1, 3, 1, 1] } },
     nodes: [
       ['Conv', ['input_image', 'weights'], ['warmth']],
