@@ -45,6 +45,8 @@ const press = (page, name) => page.locator(`::-p-aria(${name})`).click();
 const shownPicture = (page) => page.$eval('main canvas', (canvas) => canvas.toDataURL('image/jpeg', 0.9));
 
 async function openCard(page, doc) {
+  // An open card saves itself as the page goes, and would head the list.
+  await page.reload();
   await page.evaluate((sent) => qxDesktop.church.thumbCardSave({ id: crypto.randomUUID(), doc: sent }), doc);
   await page.reload();
   await press(page, '썸네일[role="button"]');

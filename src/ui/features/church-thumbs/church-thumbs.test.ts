@@ -104,7 +104,7 @@ test('a card is written when its changes rest, and a failed write is not forgott
   });
 });
 
-test('a slow preview neither hides a later change nor writes an older document over it', async () => {
+test('neither a slow preview nor work that ends after closing writes over the last change', async () => {
   const { session, writer, type, written } = openSession();
   let finishPreview = (_: null) => {};
   writer.preview.mockImplementationOnce(
@@ -119,5 +119,8 @@ test('a slow preview neither hides a later change nor writes an older document o
   session.saveAtOnce();
   finishPreview(null);
   await session.flush();
+  session.close();
+  type('닫은 뒤');
+  await vi.runAllTimersAsync();
   expect(new Set(written())).toEqual(new Set(['나중']));
 });

@@ -44,6 +44,7 @@ export function createSession(
   let run: string | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let wasExported = false;
+  let isClosed = false;
   /** Counts the changes, so that a write knows whether it has the last one. */
   let version = 0;
   let writing: Promise<unknown> = Promise.resolve();
@@ -64,13 +65,16 @@ export function createSession(
 
   /** Answers whether everything is on disk. */
   async function flush(): Promise<boolean> {
-    clearTimeout(timer);
-    writing = writing.then(() => write(true));
-    await writing;
+    do {
+      clearTimeout(timer);
+      writing = writing.then(() => write(true));
+      await writing;
+    } while (store.get().saving === 'waiting');
     return !isUnsaved();
   }
 
   function changed(change: Partial<SessionState>): void {
+    if (isClosed) return;
     version++;
     store.set({ ...change, saving: 'waiting' });
     clearTimeout(timer);
@@ -87,6 +91,10 @@ export function createSession(
   return {
     store,
     flush,
+    /** Work that ends later, such as a cutout, must not write over a card that was opened again or removed since. */
+    close() {
+      isClosed = true;
+    },
     /** The page is going away: there is no time to paint a preview. */
     saveAtOnce: () => void write(false),
 

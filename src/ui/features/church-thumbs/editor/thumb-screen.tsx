@@ -34,21 +34,18 @@ function useSavedLeaving(session: Session) {
   const [held, hold] = useState<{ leave: () => void } | null>(null);
   useEffect(() => {
     const { store, flush, saveAtOnce } = session;
-    const stop = new AbortController();
-    const unguard = guardLeaving(async (leave) => ((await flush()) ? leave() : hold({ leave })));
+    const unguard = guardLeaving(async (goOn) => {
+      const leave = () => {
+        session.close();
+        goOn();
+      };
+      if (await flush()) leave();
+      else hold({ leave });
+    });
     const unfollow = store.subscribe(() => activity.set({ isSaving: store.get().saving === 'waiting' }));
-    window.addEventListener('pagehide', saveAtOnce, { signal: stop.signal });
-    window.addEventListener(
-      'keydown',
-      (event) => {
-        if (!(event.metaKey || event.ctrlKey) || takesTyping(event.target) || isPopupOpen()) return;
-        if (event.code === 'KeyZ' && !event.shiftKey) session.undo();
-        else if (event.code === 'KeyZ' || event.code === 'KeyY') session.redo();
-      },
-      { signal: stop.signal },
-    );
+    window.addEventListener('pagehide', saveAtOnce);
     return () => {
-      stop.abort();
+      window.removeEventListener('pagehide', saveAtOnce);
       unguard();
       unfollow();
       forgetDecoded();
@@ -56,6 +53,19 @@ function useSavedLeaving(session: Session) {
     };
   }, [session]);
   return [held, () => hold(null)] as const;
+}
+
+/** In a text field the keys are the field's own. */
+function useUndoKeys({ undo, redo }: Session) {
+  useEffect(() => {
+    const onKey = ({ metaKey, ctrlKey, shiftKey, code, target }: KeyboardEvent) => {
+      if (!(metaKey || ctrlKey) || takesTyping(target) || isPopupOpen()) return;
+      if (code === 'KeyZ' && !shiftKey) undo();
+      else if (code === 'KeyZ' || code === 'KeyY') redo();
+    };
+    window.addEventListener('keydown', onKey);
+    return () => window.removeEventListener('keydown', onKey);
+  }, [undo, redo]);
 }
 
 function Head({ session, name }: { session: Session; name: string | null }) {
@@ -104,6 +114,7 @@ function ThumbEditor({ session, name }: { session: Session; name: string | null 
   const [tab, setTab] = useState<keyof typeof TABS>('theme');
   const outcome = useStore(session.store, (state) => state.outcome);
   const [held, release] = useSavedLeaving(session);
+  useUndoKeys(session);
   const isOver = useFileDrop(([file]) => {
     setTab('photo');
     return file && takeFile(session, file, 'photo');

@@ -51,10 +51,11 @@ export function createComposer() {
     const isSymbol = !background && doc.variant === 'symbol';
     const layout = layoutOf(size, theme.side, (person && 'person') || (isSymbol ? 'symbol' : 'nothing'));
     const accent = doc.accent ?? theme.accent;
-    const ground = once(['ground', art, background, !behind, layout], () =>
+    const ground = once(['ground', art, background, !behind, !person, layout], () =>
       groundOf(pixels, theme, layout, {
         [isSymbol ? 'symbol' : 'picture']: behind,
         isOwn: Boolean(background),
+        hasPerson: Boolean(person),
       }),
     );
 

@@ -7,6 +7,7 @@ import type { Theme } from './themes.ts';
 
 const OUTLINE_STAMPS = 16;
 const OUTLINE_PX = 9;
+const DEFOCUS_PX = 22;
 /** Around a piece, for its outline and shadow. */
 const MARGIN = 36;
 const SMALL_FAMILY = '"Pretendard Variable"';
@@ -63,6 +64,7 @@ export interface Ground {
   /** The user's own may be busy anywhere; the themes' leave room for the text. */
   isOwn: boolean;
   symbol?: ImageBitmap;
+  hasPerson: boolean;
 }
 
 export function groundOf(
@@ -72,7 +74,7 @@ export function groundOf(
   ground: Ground,
 ): OffscreenCanvas {
   const { width, height } = size;
-  const { picture, isOwn, symbol } = ground;
+  const { picture, isOwn, symbol, hasPerson } = ground;
   const [shade] = theme.ground;
   return drawn(size, (pen) => {
     wash(pen, [0, 0, 0, height], ...theme.ground);
@@ -85,7 +87,14 @@ export function groundOf(
     } else if (picture) {
       const cover = Math.max(width / picture.width, height / picture.height);
       const [w, h] = [picture.width * cover, picture.height * cover];
-      pen.drawImage(picture, (width - w) / 2, (height - h) / 2, w, h);
+      const place = [(width - w) / 2, (height - h) / 2, w, h] as const;
+      pen.drawImage(picture, ...place);
+      // The person stands where the scene has its subject. Out of focus it is light behind them, not horns or wings.
+      if (hasPerson && !isOwn && edge !== 'band') {
+        pen.filter = `blur(${DEFOCUS_PX}px)`;
+        pen.drawImage(picture, ...place);
+        pen.filter = 'none';
+      }
     }
     if (picture && edge !== 'band') {
       const line = { left: [0, 0, width, 0], right: [width, 0, 0, 0], top: [0, 0, 0, height] }[edge];
