@@ -197,7 +197,11 @@ test.skipIf(lacksYtDlp())('a link becomes a card in the default look', async () 
   });
   await press('AI로 만들기');
   await fill('설교 영상의 유튜브 주소', 'https://youtu.be/sermon');
-  await picture('link');
+  const mend = standIn.fail('POST /api/ai-create', 401);
+  await press('다음');
+  await sees('로그인이 풀렸어요');
+  await picture('lapsed');
+  mend();
   await press('다음');
   await sees('제목을 확인해 주세요');
   await picture('check');

@@ -6,7 +6,7 @@ import { type ChurchIntake, createChurchIntake } from '../sermon/intake/church-i
 import { registerIntake } from '../sermon/intake/intake-channels.ts';
 import { registerSermonRange } from '../sermon/sermon-range-ipc.ts';
 import { registerShareCopy } from '../sermon/share-copy.ts';
-import { registerThumbs } from '../thumbs/thumb-channels.ts';
+import { registerThumbIpc } from '../thumbs/thumb-channels.ts';
 import type { ChurchAssets } from './assets/church-assets.ts';
 import type { ChurchDeps } from './church-deps.ts';
 import { type ChurchClient, createChurchClient } from './server/church-client.ts';
@@ -52,7 +52,7 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   // The video library.
 
   // Thumbnails.
-  thumbs: registerThumbs,
+  thumbs: registerThumbIpc,
 
   // Photo videos.
 

@@ -19,7 +19,7 @@ const safe =
       pushToAsker(event, 'church:thumb-progress', progress),
     ).catch(() => failed('failed'));
 
-export const registerThumbs: ChurchStep = ({ deps, client }) => {
+export const registerThumbIpc: ChurchStep = ({ deps, client }) => {
   const { registerHandle: handle, userDataDir } = deps;
   const files = createThumbFiles(deps);
   const cards = createThumbCards({ userDataDir, forgetPhotos: files.forget });

@@ -14,12 +14,15 @@ import {
 import { entryOf, isCardId, newestFirst, refsOfDoc, type ThumbCard, viewOf } from './card-record.ts';
 
 const CARDS_DIR = 'church-thumbs';
+const INDEX_FILE = 'index.json';
+const DOC_FILE = 'doc.json';
+const PREVIEW_FILE = 'preview.webp';
 
 export function createCardFolders(userDataDir: string) {
   const root = join(userDataDir, CARDS_DIR);
-  const indexPath = join(root, 'index.json');
+  const indexPath = join(root, INDEX_FILE);
   const cardDir = (id: string) => join(root, id);
-  const docPath = (id: string) => join(root, id, 'doc.json');
+  const docPath = (id: string) => join(root, id, DOC_FILE);
   const cardIds = async () => (await namesIn(root)).filter(isCardId);
 
   async function readCard(id: string): Promise<{ entry: ThumbCard; doc: object } | null> {
@@ -64,7 +67,7 @@ export function createCardFolders(userDataDir: string) {
 
   return {
     cardDir,
-    previewPath: (id: string) => join(root, id, 'preview.webp'),
+    previewPath: (id: string) => join(root, id, PREVIEW_FILE),
     readCard,
     readIndex,
 

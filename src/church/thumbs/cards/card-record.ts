@@ -12,6 +12,8 @@ import {
   oneLine,
 } from '../thumb-limits.ts';
 
+/** Such an id names no place outside the cards' folder. */
+const CARD_ID_RE = /^[A-Za-z0-9_-]{8,64}$/;
 const SERMON_ID_MAX = 128;
 const REFS_MAX = 64;
 const REFS_DEPTH = 8;
@@ -21,9 +23,8 @@ export interface ThumbCard extends ThumbCardView {
   refs: string[];
 }
 
-/** Such an id names no place outside the cards' folder. */
 export const isCardId = (value: unknown): value is string =>
-  typeof value === 'string' && /^[A-Za-z0-9_-]{8,64}$/.test(value);
+  typeof value === 'string' && CARD_ID_RE.test(value);
 
 export const viewOf = ({ refs: _, ...view }: ThumbCard): ThumbCardView => view;
 

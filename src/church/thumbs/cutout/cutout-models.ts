@@ -63,7 +63,7 @@ export const CUTOUT_CANDIDATES = {
   },
 } as const;
 
-export const CUTOUT_MODEL_ID = 'isnet-general';
+const CUTOUT_MODEL_ID = 'isnet-general';
 export const CUTOUT_MODEL: CutoutManifest = { id: CUTOUT_MODEL_ID, ...CUTOUT_CANDIDATES[CUTOUT_MODEL_ID] };
 
 const joined = createJoinedWork<DownloadAnswer>();

@@ -51,6 +51,7 @@ export const EDITOR = {
   back: '썸네일 목록',
   states: { new: '', waiting: '저장하고 있어요', saved: '저장됐어요', failed: '저장하지 못했어요' },
   saveAgain: '다시 저장',
+  leaveHint: '디스크에 자리가 있는지 확인하고 다시 저장해 주세요. 지금 나가면 마지막에 고친 내용이 사라져요',
   leaveAnyway: '저장하지 않고 나가기',
   stay: '돌아가기',
   undo: '되돌리기',

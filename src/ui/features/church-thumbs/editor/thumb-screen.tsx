@@ -152,7 +152,7 @@ function ThumbEditor({ session, name }: { session: Session; name: string | null 
             </>
           }
         >
-          <p>{failureOf({ reason: 'write' }).text}</p>
+          <p>{EDITOR.leaveHint}</p>
         </Dialog>
       )}
     </div>
