@@ -150,5 +150,5 @@ export const AI = {
     bg: '배경을 그리고 있어요',
     ...EDITOR.steps,
   },
-  noBackground: (why: string) => `배경은 테마 그림으로 넣었어요. ${why}`,
+  noBackground: (why: string) => `AI 배경 없이 만들었어요. ${why}`,
 };

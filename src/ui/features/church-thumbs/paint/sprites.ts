@@ -1,5 +1,6 @@
 // The pieces of a thumbnail, each drawn once on a canvas of its own, so that a drag only moves them.
 import type { ShareBox } from '#church/thumbs/requests.ts';
+import { clamp } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { ThumbDoc } from '../thumb-doc.ts';
 import { BAND_TOP, fitTitle, type Layout, LINE_HEIGHT, type Rect } from './layout.ts';
@@ -208,7 +209,7 @@ function textRows(text: ThumbDoc['text'], { theme, family, accent }: TextLook, {
     return ruler.measureText(line).width / 100;
   };
   const [titleFont, smallFont] = [`SIZEpx ${family}`, `700 SIZEpx ${SMALL_FAMILY}`];
-  const smallSize = Math.min(50, zone.height / 7.2, zone.width / 17.5);
+  const smallSize = clamp(Math.min(zone.height / 9.5, zone.width / 17.5), 34, 50);
   const small = (line: string, colour: string, plate?: string): Row[] => {
     const units = measure(smallFont)(line) + (plate ? 1.2 : 0);
     const size = Math.min(smallSize, zone.width / units);
