@@ -21,29 +21,46 @@ export function exifOrientation(bytes: Uint8Array): number {
   }
 }
 
-/** Whatever the bytes break off in throws, and counts as unknown. */
 function orientationIn(bytes: Uint8Array): number {
+  const exif = exifIn(bytes);
+  const entry = exif?.entryOf(exif.firstList, ORIENTATION_TAG);
+  const orientation = entry ? exif!.short(entry + 8) : 1;
+  return orientation >= 1 && orientation <= 8 ? orientation : 1;
+}
+
+/** The first block of a camera's notes in a JPEG; null without one. Whatever the bytes break off in throws. */
+export function exifIn(bytes: Uint8Array) {
   const jpeg = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
-  if (jpeg.getUint16(0) !== 0xffd8) return 1;
+  if (jpeg.getUint16(0) !== 0xffd8) return null;
   // Each segment: its marker, its length without the marker, its content. 0xffda begins the picture itself.
   for (let at = 2; jpeg.getUint8(at) === 0xff && jpeg.getUint16(at) !== 0xffda; ) {
     const end = at + 2 + jpeg.getUint16(at + 2);
     const isExif = jpeg.getUint16(at) === 0xffe1 && jpeg.getUint32(at + 4) === 0x45786966;
-    if (isExif) return orientationInTiff(jpeg, at + 10, end);
+    if (isExif) return tiffIn(jpeg, at + 10, end);
     at = end;
   }
-  return 1;
+  return null;
 }
 
-function orientationInTiff(jpeg: DataView, tiff: number, end: number): number {
+/** All places count from the file's beginning. */
+function tiffIn(jpeg: DataView, tiff: number, end: number) {
   const little = jpeg.getUint16(tiff) === 0x4949;
-  const list = tiff + jpeg.getUint32(tiff + 4, little);
-  for (let index = 0; index < jpeg.getUint16(list, little); index += 1) {
-    const entry = list + 2 + 12 * index;
-    if (entry + 12 > end) break;
-    if (jpeg.getUint16(entry, little) !== ORIENTATION_TAG) continue;
-    const orientation = jpeg.getUint16(entry + 8, little);
-    return orientation >= 1 && orientation <= 8 ? orientation : 1;
-  }
-  return 1;
+  const short = (at: number) => jpeg.getUint16(at, little);
+  const long = (at: number) => jpeg.getUint32(at, little);
+  return {
+    short,
+    long,
+    end,
+    firstList: tiff + long(tiff + 4),
+    /** The place to which an entry's value points. */
+    targetOf: (entry: number) => tiff + long(entry + 8),
+    entryOf(list: number, tag: number): number | null {
+      for (let index = 0; index < short(list); index += 1) {
+        const entry = list + 2 + 12 * index;
+        if (entry + 12 > end) break;
+        if (short(entry) === tag) return entry;
+      }
+      return null;
+    },
+  };
 }

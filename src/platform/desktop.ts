@@ -19,8 +19,8 @@ import { createSecrets, fileKeyStore, systemKeyStore } from './system/secrets.ts
 import type { Desktop, MediaHandler, Os, RequestHandler, Shell, WindowOptions } from './types.ts';
 import { createUpdaterComponent } from './update/updater-component.ts';
 
-/** Only hidden pages look for faces and text. */
-const HIDDEN_ARGS = ['--enable-blink-features=FaceDetector,TextDetector'];
+/** Only hidden pages look for faces and text. What they draw goes into files, whatever screen the machine has. */
+const HIDDEN_ARGS = ['--enable-blink-features=FaceDetector,TextDetector', '--force-color-profile=srgb'];
 
 /** Everything of the browsers, in the user-data folder. It appears with the first window. */
 export const BROWSER_DIR = 'browser';

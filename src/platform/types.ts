@@ -135,7 +135,12 @@ export interface WindowOptions {
   pageArgs?: string[];
   /** False: a hidden window's page runs no script, not even one in an attribute. */
   scripts?: false;
-  session?: { inMemory: true; allow(url: string): boolean };
+  session?: {
+    inMemory: true;
+    allow(url: string): boolean;
+    /** Serves this hidden window in place of the application: all that it loads, its page too, has a media address. */
+    media?: MediaHandler;
+  };
   // Wishes that a browser's window doesn't grant.
   resizable?: boolean;
   minimizable?: boolean;
@@ -237,7 +242,12 @@ export interface Page {
   setThrottling(on: boolean): void;
   toggleInspector(): void;
   edit(command: 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'pastePlain' | 'delete' | 'selectAll'): void;
-  capture(options?: { transparent?: boolean }): Promise<Uint8Array>;
+  /** A PNG unless told otherwise. `quality` is a JPEG's, from 0 to 100. */
+  capture(options?: {
+    transparent?: boolean;
+    format?: 'png' | 'jpeg';
+    quality?: number;
+  }): Promise<Uint8Array>;
   printPdf(options: { background: boolean; cssPageSize: boolean; outline: boolean }): Promise<Uint8Array>;
   on<Name extends keyof PageEvents>(name: Name, listener: PageEvents[Name]): void;
   /** The window itself is always denied. */

@@ -41,6 +41,10 @@ export interface ChurchDeps {
   isPackaged: boolean;
   /** The pictures that ship with the edition, a folder for each kind. */
   shippedAssetsDir: string;
+  /** Of the built-in fonts. */
+  fontsDir: string;
+  /** The built page that draws photo videos. */
+  photoStageDir: string;
   /** The application's temporary root. */
   intakeTempDir: string;
   makeTempDir(): Promise<string>;

@@ -2,6 +2,8 @@
  * Where the rooms of the church edition are plugged in. A room writes one function of the form `ChurchStep`, which builds
  * its services and registers its channels, and adds its row to STEPS. The types of its channels join `../requests.ts`.
  */
+
+import { registerPhotoIpc } from '../photo/photo-ipc.ts';
 import { type ChurchIntake, createChurchIntake } from '../sermon/intake/church-intake.ts';
 import { registerIntake } from '../sermon/intake/intake-channels.ts';
 import { registerSermonRange } from '../sermon/sermon-range-ipc.ts';
@@ -55,6 +57,7 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   thumbs: registerThumbIpc,
 
   // Photo videos.
+  photo: registerPhotoIpc,
 
   // Songs.
 

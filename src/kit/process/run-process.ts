@@ -1,5 +1,6 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import { basename } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
 import { StringDecoder } from 'node:string_decoder';
 import { ownChild, signalChild } from './children.ts';
 
@@ -43,6 +44,10 @@ export interface RunOptions {
   /** Each piece of output as it arrives, cut only between characters. */
   onStdout?: (text: string) => void;
   onStderr?: (text: string) => void;
+  /** Only so many of the last characters of each output are kept. */
+  keepLast?: number;
+  /** Is handed the program's input before the call returns. Without it the input is closed. */
+  feed?: (input: Writable) => void;
 }
 
 /** ffmpeg ends with 0 when the disk had no room for the last bytes of a file. Only such a line tells of it. */
@@ -58,15 +63,21 @@ export function runProcess(
   args: readonly string[],
   options: RunOptions = {},
 ): Promise<ProcessResult> {
-  const { signal, killSignal, onStdout, onStderr } = options;
+  const { signal, killSignal, onStdout, onStderr, keepLast = Infinity, feed } = options;
   const timeoutMs = options.timeoutMs || 0;
   const killGraceMs = options.killGraceMs || KILL_GRACE_MS;
 
   return new Promise((resolve, reject) => {
     const child = ownChild(
-      spawn(command, args, { cwd: options.cwd, stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true }),
+      spawn(command, args, {
+        cwd: options.cwd,
+        stdio: [feed ? 'pipe' : 'ignore', 'pipe', 'pipe'],
+        windowsHide: true,
+      }),
       killSignal,
-    );
+    ) as ChildProcessByStdio<Writable | null, Readable, Readable>;
+    // A program that ends before it has read all tells why by its exit code.
+    feed?.(child.stdin!.on('error', () => {}));
     let stdout = '';
     let stderr = '';
     let stopping: ProcessFailure | null = null;
@@ -107,10 +118,12 @@ export function runProcess(
 
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
       stdout += text;
+      if (stdout.length > keepLast) stdout = stdout.slice(-keepLast);
       onStdout?.(text);
     });
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
       stderr += text;
+      if (stderr.length > keepLast) stderr = stderr.slice(-keepLast);
       onStderr?.(text);
     });
     child.on('error', (error) => {

@@ -71,3 +71,7 @@ export const FILM_COLOURS = 'colorspace=iall=bt601-6-625:irange=tv:all=bt709:ran
 export function toFilmColours(graph: string): string {
   return graph.replace(/\[v\]$/, `[drawn];[drawn]${FILM_COLOURS}[v]`);
 }
+
+/** For a film that is made of JPEG pictures alone, which are BT.601 in the full range. */
+export const JPEG_TO_FILM_COLOURS =
+  'colorspace=iall=bt601-6-625:irange=pc:all=bt709:range=tv:format=yuv420p:fast=1';

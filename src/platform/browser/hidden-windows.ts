@@ -117,6 +117,7 @@ export function createHiddenWindows({ appDir, start, server, answer }: HiddenWin
       server,
       answer,
       bridge: wanted.bridge,
+      media: wanted.session?.media,
       args: wanted.pageArgs ?? [],
       isWindow: false,
     });

@@ -6,10 +6,13 @@ import { swapBase } from '../server/address.ts';
 import { type Connection, createConnection } from '../server/connection.ts';
 import { writeDocumentHead } from '../server/document-head.ts';
 import type { Guest, PageServer } from '../server/page-server.ts';
-import type { Page, PageEvents, RequestEvent, Win } from '../types.ts';
+import type { MediaHandler, Page, PageEvents, RequestEvent, Win } from '../types.ts';
 
 /** A page that takes longer to say its last words is stuck. */
 const LEAVE_MS = 5000;
+
+/** What stands for the server's `/media` in the application's addresses. */
+const MEDIA_BASE = 'qx-media:/';
 
 const EDIT_COMMANDS: Record<Parameters<Page['edit']>[0], string> = {
   undo: 'undo',
@@ -42,6 +45,8 @@ export interface PageOptions {
   /** Answers a request of the page, or throws. */
   answer(event: RequestEvent, channel: string, args: unknown[]): unknown;
   bridge?: string;
+  /** The page's own, and then its only source. */
+  media?: MediaHandler;
   args: readonly string[];
   /** The visible window's page: it is guarded, and may come from a development server. */
   isWindow: boolean;
@@ -88,7 +93,7 @@ export function createPage(options: PageOptions): OwnPage {
   const { tab, win, isWindow } = options;
   const events = createEvents<PageEvents>();
   const newWindowListeners: ((url: string) => void)[] = [];
-  const appUrl = pathToFileURL(options.appDir).href.replace(/\/$/, '');
+  const appUrl = options.media ? MEDIA_BASE : pathToFileURL(options.appDir).href.replace(/\/$/, '');
   const waiting: { loaded(): void; failed(error: Error): void }[] = [];
   let origin = '';
   /** What the application calls the place that `origin` serves. */
@@ -124,6 +129,7 @@ export function createPage(options: PageOptions): OwnPage {
 
   const guest: Guest & { token: string } = {
     token: '',
+    media: options.media,
     claimLoad() {
       const expected = expectsDocument;
       expectsDocument = false;
@@ -202,7 +208,7 @@ export function createPage(options: PageOptions): OwnPage {
       const { cookie, leave } = server.admit(guest);
       leaveServer = leave;
       await session.send('Network.setCookie', cookie);
-      origin = server.origin;
+      origin = options.media ? `${server.origin}/media` : server.origin;
     }
     await moveOn(async () => {
       const { errorText } = await session.send('Page.navigate', { url: swapBase(address, base, origin) });
@@ -306,14 +312,14 @@ export function createPage(options: PageOptions): OwnPage {
         session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [EDIT_COMMANDS[command]] }),
       );
     },
-    async capture({ transparent = false } = {}) {
+    async capture({ transparent = false, format = 'png', quality } = {}) {
       const { session } = await tab;
       if (transparent) {
         await session.send('Emulation.setDefaultBackgroundColorOverride', {
           color: { r: 0, g: 0, b: 0, a: 0 },
         });
       }
-      const { data } = await session.send('Page.captureScreenshot', { format: 'png' });
+      const { data } = await session.send('Page.captureScreenshot', { format, quality });
       if (transparent) await session.send('Emulation.setDefaultBackgroundColorOverride');
       return Buffer.from(data, 'base64');
     },

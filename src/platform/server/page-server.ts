@@ -3,13 +3,14 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { extname, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import type { MediaHandler } from '../types.ts';
+import { contentTypeOf } from './content-types.ts';
 import { pagePolicy } from './page-policy.ts';
 
 const HOST = '127.0.0.1';
@@ -21,32 +22,12 @@ const SOCKET = '/socket';
 /** A page may send a whole project with its pictures. */
 const MAX_MESSAGE_BYTES = 1024 * 1024 * 1024;
 
-const TYPES: Record<string, string> = {
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.mjs': 'text/javascript; charset=utf-8',
-  '.css': 'text/css; charset=utf-8',
-  '.json': 'application/json',
-  '.txt': 'text/plain; charset=utf-8',
-  '.wasm': 'application/wasm',
-  '.svg': 'image/svg+xml',
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.webp': 'image/webp',
-  '.gif': 'image/gif',
-  '.woff2': 'font/woff2',
-  '.ttf': 'font/ttf',
-  '.otf': 'font/otf',
-  '.mp3': 'audio/mpeg',
-  '.wav': 'audio/wav',
-  '.mp4': 'video/mp4',
-};
-
 /** One window's claim on the server. */
 export interface Guest {
   /** Where its files come from instead of the application folder. */
   devOrigin?: string;
+  /** A window that brings its own media is served nothing else. */
+  media?: MediaHandler;
   /** True once for each load that the core began or let pass: the secret alone gets nobody a token. */
   claimLoad(): boolean;
   /** Markup for the beginning of a document's head. The token opens this document's connections, each once. */
@@ -117,7 +98,8 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     const entry = admit(request);
     if (!entry) return end(response, 403);
     const url = request.url ?? '/';
-    if (url.startsWith(MEDIA)) return answerMedia(request, response, url.slice(MEDIA.length));
+    if (url.startsWith(MEDIA)) return answerMedia(entry.guest.media ?? media(), request, response);
+    if (entry.guest.media) return end(response, 404);
     if (request.method !== 'GET' && request.method !== 'HEAD') return end(response, 405);
     const { devOrigin } = entry.guest;
     response.setHeader('Content-Security-Policy', pagePolicy(devOrigin));
@@ -139,7 +121,10 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     for await (const chunk of file.body ?? []) chunks.push(Buffer.from(chunk));
     const html = Buffer.concat(chunks).toString('utf8');
     const head = entry.guest.head(token);
-    response.writeHead(file.status, { 'Content-Type': TYPES['.html'], 'Cache-Control': 'no-store' });
+    response.writeHead(file.status, {
+      'Content-Type': contentTypeOf('page.html'),
+      'Cache-Control': 'no-store',
+    });
     response.end(/<head[^>]*>/i.test(html) ? html.replace(/<head[^>]*>/i, (tag) => tag + head) : head + html);
   }
 
@@ -152,7 +137,7 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
   async function openFile(path: string, request: IncomingMessage) {
     const info = await stat(path).catch(() => null);
     if (!info?.isFile()) return { status: 404, type: 'text/plain', headers: {}, body: null };
-    const type = TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream';
+    const type = contentTypeOf(path);
     // Unchanged files stay in the browser's cache, and with them the code it has compiled.
     const headers = { 'Cache-Control': 'no-cache', ETag: `"${info.size}-${info.mtimeMs}"` };
     if (request.headers['if-none-match'] === headers.ETag) return { status: 304, type, headers, body: null };
@@ -169,15 +154,18 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     };
   }
 
-  async function answerMedia(request: IncomingMessage, response: ServerResponse, rest: string) {
-    const handler = media();
+  async function answerMedia(
+    handler: MediaHandler | null,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ) {
     if (!handler) return end(response, 404);
     const dropped = new AbortController();
     response.once('close', () => {
       if (!response.writableFinished) dropped.abort();
     });
     const { status, headers, body } = await handler({
-      url: `qx-media://${rest}`,
+      url: `qx-media://${request.url!.slice(MEDIA.length)}`,
       method: request.method ?? 'GET',
       headers: new Headers(Object.entries(request.headers).map(([name, value]) => [name, String(value)])),
       signal: dropped.signal,

@@ -13,9 +13,9 @@ import {
 type RunTable = ReadonlyMap<string, { kind: MediaKind }>;
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
-const isSecond = (value: unknown) => isNumber(value) && value >= 0;
-const isPositive = (value: unknown, max = Infinity) => isNumber(value) && value > 0 && value <= max;
-const isSide = (value: unknown) => isPositive(value, PLAN_MAX_SIDE) && (value as number) % 2 === 0;
+export const isSecond = (value: unknown) => isNumber(value) && value >= 0;
+export const isPositive = (value: unknown, max = Infinity) => isNumber(value) && value > 0 && value <= max;
+export const isSide = (value: unknown) => isPositive(value, PLAN_MAX_SIDE) && (value as number) % 2 === 0;
 
 /** A list of records that all pass. A hole in it is no record. */
 function allPass(list: unknown, passes: (record: Record<string, unknown>) => boolean): list is unknown[] {

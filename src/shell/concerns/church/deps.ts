@@ -57,6 +57,8 @@ export function createChurchDeps(core: Core): ChurchDeps {
     userDataDir: core.inUserData(),
     isPackaged: shell.isPackaged,
     shippedAssetsDir: folders.getChurchAssetsDir(),
+    fontsDir: folders.getBuiltInFontsDir(),
+    photoStageDir: join(shell.appDir, 'church', 'photo-stage'),
     intakeTempDir: folders.shortsTempRoot(),
     makeTempDir: tempFolders.createShortsTempDir,
     removeTempFor: async (path) => void (await tempFolders.dropRenderTempDir(dirname(path))),

@@ -1,0 +1,128 @@
+/** Turns a plan into a film: hidden windows draw its frames in turn, and one ffmpeg encodes them in order. */
+import { availableParallelism, totalmem } from 'node:os';
+import { replaceThrough } from '#kit/atomic-file.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { clamp, roundTo } from '#shared/numbers.ts';
+import { STAGE_FPS } from '../../photo-stage/plan/stage-plan.ts';
+import { isDiskFull, type PhotoTools } from '../tools.ts';
+import { startEncoder } from './encoder.ts';
+import {
+  BUILD_LIMIT_MS,
+  FRAME_LIMIT_MS,
+  type Stage,
+  type StageInput,
+  type StagePlace,
+  within,
+  withStages,
+} from './stage-windows.ts';
+
+const MOST_WINDOWS = 3;
+/** What a window needs of the machine, with its share of the encoder and of all else that runs. */
+const [CORES_A_WINDOW, BYTES_A_WINDOW] = [2, 2.5 * 2 ** 30];
+/** How many frames each window may be ahead of the encoder. */
+const LOOK_AHEAD = 2;
+const PROGRESS_EVERY = 15;
+
+export interface StageBakeInput extends StageInput {
+  out: string;
+  /** Hears the share of the frames that are written. */
+  onProgress?(ratio: number): void;
+}
+
+export type StageBakeResult =
+  | { ok: true; frames: number }
+  | { ok: false; reason: 'canceled' | 'fonts' }
+  | { ok: false; reason: 'failed'; why: string };
+
+const windowsForMachine = () =>
+  clamp(
+    Math.floor(Math.min(availableParallelism() / CORES_A_WINDOW, totalmem() / BYTES_A_WINDOW)),
+    1,
+    MOST_WINDOWS,
+  );
+
+const momentOf = (frame: number) => roundTo(frame / STAGE_FPS, 6);
+
+async function* framesOf(stages: Stage[], count: number): AsyncGenerator<Uint8Array> {
+  const lanes = stages.map((stage) => ({ stage, inTurn: createSerialQueue() }));
+  /** Null for a frame that equals the one before. */
+  function order(frame: number): Promise<Uint8Array | null> {
+    const { stage, inTurn } = lanes[frame % lanes.length]!;
+    const before = frame > 0 ? momentOf(frame - 1) : undefined;
+    return inTurn(async () => ((await stage.seek(momentOf(frame), before)) ? null : stage.grab()));
+  }
+  const ordered: ReturnType<typeof order>[] = [];
+  let picture: Uint8Array = new Uint8Array();
+  for (let frame = 0; frame < count; frame += 1) {
+    const ahead = Math.min(LOOK_AHEAD * lanes.length, count - frame);
+    while (ordered.length < ahead) ordered.push(order(frame + ordered.length));
+    picture = (await ordered.shift()) ?? picture;
+    yield picture;
+  }
+}
+
+function whyOf(error: unknown): string {
+  if (isDiskFull(error)) return 'disk-full';
+  const { code, message } = error as NodeJS.ErrnoException;
+  const word = String(code ?? message)
+    .split(':')[0]!
+    .toLowerCase();
+  return /^[a-z0-9-]{1,32}$/.test(word) ? word : 'unknown';
+}
+
+export type StageHost = ReturnType<typeof stageHostFor>;
+
+export function stageHostFor(
+  place: StagePlace,
+  tools: Pick<PhotoTools, 'ffmpeg'>,
+  windows = windowsForMachine(),
+) {
+  async function bakeStage(input: StageBakeInput, part: string): Promise<number> {
+    let encoder: ReturnType<typeof startEncoder> | undefined;
+    try {
+      const frames = await withStages(place, input, windows, async (stages, signal) => {
+        const count = Math.max(1, Math.round(stages[0]!.total * STAGE_FPS));
+        encoder = startEncoder(tools, part);
+        let written = 0;
+        for await (const jpeg of framesOf(stages, count)) {
+          await within('write', FRAME_LIMIT_MS, signal, () => encoder!.write(jpeg));
+          written += 1;
+          if (written % PROGRESS_EVERY === 0 || written === count) input.onProgress?.(written / count);
+        }
+        return count;
+      });
+      await within('encode', BUILD_LIMIT_MS, input.signal, encoder!.finish);
+      return frames;
+    } finally {
+      await encoder?.kill();
+    }
+  }
+
+  return {
+    /** Never throws, and leaves the whole film or nothing. */
+    async bake(input: StageBakeInput): Promise<StageBakeResult> {
+      try {
+        let frames = 0;
+        await replaceThrough(input.out, `${input.out}.part`, async (part) => {
+          frames = await bakeStage(input, part);
+        });
+        return { ok: true, frames };
+      } catch (error) {
+        if (input.signal?.aborted) return { ok: false, reason: 'canceled' };
+        const why = whyOf(error);
+        return why === 'fonts' ? { ok: false, reason: 'fonts' } : { ok: false, reason: 'failed', why };
+      }
+    },
+
+    /** For tools: the JPEG of each moment from one window, with what the page answers to `probe` there. */
+    stills: (input: StageInput, times: readonly number[], probe?: string) =>
+      withStages(place, input, 1, async ([stage]) => {
+        const stills: { t: number; image: Uint8Array; probe: unknown }[] = [];
+        for (const t of times) {
+          await stage!.seek(t);
+          stills.push({ t, image: await stage!.grab(), probe: probe && (await stage!.evaluate(probe)) });
+        }
+        return stills;
+      }),
+  };
+}

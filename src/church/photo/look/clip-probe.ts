@@ -1,0 +1,60 @@
+import { isStoredLying } from '#geometry/video-place.ts';
+import { type PictureColours, pictureColours } from '#media/ffmpeg/picture-colours.ts';
+import { plainPictureFilters } from '#media/ffmpeg/plain-picture.ts';
+import { asRecord } from '#shared/record.ts';
+import type { Size } from '#shared/render/render-types.ts';
+import { type PhotoTools, timeoutFor } from '../tools.ts';
+import { Refused } from './item.ts';
+import { takenAtOfCreation } from './taken.ts';
+
+const VIDEO_FORMATS = /(^|,)(mov|mp4|matroska|webm)(,|$)/;
+const ENTRIES = [
+  'stream=codec_type,codec_name,width,height,pix_fmt,color_space,color_transfer,color_range,sample_aspect_ratio,field_order',
+  'stream_tags=rotate,creation_time',
+  'stream_side_data=rotation',
+  'stream_disposition=attached_pic',
+  'format=duration,format_name',
+  'format_tags=creation_time',
+].join(':');
+
+/** The size is the one after the clip's rotation. */
+export interface ClipProbe extends Size {
+  duration: number;
+  hasAudio: boolean;
+  codec: unknown;
+  takenAt: string | null;
+  colours: PictureColours;
+  /** The filters that give it whole pictures of square pixels. */
+  plain: string[];
+}
+
+export function videoProbeOf(json: string): ClipProbe {
+  const answer = asRecord(JSON.parse(json));
+  const format = asRecord(answer?.format);
+  if (!format?.format_name) throw new Refused('unreadable');
+  const streams = Array.isArray(answer?.streams)
+    ? answer.streams.map((stream) => asRecord(stream) ?? {})
+    : [];
+  const video = streams.find(
+    ({ codec_type, disposition }) => codec_type === 'video' && !asRecord(disposition)?.attached_pic,
+  );
+  if (!video || !VIDEO_FORMATS.test(String(format.format_name))) throw new Refused('kind');
+  const [across, down, duration] = [Number(video.width), Number(video.height), Number(format.duration)];
+  if (!(across > 0 && down > 0 && duration > 0)) throw new Refused('unreadable');
+  const [width, height] = isStoredLying(video) ? [down, across] : [across, down];
+  return {
+    width,
+    height,
+    duration,
+    hasAudio: streams.some(({ codec_type }) => codec_type === 'audio'),
+    codec: video.codec_name,
+    takenAt: takenAtOfCreation(asRecord(format.tags)?.creation_time ?? asRecord(video.tags)?.creation_time),
+    colours: pictureColours(video),
+    plain: plainPictureFilters(video),
+  };
+}
+
+export async function probeClip(file: string, tools: PhotoTools, signal: AbortSignal): Promise<ClipProbe> {
+  const args = ['-v', 'error', '-show_entries', ENTRIES, '-of', 'json', file];
+  return videoProbeOf((await tools.ffprobe(args, { signal, timeoutMs: timeoutFor(0) })).stdout);
+}

@@ -1,0 +1,39 @@
+/** When a photo or a clip was taken. A date is never made up. */
+import { exifIn } from '#media/image-orientation.ts';
+
+const EXIF_LIST_TAG = 0x8769;
+const DATE_TIME_ORIGINAL_TAG = 0x9003;
+const ASCII = 2;
+/** Cameras whose clock was never set write a year before this. */
+const FIRST_CLIP_YEAR = 1990;
+
+/** "YYYY:MM:DD HH:MM:SS", if the camera kept to the form. */
+function exifStampOf(head: Buffer): string {
+  try {
+    const exif = exifIn(head);
+    const list = exif?.entryOf(exif.firstList, EXIF_LIST_TAG);
+    const entry = list && exif?.entryOf(exif.targetOf(list), DATE_TIME_ORIGINAL_TAG);
+    if (!exif || !entry || exif.short(entry + 2) !== ASCII || exif.long(entry + 4) < 10) return '';
+    const text = exif.targetOf(entry);
+    return head.toString('latin1', text, Math.min(text + 19, exif.end));
+  } catch {
+    return '';
+  }
+}
+
+/** From the first bytes of a JPEG. A sound date with an odd time gives the date alone. */
+export function takenOf(head: Buffer): { taken: string | null; takenAt: string | null } {
+  const stamp = exifStampOf(head);
+  const [date, year] = /^(\d{4}):(?:0[1-9]|1[0-2]):(?:0[1-9]|[12]\d|3[01])/.exec(stamp) ?? [];
+  if (!date || Number(year) < 1900) return { taken: null, takenAt: null };
+  const taken = date.replaceAll(':', '-');
+  const [, time] = /^.{10} ((?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d)$/.exec(stamp) ?? [];
+  return { taken, takenAt: time ? `${taken}T${time}` : null };
+}
+
+/** A container's creation time as local YYYY-MM-DDTHH:MM. */
+export function takenAtOfCreation(text: unknown): string | null {
+  const time = new Date(typeof text === 'string' ? text : '');
+  if (!(time.getFullYear() >= FIRST_CLIP_YEAR)) return null;
+  return new Date(time.getTime() - 60_000 * time.getTimezoneOffset()).toISOString().slice(0, 16);
+}

@@ -1,0 +1,34 @@
+import type { StageAssets, StagePlan } from '../../photo-stage/plan/stage-plan.ts';
+import { frameSizeOf, ratioOf } from '../frame-size.ts';
+import { runUrl } from '../host/stage-routes.ts';
+import type { PhotoRun } from '../photo-runs.ts';
+import { FRAME_PATTERN, type FrameSet, type FrameWish } from './frame-sets.ts';
+
+/** A checked plan as the stage gets it, with its pictures. A clip's second and later frame sets get keys of their own. */
+export async function bakeCopyOf(
+  checked: StagePlan,
+  run: PhotoRun,
+  frameSetFor: (wish: FrameWish) => Promise<FrameSet>,
+) {
+  const plan = structuredClone(checked);
+  const assets: StageAssets = {};
+  const setsOfFile = new Map<string, string[]>();
+  // A cell that stands in the plan twice arrives as one record.
+  for (const cell of new Set(plan.scenes.flatMap(({ media }) => media))) {
+    const file = cell.id;
+    if (cell.kind === 'photo') {
+      assets[file] = { photo: runUrl(run, run.files.get(file)!.normPath) };
+      continue;
+    }
+    const { start, seconds } = cell.clip!;
+    const { dir, count } = await frameSetFor({ file, start, seconds, ...frameSizeOf(cell, plan) });
+    const sets = [...new Set([...(setsOfFile.get(file) ?? []), dir])];
+    setsOfFile.set(file, sets);
+    if (dir !== sets[0]) cell.id = `${file}#${sets.indexOf(dir) + 1}`;
+    assets[cell.id] = {
+      frames: { pattern: `${runUrl(run, dir)}/${FRAME_PATTERN}`, count },
+      ratio: ratioOf(cell),
+    };
+  }
+  return { plan, assets };
+}

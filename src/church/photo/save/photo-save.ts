@@ -1,0 +1,193 @@
+/** From a plan to a video in the source library. */
+import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AskerEvent } from '#bridge/contract.ts';
+import { pushToAsker } from '#bridge/push.ts';
+import { isFile } from '#kit/file-facts.ts';
+import { unlessAborted } from '#kit/time-limit.ts';
+import { failed } from '#shared/answer.ts';
+import type { ChurchDeps } from '../../hub/church-deps.ts';
+import { droppedPathOk } from '../../hub/dropped-path.ts';
+import { checkPlan, isPositive, isSecond, isSide } from '../../photo-stage/plan/check-plan.ts';
+import { PLAN_MAX_SECONDS, type StagePlan } from '../../photo-stage/plan/stage-plan.ts';
+import { discard } from '../files.ts';
+import type { StageHost } from '../host/stage-host.ts';
+import { isBgmId, musicPathOf } from '../music.ts';
+import type { Fields, PhotoRun, PhotoRuns } from '../photo-runs.ts';
+import type { PhotoFailure, PhotoProgress } from '../requests.ts';
+import type { PhotoTools } from '../tools.ts';
+import { bakeCopyOf } from './bake-copy.ts';
+import { type FrameWish, frameSetFor } from './frame-sets.ts';
+import { koreanLine, type SaveStep } from './log-line.ts';
+import { mixSound } from './sound-mix.ts';
+
+export type SaveDeps = Pick<
+  ChurchDeps,
+  'log' | 'keepAwake' | 'heavyLock' | 'bgmReady' | 'persistMoved' | 'videoPayload'
+>;
+
+/** By the bake's word. */
+const CAUSES = new Map<string, 'disk-full' | 'window-gone'>([
+  ['disk-full', 'disk-full'],
+  ['render-gone', 'window-gone'],
+]);
+
+/** One save on its way. */
+interface Save {
+  run: PhotoRun;
+  plan: StagePlan;
+  bgmId: unknown;
+  signal: AbortSignal;
+  tell(progress: PhotoProgress): void;
+  step: SaveStep;
+  /** The folders of the frame sets that it has made. */
+  newSets: string[];
+}
+
+const outputsOf = ({ workDir }: PhotoRun) => ({
+  baked: join(workDir, 'stage.mp4'),
+  mixed: join(workDir, 'stage-sound.mp4'),
+});
+
+/** A photo is baked from the run's copy, but frames and sound are taken from the clip itself. */
+async function missingOf(used: { id: string }[], run: PhotoRun): Promise<PhotoFailure | null> {
+  const missing: string[] = [];
+  for (const file of new Set(used.map(({ id }) => id))) {
+    const { kind, normPath } = run.files.get(file)!;
+    if (!(await (kind === 'video' ? droppedPathOk(file) : isFile(normPath)))) missing.push(file);
+  }
+  return missing.length > 0 ? { ok: false, reason: 'missing', missing } : null;
+}
+
+export function createPhotoSave(
+  deps: SaveDeps,
+  runs: PhotoRuns,
+  tools: PhotoTools,
+  host: Pick<StageHost, 'bake'>,
+) {
+  /** The stored videos that a save has placed anew, by the token that takes each back. */
+  const dropTokens = new Map<string, string>();
+
+  /** A stop doesn't wait for the turn. Work that has begun ends by itself, so that it has tidied up. */
+  const lockUnlessAborted = <Result>(signal: AbortSignal, work: () => Promise<Result>) =>
+    new Promise<Result>((resolve, reject) => {
+      signal.throwIfAborted();
+      const giveUp = () => reject(signal.reason);
+      signal.addEventListener('abort', giveUp);
+      const inTurn = () => {
+        signal.removeEventListener('abort', giveUp);
+        signal.throwIfAborted();
+        return work();
+      };
+      deps.heavyLock(inTurn).then(resolve, reject);
+    });
+
+  async function makeFilm(
+    save: Save,
+  ): Promise<{ ok: true; path: string; musicBaked: boolean } | PhotoFailure> {
+    const { run, signal, tell } = save;
+    const { baked, mixed } = outputsOf(run);
+    const onProgress = (ratio: number) => tell({ stage: 'scene', done: Math.round(100 * ratio), total: 100 });
+    onProgress(0);
+    const { plan, assets } = await bakeCopyOf(save.plan, run, async (wish) => {
+      const set = await frameSetFor(wish, { tools, workDir: run.workDir, signal });
+      if (set.isNew) save.newSets.push(set.dir);
+      return set;
+    });
+
+    save.step = 'scene';
+    const bake = await host.bake({ run, plan, assets, out: baked, signal, onProgress });
+    signal.throwIfAborted();
+    if (!bake.ok) {
+      if (bake.reason !== 'failed') return bake;
+      deps.log('church', `${koreanLine('scene', new Error('stage'))} (${bake.why})`);
+      return { ok: false, reason: 'failed', cause: CAUSES.get(bake.why) };
+    }
+    if (!plan.sound?.length) return { ok: true, path: baked, musicBaked: false };
+
+    // A bake takes minutes, and the mix would take a clip that is gone by now for one without sound.
+    const missing = await missingOf(plan.sound, run);
+    if (missing) return missing;
+    save.step = 'join';
+    tell({ stage: 'join', done: 0, total: 1 });
+    const music = await unlessAborted(musicPathOf(save.bgmId, deps), signal);
+    const mix = await mixSound({ video: baked, clips: plan.sound, music, out: mixed }, tools, signal);
+    tell({ stage: 'join', done: 1, total: 1 });
+    return { ok: true, path: mixed, musicBaked: mix.music || !isBgmId(save.bgmId) };
+  }
+
+  async function store(path: string) {
+    const stored = await deps.persistMoved(path);
+    const video = await deps.videoPayload(stored);
+    if (stored.reused) {
+      // Another project may hold this copy now.
+      for (const [token, held] of dropTokens) if (held === stored.filePath) dropTokens.delete(token);
+      return { video };
+    }
+    const dropToken = randomUUID();
+    dropTokens.set(dropToken, stored.filePath);
+    return { video, dropToken };
+  }
+
+  return {
+    render: ({ runId, plan: given, music }: Fields, event: AskerEvent) =>
+      runs.asJob(event, async (signal) => {
+        const run = runs.runOf(runId);
+        const checked = run && checkPlan(given, run.files);
+        if (!run || !checked) return failed('failed');
+        const { plan, sound } = checked;
+        const missing = await missingOf([...plan.scenes.flatMap(({ media }) => media), ...sound], run);
+        if (missing) return missing;
+
+        const tell = (progress: PhotoProgress) => pushToAsker(event, 'church:photo-progress', progress);
+        const save: Save = { run, plan, bgmId: music, signal, tell, step: 'frames', newSets: [] };
+        try {
+          const film = await deps.keepAwake.during('render', () =>
+            lockUnlessAborted(signal, () => makeFilm(save)),
+          );
+          signal.throwIfAborted();
+          if (!film.ok) return film;
+          save.step = 'store';
+          const stored = await store(film.path);
+          // Only a save that came through leaves its frame sets to the next.
+          save.newSets = [];
+          return { ok: true as const, musicBaked: film.musicBaked, ...stored };
+        } catch (error) {
+          if (!signal.aborted) deps.log('church', koreanLine(save.step, error));
+          throw error;
+        } finally {
+          await discard(...Object.values(outputsOf(run)), ...save.newSets);
+        }
+      }),
+
+    clipFrames: ({ runId, id, start, seconds, width, height }: Fields, event: AskerEvent) =>
+      runs.asJob(event, async (signal) => {
+        const run = runs.runOf(runId);
+        const isSpan = isSecond(start) && isPositive(seconds, PLAN_MAX_SECONDS);
+        const isClip = run?.files.get(id as string)?.kind === 'video';
+        if (!run || !isClip || !isSpan || !isSide(width) || !isSide(height)) return failed('failed');
+        const wish = { file: id, start, seconds, width, height } as FrameWish;
+        const missing = await missingOf([{ id: wish.file }], run);
+        if (missing) return missing;
+        try {
+          const set = await lockUnlessAborted(signal, () =>
+            frameSetFor(wish, { tools, workDir: run.workDir, signal }),
+          );
+          if (signal.aborted && set.isNew) await discard(set.dir);
+          signal.throwIfAborted();
+          return { ok: true as const, count: set.count };
+        } catch (error) {
+          if (!signal.aborted) deps.log('church', koreanLine('frames', error));
+          throw error;
+        }
+      }),
+
+    async dropVideo({ token }: Fields) {
+      const path = dropTokens.get(token as string);
+      dropTokens.delete(token as string);
+      if (path) await rm(path, { force: true });
+      return { ok: true as const, dropped: path !== undefined };
+    },
+  };
+}

@@ -1,0 +1,100 @@
+/** Lays the clips' own sound and the music under a baked film, whose picture is copied. */
+import { ProcessFailure } from '#kit/process/run-process.ts';
+import { fixedText } from '#shared/numbers.ts';
+import type { StageSound } from '../../photo-stage/plan/stage-plan.ts';
+import { type PhotoTools, QUIETLY, timeoutFor } from '../tools.ts';
+
+const SOUND_FADE = 0.15;
+const SHORTEST_SOUND = 0.05;
+/** The editor's highest level of music. */
+const MUSIC_BED_VOLUME = 0.35;
+const SOUND_FORMAT = 'aformat=sample_fmts=fltp:sample_rates=48000:channel_layouts=stereo';
+/** Neither levels nor delays the sound. */
+const LIMIT = 'alimiter=limit=0.95:level=0:latency=1';
+const DUCK = 'sidechaincompress=threshold=0.03:ratio=6:attack=20:release=400';
+
+export interface MixInput {
+  video: string;
+  /** Each `id` is the clip's path. */
+  clips: readonly StageSound[];
+  music: string | null;
+  out: string;
+}
+
+const fixed = (value: number) => fixedText(value, 3);
+
+function clipChain({ seconds, at }: StageSound): string {
+  const fade = Math.min(SOUND_FADE, seconds / 2);
+  return [
+    `atrim=duration=${fixed(seconds)},asetpts=PTS-STARTPTS,${SOUND_FORMAT}`,
+    `afade=t=in:st=0:d=${fixed(fade)},afade=t=out:st=${fixed(seconds - fade)}:d=${fixed(fade)}`,
+    `adelay=delays=${Math.round(at * 1000)}:all=1`,
+  ].join(',');
+}
+
+function mixArgs({ video, clips, music, out }: MixInput, duration: number): string[] {
+  const [padded, ended] = [`apad=whole_dur=${fixed(duration)}`, `atrim=end=${fixed(duration)}`];
+  const graph = clips.map((clip, index) => `[${index + 1}:a:0]${clipChain(clip)}[clip${index}]`);
+  if (clips.length > 0) {
+    const sum = clips.length > 1 ? `amix=inputs=${clips.length}:duration=longest:normalize=0,` : '';
+    graph.push(`${clips.map((_, index) => `[clip${index}]`).join('')}${sum}${padded}[voice]`);
+  }
+  if (music) graph.push(`[${clips.length + 1}:a:0]${SOUND_FORMAT},volume=${MUSIC_BED_VOLUME},${ended}[bed]`);
+
+  let sound = 'anullsrc=r=48000:cl=stereo';
+  if (music && clips.length > 0) {
+    // The ducking ends with the first of its inputs, and drops what it holds of the other: its key never ends.
+    graph.push('[voice]asplit[said][key]', '[key]apad[endless]', `[bed][endless]${DUCK}[ducked]`);
+    sound = `[ducked][said]amix=inputs=2:duration=first:normalize=0,${LIMIT}`;
+  } else if (music) sound = `[bed]${padded},${LIMIT}`;
+  else if (clips.length > 0) sound = `[voice]${LIMIT}`;
+  graph.push(`${sound},${ended}[sound]`);
+
+  return [
+    ...[...QUIETLY, '-i', video],
+    ...clips.flatMap(({ id, start }) => ['-ss', fixed(start), '-i', id]),
+    ...(music ? ['-stream_loop', '-1', '-i', music] : []),
+    ...['-filter_complex', graph.join(';'), '-map', '0:v:0', '-map', '[sound]'],
+    ...['-c:v', 'copy', '-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', '-f', 'mp4', out],
+  ];
+}
+
+/** From what ffmpeg tells of an input before it fails for lack of an output. */
+async function headOf(file: string, tools: PhotoTools, signal: AbortSignal) {
+  const { stderr = '' } = await tools
+    .ffmpeg(['-hide_banner', '-i', file], { signal, timeoutMs: timeoutFor(0) })
+    .catch((error) => {
+      // A run that told nothing must not pass for a clip without sound.
+      if (error instanceof ProcessFailure && error.code !== undefined) return error;
+      throw error;
+    });
+  const time = /^ *Duration: (\d+):(\d\d):(\d\d(?:\.\d+)?)/m.exec(stderr);
+  return {
+    duration: time ? time.slice(1).reduce((sum, part) => sum * 60 + Number(part), 0) : null,
+    hasAudio: /Stream #\d+:\d+.*: Audio:/.test(stderr),
+  };
+}
+
+/** Clips and music without sound are left out. Answers whether the music is in the result. */
+export async function mixSound(
+  input: MixInput,
+  tools: PhotoTools,
+  signal: AbortSignal,
+): Promise<{ music: boolean }> {
+  const { duration } = await headOf(input.video, tools, signal);
+  if (!duration) throw new Error('mix:duration');
+  const heads = new Map<string, Awaited<ReturnType<typeof headOf>>>();
+  const clips: StageSound[] = [];
+  for (const clip of input.clips) {
+    const head = heads.get(clip.id) ?? (await headOf(clip.id, tools, signal));
+    heads.set(clip.id, head);
+    const seconds = Math.min(clip.seconds, (head.duration ?? Infinity) - clip.start);
+    if (head.hasAudio && seconds >= SHORTEST_SOUND) clips.push({ ...clip, seconds });
+  }
+  const music = input.music && (await headOf(input.music, tools, signal)).hasAudio ? input.music : null;
+  await tools.ffmpeg(mixArgs({ ...input, clips, music }, duration), {
+    signal,
+    timeoutMs: timeoutFor(duration),
+  });
+  return { music: music !== null };
+}
