@@ -41,6 +41,7 @@ async function setUp() {
     board: createJobBoard({ emit() {} }),
     push: (_channel, value) => pushes.push(value as RunProgress),
     frameOf: () => scenePicture(1),
+    videoFileOf: vi.fn(),
     noteSourceHandedOut() {},
     log() {},
   };

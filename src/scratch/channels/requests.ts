@@ -2,6 +2,7 @@ import type { OkAnswer } from '#shared/answer.ts';
 import type { BakeAnswer, BakeInput } from '#shared/scratch/bake.ts';
 import type { ShotNote } from '#shared/scratch/plan.ts';
 import type { RunAnswer, RunProgress, RunRow, ScratchRunRequest } from '#shared/scratch/run.ts';
+import type { Seeded, SwapAnswer, SwapState, SwapTable, SwapWay } from '#shared/scratch/swap.ts';
 import type { CreditLine } from '#shared/stock.ts';
 
 /** Goes to the server as it is. `ask` asks for question cards instead of a script, `feels` for other takes of one. */
@@ -80,6 +81,31 @@ export type VoiceAnswer =
   | { ok: true; path: string; file: string; seconds?: number; skipped?: true; audioBase64?: string }
   | MaterialFailure;
 
+export interface SwapRequest {
+  projectId: string;
+  scene: number;
+  way: SwapWay;
+  /** The picture of the way `other`. */
+  file?: string;
+  swaps: SwapTable;
+  /** The fingerprint of the project's source now. */
+  base: string;
+  /** The user's wish, in one line. */
+  ask?: string;
+  /** For the way `video`. */
+  i2v?: { model: string };
+}
+
+export interface SwapProgress {
+  projectId: string;
+  /** `end` follows every swap that began, whatever its answer. */
+  phase: 'draw' | 'bake' | 'end';
+  percent?: number;
+}
+
+export type ScenesAnswer = OkAnswer<SwapState>;
+export type SeedAnswer = OkAnswer<{ scenes: Seeded }>;
+
 export interface ScratchRequests {
   'qx:shorts:scratch:plan': (payload: PlanRequest) => PlanAnswer;
   'qx:shorts:scratch:asset': (payload: AssetRequest) => AssetAnswer;
@@ -95,9 +121,26 @@ export interface ScratchRequests {
   'qx:shorts:scratch:made': (payload: { flow: string; projectId: string }) => { ok: boolean };
   /** `ahead` also stops a flow that starts within the next seconds. */
   'qx:shorts:scratch:stop': (payload: { flow: string; ahead?: boolean }) => { ok: true; stopped: number };
+  /** `notfound`: the project's flow has been removed. */
+  'qx:shorts:scratch:scenes': (payload: { projectId: string }) => ScenesAnswer;
+  'qx:shorts:scratch:swap': (payload: SwapRequest) => SwapAnswer;
+  /** The page has put a swap's result into the project, or has refused it. */
+  'qx:shorts:scratch:swap-landed': (payload: { projectId: string; key: string; applied: boolean }) => {
+    ok: boolean;
+    queued?: true;
+  };
+  'qx:shorts:scratch:swap-stop': (payload: { projectId: string }) => { ok: true; stopped: number };
+  /** Readies the new flow `flow` with the materials of these scenes of a made project. */
+  'qx:shorts:scratch:seed': (payload: {
+    projectId: string;
+    flow: string;
+    scenes: number[];
+    swaps: SwapTable;
+  }) => SeedAnswer;
 }
 
 export interface ScratchPushes {
+  'qx:shorts:scratch:swap-progress': SwapProgress;
   'qx:shorts:scratch:progress': { flow: string; percent: number };
   'qx:shorts:scratch:run-progress': RunProgress;
 }

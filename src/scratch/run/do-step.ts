@@ -9,10 +9,10 @@ import { isServerStep } from './record/run-steps.ts';
 import { i2vStartOf, isFinished, isMaterialStep, referenceOf, startStepOf } from './scene-material.ts';
 import type { StepAnswer, StepHandlers, StepSuccess } from './step-handlers.ts';
 
-const BUSY_RETRIES = 15;
-const BUSY_WAIT_MS = 2000;
-const UNSURE_RETRIES = 2;
-const FETCH_RETRIES = 2;
+export const BUSY_RETRIES = 15;
+export const BUSY_WAIT_MS = 2000;
+export const UNSURE_RETRIES = 2;
+export const FETCH_RETRIES = 2;
 /** In so many runs a finished result may fail to arrive before its scene falls back. */
 const FETCH_ROUNDS = 2;
 

@@ -1,6 +1,5 @@
 /** Carries a flow from its record to its reel: voices, pictures, videos, then the bake. A resume is the same call. */
 import { basename } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
 import { eachLimit } from '#kit/each-limit.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
@@ -8,6 +7,7 @@ import type { BakeAnswer, BakeInput, ScratchBuild, SpareFile } from '#shared/scr
 import type { RunAnswer } from '#shared/scratch/run.ts';
 import { bakeInputOf, buildOf, originOf } from './bake-input.ts';
 import { doStep, failStep, Pause, pauseIfStopped, type Running, type SceneStep } from './do-step.ts';
+import { sleepUnlessStopped } from './materials/or-stopped.ts';
 import { photoFor } from './materials/own-photo.ts';
 import { writeFailure } from './materials/place.ts';
 import { voicePartId } from './materials/voices.ts';
@@ -128,7 +128,7 @@ export async function runScratch(options: FlowOptions): Promise<RunAnswer> {
     persist,
     stockTried: new Set(),
     tick: onProgress,
-    sleep: options.sleep ?? ((ms) => sleep(ms, null, { signal }).catch(() => {})),
+    sleep: options.sleep ?? sleepUnlessStopped,
   };
 
   try {

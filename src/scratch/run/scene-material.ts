@@ -44,7 +44,7 @@ function ownMaterialOf(run: ScratchRun, scene: number): Material | null {
   if (step) return (step.status === 'failed' && step.fell) || null;
   const [kind, file] = [run.picks[scene], run.scenes[scene]?.preview];
   return isFlowFile(file) && (kind === 'image' || (kind === 'video' && isMovie(file)))
-    ? { kind, file }
+    ? { kind, file, credit: run.scenes[scene]?.credit }
     : null;
 }
 

@@ -37,6 +37,7 @@ const GATE_RULES: Partial<Record<RequestChannel, GateRule>> = {
   'qx:shorts:scratch:voice': ADULT,
   'qx:shorts:scratch:run': ADULT,
   'qx:shorts:scratch:resume': ADULT,
+  'qx:shorts:scratch:swap': { kind: 'adult', when: ({ way }) => way !== 'other' },
   'qx:shorts:social:connect': SNS,
   'qx:shorts:social:publish': SNS,
   'qx:shorts:social:retry': SNS,

@@ -41,6 +41,8 @@ export interface RunScene {
   clip?: SceneClip;
   /** A picture that was drawn ahead, or a video from an earlier result: a file of the flow's folder. */
   preview?: string;
+  /** Whose that picture is, when it is a stock photo of an earlier result. */
+  credit?: CreditLine;
   /** A voice that was heard ahead. It counts only while `text` is the scene's line. */
   voicePreview?: { file: string; text: string };
   /** The video starts from a drawn picture of the product, not from the photo. */

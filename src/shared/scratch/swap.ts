@@ -1,12 +1,12 @@
 /** What a finished flow keeps of the pictures that were changed in the editor. Times are in milliseconds. */
 import type { ScratchBuild } from './bake.ts';
-import type { ScratchLanguage } from './plan.ts';
+import type { MaterialKind, ScratchLanguage } from './plan.ts';
 import type { SceneFacts } from './run.ts';
 
 /** The project's choices, by scene. `image` is a file of the flow's folder, `motion` 0 to 4. */
 export type SwapTable = Record<number, { image: string; motion: number }>;
 
-interface SwapStep {
+export interface SwapStep {
   key: string;
   scene: number;
   requestId: string;
@@ -59,3 +59,51 @@ export interface ScratchLanding {
   revideo?: string;
   at: number;
 }
+
+export type SwapResult = Omit<ScratchLanding, 'projectId' | 'redraw' | 'revideo' | 'at'>;
+
+export interface SwapFailure {
+  ok: false;
+  reason: string;
+  /** The request id stays open: the next press sends it again, and buys nothing new. */
+  held?: true;
+  /** Why a picture may not start a video. */
+  why?: string;
+}
+
+export type SwapAnswer = ({ ok: true } & SwapResult) | SwapFailure;
+
+/** `other`: a picture that the flow has already. `new`: one that is drawn now. `video`: one made from the picture. */
+export type SwapWay = 'other' | 'new' | 'video';
+
+/** The longest wish for a new picture or video. */
+export const WISH_MAX = 200;
+
+/** The flow's own materials. The project's choices lie over them. */
+export interface SwapInfo<Picture = string> {
+  scenes: {
+    got: MaterialKind;
+    file: string | null;
+    /** A new picture was asked for. `sure`: it is here, or the server has it. */
+    pending?: 'sure' | 'unsure';
+    /** The picture that was last asked for can't be fetched any more. */
+    lost?: true;
+  }[];
+  images: Picture[];
+  /** The script is too old for new pictures. */
+  expired: boolean;
+  /** The script has had all the pictures that it allows. */
+  full: boolean;
+}
+
+/** `thumb` is a JPEG in Base64, empty for a picture that doesn't decode. */
+export interface SwapState extends SwapInfo<{ file: string; thumb: string }> {
+  /** The server draws new pictures. */
+  redraw: boolean;
+  busy: boolean;
+  busyScene?: number;
+  landing?: SwapResult;
+}
+
+/** By scene of the finished flow: what a new flow can reuse. `file` lies in the new flow's folder. */
+export type Seeded = Readonly<Record<number, { kind: string; file?: string } | null>>;

@@ -16,6 +16,7 @@ export const HISTORY: {
     'duplicate-clip': '클립 복사',
     'rename-clip': '클립 이름 바꿈',
     'remove-clip': '클립 지움',
+    'set-source': '영상 바꿈',
     'set-transcript': '대본 들여옴',
     'set-word-text': '단어 고침',
     'precision-transcript': '말 시간 맞춤',

@@ -10,6 +10,7 @@ import {
   type ScratchLanguage,
 } from '#shared/scratch/plan.ts';
 import type { RunScene, ScratchRunRequest } from '#shared/scratch/run.ts';
+import type { Seeded } from '#shared/scratch/swap.ts';
 import { sceneSeconds } from '../plan/clean-plan.ts';
 import { LIMITS, SCENES_MIN, type ScratchScene } from '../plan/planned.ts';
 import { toPoliteEndings } from '../plan/polite-endings.ts';
@@ -49,9 +50,6 @@ export interface FeelChoice extends Omit<Feel, 'id'> {
   from: number;
   seconds: number;
 }
-
-/** By made scene: what was copied into the new flow's folder. */
-export type Seeded = Readonly<Record<number, { kind: string; file?: string } | null>>;
 
 function cleanFeelScene(raw: unknown, sceneCount: number, language: ScratchLanguage): FeelScene[] {
   const { from, text: written, seconds, role } = asRecord(raw) ?? {};

@@ -21,7 +21,7 @@ import { reelPlan } from '../reel-plan.ts';
 import { fitWithBase } from '../voice-fit.ts';
 import { buildReel } from './build-reel.ts';
 import { checkScenes } from './check-scenes.ts';
-import { fetchedHits, pickMusic } from './music.ts';
+import { fetchedHits, pickMusic, trackOf } from './music.ts';
 import { createPictureReader, preparePictures, scratchCardSpots, sparePhotos } from './pictures.ts';
 import type { BakeJob, BakeOptions } from './types.ts';
 import { findPauses, measureVoices, scratchFitVoices } from './voices.ts';
@@ -72,7 +72,7 @@ function inTurn(pass: () => Promise<void>, { withHeavyMediaLock }: FlowBakeServi
 /** Answers what is wrong with the input, and fails for everything else. */
 export async function bakeFlow(
   input: BakeInput,
-  { send, stem = '' }: BakeOptions,
+  { send, stem = '', bgmId: firstBgmId }: BakeOptions,
   job: BakeJob,
   services: FlowBakeServices,
 ): Promise<BakeAnswer> {
@@ -90,7 +90,9 @@ export async function bakeFlow(
   if (!hasLengths) return failed('voice-length');
 
   const store = services.bgmStore();
-  const track = isRebake ? null : await pickMusic(input.mood ?? '', services.scratchRoot, plain);
+  const track = isRebake
+    ? trackOf(firstBgmId)
+    : await pickMusic(input.mood ?? '', services.scratchRoot, plain);
   const trackReady = resolveScratchBgm(track, async (file) => (await store?.ensure(file)) ?? { ok: false });
 
   const lengthsNow = () => scenes.map(({ voiceSeconds = 0 }) => voiceSeconds);

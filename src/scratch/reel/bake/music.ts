@@ -18,6 +18,11 @@ export async function pickMusic(
   return (!plain && bgmTurn(mood, BGM_CATALOG, flows.length)) || scratchBgmFor(mood, BGM_CATALOG);
 }
 
+export function trackOf(bgmId?: string | null): MusicPick | null {
+  const track = BGM_CATALOG.find(({ file }) => file === bgmId);
+  return track ? { file: track.file, remote: Boolean(track.remote) } : null;
+}
+
 /** None for a track that doesn't decode. */
 export async function fetchedHits(path: string, ffmpeg: string, signal: AbortSignal): Promise<number[]> {
   const bytes = await captureProcessOutput(ffmpeg, decodeArgs(path), { ...DECODE_LIMITS, signal }).catch(

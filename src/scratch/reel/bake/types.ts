@@ -7,6 +7,8 @@ export interface BakeOptions {
   send?(percent: number): void;
   /** The file name, without its ending, of a reel that replaces a project's source. Such a bake picks no music. */
   stem?: string;
+  /** With a `stem`: the first reel's track. Its beats keep the cuts of the other scenes where they were. */
+  bgmId?: string | null;
 }
 
 /** Never fails. */

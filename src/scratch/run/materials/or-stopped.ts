@@ -1,4 +1,8 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { unlessAborted } from '#kit/time-limit.ts';
+
+export const sleepUnlessStopped = (ms: number, signal: AbortSignal) =>
+  sleep(ms, null, { signal }).catch(() => {});
 
 /** What the work answers, or `stopped` as soon as the signal fires: a silent server never holds up a stop. */
 export async function orStopped<Answer, const Stopped>(

@@ -19,7 +19,7 @@ export const planExpiredOf = ({ planExpired, planId, at }: ScratchRun, nowMs: nu
 export const stalledRun = ({ status, stalledAt }: ScratchRun) =>
   status === 'built' && Number.isFinite(stalledAt);
 
-const swapStepsOf = ({ redraws, revideos }: ScratchRun) =>
+export const swapStepsOf = ({ redraws, revideos }: ScratchRun) =>
   [redraws, revideos].flatMap((steps) => (Array.isArray(steps) ? steps.filter(Boolean) : []));
 
 /** A changed picture or video has been asked for and isn't in the project yet. */

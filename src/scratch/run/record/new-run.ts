@@ -31,6 +31,7 @@ import {
   type ScratchRunRequest,
   SPARES_MAX,
 } from '#shared/scratch/run.ts';
+import { isCreditLine } from '#shared/stock.ts';
 import { isUuid } from '#shared/uuid.ts';
 import { cleanPlan, cut, cutOrNone, listOf } from './clean-plan.ts';
 import { isServerStep, runSteps } from './run-steps.ts';
@@ -96,6 +97,7 @@ function scenesOf(body: Told, picks: ScenePick[], isPhotoLook: boolean): RunScen
       photoKind: pick === 'photo' && isOneOf(PHOTO_KINDS, scene.photoKind) ? scene.photoKind : undefined,
       clip: pick === 'own-video' ? clipOf(scene.clip) : undefined,
       preview: takesPreview && isFlowFile(scene.preview) ? scene.preview : undefined,
+      credit: takesPreview && isCreditLine(scene.credit) ? scene.credit : undefined,
       voicePreview: body.voiceOne === true ? undefined : voicePreviewOf(scene.voicePreview, lines[at]),
       productScene,
       place: onlyTrue(isPhotoLook && pick === 'image' && photo && scene.place),

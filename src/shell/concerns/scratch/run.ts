@@ -4,6 +4,8 @@ import { captureProcessOutput, runProcess } from '#kit/process/run-process.ts';
 import { registerFlowChannels } from '#scratch/channels/flow-channels.ts';
 import { createFlowRuns } from '#scratch/channels/flow-runs.ts';
 import type { FlowServices } from '#scratch/channels/services.ts';
+import { registerSwapChannels } from '#scratch/channels/swap-channels.ts';
+import { createSwaps } from '#scratch/channels/swaps.ts';
 import { pruneRuns, sweepScratchParts } from '#scratch/run/record/clean-up.ts';
 import { failed } from '#shared/answer.ts';
 import type { Concern } from '../../concerns.ts';
@@ -12,7 +14,7 @@ import type { Core } from '../../core.ts';
 const VOICE_CUT_MS = 60_000;
 const FRAME_MS = 20_000;
 
-/** The script, the previews and the run of a video without footage. Needs the intake and the source library. */
+/** The script, the previews, the run and the swaps of a video without footage. Needs the intake and the source library. */
 export function buildScratchRun(core: Core): Concern {
   const { slots, log } = core;
   const { scratchIntake: intake, sourceLibrary } = slots;
@@ -56,23 +58,31 @@ export function buildScratchRun(core: Core): Concern {
           timeoutMs: FRAME_MS,
         },
       ),
+    videoFileOf: (path) => sourceLibrary.createVideoFilePayload(path, { sourceType: 'local-file' }),
     noteSourceHandedOut: sourceLibrary.activity.noteSourceHandedOut,
     log,
   };
   const runs = createFlowRuns(services);
-  core.busyTests.add(runs.isRunning);
+  const swaps = createSwaps(services);
+  const isAtWork = (flow?: string) => runs.isRunning(flow) || swaps.isRunning(flow);
+  core.busyTests.add(isAtWork);
   const logRemoved = (kind: string) => (count: number) => count > 0 && log(kind, `removed ${count}`);
 
   return {
-    register: ({ registerTrustedShortsHandle }) =>
-      registerFlowChannels(registerTrustedShortsHandle, services, runs),
+    register({ registerTrustedShortsHandle: handle }) {
+      registerFlowChannels(handle, services, runs);
+      registerSwapChannels(handle, services, swaps);
+    },
     start() {
-      void pruneRuns(root, Date.now(), runs.isRunning).then(logRemoved('scratch-prune'));
+      void pruneRuns(root, Date.now(), isAtWork).then(logRemoved('scratch-prune'));
       void sweepScratchParts(sourceLibrary.sourceMediaDir, root, performance.timeOrigin).then(
         logRemoved('scratch-sweep'),
       );
     },
-    stop: runs.stopAll,
-    idle: () => Promise.all([runs.idle(), pending.idle()]),
+    stop() {
+      runs.stopAll();
+      swaps.stopAll();
+    },
+    idle: () => Promise.all([runs.idle(), swaps.idle(), pending.idle()]),
   };
 }

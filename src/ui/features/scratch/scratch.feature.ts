@@ -1,7 +1,10 @@
-import { ImagePlay } from 'lucide-react';
+import { ImagePlay, Images } from 'lucide-react';
+import { editor } from '#ui/editor/editor-store.ts';
 import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { madeNews } from './made-news.ts';
+
+const isMade = selected(editor, ({ project }) => project.source?.scratch !== undefined);
 
 export const feature: Feature = {
   screens: [
@@ -15,6 +18,26 @@ export const feature: Feature = {
   ],
   homeLines: [
     { id: 'scratch-runs', order: 60, view: async () => (await import('./views/run-lines.tsx')).RunLines },
+  ],
+  tabs: [
+    {
+      id: 'scene',
+      order: 140,
+      name: '장면',
+      icon: Images,
+      aliases: ['그림 바꾸기', '새로 그리기', '장면 바꾸기'],
+      when: isMade,
+      view: async () => (await import('./swap/scene-panel.tsx')).ScenePanel,
+    },
+  ],
+  parts: [
+    {
+      id: 'scratch-swaps',
+      slot: 'editor',
+      order: 140,
+      when: isMade,
+      view: async () => (await import('./swap/swap-follower.tsx')).SwapFollower,
+    },
   ],
   dialogs: [
     {

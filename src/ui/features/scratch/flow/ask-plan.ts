@@ -18,9 +18,7 @@ import {
   wholeInput,
 } from './page-state.ts';
 import { forgetRun, runs, UNAVAILABLE } from './run-state.ts';
-
-/** The only length that a scene's video is asked for in. */
-const VIDEO_OPTION = '5s';
+import { sceneModelOf } from './scene-model.ts';
 
 const questionKey = ({ template, input }: PageState) => `${template.id} ${input.text.trim()}`;
 
@@ -69,12 +67,13 @@ export async function askQuestions(): Promise<void> {
 }
 
 async function offeredMaterials() {
-  const { on = [], video } = aiMake.get().features ?? {};
-  const models = on.includes('video') && !isChurch() ? (video?.models ?? []) : [];
-  const modelFrom = (from?: 'image') =>
-    models.find((model) => model.from === from && model.options.includes(VIDEO_OPTION))?.id;
+  const { features } = aiMake.get();
   const stock = await qxDesktop!.shorts.stock.status().catch(() => null);
-  return { stockOn: Boolean(stock?.sources.length), videoModel: modelFrom(), i2vModel: modelFrom('image') };
+  return {
+    stockOn: Boolean(stock?.sources.length),
+    videoModel: sceneModelOf(features),
+    i2vModel: sceneModelOf(features, 'image'),
+  };
 }
 
 export async function askPlan(): Promise<void> {

@@ -1,15 +1,10 @@
 // Other takes of the made video.
-import {
-  BASE_FEEL,
-  baseFeel,
-  FEELS,
-  feelChoices,
-  feelRunRequest,
-  type Seeded,
-} from '#editing/scratch/run/feels.ts';
+
+import { swapsOf } from '#editing/scratch/made/swap-panel.ts';
+import { BASE_FEEL, baseFeel, FEELS, feelChoices, feelRunRequest } from '#editing/scratch/run/feels.ts';
 import { runRequest } from '#editing/scratch/run/run-request.ts';
 import { newId, type Project } from '#shared/project/project-types.ts';
-import type { SwapTable } from '#shared/scratch/swap.ts';
+import type { Seeded } from '#shared/scratch/swap.ts';
 import { MESSAGES } from '../ko-scratch.ts';
 import { callPlan } from './ask-plan.ts';
 import { openProject } from './made-run.ts';
@@ -40,24 +35,10 @@ export async function askFeels(): Promise<void> {
 }
 
 /** The pictures that were changed in the editor go into the new take too. */
-async function swapsOf(id: string): Promise<SwapTable> {
-  const answer = await qxDesktop!.project.load({ id });
-  const scenes = (answer.ok && (answer.project as Project).source?.scratch?.scenes) || [];
-  return Object.fromEntries(
-    scenes.flatMap(({ image, motion = 0 }, at) => (image ? [[at, { image, motion }]] : [])),
-  );
-}
-
 async function seed(projectId: string, flow: string, scenes: number[]): Promise<Seeded | null> {
-  const answer = (await scratchBridge().seed({
-    projectId,
-    flow,
-    scenes,
-    swaps: await swapsOf(projectId),
-  })) as {
-    ok: boolean;
-    scenes: Seeded;
-  };
+  const loaded = await qxDesktop!.project.load({ id: projectId });
+  const swaps = swapsOf(loaded.ok ? (loaded.project as Project).source?.scratch : undefined);
+  const answer = await scratchBridge().seed({ projectId, flow, scenes, swaps });
   return answer.ok ? answer.scenes : null;
 }
 

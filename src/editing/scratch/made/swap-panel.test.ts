@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import type { SwapState } from '#shared/scratch/swap.ts';
+import { SWAP_FAILURES, SWAP_TEXTS } from './ko-swap.ts';
+import { swapPanelOf } from './swap-panel.ts';
+
+const [A, B] = ['a.png', 'b.png'].map((file) => ({ file, thumb: '' }));
+
+interface Case extends Partial<SwapState> {
+  entry?: Partial<SwapState['scenes'][number]>;
+  image?: string;
+  offersVideo?: boolean;
+}
+
+test.each<[Case, object | null]>([
+  [{}, { choices: [B], redrawText: SWAP_TEXTS.draw, videoText: SWAP_TEXTS.video }],
+  [{ image: 'b.png' }, { choices: [A] }],
+  [{ images: [A!], redraw: false }, { otherWhy: SWAP_TEXTS.noOther, redrawText: undefined }],
+  [{ entry: { got: 'card', file: null } }, { choices: [A, B], videoText: undefined }],
+  [{ expired: true, full: true }, { redrawWhy: SWAP_FAILURES.expired }],
+  [{ expired: true, entry: { pending: 'unsure' } }, { redrawText: SWAP_TEXTS.draw, redrawWhy: undefined }],
+  [{ full: true, entry: { pending: 'sure' } }, { redrawText: SWAP_TEXTS.fetch, redrawWhy: undefined }],
+  [{ entry: { got: 'video' } }, { videoOnly: true, choices: [] }],
+  [{ image: 'new.MP4', offersVideo: false }, null],
+])('what a scene offers with %j', ({ entry, image, offersVideo = true, ...more }, offered) => {
+  const scenes = [{ got: 'image' as const, file: 'a.png', ...entry }];
+  const info = { scenes, images: [A!, B!], expired: false, full: false, redraw: true, ...more };
+  const scratch = { template: 'story', ai: true, scenes: [{ start: 0, end: 2, pick: 'image', image }] };
+  expect(swapPanelOf(info, scratch, 0, offersVideo)).toEqual(offered && expect.objectContaining(offered));
+});

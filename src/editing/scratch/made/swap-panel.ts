@@ -1,0 +1,88 @@
+// What can be done with one scene of a made project, and what a finished swap does to the project's source.
+import { positiveOr } from '#shared/numbers.ts';
+import type { ProjectSource, ScratchSource } from '#shared/project/project-types.ts';
+import { isMovie } from '#shared/scratch/ids.ts';
+import type { MaterialKind } from '#shared/scratch/plan.ts';
+import type { SwapResult, SwapState, SwapTable } from '#shared/scratch/swap.ts';
+import { sourceMeasures } from '../../proposals/new-project.ts';
+import { SWAP_FAILURES, SWAP_HELD, SWAP_TEXTS } from './ko-swap.ts';
+
+/** A video can start from these. */
+const PICTURE_KINDS: readonly MaterialKind[] = ['image', 'photo', 'stock'];
+
+export interface SwapPanel {
+  /** A video can only be made again as a video. */
+  videoOnly: boolean;
+  /** Absent where no video can be made. */
+  videoText?: string;
+  current: string | null;
+  choices: SwapState['images'];
+  otherWhy?: string;
+  /** Absent where nothing is drawn. */
+  redrawText?: string;
+  redrawWhy?: string;
+  lost?: string;
+}
+
+/** Null for a scene with which nothing can be done. */
+export function swapPanelOf(
+  info: Pick<SwapState, 'scenes' | 'images' | 'expired' | 'full' | 'redraw'>,
+  scratch: ScratchSource,
+  scene: number,
+  offersVideo: boolean,
+): SwapPanel | null {
+  const entry = info.scenes[scene];
+  if (!entry) return null;
+  const swapped = scratch.scenes[scene]?.image;
+  const current = swapped ?? entry.file;
+  if (swapped ? isMovie(swapped) : entry.got === 'video')
+    return offersVideo ? { videoOnly: true, videoText: SWAP_TEXTS.videoAgain, current, choices: [] } : null;
+
+  const choices = info.images.filter(({ file }) => file !== current);
+  const isPicture = swapped !== undefined || PICTURE_KINDS.includes(entry.got);
+  const drawText = entry.pending === 'sure' ? SWAP_TEXTS.fetch : SWAP_TEXTS.draw;
+  const limit = info.expired ? SWAP_FAILURES.expired : info.full ? SWAP_FAILURES.full : undefined;
+  return {
+    videoOnly: false,
+    videoText: offersVideo && isPicture ? SWAP_TEXTS.video : undefined,
+    current,
+    choices,
+    otherWhy: choices.length === 0 ? SWAP_TEXTS.noOther : undefined,
+    redrawText: info.redraw ? drawText : undefined,
+    // What has been asked for can always be finished.
+    redrawWhy: entry.pending ? undefined : limit,
+    lost: entry.lost && SWAP_TEXTS.lost,
+  };
+}
+
+export const swapFailText = (reason: string, held = false): string =>
+  (held ? SWAP_HELD[reason] : undefined) ?? SWAP_FAILURES[reason] ?? SWAP_FAILURES.failed;
+
+export const swapsOf = (scratch?: ScratchSource): SwapTable =>
+  Object.fromEntries(
+    (scratch?.scenes ?? []).flatMap(({ image, motion = 0 }, at) => (image ? [[at, { image, motion }]] : [])),
+  );
+
+export function applySwap(
+  source: ProjectSource,
+  { scene, image, motion, build }: Pick<SwapResult, 'scene' | 'image' | 'motion' | 'build'>,
+): ProjectSource {
+  const { scratch } = source;
+  const before = scratch?.scenes[scene];
+  if (!scratch || !before) return source;
+  const { path, name, playbackUrl = '', mediaInfo } = build.file;
+  const { durationSeconds, width, height } = sourceMeasures(mediaInfo);
+  const pick = isMovie(image) ? 'video' : 'image';
+  const scenes = scratch.scenes.with(scene, { start: before.start, end: before.end, pick, image, motion });
+  return {
+    ...source,
+    path,
+    name,
+    playbackUrl,
+    fingerprint: build.fingerprint,
+    durationSeconds: positiveOr(durationSeconds, source.durationSeconds),
+    width: positiveOr(width, source.width),
+    height: positiveOr(height, source.height),
+    scratch: { ...scratch, ai: true, scenes },
+  };
+}

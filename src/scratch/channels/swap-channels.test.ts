@@ -1,0 +1,260 @@
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createAiPendingStore } from '#ai/made/pending-store.ts';
+import { channelRig } from '#exports/testing/channel-rig.ts';
+import { fixFlavor } from '#shared/edition.ts';
+import type { BakeInput } from '#shared/scratch/bake.ts';
+import type { ScratchRun } from '#shared/scratch/run.ts';
+import type { SwapResult, SwapState } from '#shared/scratch/swap.ts';
+import { clientAgainstStandIn } from '../../../test/fixtures/ai-client.ts';
+import { scenePicture } from '../../../test/fixtures/stand-in/scratch-media.ts';
+import { createPickedPaths } from '../intake/picked-paths.ts';
+import { writeWhole } from '../run/materials/place.ts';
+import { newRun } from '../run/record/new-run.ts';
+import { loadRun, saveRun } from '../run/record/run-file.ts';
+import { resultOf } from '../run/run-views.ts';
+import { bakeInto, bodyOf, runOf } from '../run/testing/flows.ts';
+import { narrowRun } from './narrow-run.ts';
+import type { FlowServices } from './services.ts';
+import { registerSwapChannels } from './swap-channels.ts';
+import { createSwaps } from './swaps.ts';
+
+const PROJECT = { projectId: 'project' };
+const VIDEO = { way: 'video', i2v: { model: 'still-1' } };
+const CREDIT = { text: 'Photo by Kim on Pexels', url: 'https://www.pexels.com/@kim', sourceUrl: 'https://www.pexels.com/photo/1' };
+const reelOf = (secondEnd = 4) => ({
+  scenes: [2, secondEnd, 6, 8].map((end, at) => ({ start: at * 2, end, voiceAt: at * 2 })),
+  duration: 8,
+});
+
+/** A finished flow of two pictures, a stock photo and a card. */
+async function setUp(more: Partial<ScratchRun> = {}) {
+  const against = await clientAgainstStandIn();
+  const { dir: root, frame, ask: askAny, pushed } = channelRig();
+  const dir = join(root, 'flow');
+  const run = runOf(['image', 'image', 'stock', 'card'], more);
+  for (const step of run.steps) {
+    step.status = 'done';
+    if (step.kind !== 'image' && step.kind !== 'stock') continue;
+    Object.assign(step, { file: `${step.key}.png`, credit: step.kind === 'stock' ? CREDIT : undefined });
+    await writeWhole(join(dir, step.file!), await scenePicture(20 + step.scene!));
+  }
+  const build = { ...(await bakeInto(join(root, 'first.mp4'), { flow: 'flow', scenes: [] })), reel: reelOf(), bgmId: 'calm.ogg' };
+  await saveRun(dir, { ...run, ...PROJECT, status: 'done', build, ...more });
+
+  const bake = vi.fn<FlowServices['bake']>(async (input, options) => ({
+    ...(await bakeInto(join(root, `${options!.stem}.mp4`), input)),
+    reel: reelOf(),
+  }));
+  const services = {
+    client: against.client,
+    pending: createAiPendingStore(join(root, 'ai-jobs.json')),
+    intake: createPickedPaths(),
+    bake,
+    root,
+    videoFileOf: async (path: string) => ({ path, playbackUrl: 'fresh' }),
+    noteSourceHandedOut() {},
+    log() {},
+  } as unknown as FlowServices;
+  registerSwapChannels(frame.registerTrustedShortsHandle, services, createSwaps(services));
+  const ask = (name: string, payload?: object) => askAny(`scratch:${name}`, { ...PROJECT, ...payload });
+  const { scratch } = against.standIn;
+  return {
+    ...against,
+    scratch,
+    services,
+    bake,
+    root,
+    dir,
+    pushed,
+    ask,
+    swap: (payload: object) => ask('swap', { scene: 0, base: 'print', ...payload }) as Promise<unknown> as Promise<SwapResult>,
+    scenes: () => ask('scenes') as Promise<unknown> as Promise<SwapState>,
+    jobs: () => scratch.ledger.map(({ option }) => option).join(' '),
+    change: async (edit: (stored: ScratchRun) => unknown) => {
+      const stored = (await loadRun(dir))!;
+      edit(stored);
+      await saveRun(dir, stored);
+    },
+  };
+}
+
+test('another picture is baked in beside the earlier swaps without a server, and is parked until the page has it', async () => {
+  const spareFiles = [{ file: 'spare-0.jpg', kind: 'lifestyle' as const, origin: 'a.jpg' }];
+  const { swap, scenes, ask, bake, pushed, standIn } = await setUp({ spareFiles });
+  await standIn.close();
+  const swaps = { 2: { image: 'image-1.png', motion: 1 }, 3: { image: 'run.json', motion: 0 } };
+  for (const file of ['image-0.png', 'stock-2.png', '../flow/image-1.png'])
+    expect(await swap({ way: 'other', file })).toEqual({ ok: false, reason: 'invalid' });
+  expect(await swap({ way: 'new' })).toEqual({ ok: false, reason: 'off' });
+  pushed.length = 0;
+
+  const { key, build } = await swap({ way: 'other', file: 'image-1.png', swaps });
+  const baked: BakeInput = JSON.parse(readFileSync(build.file.path, 'utf8'));
+  expect(baked.scenes.map(({ file, motion }) => [file, motion])).toEqual([
+    ['image-1.png', 2],
+    ['image-1.png', undefined],
+    ['image-1.png', 1],
+    [undefined, undefined],
+  ]);
+  expect([baked.spares, bake.mock.calls[0]![1]!.bgmId]).toEqual([spareFiles, 'calm.ogg']);
+  expect(pushed).toMatchObject([{ phase: 'bake', percent: 0 }, { phase: 'end' }]);
+  expect(await scenes()).toMatchObject({
+    redraw: false,
+    images: [{ thumb: expect.stringMatching(/^\/9j/) }, { file: 'image-1.png' }],
+    landing: { key, base: 'print', build: { file: { playbackUrl: 'fresh' } } },
+  });
+
+  const landed = (named: string) => ask('swap-landed', { key: named, applied: true });
+  expect([await landed('land-0'), await landed(key), await landed(key)]).toEqual([{ ok: false }, { ok: true }, { ok: false }]);
+  expect((await scenes()).landing).toBeUndefined();
+  expect(await ask('scenes', { projectId: 'other' })).toEqual({ ok: false, reason: 'notfound' });
+});
+
+test.each([
+  ['picture', 'image', { way: 'new' }, 'image check'],
+  ['video', 'video', VIDEO, 'check video'],
+])('a new %s is bought once, whatever comes between the press and the project', async (_, option, way, bought) => {
+  const { swap, scenes, ask, scratch, client, session, jobs, bake, dir } = await setUp({ check: true });
+  const unplaced: string[] = [];
+  scratch.onAck = ({ jobId }) => readdirSync(dir).some((name) => name.includes(jobId)) || unplaced.push(jobId);
+
+  scratch.cut(option, 'after', 3);
+  expect(await swap({ ...way, ask: '밤\t풍경\n으로' })).toEqual({ ok: false, reason: 'unavailable', held: true });
+  expect(scratch.ledger.at(-1)!.request.note).toBe('밤 풍경 으로');
+
+  const release = scratch.hold(option);
+  const stopped = swap(way);
+  await vi.waitUntil(() => scratch.ledger.at(-1)!.sends === 4, 30_000);
+  expect(await scenes()).toMatchObject({ busy: true, busyScene: 0 });
+  expect([await swap(way), await ask('swap-stop'), await stopped]).toEqual([
+    { ok: false, reason: 'busy' },
+    { ok: true, stopped: 1 },
+    { ok: false, reason: 'cancelled', held: true },
+  ]);
+  release();
+
+  const { token } = session;
+  session.token = null;
+  expect(await swap(way)).toEqual({ ok: false, reason: 'auth', held: true });
+  session.token = token;
+
+  const fetchResult = vi.spyOn(client, 'fetchResult').mockResolvedValue({ ok: false, reason: 'failed' });
+  expect(await swap(way)).toEqual({ ok: false, reason: 'fetch', held: true });
+  fetchResult.mockRestore();
+
+  bake.mockResolvedValueOnce({ ok: false, reason: 'material', scene: 2 });
+  expect(await swap(way)).toEqual({ ok: false, reason: 'material' });
+  const refused = await swap(way);
+  await ask('swap-landed', { key: refused.key, applied: false });
+  const vanished = await swap(way);
+  rmSync(vanished.build.file.path);
+  expect((await scenes()).landing).toBeUndefined();
+
+  const { key, image } = await swap(way);
+  expect([image, jobs(), unplaced]).toEqual([refused.image, bought, []]);
+  await ask('swap-landed', { key, applied: true });
+  expect((await swap(way)).image).not.toBe(image);
+});
+
+test('an id is given up when the server has closed it, when its picture is no good, or after a day', async () => {
+  const { swap, scenes, scratch, session, bake, change, dir } = await setUp({ check: true });
+  const draw = () => swap({ way: 'new' });
+  const { token } = session;
+  session.token = null;
+  expect(await draw()).toEqual({ ok: false, reason: 'auth' });
+  session.token = token;
+
+  scratch.refuses = () => true;
+  expect(await draw()).toEqual({ ok: false, reason: 'upstream' });
+  scratch.refuses = () => false;
+
+  // Also on a later send: the same id would bring the same refused picture for ever.
+  const { check } = scratch;
+  scratch.check = () => ({ text: true, extra: [] });
+  scratch.cut('image', 'before');
+  expect(await draw()).toEqual({ ok: false, reason: 'check' });
+  scratch.check = check;
+
+  bake.mockResolvedValueOnce({ ok: false, reason: 'material', scene: 0 });
+  expect(await draw()).toEqual({ ok: false, reason: 'material' });
+  expect((await scenes()).images).toHaveLength(2);
+
+  scratch.cut('image', 'before', 3);
+  await draw();
+  expect((await scenes()).scenes[0]).toMatchObject({ pending: 'unsure', lost: undefined });
+  await change(({ redraws }) => Object.assign(redraws!.at(-1)!, { sentAt: Date.now() - 25 * 3600_000 }));
+  expect((await scenes()).scenes[0]).toMatchObject({ pending: undefined, lost: true });
+  expect(await draw()).toMatchObject({ ok: true });
+  const { redraws } = (await loadRun(dir))!;
+  expect(redraws!.map(({ status }) => status).join(' ')).toBe('failed failed failed done lost done');
+});
+
+test('an old or a full script gets no new picture, but finishes the one that was asked for', async () => {
+  const { swap, scratch, change, jobs } = await setUp({ planId: crypto.randomUUID(), look: 'cartoon' });
+  scratch.cut('image', 'after', 3);
+  await swap({ way: 'new', scene: 1 });
+  expect(scratch.ledger[0]!.request.refImage).toMatch(/^https:/);
+  await change(({ redraws }) => redraws!.push(...Array.from({ length: 9 }, () => ({ ...redraws![0]!, status: 'lost' as const }))));
+  expect(await swap({ way: 'new' })).toEqual({ ok: false, reason: 'full' });
+  await change((run) => Object.assign(run, { at: Date.now() - 8 * 24 * 3600_000 }));
+  expect(await swap({ way: 'new' })).toEqual({ ok: false, reason: 'expired' });
+  expect([await swap({ way: 'new', scene: 1 }), jobs()]).toMatchObject([{ ok: true }, 'image']);
+});
+
+test('a video needs a picture that fits, and its scene can then only become another video', async () => {
+  const { swap, scratch, jobs } = await setUp({ check: true });
+  expect(await swap({ way: 'video' })).toEqual({ ok: false, reason: 'off' });
+  expect(await swap({ ...VIDEO, scene: 3 })).toEqual({ ok: false, reason: 'nostart' });
+  const { image } = await swap(VIDEO);
+  expect(await swap({ way: 'new', swaps: { 0: { image } } })).toEqual({ ok: false, reason: 'invalid' });
+  scratch.check = () => ({ text: false, extra: [], fits: false });
+  expect(await swap({ ...VIDEO, scene: 1 })).toEqual({ ok: false, reason: 'unfit', why: 'scene' });
+  expect(await swap({ ...VIDEO, swaps: { 0: { image } } })).toMatchObject({ ok: true, image });
+  expect(jobs()).toBe('check video check');
+});
+
+test('a reel with other times is thrown away, and a notice that came during that swap is not', async () => {
+  const { swap, scenes, ask, bake, root, dir } = await setUp();
+  const { key } = await swap({ way: 'new' });
+  const late = join(root, 'late.mp4');
+  bake.mockImplementationOnce(async (input) => {
+    expect(await ask('swap-landed', { key, applied: true })).toEqual({ ok: true, queued: true });
+    expect((await scenes()).landing).toBeUndefined();
+    return { ...(await bakeInto(late, input)), reel: reelOf(4.003) };
+  });
+  expect(await swap({ way: 'other', file: 'image-1.png' })).toEqual({ ok: false, reason: 'changed' });
+  const { landing, redraws } = (await loadRun(dir))!;
+  expect([existsSync(late), landing, redraws![0]!.used]).toEqual([false, undefined, true]);
+});
+
+test('a new take gets the swapped pictures, and a stock photo with its credit', async () => {
+  const { ask, root, dir, services } = await setUp();
+  const seed = (scenes: unknown[]) => ask('seed', { flow: 'take', scenes, swaps: { 0: { image: 'image-1.png' } } });
+  expect(await seed([15])).toEqual({ ok: false, reason: 'invalid' });
+  expect((await seed([0, 2, 2, 3, 7, -1, '1'])).scenes).toEqual({
+    0: { kind: 'image', file: 'seed-0.png' },
+    2: { kind: 'image', file: 'seed-2.png' },
+    3: { kind: 'card' },
+    7: null,
+  });
+  const take = join(root, 'take');
+  expect(readFileSync(join(take, 'seed-0.png')).equals(readFileSync(join(dir, 'image-1.png')))).toBe(true);
+
+  const scenes = ['seed-0.png', 'seed-2.png'].map((preview) => ({ pick: 'image' as const, preview, credit: { ...CREDIT, text: 'made up' } }));
+  const run = newRun(await narrowRun(bodyOf(scenes), take, services.intake))!;
+  expect(resultOf(run).credits).toEqual([CREDIT]);
+
+  writeFileSync(join(take, 'run.json'), '{}');
+  expect(await seed([0])).toEqual({ ok: false, reason: 'busy' });
+});
+
+test('the church edition makes no video and no other take, and sends no wish', async () => {
+  const { ask, swap, scratch } = await setUp();
+  fixFlavor('church');
+  onTestFinished(() => fixFlavor('default'));
+  expect([await swap(VIDEO), await ask('seed')]).toMatchObject([{ reason: 'invalid' }, { reason: 'off' }]);
+  expect(await swap({ way: 'new', ask: '밤으로' })).toMatchObject({ ok: true });
+  expect(scratch.ledger[0]!.request.note).toBeUndefined();
+});

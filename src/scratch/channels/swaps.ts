@@ -1,0 +1,255 @@
+/**
+ * The swaps that run, one a project. A swap writes its own copy of the record without the lock, so nobody else writes
+ * while it runs: the page's notices wait, and go into that copy.
+ */
+import { randomUUID } from 'node:crypto';
+import { basename, join } from 'node:path';
+import { isModelId } from '#ai/create/field-rules.ts';
+import { oneLine } from '#editing/scratch/text.ts';
+import { fileSize } from '#kit/file-facts.ts';
+import { failed } from '#shared/answer.ts';
+import { isChurch } from '#shared/edition.ts';
+import { isValidId } from '#shared/ids.ts';
+import { asRecord } from '#shared/record.ts';
+import type { BakeInput } from '#shared/scratch/bake.ts';
+import type { ScratchRun } from '#shared/scratch/run.ts';
+import { type SwapAnswer, type SwapResult, WISH_MAX } from '#shared/scratch/swap.ts';
+import { orStopped, sleepUnlessStopped } from '../run/materials/or-stopped.ts';
+import { writeFailure } from '../run/materials/place.ts';
+import { cut } from '../run/record/clean-plan.ts';
+import { assetsFrom } from '../run/step-handlers.ts';
+import {
+  type FoundRun,
+  findRunFor,
+  markLanded,
+  markLost,
+  persistRun,
+  redrawOn,
+  swapInfo,
+  withRunLock,
+} from '../run/swap/swap-record.ts';
+import { swapScene, type Way } from '../run/swap/swap-scene.ts';
+import type { ScenesAnswer, SwapProgress } from './requests.ts';
+import type { FlowServices } from './services.ts';
+import { scratchThumbOf } from './thumbs.ts';
+
+const NOTICES_KEPT = 20;
+const THUMBS_MAX = 24;
+const THUMB = { width: 54, quality: 72 };
+const BASE_MAX = 200;
+
+type Asked = Record<string, unknown>;
+type Tell = (progress: Omit<SwapProgress, 'projectId'>) => void;
+
+interface Slot {
+  projectId: string;
+  scene: number;
+  controller: AbortController;
+  /** What the page told of landings while this swap ran. */
+  notices: { key: string; applied: boolean }[];
+  found?: FoundRun | null;
+  answer?: Promise<SwapAnswer>;
+}
+
+function drainLanded({ notices }: Slot, run: ScratchRun): void {
+  for (const { key, applied } of notices.splice(0)) markLanded(run, key, applied);
+}
+
+export type Swaps = ReturnType<typeof createSwaps>;
+
+export function createSwaps(services: FlowServices) {
+  const { root, client, stock, pending, ffmpeg, intake } = services;
+  const scratchSwaps = new Map<string, Slot>();
+  const scratchFeatures = async () => (await client?.features().catch(() => null)) ?? null;
+
+  /** Null for a way that is off. */
+  async function wayOf(
+    { way, file, i2v }: Asked,
+    run: ScratchRun,
+    signal: AbortSignal,
+    tell: Tell,
+  ): Promise<Way | null> {
+    if (way === 'other') return { way, file };
+    if (way === 'new' && !redrawOn(await orStopped(signal, scratchFeatures, null), run)) return null;
+    tell({ phase: 'draw' });
+    if (!client) return null;
+    if (way === 'new')
+      return {
+        way,
+        image: assetsFrom({ client, stock, pending, ffmpeg, cutClip: intake.scratchCutClip }).image,
+      };
+    const model = asRecord(i2v)?.model;
+    return isModelId(model) ? { way: 'video', client, pending, model } : null;
+  }
+
+  async function carry(slot: Slot, asked: Asked, tell: Tell): Promise<SwapAnswer> {
+    const { projectId, scene } = slot;
+    const { signal } = slot.controller;
+    slot.found = await findRunFor(root, projectId);
+    if (!slot.found) return failed('notfound');
+    const { dir } = slot.found;
+    const run = await withRunLock(slot.found, (stored) => stored);
+    const way = await wayOf(asked, run, signal, tell);
+    if (!way) return failed(signal.aborted ? 'cancelled' : 'off');
+
+    function persist(): Promise<void> {
+      drainLanded(slot, run);
+      return persistRun(dir, run);
+    }
+    function bake(input: BakeInput) {
+      const send = (percent: number) => tell({ phase: 'bake', percent });
+      send(0);
+      // A file of its own: undo leads back to the reel that the project has now.
+      const stem = `scratch-${projectId}-${randomUUID().slice(0, 8)}`;
+      return services.bake(input, { signal, send, stem, bgmId: run.build?.bgmId });
+    }
+    const ask = (!isChurch() && oneLine(asked.ask, WISH_MAX)) || undefined;
+    const base = cut(asked.base, BASE_MAX);
+    return swapScene(
+      {
+        run,
+        dir,
+        scene,
+        projectId,
+        swaps: asked.swaps,
+        base,
+        ask,
+        signal,
+        persist,
+        bake,
+        sleep: sleepUnlessStopped,
+      },
+      way,
+    );
+  }
+
+  async function release(slot: Slot): Promise<void> {
+    const { projectId, found, notices } = slot;
+    scratchSwaps.delete(projectId);
+    if (!found || notices.length === 0) return;
+    await withRunLock(found, (run) => {
+      drainLanded(slot, run);
+      return persistRun(found.dir, run);
+    }).catch(() => {});
+  }
+
+  /** A landing whose reel is gone is dropped. Its picture stays, and is baked again at the next press. */
+  async function scratchLandingOf(
+    dir: string,
+    run: ScratchRun,
+    projectId: string,
+  ): Promise<SwapResult | undefined> {
+    if (run.landing?.projectId !== projectId) return undefined;
+    const { key, scene, image, motion, base, build, sceneFacts, plan, language } = run.landing;
+    if (!((await fileSize(build.file.path)) > 0)) {
+      markLanded(run, key, false);
+      await persistRun(dir, run).catch(() => {});
+      return undefined;
+    }
+    // The stored playback address belongs to the run of the application that made it.
+    const file = await services.videoFileOf(build.file.path).catch(() => null);
+    if (!file) return undefined;
+    services.noteSourceHandedOut(file.path);
+    return { key, scene, image, motion, base, build: { ...build, file }, sceneFacts, plan, language };
+  }
+
+  return {
+    async scenes(projectId: unknown): Promise<ScenesAnswer> {
+      if (!isValidId(projectId)) return failed('invalid');
+      const found = await findRunFor(root, projectId);
+      if (!found) return failed('notfound');
+      const { dir } = found;
+      const features = await scratchFeatures();
+      // Asked before the record is read: a swap that ends meanwhile would leave an old copy to be written back.
+      // One that starts meanwhile waits for the lock.
+      const running = scratchSwaps.get(projectId);
+      const { run, landing } = await withRunLock(found, async (stored) => {
+        if (running) return { run: stored };
+        if (markLost(stored, Date.now())) await persistRun(dir, stored).catch(() => {});
+        return { run: stored, landing: await scratchLandingOf(dir, stored, projectId) };
+      });
+      const info = swapInfo(run, Date.now());
+      const images = await Promise.all(
+        info.images.slice(0, THUMBS_MAX).map(async (file) => ({
+          file,
+          thumb: (await scratchThumbOf(join(dir, file), undefined, THUMB)) ?? '',
+        })),
+      );
+      return {
+        ok: true,
+        ...info,
+        images,
+        redraw: redrawOn(features, run),
+        busy: running !== undefined,
+        busyScene: running?.scene,
+        landing,
+      };
+    },
+
+    swap(payload: unknown, push: (progress: SwapProgress) => void): Promise<SwapAnswer> | SwapAnswer {
+      const asked = asRecord(payload) ?? {};
+      const { projectId, way, scene } = asked;
+      const isWay = way === 'other' || way === 'new' || (way === 'video' && !isChurch());
+      if (!isWay || !isValidId(projectId) || !Number.isInteger(scene)) return failed('invalid');
+      if (scratchSwaps.has(projectId)) return failed('busy');
+
+      const slot: Slot = {
+        projectId,
+        scene: scene as number,
+        controller: new AbortController(),
+        notices: [],
+      };
+      const tell: Tell = (progress) => push({ projectId, ...progress });
+      scratchSwaps.set(projectId, slot);
+      slot.answer = carry(slot, asked, tell)
+        .catch((error) => (slot.controller.signal.aborted ? failed('cancelled') : writeFailure(error)))
+        .then(async (answer) => {
+          await release(slot);
+          services.log('scratch-swap', `${way} ${answer.ok ? 'ok' : answer.reason}`);
+          tell({ phase: 'end' });
+          return answer;
+        });
+      return slot.answer;
+    },
+
+    async landed(payload: unknown): Promise<{ ok: boolean; queued?: true }> {
+      const { projectId, key, applied } = asRecord(payload) ?? {};
+      if (!isValidId(projectId) || typeof key !== 'string') return { ok: false };
+      const notice = { key, applied: applied === true };
+      const queued = () => {
+        const slot = scratchSwaps.get(projectId);
+        if (slot) slot.notices = [...slot.notices, notice].slice(-NOTICES_KEPT);
+        return slot && ({ ok: true, queued: true } as const);
+      };
+      const early = queued();
+      if (early) return early;
+      const found = await findRunFor(root, projectId);
+      if (!found) return { ok: false };
+      return (
+        queued() ??
+        withRunLock(found, async (run) => {
+          if (run.landing?.projectId !== projectId || !markLanded(run, key, notice.applied))
+            return { ok: false };
+          await persistRun(found.dir, run);
+          return { ok: true };
+        }).catch(() => ({ ok: false }))
+      );
+    },
+
+    /** Whether a swap was signalled. */
+    stop(projectId: unknown): boolean {
+      const slot = scratchSwaps.get(projectId as string);
+      slot?.controller.abort();
+      return slot !== undefined;
+    },
+
+    isRunning: (flow?: string) =>
+      [...scratchSwaps.values()].some(
+        ({ found }) => flow === undefined || (found && basename(found.dir) === flow),
+      ),
+    stopAll(): void {
+      for (const { controller } of scratchSwaps.values()) controller.abort();
+    },
+    idle: () => Promise.all([...scratchSwaps.values()].map(({ answer }) => answer)),
+  };
+}

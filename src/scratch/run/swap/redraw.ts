@@ -1,0 +1,48 @@
+/** A new picture for one scene of a finished flow. */
+import { randomUUID } from 'node:crypto';
+import { failed } from '#shared/answer.ts';
+import type { RedrawStep } from '#shared/scratch/swap.ts';
+import { REF_URL_MS } from '../materials/ai-job.ts';
+import { planExpiredOf } from '../record/clean-up.ts';
+import { firstPictureScene, imageOptionOf } from '../record/run-steps.ts';
+import { referenceOf } from '../scene-material.ts';
+import type { StepHandlers } from '../step-handlers.ts';
+import { closeStep, type Press, type Received, sendStep } from './send-step.ts';
+import { pendingRedraw, redrawFull } from './swap-record.ts';
+
+function addRedraw({ run, scene, ask }: Press): RedrawStep {
+  run.redraws ??= [];
+  const step: RedrawStep = {
+    key: `redraw-${run.redraws.length}`,
+    kind: 'image',
+    option: imageOptionOf(run),
+    scene,
+    requestId: randomUUID(),
+    status: 'todo',
+    ref: run.look !== 'photo',
+    ask,
+  };
+  run.redraws.push(step);
+  return step;
+}
+
+/** An open request of the scene is finished first, with the wish that it was sent with. */
+export async function redraw(press: Press, image: StepHandlers['image']): Promise<Received> {
+  const { run, dir, scene, signal } = press;
+  const isExpired = planExpiredOf(run, Date.now());
+  const pending = pendingRedraw(run, scene);
+  if (!pending && isExpired) return failed('expired');
+  if (!pending && redrawFull(run)) return failed('full');
+  const step = pending ?? addRedraw(press);
+  if (step.status === 'todo' && isExpired) return closeStep(press, step, 'expired');
+
+  // A picture isn't drawn after the one that it replaces.
+  const ref = step.ref && firstPictureScene(run) !== scene ? referenceOf(run) : null;
+  return sendStep(press, step, async () => {
+    const refUrl = ref && Date.now() - step.refAt! < REF_URL_MS ? step.refUrl : undefined;
+    const answer = await image({ step: { ...step, ref: ref !== null }, run, dir, signal, ref, refUrl });
+    if (answer.refUrl && answer.refUrl !== refUrl)
+      Object.assign(step, { refUrl: answer.refUrl, refAt: Date.now() });
+    return answer;
+  });
+}

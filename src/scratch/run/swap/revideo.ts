@@ -1,0 +1,91 @@
+/** A new video for one scene of a finished flow, started from the picture that the scene shows. */
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
+import { failed } from '#shared/answer.ts';
+import type { RevideoStep, SwapTable } from '#shared/scratch/swap.ts';
+import { derivedId, type SceneClient } from '../materials/ai-job.ts';
+import { aiVideoFor, type ScenePending } from '../materials/ai-video.ts';
+import { startCheckFor, type Verdict } from '../materials/picture-check.ts';
+import { checkListOf, scenePromptOf } from '../prompts.ts';
+import { cut } from '../record/clean-plan.ts';
+import { fileOrNull, i2vStartOf, sceneMaterialOf } from '../scene-material.ts';
+import { type Press, type Received, sendStep } from './send-step.ts';
+import { isOpen } from './swap-record.ts';
+
+const SECONDS = 5;
+
+export interface RevideoHands {
+  client: SceneClient;
+  pending: ScenePending;
+  model: string;
+}
+
+function startOf({ run, scene }: Press, swaps: SwapTable): string | null {
+  const { kind, file } = sceneMaterialOf(run, scene, swaps) ?? {};
+  if (kind === 'video') return i2vStartOf(run, scene);
+  return kind === 'image' || kind === 'photo' || kind === 'stock' ? fileOrNull(file) : null;
+}
+
+async function checkStart(
+  { run, dir, scene, signal }: Press,
+  client: SceneClient,
+  start: string,
+): Promise<Verdict> {
+  const check = (attempt: number) =>
+    startCheckFor(
+      { client, dir, signal, requestId: derivedId(randomUUID(), `revideo-check-${attempt}`) },
+      { file: join(dir, start), material: checkListOf(run, scene) },
+    );
+  const first = await check(0);
+  return !first.ok && first.why === 'unchecked' ? check(1) : first;
+}
+
+/** A press without a wish takes up any open request: after a restart nobody remembers the very words. */
+function openRequestOf({ run, scene, ask }: Press, start: string, model: string) {
+  const same = (run.revideos ?? []).filter(
+    (step) =>
+      isOpen(step) &&
+      step.scene === scene &&
+      step.start === start &&
+      step.model === model &&
+      (!ask || step.note === ask),
+  );
+  return same.find(({ status }) => status === 'done') ?? same[0];
+}
+
+export async function revideo(
+  press: Press,
+  swaps: SwapTable,
+  { client, pending, model }: RevideoHands,
+): Promise<Received> {
+  const { run, dir, scene, signal, ask } = press;
+  const start = startOf(press, swaps);
+  if (!start) return failed('nostart');
+
+  // Looked for before the check, which must not stand between the user and a video that is paid for.
+  const open = openRequestOf(press, start, model);
+  const verdict = !open && run.check ? await checkStart(press, client, start) : null;
+  if (signal.aborted) return failed('cancelled');
+  if (verdict && !verdict.ok) return { ...failed('unfit'), why: verdict.why };
+
+  run.revideos ??= [];
+  const step: RevideoStep = open ?? {
+    key: `revideo-${run.revideos.length}`,
+    kind: 'video',
+    scene,
+    requestId: randomUUID(),
+    model,
+    start,
+    status: 'todo',
+    note: ask,
+  };
+  if (!open) run.revideos.push(step);
+  const prompt = cut(run.scenes[scene]?.videoPrompt, AI_PROMPT_MAX) || scenePromptOf(run, scene);
+  const wish = { prompt, seconds: SECONDS, model, refImage: join(dir, start), note: step.note };
+  return sendStep(press, step, () =>
+    aiVideoFor({ client, requestId: step.requestId, dir, signal }, pending, wish).catch(() =>
+      failed('unavailable'),
+    ),
+  );
+}

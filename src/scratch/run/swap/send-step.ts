@@ -1,0 +1,102 @@
+/**
+ * Sends the request of a new picture or video until it is received, closed or kept. Its id is on the disk before every
+ * send, and is closed only by an answer which proves that the server holds nothing under it.
+ */
+import { basename } from 'node:path';
+import { failed } from '#shared/answer.ts';
+import type { RedrawStep, RevideoStep, SwapFailure } from '#shared/scratch/swap.ts';
+import { scratchFileIn } from '../../intake/flow-files.ts';
+import { BUSY_RETRIES, BUSY_WAIT_MS, FETCH_RETRIES, type Running, UNSURE_RETRIES } from '../do-step.ts';
+import type { StepAnswer } from '../step-handlers.ts';
+
+/** The server gives these before it looks the id up, so they prove something only of a first send. */
+const BEFORE_RESERVE = ['auth', 'off', 'invalid', 'blocked'];
+const UNSURE_REASONS = ['unavailable', 'canceled'];
+const REASON_MAX = 24;
+
+type Step = RedrawStep | RevideoStep;
+type Refusal = Exclude<StepAnswer, { ok: true }>;
+
+/** One press of the user. `run` is its own copy of the record. */
+export interface Press extends Pick<Running, 'run' | 'dir' | 'signal' | 'persist' | 'sleep'> {
+  scene: number;
+  /** The cleaned wish, or nothing. */
+  ask?: string;
+}
+
+export type Received = { ok: true; file: string; step: Step } | SwapFailure;
+
+/** `retry`: another send, as long as this press has such retries left. */
+interface Verdict {
+  end: 'close' | 'keep';
+  reason: string;
+  reserves?: boolean;
+  retry?: keyof typeof RETRIES;
+}
+
+const RETRIES = { fetch: FETCH_RETRIES, busy: BUSY_RETRIES, unsure: UNSURE_RETRIES };
+
+function verdictOn(answer: Refusal, step: Step, { run, signal }: Press): Verdict {
+  const { reason, jobId, refunded, paidFetchFailed, thrown } = answer;
+  const isSettled = refunded || reason === 'check' || (reason === 'upstream' && jobId !== undefined);
+  const reserves = jobId !== undefined && !isSettled && reason !== 'notfound';
+  const isUnknownToServer = step.sends === 1 && !step.reserved;
+
+  if (signal.aborted) return { end: 'keep', reason: 'cancelled', reserves };
+  if (reason === 'space') return { end: 'keep', reason, reserves };
+  if (paidFetchFailed || thrown)
+    return { end: 'keep', reason: 'fetch', reserves: paidFetchFailed, retry: 'fetch' };
+  // The server tells that it is busy only after it has looked the id up.
+  if (reason === 'busy' && !jobId) return { end: step.reserved ? 'keep' : 'close', reason, retry: 'busy' };
+  if (reason === 'notfound' && step.kind === 'image' && run.planId)
+    return { end: 'close', reason: 'expired' };
+  if (isSettled) return { end: 'close', reason };
+  if (BEFORE_RESERVE.includes(reason) && !jobId) return { end: isUnknownToServer ? 'close' : 'keep', reason };
+  if (UNSURE_REASONS.includes(reason) || reason === 'upstream')
+    return { end: 'keep', reason, reserves, retry: 'unsure' };
+  return { end: isUnknownToServer && !reserves ? 'close' : 'keep', reason, reserves };
+}
+
+export async function closeStep({ persist }: Press, step: Step, reason: string): Promise<SwapFailure> {
+  step.status = 'failed';
+  step.reason = reason.slice(0, REASON_MAX);
+  await persist();
+  return failed(reason);
+}
+
+/** A step that has its result is answered without a call. */
+export async function sendStep(press: Press, step: Step, call: () => Promise<StepAnswer>): Promise<Received> {
+  const { run, dir, signal, persist, sleep } = press;
+  if (step.status === 'done') {
+    if (await scratchFileIn(dir, step.file)) return { ok: true, file: step.file!, step };
+    Object.assign(step, { status: 'sent', reserved: true, file: undefined });
+  }
+  if (signal.aborted) return failed('cancelled');
+  if (step.status === 'sent') step.sends ||= 1;
+  else Object.assign(step, { status: 'sent', sentAt: Date.now() });
+
+  const left = { ...RETRIES };
+  for (;;) {
+    step.sends = (step.sends ?? 0) + 1;
+    await persist();
+    const answer = await call();
+    if (answer.ok) {
+      const file = basename(answer.path!);
+      Object.assign(step, { status: 'done', file });
+      await persist();
+      return { ok: true, file, step };
+    }
+
+    let { end, reason, reserves, retry } = verdictOn(answer, step, press);
+    if (reserves) step.reserved = true;
+    if (retry && left[retry]-- > 0) {
+      if (retry === 'busy') await sleep(BUSY_WAIT_MS, signal);
+      if (!signal.aborted) continue;
+      [end, reason] = ['keep', 'cancelled'];
+    }
+    if (reason === 'expired') run.planExpired = true;
+    if (end === 'close') return closeStep(press, step, reason);
+    await persist();
+    return { ...failed(reason), held: true };
+  }
+}

@@ -1,0 +1,136 @@
+/** What a finished flow's record tells of its swaps, and how it is found and written. */
+import { join } from 'node:path';
+import type { AiFeatures } from '#ai/create/ai-features.ts';
+import { createKeyedQueue } from '#kit/keyed-queue.ts';
+import { isFlowFile } from '#shared/scratch/ids.ts';
+import type { ScratchRun } from '#shared/scratch/run.ts';
+import type { RedrawStep, SwapInfo, SwapStep, SwapTable } from '#shared/scratch/swap.ts';
+import { flowFoldersIn, planExpiredOf, SERVER_KEEP_MS, swapStepsOf } from '../record/clean-up.ts';
+import { loadRun, saveRun } from '../record/run-file.ts';
+import { imageOptionOf } from '../record/run-steps.ts';
+import { fileOrNull, sceneMaterialOf, swapOf } from '../scene-material.ts';
+
+/** So many pictures the server draws for one script, the flow's own among them. */
+const PLAN_IMAGES_MAX = 12;
+const MOTIONS = 4;
+
+export interface FoundRun {
+  dir: string;
+  run: ScratchRun;
+}
+
+const receivedFiles = (steps: readonly { status: string; file?: string; bad?: true }[]) => [
+  ...new Set(
+    steps.flatMap(({ status, file, bad }) => (status === 'done' && !bad && isFlowFile(file) ? file : [])),
+  ),
+];
+
+const pictureSteps = ({ steps }: ScratchRun) => steps.filter(({ kind }) => kind === 'image');
+
+export const pictureFiles = (run: ScratchRun) =>
+  receivedFiles([...pictureSteps(run), ...(run.redraws ?? [])]);
+const movieFiles = (run: ScratchRun) => receivedFiles(run.revideos ?? []);
+
+/** The page's table, without whatever names another file than one that the flow received. */
+export function cleanSwaps(run: ScratchRun, raw: unknown): SwapTable {
+  const known = [...pictureFiles(run), ...movieFiles(run)];
+  return Object.fromEntries(
+    run.plan.scenes.flatMap((_, scene) => {
+      const swap = swapOf(raw as SwapTable | null, scene);
+      return swap && known.includes(swap.image) ? [[scene, swap]] : [];
+    }),
+  );
+}
+
+/** Its result is yet to come, or has come and isn't in the project. */
+export const isOpen = ({ status, used, bad }: SwapStep) =>
+  status === 'todo' || status === 'sent' || (status === 'done' && !used && !bad);
+
+export const pendingRedraw = (run: ScratchRun, scene: number) =>
+  run.redraws?.find((step) => step.scene === scene && isOpen(step));
+
+const isOverdue = ({ status, sentAt }: SwapStep, nowMs: number) =>
+  status === 'sent' && nowMs - sentAt! > SERVER_KEEP_MS;
+
+function pendingKind(step: RedrawStep | undefined, nowMs: number) {
+  if (step?.status === 'done') return 'sure';
+  if (step?.status !== 'sent') return undefined;
+  if (isOverdue(step, nowMs)) return 'lost';
+  return step.reserved ? 'sure' : 'unsure';
+}
+
+/** Gives up the ids whose results the server no longer keeps. Answers whether there were any. */
+export function markLost(run: ScratchRun, nowMs: number): boolean {
+  const overdue = swapStepsOf(run).filter((step) => isOverdue(step, nowMs));
+  for (const step of overdue) step.status = 'lost';
+  return overdue.length > 0;
+}
+
+export function redrawFull(run: ScratchRun): boolean {
+  const own = pictureSteps(run).filter(
+    ({ status, reserved }) => status !== 'todo' && (status !== 'failed' || reserved),
+  );
+  const redrawn = run.redraws?.filter(({ status }) => status !== 'failed') ?? [];
+  return own.length + redrawn.length >= PLAN_IMAGES_MAX;
+}
+
+export function swapInfo(run: ScratchRun, nowMs: number): SwapInfo {
+  const scenes = run.plan.scenes.map((_, scene): SwapInfo['scenes'][number] => {
+    const material = sceneMaterialOf(run, scene);
+    const kind = pendingKind(pendingRedraw(run, scene), nowMs);
+    const last = run.redraws?.findLast((step) => step.scene === scene);
+    return {
+      got: material?.kind ?? 'card',
+      file: fileOrNull(material?.file),
+      pending: kind === 'lost' ? undefined : kind,
+      lost: kind === 'lost' || last?.status === 'lost' || undefined,
+    };
+  });
+  return { scenes, images: pictureFiles(run), expired: planExpiredOf(run, nowMs), full: redrawFull(run) };
+}
+
+export function redrawOn(features: Pick<AiFeatures, 'on'> | null, run: ScratchRun): boolean {
+  const on = features?.on ?? [];
+  return on.includes('scratch') && (imageOptionOf(run) !== 'basic' || on.includes('image'));
+}
+
+/** Every further showing of a picture is cropped and moved in another way. */
+export function motionFor(run: ScratchRun, scene: number, file: string, swaps: SwapTable): number {
+  const others = run.plan.scenes.filter(
+    (_, at) => at !== scene && sceneMaterialOf(run, at, swaps)?.file === file,
+  );
+  return others.length === 0 ? 0 : ((others.length - 1) % MOTIONS) + 1;
+}
+
+/** What a refused landing was made from stays open, so the next press takes it without a call. */
+export function markLanded(run: ScratchRun, key: string, applied: boolean): boolean {
+  const { landing } = run;
+  if (landing?.key !== key) return false;
+  const step = swapStepsOf(run).find((each) => each.key === (landing.redraw ?? landing.revideo));
+  if (applied && step) step.used = true;
+  run.landing = undefined;
+  return true;
+}
+
+export async function findRunFor(root: string, projectId: string): Promise<FoundRun | null> {
+  for (const flow of await flowFoldersIn(root)) {
+    const dir = join(root, flow);
+    const run = await loadRun(dir);
+    if (run?.status === 'done' && run.projectId === projectId && run.build?.reel) return { dir, run };
+  }
+  return null;
+}
+
+/** A flow that is in use is no longer about to be removed. */
+export function persistRun(dir: string, run: ScratchRun): Promise<void> {
+  run.stalledAt = undefined;
+  return saveRun(dir, run);
+}
+
+const runLocks = createKeyedQueue();
+
+/** One read, change and write of a record at a time. `work` gets the record as the disk holds it at its turn. */
+export const withRunLock = <Result>(
+  { dir, run }: FoundRun,
+  work: (run: ScratchRun) => Promise<Result> | Result,
+) => runLocks.inTurn(dir, async () => work((await loadRun(dir)) ?? run));

@@ -1,0 +1,105 @@
+/** One scene gets another material, and the whole reel is baked again with the times that it had. */
+import { randomBytes } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import { isWholeWithin } from '#ai/create/field-rules.ts';
+import { failed } from '#shared/answer.ts';
+import type { BakeAnswer, BakeInput, ReelPlan } from '#shared/scratch/bake.ts';
+import type { SwapAnswer, SwapFailure, SwapResult, SwapStep, SwapTable } from '#shared/scratch/swap.ts';
+import { bakeInputOf } from '../bake-input.ts';
+import { sceneFactsOf } from '../run-views.ts';
+import { sceneMaterialOf } from '../scene-material.ts';
+import type { StepHandlers } from '../step-handlers.ts';
+import { redraw } from './redraw.ts';
+import { type RevideoHands, revideo } from './revideo.ts';
+import type { Press } from './send-step.ts';
+import { cleanSwaps, markLost, motionFor, pictureFiles } from './swap-record.ts';
+
+/** In seconds. */
+const REEL_SLACK = 0.002;
+
+export type Way =
+  | { way: 'other'; file: unknown }
+  | { way: 'new'; image: StepHandlers['image'] }
+  | ({ way: 'video' } & RevideoHands);
+
+export interface Swap extends Press {
+  projectId: string;
+  /** The project's choices, as the page sent them. */
+  swaps: unknown;
+  base: string;
+  bake(input: BakeInput): Promise<BakeAnswer>;
+}
+
+/** Only then do the project's cuts and captions still fit. */
+const sameReel = (next: ReelPlan, first: ReelPlan) =>
+  next.scenes.length === first.scenes.length &&
+  next.scenes.every(({ start, end }, at) =>
+    [start - first.scenes[at]!.start, end - first.scenes[at]!.end].every(
+      (off) => Math.abs(off) <= REEL_SLACK,
+    ),
+  );
+
+async function materialBy(
+  how: Way,
+  press: Press,
+  swaps: SwapTable,
+): Promise<{ ok: true; file: string; step?: SwapStep } | SwapFailure> {
+  const { run, scene, persist } = press;
+  const current = sceneMaterialOf(run, scene, swaps);
+  if (how.way !== 'video' && current?.kind === 'video') return failed('invalid');
+  if (how.way === 'other') {
+    const file = pictureFiles(run).find((each) => each === how.file && each !== current?.file);
+    return file ? { ok: true, file } : failed('invalid');
+  }
+  if (markLost(run, Date.now())) await persist();
+  return how.way === 'new' ? redraw(press, how.image) : revideo(press, swaps, how);
+}
+
+/** The result is parked in the record before it is answered, as the page may be gone by then. */
+export async function swapScene(swap: Swap, how: Way): Promise<SwapAnswer> {
+  const { run, scene, signal, persist, projectId, base } = swap;
+  if (!run.build?.reel || !isWholeWithin(scene, 0, run.plan.scenes.length - 1)) return failed('invalid');
+  const swaps = cleanSwaps(run, swap.swaps);
+  const material = await materialBy(how, swap, swaps);
+  if (!material.ok) return material;
+
+  const { file: image, step } = material;
+  const motion = how.way === 'video' ? 0 : motionFor(run, scene, image, swaps);
+  const table = { ...swaps, [scene]: { image, motion } };
+  const baked = await swap.bake(bakeInputOf(run, table));
+  if (!baked.ok) {
+    // Another scene's broken file says nothing against what was just paid for.
+    if (baked.reason !== 'material' || baked.scene !== scene || !step)
+      return failed(signal.aborted ? 'cancelled' : baked.reason);
+    step.bad = true;
+    await persist();
+    return failed('material');
+  }
+  const { file, fingerprint, reel } = baked;
+  if (!sameReel(reel, run.build.reel)) {
+    await rm(file.path, { force: true }).catch(() => {});
+    return failed('changed');
+  }
+
+  const at = Date.now();
+  const result: SwapResult = {
+    key: `land-${at}-${randomBytes(3).toString('hex')}`,
+    scene,
+    image,
+    motion,
+    base,
+    build: { file, fingerprint, reel },
+    sceneFacts: sceneFactsOf(run, table),
+    plan: { template: run.plan.template, scenes: run.plan.scenes.map(({ text }) => ({ text })) },
+    language: run.language,
+  };
+  run.landing = {
+    ...result,
+    projectId,
+    redraw: how.way === 'new' ? step?.key : undefined,
+    revideo: how.way === 'video' ? step?.key : undefined,
+    at,
+  };
+  await persist();
+  return { ok: true, ...result };
+}

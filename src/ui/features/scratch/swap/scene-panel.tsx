@@ -1,0 +1,195 @@
+import { ImageOff } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
+import { type SwapPanel, swapPanelOf } from '#editing/scratch/made/swap-panel.ts';
+import type { ProjectSource, ScratchScene } from '#shared/project/project-types.ts';
+import type { ScenePick } from '#shared/scratch/plan.ts';
+import { useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { momentAt, usePlayhead } from '#ui/editor/playhead.ts';
+import { aiMake, readAiFeatures } from '#ui/features/ai-make/ai-store.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { Chip, PanelSection, PanelState } from '#ui/kit/panel.tsx';
+import { ProgressBar } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { VideoStill } from '#ui/kit/video-still.tsx';
+import { sceneModelOf } from '../flow/scene-model.ts';
+import { PICK_NAMES } from '../ko-scratch.ts';
+import { CutRedoRow, type RedoAction } from './cut-redo-row.tsx';
+import { ReviewList } from './review-list.tsx';
+import styles from './swap.module.css';
+import { readScenes, type SwapWork, stopSwap, swapScene, swapView } from './swap-flow.ts';
+
+/** So far into a scene its transition is over. */
+const STILL_SECONDS = 0.4;
+
+function SceneHead({
+  source,
+  scenes,
+  scene,
+}: {
+  source: ProjectSource;
+  scenes: readonly ScratchScene[];
+  scene: number;
+}) {
+  const { start, end, pick } = scenes[scene]!;
+  const said = useEditor(
+    ({ project }) =>
+      project.transcript?.sentences.find((line) => line.start >= start && line.start < end)?.text,
+  );
+  return (
+    <header className={styles.head}>
+      <VideoStill className={styles.still} src={source.playbackUrl} at={start + STILL_SECONDS} />
+      <div>
+        <h3 className="figures">
+          {SWAP_TEXTS.scene(scene + 1)}
+          <small>{SWAP_TEXTS.ofAll(scenes.length)}</small>
+          <Chip>{PICK_NAMES[pick as ScenePick]}</Chip>
+        </h3>
+        <p>{said}</p>
+        <small>{SWAP_TEXTS.follows}</small>
+      </div>
+    </header>
+  );
+}
+
+function WorkLine({ scene, phase, percent, isStopping }: SwapWork) {
+  const text = `${SWAP_TEXTS.scene(scene + 1)} · ${SWAP_TEXTS.working[phase]}`;
+  return (
+    <div className={styles.work} role="status">
+      <span>{text}</span>
+      {phase !== 'save' && (
+        <Button kind="quiet" busy={isStopping} onClick={stopSwap}>
+          {SWAP_TEXTS.stop}
+        </Button>
+      )}
+      <ProgressBar percent={phase === 'save' ? 100 : (percent ?? null)} label={text} />
+    </div>
+  );
+}
+
+interface ActionsProps {
+  panel: SwapPanel;
+  scene: number;
+  busy: boolean;
+}
+
+function OtherPictures({ panel: { choices, otherWhy }, scene, busy }: ActionsProps) {
+  return (
+    <PanelSection title={SWAP_TEXTS.others}>
+      {otherWhy ? (
+        <p className={styles.hint}>{otherWhy}</p>
+      ) : (
+        <div className={styles.choices}>
+          {choices.map(({ file, thumb }, at) => (
+            <button
+              key={file}
+              type="button"
+              aria-label={SWAP_TEXTS.other(at + 1)}
+              title={busy ? SWAP_TEXTS.busy : SWAP_TEXTS.other(at + 1)}
+              aria-disabled={busy || undefined}
+              onClick={() => void swapScene({ way: 'other', scene, file })}
+            >
+              {thumb ? (
+                <img src={`data:image/jpeg;base64,${thumb}`} alt="" draggable={false} />
+              ) : (
+                <ImageOff size={18} />
+              )}
+            </button>
+          ))}
+        </div>
+      )}
+    </PanelSection>
+  );
+}
+
+function MakeAnew({ panel, scene, busy, model }: ActionsProps & { model?: string }) {
+  const { videoOnly, videoText, redrawText, redrawWhy, lost } = panel;
+  // A wish stays until it has been met, so that a refused one can be changed.
+  const [note, setNote] = useState('');
+  const actionOf = (way: 'new' | 'video', label: string, why?: string): RedoAction => ({
+    label,
+    why,
+    run: async (ask) =>
+      (await swapScene({ way, scene, ask, i2v: model ? { model } : undefined })) && setNote(''),
+  });
+  const video = videoText ? actionOf('video', videoText) : undefined;
+  const picture = redrawText ? actionOf('new', redrawText, redrawWhy) : undefined;
+  const first = picture ?? video;
+  const hint = first ? (picture?.why ?? lost) : SWAP_TEXTS.noRedraw;
+  return (
+    <PanelSection title={SWAP_TEXTS.anew}>
+      {first && (
+        <CutRedoRow
+          scene={first}
+          clip={picture && video}
+          placeholder={picture ? SWAP_TEXTS.pictureHint : SWAP_TEXTS.videoHint}
+          busy={busy}
+          fold={!videoOnly}
+          note={note}
+          onNote={setNote}
+        />
+      )}
+      {hint && <p className={styles.hint}>{hint}</p>}
+    </PanelSection>
+  );
+}
+
+function SceneActions({ source: { scratch }, scene }: { source: ProjectSource; scene: number }) {
+  const { info, work, outcome } = useStore(swapView, (state) => state);
+  const model = useStore(aiMake, ({ features }) => sceneModelOf(features, 'image'));
+  if (!info) return <PanelState kind="loading" title={SWAP_TEXTS.loading} />;
+  if (info === 'gone') return <PanelState kind="off" title={SWAP_TEXTS.gone} text={SWAP_TEXTS.goneWhy} />;
+  if (info === 'failed')
+    return (
+      <PanelState
+        kind="failed"
+        title={SWAP_TEXTS.unread}
+        action={{ label: SWAP_TEXTS.retry, onClick: readScenes }}
+      />
+    );
+
+  const panel = swapPanelOf(info, scratch!, scene, model !== undefined);
+  const busy = work !== null;
+  return (
+    <>
+      {panel && !panel.videoOnly && <OtherPictures panel={panel} scene={scene} busy={busy} />}
+      {panel ? (
+        <MakeAnew key={scene} panel={panel} scene={scene} busy={busy} model={model} />
+      ) : (
+        <PanelSection title={SWAP_TEXTS.anew}>
+          <p className={styles.hint}>{SWAP_TEXTS.noVideo}</p>
+        </PanelSection>
+      )}
+      {(work || outcome) && (
+        <div className={styles.status}>
+          {outcome ? <OutcomeLine outcome={outcome} /> : work && <WorkLine {...work} />}
+        </div>
+      )}
+    </>
+  );
+}
+
+/** The scene under the playhead, and what else it could show. */
+export function ScenePanel() {
+  const clip = useClip();
+  const source = useEditor(({ project }) => project.source);
+  const scenes = source?.scratch?.scenes ?? [];
+  const scene = usePlayhead(({ seconds }) => {
+    const { sourceSeconds } = momentAt(clip, seconds);
+    return Math.max(
+      0,
+      scenes.findLastIndex(({ start }) => start <= sourceSeconds),
+    );
+  });
+  // The server may have come or gone since the project was opened.
+  useEffect(() => void Promise.all([readAiFeatures(), readScenes()]), []);
+  if (!source || scenes.length === 0) return null;
+  return (
+    <div>
+      <SceneHead source={source} scenes={scenes} scene={scene} />
+      <SceneActions source={source} scene={scene} />
+      <ReviewList scenes={scenes} shown={scene} />
+    </div>
+  );
+}

@@ -1,0 +1,185 @@
+// The swaps of the open project. A result reaches it as the answer to a press, or later as the landing that the core
+// has parked; either way the core is told only once the project is on the disk.
+import { SWAP_TEXTS } from '#editing/scratch/made/ko-swap.ts';
+import { type ReviewNote, reviewNotes } from '#editing/scratch/made/review-notes.ts';
+import { applySwap, swapFailText, swapsOf } from '#editing/scratch/made/swap-panel.ts';
+import type { SwapProgress, SwapRequest } from '#scratch/channels/requests.ts';
+import type { SwapAnswer, SwapFailure, SwapResult, SwapState } from '#shared/scratch/swap.ts';
+import { activity } from '#ui/editor/activity.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { signedCall } from '#ui/features/sign-in/signed-call.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
+import { createStore } from '#ui/kit/store.ts';
+import { keepReviewNotes, reviewStore } from '../review-store.ts';
+
+const SWAP_TAB = 'scene';
+
+export interface SwapWork {
+  scene: number;
+  phase: keyof typeof SWAP_TEXTS.working;
+  percent?: number;
+  isStopping?: true;
+}
+
+/** One opening of a project. An answer that finds another one has come too late, and leaves its result parked. */
+interface Visit {
+  projectId: string;
+  reads: number;
+  /** The way of this page's own press, or "landing" while a parked result is being taken. */
+  doing: SwapRequest['way'] | 'landing' | null;
+  /** Keys of the landings that have been dealt with. */
+  taken: Set<string>;
+  /** By the reel's fingerprint, so that undo brings a reel's notes back with it. */
+  notes: Map<string, readonly ReviewNote[]>;
+}
+
+const NOTHING = {
+  info: null as SwapState | 'gone' | 'failed' | null,
+  work: null as SwapWork | null,
+  outcome: null as Outcome | null,
+};
+
+export const swapView = createStore(NOTHING);
+let visit: Visit | null = null;
+
+const bridge = () => qxDesktop!.shorts.scratch;
+
+function untilSaved(): Promise<void> {
+  return new Promise((done) => {
+    const look = () => {
+      if (activity.get().isSaving) return;
+      leave();
+      done();
+    };
+    const leave = activity.subscribe(look);
+    look();
+  });
+}
+
+function tell(outcome: Outcome): void {
+  swapView.set({ outcome });
+  if (editor.get().tab !== SWAP_TAB) editor.say(outcome.text, { tone: outcome.failed ? 'fail' : undefined });
+}
+
+/** Whether the project has the new reel now. It may have had it before: the core ended between the save and the notice. */
+function putIn({ projectId, notes }: Visit, result: SwapResult): boolean {
+  const { source } = editor.get().project;
+  const { base, build, plan, language, sceneFacts, scene } = result;
+  if (source?.fingerprint === build.fingerprint) return true;
+  if (source?.fingerprint !== base) return false;
+  notes.set(base, reviewStore.get().byProject[projectId] ?? []);
+  notes.set(build.fingerprint, reviewNotes(plan, language, build.reel, sceneFacts));
+  if (!editor.dispatch({ type: 'set-source', source: applySwap(source, result) })) return false;
+  editor.say(SWAP_TEXTS.done(scene + 1), { undo: true });
+  return true;
+}
+
+async function land(here: Visit, result: SwapResult): Promise<void> {
+  const { key, scene } = result;
+  here.taken.add(key);
+  const applied = putIn(here, result);
+  if (!applied) tell({ text: SWAP_TEXTS.refused, failed: true });
+  swapView.set({ work: { scene, phase: 'save' } });
+  await untilSaved();
+  if (visit === here)
+    await bridge()
+      .swapLanded({ projectId: here.projectId, key, applied })
+      .catch(() => {});
+}
+
+export async function readScenes(): Promise<void> {
+  const here = visit;
+  if (!here) return;
+  const read = ++here.reads;
+  const answer = await bridge()
+    .scenes({ projectId: here.projectId })
+    .catch(() => null);
+  if (visit !== here || read !== here.reads) return;
+  swapView.set({ info: answer?.ok ? answer : answer?.reason === 'notfound' ? 'gone' : 'failed' });
+  if (here.doing) return;
+
+  const { busyScene, landing } = answer?.ok ? answer : ({} as Partial<SwapState>);
+  swapView.set({
+    work: busyScene === undefined ? null : (swapView.get().work ?? { scene: busyScene, phase: 'start' }),
+  });
+  if (!landing || here.taken.has(landing.key)) return;
+  here.doing = 'landing';
+  await land(here, landing);
+  await finish(here);
+}
+
+/** The work's line stays until the panel shows what came of it. */
+async function finish(here: Visit): Promise<void> {
+  here.doing = null;
+  if (visit === here) await readScenes();
+}
+
+function takeProgress({ projectId, phase, percent }: SwapProgress): void {
+  if (visit?.projectId !== projectId) return;
+  const { work } = swapView.get();
+  if (phase === 'end') return void (visit.doing || readScenes());
+  const making = visit.doing === 'video' ? 'video' : 'new';
+  if (work) swapView.set({ work: { ...work, phase: phase === 'bake' ? phase : making, percent } });
+}
+
+/** For as long as a made project is open. Answers the function that ends it. */
+export function followSwaps(projectId: string): () => void {
+  const here: Visit = { projectId, reads: 0, doing: null, taken: new Set(), notes: new Map() };
+  visit = here;
+  const stopListening = bridge().onSwapProgress(takeProgress);
+  let shown = editor.get().project.source?.fingerprint;
+  const stopWatching = editor.subscribe(() => {
+    const fingerprint = editor.get().project.source?.fingerprint;
+    const notes = fingerprint !== shown && here.notes.get(fingerprint ?? '');
+    shown = fingerprint;
+    if (notes) keepReviewNotes(projectId, notes);
+  });
+  void readScenes();
+  return () => {
+    stopListening();
+    stopWatching();
+    visit = null;
+    swapView.set(NOTHING);
+  };
+}
+
+function failureOf({ reason = 'failed', held, why }: Partial<SwapFailure>): Outcome {
+  return { text: swapFailText(why === 'unchecked' ? why : reason, held), failed: reason !== 'cancelled' };
+}
+
+/** Answers whether a new reel came. */
+export async function swapScene(asked: Omit<SwapRequest, 'projectId' | 'swaps' | 'base'>): Promise<boolean> {
+  const here = visit;
+  if (!here || here.doing || swapView.get().work) return false;
+  here.doing = asked.way;
+  swapView.set({ work: { scene: asked.scene, phase: 'start' }, outcome: null });
+  // Read at the call: a sign-in may lie between the press and it.
+  const call = async (): Promise<SwapAnswer> => {
+    const { source } = editor.get().project;
+    if (visit !== here || !source || swapView.get().work?.isStopping)
+      return { ok: false, reason: 'cancelled' };
+    return bridge().swap({
+      ...asked,
+      projectId: here.projectId,
+      swaps: swapsOf(source.scratch),
+      base: source.fingerprint,
+    });
+  };
+  const answer = await (asked.way === 'other'
+    ? call().catch(() => ({ ok: false as const }))
+    : signedCall(call));
+  if (visit !== here) return false;
+  if (answer.ok) await land(here, answer);
+  else tell(failureOf(answer));
+  await finish(here);
+  return answer.ok;
+}
+
+export function stopSwap(): void {
+  const { work } = swapView.get();
+  if (!visit || !work) return;
+  swapView.set({ work: { ...work, isStopping: true } });
+  bridge()
+    .swapStop({ projectId: visit.projectId })
+    .catch(() => {});
+}
