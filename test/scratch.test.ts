@@ -12,7 +12,7 @@ import { signIn, startAgainst } from './sign-in.ts';
 
 const LINES = ['차가워요', '가벼워요', '9,900원'];
 
-test('a photo and a price become a project, and a stop on the way buys nothing twice', async () => {
+test('a photo and a price become a project whose pictures can be changed, and a stop buys nothing twice', async () => {
   const standIn = await startStandIn();
   onTestFinished(standIn.close);
   const { scratch } = standIn;
@@ -21,7 +21,7 @@ test('a photo and a price become a project, and a stop on the way buys nothing t
   writeFileSync(photo, await scenePicture(12));
   const app = await startAgainst(standIn);
   const { page } = app;
-  const { press, sees, picture, drop } = handsOn(app);
+  const { press, sees, picture, drop, chord, keyboard } = handsOn(app);
   const fill = (name: string, text: string) => page.locator(`::-p-aria(${name}[role="textbox"])`).fill(text);
   const jobs = (option: string) => scratch.ledger.filter((row) => row.option === option);
   await signIn(app, standIn);
@@ -67,10 +67,12 @@ test('a photo and a price become a project, and a stop on the way buys nothing t
   await page.waitForSelector('[data-stage-frame]');
   await picture('editor');
 
-  const { project } = (await page.evaluate(async () => {
-    const [{ id }] = (await qxDesktop!.project.list()) as [ProjectRow];
-    return qxDesktop!.project.load({ id });
-  })) as { project: Project };
+  const saved = () =>
+    page.evaluate(async () => {
+      const [{ id }] = (await qxDesktop!.project.list()) as [ProjectRow];
+      return ((await qxDesktop!.project.load({ id })) as { project: Project }).project;
+    });
+  const project = await saved();
   const { segments, design } = project.clips[0]!;
   expect(project.source!.scratch).toMatchObject({
     ai: true,
@@ -83,4 +85,19 @@ test('a photo and a price become a project, and a stop on the way buys nothing t
   expect(design.bgm?.id).toMatch(/\.ogg$/);
   expect([...jobs('image'), ...jobs('voice-all')].map(({ sends }) => sends)).toEqual([2, 2]);
   expect(await page.evaluate(() => qxDesktop!.shorts.scratch.runs())).toEqual({ ok: true, runs: [] });
+
+  const savedSource = expect.poll(async () => (await saved()).source, { timeout: 120_000 });
+  await press('장면', 'tab');
+  await press('말로 부탁하기');
+  await fill('바라는 점', '밤으로');
+  await picture('scene');
+  await keyboard.press('Enter');
+  await savedSource.toMatchObject({
+    scratch: { scenes: [{ pick: 'image' }, { pick: 'image' }, { pick: 'photo' }] },
+  });
+  await picture('swapped');
+  expect(jobs('image')[1]!.request.note).toBe('밤으로');
+  expect((await saved()).source!.path).not.toBe(project.source!.path);
+  await chord('z');
+  await savedSource.toEqual(project.source);
 });

@@ -22,7 +22,11 @@ import { createSwaps } from './swaps.ts';
 
 const PROJECT = { projectId: 'project' };
 const VIDEO = { way: 'video', i2v: { model: 'still-1' } };
-const CREDIT = { text: 'Photo by Kim on Pexels', url: 'https://www.pexels.com/@kim', sourceUrl: 'https://www.pexels.com/photo/1' };
+const CREDIT = {
+  text: 'Photo by Kim on Pexels',
+  url: 'https://www.pexels.com/@kim',
+  sourceUrl: 'https://www.pexels.com/photo/1',
+};
 const reelOf = (secondEnd = 4) => ({
   scenes: [2, secondEnd, 6, 8].map((end, at) => ({ start: at * 2, end, voiceAt: at * 2 })),
   duration: 8,
@@ -40,7 +44,11 @@ async function setUp(more: Partial<ScratchRun> = {}) {
     Object.assign(step, { file: `${step.key}.png`, credit: step.kind === 'stock' ? CREDIT : undefined });
     await writeWhole(join(dir, step.file!), await scenePicture(20 + step.scene!));
   }
-  const build = { ...(await bakeInto(join(root, 'first.mp4'), { flow: 'flow', scenes: [] })), reel: reelOf(), bgmId: 'calm.ogg' };
+  const build = {
+    ...(await bakeInto(join(root, 'first.mp4'), { flow: 'flow', scenes: [] })),
+    reel: reelOf(),
+    bgmId: 'calm.ogg',
+  };
   await saveRun(dir, { ...run, ...PROJECT, status: 'done', build, ...more });
 
   const bake = vi.fn<FlowServices['bake']>(async (input, options) => ({
@@ -69,7 +77,8 @@ async function setUp(more: Partial<ScratchRun> = {}) {
     dir,
     pushed,
     ask,
-    swap: (payload: object) => ask('swap', { scene: 0, base: 'print', ...payload }) as Promise<unknown> as Promise<SwapResult>,
+    swap: (payload: object) =>
+      ask('swap', { scene: 0, base: 'print', ...payload }) as Promise<unknown> as Promise<SwapResult>,
     scenes: () => ask('scenes') as Promise<unknown> as Promise<SwapState>,
     jobs: () => scratch.ledger.map(({ option }) => option).join(' '),
     change: async (edit: (stored: ScratchRun) => unknown) => {
@@ -107,7 +116,11 @@ test('another picture is baked in beside the earlier swaps without a server, and
   });
 
   const landed = (named: string) => ask('swap-landed', { key: named, applied: true });
-  expect([await landed('land-0'), await landed(key), await landed(key)]).toEqual([{ ok: false }, { ok: true }, { ok: false }]);
+  expect([await landed('land-0'), await landed(key), await landed(key)]).toEqual([
+    { ok: false },
+    { ok: true },
+    { ok: false },
+  ]);
   expect((await scenes()).landing).toBeUndefined();
   expect(await ask('scenes', { projectId: 'other' })).toEqual({ ok: false, reason: 'notfound' });
 });
@@ -115,48 +128,56 @@ test('another picture is baked in beside the earlier swaps without a server, and
 test.each([
   ['picture', 'image', { way: 'new' }, 'image check'],
   ['video', 'video', VIDEO, 'check video'],
-])('a new %s is bought once, whatever comes between the press and the project', async (_, option, way, bought) => {
-  const { swap, scenes, ask, scratch, client, session, jobs, bake, dir } = await setUp({ check: true });
-  const unplaced: string[] = [];
-  scratch.onAck = ({ jobId }) => readdirSync(dir).some((name) => name.includes(jobId)) || unplaced.push(jobId);
+])(
+  'a new %s is bought once, whatever comes between the press and the project',
+  async (_, option, way, bought) => {
+    const { swap, scenes, ask, scratch, client, session, jobs, bake, dir } = await setUp({ check: true });
+    const unplaced: string[] = [];
+    scratch.onAck = ({ jobId }) =>
+      readdirSync(dir).some((name) => name.includes(jobId)) || unplaced.push(jobId);
 
-  scratch.cut(option, 'after', 3);
-  expect(await swap({ ...way, ask: '밤\t풍경\n으로' })).toEqual({ ok: false, reason: 'unavailable', held: true });
-  expect(scratch.ledger.at(-1)!.request.note).toBe('밤 풍경 으로');
+    scratch.cut(option, 'after', 3);
+    expect(await swap({ ...way, ask: '밤\t풍경\n으로' })).toEqual({
+      ok: false,
+      reason: 'unavailable',
+      held: true,
+    });
+    expect(scratch.ledger.at(-1)!.request.note).toBe('밤 풍경 으로');
 
-  const release = scratch.hold(option);
-  const stopped = swap(way);
-  await vi.waitUntil(() => scratch.ledger.at(-1)!.sends === 4, 30_000);
-  expect(await scenes()).toMatchObject({ busy: true, busyScene: 0 });
-  expect([await swap(way), await ask('swap-stop'), await stopped]).toEqual([
-    { ok: false, reason: 'busy' },
-    { ok: true, stopped: 1 },
-    { ok: false, reason: 'cancelled', held: true },
-  ]);
-  release();
+    const release = scratch.hold(option);
+    const stopped = swap(way);
+    await vi.waitUntil(() => scratch.ledger.at(-1)!.sends === 4, 30_000);
+    expect(await scenes()).toMatchObject({ busy: true, busyScene: 0 });
+    expect([await swap(way), await ask('swap-stop'), await stopped]).toEqual([
+      { ok: false, reason: 'busy' },
+      { ok: true, stopped: 1 },
+      { ok: false, reason: 'cancelled', held: true },
+    ]);
+    release();
 
-  const { token } = session;
-  session.token = null;
-  expect(await swap(way)).toEqual({ ok: false, reason: 'auth', held: true });
-  session.token = token;
+    const { token } = session;
+    session.token = null;
+    expect(await swap(way)).toEqual({ ok: false, reason: 'auth', held: true });
+    session.token = token;
 
-  const fetchResult = vi.spyOn(client, 'fetchResult').mockResolvedValue({ ok: false, reason: 'failed' });
-  expect(await swap(way)).toEqual({ ok: false, reason: 'fetch', held: true });
-  fetchResult.mockRestore();
+    const fetchResult = vi.spyOn(client, 'fetchResult').mockResolvedValue({ ok: false, reason: 'failed' });
+    expect(await swap(way)).toEqual({ ok: false, reason: 'fetch', held: true });
+    fetchResult.mockRestore();
 
-  bake.mockResolvedValueOnce({ ok: false, reason: 'material', scene: 2 });
-  expect(await swap(way)).toEqual({ ok: false, reason: 'material' });
-  const refused = await swap(way);
-  await ask('swap-landed', { key: refused.key, applied: false });
-  const vanished = await swap(way);
-  rmSync(vanished.build.file.path);
-  expect((await scenes()).landing).toBeUndefined();
+    bake.mockResolvedValueOnce({ ok: false, reason: 'material', scene: 2 });
+    expect(await swap(way)).toEqual({ ok: false, reason: 'material' });
+    const refused = await swap(way);
+    await ask('swap-landed', { key: refused.key, applied: false });
+    const vanished = await swap(way);
+    rmSync(vanished.build.file.path);
+    expect((await scenes()).landing).toBeUndefined();
 
-  const { key, image } = await swap(way);
-  expect([image, jobs(), unplaced]).toEqual([refused.image, bought, []]);
-  await ask('swap-landed', { key, applied: true });
-  expect((await swap(way)).image).not.toBe(image);
-});
+    const { key, image } = await swap(way);
+    expect([image, jobs(), unplaced]).toEqual([refused.image, bought, []]);
+    await ask('swap-landed', { key, applied: true });
+    expect((await swap(way)).image).not.toBe(image);
+  },
+);
 
 test('an id is given up when the server has closed it, when its picture is no good, or after a day', async () => {
   const { swap, scenes, scratch, session, bake, change, dir } = await setUp({ check: true });
@@ -196,7 +217,9 @@ test('an old or a full script gets no new picture, but finishes the one that was
   scratch.cut('image', 'after', 3);
   await swap({ way: 'new', scene: 1 });
   expect(scratch.ledger[0]!.request.refImage).toMatch(/^https:/);
-  await change(({ redraws }) => redraws!.push(...Array.from({ length: 9 }, () => ({ ...redraws![0]!, status: 'lost' as const }))));
+  await change(({ redraws }) =>
+    redraws!.push(...Array.from({ length: 9 }, () => ({ ...redraws![0]!, status: 'lost' as const }))),
+  );
   expect(await swap({ way: 'new' })).toEqual({ ok: false, reason: 'full' });
   await change((run) => Object.assign(run, { at: Date.now() - 8 * 24 * 3600_000 }));
   expect(await swap({ way: 'new' })).toEqual({ ok: false, reason: 'expired' });
@@ -231,7 +254,8 @@ test('a reel with other times is thrown away, and a notice that came during that
 
 test('a new take gets the swapped pictures, and a stock photo with its credit', async () => {
   const { ask, root, dir, services } = await setUp();
-  const seed = (scenes: unknown[]) => ask('seed', { flow: 'take', scenes, swaps: { 0: { image: 'image-1.png' } } });
+  const seed = (scenes: unknown[]) =>
+    ask('seed', { flow: 'take', scenes, swaps: { 0: { image: 'image-1.png' } } });
   expect(await seed([15])).toEqual({ ok: false, reason: 'invalid' });
   expect((await seed([0, 2, 2, 3, 7, -1, '1'])).scenes).toEqual({
     0: { kind: 'image', file: 'seed-0.png' },
@@ -242,7 +266,11 @@ test('a new take gets the swapped pictures, and a stock photo with its credit', 
   const take = join(root, 'take');
   expect(readFileSync(join(take, 'seed-0.png')).equals(readFileSync(join(dir, 'image-1.png')))).toBe(true);
 
-  const scenes = ['seed-0.png', 'seed-2.png'].map((preview) => ({ pick: 'image' as const, preview, credit: { ...CREDIT, text: 'made up' } }));
+  const scenes = ['seed-0.png', 'seed-2.png'].map((preview) => ({
+    pick: 'image' as const,
+    preview,
+    credit: { ...CREDIT, text: 'made up' },
+  }));
   const run = newRun(await narrowRun(bodyOf(scenes), take, services.intake))!;
   expect(resultOf(run).credits).toEqual([CREDIT]);
 
@@ -253,7 +281,7 @@ test('a new take gets the swapped pictures, and a stock photo with its credit', 
 test('the church edition makes no video and no other take, and sends no wish', async () => {
   const { ask, swap, scratch } = await setUp();
   fixFlavor('church');
-  onTestFinished(() => fixFlavor('default'));
+  onTestFinished(() => fixFlavor('pomka'));
   expect([await swap(VIDEO), await ask('seed')]).toMatchObject([{ reason: 'invalid' }, { reason: 'off' }]);
   expect(await swap({ way: 'new', ask: '밤으로' })).toMatchObject({ ok: true });
   expect(scratch.ledger[0]!.request.note).toBeUndefined();

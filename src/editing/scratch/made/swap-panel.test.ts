@@ -14,11 +14,20 @@ interface Case extends Partial<SwapState> {
 test.each<[Case, object | null]>([
   [{}, { choices: [B], redrawText: SWAP_TEXTS.draw, videoText: SWAP_TEXTS.video }],
   [{ image: 'b.png' }, { choices: [A] }],
-  [{ images: [A!], redraw: false }, { otherWhy: SWAP_TEXTS.noOther, redrawText: undefined }],
+  [
+    { images: [A!], redraw: false },
+    { otherWhy: SWAP_TEXTS.noOther, redrawText: undefined },
+  ],
   [{ entry: { got: 'card', file: null } }, { choices: [A, B], videoText: undefined }],
   [{ expired: true, full: true }, { redrawWhy: SWAP_FAILURES.expired }],
-  [{ expired: true, entry: { pending: 'unsure' } }, { redrawText: SWAP_TEXTS.draw, redrawWhy: undefined }],
-  [{ full: true, entry: { pending: 'sure' } }, { redrawText: SWAP_TEXTS.fetch, redrawWhy: undefined }],
+  [
+    { expired: true, entry: { pending: 'unsure' } },
+    { redrawText: SWAP_TEXTS.draw, redrawWhy: undefined },
+  ],
+  [
+    { full: true, entry: { pending: 'sure' } },
+    { redrawText: SWAP_TEXTS.fetch, redrawWhy: undefined },
+  ],
   [{ entry: { got: 'video' } }, { videoOnly: true, choices: [] }],
   [{ image: 'new.MP4', offersVideo: false }, null],
 ])('what a scene offers with %j', ({ entry, image, offersVideo = true, ...more }, offered) => {

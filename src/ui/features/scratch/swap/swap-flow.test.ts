@@ -14,7 +14,11 @@ const LANDING = {
   image: 'b.png',
   motion: 1,
   base: 'old',
-  build: { file: { path: '/new.mp4', name: 'new.mp4', playbackUrl: '', mediaInfo: null }, fingerprint: 'new', reel: { scenes: SCENES } },
+  build: {
+    file: { path: '/new.mp4', name: 'new.mp4', playbackUrl: '', mediaInfo: null },
+    fingerprint: 'new',
+    reel: { scenes: SCENES },
+  },
   sceneFacts: [FACTS, FACTS],
   plan: { template: 'story', scenes: [{ text: '' }, { text: '' }] },
   language: 'ko',
@@ -48,7 +52,11 @@ test('a parked result is one undo step, and the core hears of it only when the p
     name: 'new.mp4',
     playbackUrl: '',
     fingerprint: 'new',
-    scratch: { template: 'story', ai: true, scenes: [source.scratch.scenes[0], { start: 2, end: 4, pick: 'image', image: 'b.png', motion: 1 }] },
+    scratch: {
+      template: 'story',
+      ai: true,
+      scenes: [source.scratch.scenes[0], { start: 2, end: 4, pick: 'image', image: 'b.png', motion: 1 }],
+    },
   });
   expect(notes()).toMatchObject([{ scene: 1, kinds: ['repeat'] }]);
   expect(core.swapLanded).not.toHaveBeenCalled();
