@@ -1,9 +1,14 @@
 // The typed channels of the church edition. Each room declares its own and joins them here with `&`.
+import type { DramaPushes, DramaRequests } from './drama/requests.ts';
 import type { HubRequests } from './hub/requests.ts';
 import type { ChurchPhotoPushes, ChurchPhotoRequests } from './photo/requests.ts';
 import type { SermonPushes, SermonRequests } from './sermon/requests.ts';
 import type { ChurchThumbPushes, ChurchThumbRequests } from './thumbs/requests.ts';
 
-export type ChurchRequests = HubRequests & SermonRequests & ChurchThumbRequests & ChurchPhotoRequests;
+export type ChurchRequests = DramaRequests &
+  HubRequests &
+  SermonRequests &
+  ChurchThumbRequests &
+  ChurchPhotoRequests;
 
-export type ChurchPushes = SermonPushes & ChurchThumbPushes & ChurchPhotoPushes;
+export type ChurchPushes = DramaPushes & SermonPushes & ChurchThumbPushes & ChurchPhotoPushes;

@@ -11,6 +11,7 @@ import type { OpenDialogOptions, Os, Requests, Shell } from '#platform/types.ts'
 import type { PeekCache } from '#projects/downloads/peek-cache.ts';
 import type { YtDlp } from '#projects/downloads/yt-dlp.ts';
 import type { VideoIntake } from '#projects/sources/source-channels.ts';
+import type { SourceUsers } from '#projects/sources/source-store.ts';
 import type { TakeOptions } from '#projects/sources/source-take.ts';
 import type { QxVideoFile, StoredVideo, VideoFiles } from '#projects/sources/video-file.ts';
 import type { CardGraph } from '#render/encode/cards.ts';
@@ -89,6 +90,8 @@ export interface ChurchDeps {
   /** The beginning of a file's sound, as `estimateOffset` takes it. */
   pcm(filePath: string): Promise<Buffer>;
   estimateOffset: typeof estimateOffset;
+  sourceColours: MediaProbe['sourceColours'];
+  sourceUsers: SourceUsers;
   sourceAllowed: VideoFiles['isTimelineSourceAllowed'];
   /** From now on picked and dropped videos pass this intake. */
   onFileIntake(intake: VideoIntake): void;

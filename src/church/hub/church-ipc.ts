@@ -3,6 +3,7 @@
  * its services and registers its channels, and adds its row to STEPS. The types of its channels join `../requests.ts`.
  */
 
+import { registerDramaIpc } from '../drama/drama-channels.ts';
 import { registerPhotoIpc } from '../photo/photo-ipc.ts';
 import { type ChurchIntake, createChurchIntake } from '../sermon/intake/church-intake.ts';
 import { registerIntake } from '../sermon/intake/intake-channels.ts';
@@ -62,6 +63,7 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   // Songs.
 
   // Dramas.
+  drama: registerDramaIpc,
 };
 
 /** A step that fails is logged and stays off; the others go on. */

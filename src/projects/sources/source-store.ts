@@ -65,6 +65,9 @@ export interface SourceStoreOptions {
   isRecent(name: string): boolean;
 }
 
+/** Unfinished work that needs sources without being a project, by its name. Each tells its paths; a rejection is a doubt. */
+export type SourceUsers = Map<string, () => Promise<string[]>>;
+
 export type SourceStore = ReturnType<typeof createSourceStore>;
 
 interface SourceFile {
@@ -82,6 +85,7 @@ const compare = (one: string, other: string) => (one < other ? -1 : one > other 
  */
 export function createSourceStore(options: SourceStoreOptions) {
   const { sourceMediaDir, userDataDir, projectsDir, refFiles, isRecent } = options;
+  const users: SourceUsers = new Map();
 
   /** By name; links and folders are none. */
   function readSources(): SourceFile[] {
@@ -135,15 +139,25 @@ export function createSourceStore(options: SourceStoreOptions) {
   ): Promise<string | null> {
     let doubt = gate(held);
     if (doubt) return doubt;
-    await eachUsageFile({ projectsDir, refFiles }, (file) => {
+    const visit = (file: UsageFile) => {
       const found = file.problem === null ? look(file) : `${file.problem}:${placeOf(file)}`;
       if (typeof found === 'string') doubt = found;
       return found === true;
-    });
+    };
+    for (const [label, read] of users) {
+      const paths = await read().catch(() => null);
+      const told = paths
+        ? { problem: null, data: paths, raw: JSON.stringify(paths) }
+        : { problem: 'unreadable' as const };
+      if (!visit({ label, from: 'ref', ...told })) return doubt;
+    }
+    await eachUsageFile({ projectsDir, refFiles }, visit);
     return doubt;
   }
 
   return {
+    users,
+
     summary() {
       const files = readSources();
       return { ok: true as const, count: files.length, totalBytes: sumOf(files) };

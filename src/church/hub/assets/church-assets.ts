@@ -1,6 +1,8 @@
 // The pictures that ship with the edition: where they lie, and which paths from the page are theirs.
+
 import { realpathSync, statSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
+import { DRAMA_FOLDER } from '../../drama/drama-types.ts';
 import type { ChurchDeps } from '../church-deps.ts';
 import type { ChurchPictures } from '../requests.ts';
 import { MARK_FOLDER } from '../server/mark-cache.ts';
@@ -89,6 +91,7 @@ export function createChurchAssets({
       markDir,
       join(userDataDir, 'church-library', 'previews'),
       join(userDataDir, SAMPLE_FOLDER),
+      join(userDataDir, DRAMA_FOLDER),
     ],
   };
 }

@@ -95,6 +95,8 @@ export function createChurchDeps(core: Core): ChurchDeps {
       shownAngleSize(width, height, await mediaProbe.placeSourceAspect(path)),
     pcm: (path) => captureProcessOutput(ffmpegPath(), buildPcmArgs(path)),
     estimateOffset,
+    sourceColours: mediaProbe.sourceColours,
+    sourceUsers: sources.sources.users,
     sourceAllowed: sources.isTimelineSourceAllowed,
     onFileIntake(intake) {
       slots.fileIntake = intake;

@@ -1,0 +1,172 @@
+/** Nothing here writes to the diagnostic log: the requests hold a sermon's words. */
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { AskerEvent } from '#bridge/contract.ts';
+import { pushToAsker } from '#bridge/push.ts';
+import { failed } from '#shared/answer.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
+import { isValidId } from '#shared/ids.ts';
+import { asRecord } from '#shared/record.ts';
+import type { ChurchDeps } from '../hub/church-deps.ts';
+import type { ChurchStep } from '../hub/church-ipc.ts';
+import { buildDrama } from './assembly/build-drama.ts';
+import { DRAMA_FOLDER, type DramaProgress } from './drama-types.ts';
+import { pickBodyOf } from './page-fields.ts';
+import type { ShownEpisode } from './requests.ts';
+import { createDramaRunner } from './run/drama-runner.ts';
+import type { EpisodeSummary } from './run/summaries.ts';
+import type { DramaPick } from './server-steps.ts';
+
+type Fields = Record<string, unknown>;
+
+const runIdOf = ({ runId }: Fields) => String(runId ?? '');
+const episodeOf = (request: Fields) => [runIdOf(request), Number(request.item) || 0] as const;
+
+/** Whatever goes wrong unexpectedly is an answer, too. */
+const safe =
+  <Answer>(operation: (request: Fields, event: AskerEvent) => Promise<Answer>) =>
+  (event: AskerEvent, payload?: unknown) =>
+    operation(asRecord(payload) ?? {}, event).catch((error) =>
+      failed(errorFailCode(error) === 'space' ? 'space' : 'failed'),
+    );
+
+function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void) {
+  return createDramaRunner({
+    dir: join(deps.userDataDir, DRAMA_FOLDER),
+    client: () => deps.aiParts()?.client ?? null,
+    build: ({ item, dir, scenes, onProgress }) =>
+      deps.heavyLock(() =>
+        buildDrama({
+          scenes,
+          source: item.source,
+          pieces: item.pieces,
+          seconds: item.segment.seconds,
+          midEnd: item.midEnd,
+          outPath: join(dir, `drama-${Date.now()}.mp4`),
+          fontPath: deps.fontPath(),
+          run: deps.runFfmpeg,
+          sourceColours: deps.sourceColours,
+          onProgress,
+        }),
+      ),
+    async persist(path) {
+      const { filePath } = await deps.persistMoved(path);
+      // By this row, whatever is exported from the episode gets the AI label.
+      await deps.aiParts()?.made.put(filePath, { kind: 'video', at: new Date().toISOString() });
+      return filePath;
+    },
+    windowSeen: deps.windowSeen,
+    notify: deps.notifyIfAway,
+    onProgress,
+    makeId: randomUUID,
+    now: Date.now,
+    wait: (ms) => sleep(ms, null, { ref: false }),
+  });
+}
+
+export const registerDramaIpc: ChurchStep = ({ deps }) => {
+  const { registerHandle: handle } = deps;
+  const urlOf = (path: string | null) => (path ? deps.mediaUrl(path) : null);
+  /** The window that last set work going hears of all runs. */
+  let target: AskerEvent | null = null;
+  const runner = bindRunner(deps, (event) => {
+    const shown = 'video' in event ? { ...event, videoUrl: urlOf(event.video) } : event;
+    if (target) pushToAsker(target, 'church:drama-progress', shown);
+  });
+  deps.busyTests.add(runner.isDriving);
+  deps.sourceUsers.set('drama', runner.usedSources);
+
+  const shownEpisode = ({ sceneFiles, clipFiles, cast, ...episode }: EpisodeSummary): ShownEpisode => ({
+    ...episode,
+    videoUrl: urlOf(episode.video),
+    cast: cast.map(({ name, file }) => ({ name, url: urlOf(file) })),
+    scenes: sceneFiles.map(urlOf),
+    clips: clipFiles.map(urlOf),
+  });
+
+  async function pick(request: Fields) {
+    const client = deps.aiParts()?.client;
+    const body = pickBodyOf(request);
+    if (!client || !body) return failed(client ? 'invalid' : 'off');
+    const answer = await client.drama({ kind: 'drama', step: 'pick', requestId: randomUUID(), ...body });
+    if (!answer.ok) return failed(answer.code ?? answer.reason);
+    const { only, picks, direct } = answer.body ?? {};
+    if (only) return { ok: true as const, only: only as DramaPick };
+    return {
+      ok: true as const,
+      picks: Array.isArray(picks) ? (picks as DramaPick[]) : [],
+      direct: direct === true,
+    };
+  }
+
+  async function start(request: Fields, event: AskerEvent) {
+    if (!deps.aiParts()) return failed('off');
+    const items: unknown[] = Array.isArray(request.items) ? request.items : [];
+    for (const item of items) {
+      const { projectId, source } = asRecord(item) ?? {};
+      const isNamed = isValidId(projectId) && typeof source === 'string' && source !== '';
+      if (!isNamed || !(await deps.sourceAllowed(projectId, source))) return failed('source');
+    }
+    target = event;
+    return runner.start(items);
+  }
+
+  async function runs() {
+    const listed = await runner.list();
+    return { ok: true as const, runs: listed.map((run) => ({ ...run, items: run.items.map(shownEpisode) })) };
+  }
+
+  async function stop(request: Fields) {
+    runner.stop(runIdOf(request));
+    return { ok: true as const };
+  }
+
+  async function resume(request: Fields, event: AskerEvent) {
+    target = event;
+    return runner.resume(runIdOf(request));
+  }
+
+  async function redraw(request: Fields, event: AskerEvent) {
+    const { what, index, note } = request;
+    target = event;
+    const answer = await runner.redraw(
+      ...episodeOf(request),
+      what,
+      index,
+      typeof note === 'string' ? note : '',
+    );
+    return answer.ok ? { ...answer, url: urlOf(answer.file), videoUrl: urlOf(answer.video) } : answer;
+  }
+
+  async function rebuild(request: Fields, event: AskerEvent) {
+    target = event;
+    const answer = await runner.rebuild(...episodeOf(request));
+    return answer.ok ? { ok: true as const, videoUrl: urlOf(answer.video) } : answer;
+  }
+
+  async function material(request: Fields) {
+    const found = await runner.material(...episodeOf(request));
+    return found
+      ? { ok: true as const, material: { ...found, videoUrl: urlOf(found.video) } }
+      : { ok: false as const };
+  }
+
+  const castOk = async (request: Fields) => ({ ok: runner.castOk(runIdOf(request)) });
+  const made = (request: Fields) => runner.made(...episodeOf(request), request.projectId);
+
+  handle('church:drama-pick', safe(pick));
+  handle('church:drama-start', safe(start));
+  handle('church:drama-runs', safe(runs));
+  handle('church:drama-cast-ok', safe(castOk));
+  handle('church:drama-stop', safe(stop));
+  handle('church:drama-resume', safe(resume));
+  handle('church:drama-redraw', safe(redraw));
+  handle('church:drama-rebuild', safe(rebuild));
+  handle('church:drama-material', safe(material));
+  handle('church:drama-made', safe(made));
+  handle('church:drama-open', () => ({ ok: false }));
+  handle('church:drama-drop', () => ({ ok: false }));
+
+  return { idle: runner.idle };
+};

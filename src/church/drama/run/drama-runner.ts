@@ -1,0 +1,243 @@
+/** Drives the runs, one at a time. A run goes on after a stop, a failure or a crash, but only when the user resumes it. */
+import { createKeyedQueue } from '#kit/keyed-queue.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { type DramaItem, type DramaProgress, type DramaRun, MAX_EPISODES } from '../drama-types.ts';
+import { itemOf } from '../page-fields.ts';
+import { type EpisodeServices, type EpisodeWork, Stop, stopReasonOf } from './episode-work.ts';
+import { redrawNow } from './redraw.ts';
+import { createRunStore, RUN_VERSION } from './run-store.ts';
+import { doBuild, runItem } from './stages.ts';
+import { materialOf, runSummary, sourcesOf } from './summaries.ts';
+
+const CAST_WAIT_MS = 60_000;
+
+export interface DramaRunnerDeps extends EpisodeServices {
+  dir: string;
+  windowSeen(): boolean;
+  notify(text: string): unknown;
+  onProgress(event: DramaProgress): void;
+}
+
+function pause(run: DramaRun, reason: string): void {
+  run.status = 'paused';
+  run.stopReason = reason;
+  for (const item of run.items) if (item.status === 'running') item.status = 'paused';
+}
+
+/** Nobody's failure to listen may stop a run. */
+function quietly(tell: () => unknown): void {
+  try {
+    tell();
+  } catch {}
+}
+
+export type DramaRunner = ReturnType<typeof createDramaRunner>;
+
+export function createDramaRunner(deps: DramaRunnerDeps) {
+  const { makeId } = deps;
+  const store = createRunStore(deps.dir);
+  const inDriveOrder = createSerialQueue();
+  const edits = createKeyedQueue();
+  /** Each run that is driven or waits for it, as often as it does. */
+  const driven: string[] = [];
+  /** Only a resume takes a run out: a stop also holds for a drive that hasn't begun. */
+  const stopped = new Set<string>();
+  /** A redraw is a wish of its own, and heeds only the stops that come after it. */
+  const stopCounts = new Map<string, number>();
+  const castWaits = new Map<string, () => void>();
+  const tell = (event: DramaProgress) => quietly(() => deps.onProgress(event));
+
+  const workOn = (run: DramaRun, index: number, isStopped: () => boolean): EpisodeWork => ({
+    ...deps,
+    run,
+    item: run.items[index]!,
+    dir: store.episodeDir(run, index),
+    save: () => store.writeRun(run),
+    tell: (progress) => tell({ runId: run.id, item: index, ...progress }),
+    isStopped,
+  });
+
+  /** A user who is there may look at the portraits before every scene is drawn from them. */
+  async function castWait(work: EpisodeWork): Promise<void> {
+    const { run, item } = work;
+    const total = item.plan!.cast.length;
+    if (item.castOk || total === 0 || work.isStopped() || !deps.windowSeen()) return;
+    await new Promise<void>((end) => {
+      castWaits.set(run.id, end);
+      void deps.wait(CAST_WAIT_MS).then(() => end());
+      work.tell({ step: 'cast', castWait: true, done: total, total, waitMs: CAST_WAIT_MS });
+    });
+    castWaits.delete(run.id);
+    item.castOk = true;
+    await work.save();
+  }
+
+  function castOk(runId: string): boolean {
+    castWaits.get(runId)?.();
+    return castWaits.delete(runId);
+  }
+
+  /** An id that the server has closed is of no more use, so its step gets a new one. All others keep theirs. */
+  function renewClosed(run: DramaRun, error: unknown): void {
+    const req = error instanceof Stop && error.req;
+    for (const item of run.items) {
+      if (item.planReq === req) item.planReq = makeId();
+      for (const step of item.steps)
+        if (step.req === req) Object.assign(step, { req: makeId(), status: 'todo' });
+    }
+  }
+
+  async function drive(run: DramaRun): Promise<void> {
+    const isStopped = () => stopped.has(run.id);
+    // A second resume has waited behind the drive that finished it.
+    if (run.status === 'done') return;
+    try {
+      run.status = 'running';
+      run.stopReason = null;
+      await store.writeRun(run);
+      for (const [index, { status }] of run.items.entries()) {
+        if (status === 'done' || status === 'failed') continue;
+        if (isStopped()) throw new Stop('canceled');
+        await runItem(workOn(run, index, isStopped), castWait);
+      }
+      const done = run.items.filter(({ status }) => status === 'done');
+      const status = done.length === run.items.length ? 'done' : done.length > 0 ? 'partial' : 'failed';
+      run.status = status;
+      await store.writeRun(run);
+      tell({ runId: run.id, step: 'all', status });
+      if (done[0]) quietly(() => deps.notify(`설교 드라마가 다 됐어요 · ${done[0]!.title}`.trim()));
+    } catch (error) {
+      const reason = stopReasonOf(error);
+      pause(run, reason);
+      renewClosed(run, error);
+      await store.writeRun(run).catch(() => {});
+      tell({ runId: run.id, step: 'paused', reason });
+    }
+  }
+
+  const leave = (runId: string) => void driven.splice(driven.indexOf(runId), 1);
+  const enqueue = (run: DramaRun) =>
+    void inDriveOrder(() => drive(run).finally(() => leave(run.id))).catch(() => {});
+
+  /** `made`, `redraw` and `rebuild` of one run wait for each other, but not for its drive. */
+  function inOrder<Answer>(
+    runId: string,
+    index: number,
+    edit: (work: EpisodeWork | null) => Promise<Answer>,
+  ) {
+    const stops = stopCounts.get(runId);
+    return edits.inTurn(runId, async () => {
+      const run = await store.readRun(runId);
+      const work = run?.items[index] ? workOn(run, index, () => stopCounts.get(runId) !== stops) : null;
+      return edit(work).catch(async (error) => {
+        if (run) renewClosed(run, error);
+        await work?.save().catch(() => {});
+        return failed(stopReasonOf(error));
+      });
+    });
+  }
+
+  return {
+    async start(asked: readonly unknown[]): Promise<OkAnswer<{ runId: string }>> {
+      const episodes = asked.slice(0, MAX_EPISODES).map(itemOf);
+      if (episodes.length === 0 || !episodes.every((episode) => episode !== null)) return failed('invalid');
+      const items = episodes.map(
+        (episode): DramaItem => ({
+          ...episode,
+          planReq: makeId(),
+          planStatus: 'todo',
+          plan: null,
+          planToken: null,
+          steps: [],
+          status: 'todo',
+          castOk: false,
+        }),
+      );
+      const run: DramaRun = {
+        v: RUN_VERSION,
+        id: makeId(),
+        createdAt: deps.now(),
+        status: 'running',
+        stopReason: null,
+        items,
+      };
+      // Before the write: a listing meanwhile must not take it for a run of an earlier launch.
+      driven.push(run.id);
+      await store.add(run).catch((error) => {
+        leave(run.id);
+        throw error;
+      });
+      enqueue(run);
+      return { ok: true, runId: run.id };
+    },
+
+    castOk,
+
+    /** What has been sent runs to its end. */
+    stop(runId: string): void {
+      stopped.add(runId);
+      stopCounts.set(runId, (stopCounts.get(runId) ?? 0) + 1);
+      castOk(runId);
+    },
+
+    async resume(runId: string): Promise<OkAnswer> {
+      stopped.delete(runId);
+      const run = await store.readRun(runId);
+      if (!run || run.status === 'done') return { ok: false };
+      driven.push(runId);
+      enqueue(run);
+      return { ok: true };
+    },
+
+    /** Newest first. */
+    async list() {
+      const runs = await store.readable();
+      const summaries = await Promise.allSettled(
+        runs.map(async (run) => {
+          if (run.status === 'running' && !driven.includes(run.id)) {
+            pause(run, 'closed');
+            await store.writeRun(run).catch(() => {});
+          }
+          return runSummary(run, (index) => store.episodeDir(run, index));
+        }),
+      );
+      // One damaged record doesn't hide the others.
+      return summaries
+        .flatMap((summary) => (summary.status === 'fulfilled' ? summary.value : []))
+        .sort((one, other) => other.createdAt - one.createdAt);
+    },
+
+    async material(runId: string, index: number) {
+      const item = (await store.readRun(runId))?.items[index];
+      return item?.status === 'done' ? materialOf(item) : null;
+    },
+
+    /** The project has the words now, so the record needn't keep them. */
+    made: (runId: string, index: number, projectId: unknown) =>
+      inOrder(runId, index, async (work): Promise<OkAnswer> => {
+        if (work?.item.status !== 'done' || typeof projectId !== 'string' || !projectId) return { ok: false };
+        const { item } = work;
+        item.projectMade = projectId;
+        item.projectVideo = item.video;
+        item.segment = { words: [], sentences: [], seconds: item.segment.seconds };
+        await work.save();
+        return { ok: true };
+      }),
+
+    redraw: (runId: string, index: number, what: unknown, at: unknown, note = '') =>
+      inOrder(runId, index, async (work) => (work ? redrawNow(work, what, at, note) : failed('invalid'))),
+
+    /** Asks nothing of the server. */
+    rebuild: (runId: string, index: number) =>
+      inOrder(runId, index, async (work): Promise<OkAnswer<{ video: string }>> => {
+        if (work?.item.status !== 'done' || !work.item.rebuild) return failed('invalid');
+        return (await doBuild(work)) ? { ok: true, video: work.item.video! } : failed('build');
+      }),
+
+    /** Rejects when that can't be told. */
+    usedSources: async () => (await store.all()).flatMap(sourcesOf),
+    isDriving: () => driven.length > 0,
+    idle: store.idle,
+  };
+}

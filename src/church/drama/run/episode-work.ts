@@ -1,0 +1,53 @@
+import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
+import type { OkAnswer } from '#shared/answer.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
+import type { DramaItem, DramaRun, DramaScene, EpisodeProgress } from '../drama-types.ts';
+
+export type DramaClient = Pick<
+  AiCreateClient,
+  'drama' | 'upload' | 'poll' | 'fetchResult' | 'discard' | 'ack'
+>;
+
+export interface EpisodeServices {
+  /** Asked at every use: it may come later than the runner. */
+  client(): DramaClient | null;
+  build(episode: {
+    item: DramaItem;
+    dir: string;
+    scenes: DramaScene[];
+    onProgress(ratio: number): void;
+  }): Promise<OkAnswer<{ path: string }>>;
+  /** Puts a finished video into the source library, and answers its path there. */
+  persist(path: string): Promise<string | null>;
+  makeId(): string;
+  now(): number;
+  wait(ms: number): Promise<unknown>;
+}
+
+/** One episode in the hands of a drive or a redraw. */
+export interface EpisodeWork extends EpisodeServices {
+  run: DramaRun;
+  item: DramaItem;
+  dir: string;
+  save(): Promise<void>;
+  tell(progress: EpisodeProgress): void;
+  isStopped(): boolean;
+}
+
+/** Ends the work where it stands; nothing is lost, and the user may resume it. */
+export class Stop extends Error {
+  readonly reason: string;
+  /** The request id that the server has closed without doing its work. */
+  readonly req?: string;
+
+  constructor(reason: string, req?: string) {
+    super(`drama stopped: ${reason}`);
+    this.reason = reason;
+    this.req = req;
+  }
+}
+
+export function stopReasonOf(error: unknown): string {
+  if (error instanceof Stop) return error.reason;
+  return errorFailCode(error) === 'space' ? 'space' : 'unavailable';
+}

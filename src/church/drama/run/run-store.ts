@@ -1,0 +1,96 @@
+/** The run records. For the whole launch each has one object in memory, which everybody reads and changes. */
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceFile } from '#kit/atomic-file.ts';
+import { createJoinedWork } from '#kit/joined-work.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
+import { asRecord } from '#shared/record.ts';
+import { type DramaRun, RUN_ID_RE } from '../drama-types.ts';
+
+const RUN_FILE = 'run.json';
+export const RUN_VERSION = 1;
+const HALF_FILE = /\.part(\.cube)?$/;
+
+function runOf(text: string): DramaRun | null {
+  try {
+    const record = asRecord(JSON.parse(text));
+    return record?.v === RUN_VERSION && Array.isArray(record.items) ? (record as unknown as DramaRun) : null;
+  } catch {
+    return null;
+  }
+}
+
+function unlessMissing(error: NodeJS.ErrnoException): null {
+  if (error.code === 'ENOENT' || error.code === 'ENOTDIR') return null;
+  throw error;
+}
+
+async function sweepHalfFiles(runDir: string): Promise<void> {
+  const names = await readdir(runDir, { recursive: true }).catch(() => []);
+  await Promise.allSettled(
+    names.filter((name) => HALF_FILE.test(name)).map((name) => rm(join(runDir, name))),
+  );
+}
+
+export type RunStore = ReturnType<typeof createRunStore>;
+
+export function createRunStore(dir: string) {
+  const live = new Map<string, DramaRun>();
+  const joinRead = createJoinedWork<DramaRun | null>();
+  const inTurn = createSerialQueue();
+  let writes = 0;
+
+  /** Rejects for a record that is there and can't be read. */
+  async function load(id: string): Promise<DramaRun | null> {
+    if (!RUN_ID_RE.test(id)) return null;
+    return (
+      live.get(id) ??
+      joinRead(id, async () => {
+        const run = runOf((await readFile(join(dir, id, RUN_FILE), 'utf8').catch(unlessMissing)) ?? '');
+        if (!run) return null;
+        // Paths are made of the id, so the folder's name counts.
+        run.id = id;
+        // Nothing works on a run before its first read: what is half written is an earlier launch's.
+        await sweepHalfFiles(join(dir, id));
+        live.set(id, run);
+        return run;
+      })
+    );
+  }
+
+  const readRun = (id: string) => load(id).catch(() => null);
+
+  async function each(read: typeof load): Promise<DramaRun[]> {
+    const runs = await Promise.all(((await readdir(dir).catch(unlessMissing)) ?? []).map(read));
+    return runs.filter((run) => run !== null);
+  }
+
+  /** As the record is at the call, so the last write is the newest. */
+  function writeRun(run: DramaRun): Promise<void> {
+    const text = JSON.stringify(run);
+    const path = join(dir, run.id, RUN_FILE);
+    writes += 1;
+    const temporaryPath = `${path}.${process.pid}.${writes}.part`;
+    return inTurn(async () => {
+      await mkdir(join(dir, run.id), { recursive: true });
+      await replaceFile(path, text, { temporaryPath });
+    });
+  }
+
+  return {
+    readRun,
+    writeRun,
+    readable: () => each(readRun).catch(() => []),
+    /** Rejects when one can't be read. */
+    all: () => each(load),
+    async add(run: DramaRun): Promise<void> {
+      live.set(run.id, run);
+      await writeRun(run).catch((error) => {
+        live.delete(run.id);
+        throw error;
+      });
+    },
+    episodeDir: (run: DramaRun, index: number) => join(dir, run.id, String(index)),
+    idle: () => inTurn(() => {}),
+  };
+}

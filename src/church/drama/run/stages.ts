@@ -1,0 +1,109 @@
+/** The stages of an episode. Each takes up only what is still open, so the episode goes on where it stood. */
+import type { DramaStep, StepKind } from '../drama-types.ts';
+import { ask } from './ask.ts';
+import { addStep, callStep } from './call-step.ts';
+import type { EpisodeWork } from './episode-work.ts';
+import { buildScenes, isOpen, isPlan, nextTry, planSteps, sceneFallbacks, stepsOf } from './steps.ts';
+
+/** Steps that are sent together. The server takes three at the most. */
+const LANES = { cast: 2, scene: 2, clip: 3 };
+
+async function doPlan(work: EpisodeWork): Promise<void> {
+  const { item } = work;
+  const { segment, style, mode, model } = item;
+  item.planStatus = 'sent';
+  await work.save();
+  work.tell({ step: 'plan', done: 0, total: 1 });
+  const answer = await ask(work, {
+    step: 'plan',
+    requestId: item.planReq,
+    segment,
+    story: item.story ?? undefined,
+    style,
+    mode,
+    model,
+    veil: item.veil === true,
+    title: item.title || undefined,
+    scripture: item.scripture || undefined,
+  });
+  const { plan, planToken } = answer.ok ? answer.body : ({} as Record<string, unknown>);
+  if (isPlan(plan) && typeof planToken === 'string') {
+    item.plan = plan;
+    item.planToken = planToken;
+    item.planStatus = 'done';
+    item.steps = planSteps(plan, work.makeId);
+  } else {
+    item.planStatus = 'failed';
+    item.status = 'failed';
+    item.why = answer.ok ? 'upstream' : answer.reason;
+  }
+  await work.save();
+}
+
+/** A portrait whose first attempt fails gets one more. */
+async function callWithRetry(work: EpisodeWork, step: DramaStep): Promise<boolean> {
+  if (await callStep(work, step)) return true;
+  const isFirstPortrait = step.step === 'cast' && nextTry(work.item, 'cast', step.index) === 1;
+  return isFirstPortrait && callStep(work, addStep(work, { step: 'cast', index: step.index, try: 1 }));
+}
+
+async function doStage(work: EpisodeWork, kind: StepKind, total: number): Promise<void> {
+  const steps = stepsOf(work.item, kind);
+  const open = steps.filter(isOpen);
+  let done = steps.filter(({ status }) => status === 'done').length;
+  work.tell({ step: kind, done, total });
+  for (let at = 0; at < open.length; at += LANES[kind]) {
+    // What was sent is paid for: each step of a group runs to its end, also when its neighbour stops the run.
+    const ends = await Promise.allSettled(
+      open.slice(at, at + LANES[kind]).map(async (step) => {
+        if (await callWithRetry(work, step)) done += 1;
+        work.tell({ step: kind, done, total });
+      }),
+    );
+    for (const end of ends) if (end.status === 'rejected') throw end.reason;
+  }
+}
+
+/** Of a finished episode, a failure leaves the earlier video and marks the episode for another try. */
+export async function doBuild(work: EpisodeWork): Promise<boolean> {
+  const { item, dir } = work;
+  const isAgain = item.status === 'done';
+  work.tell({ step: 'build', done: 0, total: 1 });
+  const scenes = buildScenes(item, dir);
+  const hasPicture = scenes.some(({ image, clip }) => image || clip);
+  const onProgress = (ratio: number) => work.tell({ step: 'build', ratio });
+  const built = hasPicture ? await work.build({ item, dir, scenes, onProgress }) : null;
+  if (!built?.ok) {
+    if (isAgain) item.rebuild = true;
+    else item.status = hasPicture ? 'build-failed' : 'failed';
+    if (item.status === 'failed') item.why = 'no-picture';
+    await work.save();
+    return false;
+  }
+  const video = (await work.persist(built.path)) ?? built.path;
+  item.video = video;
+  item.status = 'done';
+  item.rebuild = undefined;
+  item.doneAt = work.now();
+  await work.save();
+  work.tell({ step: 'done', done: 1, total: 1, video });
+  return true;
+}
+
+export async function runItem(
+  work: EpisodeWork,
+  castWait: (work: EpisodeWork) => Promise<void>,
+): Promise<void> {
+  const { item } = work;
+  item.status = 'running';
+  if (!item.plan) await doPlan(work);
+  if (!item.plan) return;
+  await doStage(work, 'cast', item.plan.cast.length);
+  await castWait(work);
+  await doStage(work, 'scene', item.plan.scenes.length);
+  item.fallbacks = sceneFallbacks(item);
+  await work.save();
+  const clips = stepsOf(item, 'clip');
+  if (clips.some(isOpen)) await doStage(work, 'clip', clips.length);
+  await doBuild(work);
+}

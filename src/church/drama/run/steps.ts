@@ -1,0 +1,96 @@
+// What an episode's steps say about it.
+import { join } from 'node:path';
+import { asRecord } from '#shared/record.ts';
+import {
+  type DramaItem,
+  type DramaPlan,
+  type DramaScene,
+  type DramaStep,
+  MOTIONS,
+  type PlanScene,
+  type StepKind,
+} from '../drama-types.ts';
+
+/** Where a scene without a picture looks for one. */
+const LENDERS = [-1, 1, -2, 2];
+
+export const stepsOf = (item: DramaItem, kind: StepKind, index?: number) =>
+  item.steps.filter((step) => step.step === kind && (index === undefined || step.index === index));
+
+export const isOpen = ({ status }: DramaStep) => status === 'todo' || status === 'sent';
+
+export const nextTry = (item: DramaItem, kind: StepKind, index: number) =>
+  Math.max(-1, ...stepsOf(item, kind, index).map((step) => step.try)) + 1;
+
+export type Usable = DramaStep & { file: string };
+
+/** The newest portrait, picture or clip that may be shown. */
+export const usable = (item: DramaItem, kind: StepKind, index: number) =>
+  stepsOf(item, kind, index)
+    .filter((step): step is Usable => step.status === 'done' && Boolean(step.file) && !step.stale)
+    .sort((one, other) => other.try - one.try)[0];
+
+export function usablePath(item: DramaItem, dir: string, kind: StepKind, index: number): string | null {
+  const step = usable(item, kind, index);
+  return step ? join(dir, step.file) : null;
+}
+
+export const becomesClip = (plan: DramaPlan, scene: PlanScene) =>
+  plan.mode !== 'still' && scene.video === true;
+
+/** Whether the server's plan has what the steps and the assembly stand on. */
+export function isPlan(value: unknown): value is DramaPlan {
+  const { cast, scenes } = asRecord(value) ?? {};
+  const isScene = (scene: unknown) => {
+    const { start, end, cast: members } = asRecord(scene) ?? {};
+    return Number.isFinite(start) && Number.isFinite(end) && Array.isArray(members);
+  };
+  return Array.isArray(cast) && cast.every(asRecord) && Array.isArray(scenes) && scenes.every(isScene);
+}
+
+export function planSteps(plan: DramaPlan, makeId: () => string): DramaStep[] {
+  const first = (step: StepKind, index: number): DramaStep => ({
+    step,
+    index,
+    try: 0,
+    req: makeId(),
+    status: 'todo',
+  });
+  return [
+    ...plan.cast.map((_, index) => first('cast', index)),
+    ...plan.scenes.map((_, index) => first('scene', index)),
+    ...plan.scenes.flatMap((scene, index) => (becomesClip(plan, scene) ? first('clip', index) : [])),
+  ];
+}
+
+/** A borrowed picture moves another way than it does in its own scene. */
+export function sceneFallbacks(item: DramaItem): DramaItem['fallbacks'] {
+  const { scenes } = item.plan!;
+  const fallbacks = { ...item.fallbacks };
+  for (const index of scenes.keys()) {
+    if (usable(item, 'scene', index)) continue;
+    const from = LENDERS.map((offset) => index + offset).find(
+      (near) => scenes[near] && usable(item, 'scene', near),
+    );
+    if (from === undefined) continue;
+    fallbacks[index] = {
+      from,
+      motion: MOTIONS[(MOTIONS.indexOf(scenes[from]!.motion) + 3) % MOTIONS.length]!,
+    };
+  }
+  return fallbacks;
+}
+
+export function buildScenes(item: DramaItem, dir: string): DramaScene[] {
+  return item.plan!.scenes.map(({ start, end, motion }, index) => {
+    const borrowed = usable(item, 'scene', index) ? undefined : item.fallbacks?.[index];
+    return {
+      index,
+      start,
+      end,
+      image: usablePath(item, dir, 'scene', borrowed?.from ?? index),
+      clip: usablePath(item, dir, 'clip', index),
+      motion: borrowed?.motion ?? motion,
+    };
+  });
+}

@@ -1,0 +1,88 @@
+// What the page is told of a run.
+import { positiveOr } from '#shared/numbers.ts';
+import { text } from '#shared/project/fields.ts';
+import type { DramaItem, DramaRun } from '../drama-types.ts';
+import { becomesClip, usable, usablePath } from './steps.ts';
+
+const MAX_SAID = 80;
+const MAX_SCRIPT_LINES = 40;
+
+const titleOf = ({ plan, title }: DramaItem) => text(1)(plan?.title) ?? title ?? '';
+
+function episodeSummary(item: DramaItem, index: number, dir: string) {
+  const { plan, segment, mode, model, style, status } = item;
+  const scenes = plan?.scenes ?? [];
+  const saidIn = ({ wordStart, wordEnd }: { wordStart: number; wordEnd: number }) =>
+    segment.words
+      .slice(wordStart, wordEnd + 1)
+      .map((word) => word.text)
+      .join(' ')
+      .replace(/\s+/g, ' ')
+      .trim()
+      .slice(0, MAX_SAID);
+  return {
+    index,
+    title: titleOf(item),
+    mode,
+    model,
+    style,
+    status,
+    why: item.why ?? null,
+    video: item.video ?? null,
+    rebuild: item.rebuild === true,
+    projectMade: item.projectMade ?? null,
+    scenes: scenes.length,
+    cast: (plan?.cast ?? []).map(({ name, label }, at) => ({
+      name: text(1)(label) ?? name,
+      file: usablePath(item, dir, 'cast', at),
+    })),
+    sceneFiles: scenes.map((_, at) => usablePath(item, dir, 'scene', at)),
+    clipFiles: scenes.map((_, at) => usablePath(item, dir, 'clip', at)),
+    fallbacks: Object.keys(item.fallbacks ?? {}).map(Number),
+    sceneCast: scenes.map(({ cast }) => [...cast]),
+    videoScenes: scenes.flatMap((scene, at) => (becomesClip(plan!, scene) ? at : [])),
+    said: scenes.map(saidIn),
+    lines: scenes.map(({ lineKo }) => text()(lineKo)?.trim() || null),
+    motions: scenes.map(({ motion }) => motion ?? ''),
+    script: plan ? [] : segment.sentences.slice(0, MAX_SCRIPT_LINES).map(saidIn).filter(Boolean),
+    seconds: positiveOr(segment.seconds, positiveOr(plan?.seconds, 0)) || null,
+    kind: plan?.kind ?? item.story ?? null,
+  };
+}
+
+export function runSummary(run: DramaRun, dirOf: (index: number) => string) {
+  const { id: runId, createdAt, status, stopReason } = run;
+  const items = run.items.map((item, index) => episodeSummary(item, index, dirOf(index)));
+  return { runId, createdAt, status, stopReason: stopReason ?? null, items };
+}
+
+/** What a project is built from. The episode must be done. */
+export function materialOf(item: DramaItem) {
+  const { scenes, kind, style, mode, model } = item.plan!;
+  return {
+    title: titleOf(item),
+    video: item.video!,
+    ...item.segment,
+    scenes: scenes.map(({ start, end }, at) => ({ start, end, video: Boolean(usable(item, 'clip', at)) })),
+    story: kind,
+    style,
+    mode,
+    model,
+    caption: item.caption,
+    projectId: item.projectId,
+    clipId: item.clipId,
+    scripture: item.scripture,
+  };
+}
+
+/** The files of the source library that a run still needs: the sermon's sound, and a video that no project has yet. */
+export function sourcesOf({ items }: DramaRun): string[] {
+  return items.flatMap(({ status, source, video, projectMade, projectVideo = video, rebuild }) => {
+    const isHandedOver = projectMade && projectVideo === video && !rebuild;
+    return status === 'failed' || isHandedOver ? [] : [source, video ?? ''];
+  });
+}
+
+export type EpisodeSummary = ReturnType<typeof episodeSummary>;
+export type RunSummary = ReturnType<typeof runSummary>;
+export type DramaMaterial = ReturnType<typeof materialOf>;
