@@ -190,3 +190,12 @@ test('when the trash refuses, every copy returns, and none over one that was tak
   expect(readdirSync(join(dir, staging!))).toEqual([b]);
   expect(readdirSync(dir)).toContain(c);
 });
+
+test('what unfinished work needs stays, and so does everything while it cannot tell', async () => {
+  put(a, b);
+  const { store, clean } = open();
+  store.users.set('work', () => Promise.reject(new Error('unreadable')));
+  expect(await clean([a, b])).toMatchObject({ removed: [], reason: 'unreadable:work' });
+  store.users.set('work', async () => [join(dir, a)]);
+  expect(await clean([a, b])).toMatchObject({ removed: [b], kept: [a] });
+});

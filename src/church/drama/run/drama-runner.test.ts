@@ -1,0 +1,242 @@
+import { randomUUID } from 'node:crypto';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { clientAgainstStandIn, testFolder } from '../../../../test/fixtures/ai-client.ts';
+import type { Reply } from '../../../../test/fixtures/stand-in/family.ts';
+import type { DramaProgress, DramaScene } from '../drama-types.ts';
+import type { StepBody } from '../server-steps.ts';
+import { createDramaRunner } from './drama-runner.ts';
+
+/** The stand-in plans two people and four scenes for it; with "mix" the second scene moves. */
+const EPISODE = {
+  title: '탕자',
+  style: 'cinema',
+  mode: 'still',
+  source: '/library/sermon.mp4',
+  pieces: [{ start: 10, end: 32 }],
+  segment: {
+    seconds: 22,
+    words: [{ text: '아버지가', start: 0, end: 1 }],
+    sentences: [{ start: 0, end: 1, wordStart: 0, wordEnd: 0 }],
+  },
+};
+
+const nameOf = (body: StepBody) =>
+  'try' in body ? `${body.step}${'cast' in body ? body.cast : body.scene}.${body.try}` : body.step;
+const refusal = (status: number, error: string): Reply => ({ status, json: { error } });
+
+async function begin() {
+  const { standIn, client, session } = await clientAgainstStandIn();
+  const server = standIn.churchDrama;
+  const dir = testFolder();
+  const world = { isSeen: false, builds: true, scenes: [] as DramaScene[], films: 0 };
+  const events: DramaProgress[] = [];
+  const notify = vi.fn();
+  const launch = () =>
+    createDramaRunner({
+      dir,
+      client: () => client,
+      async build({ scenes }) {
+        world.scenes = scenes;
+        return world.builds ? { ok: true, path: `film-${++world.films}` } : { ok: false };
+      },
+      persist: async (path) => `/library/${path}`,
+      windowSeen: () => world.isSeen,
+      notify,
+      onProgress: (event) => events.push(event),
+      makeId: randomUUID,
+      now: Date.now,
+      wait: (ms) => (ms < 60_000 ? Promise.resolve() : new Promise(() => {})),
+    });
+  const runner = launch();
+  const until = (isThere: () => unknown) => vi.waitUntil(isThere, { timeout: 60_000, interval: 5 });
+  const ended = async () => {
+    await until(() => !runner.isDriving());
+    return (await runner.list())[0]!;
+  };
+  return {
+    standIn,
+    client,
+    session,
+    server,
+    dir,
+    world,
+    events,
+    notify,
+    launch,
+    runner,
+    until,
+    ended,
+    start: async (change = {}) =>
+      ((await runner.start([{ ...EPISODE, ...change }])) as { runId: string }).runId,
+    refuse(replies: Record<string, Reply>) {
+      server.before = (body) => replies[nameOf(body)];
+    },
+    paid: () => server.ledger.map(nameOf).sort().join(' '),
+    sentIds: (name: string) =>
+      standIn
+        .requests('POST /api/ai-create')
+        .flatMap(({ json }) => (nameOf(json as StepBody) === name ? json.requestId : [])),
+    drawn: () => world.scenes.map(({ image, clip, motion }) => `${basename(clip ?? image ?? '')} ${motion}`),
+  };
+}
+
+const ALL_STILL = 'cast0.0 cast1.0 plan scene0.0 scene1.0 scene2.0 scene3.0';
+
+test('one wrong episode refuses the start and writes nothing; a fifth is left out', async () => {
+  const { runner, dir, refuse, ended } = await begin();
+  const wrongs = [
+    { segment: { ...EPISODE.segment, seconds: 19.4 } },
+    { segment: { ...EPISODE.segment, words: [{ text: '말', start: 0, end: '1' }] } },
+    { pieces: [{ start: 3, end: 3 }] },
+    { style: 'oil' },
+    { story: 'fable' },
+  ];
+  for (const wrong of wrongs)
+    expect(await runner.start([EPISODE, { ...EPISODE, ...wrong }])).toEqual({ ok: false, reason: 'invalid' });
+  expect(readdirSync(dir)).toEqual([]);
+
+  refuse({ plan: refusal(422, 'not_story') });
+  await runner.start([EPISODE, EPISODE, EPISODE, EPISODE, null]);
+  expect(await ended()).toMatchObject({
+    status: 'failed',
+    items: Array(4).fill({ status: 'failed', why: 'not_story' }),
+  });
+});
+
+test('failed pictures are absorbed: a portrait gets one more try, a scene borrows, a clip stays a picture', async () => {
+  const { start, refuse, ended, server, drawn, notify, standIn } = await begin();
+  const blocked = refusal(422, 'blocked');
+  refuse({
+    'cast0.0': blocked,
+    'cast0.1': blocked,
+    'cast1.0': refusal(502, 'upstream'),
+    'scene1.0': blocked,
+  });
+  await start({ mode: 'mix' });
+  expect(await ended()).toMatchObject({
+    status: 'done',
+    items: [{ video: '/library/film-1', fallbacks: [1] }],
+  });
+  expect(drawn()).toEqual([
+    'scene-0-0.png in',
+    'scene-0-0.png down',
+    'scene-2-0.png up',
+    'scene-3-0.png down',
+  ]);
+  // Scene 2 shows both people, and the first has no portrait.
+  const refs = server.ledger.flatMap((body) =>
+    body.step === 'scene' ? `${body.scene}:${body.refs.length}` : [],
+  );
+  expect(refs.sort()).toEqual(['0:1', '2:0', '3:1']);
+  expect(standIn.requests('PUT /ai-in/*')).toHaveLength(1);
+  expect(notify.mock.calls).toEqual([['설교 드라마가 다 됐어요 · 탕자']]);
+});
+
+test.each([
+  ['daily', refusal(429, 'daily'), 1, 2],
+  ['unavailable', refusal(429, 'busy'), 21, 1],
+  ['unavailable', { status: 202, json: {} }, 21, 1],
+  ['unavailable', 'drop', 3, 1],
+  ['unavailable', 500, 3, 1],
+  ['auth', 401, 3, 1],
+  ['off', refusal(503, 'off'), 1, 1],
+] as const)(
+  'a run pauses with %s at %j, and only a closed id is replaced',
+  async (stopReason, reply, sends, ids) => {
+    const { start, refuse, ended, runner, paid, sentIds } = await begin();
+    refuse({ 'scene0.0': reply });
+    const runId = await start();
+    expect(await ended()).toMatchObject({ status: 'paused', stopReason, items: [{ status: 'paused' }] });
+    expect(sentIds('scene0.0')).toHaveLength(sends);
+    expect(paid()).toBe('cast0.0 cast1.0 plan scene1.0');
+    refuse({});
+    await runner.resume(runId);
+    expect(await ended()).toMatchObject({ status: 'done', stopReason: null });
+    expect(new Set(sentIds('scene0.0')).size).toBe(ids);
+    expect(paid()).toBe(ALL_STILL);
+  },
+);
+
+test('a stop ends the cast wait, and a queued run that was stopped pays for nothing until it is resumed', async () => {
+  const { start, world, until, events, runner, ended, paid } = await begin();
+  world.isSeen = true;
+  const waiting = await start();
+  await until(() => events.some((event) => 'castWait' in event));
+  const queued = await start();
+  runner.stop(queued);
+  runner.stop(waiting);
+  await ended();
+  expect((await runner.list()).map(({ stopReason }) => stopReason)).toEqual(['canceled', 'canceled']);
+  expect(paid()).toBe('cast0.0 cast1.0 plan');
+  await runner.resume(waiting);
+  await ended();
+  expect(paid()).toBe(ALL_STILL);
+  expect(await runner.resume(waiting)).toEqual({ ok: false });
+});
+
+test('a result that a full disk refused is still there after the resume', async () => {
+  const { start, client, ended, runner, paid } = await begin();
+  vi.spyOn(client, 'fetchResult').mockResolvedValueOnce({ ok: false, reason: 'space' });
+  const runId = await start();
+  expect(await ended()).toMatchObject({ stopReason: 'space' });
+  await runner.resume(runId);
+  await ended();
+  expect(paid()).toBe(ALL_STILL);
+});
+
+test('the next launch finds a cut run paused, sweeps its half files and keeps its sources', async () => {
+  const { start, server, until, launch, dir } = await begin();
+  server.after = ({ step }) => step === 'scene' && new Promise(() => {});
+  const runId = await start();
+  await until(() => server.ledger.filter(({ step }) => step === 'scene').length === 2);
+  writeFileSync(join(dir, runId, '0', '.drama-1.2-3.part'), 'half');
+  writeFileSync(join(dir, 'no-run-folder'), '');
+  const next = launch();
+  expect(await next.list()).toMatchObject([
+    { status: 'paused', stopReason: 'closed', items: [{ status: 'paused' }] },
+  ]);
+  expect(readdirSync(join(dir, runId, '0')).sort()).toEqual(['cast-0-0.png', 'cast-1-0.png']);
+  expect(await next.usedSources()).toContain(EPISODE.source);
+});
+
+test('a redraw reaches the video; a failed assembly keeps the old one until a rebuild', async () => {
+  const { start, ended, runner, world, drawn, refuse, server, dir, paid } = await begin();
+  world.builds = false;
+  const runId = await start({ mode: 'mix' });
+  expect(await ended()).toMatchObject({ status: 'failed', items: [{ status: 'build-failed' }] });
+  const before = paid();
+  world.builds = true;
+  await runner.resume(runId);
+  await ended();
+  expect(paid()).toBe(before);
+  expect(drawn()[1]).toBe('clip-1-0.mp4 out');
+
+  // An old stop doesn't hold a new wish back. Scene 1's clip fails, so its old one must go.
+  runner.stop(runId);
+  refuse({ 'clip1.1': refusal(422, 'blocked'), 'scene2.1': refusal(422, 'blocked') });
+  expect(await runner.redraw(runId, 0, 'cast', 0)).toMatchObject({ ok: true, video: '/library/film-2' });
+  expect(drawn().slice(1, 3)).toEqual(['scene-1-1.png out', 'scene-2-0.png up']);
+  expect(await runner.redraw(runId, 0, 'clip', 1)).toEqual({ ok: false, reason: 'cap' });
+  expect(await runner.redraw(runId, 0, 'clip', 0)).toEqual({ ok: false, reason: 'invalid' });
+  expect(await runner.rebuild(runId, 0)).toEqual({ ok: false, reason: 'invalid' });
+
+  expect(await runner.usedSources()).toContain('/library/film-2');
+  await runner.made(runId, 0, 'project');
+  expect(await runner.usedSources()).toEqual([]);
+  expect(readFileSync(join(dir, runId, 'run.json'), 'utf8')).not.toContain('아버지가"');
+
+  // A wish that met a dead server uses up no attempt.
+  refuse({ 'scene0.1': 'drop' });
+  expect(await runner.redraw(runId, 0, 'scene', 0, '밤에')).toEqual({ ok: false, reason: 'unavailable' });
+  refuse({});
+  world.builds = false;
+  expect(await runner.redraw(runId, 0, 'scene', 0, ' 밤에\n')).toEqual({ ok: false, reason: 'build' });
+  expect(server.ledger.at(-1)).toMatchObject({ scene: 0, try: 1, note: '밤에' });
+  expect((await ended()).items[0]).toMatchObject({ status: 'done', video: '/library/film-2', rebuild: true });
+  world.builds = true;
+  expect(await runner.rebuild(runId, 0)).toEqual({ ok: true, video: '/library/film-3' });
+  expect(drawn()[0]).toBe('scene-0-1.png in');
+  expect(await runner.usedSources()).toContain('/library/film-3');
+});

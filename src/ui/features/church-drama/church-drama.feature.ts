@@ -1,0 +1,33 @@
+import { Drama } from 'lucide-react';
+import { editor } from '#ui/editor/editor-store.ts';
+import type { Feature } from '#ui/places/feature.ts';
+import { go } from '#ui/places/place.ts';
+
+export const feature: Feature = {
+  edition: 'church',
+  screens: [
+    // The place's project and clip are chosen to begin with.
+    {
+      id: 'church-drama',
+      order: 135,
+      row: { name: '설교 드라마', icon: Drama, help: '설교 속 이야기를 AI 그림 영상으로 만들어요' },
+      tile: { text: '설교 속 이야기를 그림 영상으로 만들어요', needsServer: '드라마 만들기' },
+      view: async () => (await import('./drama-screen.tsx')).DramaScreen,
+    },
+  ],
+  controls: [
+    {
+      id: 'church-drama',
+      order: 590,
+      name: '설교 드라마로 만들기',
+      group: 'make',
+      aliases: ['드라마', 'drama'],
+      inExportMenu: true,
+      why: ({ project }) => (project.transcript ? null : '말을 받아 적은 뒤에 만들 수 있어요'),
+      run() {
+        const { project, clip } = editor.get();
+        go({ screen: 'church-drama', projectId: project.id, clipId: clip?.id });
+      },
+    },
+  ],
+};

@@ -1,0 +1,44 @@
+import { Drama } from 'lucide-react';
+import { useEffect } from 'react';
+import { ServerLine } from '#ui/features/church-home/server-line.tsx';
+import { PanelState } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import type { Place } from '#ui/places/place.ts';
+import styles from './drama.module.css';
+import { SCREEN } from './ko-drama.ts';
+import { NewDrama } from './new-drama.tsx';
+import { RunCard } from './run-card.tsx';
+import { reloadRuns, runsStore } from './runs-store.ts';
+
+export function DramaScreen({ place }: { place: Place }) {
+  const runs = useStore(runsStore, (state) => state.runs);
+  const isUnlisted = useStore(runsStore, (state) => state.isUnlisted);
+  useEffect(() => void reloadRuns(), []);
+  return (
+    <div className={styles.screen}>
+      <header>
+        <h1>{SCREEN.title}</h1>
+        <p>{SCREEN.hint}</p>
+      </header>
+      <ServerLine what={SCREEN.making} />
+      <NewDrama place={place} />
+      <section className={styles.runs} aria-label={SCREEN.runs}>
+        <h2>{SCREEN.runs}</h2>
+        {isUnlisted && (
+          <PanelState
+            kind="failed"
+            title={SCREEN.unlisted}
+            action={{ label: SCREEN.retry, onClick: reloadRuns }}
+          />
+        )}
+        {!runs && !isUnlisted && <PanelState kind="loading" title={SCREEN.loading} />}
+        {runs?.length === 0 && (
+          <PanelState kind="empty" icon={<Drama size={28} />} title={SCREEN.empty} text={SCREEN.emptyHint} />
+        )}
+        {runs?.map((run, at) => (
+          <RunCard key={run.runId} run={run} isNewest={at === 0} />
+        ))}
+      </section>
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+// A finished episode becomes an ordinary project: its video, its words, and one clip with captions.
+import type { QxDesktop } from '#bridge/contract.ts';
+import type { OfEpisode } from '#church/drama/requests.ts';
+import type { DramaMaterial } from '#church/drama/run/summaries.ts';
+import { projectFromSource } from '#editing/proposals/new-project.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
+import { cleanDesign } from '#shared/project/design-normalize.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Project, Transcript } from '#shared/project/project-types.ts';
+
+type Bridge = Pick<QxDesktop, 'church' | 'project' | 'shorts'>;
+
+const ID_START = 'drama-';
+export const isEpisodeProject = (projectId: string) => projectId.startsWith(ID_START);
+
+function transcriptOf(material: DramaMaterial): Transcript {
+  const words = material.words.map((word, index) => ({ ...word, index, p: 1 }));
+  const sentences = material.sentences.map((sentence, index) => {
+    const said = words.slice(sentence.wordStart, sentence.wordEnd + 1);
+    return { ...sentence, index, text: said.map(({ text }) => text).join(' ') };
+  });
+  return { language: 'ko', words, sentences };
+}
+
+function withClip(project: Project, material: DramaMaterial): Project {
+  const { title, seconds, caption, words } = material;
+  const clipId = 'drama';
+  const commands: EditCommand[] = [
+    { type: 'add-clip', clipId, title, segments: [{ id: 'whole', sourceStart: 0, sourceEnd: seconds }] },
+    { type: 'set-design', clipId, design: cleanDesign(caption) ?? {} },
+  ];
+  // The words are gone when the episode's first project was removed; the editor can hear them anew.
+  if (words.length > 0) commands.unshift({ type: 'set-transcript', transcript: transcriptOf(material) });
+  const made = commands.reduce(applyCommand, { ...project, name: title || project.name });
+  // The cut is the whole film: better word times must not move its edges.
+  const clips = made.clips.map((clip) => ({
+    ...clip,
+    segments: clip.segments.map((cut) => ({ ...cut, boundaryEditedByUser: true })),
+  }));
+  return { ...made, clips };
+}
+
+async function saveProject(
+  { project: projects, shorts }: Bridge,
+  id: string,
+  material: DramaMaterial,
+): Promise<OkAnswer> {
+  const loaded = await projects.load({ id });
+  const earlier = loaded.ok ? normalizeProject(loaded.project) : null;
+  // `create` overwrites, so a project that merely can't be read just now is left alone.
+  if (!earlier && (loaded.ok || loaded.reason !== 'not-found')) return loaded.ok ? failed('corrupt') : loaded;
+  if (earlier?.source?.path === material.video) return { ok: true };
+
+  const file = await shorts.inspectVideo({ videoPath: material.video }).catch(() => null);
+  if (!file) return earlier ? { ok: true } : failed('no-video');
+  const known = await projects.fingerprint({ path: file.path });
+  const now = new Date().toISOString();
+  const named = { ...file, name: `${material.title}.mp4` };
+  const fresh = projectFromSource(named, 'fingerprint' in known ? known.fingerprint : '', id, now);
+  if (!fresh.source) return failed('no-video');
+  // A redrawn video has the same sound and length, so all that the user has edited holds for it.
+  if (earlier)
+    return projects.save({
+      id,
+      project: { ...earlier, source: fresh.source, timeline: undefined, updatedAt: now },
+    });
+  const project = withClip(fresh, material);
+  return projects.create({ id, name: project.name, project });
+}
+
+/** Makes the project, or gives the one that is there the newest video. The id is the episode's, so there is never a second. */
+export async function projectOfEpisode(
+  bridge: Bridge,
+  episode: OfEpisode,
+): Promise<OkAnswer<{ projectId: string }>> {
+  const projectId = `${ID_START}${episode.runId}-${episode.item}`;
+  const answer = await bridge.church!.dramaMaterial(episode);
+  if (!answer.ok) return answer;
+  const saved = await saveProject(bridge, projectId, answer.material).catch((error) =>
+    failed(errorFailCode(error)),
+  );
+  if (!saved.ok) return saved;
+  // It erases the episode's words, which are safe only now. When it fails, the next opening tells it again.
+  await bridge.church!.dramaMade({ ...episode, projectId }).catch(() => {});
+  return { ok: true, projectId };
+}

@@ -1,0 +1,116 @@
+import { expect, test, vi } from 'vitest';
+import { itemOf } from '#church/drama/page-fields.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
+import { projectOfEpisode } from './episode-project.ts';
+import { proposalOf } from './episodes.ts';
+
+/** A word a second for 200 seconds, five to a sentence. */
+const words = Array.from({ length: 200 }, (_, index) => ({
+  index,
+  text: `말${index}`,
+  start: index,
+  end: index + 0.9,
+  p: 1,
+}));
+const sentences = Array.from({ length: 40 }, (_, index) => ({
+  index,
+  text: '문장',
+  start: 5 * index,
+  end: 5 * index + 4.9,
+  wordStart: 5 * index,
+  wordEnd: 5 * index + 4,
+}));
+const sermon: Project = {
+  ...sampleProject,
+  clips: [],
+  source: { ...sampleProject.source!, durationSeconds: 200 },
+  transcript: { language: 'ko', words, sentences },
+};
+
+test('a pick becomes an episode that the core takes: one that is too long ends with a sentence', () => {
+  const long = proposalOf(sermon, { start: 10, end: 150, title: '긴 이야기', story: 'fable' })!;
+  expect(long).toMatchObject({
+    pieces: [{ start: 9.9, end: 100 }],
+    isShortened: true,
+    midEnd: false,
+    story: null,
+  });
+  expect(long.segment.words[0]).toEqual({ text: '말10', start: 0.1, end: 1 });
+  expect(itemOf({ ...long, style: 'kids', mode: 'still' })).not.toBeNull();
+  expect(proposalOf(sermon, { start: 10, end: 32.9 })).toMatchObject({ midEnd: true, isShortened: false });
+  for (const pick of [{ start: 10, end: 25 }, { start: 190, end: 260 }, { start: '1' }, null])
+    expect(proposalOf(sermon, pick)).toBeNull();
+});
+
+test('a clip is heard in its own order, without struck lines and with the corrections', () => {
+  const segments = [
+    { id: 'late', sourceStart: 100, sourceEnd: 115 },
+    { id: 'early', sourceStart: 0, sourceEnd: 15 },
+  ];
+  const clip = applyCommand(sermon, { type: 'add-clip', clipId: 'clip', title: '클립', segments }).clips[0]!;
+  clip.segments[0]!.captions = [
+    {
+      captionId: 'a',
+      text: '고친 말 셋',
+      fromSeconds: 0,
+      toSeconds: 2,
+      wordStart: 100,
+      wordEnd: 101,
+      editedByUser: true,
+    },
+    { captionId: 'b', text: '', fromSeconds: 5, toSeconds: 10, wordStart: 105, wordEnd: 109, excluded: true },
+  ];
+  const { pieces, segment, title } = proposalOf(sermon, null, clip)!;
+  expect(pieces.map(({ start, end }) => `${start}-${end}`)).toEqual(['100-105', '110-115', '0-15']);
+  expect([0, 1, 5, 10].map((at) => `${segment.words[at]!.text}@${segment.words[at]!.start}`)).toEqual([
+    '고친@0',
+    '말 셋@1',
+    '말110@5',
+    '말0@10',
+  ]);
+  expect([segment.seconds, title]).toEqual([25, '클립']);
+});
+
+test('the words are given up only when the project is saved, and a redrawn video keeps the edits', async () => {
+  const { segment } = proposalOf(sermon, { start: 10, end: 34.9 })!;
+  const material = { ...segment, title: '탕자', video: '/first.mp4', caption: { captionStyle: 'box' } };
+  let saved: Project | undefined;
+  const write = vi.fn(async ({ project }: { project: Project }) => {
+    saved = project;
+    return { ok: true };
+  });
+  const dramaMade = vi.fn(async () => ({ ok: true }));
+  const mediaInfo = { durationSeconds: segment.seconds, width: 1080, height: 1920 };
+  const bridge = {
+    church: { dramaMade, dramaMaterial: async () => ({ ok: true, material }) },
+    shorts: {
+      inspectVideo: async ({ videoPath }: { videoPath: string }) => ({
+        path: videoPath,
+        playbackUrl: '',
+        mediaInfo,
+      }),
+    },
+    project: {
+      load: async () => (saved ? { ok: true, project: saved } : { ok: false, reason: 'not-found' }),
+      fingerprint: async () => ({ fingerprint: 'f' }),
+      create: write,
+      save: write,
+    },
+  };
+  const open = () => projectOfEpisode(bridge as never, { runId: 'run-of-test', item: 0 });
+
+  write.mockResolvedValueOnce({ ok: false });
+  expect((await open()).ok).toBe(false);
+  expect(dramaMade).not.toHaveBeenCalled();
+  await open();
+  expect(dramaMade).toHaveBeenCalledOnce();
+  expect(saved!.clips[0]!.design.captionStyle).toBe('box');
+
+  saved = applyCommand(saved!, { type: 'rename-clip', clipId: saved!.clips[0]!.id, title: '고친 이름' });
+  Object.assign(material, { video: '/second.mp4', words: [], sentences: [] });
+  await open();
+  expect(saved).toMatchObject({ source: { path: '/second.mp4' }, clips: [{ title: '고친 이름' }] });
+  expect(saved.transcript!.words).toHaveLength(25);
+});

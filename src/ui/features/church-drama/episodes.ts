@@ -1,0 +1,148 @@
+// From a sermon's project to what an episode is made of: its pieces of sound, and its words on the episode's own clock.
+import {
+  type DramaSegment,
+  EPISODE_SECONDS,
+  type EpisodeRequest,
+  STORIES,
+} from '#church/drama/drama-types.ts';
+import { clamp } from '#shared/numbers.ts';
+import {
+  type Clip,
+  type Design,
+  isMemberOf,
+  type Project,
+  roundSeconds,
+  type SourceSpan,
+  type Transcript,
+} from '#shared/project/project-types.ts';
+import { asRecord } from '#shared/record.ts';
+
+/** Seconds around the words, so that the sound's fades take no syllable. */
+const BREATH = 0.2;
+const MAX_WORD = 80;
+
+export interface Proposal extends Omit<EpisodeRequest, 'style' | 'mode' | 'model'> {
+  /** It was longer than an episode may be. */
+  isShortened: boolean;
+}
+
+/** The clip's cuts without its struck lines. */
+export function piecesOf({ segments }: Clip): SourceSpan[] {
+  return segments.flatMap(({ sourceStart, sourceEnd, captions }) => {
+    const struck = captions.filter(({ excluded }) => excluded);
+    const starts = [sourceStart, ...struck.map(({ toSeconds }) => sourceStart + toSeconds)];
+    const ends = [...struck.map(({ fromSeconds }) => sourceStart + fromSeconds), sourceEnd];
+    return starts.map((start, at) => ({ start, end: Math.min(ends[at]!, sourceEnd) }));
+  });
+}
+
+function withBreath({ words }: Transcript, { start, end }: SourceSpan): SourceSpan {
+  const before = words.findLast((word) => word.end <= start)?.end ?? 0;
+  const after = words.find((word) => word.start >= end)?.start ?? end + BREATH;
+  return { start: Math.max(before, start - BREATH), end: Math.min(after, end + BREATH) };
+}
+
+/** What the user has typed over the heard words, by the word's index. */
+function correctionsOf(clip?: Clip): Map<number, string> {
+  const texts = new Map<number, string>();
+  for (const { editedByUser, text, wordStart, wordEnd } of clip?.segments.flatMap((cut) => cut.captions) ??
+    []) {
+    if (!editedByUser || wordStart === null || wordEnd === null) continue;
+    const typed = text.trim().split(/\s+/);
+    for (let at = wordStart; at <= wordEnd; at += 1)
+      texts.set(at, typed.splice(0, at === wordEnd ? typed.length : 1).join(' '));
+  }
+  return texts;
+}
+
+function spokenIn(transcript: Transcript, pieces: readonly SourceSpan[], corrections: Map<number, string>) {
+  const segment: DramaSegment = { words: [], sentences: [], seconds: 0 };
+  let midEnd = false;
+  for (const piece of pieces) {
+    const timeOf = (time: number) =>
+      roundSeconds(segment.seconds + clamp(time, piece.start, piece.end) - piece.start);
+    const isHeard = ({ start, end }: SourceSpan) =>
+      (start + end) / 2 >= piece.start && (start + end) / 2 < piece.end;
+    for (const { wordStart, wordEnd } of transcript.sentences) {
+      const heard = transcript.words.slice(wordStart, wordEnd + 1).filter(isHeard);
+      const words = heard
+        .map(({ index, text, start, end }) => ({
+          text: (corrections.get(index) ?? text).slice(0, MAX_WORD),
+          start: timeOf(start),
+          end: timeOf(end),
+        }))
+        .filter(({ text }) => text !== '');
+      if (words.length === 0) continue;
+      const first = segment.words.length;
+      segment.words.push(...words);
+      segment.sentences.push({
+        start: words[0]!.start,
+        end: words.at(-1)!.end,
+        wordStart: first,
+        wordEnd: segment.words.length - 1,
+      });
+      midEnd = heard.at(-1)!.index !== wordEnd;
+    }
+    segment.seconds = timeOf(piece.end);
+  }
+  return { segment, midEnd };
+}
+
+function firstSeconds(pieces: readonly SourceSpan[], seconds: number): SourceSpan[] {
+  let left = seconds;
+  return pieces.flatMap(({ start, end }) => {
+    const kept = { start: roundSeconds(start), end: roundSeconds(Math.min(end, start + left)) };
+    if (kept.end <= kept.start) return [];
+    left -= kept.end - kept.start;
+    return kept;
+  });
+}
+
+/** Only how the captions look. The sermon's framing, music and translation have no place in a drama. */
+function captionSettings(design: Design = {}): Design {
+  const isKept = (key: string) => key.startsWith('caption') && key !== 'captionBilingual';
+  const settings: Design = Object.fromEntries(Object.entries(design).filter(([key]) => isKept(key)));
+  return settings.captionStyle === 'none' ? {} : settings;
+}
+
+/**
+ * A pick of the server as an episode. With a clip, that clip is what is heard and the pick only names it. One that is
+ * too long ends with the last sentence that fits. Null when it is too short, or nothing is said in it.
+ */
+export function proposalOf(project: Project, pick: unknown, clip?: Clip): Proposal | null {
+  const { transcript, source } = project;
+  const { start, end, title, scripture, story } = asRecord(pick) ?? {};
+  if (!transcript || !source) return null;
+  const isSpan = typeof start === 'number' && typeof end === 'number';
+  const wanted = clip ? piecesOf(clip) : isSpan ? [withBreath(transcript, { start, end })] : [];
+  const inSource = wanted.map((span) => ({
+    start: span.start,
+    end: Math.min(span.end, source.durationSeconds || span.end),
+  }));
+  const corrections = correctionsOf(clip);
+
+  let pieces = firstSeconds(inSource, Number.POSITIVE_INFINITY);
+  const whole = spokenIn(transcript, pieces, corrections).segment;
+  const isShortened = whole.seconds > EPISODE_SECONDS.max;
+  if (isShortened) {
+    const longest = EPISODE_SECONDS.max - BREATH;
+    const last = whole.sentences.findLast((line) => line.end <= longest && line.end >= EPISODE_SECONDS.min);
+    const next = whole.words[(last?.wordEnd ?? 0) + 1]?.start ?? longest;
+    pieces = firstSeconds(pieces, last ? clamp(next, last.end, last.end + BREATH) : longest);
+  }
+  const { segment, midEnd } = spokenIn(transcript, pieces, corrections);
+  if (segment.seconds < EPISODE_SECONDS.min || segment.words.length === 0) return null;
+  return {
+    projectId: project.id,
+    clipId: clip?.id ?? null,
+    title: (typeof title === 'string' && title) || (clip?.title ?? project.name),
+    scripture: typeof scripture === 'string' ? scripture : '',
+    story: isMemberOf(STORIES, story) ? story : null,
+    caption: captionSettings((clip ?? project.clips[0])?.design),
+    source: source.path,
+    segment,
+    pieces,
+    midEnd,
+    isShortened,
+  };
+}

@@ -1,0 +1,94 @@
+// What is chosen for a new drama. It outlives the screen, as the proposals were paid for.
+import { type DramaLook, MAX_EPISODES, MAX_PICK_SENTENCES } from '#church/drama/drama-types.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
+import type { Clip, Project } from '#shared/project/project-types.ts';
+import { signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { type Proposal, piecesOf, proposalOf } from './episodes.ts';
+import { reloadRuns } from './runs-store.ts';
+
+const UNASKED = { proposals: [] as Proposal[], picked: [] as number[], failure: null as string | null };
+
+export const newDrama = createStore({
+  projectId: '',
+  /** Null until it is read. */
+  project: null as Project | null,
+  /** Empty for the whole sermon. */
+  clipId: '',
+  ...UNASKED,
+  look: { style: 'watercolor', mode: 'mix', model: 'basic' } as DramaLook,
+  busy: null as 'finding' | 'starting' | null,
+});
+
+/** Reads the project anew; the proposals stay while the choice is the same. */
+export async function chooseSermon(projectId: string, clipId = ''): Promise<void> {
+  const before = newDrama.get();
+  if (before.projectId !== projectId) newDrama.set({ project: null });
+  if (before.projectId !== projectId || before.clipId !== clipId)
+    newDrama.set({ projectId, clipId, ...UNASKED });
+  const loaded = await qxDesktop!.project.load({ id: projectId }).catch(() => failed('failed'));
+  if (newDrama.get().projectId !== projectId) return;
+  const project = loaded.ok ? normalizeProject(loaded.project) : null;
+  if (!loaded.ok || !project)
+    return newDrama.set({ project: null, failure: loaded.ok ? 'corrupt' : loaded.reason });
+  const lack =
+    loaded.sourceStatus === 'missing' ? 'source' : project.transcript?.sentences.length ? null : 'no-words';
+  newDrama.set({ project: lack ? null : project, failure: lack });
+}
+
+async function proposalsFor(project: Project, clip?: Clip): Promise<OkAnswer<{ proposals: Proposal[] }>> {
+  if (clip && !proposalOf(project, null, clip)) return failed('too-short');
+  const { section, sectionInFile, originalTitle } = project.source!;
+  const range = section && sectionInFile && { start: section.from, end: section.to };
+  const pieces = clip && piecesOf(clip);
+  const only = pieces && {
+    start: Math.min(...pieces.map(({ start }) => start)),
+    end: Math.max(...pieces.map(({ end }) => end)),
+  };
+  const all = project.transcript!.sentences.map(({ text, start, end }) => ({ text, start, end }));
+  // Of a recording that is too long for one request, what begins with the wanted stretch.
+  const from = all.length > MAX_PICK_SENTENCES ? ((only ?? range)?.start ?? 0) : 0;
+  const sentences = all.filter(({ end }) => end >= from).slice(0, MAX_PICK_SENTENCES);
+  const answer = await signedCall(() =>
+    qxDesktop!.church!.dramaPick({ sentences, range, only, title: originalTitle ?? project.name }),
+  );
+  if (!answer.ok) return answer;
+  const picks = 'only' in answer ? [answer.only] : clip ? [answer.picks[0]] : answer.picks;
+  const proposals = picks.flatMap((pick) => proposalOf(project, pick, clip) ?? []);
+  return proposals.length > 0 ? { ok: true, proposals } : failed('no-story');
+}
+
+export async function findStories(): Promise<void> {
+  const { project, projectId, clipId } = newDrama.get();
+  if (!project) return;
+  newDrama.set({ ...UNASKED, busy: 'finding' });
+  const answer = await proposalsFor(
+    project,
+    project.clips.find(({ id }) => id === clipId),
+  );
+  newDrama.set({ busy: null });
+  if (newDrama.get().projectId !== projectId || newDrama.get().clipId !== clipId) return;
+  newDrama.set(
+    answer.ok ? { proposals: answer.proposals, picked: [0] } : { failure: answer.reason ?? 'failed' },
+  );
+}
+
+export function togglePicked(index: number): void {
+  const { picked } = newDrama.get();
+  if (picked.includes(index)) newDrama.set({ picked: picked.filter((other) => other !== index) });
+  else if (picked.length < MAX_EPISODES) newDrama.set({ picked: [...picked, index] });
+}
+
+export const dropProposals = () => newDrama.set(UNASKED);
+
+export async function startDrama(): Promise<void> {
+  const { proposals, picked, look } = newDrama.get();
+  const items = proposals.flatMap((proposal, index) =>
+    picked.includes(index) ? { ...proposal, ...look } : [],
+  );
+  newDrama.set({ busy: 'starting', failure: null });
+  const answer = await signedCall(() => qxDesktop!.church!.dramaStart({ items }));
+  await reloadRuns();
+  newDrama.set({ busy: null, ...(answer.ok ? UNASKED : { failure: answer.reason ?? 'failed' }) });
+}

@@ -1,0 +1,107 @@
+// The runs, and what is going on in them. From the first look on it follows the core, also while another screen is shown.
+import type { EpisodeProgress, StepKind } from '#church/drama/drama-types.ts';
+import type { DramaPushes, OfEpisode, ShownRun } from '#church/drama/requests.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
+import { signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { go, placeNow } from '#ui/places/place.ts';
+import { projectOfEpisode } from './episode-project.ts';
+
+export interface EpisodeState {
+  /** `at` is when it was heard, in milliseconds. */
+  progress?: EpisodeProgress & { at: number };
+  /** What the user asked for, until it is answered. */
+  doing?: { what: StepKind; index: number } | { what: 'rebuild' | 'open' };
+  failure?: string;
+}
+
+export const runsStore = createStore({
+  /** Null until they are read. */
+  runs: null as ShownRun[] | null,
+  isUnlisted: false,
+  /** By `episodeKey`. */
+  episodes: {} as Record<string, EpisodeState | undefined>,
+  /** By run: what was asked of its drive, until the drive ends. A drive that waits for its turn says nothing itself. */
+  asked: {} as Record<string, 'stop' | 'resume' | undefined>,
+});
+
+const church = () => qxDesktop!.church!;
+export const episodeKey = ({ runId, item }: OfEpisode) => `${runId} ${item}`;
+
+function changeEpisode(episode: OfEpisode, change: EpisodeState): void {
+  const { episodes } = runsStore.get();
+  const key = episodeKey(episode);
+  runsStore.set({ episodes: { ...episodes, [key]: { ...episodes[key], ...change } } });
+}
+
+const noteAsked = (runId: string, what?: 'stop' | 'resume') =>
+  runsStore.set({ asked: { ...runsStore.get().asked, [runId]: what } });
+
+function hear(event: DramaPushes['church:drama-progress']): void {
+  const { runId } = event;
+  if ('item' in event) changeEpisode(event, { progress: { ...event, at: Date.now() } });
+  else {
+    noteAsked(runId);
+    const run = runsStore.get().runs?.find((each) => each.runId === runId);
+    for (const { index } of run?.items ?? []) changeEpisode({ runId, item: index }, { progress: undefined });
+    if (event.step === 'paused' && event.reason === 'auth') void refreshAuth();
+  }
+  if (!('ratio' in event)) void reloadRuns();
+}
+
+let turn = 0;
+
+export async function reloadRuns(): Promise<void> {
+  if (turn === 0) church().onDramaProgress(hear);
+  turn += 1;
+  const asked = turn;
+  const answer = await church()
+    .dramaRuns()
+    .catch(() => null);
+  if (asked === turn)
+    runsStore.set(answer?.ok ? { runs: answer.runs, isUnlisted: false } : { isUnlisted: true });
+}
+
+export async function stopRun(runId: string): Promise<void> {
+  noteAsked(runId, 'stop');
+  await church().dramaStop({ runId });
+}
+
+export async function resumeRun(runId: string): Promise<void> {
+  noteAsked(runId, 'resume');
+  if (!(await signedCall(() => church().dramaResume({ runId }))).ok) noteAsked(runId);
+  await reloadRuns();
+}
+
+export const acceptCast = (runId: string) => church().dramaCastOk({ runId });
+
+async function doing(
+  episode: OfEpisode,
+  what: EpisodeState['doing'],
+  work: () => Promise<OkAnswer>,
+): Promise<void> {
+  changeEpisode(episode, { doing: what, failure: undefined });
+  const answer = await work().catch(() => failed('failed'));
+  await reloadRuns();
+  changeEpisode(episode, { doing: undefined, failure: answer.ok ? undefined : (answer.reason ?? 'failed') });
+  // A drive's progress is the drive's to end.
+  if (/build|done/.test(runsStore.get().episodes[episodeKey(episode)]?.progress?.step ?? ''))
+    changeEpisode(episode, { progress: undefined });
+}
+
+export const redraw = (episode: OfEpisode, what: StepKind, index: number, note: string) =>
+  doing(episode, { what, index }, () =>
+    signedCall(() => church().dramaRedraw({ ...episode, what, index, note })),
+  );
+
+export const rebuild = (episode: OfEpisode) =>
+  doing(episode, { what: 'rebuild' }, () => church().dramaRebuild(episode));
+
+export const openEpisode = (episode: OfEpisode) =>
+  doing(episode, { what: 'open' }, async () => {
+    const answer = await projectOfEpisode(qxDesktop!, episode);
+    if (answer.ok && placeNow().screen === 'church-drama')
+      go({ screen: 'editor', projectId: answer.projectId });
+    return answer;
+  });

@@ -1,0 +1,152 @@
+import { Film, ImageOff, RefreshCw } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { MAX_NOTE, REDRAW_CAP, type StepKind } from '#church/drama/drama-types.ts';
+import type { OfEpisode, ShownEpisode } from '#church/drama/requests.ts';
+import { mediaSrc } from '#shared/media-src.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { TextArea } from '#ui/kit/form.tsx';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { Spinner } from '#ui/kit/progress.tsx';
+import styles from './drama.module.css';
+import { FORM, REDRAW, RUN } from './ko-drama.ts';
+import { type EpisodeState, redraw } from './runs-store.ts';
+
+interface Wish {
+  what: StepKind;
+  index: number;
+  name: string;
+}
+
+function RedrawDialog({ of, wish, onClose }: { of: OfEpisode; wish: Wish; onClose: () => void }) {
+  const { what, index, name } = wish;
+  const [note, setNote] = useState('');
+  function send() {
+    void redraw(of, what, index, note);
+    onClose();
+  }
+  return (
+    <Dialog
+      title={REDRAW.action[what](name)}
+      onClose={onClose}
+      actions={
+        <>
+          <Button onClick={onClose}>{FORM.cancel}</Button>
+          <Button kind="main" onClick={send}>
+            {REDRAW.go}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.wish}>
+        <p>{`${REDRAW.hint[what]}. ${REDRAW.cap(REDRAW_CAP[what])}`}</p>
+        {what !== 'cast' && (
+          <TextArea
+            label={REDRAW.note}
+            data-start
+            value={note}
+            placeholder={REDRAW.noteHint}
+            maxLength={MAX_NOTE}
+            onChange={setNote}
+          />
+        )}
+      </div>
+    </Dialog>
+  );
+}
+
+interface PictureProps {
+  name: string;
+  url: string | null;
+  isAwaited: boolean;
+  children?: ReactNode;
+}
+
+function Picture({ name, url, isAwaited, children }: PictureProps) {
+  return (
+    <div className={styles.picture} aria-busy={isAwaited}>
+      {url && <img src={mediaSrc(url)} alt={name} loading="lazy" draggable={false} />}
+      {isAwaited ? <Spinner /> : !url && <ImageOff size={20} aria-label={RUN.noPicture} />}
+      {children}
+    </div>
+  );
+}
+
+interface StoryboardProps {
+  of: OfEpisode;
+  episode: ShownEpisode;
+  doing: EpisodeState['doing'];
+  waitsForCast: boolean;
+}
+
+export function Storyboard({ of, episode, doing, waitsForCast }: StoryboardProps) {
+  const [wish, setWish] = useState<Wish | null>(null);
+  const { status, cast, scenes, clips, lines, said, script, fallbacks, videoScenes } = episode;
+  if (scenes.length === 0) return <p className={styles.excerpt}>{script.join(' ')}</p>;
+
+  const isDrawing = status === 'running' && !waitsForCast;
+  const isRedrawn = (index: number, ...kinds: string[]) =>
+    Boolean(doing && 'index' in doing && doing.index === index && kinds.includes(doing.what));
+  const wishButton = (wanted: Wish, icon: ReactNode) => (
+    <IconButton
+      label={REDRAW.action[wanted.what](wanted.name)}
+      icon={icon}
+      off={doing && RUN.isBusy}
+      onClick={() => setWish(wanted)}
+    />
+  );
+  return (
+    <>
+      {cast.length > 0 && (
+        <ul className={styles.cast} aria-label={RUN.cast} data-large={waitsForCast || undefined}>
+          {[...cast.entries()].map(([index, { name, url }]) => (
+            <li key={index}>
+              <Picture
+                name={name}
+                url={url}
+                isAwaited={isRedrawn(index, 'cast') || (isDrawing && !url && !scenes.some(Boolean))}
+              />
+              <strong>{name}</strong>
+              {(waitsForCast || status === 'done') &&
+                wishButton({ what: 'cast', index, name }, <RefreshCw size={14} />)}
+            </li>
+          ))}
+        </ul>
+      )}
+      <ol className={styles.scenes} aria-label={RUN.scenes}>
+        {[...scenes.entries()].map(([index, url]) => {
+          const name = RUN.scene(index);
+          const isBorrowed = !url && fallbacks.includes(index);
+          const tag = isBorrowed ? RUN.borrowed : clips[index] && RUN.moving;
+          return (
+            <li key={index}>
+              {scenes.some(Boolean) && (
+                <Picture
+                  name={name}
+                  url={url}
+                  isAwaited={isRedrawn(index, 'scene', 'clip') || (isDrawing && !url && !isBorrowed)}
+                >
+                  {tag && <small>{tag}</small>}
+                </Picture>
+              )}
+              <div className={styles.sceneName}>
+                <strong>{name}</strong>
+                {status === 'done' &&
+                  url &&
+                  videoScenes.includes(index) &&
+                  wishButton({ what: 'clip', index, name }, <Film size={14} />)}
+                {status === 'done' && wishButton({ what: 'scene', index, name }, <RefreshCw size={14} />)}
+              </div>
+              {lines[index] && <span>{lines[index]}</span>}
+              {said[index] && (
+                <q className={styles.excerpt} title={said[index]}>
+                  {said[index]}
+                </q>
+              )}
+            </li>
+          );
+        })}
+      </ol>
+      {wish && <RedrawDialog of={of} wish={wish} onClose={() => setWish(null)} />}
+    </>
+  );
+}

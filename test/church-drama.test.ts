@@ -1,0 +1,95 @@
+import { readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { StepBody } from '#church/drama/server-steps.ts';
+import { projectFromSource } from '#editing/proposals/new-project.ts';
+import { applyCommand } from '#shared/project/project-reducer.ts';
+import type { Project } from '#shared/project/project-types.ts';
+import { startStandIn } from './fixtures/stand-in/stand-in.ts';
+import { handsOn, sizeWindow } from './hands.ts';
+import type { App } from './harness.ts';
+import { signIn, startAgainst } from './sign-in.ts';
+
+const SAMPLE = resolve('assets', 'sample', 'ko-talk');
+
+async function addSermon({ page }: App): Promise<void> {
+  const file = await page.evaluate(
+    (videoPath) => qxDesktop!.shorts.inspectVideo({ videoPath }),
+    `${SAMPLE}.mp4`,
+  );
+  const transcript = JSON.parse(readFileSync(`${SAMPLE}-transcript.json`, 'utf8'));
+  const begun = projectFromSource({ ...file, name: '주일 설교.mp4' }, '', 'sermon', new Date().toISOString());
+  const project = applyCommand(begun, { type: 'set-transcript', transcript });
+  await page.evaluate(
+    (made) => qxDesktop!.project.create({ id: made.id, name: made.name, project: made }),
+    project,
+  );
+}
+
+async function openDramas(app: App) {
+  await sizeWindow(app);
+  await app.page.reload();
+  const hands = handsOn(app);
+  await hands.press('설교 드라마');
+  return hands;
+}
+
+test('a drama that is killed in the middle resumes, pays for nothing twice and opens with captions', async () => {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  const { churchDrama: server } = standIn;
+  const first = await startAgainst(standIn, { church: true });
+  await signIn(first, standIn);
+  await addSermon(first);
+  let hands = await openDramas(first);
+  await first.page.waitForSelector('::-p-aria(이야기 찾기[role="button"]):not([aria-disabled])');
+  await hands.picture('empty');
+  await hands.press('이야기 찾기');
+  await hands.press('성화');
+  await first.page.waitForSelector('[aria-label="그림체"] [aria-pressed="true"]::-p-text(성화)');
+  await hands.picture('proposals');
+
+  // The third scene is drawn and paid for, but its answer never arrives.
+  const isThird = (body: StepBody) => body.step === 'scene' && body.scene === 2;
+  server.after = (body) => isThird(body) && new Promise(() => {});
+  await hands.press('1편 만들기');
+  await hands.sees('이 인물들로 그릴까요?');
+  await hands.picture('cast wait');
+  await hands.press('이대로 그리기');
+  await vi.waitUntil(() => server.ledger.some(isThird), 60_000);
+  await hands.picture('drawing');
+  first.child.kill('SIGKILL');
+  await first.ended;
+
+  server.after = () => {};
+  const app = await startAgainst(standIn, { church: true, userDataDir: first.userDataDir });
+  await signIn(app, standIn);
+  hands = await openDramas(app);
+  await hands.sees('앱이 꺼져서 멈췄어요');
+  await hands.picture('killed');
+  await hands.press('이어서 만들기');
+  app.page.setDefaultTimeout(300_000);
+  await hands.sees('자막 넣어 열기');
+  const paid = server.ledger.map(({ step }) => step).join(' ');
+  expect(paid).toBe('pick plan cast cast scene scene scene scene clip');
+  expect(server.ledger[1]).toMatchObject({ style: 'sacred', mode: 'mix', title: '돌아온 아들' });
+  await app.page.waitForFunction(
+    () => document.querySelector<HTMLImageElement>('img[alt="장면 1"]')?.naturalWidth,
+  );
+  await hands.picture('done');
+
+  await hands.press('자막 넣어 열기');
+  await app.page.waitForSelector('[data-stage-frame]');
+  await hands.picture('editor');
+  const listed = await app.page.evaluate(() => qxDesktop!.church!.dramaRuns());
+  const episode = listed.ok ? listed.runs[0]!.items[0]! : null;
+  const folder = join(app.userDataDir, 'projects', `${episode?.projectMade}.tessaline`);
+  const project: Project = JSON.parse(readFileSync(join(folder, 'project.json'), 'utf8'));
+  expect(project.source).toMatchObject({ path: episode!.video, width: 1080, height: 1920 });
+  expect(project.source!.durationSeconds).toBeCloseTo(episode!.seconds!, 0);
+  expect(project.clips[0]!.segments[0]!.captions.map(({ text }) => text).join(' ')).toContain('4만 2천');
+  expect(episode!.said.join('')).toBe('');
+  const made = JSON.parse(readFileSync(join(app.userDataDir, 'ai-made.json'), 'utf8'));
+  expect(made.items[episode!.video!]).toMatchObject({ kind: 'video' });
+  await app.quit();
+});
