@@ -21,7 +21,7 @@ export function DramaScreen({ place }: { place: Place }) {
         <p>{SCREEN.hint}</p>
       </header>
       <ServerLine what={SCREEN.making} />
-      <NewDrama place={place} />
+      <NewDrama place={place} hasRuns={Boolean(runs?.length)} />
       <section className={styles.runs} aria-label={SCREEN.runs}>
         <h2>{SCREEN.runs}</h2>
         {isUnlisted && (

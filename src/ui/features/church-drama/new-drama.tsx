@@ -71,7 +71,7 @@ function LookRow({ part, look }: { part: keyof DramaLook; look: DramaLook }) {
   );
 }
 
-export function NewDrama({ place }: { place: Place }) {
+export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean }) {
   const [sermons] = useAnswer(readSermons);
   const { projectId, project, clipId, proposals, picked, look, busy, failure } = useStore(
     newDrama,
@@ -116,7 +116,7 @@ export function NewDrama({ place }: { place: Place }) {
           onChange={(id) => chooseSermon(projectId, id)}
         />
         <Button
-          kind={proposals.length > 0 ? 'plain' : 'main'}
+          kind={proposals.length > 0 || hasRuns ? 'plain' : 'main'}
           icon={<Search size={15} />}
           busy={busy === 'finding'}
           off={noServer || (!project && (failure ? dramaReasonText(failure) : SCREEN.loading))}

@@ -29,6 +29,8 @@ export const runsStore = createStore({
 const church = () => qxDesktop!.church!;
 export const episodeKey = ({ runId, item }: OfEpisode) => `${runId} ${item}`;
 
+const runOf = (runId: string) => runsStore.get().runs?.find((run) => run.runId === runId);
+
 function changeEpisode(episode: OfEpisode, change: EpisodeState): void {
   const { episodes } = runsStore.get();
   const key = episodeKey(episode);
@@ -43,8 +45,8 @@ function hear(event: DramaPushes['church:drama-progress']): void {
   if ('item' in event) changeEpisode(event, { progress: { ...event, at: Date.now() } });
   else {
     noteAsked(runId);
-    const run = runsStore.get().runs?.find((each) => each.runId === runId);
-    for (const { index } of run?.items ?? []) changeEpisode({ runId, item: index }, { progress: undefined });
+    for (const { index } of runOf(runId)?.items ?? [])
+      changeEpisode({ runId, item: index }, { progress: undefined });
     if (event.step === 'paused' && event.reason === 'auth') void refreshAuth();
   }
   if (!('ratio' in event)) void reloadRuns();
@@ -66,6 +68,9 @@ export async function reloadRuns(): Promise<void> {
 export async function stopRun(runId: string): Promise<void> {
   noteAsked(runId, 'stop');
   await church().dramaStop({ runId });
+  await reloadRuns();
+  // It may have ended by itself a moment before.
+  if (runOf(runId)?.status !== 'running') noteAsked(runId);
 }
 
 export async function resumeRun(runId: string): Promise<void> {
