@@ -1,4 +1,4 @@
-// node scripts/bench-drama.mjs [rounds]: holds the assembly of a 30 s episode against its ffmpeg pass run alone.
+// node scripts/bench-drama.mjs [rounds]: holds the assembly of a 20 s episode against its ffmpeg pass run alone.
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -13,8 +13,8 @@ const app = await loadAppModules(`
   export * from './src/media/ffmpeg/picture-colours.ts';
   export * from './test/fixtures/stand-in/scratch-media.ts';`);
 
-const ENDS = [4, 9.5, 16, 20, 25, 30];
-const MOTIONS = ['in', 'out', 'up', 'down', 'left', 'right'];
+const ENDS = [4, 9.5, 16, 20];
+const MOTIONS = ['in', 'out', 'up', 'down'];
 const dir = mkdtempSync(join(tmpdir(), 'bench-drama-'));
 
 async function sceneOf(end, index) {
@@ -34,11 +34,11 @@ try {
     scenes: await Promise.all(ENDS.map(sceneOf)),
     source: 'assets/sample/ko-talk.mp4',
     pieces: [
-      { start: 40, end: 55 },
-      { start: 5, end: 20 },
+      { start: 40, end: 50 },
+      { start: 5, end: 15 },
     ],
-    seconds: 30,
-    fontPath: 'build/assets/fonts/Pretendard-Bold.otf',
+    seconds: 20,
+    fontPath: 'node_modules/pretendard/dist/public/static/Pretendard-Bold.otf',
     outPath: join(dir, 'drama.mp4'),
   };
   // The plain pass leaves its colours as they come.
