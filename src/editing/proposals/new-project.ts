@@ -5,6 +5,7 @@ import {
   emptyProject,
   type Project,
   type ProjectSource,
+  type SourceSermon,
   type Transcript,
 } from '#shared/project/project-types.ts';
 import { isRecommendSession, type RecommendGenre, transcriptKeyOf } from '#shared/project/recommendation.ts';
@@ -14,6 +15,7 @@ import { sampleSessionFromText } from './text-session.ts';
 export interface IntakeFile extends QxVideoFile {
   /** The file holds more than the section that was asked for. */
   sectionInFile?: boolean;
+  sermon?: SourceSermon | null;
 }
 
 /** One of the sources that come with the application. */
@@ -39,7 +41,7 @@ export function sourceMeasures(
 }
 
 function sourceOf(file: IntakeFile, fingerprint: string): ProjectSource {
-  const { path, name, mediaInfo, playbackUrl, origin = {}, section, sectionInFile } = file;
+  const { path, name, mediaInfo, playbackUrl, origin = {}, section, sectionInFile, sermon } = file;
   const { channelName, originalTitle, license } = origin;
   return {
     path,
@@ -54,6 +56,7 @@ function sourceOf(file: IntakeFile, fingerprint: string): ProjectSource {
     ...(license === 'standard' && { youtube: { license } }),
     ...(section && { section }),
     ...(section && sectionInFile && { sectionInFile: true as const }),
+    ...(sermon && { sermon }),
   };
 }
 
@@ -65,7 +68,8 @@ export function projectFromSource(
   id: string,
   createdAt: string,
 ): Project {
-  const project = emptyProject(id, file.origin?.originalTitle ?? nameFromFile(file.name), createdAt);
+  const name = file.origin?.originalTitle ?? (file.sermon?.title || nameFromFile(file.name));
+  const project = emptyProject(id, name, createdAt);
   return applyCommand(project, { type: 'set-source', source: sourceOf(file, fingerprint) });
 }
 

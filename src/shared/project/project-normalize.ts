@@ -124,6 +124,10 @@ const sourceFields: FieldTable<ProjectSource> = {
   youtube: asRecord,
   section: span('from', 'to'),
   sectionInFile: onlyTrue,
+  sermon: recordOf(
+    { id: text(1), title: text(), scripture: text() },
+    { required: ['id', 'title', 'scripture'] },
+  ),
   silent: onlyTrue,
   upright: asRecord,
   sizeBytes: atLeastZero,

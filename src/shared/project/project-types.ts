@@ -140,6 +140,13 @@ export type Rotation = Member<typeof ROTATIONS>;
 
 // ── The source and what was said in it ──────────────────────────────────────────────────────────────────
 
+/** One of a church's sermons on its server. */
+export interface SourceSermon {
+  id: string;
+  title: string;
+  scripture: string;
+}
+
 export interface ProjectSource {
   path: string;
   name: string;
@@ -159,6 +166,8 @@ export interface ProjectSource {
   section?: { from: SourceSeconds; to: SourceSeconds };
   /** The file holds more than that section. Only together with `section`. */
   sectionInFile?: true;
+  /** The sermon that it holds, where the user has named one. */
+  sermon?: SourceSermon;
   /** The file has no sound, so there is no speech to hear. */
   silent?: true;
   /** What the check for sideways and upside-down sources found. */

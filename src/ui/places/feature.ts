@@ -66,6 +66,10 @@ export interface Slots {
   /** On the first screen: above the way in for a video, and between that and the projects. */
   'home-top': object;
   'home-tiles': object;
+  /** Right under that way in. */
+  'home-intake': object;
+  /** Among the buttons of a film that has just been made. */
+  'film-done': { filePath: string };
   /** Mounted for as long as the editor is: its dialogs, what follows the open project, dropped files. */
   editor: object;
   /** In the editor's top bar, before undo. */

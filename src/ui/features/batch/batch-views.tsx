@@ -117,6 +117,7 @@ function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => voi
         </div>
         {row.state === 'baking' && <ProgressBar percent={row.percent} label={title} />}
       </div>
+      {row.state === 'done' && <Slot name="film-done" props={{ filePath: row.film.outputPath }} />}
       {row.state === 'done' && (
         <IconButton
           icon={<Play size={16} />}

@@ -46,6 +46,7 @@ export function HomeScreen({ place }: { place: Place }) {
         <Slot name="home-top" props={{}} />
         <h1>{isChurch() ? HOME.churchTitle : HOME.title}</h1>
         <SourceIntake intake={intake} isOver={isOver} />
+        <Slot name="home-intake" props={{}} failure="none" />
       </div>
       <Slot name="home-tiles" props={{}} />
       <ProjectList list={list} onOpen={open} onPick={pick} />

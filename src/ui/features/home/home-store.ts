@@ -1,6 +1,7 @@
 // What the home screen keeps while the user is elsewhere.
 import type { Project } from '#shared/project/project-types.ts';
 import { markLongProject } from '#ui/editor/auto-recommend.ts';
+import { takeChosenSermon } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { createIntake } from '#ui/features/intake/intake.ts';
 import { createSignInGate } from '#ui/features/intake/sign-in-gate.ts';
 import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
@@ -32,5 +33,6 @@ export const intake = createIntake({
   bridge,
   gate: (action, kind) => void signInGate.run(action, kind),
   language: () => readSpeechLanguage(localStorage),
+  takeSermon: takeChosenSermon,
   onProject: (project) => void openNew(project),
 });

@@ -1,22 +1,25 @@
 // How a video comes into a new project: as a file, by a link, or as a sample. One thing at a time.
 import type { QxDesktop } from '#bridge/contract.ts';
+import { intakeKind } from '#church/sermon/intake/intake-kinds.ts';
+import type { ConversionStep, SermonRangeAnswer } from '#church/sermon/requests.ts';
 import { type IntakeFile, projectFromSample, projectFromSource } from '#editing/proposals/new-project.ts';
 import { SAMPLES } from '#editing/proposals/samples.ts';
 import { dictionaryPrompt, readDictionary } from '#editing/script/dictionary-prompt.ts';
 import type { PeekAnswer } from '#projects/download-requests.ts';
+import type { Quality } from '#projects/downloads/formats.ts';
 import { driveFileId } from '#projects/drive-link.ts';
 import type { DownloadProgress } from '#projects/requests.ts';
 import { cleanSection } from '#projects/sources/source-section.ts';
 import { isYouTubeVideoLink } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
 import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
-import { newId, type Project } from '#shared/project/project-types.ts';
+import { newId, type Project, type SourceSermon } from '#shared/project/project-types.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
 import { capture } from '#ui/kit/capture.ts';
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createPace } from '#ui/kit/pace.ts';
 import { createStore } from '#ui/kit/store.ts';
-import { LINK_HINTS } from './ko-intake.ts';
+import { CONVERSION, LINK_HINTS } from './ko-intake.ts';
 import type { LinkFrom } from './source-links.ts';
 import { wholeInstead } from './whole-instead.ts';
 
@@ -33,6 +36,8 @@ export interface PeekCard {
   channel: string;
   durationSeconds: number | null;
   thumbnail: string | null;
+  /** In the church edition: where the sermon lies in it. */
+  sermon?: SermonRangeAnswer | 'looking';
 }
 
 export interface IntakeState {
@@ -51,13 +56,17 @@ export interface IntakeState {
   file: IntakeFile | null;
   /** The part of the card's video or of the file that is wanted; null for all of it. */
   section: TranscribeSection | null;
+  /** Only the church edition has a choice. */
+  quality: Quality;
   progress: DownloadProgress | null;
+  /** A recording is being turned into a video. */
+  conversion: ConversionStep | null;
   startedAt: number | null;
   /** When it will be here at the pace so far, in milliseconds of the clock. */
   endsAt: number | null;
 }
 
-type IntakeBridge = Pick<QxDesktop, 'sample' | 'project' | 'shorts'>;
+type IntakeBridge = Pick<QxDesktop, 'sample' | 'project' | 'shorts' | 'church'>;
 
 export interface IntakeOptions {
   bridge: () => IntakeBridge | undefined;
@@ -69,29 +78,42 @@ export interface IntakeOptions {
   /** Whether Google Drive links are taken. */
   drive?: boolean;
   language?: () => string | undefined;
+  /** The sermon that the user has named for the video that comes in. */
+  takeSermon?: () => SourceSermon | null;
   now?: () => number;
 }
 
 export type Intake = ReturnType<typeof createIntake>;
 
 const CLEARED = { failure: null, fileFault: null, sampleFailed: false, stopped: false } as const;
-const AT_REST = { busy: false, coming: null, progress: null, startedAt: null, endsAt: null } as const;
+const AT_REST = {
+  busy: false,
+  coming: null,
+  progress: null,
+  conversion: null,
+  startedAt: null,
+  endsAt: null,
+} as const;
 
 /** The core's own sentence when it wrote one for the user; whatever else it says is not for people. */
-const SENTENCE = /^[가-힣].*요\.$/;
+const SENTENCE = /^[가-힣].*요[.?]?$/;
 function sentenceOf(error: unknown): string {
   const text = error instanceof Error ? error.message : '';
+  if (text === 'intake-busy') return CONVERSION.busy;
   return SENTENCE.test(text) ? text.replace(/\.$/, '') : (errorText(error) ?? LINK_HINTS['file-open']);
 }
 
-/** Of several files the first that is a video; else the first, so that the core can say what is wrong with it. */
+const needsConversion = (name: string) => ['audio', 'broadcast'].includes(intakeKind(name));
+
+/** Of several files the first video, else the first recording, else the first, so that the core can say what is wrong. */
 export function videoAmong(files: readonly File[]): File | undefined {
-  return files.find(({ name }) => VIDEO_EXTENSIONS.includes(extensionOf(name))) ?? files[0];
+  const video = files.find(({ name }) => VIDEO_EXTENSIONS.includes(extensionOf(name)));
+  return video ?? files.find(({ name }) => needsConversion(name)) ?? files[0];
 }
 
 export function createIntake(options: IntakeOptions) {
   const { bridge, onProject, gate = (action) => action(), isAppBusy = () => false } = options;
-  const { drive = true, language, now = Date.now } = options;
+  const { drive = true, language, takeSermon, now = Date.now } = options;
   const store = createStore<IntakeState>({
     ...CLEARED,
     ...AT_REST,
@@ -99,6 +121,7 @@ export function createIntake(options: IntakeOptions) {
     card: null,
     file: null,
     section: null,
+    quality: '720p',
   });
   /** The section of a download that failed, offered again with the same link. */
   let remembered: { url: string; section: TranscribeSection } | null = null;
@@ -121,10 +144,15 @@ export function createIntake(options: IntakeOptions) {
       const { receivedBytes: done, totalBytes: of } = progress;
       store.set({ progress, endsAt: done !== null && of ? pace({ done, of }) : null });
     });
+    const endConversion = own.church?.onIntakeProgress((step) => {
+      if (busy !== 'file' || 'done' in step) return store.set({ conversion: null });
+      store.set({ conversion: step, endsAt: step.ratio === null ? null : pace({ done: step.ratio, of: 1 }) });
+    });
     try {
       await work(own);
     } finally {
       unsubscribe();
+      endConversion?.();
       store.set(AT_REST);
     }
   };
@@ -134,13 +162,16 @@ export function createIntake(options: IntakeOptions) {
     capture('error_shown', { where: from, code });
   };
 
-  const finish = async ({ project }: IntakeBridge, file: IntakeFile, source: LinkFrom | 'file' = 'file') => {
+  const finish = async (
+    { project }: IntakeBridge,
+    file: IntakeFile,
+    source: LinkFrom | 'file' = 'file',
+    id = newId(),
+  ) => {
     capture('video_imported', { source });
     const answer = await project.fingerprint({ path: file.path }).catch(() => null);
     const fingerprint = answer && 'fingerprint' in answer ? answer.fingerprint : '';
-    const id = newId();
-    onProject(projectFromSource(file, fingerprint, id, createdAt()));
-    return id;
+    onProject(projectFromSource({ ...file, sermon: takeSermon?.() }, fingerprint, id, createdAt()));
   };
 
   const openFile = (open: (own: IntakeBridge) => Promise<IntakeFile | null>) =>
@@ -159,51 +190,79 @@ export function createIntake(options: IntakeOptions) {
   const download = (
     from: LinkFrom,
     url: string,
-    fetchFile: (own: IntakeBridge) => ReturnType<IntakeBridge['shorts']['downloadDriveVideo']>,
+    fetchFile: (
+      own: IntakeBridge,
+      projectId: string,
+    ) => ReturnType<IntakeBridge['shorts']['downloadDriveVideo']>,
     section: TranscribeSection | null = null,
   ) =>
     during('download', async (own) => {
       store.set({ card: null, section: null });
-      const answer = await fetchFile(own).catch(() => null);
+      const projectId = newId();
+      const answer = await fetchFile(own, projectId).catch(() => null);
       const isCancelled = isStopped || (answer && 'reason' in answer && answer.reason === 'cancelled');
       const failed = !answer || !('file' in answer);
       remembered = failed && !isCancelled && section ? { url, section } : null;
       if (!failed) {
         const { file } = answer;
         store.set({ link: '' });
-        const projectId = await finish(own, file, from);
-        const isPartMissed = !file.section && cleanSection(section, file.mediaInfo?.durationSeconds);
-        if (isPartMissed) wholeInstead.set({ projectId });
+        const inFile = !file.section && cleanSection(section, file.mediaInfo?.durationSeconds);
+        // The church edition downloads the whole service, and transcribes only its sermon.
+        await finish(
+          own,
+          own.church && inFile ? { ...file, section: inFile, sectionInFile: true } : file,
+          from,
+          projectId,
+        );
+        if (inFile && !own.church) wholeInstead.set({ projectId });
       } else if (isCancelled) store.set({ stopped: true });
       else showFailure(from, answer?.code ?? 'failed');
     });
 
   const startYouTubeDownload = (url: string, section: TranscribeSection | null = null) => {
-    const { card } = store.get();
+    const { card, quality } = store.get();
     const title = card?.url === url ? card.title.trim() : '';
-    const fetchFile = async ({ shorts }: IntakeBridge) => {
-      const prompt = dictionaryPrompt(readDictionary(await shorts.dictionary.list().catch(() => null)));
+    const fetchFile = async ({ shorts, church }: IntakeBridge, projectId: string) => {
+      const entries = readDictionary(await shorts.dictionary.list().catch(() => null));
       // The core's stop reaches only what has begun.
       if (isStopped) return { ok: false as const, reason: 'cancelled' };
       return shorts.downloadYouTubeVideo({
         url,
-        prompt,
+        prompt: dictionaryPrompt(entries),
         language: language?.(),
         ...(title && { title }),
-        ...(section && { section }),
+        ...(church
+          ? { quality, church: { projectId, transcribeSection: section ?? undefined, entries } }
+          : section && { section }),
       });
     };
     return download('youtube', url, fetchFile, section);
   };
 
-  const showCard = (url: string, peek: Extract<PeekAnswer, { cached: false }>) => {
-    const { title, channel, durationSeconds, thumbnail } = peek;
+  /** Presets the card's section, unless the user has chosen one meanwhile. */
+  const findSermon = async (church: NonNullable<IntakeBridge['church']>, shown: PeekCard) => {
+    const { url, durationSeconds: known } = shown;
+    const looking: PeekCard = { ...shown, sermon: 'looking' };
+    store.set({ card: looking });
+    const answer = await church.sermonRange({ url, durationSeconds: known }).catch(() => null);
+    const { card, section } = store.get();
+    if (card !== looking) return;
+    if (!answer?.ok) return store.set({ card: shown });
+    store.set({
+      card: { ...shown, durationSeconds: answer.durationSeconds, sermon: answer },
+      section: section ?? answer.section,
+    });
+  };
+
+  const showCard = (url: string, peek: Extract<PeekAnswer, { ok: true }>) => {
+    const { title, channel } = peek;
+    const { durationSeconds = null, thumbnail = null } = peek.cached ? {} : peek;
     const known = remembered?.url === url ? remembered.section : null;
     if (!known) remembered = null;
-    store.set({
-      card: { url, title, channel, durationSeconds, thumbnail },
-      section: known && known.to <= (durationSeconds ?? 0) ? known : null,
-    });
+    const card = { url, title, channel, durationSeconds, thumbnail };
+    store.set({ card, section: known && known.to <= (durationSeconds ?? 0) ? known : null });
+    const church = bridge()?.church;
+    if (church) void findSermon(church, card);
   };
 
   return {
@@ -220,6 +279,7 @@ export function createIntake(options: IntakeOptions) {
 
     setLink: (link: string) => store.set({ link, ...CLEARED }),
     setSection: (section: TranscribeSection | null) => store.set({ section }),
+    setQuality: (quality: Quality) => store.set({ quality }),
     closeCard: () => store.set({ card: null, file: null, section: null }),
 
     /** Goes on with the long file, or with the chosen part of it. */
@@ -285,9 +345,10 @@ export function createIntake(options: IntakeOptions) {
         return download('drive', url, ({ shorts }) => shorts.downloadDriveVideo({ url }));
       if (!isYouTubeVideoLink(url)) return;
       let goesOn = false;
-      await during('link', async ({ shorts }) => {
+      await during('link', async ({ shorts, church }) => {
         const peek = await shorts.peekYouTube({ url }).catch(() => null);
-        if (peek?.ok && !peek.cached && peek.title) showCard(url, peek);
+        // A service that is here already still needs its sermon found.
+        if (peek?.ok && (!peek.cached || church) && peek.title) showCard(url, peek);
         else if (peek && !peek.ok && peek.code && HOPELESS.includes(peek.code))
           showFailure('youtube', peek.code);
         else goesOn = true;
@@ -300,6 +361,11 @@ export function createIntake(options: IntakeOptions) {
     /** Ends whatever is coming in. */
     async stop(): Promise<void> {
       isStopped = true;
+      const { conversion, coming } = store.get();
+      if (conversion || needsConversion(coming ?? ''))
+        void bridge()
+          ?.church?.intakeCancel()
+          .catch(() => null);
       await bridge()
         ?.shorts.stopDownload()
         .catch(() => null);

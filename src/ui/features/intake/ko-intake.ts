@@ -28,6 +28,16 @@ export const INTAKE = {
   ok: '알겠어요',
 } as const;
 
+/** The church edition takes recordings, too. */
+export const CONVERSION = {
+  drop: '여기에 설교 영상이나 녹음을 끌어다 놓으세요',
+  formats: '영상 MP4 · MOV · MKV · MTS · WMV 등, 녹음 MP3 · M4A · WAV · AAC',
+  audio: '녹음을 영상으로 바꾸는 중',
+  remux: '영상을 편집할 수 있게 옮기는 중',
+  transcode: '영상을 편집할 수 있게 바꾸는 중',
+  busy: '다른 파일을 바꾸고 있어요. 끝난 뒤에 다시 넣어 주세요',
+} as const;
+
 export type LinkProblem = DriveLinkProblem | YouTubeLinkProblem | 'not-source';
 
 export const LINK_HINTS: Record<LinkProblem | 'file-open', string> = {

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { MIN_SECTION_SECONDS, MIN_SECTION_SOURCE_SECONDS } from '#projects/sources/source-section.ts';
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import { clockText } from '#shared/project/chapters.ts';
@@ -61,6 +62,7 @@ export interface LocalSectionCardProps extends Omit<SectionPickProps, 'durationS
   busy: boolean;
   onGo: () => void;
   onBack: () => void;
+  children?: ReactNode;
 }
 
 /** Asks how much of a long file is wanted. */
@@ -72,6 +74,7 @@ export function LocalSectionCard({
   busy,
   onGo,
   onBack,
+  children,
 }: LocalSectionCardProps) {
   const seconds = mediaInfo?.durationSeconds ?? 0;
   return (
@@ -87,6 +90,7 @@ export function LocalSectionCard({
           {name} · {clockText(seconds)}
         </p>
         <SectionPick durationSeconds={seconds} section={section} onChange={onChange} copy={copy} />
+        {children}
         <div className={styles.ways}>
           <Button kind="main" busy={busy} onClick={onGo}>
             {section ? copy.goPart : copy.goWhole}

@@ -1,5 +1,6 @@
 import { CircleAlert, Link } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
+import { isChurch } from '#shared/edition.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { classes } from '#ui/kit/classes.ts';
@@ -8,11 +9,21 @@ import { ProgressBar } from '#ui/kit/progress.tsx';
 import { sizeText } from '#ui/kit/size-text.ts';
 import { useStore } from '#ui/kit/store.ts';
 import { useNow } from '#ui/kit/use-now.ts';
+import { Slot } from '#ui/places/placed.tsx';
 import styles from './intake.module.css';
 import type { Intake, IntakeState, PeekCard } from './intake.ts';
-import { INTAKE, SECTION } from './ko-intake.ts';
+import { CONVERSION, INTAKE, SECTION } from './ko-intake.ts';
 import { LocalSectionCard, SectionPick } from './section-pick.tsx';
 import { intakeLinkHint } from './source-links.ts';
+
+declare module '#ui/places/feature.ts' {
+  interface Slots {
+    /** On the card of a link or a long file, under the choice of its section. */
+    'intake-card': { intake: Intake };
+  }
+}
+
+const wayIn = () => (isChurch() ? CONVERSION : INTAKE);
 
 export interface SourceIntakeProps {
   intake: Intake;
@@ -24,8 +35,8 @@ export interface SourceIntakeProps {
 export function SourceIntake({ intake, isOver }: SourceIntakeProps) {
   const state = useStore(intake, (all) => all);
   const takesLinks = useLinks(intake);
-  const { busy, card, file, section, coming, progress } = state;
-  const isComing = busy === 'download' || (busy === 'file' && (coming !== null || progress !== null));
+  const { busy, card, file, section, coming, progress, conversion } = state;
+  const isComing = busy === 'download' || (busy === 'file' && (coming ?? progress ?? conversion) !== null);
   return (
     <section className={classes(styles.zone, isOver && !isComing && styles.over)}>
       {isComing ? (
@@ -40,10 +51,12 @@ export function SourceIntake({ intake, isOver }: SourceIntakeProps) {
           onChange={intake.setSection}
           onGo={intake.takeFile}
           onBack={intake.closeCard}
-        />
+        >
+          <Slot name="intake-card" props={{ intake }} />
+        </LocalSectionCard>
       ) : (
         <>
-          <strong className={styles.ask}>{isOver ? INTAKE.dropNow : INTAKE.drop}</strong>
+          <strong className={styles.ask}>{isOver ? INTAKE.dropNow : wayIn().drop}</strong>
           <div className={styles.ways}>
             <Button kind="main" size="large" busy={busy === 'file'} onClick={intake.pickFile}>
               {INTAKE.pick}
@@ -104,28 +117,30 @@ function HintLine({ state }: { state: IntakeState }) {
     fileFailed: fileFault !== null,
   });
   if (busy === 'link') return <p className={styles.hint}>{INTAKE.peeking}</p>;
-  if (!hint) return <p className={styles.hint}>{stopped ? INTAKE.stopped : INTAKE.formats}</p>;
+  if (!hint) return <p className={styles.hint}>{stopped ? INTAKE.stopped : wayIn().formats}</p>;
   return (
     <>
       <p className={styles.fault} role="alert">
         <CircleAlert size={15} />
         {fileFault ?? hint.text}
       </p>
-      {fileFault && <p className={styles.hint}>{INTAKE.formats}</p>}
+      {fileFault && <p className={styles.hint}>{wayIn().formats}</p>}
     </>
   );
 }
 
 function Coming({ state, onStop }: { state: IntakeState; onStop: () => void }) {
-  const { busy, coming, progress, startedAt, endsAt } = state;
+  const { busy, coming, progress, conversion, startedAt, endsAt } = state;
   const now = useNow(1000);
   const { phase, receivedBytes, totalBytes, etaSeconds, early } = progress ?? {};
   // Down, so that 100 means all of it.
-  const percent = typeof progress?.percent === 'number' ? Math.floor(progress.percent) : null;
+  const exact = conversion ? 100 * (conversion.ratio ?? 0) : progress?.percent;
+  const percent = typeof exact === 'number' ? Math.floor(exact) : null;
   const isRead = busy === 'file' && (percent === null || percent >= 100);
   const isMerging = phase === 'merge';
   const downloading = isMerging ? INTAKE.merging : INTAKE.downloading;
-  const title = busy === 'download' ? downloading : INTAKE.taking(coming ?? '');
+  const taking = conversion ? CONVERSION[conversion.kind] : INTAKE.taking(coming ?? '');
+  const title = busy === 'download' ? downloading : taking;
   const lastStep = isRead ? INTAKE.opening : isMerging && INTAKE.almost;
   const sizes = totalBytes && `${sizeText(receivedBytes ?? 0)} / ${sizeText(totalBytes)}`;
   const left = etaSeconds ?? (endsAt !== null && endsAt > now ? (endsAt - now) / 1000 : null);
@@ -161,8 +176,13 @@ function LinkCard({ intake, card, state }: { intake: Intake; card: PeekCard; sta
           {[channel, durationSeconds !== null && clockText(durationSeconds)].filter(Boolean).join(' · ')}
         </p>
         <SectionPick durationSeconds={durationSeconds ?? 0} section={section} onChange={intake.setSection} />
+        <Slot name="intake-card" props={{ intake }} />
         <div className={styles.ways}>
-          <Button kind="main" onClick={() => void intake.startYouTubeDownload(url, section)}>
+          <Button
+            kind="main"
+            busy={card.sermon === 'looking'}
+            onClick={() => void intake.startYouTubeDownload(url, section)}
+          >
             {section ? SECTION.goPart : SECTION.goWhole}
           </Button>
           <Button kind="quiet" onClick={intake.closeCard}>

@@ -61,7 +61,10 @@ export const ASK = {
   genre: '어떤 영상인가요',
   length: '쇼츠 길이',
   lengthNote: '두 개까지',
-  seconds: (seconds: number) => (seconds > 90 ? `${seconds / 60}분` : `${seconds}초`),
+  seconds: (seconds: number) =>
+    seconds < 120
+      ? `${seconds}초`
+      : `${Math.floor(seconds / 60)}분${seconds % 60 ? ` ${seconds % 60}초` : ''}`,
   wish: '바라는 점',
   wishHint: '비워 둬도 돼요. 예: 초보에게 도움이 되는 부분 위주로',
   range: '살펴볼 구간',

@@ -11,6 +11,7 @@ import { Button, IconButton } from '#ui/kit/button.tsx';
 import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import { Slot } from '#ui/places/placed.tsx';
 import styles from './export-line.module.css';
 
 /** How the film is getting on, and what to do with it. It stands in the top bar, so that editing goes on under it. */
@@ -89,6 +90,7 @@ export function ExportLine() {
         <Button kind="quiet" onClick={() => void qxDesktop?.shorts.showOutput(filePath)}>
           {MAKE_TEXTS.showFolder}
         </Button>
+        <Slot name="film-done" props={{ filePath }} failure="none" />
         {folder && (
           <Button kind="quiet" busy={isMoving} onClick={makeJobs.moveLastOutput}>
             {MAKE_TEXTS.move}

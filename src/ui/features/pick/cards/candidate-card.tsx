@@ -1,8 +1,10 @@
 import { Check, Film } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { PROPOSALS } from '#editing/ko-editing.ts';
+import { sermonTitleLines } from '#editing/proposals/candidate-cuts.ts';
 import { candidateChips, candidateScriptLines } from '#editing/proposals/recommendation.ts';
 import { clockText } from '#shared/project/chapters.ts';
+import { churchExtraOf } from '#shared/project/church-extra.ts';
 import type {
   ProjectSource,
   RecommendCandidate,
@@ -65,6 +67,7 @@ export function CandidateCard({
 }: CandidateCardProps) {
   const { id, title, score, reason } = candidate;
   const chips = candidateChips(candidate, { hookScene: hasHook, genreFit });
+  const summary = churchExtraOf(candidate)?.summary;
   const [isOver, setOver] = useState(false);
   const ranges = useMemo(
     () =>
@@ -101,7 +104,7 @@ export function CandidateCard({
             />
           )}
         </Preview>
-        <span className={styles.heading}>{title}</span>
+        <span className={styles.heading}>{sermonTitleLines(candidate)?.join('\n') ?? title}</span>
         <span className={styles.length}>{clockText(seconds)}</span>
         <span className={styles.mark}>{isPicked && <Check size={14} strokeWidth={3} />}</span>
       </button>
@@ -115,10 +118,11 @@ export function CandidateCard({
           </div>
         )}
         {reason && reason !== PROPOSALS.splitReason && <strong>{reason}</strong>}
+        {summary && <p>{summary}</p>}
         {withScript || language ? (
           <CardLines id={id} lines={candidateScriptLines(transcript, candidate)} language={language} />
         ) : (
-          <p>{firstWords(transcript, candidate)}</p>
+          !summary && <p>{firstWords(transcript, candidate)}</p>
         )}
         {children}
       </div>

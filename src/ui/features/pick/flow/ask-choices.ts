@@ -1,14 +1,15 @@
 // What the form for proposals offers, and what it begins with.
 import { type RecommendAsk, sentencesIn, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { isTextSession } from '#editing/proposals/text-session.ts';
+import { isChurch } from '#shared/edition.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { listOf, oneOf } from '#shared/project/fields.ts';
 import type { Project, RecommendSession } from '#shared/project/project-types.ts';
 import {
   LEGACY_RECOMMEND_INSTRUCTIONS,
   MAX_RECOMMEND_SENTENCES,
+  offeredLengths,
   RECOMMEND_GENRES,
-  RECOMMEND_LENGTH_KEYS,
   type RecommendGenre,
 } from '#shared/project/recommendation.ts';
 import { asRecord } from '#shared/record.ts';
@@ -59,10 +60,10 @@ export function askOf(project: Project, session: RecommendSession | null): Recom
   const last = own
     ? { genre: own.genre, lengths: own.lengths ?? [own.length] }
     : asRecord(readKept(LAST_KEY));
-  const lengths = listOf(oneOf(RECOMMEND_LENGTH_KEYS), MAX_LENGTHS)(last?.lengths) ?? [];
+  const lengths = listOf(oneOf(offeredLengths()), MAX_LENGTHS)(last?.lengths) ?? [];
   return {
-    genre: oneOf(RECOMMEND_GENRES)(last?.genre) ?? USUAL_GENRE,
-    lengths: lengths.length > 0 ? lengths : ['30s'],
+    genre: isChurch() ? 'church' : (oneOf(RECOMMEND_GENRES)(last?.genre) ?? USUAL_GENRE),
+    lengths: lengths.length > 0 ? lengths : [isChurch() ? '60s' : '30s'],
     instructions: own?.instructions ?? '',
     range: own?.range ?? wholeRange(project),
   };

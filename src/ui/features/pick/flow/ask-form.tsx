@@ -3,9 +3,10 @@ import { useMemo, useState } from 'react';
 import { type RecommendAsk, secondsOfLength, wholeRange } from '#editing/proposals/asking/ask.ts';
 import { keyTopics } from '#editing/proposals/search/key-topics.ts';
 import { addFocusLine } from '#editing/proposals/suggestion-text.ts';
+import { isChurch } from '#shared/edition.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import type { Project } from '#shared/project/project-types.ts';
-import { RECOMMEND_LENGTH_KEYS } from '#shared/project/recommendation.ts';
+import { offeredLengths } from '#shared/project/recommendation.ts';
 import { readChoices } from '#ui/editor/remembered-choices.ts';
 import { ChoiceChip, FormRow } from '#ui/kit/choice-rows.tsx';
 import { OutcomeLine, TextArea } from '#ui/kit/form.tsx';
@@ -41,15 +42,17 @@ export function AskForm({ project, ask, offers, onChange }: AskFormProps) {
   };
   return (
     <>
-      <FormRow name={ASK.genre}>
-        {offers.genres.map((one) => (
-          <ChoiceChip key={one} on={one === genre} onClick={() => change({ genre: one })}>
-            {GENRE_NAMES[one]}
-          </ChoiceChip>
-        ))}
-      </FormRow>
+      {!isChurch() && (
+        <FormRow name={ASK.genre}>
+          {offers.genres.map((one) => (
+            <ChoiceChip key={one} on={one === genre} onClick={() => change({ genre: one })}>
+              {GENRE_NAMES[one]}
+            </ChoiceChip>
+          ))}
+        </FormRow>
+      )}
       <FormRow name={ASK.length} note={ASK.lengthNote}>
-        {RECOMMEND_LENGTH_KEYS.map((one) => (
+        {offeredLengths().map((one) => (
           <ChoiceChip key={one} on={lengths.includes(one)} onClick={() => toggleLength(one)}>
             {ASK.seconds(secondsOfLength(one))}
           </ChoiceChip>

@@ -1,4 +1,5 @@
 // Calls for proposals from the page. They go on when their screen is left, and what they bring waits for the project.
+import type { RecommendBody } from '#ai/recommend/requests.ts';
 import {
   askCandidates,
   type RecommendAsk,
@@ -13,6 +14,7 @@ import { newId, type Project, type RecommendSession } from '#shared/project/proj
 import { withGraft } from '#ui/editor/dict-graft.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { readChoices } from '#ui/editor/remembered-choices.ts';
+import { sermonFieldsOf } from '#ui/features/church-sermon/chosen-sermon.ts';
 import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
 import { answerRefusal, type Refusal } from '#ui/features/sign-in/sheets.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
@@ -83,12 +85,13 @@ export async function runRecommend(
   const isMore = ask.avoid !== undefined;
   setFlow(id, { busy: isMore ? 'more' : 'ask', startedAt: Date.now(), outcome: null });
   if (source?.fingerprint) writeKept(AUTO_ASK_KEYS.asked(source.fingerprint), 1);
-  const genre = await offeredGenre(ask.genre);
+  const [genre, sermonFields] = await Promise.all([offeredGenre(ask.genre), sermonFieldsOf(source)]);
+  const recommend = (body: RecommendBody) => qxDesktop!.shorts.recommend({ ...body, ...sermonFields });
   const project = await withGraft(shown, isMore ? 0 : undefined);
 
   async function call(): Promise<Partial<FlowState>> {
     if (!isWanted()) return {};
-    const answer = await askCandidates(qxDesktop!.shorts.recommend, project, { ...ask, genre }, newId);
+    const answer = await askCandidates(recommend, project, { ...ask, genre }, newId);
     if (!isWanted()) return {};
     if (answer.ok)
       return deliver(id, answer.arrival, isMore, answer.partial ? RUN.partial : cutOffNote(project, ask));

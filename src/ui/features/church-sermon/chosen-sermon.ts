@@ -1,0 +1,27 @@
+// The sermon that the next video holds, and what a project's requests for proposals tell of it.
+import type { RecommendRequest } from '#ai/recommend/requests.ts';
+import type { ProjectSource, SourceSermon } from '#shared/project/project-types.ts';
+import { createStore } from '#ui/kit/store.ts';
+
+export const chosenSermon = createStore({ sermon: null as SourceSermon | null });
+
+/** A choice holds for one video. */
+export function takeChosenSermon(): SourceSermon | null {
+  const { sermon } = chosenSermon.get();
+  chosenSermon.set({ sermon: null });
+  return sermon && { id: sermon.id, title: sermon.title, scripture: sermon.scripture };
+}
+
+/** The manuscript is read anew, as it may have been corrected. Without it title and scripture still help. */
+export async function sermonFieldsOf(
+  source: ProjectSource | undefined,
+): Promise<Pick<RecommendRequest, 'sermon' | 'sermonRange'>> {
+  const church = globalThis.qxDesktop?.church;
+  if (!church || !source) return {};
+  const { sermon, section, sectionInFile } = source;
+  const answer = sermon && (await church.sermons({ id: sermon.id }).catch(() => null));
+  return {
+    sermon: answer && 'sermon' in answer ? answer.sermon : sermon,
+    sermonRange: sectionInFile && section && { startSeconds: section.from, endSeconds: section.to },
+  };
+}

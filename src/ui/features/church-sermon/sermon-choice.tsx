@@ -1,0 +1,44 @@
+import { BookOpen } from 'lucide-react';
+import { useEffect } from 'react';
+import { Button } from '#ui/kit/button.tsx';
+import { Select } from '#ui/kit/fields.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { chosenSermon } from './chosen-sermon.ts';
+import { CHOICE } from './ko-sermon.ts';
+import styles from './sermon.module.css';
+import { followSermons, reloadSermons, sermonList } from './sermon-list.ts';
+
+/** Which of the church's sermons the next video holds. Nothing for a guest, and for a church without sermons. */
+export function SermonChoice() {
+  useEffect(followSermons, []);
+  const { sermons, trouble } = useStore(sermonList, (state) => state);
+  const chosen = useStore(chosenSermon, (state) => state.sermon);
+  const isListed = !chosen || sermons.some(({ id }) => id === chosen.id);
+  const rows = isListed ? sermons : [{ date: null, ...chosen }, ...sermons];
+  if (rows.length === 0 && !trouble) return null;
+  const choose = (id: string) => {
+    chosenSermon.set({ sermon: rows.find((row) => row.id === id) ?? null });
+    if (trouble === 'gone') sermonList.set({ trouble: null });
+  };
+  return (
+    <div className={styles.choice}>
+      <BookOpen size={15} />
+      {rows.length > 0 && (
+        <>
+          <strong>{CHOICE.label}</strong>
+          <Select
+            label={CHOICE.label}
+            value={chosen?.id ?? ''}
+            choices={[
+              { value: '', label: CHOICE.none },
+              ...rows.map((row) => ({ value: row.id, label: CHOICE.row(row) })),
+            ]}
+            onChange={choose}
+          />
+        </>
+      )}
+      <span role="status">{CHOICE[trouble ?? (chosen ? 'chosen' : 'why')]}</span>
+      {trouble === 'failed' && <Button onClick={() => void reloadSermons()}>{CHOICE.retry}</Button>}
+    </div>
+  );
+}

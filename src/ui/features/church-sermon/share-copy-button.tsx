@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react';
+import type { LibraryItem } from '#exports/library/requests.ts';
+import { failed } from '#shared/answer.ts';
+import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { Toast, type ToastProps } from '#ui/kit/popup.tsx';
+import { sizeText } from '#ui/kit/size-text.ts';
+import { SHARE } from './ko-sermon.ts';
+
+const DONE_MS = 6000;
+
+/** Makes the light copy of a finished film. The core then shows it in its folder. */
+export function ShareCopyButton({ filePath }: { filePath: string }) {
+  const [isBusy, setBusy] = useState(false);
+  const [told, setTold] = useState<ToastProps | null>(null);
+  useEffect(() => {
+    if (!told || told.tone) return;
+    const timer = setTimeout(setTold, DONE_MS, null);
+    return () => clearTimeout(timer);
+  }, [told]);
+
+  async function make() {
+    setBusy(true);
+    setTold(null);
+    const answer = await qxDesktop!.church!.shareCopy({ filePath }).catch(() => failed('failed'));
+    setBusy(false);
+    if (answer.ok) setTold({ text: SHARE.done(sizeText(answer.bytes)) });
+    else setTold({ text: churchReasonText(answer.reason, SHARE.failures), tone: 'fail' });
+  }
+  return (
+    <>
+      <Button kind="quiet" title={SHARE.about} busy={isBusy} onClick={make}>
+        {SHARE.make}
+      </Button>
+      {told && <Toast {...told} onClose={() => setTold(null)} />}
+    </>
+  );
+}
+
+export function RowShareCopy({ item }: { item: LibraryItem }) {
+  return item.fileState === 'ok' ? <ShareCopyButton filePath={item.path} /> : null;
+}
