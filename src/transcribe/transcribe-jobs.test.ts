@@ -202,3 +202,22 @@ test('the time left is judged by the way so far', () => {
   const first = { at: 0, percent: 10 };
   expect([10, 55, 100].map((percent) => dictEta(first, 9000, percent))).toEqual([null, 9000, 0]);
 });
+
+test.each(['running', 'finished'])(
+  "a %s job on a download's sound becomes that of its video",
+  async (state) => {
+    const { jobs, runs, running } = jobsWith({ fingerprintOf: async (path) => path });
+    const section = { from: 300, to: 802 };
+    const early = jobs.start(ask('p1', { videoPath: '/소리.m4a', section, durationSeconds: 802 }));
+    await running(1);
+    if (state === 'finished') {
+      runs[0]!.answer(DONE);
+      await early;
+    }
+    await jobs.adopt('p1', '/소리.m4a', { videoPath: '/영상.mp4', durationSeconds: 800 });
+    const own = jobs.start(ask('p1', { section, durationSeconds: 800 }));
+    runs[0]!.answer(DONE);
+    expect(await own).toMatchObject({ first: false, result: DONE });
+    expect(await jobs.start(ask('p1', { section, durationSeconds: 800 }))).toMatchObject({ first: false });
+  },
+);

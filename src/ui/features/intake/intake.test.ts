@@ -19,7 +19,7 @@ const transcript = {
   sentences: [{ index: 0, text: '안녕', start: 0, end: 1, wordStart: 0, wordEnd: 0 }],
 };
 
-function setUp() {
+function setUp(church?: object) {
   const answers = {
     inspectVideo: vi.fn(async (_: { videoPath: string }) => video),
     selectVideo: vi.fn(async (): Promise<unknown> => ({ canceled: true })),
@@ -35,6 +35,7 @@ function setUp() {
     async ({ id }: { id?: string }): Promise<unknown> => ({ ok: true, id, file: video, transcript }),
   );
   const bridge = {
+    church,
     shorts: answers,
     sample: { open },
     project: { fingerprint: async () => ({ fingerprint: 'f' }) },
@@ -160,4 +161,26 @@ test('a sample opens with scenes to choose from; the wrong one, or none, is a fa
   await intake.trySample('ko-info');
   expect(intake.get()).toMatchObject({ sampleFailed: true, busy: false });
   expect(projects).toHaveLength(1);
+});
+
+test('a service that is here already gets its sermon found, and a closed card stays closed', async () => {
+  const section = { from: 100, to: 600 };
+  const sermonRange = vi.fn(async () => ({ ok: true, found: true, section, durationSeconds: 600 }));
+  const { answers, projects, intake } = setUp({ sermonRange, onIntakeProgress: () => () => {} });
+  answers.peekYouTube.mockResolvedValue({ ok: true, cached: true, title: '주일 예배', channel: '' });
+  sermonRange.mockImplementationOnce(async () => {
+    intake.closeCard();
+    return sermonRange();
+  });
+  await intake.submitLink(LINK);
+  await new Promise(setImmediate);
+  expect(intake.get()).toMatchObject({ card: null, section: null });
+
+  await intake.submitLink(LINK);
+  await vi.waitFor(() => expect(intake.get()).toMatchObject({ card: { durationSeconds: 600 }, section }));
+  await intake.startYouTubeDownload(LINK, section);
+  const [asked] = answers.downloadYouTubeVideo.mock.lastCall!;
+  expect(asked).not.toHaveProperty('section');
+  expect(asked).toMatchObject({ church: { projectId: projects[0]!.id, transcribeSection: section } });
+  expect(projects[0]!.source).toMatchObject({ section, sectionInFile: true });
 });
