@@ -4,6 +4,7 @@ import type { HubRequests } from './hub/requests.ts';
 import type { ChurchPhotoPushes, ChurchPhotoRequests } from './photo/requests.ts';
 import type { SermonPushes, SermonRequests } from './sermon/requests.ts';
 import type { ChurchThumbPushes, ChurchThumbRequests } from './thumbs/requests.ts';
+import type { WorshipRequests } from './worship/requests.ts';
 
 export type ChurchRequests = DramaRequests &
   HubRequests &

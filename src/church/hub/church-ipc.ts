@@ -10,6 +10,7 @@ import { registerIntake } from '../sermon/intake/intake-channels.ts';
 import { registerSermonRange } from '../sermon/sermon-range-ipc.ts';
 import { registerShareCopy } from '../sermon/share-copy.ts';
 import { registerThumbIpc } from '../thumbs/thumb-channels.ts';
+import { registerWorshipFiles, registerWorshipSync } from '../worship/worship-channels.ts';
 import type { ChurchAssets } from './assets/church-assets.ts';
 import type { ChurchDeps } from './church-deps.ts';
 import { type ChurchClient, createChurchClient } from './server/church-client.ts';
@@ -51,6 +52,8 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   shareCopy: registerShareCopy,
 
   // Worship.
+  worshipFiles: registerWorshipFiles,
+  worshipSync: registerWorshipSync,
 
   // The video library.
 

@@ -17,6 +17,7 @@ import type {
   FramePart,
   Layer,
   Layout,
+  Lyrics,
   Outro,
   PersonBlur,
   PersonSeed,
@@ -179,6 +180,8 @@ interface Commands {
   'set-caption-times': OfCaption & { times: { from: SourceSeconds; to: SourceSeconds } | null };
   /** The pieces in which the line is shown, to split and to merge them; null: as the layout breaks it. */
   'set-caption-cues': OfCaption & { cues: Cue[] | null };
+  /** Replaces the lyric sheet, and the captions of the lines that differ. `anew`: those of all lines. */
+  'set-caption-lyrics': OfClip & { lyrics: Lyrics; anew?: boolean };
   'set-caption-translations': OfClip & {
     entries: { captionId: string; language: string; text: string }[];
   };

@@ -30,6 +30,8 @@ import type {
   Cue,
   DictionaryEntry,
   FaceSummary,
+  LyricLine,
+  Lyrics,
   PersonSeed,
   PlanChapter,
   PreciseSpeakers,
@@ -41,6 +43,7 @@ import type {
   Segment,
   SourceSpan,
   SpeakerRow,
+  SungWord,
   Transcript,
 } from './project-types.ts';
 import * as types from './project-types.ts';
@@ -374,6 +377,20 @@ export const cleanReviewSkip: Clean<string[]> = (value) =>
 
 export const cleanBgmPick = recordOf({ by: text(1), id: text(1) }, { required: ['by', 'id'] });
 
+const sung = { text: text(1), unsure: onlyTrue, heard: text(1) };
+
+export const cleanLyrics = recordOf<Lyrics>(
+  {
+    lines: listOf(
+      recordOf<LyricLine>({ ...sung, id: text(1), time: span('start', 'end') }, { required: ['id', 'text'] }),
+    ),
+    words: listOf(
+      recordOf<SungWord>({ ...sung, start: seconds, end: seconds }, { required: ['text', 'start', 'end'] }),
+    ),
+  },
+  { required: ['lines'] },
+);
+
 const clip = recordOf<Clip>(
   {
     id: text(1),
@@ -387,6 +404,7 @@ const clip = recordOf<Clip>(
     exportedDigest: text(1),
     reviewSkip: cleanReviewSkip,
     bgmPick: cleanBgmPick,
+    lyrics: cleanLyrics,
   },
   { required: ['id'] },
 );

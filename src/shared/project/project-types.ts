@@ -367,6 +367,30 @@ export interface Clip {
   reviewSkip?: string[];
   /** Who chose the music. */
   bgmPick?: { by: string; id: string };
+  /** Only a worship video has a lyric sheet. */
+  lyrics?: Lyrics;
+}
+
+export interface Lyrics {
+  lines: readonly LyricLine[];
+  /** As the server heard them. New lines are timed by them without asking again. */
+  words?: SungWord[];
+}
+
+export interface LyricLine {
+  id: string;
+  text: string;
+  /** Absent until the line is timed. */
+  time?: SourceSpan;
+  unsure?: true;
+  /** What the server heard there, when that is something else. */
+  heard?: string;
+}
+
+export interface SungWord extends SourceSpan {
+  text: string;
+  unsure?: true;
+  heard?: string;
 }
 
 /** Why the clip was proposed. */

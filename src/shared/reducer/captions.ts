@@ -2,9 +2,11 @@ import { buildCaptions, hasWords } from '../project/caption-builder.ts';
 import { cappedText } from '../project/design-normalize.ts';
 import type { CommandType } from '../project/edit-commands.ts';
 import { MAX_CAPTION_CHARS, MAX_HAND_CAPTIONS } from '../project/editor-limits.ts';
+import { same } from '../project/fields.ts';
 import { handSpan } from '../project/hand-captions.ts';
-import { cleanCues } from '../project/project-normalize.ts';
-import { type Caption, type Clip, roundSeconds } from '../project/project-types.ts';
+import { lyricCaptionsIn, lyricLinesOf, showsLyricLine } from '../project/lyric-captions.ts';
+import { cleanCues, cleanLyrics } from '../project/project-normalize.ts';
+import { type Caption, type Clip, type LyricLine, roundSeconds } from '../project/project-types.ts';
 import { changeCaption, changeClip, changeSegment, inOrder, type Reducers } from './steps.ts';
 
 type CaptionCommand = Extract<CommandType, `${string}-caption` | `${string}-caption-${string}`>;
@@ -85,6 +87,29 @@ export const captionReducers: Reducers<CaptionCommand> = {
       const pieces = cleanCues(cues, caption.toSeconds - caption.fromSeconds);
       const text = tidy(pieces?.map((cue) => cue.text).join(' '));
       return pieces && text === tidy(caption.text) ? { ...rest, cues: pieces } : null;
+    }),
+
+  'set-caption-lyrics': (project, { clipId, lyrics: given, anew }) =>
+    changeClip(project, clipId, (clip) => {
+      const lyrics = cleanLyrics(given);
+      if (!lyrics) return null;
+      const differing = (lines: readonly LyricLine[], others: readonly LyricLine[]) => {
+        const byId = new Map(others.map((line) => [line.id, line]));
+        return lines.filter(({ id, text, time }) => {
+          const other = byId.get(id);
+          return anew || text !== other?.text || !same(time, other.time);
+        });
+      };
+      const before = lyricLinesOf(clip);
+      const [gone, come] = [differing(before, lyrics.lines), differing(lyrics.lines, before)];
+      const isGone = (caption: Caption) =>
+        anew ? caption.lyric : gone.some((line) => showsLyricLine(caption, line));
+      const segments = clip.segments.map((segment, place) => {
+        const kept = segment.captions.filter((caption) => !isGone(caption));
+        const captions = inOrder([...kept, ...lyricCaptionsIn(segment, place, come)]);
+        return same(captions, segment.captions) ? segment : { ...segment, captions };
+      });
+      return { ...clip, lyrics, segments };
     }),
 
   'set-caption-translations': (project, { clipId, entries }) =>

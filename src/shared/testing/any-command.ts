@@ -268,6 +268,13 @@ const fields: Fields = {
       ],
     ),
   }),
+  'set-caption-lyrics': record({
+    clipId,
+    anew: flag,
+    lyrics: record({
+      lines: list(record({ id, text, time: span.map(({ from, to }) => ({ start: from, end: to })) })),
+    }),
+  }),
   'set-caption-translations': record({
     clipId,
     entries: list(record({ captionId, language: constant('en'), text })),

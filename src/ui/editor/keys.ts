@@ -12,6 +12,7 @@ export interface KeyPattern {
 const NAMED_KEYS: Record<string, string> = {
   Space: ' ',
   Esc: 'Escape',
+  Enter: 'Enter',
   Home: 'Home',
   End: 'End',
   Del: 'Delete',

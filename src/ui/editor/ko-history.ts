@@ -49,6 +49,7 @@ export const HISTORY: {
     'set-segment-transition-sound': '전환 바꿈',
     'add-caption': '자막 넣음',
     'edit-caption-text': '자막 고침',
+    'set-caption-lyrics': '가사 바꿈',
     'set-caption-translations': '자막 번역',
   },
   design: [

@@ -1,0 +1,42 @@
+// How ffmpeg makes what the server hears and sees of a song.
+import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
+
+/** In Base64 it stays under the server's 4.2 MB. */
+const AUDIO_BYTES_TARGET = 2_900_000;
+const MIN_KBPS = 8;
+const MAX_KBPS = 24;
+const FOCUS_CHUNK_SECONDS = 300;
+const MIN_LAST_CHUNK_SECONDS = 10;
+
+const QUIET = ['-nostdin', '-v', 'error', '-y'];
+const MONO_16K = ['-ac', '1', '-ar', '16000'];
+const PROXY_FILTER = "fps=1,scale='if(gte(iw,ih),min(1280,iw),-2)':'if(gte(iw,ih),-2,min(1280,ih))'";
+
+interface Chunk {
+  start: number;
+  end: number;
+}
+
+export const syncKbps = (seconds: number) =>
+  clamp(Math.floor((AUDIO_BYTES_TARGET * 8) / 1000 / seconds), MIN_KBPS, MAX_KBPS);
+
+export const syncAudioArgs = (input: string, output: string, kbps: number) => [
+  ...[...QUIET, '-i', input, '-vn', ...MONO_16K],
+  ...['-c:a', 'libopus', '-b:a', `${kbps}k`, '-vbr', 'constrained', '-f', 'ogg', output],
+];
+
+export function focusChunksOf(seconds: number): Chunk[] {
+  const count = Math.max(1, Math.floor((seconds - MIN_LAST_CHUNK_SECONDS) / FOCUS_CHUNK_SECONDS) + 1);
+  return Array.from({ length: count }, (_, index) => ({
+    start: index * FOCUS_CHUNK_SECONDS,
+    end: index === count - 1 ? roundTo(seconds, 3) : (index + 1) * FOCUS_CHUNK_SECONDS,
+  }));
+}
+
+/** One frame a second, with the sound: the server listens to it, too. */
+export const focusProxyArgs = (input: string, output: string, { start, end }: Chunk) => [
+  ...[...QUIET, '-ss', decimalText(start), '-t', decimalText(Math.max(0.5, roundTo(end - start, 3)))],
+  ...['-i', input, '-vf', PROXY_FILTER],
+  ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '30', '-pix_fmt', 'yuv420p'],
+  ...['-c:a', 'aac', '-b:a', '32k', ...MONO_16K, '-movflags', '+faststart', '-f', 'mp4', output],
+];

@@ -1,0 +1,85 @@
+import type { QxVideoFile } from '#projects/sources/video-file.ts';
+import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
+import type { CameraAngle, SungWord } from '#shared/project/project-types.ts';
+import type { Size } from '#shared/render/render-types.ts';
+
+export interface WorshipFiles {
+  /** Its sound is that of the film. */
+  main: QxVideoFile;
+  shown: Size;
+  angles: CameraAngle[];
+  /** Ids of the angles whose offset was not found. */
+  unsynced: string[];
+  /** Names of the files that were left out. */
+  skipped?: string[];
+}
+
+/** Reasons: none, too-many, unreadable, too-long (with the file's name), cancelled, busy, space. */
+export type WorshipFilesAnswer = ({ ok: true } & WorshipFiles) | (FailedAnswer & { name?: string });
+
+export interface SyncedLine {
+  start: number;
+  end: number;
+  sure: boolean;
+  /** Only when the server heard the lyrics itself. */
+  text?: string;
+}
+
+/** In thousandths of the picture. */
+export type FocusBox = [top: number, left: number, bottom: number, right: number];
+
+export interface FocusMoment {
+  start: number;
+  end: number;
+  who: 'solo' | 'some' | 'all' | 'none';
+  shot: 'person' | 'group' | 'wide';
+  /** Of the song. */
+  part: string;
+  box: FocusBox | null;
+  confidence: number;
+}
+
+export interface FocusCast {
+  role: 'lead' | 'singer' | 'keys' | 'guitar' | 'drums' | 'bass' | 'conductor' | 'other';
+  /** Of the face. */
+  box: FocusBox;
+  facing?: 'left' | 'right' | 'front';
+}
+
+export interface FitFocus {
+  genre: string;
+  moments: FocusMoment[];
+  cast: FocusCast[];
+  bpm: number | null;
+}
+
+export interface FitResult {
+  words: SungWord[] | null;
+  /** For each line the index of its first word. */
+  starts: number[] | null;
+  split: 'ai' | 'rule' | null;
+  title: string | null;
+  focus: FitFocus | null;
+}
+
+export interface LyricSyncRequest {
+  path: string;
+  seconds: number | string;
+  lines?: readonly string[];
+  /** Without one the lines are timed as they are. */
+  mode?: 'transcribe' | 'fit';
+  hints?: readonly string[];
+  focus?: boolean;
+}
+
+export type LyricSyncResult =
+  { lines: SyncedLine[] } | { words: SungWord[] } | (FitResult & { focusAsked: boolean });
+
+/** Reasons: invalid, busy, failed, space, off, church_account, unreachable, no_words. */
+export type LyricSyncAnswer = OkAnswer<LyricSyncResult>;
+
+export interface WorshipRequests {
+  /** Without `paths` the user is asked for the files. */
+  'church:worship-files': (payload?: { paths?: string[] }) => WorshipFilesAnswer | { canceled: true };
+  'church:worship-lyric-sync': (payload: LyricSyncRequest) => LyricSyncAnswer;
+}

@@ -1,0 +1,203 @@
+// How the lines of a lyric sheet get their times: from the server, from the sung words, or by hand.
+import { MIN_CAPTION_SECONDS } from '#shared/project/editor-limits.ts';
+import {
+  type LyricLine,
+  type Lyrics,
+  newId,
+  roundSeconds,
+  type SourceSpan,
+  type SungWord,
+} from '#shared/project/project-types.ts';
+import type { LyricSyncResult } from '../requests.ts';
+import { commonPairs } from './common-pairs.ts';
+
+/** A singer breathes between lines. */
+const BREATH_SECONDS = 0.6;
+const EASY_LINE_CHARS = 22;
+/** A line of which less was heard is unsure. */
+const MIN_HEARD_SHARE = 0.6;
+/** A line that is timed by hand stands no longer, so that it doesn't hang over an interlude. */
+const HOLD_SECONDS = 15;
+
+type Timing = Omit<LyricLine, 'id' | 'text'>;
+
+const newLine = (text: string): LyricLine => ({ id: newId().slice(0, 8), text });
+const untimed = ({ id, text }: LyricLine): LyricLine => ({ id, text });
+const lettersOf = (text: string) => [
+  ...text
+    .normalize('NFC')
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, ''),
+];
+const joined = (words: readonly SungWord[]) => words.map(({ text }) => text).join(' ');
+
+const spanOf = (start: number, end: number): SourceSpan => ({
+  start: roundSeconds(start),
+  end: roundSeconds(Math.max(end, start + MIN_CAPTION_SECONDS)),
+});
+
+/** Each line ends before the next begins. One that doesn't come after the line before it loses its time. */
+function inTurn(lines: readonly LyricLine[]): LyricLine[] {
+  const kept = [...lines];
+  let last = -1;
+  lines.forEach((line, at) => {
+    if (!line.time) return;
+    const before = kept[last];
+    if (before?.time) {
+      const { start, end } = before.time;
+      if (roundSeconds(line.time.start - start) < MIN_CAPTION_SECONDS) {
+        kept[at] = untimed(line);
+        return;
+      }
+      kept[last] = { ...before, time: { start, end: Math.min(end, line.time.start) } };
+    }
+    last = at;
+  });
+  return kept;
+}
+
+// ── From the sung words ─────────────────────────────────────────────────────────────────────────────────
+
+function timingOf(words: readonly SungWord[]): Timing {
+  const heard = words.some((word) => word.heard) && words.map((word) => word.heard ?? word.text).join(' ');
+  return {
+    time: spanOf(words[0]!.start, words.at(-1)!.end),
+    ...(words.some(({ unsure }) => unsure) && { unsure: true, ...(heard && { heard }) }),
+  };
+}
+
+function startsByBreath(words: readonly SungWord[]): number[] {
+  const starts = [0];
+  for (let at = 1; at < words.length; at++) {
+    const isFull = joined(words.slice(starts.at(-1), at + 1)).length > EASY_LINE_CHARS;
+    if (isFull || words[at]!.start - words[at - 1]!.end >= BREATH_SECONDS) starts.push(at);
+  }
+  return starts;
+}
+
+/** Letters are matched, not words: written lyrics and the server's hearing put their spaces differently. */
+function timingsByLetters(lines: readonly LyricLine[], words: readonly SungWord[]): Timing[] {
+  const spelled = (texts: readonly { text: string }[]) =>
+    texts.flatMap(({ text }, owner) => lettersOf(text).map((letter) => ({ letter, owner })));
+  const [written, sung] = [spelled(lines), spelled(words)];
+  const hits = lines.map((): number[] => []);
+  const pairs = commonPairs(
+    written.map(({ letter }) => letter),
+    sung.map(({ letter }) => letter),
+  );
+  for (const [one, other] of pairs) hits[written[one]!.owner]!.push(sung[other]!.owner);
+  return hits.map((owners, at) => {
+    if (owners.length === 0) return {};
+    const own = words.slice(owners[0], owners.at(-1)! + 1);
+    const letters = Math.max(lettersOf(lines[at]!.text).length, lettersOf(joined(own)).length);
+    const isHeard = owners.length / letters >= MIN_HEARD_SHARE;
+    return isHeard ? timingOf(own) : { ...timingOf(own), unsure: true, heard: joined(own) };
+  });
+}
+
+/** The sheet after the server's answer. `sent`: the lines that it was asked about, if any. */
+export function lyricsFromAnswer(
+  before: Lyrics,
+  sent: readonly LyricLine[],
+  answer: LyricSyncResult,
+): Lyrics {
+  if ('lines' in answer) {
+    const lines = answer.lines.map(({ start, end, sure, text = '' }, at) => ({
+      ...untimed(sent[at] ?? newLine(text)),
+      time: spanOf(start, end),
+      ...(!sure && { unsure: true as const }),
+    }));
+    return { ...before, lines: inTurn(lines) };
+  }
+  const { words } = answer;
+  if (!words) return before;
+  const told = 'starts' in answer ? answer.starts : null;
+  if (sent.length > 0 && told?.length !== sent.length) {
+    const timings = timingsByLetters(sent, words);
+    return { words, lines: inTurn(sent.map((line, at) => ({ ...untimed(line), ...timings[at] }))) };
+  }
+  const lines = (told ?? startsByBreath(words)).map((first, at, starts) => {
+    const own = words.slice(first, starts[at + 1]);
+    return { ...untimed(sent[at] ?? newLine(joined(own))), ...timingOf(own) };
+  });
+  return { words, lines: inTurn(lines) };
+}
+
+/**
+ * The sheet with another text. Lines that stay keep their times, and so do those that were only reworded. New ones are
+ * timed by the sung words, where the server has told them.
+ */
+export function withLyricText(before: Lyrics, text: string): Lyrics {
+  const texts = text.split('\n').flatMap((line) => line.replace(/\s+/g, ' ').trim() || []);
+  const old = before.lines;
+  const stays = commonPairs(
+    old.map((line) => line.text),
+    texts,
+  );
+  const lines = texts.map(newLine);
+  const fresh = new Set(lines);
+  let [oldFrom, newFrom] = [0, 0];
+  for (const [oldAt, newAt] of [...stays, [old.length, texts.length] as const]) {
+    const isReworded = oldAt - oldFrom === newAt - newFrom;
+    for (let at = newFrom; isReworded && at < newAt; at++) {
+      const { id, time } = old[oldFrom + at - newFrom]!;
+      if (time) lines[at] = { id, text: texts[at]!, time };
+    }
+    if (old[oldAt]) lines[newAt] = old[oldAt];
+    [oldFrom, newFrom] = [oldAt + 1, newAt + 1];
+  }
+  const timings =
+    before.words && lines.some((line) => fresh.has(line)) && timingsByLetters(lines, before.words);
+  if (!timings) return { ...before, lines };
+  const timed = lines.map((line, at) => {
+    const next = lines.slice(at + 1).find(({ time }) => time)?.time;
+    const start = timings[at]!.time?.start ?? 0;
+    // A guess never takes the place of a line that has its time.
+    const hasRoom = !next || start + MIN_CAPTION_SECONDS <= next.start;
+    return fresh.has(line) && hasRoom ? { ...line, ...timings[at] } : line;
+  });
+  return { ...before, lines: inTurn(timed) };
+}
+
+// ── By hand ─────────────────────────────────────────────────────────────────────────────────────────────
+
+/**
+ * A line begins at this moment; null when that is not after the line before it. `follows`: that line is still being sung,
+ * and stands until now. Later lines that began earlier lose their times.
+ */
+export function beginLine(lines: readonly LyricLine[], index: number, at: number, follows: boolean) {
+  const line = lines[index];
+  const before = lines.slice(0, index).findLast(({ time }) => time);
+  if (!line || (before?.time && roundSeconds(at - before.time.start) < MIN_CAPTION_SECONDS)) return null;
+  const held = (start: number) => spanOf(start, start + HOLD_SECONDS);
+  return inTurn(
+    lines.map((each) => {
+      if (each === line) return { ...untimed(line), time: held(at) };
+      return follows && each === before ? { ...each, time: held(each.time!.start) } : each;
+    }),
+  );
+}
+
+export const endLine = (lines: readonly LyricLine[], index: number, at: number) =>
+  inTurn(
+    lines.map((line, place) =>
+      place === index && line.time ? { ...line, time: spanOf(line.time.start, at) } : line,
+    ),
+  );
+
+/** Moves a line's start by so many seconds. A line that ended there goes on ending there. */
+export function nudgeLine(lines: readonly LyricLine[], index: number, seconds: number): readonly LyricLine[] {
+  const time = lines[index]?.time;
+  if (!time) return lines;
+  const start = roundSeconds(Math.max(0, time.start + seconds));
+  const before = lines.slice(0, index).findLast((line) => line.time);
+  const room = Math.min(time.end - start, start - (before?.time?.start ?? Number.NEGATIVE_INFINITY));
+  if (roundSeconds(room) < MIN_CAPTION_SECONDS) return lines;
+  return inTurn(
+    lines.map((line, at) => {
+      if (at === index) return { ...line, time: { ...time, start } };
+      const adjoins = line === before && line.time?.end === time.start;
+      return adjoins ? { ...line, time: { start: line.time!.start, end: start } } : line;
+    }),
+  );
+}

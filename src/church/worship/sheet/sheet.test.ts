@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest';
+import { buildPayload } from '#shared/project/build-payload.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { lyricLinesOf } from '#shared/project/lyric-captions.ts';
+import { normalizeProject } from '#shared/project/project-normalize.ts';
+import type { LyricLine, Project } from '#shared/project/project-types.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import type { FocusMoment } from '../requests.ts';
+import { focusCommands } from './focus-cuts.ts';
+import { beginLine, lyricsFromAnswer, nudgeLine, withLyricText } from './lyric-lines.ts';
+
+const line = (text: string, start?: number, end = 0): LyricLine => ({
+  id: text.replaceAll(' ', ''),
+  text,
+  ...(start !== undefined && { time: { start, end } }),
+});
+const shown = (lines: readonly LyricLine[] | null) =>
+  lines?.map(
+    ({ text, time, unsure }) => `${text}${time ? ` ${time.start}-${time.end}` : ''}${unsure ? '?' : ''}`,
+  );
+const words = [
+  ...['아침', '햇살', '같은', '은혜'].map((text, at) => ({ text, start: 1 + at, end: 2 + at })),
+  ...['내', '마음에', '내리네'].map((text, at) => ({ text, start: 6 + at, end: 7 + at })),
+];
+
+test('heard words become lines, and edited lyrics find their times in them again', () => {
+  const heard = lyricsFromAnswer({ lines: [] }, [], { words });
+  expect(shown(heard.lines)).toEqual(['아침 햇살 같은 은혜 1-5', '내 마음에 내리네 6-9']);
+  expect(shown(withLyricText(heard, '아침햇살\n 같은  은혜!\n\n내 마음에 내리네\n할렐루야').lines)).toEqual([
+    '아침햇살 1-3',
+    '같은 은혜! 3-5',
+    '내 마음에 내리네 6-9',
+    '할렐루야',
+  ]);
+  const fit = { words, starts: [0], split: null, title: null, focus: null, focusAsked: false };
+  const written = [line('아침 햇살 같은 은혜'), line('내 영혼을 적시네')];
+  expect(shown(lyricsFromAnswer({ lines: [] }, written, fit).lines)?.[1]).toBe('내 영혼을 적시네 6-9?');
+});
+
+test('without heard words, a mended or an added line costs no other its time', () => {
+  const lines = [line('하나', 1, 2), line('두울', 2, 3), line('셋', 3, 4)];
+  expect(shown(withLyricText({ lines }, '처음\n하나\n둘\n셋').lines)).toEqual([
+    '처음',
+    '하나 1-2',
+    '둘 2-3',
+    '셋 3-4',
+  ]);
+});
+
+test('a press begins a line and ends the one before', () => {
+  const lines = [line('하나', 1, 3), line('둘', 3, 5), line('셋', 5, 7), line('넷', 8, 9)];
+  expect(shown(beginLine(lines, 1, 6, true))).toEqual(['하나 1-6', '둘 6-8', '셋', '넷 8-9']);
+  expect(shown(beginLine(lines, 3, 40, false))?.slice(2)).toEqual(['셋 5-7', '넷 40-55']);
+  expect(beginLine(lines, 1, 1.1, true)).toBeNull();
+  expect(shown(nudgeLine(lines, 1, 0.1))?.slice(0, 2)).toEqual(['하나 1-3.1', '둘 3.1-5']);
+  expect(nudgeLine(lines, 1, -1.9)).toBe(lines);
+});
+
+const clipId = 'song';
+const setLines = (...lines: LyricLine[]): EditCommand => ({
+  type: 'set-caption-lyrics',
+  clipId,
+  lyrics: { lines },
+});
+const split = (atSourceSeconds: number): EditCommand => ({
+  type: 'split-segment',
+  clipId,
+  segmentId: 'cut',
+  atSourceSeconds,
+  newSegmentId: 'tail',
+});
+const song = edited(
+  { ...sampleProject, transcript: undefined, clips: [] },
+  { type: 'add-clip', clipId, title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 10 }] },
+);
+const captionsOf = ({ clips }: Project) =>
+  clips[0]!.segments.map(({ captions }) => captions.map(({ text }) => text));
+
+test('a line that is sung over a cut stays one caption in the film, also after a restart', () => {
+  const made = edited(song, split(4), setLines(line('하나 둘', 1, 6), line('셋')));
+  const project = normalizeProject(JSON.parse(JSON.stringify(made)))!;
+  expect(project.clips[0]!.lyrics).toEqual(made.clips[0]!.lyrics);
+  expect(buildPayload(project, clipId)).toMatchObject({
+    candidate: {
+      segments: [
+        { captions: [{ endSeconds: 4 }] },
+        { captions: [{ text: '하나 둘', endSeconds: 2, continues: true }] },
+      ],
+    },
+  });
+});
+
+test('the sheet follows an edit of its caption, and changes only the captions of changed lines', () => {
+  const timed = edited(song, setLines(line('하나', 1, 2), line('둘 셋', 3, 6)), split(4.5));
+  const { captionId } = timed.clips[0]!.segments[0]!.captions[0]!;
+  const project = edited(timed, { type: 'edit-caption-text', clipId, captionId, text: '하나님' });
+  const [first, second] = lyricLinesOf(project.clips[0]!);
+  expect(shown([first!, second!])).toEqual(['하나님 1-2', '둘 셋 3-6']);
+  expect(captionsOf(edited(project, setLines(first!, second!, line('넷', 7, 8))))).toEqual([
+    ['하나님', '둘'],
+    ['셋', '넷'],
+  ]);
+  expect(captionsOf(edited(project, setLines(first!)))).toEqual([['하나님'], []]);
+});
+
+test.each([
+  [{}, { zoom: 2, alignX: 90, alignY: 10 }],
+  [{ mirror: true as const }, { zoom: 2, alignX: 10, alignY: 10 }],
+])('a focus moment is framed on its box under %j', (design, frame) => {
+  const moment: FocusMoment = {
+    start: 2,
+    end: 6,
+    who: 'solo',
+    shot: 'person',
+    part: '',
+    box: [100, 600, 500, 800],
+    confidence: 1,
+  };
+  const clip = { ...song.clips[0]!, design: { ...song.clips[0]!.design, ...design } };
+  const { segments } = edited(song, ...focusCommands(clip, [moment], 16 / 9)).clips[0]!;
+  expect(segments.map((cut) => [cut.sourceStart, cut.frame])).toEqual([
+    [0, undefined],
+    [2, frame],
+    [6, undefined],
+  ]);
+});

@@ -1,0 +1,9 @@
+// What core and page both hold a worship video to. The limits of lyrics are the server's.
+
+/** One main video and three cameras. */
+export const WORSHIP_MAX_FILES = 4;
+export const WORSHIP_MAX_SECONDS = 1200;
+
+export const MAX_LINES = 200;
+export const MAX_LINE_CHARS = 80;
+export const MAX_HINT_CHARS = 50;

@@ -1,0 +1,50 @@
+// A lyric sheet and the captions that show it. A line that is sung over a cut has a caption in each cut.
+import { handSpan } from './hand-captions.ts';
+import type { Caption, Clip, LyricLine, Segment, SourceSpan } from './project-types.ts';
+
+/** A copied clip puts something before its captions' ids. */
+const isOf = ({ id }: LyricLine, { captionId }: Caption) => captionId.includes(`lyric-${id}-`);
+
+/** Whether a caption shows the line, or what a split has made of it. */
+export function showsLyricLine(caption: Caption, line: LyricLine): boolean {
+  const { lyric, hand, captionId } = caption;
+  if (!lyric || !hand || !line.time) return false;
+  const isSplitOff =
+    captionId.endsWith('-lyric') && hand.from >= line.time.start && hand.from < line.time.end;
+  return isSplitOff || isOf(line, caption);
+}
+
+const holds = ({ sourceStart, sourceEnd }: Segment, { start, end }: SourceSpan) =>
+  sourceStart <= start && end <= sourceEnd;
+
+/** The sheet's lines, with what was changed in their captions on the stage or the timeline. */
+export function lyricLinesOf({ lyrics, segments }: Clip): LyricLine[] {
+  return (lyrics?.lines ?? []).map((line) => {
+    const cut = segments.find((each) => line.time && holds(each, line.time));
+    const { text, hand } = cut?.captions.find((caption) => isOf(line, caption)) ?? {};
+    return text && hand ? { ...line, text, time: { start: hand.from, end: hand.to } } : line;
+  });
+}
+
+/** The captions of the lines that are sung in a cut, beside those that it has. */
+export function lyricCaptionsIn(cut: Segment, place: number, lines: readonly LyricLine[]): Caption[] {
+  return lines.flatMap(({ id, text, time }) => {
+    const hand = time && {
+      from: Math.max(time.start, cut.sourceStart),
+      to: Math.min(time.end, cut.sourceEnd),
+    };
+    const span = hand && handSpan(hand, cut, cut.captions);
+    if (!span) return [];
+    const captionId = `lyric-${id}-${place}`;
+    return {
+      captionId,
+      text,
+      ...span,
+      hand,
+      lyric: true,
+      editedByUser: true,
+      wordStart: null,
+      wordEnd: null,
+    };
+  });
+}

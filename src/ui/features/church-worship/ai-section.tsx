@@ -1,0 +1,74 @@
+import { Sparkles } from 'lucide-react';
+import { MAX_HINT_CHARS, MAX_LINE_CHARS, MAX_LINES } from '#church/worship/worship-limits.ts';
+import type { LyricLine } from '#shared/project/project-types.ts';
+import { useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
+import { ServerLine, useServerLack } from '#ui/features/church-home/server-line.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { Segmented, TextField } from '#ui/kit/fields.tsx';
+import { Check, OutcomeLine } from '#ui/kit/form.tsx';
+import { PanelSection } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { aiLyrics, askAboutLyrics, type LyricMode } from './ai-lyrics.ts';
+import { AI, AI_FAILURES } from './ko-worship.ts';
+import styles from './sheet.module.css';
+
+const MODES = Object.entries(AI.modes).map(([value, { label }]) => ({ value: value as LyricMode, label }));
+
+export function AiSection({ lines }: { lines: readonly LyricLine[] }) {
+  const clipId = useClip().id;
+  const isSilent = useEditor(({ project }) => project.source?.silent);
+  const { mode, hints, focus, runningFor, failure } = useStore(aiLyrics, (state) => state);
+  const lack = useServerLack();
+  if (lack !== null)
+    return (
+      <div className={styles.lack}>
+        <ServerLine what={AI.what} />
+      </div>
+    );
+
+  const sendsLines = mode !== 'transcribe' && lines.length > 0;
+  const isTooLong = lines.length > MAX_LINES || lines.some(({ text }) => text.length > MAX_LINE_CHARS);
+  const isRunning = runningFor === clipId;
+  const off = (isSilent && AI.silent) || (sendsLines && isTooLong && AI.tooLong);
+  const fault = off || (failure?.clipId === clipId && churchReasonText(failure.reason, AI_FAILURES));
+  return (
+    <PanelSection title={AI.title}>
+      <Segmented
+        label={AI.title}
+        value={mode}
+        choices={MODES}
+        disabled={isRunning}
+        onChange={(chosen) => aiLyrics.set({ mode: chosen, failure: null })}
+      />
+      <p className={styles.note}>{isRunning ? AI.running : AI.modes[mode].help}</p>
+      {mode !== 'sync' && !sendsLines && (
+        <TextField
+          label={AI.hint}
+          placeholder={AI.hint}
+          value={hints}
+          maxLength={MAX_HINT_CHARS}
+          disabled={isRunning}
+          onChange={(typed) => aiLyrics.set({ hints: typed })}
+        />
+      )}
+      {mode === 'fit' && (
+        <Check checked={focus} disabled={isRunning} onChange={(wanted) => aiLyrics.set({ focus: wanted })}>
+          {AI.focus}
+        </Check>
+      )}
+      <div className={styles.tools}>
+        <Button
+          icon={<Sparkles size={15} />}
+          busy={isRunning}
+          off={off || (runningFor && !isRunning && AI.busy)}
+          onClick={askAboutLyrics}
+        >
+          {AI.run}
+        </Button>
+        <small className={styles.note}>{AI.sends(mode === 'fit' && focus)}</small>
+      </div>
+      <OutcomeLine outcome={fault ? { text: fault, failed: true } : null} />
+    </PanelSection>
+  );
+}

@@ -1,0 +1,55 @@
+import { ListMusic, Music4 } from 'lucide-react';
+import { editor } from '#ui/editor/editor-store.ts';
+import { selected } from '#ui/kit/store.ts';
+import type { Control, Feature } from '#ui/places/feature.ts';
+import { handTiming } from './hand-timing-store.ts';
+
+const isWorship = selected(editor, ({ project }) => project.clips.some(({ lyrics }) => lyrics));
+
+/** These come first and have their keys only while lines are timed by hand. The sheet does them. */
+const handKey = (id: string, name: string, keys: string[]): Control => ({
+  id,
+  order: 10,
+  name,
+  keys,
+  claimsKey: () => handTiming.get().next !== null,
+});
+
+export const feature: Feature = {
+  edition: 'church',
+  screens: [
+    {
+      id: 'church-worship',
+      order: 131,
+      row: { name: '찬양 영상', icon: Music4, help: '찬양 영상에 가사를 입혀요' },
+      tile: { text: '여러 카메라를 맞추고 가사를 입혀요', needsServer: 'AI 가사 맞추기' },
+      view: async () => (await import('./files-screen.tsx')).FilesScreen,
+    },
+  ],
+  tabs: [
+    {
+      id: 'lyrics',
+      order: 110,
+      name: '가사',
+      icon: ListMusic,
+      aliases: ['찬양', '노래', 'lyrics'],
+      when: isWorship,
+      view: async () => (await import('./lyric-sheet.tsx')).LyricSheet,
+    },
+  ],
+  parts: [
+    {
+      id: 'lyrics-arrival',
+      slot: 'editor',
+      order: 110,
+      when: isWorship,
+      view: async () => (await import('./arrival.ts')).Arrival,
+    },
+  ],
+  controls: [
+    handKey('lyricBegin', '가사 줄 시작', ['Enter']),
+    handKey('lyricRest', '가사 줄 끝', ['⇧Enter']),
+    handKey('lyricBack', '가사 한 줄 뒤로', ['⌫']),
+    handKey('lyricStop', '가사 맞추기 그만', ['Esc']),
+  ],
+};
