@@ -10,6 +10,7 @@ export type ChurchRequests = DramaRequests &
   HubRequests &
   SermonRequests &
   ChurchThumbRequests &
+  WorshipRequests &
   ChurchPhotoRequests;
 
 export type ChurchPushes = DramaPushes & SermonPushes & ChurchThumbPushes & ChurchPhotoPushes;

@@ -29,7 +29,7 @@ const lettersOf = (text: string) => [
     .toLowerCase()
     .replace(/[^\p{L}\p{N}]/gu, ''),
 ];
-const joined = (words: readonly SungWord[]) => words.map(({ text }) => text).join(' ');
+const joined = (texts: readonly { text: string }[]) => texts.map(({ text }) => text).join(' ');
 
 const spanOf = (start: number, end: number): SourceSpan => ({
   start: roundSeconds(start),
@@ -123,12 +123,15 @@ export function lyricsFromAnswer(
   return { words, lines: inTurn(lines) };
 }
 
+export const lineTextsOf = (text: string) =>
+  text.split('\n').flatMap((line) => line.replace(/\s+/g, ' ').trim() || []);
+
 /**
  * The sheet with another text. Lines that stay keep their times, and so do those that were only reworded. New ones are
  * timed by the sung words, where the server has told them.
  */
 export function withLyricText(before: Lyrics, text: string): Lyrics {
-  const texts = text.split('\n').flatMap((line) => line.replace(/\s+/g, ' ').trim() || []);
+  const texts = lineTextsOf(text);
   const old = before.lines;
   const stays = commonPairs(
     old.map((line) => line.text),
@@ -138,7 +141,9 @@ export function withLyricText(before: Lyrics, text: string): Lyrics {
   const fresh = new Set(lines);
   let [oldFrom, newFrom] = [0, 0];
   for (const [oldAt, newAt] of [...stays, [old.length, texts.length] as const]) {
-    const isReworded = oldAt - oldFrom === newAt - newFrom;
+    const [was, is] = [old.slice(oldFrom, oldAt), lines.slice(newFrom, newAt)];
+    const isBrokenAnew = before.words && was.length > 1 && joined(was) === joined(is);
+    const isReworded = was.length === is.length && !isBrokenAnew;
     for (let at = newFrom; isReworded && at < newAt; at++) {
       const { id, time } = old[oldFrom + at - newFrom]!;
       if (time) lines[at] = { id, text: texts[at]!, time };

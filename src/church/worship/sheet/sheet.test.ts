@@ -32,6 +32,10 @@ test('heard words become lines, and edited lyrics find their times in them again
     '내 마음에 내리네 6-9',
     '할렐루야',
   ]);
+  expect(shown(withLyricText(heard, '아침 햇살 같은\n은혜 내 마음에 내리네').lines)).toEqual([
+    '아침 햇살 같은 1-4',
+    '은혜 내 마음에 내리네 4-9',
+  ]);
   const fit = { words, starts: [0], split: null, title: null, focus: null, focusAsked: false };
   const written = [line('아침 햇살 같은 은혜'), line('내 영혼을 적시네')];
   expect(shown(lyricsFromAnswer({ lines: [] }, written, fit).lines)?.[1]).toBe('내 영혼을 적시네 6-9?');

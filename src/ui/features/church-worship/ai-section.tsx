@@ -1,6 +1,5 @@
 import { Sparkles } from 'lucide-react';
 import { MAX_HINT_CHARS, MAX_LINE_CHARS, MAX_LINES } from '#church/worship/worship-limits.ts';
-import type { LyricLine } from '#shared/project/project-types.ts';
 import { useClip, useEditor } from '#ui/editor/editor-store.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 import { ServerLine, useServerLack } from '#ui/features/church-home/server-line.tsx';
@@ -15,7 +14,8 @@ import styles from './sheet.module.css';
 
 const MODES = Object.entries(AI.modes).map(([value, { label }]) => ({ value: value as LyricMode, label }));
 
-export function AiSection({ lines }: { lines: readonly LyricLine[] }) {
+/** `texts`: the lines as they are typed, so that no button moves under the pointer when the field is left. */
+export function AiSection({ texts }: { texts: readonly string[] }) {
   const clipId = useClip().id;
   const isSilent = useEditor(({ project }) => project.source?.silent);
   const { mode, hints, focus, runningFor, failure } = useStore(aiLyrics, (state) => state);
@@ -27,8 +27,8 @@ export function AiSection({ lines }: { lines: readonly LyricLine[] }) {
       </div>
     );
 
-  const sendsLines = mode !== 'transcribe' && lines.length > 0;
-  const isTooLong = lines.length > MAX_LINES || lines.some(({ text }) => text.length > MAX_LINE_CHARS);
+  const sendsLines = mode !== 'transcribe' && texts.length > 0;
+  const isTooLong = texts.length > MAX_LINES || texts.some((text) => text.length > MAX_LINE_CHARS);
   const isRunning = runningFor === clipId;
   const off = (isSilent && AI.silent) || (sendsLines && isTooLong && AI.tooLong);
   const fault = off || (failure?.clipId === clipId && churchReasonText(failure.reason, AI_FAILURES));

@@ -4,6 +4,7 @@ import type { WorshipFiles } from '#church/worship/requests.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { ServerLine } from '#ui/features/church-home/server-line.tsx';
 import { Button } from '#ui/kit/button.tsx';
+import { classes } from '#ui/kit/classes.ts';
 import { OutcomeLine } from '#ui/kit/form.tsx';
 import { Chip, PanelState } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -91,7 +92,7 @@ export function FilesScreen() {
       {taken ? (
         <Taken {...taken} />
       ) : (
-        <div className={styles.zone} data-over={(isOver && !isBusy) || undefined}>
+        <div className={classes(styles.zone, isOver && !isBusy && styles.over)}>
           {isBusy ? (
             <PanelState
               kind="busy"

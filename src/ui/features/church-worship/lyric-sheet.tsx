@@ -1,6 +1,6 @@
 import { Keyboard, Pencil } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import { withLyricText } from '#church/worship/sheet/lyric-lines.ts';
+import { lineTextsOf, withLyricText } from '#church/worship/sheet/lyric-lines.ts';
 import { lyricCaptionsIn, lyricLinesOf, showsLyricLine } from '#shared/project/lyric-captions.ts';
 import type { Clip } from '#shared/project/project-types.ts';
 import { editor, useClip } from '#ui/editor/editor-store.ts';
@@ -125,7 +125,7 @@ function Sheet({ clip }: { clip: Clip }) {
               </Button>
             )}
           </div>
-          <AiSection lines={lines} />
+          <AiSection texts={typed === null ? lines.map(({ text }) => text) : lineTextsOf(typed)} />
         </div>
       )}
     </div>
