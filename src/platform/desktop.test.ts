@@ -329,6 +329,11 @@ test('hidden windows draw and print behind a filter, and leave nothing running',
     pdf: true,
     left: 1,
   });
+  // A window that brings its own media gets neither the application's nor a file of it.
+  expect(await page.evaluate(() => bridge.invoke('own-media'))).toEqual({
+    read: ['qx-media://local/a', ''],
+    begins: [0xff, 0xd8],
+  });
   child.kill('SIGTERM');
   await once(child, 'exit');
   await endsSoon('third');

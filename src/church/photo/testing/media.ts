@@ -1,4 +1,5 @@
 /** Small photos and clips for tests and benchmarks, and what a film has made of them. */
+import sharp from 'sharp';
 import { ffmpeg } from '#render/testing/flash-and-beep.ts';
 
 /** The frames of `numberedClip` in which its sound begins a beep. */
@@ -27,7 +28,7 @@ export function numbersOf(path: string): number[] {
   );
 }
 
-/** Red, green and blue around a point of a film's frame or of a picture, as its tags say. */
+/** Red, green and blue around a point of a film's frame, as its tags say. */
 export const colourAt = (path: string, x: number, y: number, second = 0) => [
   ...ffmpeg(
     ...[...(second ? ['-ss', `${second}`] : []), '-i', path, '-frames:v', '1'],
@@ -42,3 +43,8 @@ export const colourAt = (path: string, x: number, y: number, second = 0) => [
 /** By how much two colours differ in the channel where they differ most. */
 export const apart = (one: readonly number[], other: readonly number[]) =>
   Math.max(...other.map((value, channel) => Math.abs(value - one[channel]!)));
+
+/** As a browser reads the picture. */
+export const pixelOf = async (picture: string | Uint8Array, left: number, top: number) => [
+  ...(await sharp(picture).extract({ left, top, width: 1, height: 1 }).raw().toBuffer()),
+];
