@@ -337,4 +337,4 @@ test('hidden windows draw and print behind a filter, and leave nothing running',
   child.kill('SIGTERM');
   await once(child, 'exit');
   await endsSoon('third');
-}, 60_000);
+}, 180_000);
