@@ -41,7 +41,11 @@ export function AiSection({ texts }: { texts: readonly string[] }) {
         disabled={isRunning}
         onChange={(chosen) => aiLyrics.set({ mode: chosen, failure: null })}
       />
-      <p className={styles.note}>{isRunning ? AI.running : AI.modes[mode].help}</p>
+      {fault ? (
+        <OutcomeLine outcome={{ text: fault, failed: true }} />
+      ) : (
+        <p className={styles.note}>{isRunning ? AI.running : AI.modes[mode].help}</p>
+      )}
       {mode !== 'sync' && !sendsLines && (
         <TextField
           label={AI.hint}
@@ -68,7 +72,6 @@ export function AiSection({ texts }: { texts: readonly string[] }) {
         </Button>
         <small className={styles.note}>{AI.sends(mode === 'fit' && focus)}</small>
       </div>
-      <OutcomeLine outcome={fault ? { text: fault, failed: true } : null} />
     </PanelSection>
   );
 }
