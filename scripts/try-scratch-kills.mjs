@@ -1,8 +1,9 @@
-// node scripts/try-scratch-kills.mjs [kills]: kills the built core again and again while it makes videos without
-// footage, goes on each time, and holds the stand-in's ledger against the disk and the reel.
+// node scripts/try-scratch-kills.mjs [kills]: kills the built core again and again while it makes a video without
+// footage and swaps a scene in all three ways, goes on from the screen each time, and holds the stand-in's ledger
+// against the disk, the reel and the project.
 import assert from 'node:assert/strict';
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -10,58 +11,132 @@ import { loadAppModules } from './app-modules.mjs';
 import { runApplication } from './running-app.mjs';
 
 const KILLS = Number(process.argv[2] ?? 50);
-const UNBROKEN_JOBS = 'check check image image video voice-all';
 /** Degrees; the stand-in's pictures lie at least 15 apart. */
 const HUE_SLACK = 6;
+const PATIENCE_MS = 300_000;
+const TITLE = '제목';
 
 const { startStandIn, hueOfScene, bodyOf } = await loadAppModules(`
   export * from './test/fixtures/stand-in/stand-in.ts';
   export * from './test/fixtures/stand-in/scratch-media.ts';
   export * from './src/scratch/run/testing/flows.ts';`);
 const standIn = await startStandIn();
+standIn.health.aiCreate.video.models.push({ id: 'still-1', look: 'quick', options: ['5s'], from: 'image' });
 Object.assign(process.env, standIn.env, { QX_DEV_ACCESS_TOKEN: 'dev', QX_FACE_MODEL: 'none' });
-const data = mkdtempSync(join(tmpdir(), 'scratch-kills-'));
+const root = mkdtempSync(join(tmpdir(), 'scratch-kills-'));
 const random = (below) => Math.floor(Math.random() * below);
+
+const BODY = bodyOf(['image', 'image', 'video'], {
+  look: 'cartoon',
+  voiceOne: true,
+  check: true,
+  video: { model: 'quick-1' },
+});
+
+const ffmpeg = (input, output) =>
+  execFileSync('ffmpeg', ['-v', 'error', '-xerror', '-i', input, ...output.split(' ')]);
 
 /** The hue of the mean colour, three times a second. */
 function huesOf(reel) {
-  const pixels = execFileSync('ffmpeg', [
-    '-v',
-    'error',
-    '-i',
-    reel,
-    '-vf',
-    'fps=3,scale=1:1:flags=area',
-    '-f',
-    'rawvideo',
-    '-pix_fmt',
-    'rgb24',
-    '-',
-  ]);
+  const pixels = ffmpeg(reel, '-vf fps=3,scale=1:1:flags=area -f rawvideo -pix_fmt rgb24 -');
   return Array.from({ length: pixels.length / 3 }, (_, at) => {
     const [red, green, blue] = pixels.subarray(at * 3);
     return (Math.atan2(Math.sqrt(3) * (green - blue), 2 * red - green - blue) * 180) / Math.PI;
   });
 }
 
-/** Shortly after one of the next requests to the server, or somewhere in the bake when none comes any more. */
-async function randomMoment() {
-  const awaited = standIn.requests().length + 1 + random(14);
+const recordIn = (dir) =>
+  existsSync(join(dir, 'run.json')) ? JSON.parse(readFileSync(join(dir, 'run.json'), 'utf8')) : null;
+
+/** Shortly after one of the next requests to the server, somewhere in the bake, or while its result is taken over. */
+async function randomMoment(dir, isOver) {
+  if (random(5) === 0) {
+    while (!isOver() && !recordIn(dir)?.landing && recordIn(dir)?.status !== 'built') await sleep(10);
+    return sleep(random(2) * random(1500));
+  }
+  const awaited = standIn.requests().length + 1 + random(12);
   const latest = Date.now() + 2000 + random(4000);
   while (standIn.requests().length < awaited && Date.now() < latest) await sleep(1);
   await sleep(random(2) * random(60));
 }
 
+const button = (page, words) =>
+  page.waitForFunction(
+    (source) =>
+      [...document.querySelectorAll('button:not([aria-disabled], :disabled)')].find((each) =>
+        new RegExp(source).test(each.ariaLabel ?? each.textContent),
+      ),
+    {},
+    words.source,
+  );
+const press = async (page, words) => (await button(page, words)).click();
+
+async function savedSource(page) {
+  const rows = await page.evaluate(() => qxDesktop.project.list());
+  assert.equal(rows.length, 1, 'there is not exactly one project');
+  return (await page.evaluate((id) => qxDesktop.project.load({ id }), rows[0].id)).project.source;
+}
+
+/**
+ * `begin` does what a user would do after a start, and answers false when nothing is left to do. `jobs` is what an
+ * unbroken stage buys.
+ */
+const RUN = {
+  name: 'run',
+  kills: 5,
+  jobs: /^check check image image video voice-all$/,
+  async begin(page, dir) {
+    if (recordIn(dir)?.status === 'done') return false;
+    if (!recordIn(dir)) page.evaluate((asked) => qxDesktop.shorts.scratch.run(asked), BODY).catch(() => {});
+    await press(page, /^(만드는 중|이어서 만들기|프로젝트로 열기)/);
+    return true;
+  },
+  async end(page) {
+    await page.waitForSelector('[data-stage-frame]');
+  },
+};
+
+/** Of the first scene. `isDone` reads the name of the file that it shows. */
+function swapStage(name, kills, words, jobs, isDone) {
+  const isIn = async (page, dir) => isDone((await savedSource(page)).scratch.scenes[0].image, recordIn(dir));
+  const rests = (page) => button(page, /새로 그리기|그리던 그림 받기|영상 다시 만들기/);
+  return {
+    name,
+    kills,
+    jobs,
+    async begin(page, dir) {
+      await page.locator(`main ::-p-text(${TITLE})`).click();
+      await page.locator('::-p-aria(장면[role="tab"])').click();
+      await rests(page);
+      if (await isIn(page, dir)) return false;
+      await press(page, words);
+      return true;
+    },
+    async end(page, dir) {
+      await page.waitForSelector('[role="progressbar"]');
+      await rests(page);
+      assert.ok(await isIn(page, dir), `${name} did not reach the project`);
+    },
+  };
+}
+
+const STAGES = [
+  RUN,
+  swapStage('new', 3, /새로 그리기|그리던 그림 받기/, /^check image$/, Boolean),
+  swapStage('other', 2, /그림 1 넣기/, /^$/, (file, { redraws }) => file !== redraws[0].file),
+  // The start picture is checked anew for as long as no video has been asked for.
+  swapStage('video', 3, /영상으로 만들기/, /^(check )+video$/, (file) => file.endsWith('.mp4')),
+];
+
+async function start(data) {
+  const app = await runApplication(data);
+  app.page.setDefaultTimeout(PATIENCE_MS);
+  return app;
+}
+
 /** Answers how often it has killed. */
-async function makeOne(flow, killsLeft) {
-  const dir = join(data, 'scratch', flow);
-  const body = bodyOf(['image', 'image', 'video'], {
-    flow,
-    look: 'cartoon',
-    voiceOne: true,
-    check: true,
-    video: { model: 'quick-1' },
-  });
+async function carry(stage, data, killsLeft) {
+  const dir = join(data, 'scratch', BODY.flow);
   const before = standIn.scratch.ledger.length;
   const earlyAcks = [];
   standIn.scratch.onAck = ({ option, jobId }) => {
@@ -69,55 +144,67 @@ async function makeOne(flow, killsLeft) {
     if (!readdirSync(dir).some((name) => name.startsWith(begins))) earlyAcks.push(option);
   };
 
-  let [kills, killsInBake] = [0, 0];
-  for (; kills < killsLeft && killsInBake < 2; kills += 1) {
-    const { page, quit } = await runApplication(data);
-    page.evaluate((asked) => qxDesktop.shorts.scratch.run(asked), body).catch(() => {});
-    await randomMoment();
-    await quit('SIGKILL');
-    if (standIn.scratch.ledger.slice(before).some(({ option, acked }) => option === 'video' && acked))
-      killsInBake += 1;
-  }
+  for (let kills = 0; ; kills += 1) {
+    const { page, quit } = await start(data);
+    let signal;
+    try {
+      const ended = (await stage.begin(page, dir)) && stage.end(page, dir);
+      if (ended && kills < Math.min(stage.kills, killsLeft)) {
+        let isOver = false;
+        ended.catch(() => {}).then(() => (isOver = true));
+        await randomMoment(dir, () => isOver);
+        signal = 'SIGKILL';
+        continue;
+      }
+      await ended;
 
-  const { page, quit } = await runApplication(data);
-  try {
-    const answer = await page.evaluate((asked) => qxDesktop.shorts.scratch.run(asked), body);
-    assert.deepEqual([answer.reason, answer.fellBack, answer.silent], [undefined, 0, undefined]);
-    const jobs = standIn.scratch.ledger.slice(before);
-    assert.equal(
-      jobs
+      const jobs = standIn.scratch.ledger.slice(before);
+      const bought = jobs
         .map(({ option }) => option)
         .sort()
-        .join(' '),
-      UNBROKEN_JOBS,
-    );
-    assert.deepEqual(earlyAcks, []);
-
-    const hues = huesOf(answer.build.file.path);
-    for (const { number } of jobs.filter((job) => job.number)) {
-      const isShown = hues.some(
-        (hue) => Math.abs(((hue - hueOfScene(number) + 900) % 360) - 180) <= HUE_SLACK,
+        .join(' ');
+      assert.match(bought, stage.jobs);
+      assert.deepEqual(earlyAcks, []);
+      const { status, steps, landing, redraws = [], revideos = [] } = recordIn(dir);
+      assert.deepEqual([status, landing], ['done', undefined]);
+      assert.ok(
+        steps.every((step) => step.status === 'done') && [...redraws, ...revideos].every(({ used }) => used),
       );
-      assert.ok(isShown, `picture ${number} is not in the reel`);
+
+      const hues = huesOf((await savedSource(page)).path);
+      for (const { number } of jobs.filter((job) => job.number)) {
+        const isShown = hues.some(
+          (hue) => Math.abs(((hue - hueOfScene(number) + 900) % 360) - 180) <= HUE_SLACK,
+        );
+        assert.ok(isShown, `picture ${number} is not in the reel`);
+      }
+      console.log(
+        `${stage.name}: ${kills} kills, ${jobs.reduce((all, { sends }) => all + sends, 0)} sends for "${bought}"`,
+      );
+      return kills;
+    } finally {
+      await quit(signal);
     }
-    for (const name of readdirSync(dir)) {
-      assert.ok(!name.endsWith('.part'), `${name} was left`);
-      if (name.endsWith('.json')) JSON.parse(readFileSync(join(dir, name), 'utf8'));
-      else execFileSync('ffmpeg', ['-v', 'error', '-xerror', '-i', join(dir, name), '-f', 'null', '-']);
-    }
-    console.log(
-      `${flow}: ${kills} kills, ${jobs.length} jobs for ${jobs.reduce((all, { sends }) => all + sends, 0)} sends`,
-    );
-  } finally {
-    await quit();
   }
-  return kills;
+}
+
+function requireWholeFiles(dir) {
+  for (const name of readdirSync(dir)) {
+    assert.ok(!name.endsWith('.part'), `${name} was left`);
+    if (name.endsWith('.json')) JSON.parse(readFileSync(join(dir, name), 'utf8'));
+    else if (/\.(png|jpg|mp3|wav|mp4)$/.test(name)) ffmpeg(join(dir, name), '-f null -');
+  }
 }
 
 try {
-  for (let [left, count] = [KILLS, 0]; left > 0; count += 1) left -= await makeOne(`flow-${count}`, left);
+  for (let [left, count] = [KILLS, 0]; left > 0; count += 1) {
+    const data = join(root, `user-${count}`);
+    for (const stage of STAGES) left -= await carry(stage, data, left);
+    for (const folder of [join('scratch', BODY.flow), 'shorts-source-media'])
+      requireWholeFiles(join(data, folder));
+  }
   console.log(`${KILLS} kills: nothing was bought twice or lost`);
 } finally {
   standIn.close();
-  rmSync(data, { recursive: true, force: true, maxRetries: 5 });
+  rmSync(root, { recursive: true, force: true, maxRetries: 5 });
 }

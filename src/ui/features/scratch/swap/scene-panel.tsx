@@ -39,7 +39,9 @@ function SceneHead({
   );
   return (
     <header className={styles.head}>
-      <VideoStill className={styles.still} src={source.playbackUrl} at={start + STILL_SECONDS} />
+      <span className={styles.still}>
+        <VideoStill src={source.playbackUrl} at={start + STILL_SECONDS} />
+      </span>
       <div>
         <h3 className="figures">
           {SWAP_TEXTS.scene(scene + 1)}
