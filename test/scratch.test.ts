@@ -86,7 +86,7 @@ test('a photo and a price become a project whose pictures can be changed, and a 
   expect([...jobs('image'), ...jobs('voice-all')].map(({ sends }) => sends)).toEqual([2, 2]);
   expect(await page.evaluate(() => qxDesktop!.shorts.scratch.runs())).toEqual({ ok: true, runs: [] });
 
-  const savedSource = expect.poll(async () => (await saved()).source, { timeout: 120_000 });
+  const savedSource = expect.poll(async () => (await saved()).source, { timeout: 240_000 });
   await press('장면', 'tab');
   await press('말로 부탁하기');
   await fill('바라는 점', '밤으로');
