@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-const NOT_OF_THE_SCREENS = /^(guides|church)[\\/]|church-|\.test\.|testing/;
+const NOT_OF_THE_SCREENS = /^(guides(?!.ko-ebooks)|church)[\\/]|church-|\.test\.|testing/;
 const TEXT = /'([^'\n]*)'|"([^"\n]*)"|`([^`\n]*)`|>\s*([^<>{}\n]+?)\s*</g;
 
 /** Tells whether the application's code holds a text whole. A number in it may be filled in. */
