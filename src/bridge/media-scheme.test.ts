@@ -16,6 +16,7 @@ const video = Buffer.from(Array.from({ length: 1000 }, (_, index) => index % 251
 const handle = createMediaProtocolHandler({
   getRoots: () => [root, join(dir, 'other root'), join(dir, 'not made yet')],
   resolveGenerated: async (path) => (made.has(path) ? path : null),
+  decorPath: () => null,
   emoji: {
     ensure: async (code) =>
       code === '1f600' ? { ok: true, path: join(root, 'a.png') } : { ok: false, reason: 'unknown-emoji' },

@@ -30,13 +30,15 @@ export interface MediaSchemeServices {
   /** The real path of a file that this run produced or was granted, else null. */
   resolveGenerated(filePath: string): Promise<string | null>;
   emoji: EmojiPictures | null;
+  /** The JPEG or WebP file that an edition ships under this name, else null. */
+  decorPath(file: string): string | null;
 }
 
 function textAnswer(status: number, text: string): MediaAnswer {
   return { status, headers: {}, body: Buffer.from(text) };
 }
 
-/** Serves the addresses of the media scheme: `qx-media://local/<encoded path>` and `qx-media://emoji/…`. */
+/** Serves the addresses of the media scheme: `qx-media://local/<encoded path>`, `…://emoji/…` and `…://decor/…`. */
 export function createMediaProtocolHandler(services: MediaSchemeServices): MediaHandler {
   const resolveAllowed = createMediaProtocolPathResolver(services.getRoots);
   const mediaReads = createMediaReadRegistry();
@@ -54,6 +56,13 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
     const picture = await services.emoji?.ensure(code, style, EMOJI_CELL_SIZE);
     if (!picture?.ok) return textAnswer(404, picture?.reason ?? 'unavailable');
     return wholeFile(picture.path, 'image/png', YEAR);
+  }
+
+  async function serveDecor(url: URL): Promise<MediaAnswer> {
+    const path = services.decorPath(url.pathname.slice(1));
+    if (path === null) return textAnswer(404, 'Not found');
+    // The preview mounts its stage anew after every change, and must not wait for its paper each time.
+    return wholeFile(path, getMediaContentType(path) ?? 'image/webp', 'max-age=600');
   }
 
   async function wholeFile(path: string, type: string, cacheControl: string): Promise<MediaAnswer> {
@@ -98,6 +107,7 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
   async function serve(request: MediaRequest): Promise<MediaAnswer> {
     const url = new URL(request.url);
     if (url.host === 'emoji') return serveEmojiThumb(url);
+    if (url.host === 'decor') return serveDecor(url);
     const encoded = url.host === 'local' ? url.pathname.slice(1) : url.host.toLowerCase() + url.pathname;
     const requested = decodeURIComponent(encoded);
     const path = resolveAllowed(requested) ?? (await resolveGenerated(requested));

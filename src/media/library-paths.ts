@@ -24,6 +24,8 @@ export interface EditionPictures {
   isAllowedMarkPath(path: string): boolean;
   /** The folders that the page may read. */
   mediaRoots(): string[];
+  /** Where a decor picture of the photo videos lies; null for any other name. */
+  decorPath(file: string): string | null;
 }
 
 export type LibraryPaths = ReturnType<typeof createLibraryPaths>;

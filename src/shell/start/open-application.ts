@@ -67,6 +67,7 @@ export function openApplication(
         }),
       resolveGenerated: async (path) => (await slots.madeFiles?.resolvePlayable(path)) ?? null,
       emoji: slots.emojiPictures,
+      decorPath: (file) => slots.editionPictures?.decorPath(file) ?? null,
     }),
   );
   const registrations: Record<string, Registration> = {};

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type { CloseAnswers } from '#platform/types.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
@@ -8,10 +8,10 @@ import { SAVE_TEXTS } from './ko-editor.ts';
 import type { ProjectSaver } from './project-saver.ts';
 
 /**
- * Every way out of an open project saves first, and asks when that fails: closing the window, quitting, and going
- * to another screen. Answers the question, for the caller to draw.
+ * Holds every way out while `mayLeave`, a stable function, says no: closing the window, quitting, and going to another
+ * screen. `asked.way` goes on along the one that was held.
  */
-export function useLeaveGuard(saver: ProjectSaver) {
+export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
   const [asked, setAsked] = useState<{ way: () => void } | null>(null);
   const closesAnyway = useRef(false);
 
@@ -21,25 +21,30 @@ export function useLeaveGuard(saver: ProjectSaver) {
       window.close();
     };
     const mayClose = async () => {
-      if (closesAnyway.current || (await saver.flush())) return true;
+      if (closesAnyway.current || (await mayLeave())) return true;
       setAsked({ way: closeAnyway });
       return false;
     };
     const answer = (event: Event) => (event as CustomEvent<CloseAnswers>).detail.push(mayClose());
     window.addEventListener('close-request', answer);
     return () => window.removeEventListener('close-request', answer);
-  }, [saver]);
+  }, [mayLeave]);
 
   useEffect(
     () =>
       guardLeaving(async (way) => {
-        if (await saver.flush()) way();
+        if (await mayLeave()) way();
         else setAsked({ way });
       }),
-    [saver],
+    [mayLeave],
   );
 
-  const stay = () => setAsked(null);
+  return { asked, stay: () => setAsked(null) };
+}
+
+/** Every way out of an open project saves first, and asks when that fails. Answers the question, for the caller to draw. */
+export function useLeaveGuard(saver: ProjectSaver) {
+  const { asked, stay } = useHeldWay(useCallback(() => saver.flush(), [saver]));
   const { failure } = saver.get();
   return (
     asked && (

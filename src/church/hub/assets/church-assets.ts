@@ -3,6 +3,7 @@
 import { realpathSync, statSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { DRAMA_FOLDER } from '../../drama/drama-types.ts';
+import { DECOR_FILES } from '../../photo-stage/decor/decor-files.ts';
 import type { ChurchDeps } from '../church-deps.ts';
 import type { ChurchPictures } from '../requests.ts';
 import { MARK_FOLDER } from '../server/mark-cache.ts';
@@ -86,6 +87,8 @@ export function createChurchAssets({
     isAllowedMarkPath: (path: string) =>
       isAllowedPath(path) ||
       (MARK_FILE_RE.test(basename(path)) && MARK_FILE_RE.test(nameIn(markDir, path) ?? '')),
+    decorPath: (file: string) =>
+      DECOR_FILES.includes(file) ? join(shippedAssetsDir, 'photo-decor', file) : null,
     mediaRoots: () => [
       ...ALL_KINDS.map(dirOf),
       markDir,

@@ -8,7 +8,6 @@ import {
   visibleBgmTracks,
 } from '#editing/music/music-filter.ts';
 import type { MusicTrack } from '#media/music/types.ts';
-import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Select, TextField } from '#ui/kit/fields.tsx';
 import { type Outcome, OutcomeLine } from '#ui/kit/form.tsx';
@@ -23,16 +22,16 @@ import { TrackRow } from './track-row.tsx';
 
 const FACETS = Object.keys(MUSIC_TEXTS.facets) as MusicFacet[];
 
-const sayFailure = (error: unknown) => editor.say(errorText(error) ?? reasonText('failed'), { tone: 'fail' });
-
-export function MusicBrowser({
-  tracks: all,
-  picker,
-}: {
+interface MusicBrowserProps {
   tracks: readonly MusicTrack[];
+  currentId: string | undefined;
   picker: MusicPicker;
-}) {
-  const currentId = useEditor(({ clip }) => clip?.design.bgm?.id);
+  /** Tells how a press went. */
+  say: (text: string, options?: { tone: 'fail' }) => void;
+}
+
+export function MusicBrowser({ tracks: all, currentId, picker, say }: MusicBrowserProps) {
+  const sayFailure = (error: unknown) => say(errorText(error) ?? reasonText('failed'), { tone: 'fail' });
   const tracks = visibleBgmTracks(all, currentId);
   const genres = useStore(musicGenres, (list) => list);
   const taste = useStore(musicTaste, (state) => state);
@@ -61,7 +60,7 @@ export function MusicBrowser({
     if (answer.added === 0) return;
     await musicTracks.reload();
     setFilter({ ...DEFAULT_MUSIC_FILTER, genre: 'mine' });
-    editor.say(MUSIC_TEXTS.added(answer.added));
+    say(MUSIC_TEXTS.added(answer.added));
   };
 
   return (
@@ -100,7 +99,7 @@ export function MusicBrowser({
       </div>
       <ul className={styles.rows} aria-label={MUSIC_TEXTS.browser}>
         {shown.map((track) => (
-          <TrackRow key={track.id} track={track} picker={picker} />
+          <TrackRow key={track.id} track={track} isPicked={track.id === currentId} picker={picker} />
         ))}
       </ul>
       {shown.length === 0 && tracks.length > 0 && (

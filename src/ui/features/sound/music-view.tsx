@@ -54,7 +54,7 @@ export function MusicView() {
         )}
       </PanelSection>
       <Suggestions tracks={tracks} picker={picker} />
-      <MusicBrowser tracks={tracks} picker={picker} />
+      <MusicBrowser tracks={tracks} currentId={bgm?.id} picker={picker} say={editor.say} />
     </>
   );
 }
@@ -119,7 +119,13 @@ function Suggestions({ tracks, picker }: { tracks: readonly MusicTrack[]; picker
     <PanelSection title={MUSIC_TEXTS.suggested}>
       <ul className={styles.rows} aria-label={MUSIC_TEXTS.suggested}>
         {suggestions.map(({ track, why }) => (
-          <TrackRow key={track.id} track={track} why={why} picker={picker} />
+          <TrackRow
+            key={track.id}
+            track={track}
+            why={why}
+            isPicked={track.id === clip.design.bgm?.id}
+            picker={picker}
+          />
         ))}
       </ul>
       <AiPick />

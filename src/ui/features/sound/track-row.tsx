@@ -1,7 +1,6 @@
 import { Check, Star } from 'lucide-react';
 import type { MusicTrack } from '#media/music/types.ts';
 import { clockText } from '#shared/project/chapters.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
 import { IconButton } from '#ui/kit/button.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { MUSIC_TEXTS } from './ko-sound.ts';
@@ -11,10 +10,16 @@ import { musicGenres, musicTaste, toggleFavourite } from './music-store.ts';
 import styles from './sound.module.css';
 import { ListenButton } from './sound-controls.tsx';
 
-/** `why` takes the place of the track's facts. */
-export function TrackRow({ track, why, picker }: { track: MusicTrack; why?: string; picker: MusicPicker }) {
+interface TrackRowProps {
+  track: MusicTrack;
+  /** Takes the place of the track's facts. */
+  why?: string;
+  isPicked: boolean;
+  picker: MusicPicker;
+}
+
+export function TrackRow({ track, why, isPicked, picker }: TrackRowProps) {
   const { id, label, title, mood, seconds } = track;
-  const isPicked = useEditor(({ clip }) => clip?.design.bgm?.id === id);
   const isFavourite = useStore(musicTaste, ({ favorites }) => favorites.includes(id));
   const ratio = useStore(picker.state, ({ downloads }) => downloads[id]);
   const genre = useStore(musicGenres, (genres) => genres.find((each) => each.id === track.genre)?.label);

@@ -1,0 +1,104 @@
+import { Images } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import type { RecipeRow } from '#church/photo/requests.ts';
+import { templateOf } from '#church/photo-stage/plan/templates.ts';
+import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
+import { dateText } from '#ui/features/home/home-lines.ts';
+import intake from '#ui/features/intake/intake.module.css';
+import { Button } from '#ui/kit/button.tsx';
+import { classes } from '#ui/kit/classes.ts';
+import { OutcomeLine, useAnswer } from '#ui/kit/form.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { useFileDrop } from '#ui/kit/use-file-drop.ts';
+import { go } from '#ui/places/place.ts';
+import { START, WORK } from '../ko-photo.ts';
+import { droppedPaths, pickedPaths } from '../work/files-in.ts';
+import { readRecipe } from '../work/recipe.ts';
+import { createWork, handed, type Work } from '../work/work.ts';
+import { JobProgress, jobTitle, NoticeBox } from './job-views.tsx';
+import styles from './start.module.css';
+
+const newWork = () => createWork((projectId) => go({ screen: 'editor', projectId }));
+
+/** With the title that each recipe holds. Null when they can't be listed. */
+async function readRecent(): Promise<{ rows: (RecipeRow & { title: string })[] | null }> {
+  const listed = await answered(church().photoRecipes());
+  if (!listed.ok) return { rows: null };
+  const rows = listed.recipes.map(async (row) => {
+    const loaded = await answered(church().photoRecipeLoad({ projectId: row.projectId }));
+    return { ...row, title: (loaded.ok && readRecipe(loaded.json)?.content.title.trim()) || WORK.unnamed };
+  });
+  return { rows: await Promise.all(rows) };
+}
+
+function Recent({ onOpen }: { onOpen: (projectId: string) => void }) {
+  const [recent] = useAnswer(readRecent);
+  if (!recent || recent.rows?.length === 0) return null;
+  if (!recent.rows) return <OutcomeLine outcome={{ text: START.unlisted, failed: true }} />;
+  return (
+    <section className={styles.recent} aria-label={START.recent}>
+      <h3>{START.recent}</h3>
+      <p>{START.recentHint}</p>
+      <ul>
+        {recent.rows.map(({ projectId, title, cover, templateId, savedAt }) => (
+          <li key={projectId}>
+            <button type="button" aria-label={START.reopen(title)} onClick={() => onOpen(projectId)}>
+              <span>{cover ? <img src={cover} alt="" draggable={false} /> : <Images size={24} />}</span>
+              <strong>{title}</strong>
+              <small>{`${templateOf(templateId).label} · ${dateText(savedAt, new Date())}`}</small>
+            </button>
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+export function StartScreen() {
+  const [work, setWork] = useState(newWork);
+  const job = useStore(work.store, (state) => state.job);
+  const notice = useStore(work.store, (state) => state.notice);
+  const isBeginning = useRef(false);
+  useEffect(() => () => void (handed.work !== work && work.close()), [work]);
+
+  /** Every try begins anew, so nothing of a stopped one is left in the next. */
+  async function begin(fill: (fresh: Work) => Promise<boolean>): Promise<void> {
+    if (isBeginning.current) return;
+    isBeginning.current = true;
+    work.close();
+    const fresh = newWork();
+    setWork(fresh);
+    const isFilled = await fill(fresh);
+    isBeginning.current = false;
+    if (!isFilled) return;
+    handed.work = fresh;
+    go({ screen: 'photo-work' });
+  }
+  const beginWith = (paths: Promise<string[]>) =>
+    begin(async (fresh) => (await fresh.add(await paths)) && fresh.store.get().looks.length > 0);
+  const isOver = useFileDrop((files) => beginWith(droppedPaths(files)));
+
+  return (
+    <div className={styles.screen}>
+      <header>
+        <h1>{START.title}</h1>
+        <p>{START.hint}</p>
+      </header>
+      <div className={classes(intake.zone, styles.zone, isOver && !job && intake.over)}>
+        <strong>{job ? jobTitle(job) : START.drop}</strong>
+        {job ? (
+          <JobProgress job={job} onStop={work.stop} />
+        ) : (
+          <>
+            <Button kind="main" size="large" onClick={() => isBeginning.current || beginWith(pickedPaths())}>
+              {START.pick}
+            </Button>
+            <p>{START.kinds}</p>
+          </>
+        )}
+      </div>
+      {notice && <NoticeBox notice={notice} onClose={() => work.tell(null)} />}
+      <Recent onOpen={(projectId) => begin((fresh) => fresh.reopen(projectId))} />
+    </div>
+  );
+}

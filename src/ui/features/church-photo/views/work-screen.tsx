@@ -1,0 +1,176 @@
+import { ArrowLeft } from 'lucide-react';
+import { useCallback, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { captionKey } from '#church/photo-stage/plan/photo-content.ts';
+import { activity } from '#ui/editor/activity.ts';
+import { takesTyping } from '#ui/editor/keys.ts';
+import { useHeldWay } from '#ui/editor/use-leave-guard.tsx';
+import { useChurch } from '#ui/features/church-home/church-store.ts';
+import frame from '#ui/features/church-thumbs/editor/editor.module.css';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { Tabs } from '#ui/kit/panel.tsx';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { isPopupOpen } from '#ui/kit/popup-keys.ts';
+import { useStore } from '#ui/kit/store.ts';
+import { useFileDrop } from '#ui/kit/use-file-drop.ts';
+import { go, placeNow } from '#ui/places/place.ts';
+import { UNKEPT, WORK } from '../ko-photo.ts';
+import { droppedPaths } from '../work/files-in.ts';
+import { createPlayer, type Player } from '../work/player.ts';
+import { arrangementOf } from '../work/state.ts';
+import { handed, type Work } from '../work/work.ts';
+import { MusicTab, ShotTab, TextsTab } from './content-tabs.tsx';
+import { JobProgress, jobTitle, NoticeBox } from './job-views.tsx';
+import { LookTab } from './look-tab.tsx';
+import { Preview } from './preview.tsx';
+import { Strip } from './strip.tsx';
+import styles from './work.module.css';
+
+const VIEWS = { look: LookTab, texts: TextsTab, shot: ShotTab, music: MusicTab };
+type TabName = keyof typeof VIEWS;
+const TABS = (Object.keys(VIEWS) as TabName[]).map((value) => ({ value, label: WORK.tabs[value] }));
+
+function Head({ work }: { work: Work }) {
+  const title = useStore(work.store, ({ content }) => content.title.trim());
+  const { shown } = useStore(work.store, arrangementOf);
+  const clips = shown.filter(({ look }) => look.video).length;
+  return (
+    <header className={frame.head}>
+      <IconButton
+        label={WORK.back}
+        icon={<ArrowLeft size={17} />}
+        onClick={() => go({ screen: 'photoVideo' })}
+      />
+      <strong>{title || WORK.unnamed}</strong>
+      <span className={styles.count}>{WORK.count(shown.length - clips, clips)}</span>
+      <Button kind="main" off={shown.length === 0 && WORK.empty} onClick={work.save}>
+        {WORK.save}
+      </Button>
+    </header>
+  );
+}
+
+function Dialogs({ work }: { work: Work }) {
+  const job = useStore(work.store, (state) => state.job);
+  const unkept = useStore(work.store, (state) => state.unkept);
+  const { asked, stay } = useHeldWay(useCallback(() => work.store.get().isSaved, [work]));
+  if (asked)
+    return (
+      <Dialog
+        key="leave"
+        title={WORK.leaveTitle}
+        role="alertdialog"
+        onClose={stay}
+        actions={
+          <>
+            <Button onClick={stay}>{WORK.stay}</Button>
+            <Button kind="danger" onClick={asked.way}>
+              {WORK.leave}
+            </Button>
+          </>
+        }
+      >
+        <p>{WORK.leaveText}</p>
+      </Dialog>
+    );
+  if (unkept)
+    return (
+      <Dialog
+        key="unkept"
+        title={UNKEPT.title}
+        role="alertdialog"
+        actions={
+          <>
+            <Button kind="main" onClick={() => work.keepRecipe(unkept)}>
+              {UNKEPT.retry}
+            </Button>
+            <Button onClick={() => work.openSaved(unkept)}>{UNKEPT.open}</Button>
+          </>
+        }
+      >
+        <p>{UNKEPT.text}</p>
+      </Dialog>
+    );
+  return (
+    job && (
+      <Dialog key="job" title={jobTitle(job)}>
+        <JobProgress job={job} onStop={work.stop} />
+      </Dialog>
+    )
+  );
+}
+
+/** The space bar plays and pauses, unless it types or presses a button that was reached by keys. */
+function useSpaceBar(player: Player): void {
+  useEffect(() => {
+    let isByKeys = false;
+    const stop = new AbortController();
+    const onKey = (event: KeyboardEvent) => {
+      isByKeys ||= event.key === 'Tab';
+      if (event.code !== 'Space' || takesTyping(event.target) || isPopupOpen()) return;
+      if (isByKeys && event.target instanceof HTMLButtonElement) return;
+      event.preventDefault();
+      if (!event.repeat) player.toggle();
+    };
+    const onPointer = () => {
+      isByKeys = false;
+    };
+    window.addEventListener('keydown', onKey, stop);
+    window.addEventListener('pointerdown', onPointer, stop);
+    return () => stop.abort();
+  }, [player]);
+}
+
+export function WorkScreen() {
+  const [work] = useState(handed.work!);
+  const [player] = useState(() => createPlayer(work));
+  const [tab, setTab] = useState<TabName>('look');
+  const notice = useStore(work.store, (state) => state.notice);
+  const churchName = useChurch().church?.name ?? '';
+  const isOver = useFileDrop(async (files) => isPopupOpen() || work.add(await droppedPaths(files)));
+  useSpaceBar(player);
+  useEffect(() => work.offerChurch(churchName), [work, churchName]);
+  useEffect(() => {
+    // The work lives only in this page until it is saved, so no update may restart it.
+    activity.set({ isSaving: true });
+    return () => {
+      activity.set({ isSaving: false });
+      // A development build mounts every view twice.
+      if (placeNow().screen !== 'photo-work') work.close();
+    };
+  }, [work]);
+
+  function pickShot(id: string): void {
+    work.pick(id);
+    setTab('shot');
+    player.showMedia(id);
+  }
+
+  function goToField(key: string): void {
+    const cell = work.store.get().content.media.find(({ id }) => captionKey(id) === key);
+    const { t } = player.store.get();
+    flushSync(() => (cell ? pickShot(cell.id) : setTab('texts')));
+    document.getElementsByName(key)[0]?.focus();
+    // A text may stand in several scenes. The one that was clicked stays in view.
+    player.seek(t);
+  }
+
+  const View = VIEWS[tab];
+  return (
+    <div className={frame.screen}>
+      <Head work={work} />
+      <main className={styles.work} data-over={isOver || undefined}>
+        {notice && <NoticeBox notice={notice} onClose={() => work.tell(null)} />}
+        <Preview work={work} player={player} onText={goToField} />
+        <Strip work={work} onPick={pickShot} />
+      </main>
+      <aside className={frame.side}>
+        <Tabs label={WORK.tools} value={tab} tabs={TABS} toEnds onChange={setTab} />
+        <div key={tab} role="tabpanel" aria-label={WORK.tabs[tab]}>
+          <View work={work} player={player} />
+        </div>
+      </aside>
+      <Dialogs work={work} />
+    </div>
+  );
+}

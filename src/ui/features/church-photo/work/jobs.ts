@@ -1,0 +1,72 @@
+// The core runs one photo job at a time. What is prepared on the side gives way to what the user asks for.
+import { frameSizeOf } from '#church/photo/frame-size.ts';
+import type { PhotoProgress } from '#church/photo/requests.ts';
+import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
+import { createPace } from '#ui/kit/pace.ts';
+import type { Store } from '#ui/kit/store.ts';
+import { type Job, planOf, type WorkState } from './state.ts';
+
+/** A span that has stood for so long is taken as settled. */
+const SETTLED_MS = 3000;
+
+const cancel = () => answered(church().photoCancel());
+
+export function createJobs(store: Store<WorkState>, runIdNow: () => string | undefined) {
+  let preparing: Promise<unknown> | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const show = (change: Partial<Job>) => store.set({ job: { ...store.get().job!, ...change } });
+
+  /** Only the picked clip: a frame set is large, and stays until the run ends. */
+  function prepare(): void {
+    const state = store.get();
+    const [runId, plan] = [runIdNow(), planOf(state)];
+    const cell = plan?.scenes.flatMap(({ media }) => media).find(({ id }) => id === state.picked);
+    if (state.job || preparing || !runId || !plan || !cell?.clip) return;
+    const request = { runId, id: cell.id, ...cell.clip, ...frameSizeOf(cell, plan) };
+    preparing = answered(church().photoClipFrames(request)).then(() => {
+      preparing = null;
+    });
+  }
+
+  return {
+    show,
+    prepareSoon(): void {
+      clearTimeout(timer);
+      timer = setTimeout(prepare, SETTLED_MS);
+    },
+
+    /** Null while another job runs. `before` counts what earlier requests of this job have done. */
+    async run<Answer>(
+      stage: PhotoProgress['stage'],
+      total: number,
+      job: (progress: { before: number }) => Promise<Answer>,
+    ): Promise<Answer | null> {
+      if (store.get().job) return null;
+      store.set({ job: { stage, done: 0, total, endsAt: null, isStopping: false }, notice: null });
+      const progress = { before: 0 };
+      const pace = createPace(Date.now);
+      const unsubscribe = church().onPhotoProgress((told) => {
+        // A stop that came before the core had begun found nothing to stop.
+        if (store.get().job?.isStopping) void cancel();
+        if (told.stage === 'join') return show({ stage: 'join', done: total, endsAt: null });
+        const done = progress.before + told.done;
+        // The wait for the first step, with windows that open, says nothing of the pace.
+        show({ done, endsAt: done > 0 ? pace({ done, of: total }) : null });
+      });
+      try {
+        if (preparing) await Promise.all([preparing, cancel()]);
+        return await job(progress);
+      } finally {
+        unsubscribe();
+        store.set({ job: null });
+      }
+    },
+
+    stop(): void {
+      if (!store.get().job) return;
+      show({ isStopping: true });
+      void cancel();
+    },
+  };
+}

@@ -1,0 +1,236 @@
+// What can be done with a photo video in the making. It owns the core's run from the first look until it is closed.
+import type { PhotoFailure, Refusal } from '#church/photo/requests.ts';
+import {
+  emptyContent,
+  type PhotoCell,
+  type PhotoContent,
+  TEXT_LIMITS,
+} from '#church/photo-stage/plan/photo-content.ts';
+import { PHOTO_TEMPLATES } from '#church/photo-stage/plan/templates.ts';
+import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
+import { musicTracks } from '#ui/features/sound/music-store.ts';
+import { errorText } from '#ui/kit/ko-reasons.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { MUSIC, NOTICES } from '../ko-photo.ts';
+import { createJobs } from './jobs.ts';
+import { photoProject } from './photo-project.ts';
+import { readRecipe } from './recipe.ts';
+import { failureNotice, type Notice, orderedCells, planOf, refusalNotice, type WorkState } from './state.ts';
+
+/** The most that the core takes in one look. */
+const LOOK_FILES = 100;
+const CANCELED: PhotoFailure = { ok: false, reason: 'canceled' };
+
+export type Work = ReturnType<typeof createWork>;
+
+/** What the start screen hands to the work screen. */
+export const handed: { work: Work | null } = { work: null };
+
+/** `onSaved` hears of the project, unless the work was closed meanwhile. */
+export function createWork(onSaved: (projectId: string) => void) {
+  const store = createStore<WorkState>({
+    templateId: PHOTO_TEMPLATES[0]!.id,
+    content: emptyContent(Math.floor(Math.random() * 2 ** 31)),
+    looks: [],
+    beats: null,
+    picked: null,
+    job: null,
+    notice: null,
+    isSaved: false,
+    unkept: null,
+  });
+  let runId: string | undefined;
+  let isClosed = false;
+  let isChurchSet = false;
+  let measuring: Promise<void> = Promise.resolve();
+  const jobs = createJobs(store, () => runId);
+
+  const tell = (notice: Notice | null) => store.set({ notice });
+  const isStopped = () => isClosed || store.get().job?.isStopping;
+
+  function edit(change: Partial<PhotoContent>): void {
+    isChurchSet ||= 'church' in change;
+    store.set({ content: { ...store.get().content, ...change }, isSaved: false });
+    jobs.prepareSoon();
+  }
+
+  function endRun(): void {
+    if (runId) void answered(church().photoClose({ runId }));
+    runId = undefined;
+  }
+
+  /** Answers whether all were looked at. `kept`: the cells of a recipe. */
+  async function look(files: readonly string[], kept?: readonly PhotoCell[]): Promise<boolean> {
+    const refused: Refusal[] = [];
+    const ended = await jobs.run('look', files.length, async (progress) => {
+      for (; progress.before < files.length; progress.before += LOOK_FILES) {
+        if (isStopped()) return CANCELED;
+        const some = files.slice(progress.before, progress.before + LOOK_FILES);
+        const answer = await answered(church().photoLook({ files: some, runId, clips: true }));
+        if (!answer.ok) return answer;
+        runId = answer.runId;
+        refused.push(...answer.refused);
+        const { looks, content } = store.get();
+        const cells = answer.photos.map(({ file, kind }) => ({
+          ...kept?.find(({ id }) => id === file),
+          id: file,
+          kind,
+        }));
+        store.set({ looks: [...looks.filter(({ file }) => !some.includes(file)), ...answer.photos] });
+        if (cells.length > 0) edit({ media: [...content.media, ...cells] });
+      }
+      return { ok: true } as const;
+    });
+    // A first look opens its run only after the screen may have been left.
+    if (isClosed) endRun();
+    if (ended) tell(ended.ok ? refusalNotice(refused, kept !== undefined) : failureNotice(ended, 'look'));
+    return ended?.ok === true && !isClosed;
+  }
+
+  async function add(files: readonly string[]): Promise<boolean> {
+    const known = new Set(store.get().content.media.map(({ id }) => id));
+    const fresh = [...new Set(files)].filter((file) => !known.has(file));
+    if (fresh.length > 0) return look(fresh);
+    if (files.length > 0) tell({ text: NOTICES.already });
+    return false;
+  }
+
+  function chooseMusic(bgmId: string | null): void {
+    store.set({ beats: null });
+    edit({ bgmId });
+    const bpm = musicTracks.get().find(({ id }) => id === bgmId)?.bpm;
+    if (!bgmId || !bpm) return;
+    measuring = answered(church().photoBeat({ bgmId })).then((answer) => {
+      if (answer.ok && answer.first !== null && store.get().content.bgmId === bgmId)
+        store.set({ beats: { bpm, first: answer.first } });
+    });
+  }
+
+  /** Answers the project's id. */
+  async function bake(): Promise<string | Notice> {
+    await measuring;
+    const { content } = store.get();
+    const plan = planOf(store.get())!;
+    const baked = isStopped()
+      ? CANCELED
+      : await answered(church().photoRender({ runId: runId!, plan, music: content.bgmId }));
+    if (!baked.ok) return failureNotice(baked, 'save');
+
+    jobs.show({ stage: 'project', endsAt: null });
+    const { video, musicBaked, dropToken } = baked;
+    const id = crypto.randomUUID();
+    let failure: string | null = null;
+    try {
+      const known = await qxDesktop!.project.fingerprint({ path: video.path });
+      const fingerprint = 'fingerprint' in known ? known.fingerprint : '';
+      const film = { video, fingerprint, seconds: plan.total, musicBaked };
+      const project = photoProject(film, content, id, new Date().toISOString());
+      if ((await qxDesktop!.project.create({ id, name: project.name, project })).ok) return id;
+    } catch (error) {
+      failure = errorText(error);
+    }
+    if (dropToken) await answered(church().photoRenderDrop({ token: dropToken }));
+    return { text: failure ?? NOTICES.noProject, failed: true };
+  }
+
+  function openSaved(projectId: string): void {
+    store.set({ isSaved: true, unkept: null });
+    if (!isClosed) onSaved(projectId);
+  }
+
+  async function keepRecipe(projectId: string): Promise<void> {
+    const state = store.get();
+    // In the film's order, since the first photo becomes the cover.
+    const content = { ...state.content, media: orderedCells(state) };
+    const json = JSON.stringify({ templateId: state.templateId, content });
+    if ((await answered(church().photoRecipeSave({ projectId, json }))).ok) openSaved(projectId);
+    else store.set({ unkept: projectId });
+  }
+
+  return {
+    store,
+    tell,
+    edit,
+    add,
+    chooseMusic,
+    keepRecipe,
+    openSaved,
+    stop: jobs.stop,
+
+    /** Answers whether it could be opened, even without any of its files. */
+    async reopen(projectId: string): Promise<boolean> {
+      const [loaded, tracks] = await Promise.all([
+        answered(church().photoRecipeLoad({ projectId })),
+        musicTracks.reload(),
+      ]);
+      const recipe = loaded.ok ? readRecipe(loaded.json) : null;
+      if (!recipe) {
+        tell({ text: NOTICES.unopened, failed: true });
+        return false;
+      }
+      const { media, bgmId } = recipe.content;
+      store.set({ templateId: recipe.templateId });
+      edit({ ...recipe.content, media: [] });
+      const files = media.map(({ id }) => id);
+      if (!(await look(files, media))) return false;
+
+      const isMusicGone = bgmId !== null && !tracks.some(({ id }) => id === bgmId);
+      chooseMusic(isMusicGone ? null : bgmId);
+      const { notice } = store.get();
+      const text = [notice?.text, MUSIC.gone].filter(Boolean).join('. ');
+      store.set({ isSaved: true, notice: isMusicGone ? { ...notice, text, failed: true } : notice });
+      return true;
+    },
+
+    /** The profile may answer late. It never replaces what was typed, or what a recipe holds. */
+    offerChurch(name: string): void {
+      if (name && !isChurchSet) edit({ church: name.slice(0, TEXT_LIMITS.church) });
+    },
+
+    chooseTemplate(templateId: string): void {
+      if (templateId === store.get().templateId) return;
+      store.set({ templateId });
+      edit({ palette: 0 });
+    },
+
+    pick(picked: string | null): void {
+      store.set({ picked });
+      jobs.prepareSoon();
+    },
+
+    editCell(id: string, change: Partial<PhotoCell>): void {
+      edit({
+        media: store.get().content.media.map((cell) => (cell.id === id ? { ...cell, ...change } : cell)),
+      });
+    },
+
+    remove(id: string): void {
+      const { content, picked } = store.get();
+      if (picked === id) store.set({ picked: null });
+      edit({ media: content.media.filter((cell) => cell.id !== id) });
+    },
+
+    /** To the place of another cell, which gives way. */
+    move(id: string, to: string): void {
+      const media = orderedCells(store.get());
+      const [from, place] = [id, to].map((wanted) => media.findIndex((cell) => cell.id === wanted));
+      if (from === place) return;
+      media.splice(place!, 0, ...media.splice(from!, 1));
+      edit({ media, reordered: true });
+    },
+
+    async save(): Promise<void> {
+      await jobs.run('scene', 100, async () => {
+        const made = await bake();
+        if (typeof made === 'string') await keepRecipe(made);
+        else tell(made);
+      });
+    },
+
+    close(): void {
+      isClosed = true;
+      if (!runId) jobs.stop();
+      endRun();
+    },
+  };
+}
