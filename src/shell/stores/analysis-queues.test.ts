@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createAnalysisQueues } from './analysis-queues.ts';
 
 test('the segmenter window lives from the first mask to the last', async () => {
@@ -22,4 +22,22 @@ test('the segmenter window lives from the first mask to the last', async () => {
   queues.stopPersonMasks();
   expect(hand.signal.aborted).toBe(true);
   expect(log).toEqual(['open', 'a', 'b', 'close', 'open', 'c', 'close']);
+});
+
+test('a kept segmenter serves the next picture, and closes when none comes', async () => {
+  vi.useFakeTimers();
+  const dispose = vi.fn();
+  const open = vi.fn(() => ({ dispose }));
+  const queues = createAnalysisQueues(open);
+  for (let picture = 0; picture < 3; picture += 1) {
+    await queues.personMaskQueue.run(async () => {
+      queues.sharedPersonSegmenter();
+      queues.keepPersonSegmenter(1000);
+    });
+    await vi.advanceTimersByTimeAsync(900);
+  }
+  expect([open.mock.calls.length, dispose.mock.calls.length]).toEqual([1, 0]);
+  await vi.advanceTimersByTimeAsync(200);
+  expect(dispose).toHaveBeenCalledOnce();
+  vi.useRealTimers();
 });

@@ -17,6 +17,13 @@ export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
     personSegmenter?.dispose();
     personSegmenter = null;
   };
+  /** While it runs, the window outlasts an empty queue. */
+  let keeping: NodeJS.Timeout | undefined;
+  const personMaskQueue = createSegmentQueue({
+    onIdle() {
+      if (!keeping) disposeSharedPersonSegmenter();
+    },
+  });
   const talkLocalControllers: StopHands = new Map();
   const personMaskControllers: StopHands = new Map();
 
@@ -24,7 +31,7 @@ export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
     /** Finders that share the hidden windows and ffmpeg's frames. */
     heavyFinderTurn: createSegmentQueue(),
     /** Person masks queue here first and then for `heavyFinderTurn`, never the other way round. */
-    personMaskQueue: createSegmentQueue({ onIdle: disposeSharedPersonSegmenter }),
+    personMaskQueue,
     /** One transcription at a time, for memory's sake. */
     transcribeTurn: createSegmentQueue(),
 
@@ -46,6 +53,14 @@ export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
       return personSegmenter;
     },
     disposeSharedPersonSegmenter,
+    /** For one who asks picture by picture: opening the window takes many times as long as a picture. */
+    keepPersonSegmenter(ms: number): void {
+      clearTimeout(keeping);
+      keeping = setTimeout(() => {
+        keeping = undefined;
+        if (personMaskQueue.idle()) disposeSharedPersonSegmenter();
+      }, ms).unref();
+    },
 
     /** Ends the local count of speaker turns, its worker and its ffmpeg. */
     stopTalkLocal(): void {

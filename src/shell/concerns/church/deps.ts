@@ -13,6 +13,9 @@ import { normalizeEndingPayload } from '#render/title-payload.ts';
 import { VIDEO_EXTENSIONS } from '#shared/limits.ts';
 import type { Core } from '../../core.ts';
 
+/** So long the segmenter's window waits for the next photo of a look. */
+const NEXT_PHOTO_MS = 20_000;
+
 const MOST_FACES = 20;
 
 /** Needs the source library, the downloads, the renderer and the exports. All else is looked up when it is called. */
@@ -106,9 +109,14 @@ export function createChurchDeps(core: Core): ChurchDeps {
     isAllowedImagePath: core.libraryPaths.isAllowedBackgroundPath,
     isAllowedMarkPath: core.libraryPaths.isBrandMarkPathAllowed,
     findFaces,
-    findPerson: async (rgba, width, height) =>
-      (await slots.withPersonSegmenter?.((segmenter) => segmenter.segment([rgba], width, height)))?.[0] ??
-      null,
+    async findPerson(rgba, width, height) {
+      const masks = await slots.withPersonSegmenter?.((segmenter) =>
+        segmenter
+          .segment([rgba], width, height)
+          .finally(() => core.queues.keepPersonSegmenter(NEXT_PHOTO_MS)),
+      );
+      return masks?.[0] ?? null;
+    },
     bgmReady: async (id) => slots.music?.resolveBgmTrackReady(id) ?? { track: null, failed: false },
     cardGraph,
 
