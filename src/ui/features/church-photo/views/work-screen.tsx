@@ -8,6 +8,7 @@ import { useHeldWay } from '#ui/editor/use-leave-guard.tsx';
 import { useChurch } from '#ui/features/church-home/church-store.ts';
 import frame from '#ui/features/church-thumbs/editor/editor.module.css';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { classes } from '#ui/kit/classes.ts';
 import { Tabs } from '#ui/kit/panel.tsx';
 import { Dialog } from '#ui/kit/popup.tsx';
 import { isPopupOpen } from '#ui/kit/popup-keys.ts';
@@ -157,7 +158,7 @@ export function WorkScreen() {
 
   const View = VIEWS[tab];
   return (
-    <div className={frame.screen}>
+    <div className={classes(frame.screen, styles.screen)}>
       <Head work={work} />
       <main className={styles.work} data-over={isOver || undefined}>
         {notice && <NoticeBox notice={notice} onClose={() => work.tell(null)} />}
