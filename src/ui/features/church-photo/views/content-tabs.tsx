@@ -14,11 +14,11 @@ import { FieldRow, Slider, Switch, TextField } from '#ui/kit/fields.tsx';
 import { TextArea } from '#ui/kit/form.tsx';
 import { PanelSection, PanelState } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import type { Player } from '../flow/player.ts';
+import { TEXT_KEYS } from '../flow/recipe.ts';
+import { arrangementOf, nameOf } from '../flow/state.ts';
+import type { Work } from '../flow/work.ts';
 import { FIELDS, MUSIC, SHOT } from '../ko-photo.ts';
-import type { Player } from '../work/player.ts';
-import { TEXT_KEYS } from '../work/recipe.ts';
-import { arrangementOf, nameOf } from '../work/state.ts';
-import type { Work } from '../work/work.ts';
 import styles from './work.module.css';
 
 /** In seconds. */

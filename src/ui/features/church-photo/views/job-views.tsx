@@ -5,8 +5,8 @@ import { Button, IconButton } from '#ui/kit/button.tsx';
 import { KIT } from '#ui/kit/ko-kit.ts';
 import { ProgressBar } from '#ui/kit/progress.tsx';
 import { useNow } from '#ui/kit/use-now.ts';
+import { type Job, type Notice, nameOf } from '../flow/state.ts';
 import { JOB } from '../ko-photo.ts';
-import { type Job, type Notice, nameOf } from '../work/state.ts';
 import styles from './start.module.css';
 
 export const jobTitle = ({ stage, isStopping }: Job) =>
@@ -21,7 +21,10 @@ export function JobProgress({ job, onStop }: { job: Job; onStop: () => void }) {
   return (
     <div className={styles.job}>
       <ProgressBar percent={done > 0 ? percent : null} label={JOB[stage]} />
-      <span className="figures">{[amount, left].filter(Boolean).join(' · ')}</span>
+      {/* It takes a dialog's keyboard, so that a stray key doesn't stop minutes of work. */}
+      <span className="figures" tabIndex={-1} data-start>
+        {[amount, left].filter(Boolean).join(' · ')}
+      </span>
       <Button busy={isStopping} off={stage === 'project' && JOB.project} onClick={onStop}>
         {JOB.stop}
       </Button>

@@ -7,9 +7,9 @@ import { makePlan } from '#church/photo-stage/planner/make-plan.ts';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import { restingMoment, showPreview } from '../flow/show-preview.ts';
+import type { Work } from '../flow/work.ts';
 import { ASPECT_CHOICES, LOOK } from '../ko-photo.ts';
-import { restingMoment, showPreview } from '../work/show-preview.ts';
-import type { Work } from '../work/work.ts';
 import styles from './work.module.css';
 
 interface SampleProps {

@@ -5,9 +5,9 @@ import { IconButton } from '#ui/kit/button.tsx';
 import { Slider } from '#ui/kit/fields.tsx';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import type { Player } from '../flow/player.ts';
+import type { Work } from '../flow/work.ts';
 import { PREVIEW, WORK } from '../ko-photo.ts';
-import type { Player } from '../work/player.ts';
-import type { Work } from '../work/work.ts';
 import styles from './work.module.css';
 
 /** The slider's steps in a second. It is drawn again only so often. */

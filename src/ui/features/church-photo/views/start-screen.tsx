@@ -11,10 +11,10 @@ import { OutcomeLine, useAnswer } from '#ui/kit/form.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import { go } from '#ui/places/place.ts';
+import { droppedPaths, pickedPaths } from '../flow/files-in.ts';
+import { readRecipe } from '../flow/recipe.ts';
+import { createWork, handed, type Work } from '../flow/work.ts';
 import { START, WORK } from '../ko-photo.ts';
-import { droppedPaths, pickedPaths } from '../work/files-in.ts';
-import { readRecipe } from '../work/recipe.ts';
-import { createWork, handed, type Work } from '../work/work.ts';
 import { JobProgress, jobTitle, NoticeBox } from './job-views.tsx';
 import styles from './start.module.css';
 

@@ -5,10 +5,10 @@ import { mediaSrc } from '#shared/media-src.ts';
 import { clamp } from '#shared/numbers.ts';
 import { startDrag } from '#ui/kit/drag.ts';
 import { useStore } from '#ui/kit/store.ts';
+import { pickedPaths } from '../flow/files-in.ts';
+import { arrangementOf, nameOf } from '../flow/state.ts';
+import type { Work } from '../flow/work.ts';
 import { STRIP } from '../ko-photo.ts';
-import { pickedPaths } from '../work/files-in.ts';
-import { arrangementOf, nameOf } from '../work/state.ts';
-import type { Work } from '../work/work.ts';
 import styles from './work.module.css';
 
 /** From one tile to the next, in pixels. */
