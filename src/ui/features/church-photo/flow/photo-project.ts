@@ -22,7 +22,8 @@ export function photoProject(
   createdAt: string,
 ): Project {
   const name = title.trim() || WORK.unnamed;
-  const begun = { ...projectFromSource(video, fingerprint, id, createdAt), name };
+  // The stored file is still named after a step of the bake.
+  const begun = projectFromSource({ ...video, name: `${name}.mp4` }, fingerprint, id, createdAt);
   const design: Design = {
     aspect,
     layout: 'original-fit',
