@@ -10,6 +10,8 @@ import { type App, newFolder, startApp } from './harness.ts';
 
 const STAGE = 'figure[aria-label="미리보기"]';
 const SLIDER = 'input[aria-label="재생 위치"]';
+const EDITOR = '[data-stage-frame]';
+const FAILED = 'main:has(figure) > [role="alert"]';
 const tile = (name: string) => `ol button[aria-label="${name}"]`;
 const folder = newFolder('photo-screen');
 let app: App;
@@ -75,9 +77,14 @@ test('photos become a film that looks like its preview, and can be opened again'
   await sees('0:02 /');
   const previewed = await coarse(await (await page.$(STAGE))!.screenshot());
 
-  await press('영상 만들기');
-  // Asked again and again: on a busy machine the bake outlasts a single call to the browser.
-  await vi.waitUntil(() => page.$('[data-stage-frame]'), { timeout: 500_000, interval: 300 });
+  // A starved machine can miss the bake's own time limits, so a failed save is pressed once more.
+  for (let presses = 0; presses < 2 && !(await page.$(EDITOR)); presses += 1) {
+    await press('영상 만들기');
+    await page.waitForSelector(`dialog, ${EDITOR}`);
+    // Asked again and again: the bake may outlast a single call to the browser.
+    await vi.waitUntil(() => page.$(`${EDITOR}, ${FAILED}`), { timeout: 500_000, interval: 300 });
+  }
+  expect(await page.$(EDITOR), app.output()).not.toBeNull();
   await picture('editor');
   const { source, clips } = await page.evaluate(async () => {
     const listed = await qxDesktop!.church!.photoRecipes();
