@@ -1,16 +1,20 @@
 // The typed channels of the church edition. Each room declares its own and joins them here with `&`.
 import type { DramaPushes, DramaRequests } from './drama/requests.ts';
 import type { HubRequests } from './hub/requests.ts';
+import type { LibraryPushes, LibraryRequests } from './library/requests.ts';
 import type { ChurchPhotoPushes, ChurchPhotoRequests } from './photo/requests.ts';
 import type { SermonPushes, SermonRequests } from './sermon/requests.ts';
+import type { SongRequests } from './songs/requests.ts';
 import type { ChurchThumbPushes, ChurchThumbRequests } from './thumbs/requests.ts';
 import type { WorshipRequests } from './worship/requests.ts';
 
 export type ChurchRequests = DramaRequests &
   HubRequests &
+  LibraryRequests &
+  SongRequests &
   SermonRequests &
   ChurchThumbRequests &
   WorshipRequests &
   ChurchPhotoRequests;
 
-export type ChurchPushes = DramaPushes & SermonPushes & ChurchThumbPushes & ChurchPhotoPushes;
+export type ChurchPushes = LibraryPushes & DramaPushes & SermonPushes & ChurchThumbPushes & ChurchPhotoPushes;

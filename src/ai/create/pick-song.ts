@@ -10,7 +10,9 @@ const MOODS = ['ccm', 'worship', 'hymn', 'kids', 'choir'] as const;
 const VOICES = ['male', 'female', 'mixed', 'kids'] as const;
 const LENGTHS = ['2m', '3m'] as const;
 const EVENTS = ['camp', 'anniversary', 'christmas', 'easter', 'motto', 'kids', 'youth', 'other'] as const;
-const MAX = { name: 20, verse: 200, theme: 60, line: 20 };
+/** In characters. */
+export const SONG_MAX = { name: 20, verse: 200, theme: 60, line: 20 };
+export const SECTION_LINES = { min: 2, max: 6 };
 
 export interface Song {
   kind: (typeof KINDS)[number];
@@ -31,14 +33,14 @@ const isBlank = (value: unknown) => value == null || (typeof value === 'string' 
 function subjectOf(kind: Song['kind'], asked: Record<string, unknown>): Partial<Song> | null {
   const theme = tidied(asked.theme);
   const verse = tidied(asked.verse);
-  if (kind === 'word' && !holds(verse, MAX.verse)) return null;
+  if (kind === 'word' && !holds(verse, SONG_MAX.verse)) return null;
   if (kind === 'word' && isBlank(asked.theme)) return { verse };
-  if (!holds(theme, MAX.theme)) return null;
+  if (!holds(theme, SONG_MAX.theme)) return null;
   if (kind !== 'theme') return kind === 'word' ? { verse, theme } : { theme };
   const { event } = asked;
   const name = tidied(asked.name);
   const say = isBlank(asked.say) ? name : tidied(asked.say);
-  return holds(name, MAX.name) && holds(say, MAX.name) && isOneOf(EVENTS, event)
+  return holds(name, SONG_MAX.name) && holds(say, SONG_MAX.name) && isOneOf(EVENTS, event)
     ? { name, say, event, theme }
     : null;
 }
@@ -47,9 +49,9 @@ function lyricsOf(value: unknown): Lyrics | null {
   const lyrics: Lyrics = { verse1: [], chorus: [], verse2: [] };
   for (const section of LYRIC_SECTIONS) {
     const lines = asRecord(value)?.[section];
-    if (!isListOf(lines, 2, 6)) return null;
+    if (!isListOf(lines, SECTION_LINES.min, SECTION_LINES.max)) return null;
     lyrics[section] = lines.map(tidied);
-    if (!lyrics[section].every((line) => holds(line, MAX.line))) return null;
+    if (!lyrics[section].every((line) => holds(line, SONG_MAX.line))) return null;
   }
   return lyrics;
 }

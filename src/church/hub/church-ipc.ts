@@ -4,11 +4,13 @@
  */
 
 import { registerDramaIpc } from '../drama/drama-channels.ts';
+import { registerLibraryIpc } from '../library/library.ts';
 import { registerPhotoIpc } from '../photo/photo-ipc.ts';
 import { type ChurchIntake, createChurchIntake } from '../sermon/intake/church-intake.ts';
 import { registerIntake } from '../sermon/intake/intake-channels.ts';
 import { registerSermonRange } from '../sermon/sermon-range-ipc.ts';
 import { registerShareCopy } from '../sermon/share-copy.ts';
+import { registerSongIpc } from '../songs/songs.ts';
 import { registerThumbIpc } from '../thumbs/thumb-channels.ts';
 import { registerWorshipFiles, registerWorshipSync } from '../worship/worship-channels.ts';
 import type { ChurchAssets } from './assets/church-assets.ts';
@@ -56,6 +58,7 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   worshipSync: registerWorshipSync,
 
   // The video library.
+  library: registerLibraryIpc,
 
   // Thumbnails.
   thumbs: registerThumbIpc,
@@ -64,6 +67,7 @@ const STEPS: Readonly<Record<string, ChurchStep>> = {
   photo: registerPhotoIpc,
 
   // Songs.
+  songs: registerSongIpc,
 
   // Dramas.
   drama: registerDramaIpc,

@@ -67,6 +67,18 @@ export async function toDrawingColours(
 
 export const FILM_COLOURS = 'colorspace=iall=bt601-6-625:irange=tv:all=bt709:range=tv:format=yuv420p:fast=1';
 
+/** Names the colours of a picture that has a film's already. */
+export const TAG_BT709 = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
+
+export const hasFilmColours = ({ matrix, fullRange, hdr }: PictureColours) =>
+  matrix === 'bt709' && !fullRange && !hdr;
+
+/** The filters for a source of even size that becomes a film with nothing drawn on it. */
+export async function asFilmColours(colours: PictureColours, cubePath: string): Promise<string> {
+  if (hasFilmColours(colours)) return TAG_BT709;
+  return [await toDrawingColours(Promise.resolve(colours), cubePath), FILM_COLOURS].filter(Boolean).join();
+}
+
 /** Ends the graph of a film's picture. */
 export function toFilmColours(graph: string): string {
   return graph.replace(/\[v\]$/, `[drawn];[drawn]${FILM_COLOURS}[v]`);

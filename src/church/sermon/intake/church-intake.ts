@@ -9,7 +9,7 @@ import { fileSize, freeBytesOf } from '#kit/file-facts.ts';
 import { isProcessAlive } from '#kit/process/process-alive.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { parseProgress } from '#media/ffmpeg/encode-progress.ts';
-import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import { asFilmColours } from '#media/ffmpeg/picture-colours.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { ChurchDeps } from '../../hub/church-deps.ts';
@@ -18,7 +18,6 @@ import { createIntakeCache, intakeCacheKey } from './intake-cache.ts';
 import { IntakeFailure, intakeKind } from './intake-kinds.ts';
 import {
   audioStillArgs,
-  hasFilmColours,
   INTAKE_STILL,
   type IntakePlan,
   type ProbeFacts,
@@ -130,10 +129,8 @@ export function createChurchIntake(deps: IntakeServices) {
     const { codec, width, height, colours } = job.facts.video!;
     const remux = remuxArgs({ src, out, audioCopy, hevc: codec === 'hevc' });
     if (mode === 'remux' && (await step(mode, remux, job, run))) return mode;
-    const toDrawing = hasFilmColours(colours)
-      ? null
-      : await toDrawingColours(Promise.resolve(colours), join(dir, 'colours.cube'));
-    const transcode = transcodeArgs({ src, out, deinterlace, width, height, toDrawing });
+    const toFilm = await asFilmColours(colours, join(dir, 'colours.cube'));
+    const transcode = transcodeArgs({ src, out, deinterlace, width, height, toFilm });
     if (await step('transcode', transcode, job, run)) return 'transcode';
     throw new IntakeFailure('intake-failed');
   }

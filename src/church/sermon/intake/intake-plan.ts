@@ -81,7 +81,6 @@ const HEAD = ['-y', '-hide_banner', '-nostats', '-progress', 'pipe:1'];
 const FIRST_STREAMS = ['-map', '0:v:0', '-map', '0:a:0?'];
 const X264 = ['-c:v', 'libx264', '-preset', 'veryfast'];
 const FAST_START = ['-movflags', '+faststart'];
-const TAG_BT709 = 'setparams=range=tv:color_primaries=bt709:color_trc=bt709:colorspace=bt709';
 const sound = (isCopied: boolean) => (isCopied ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']);
 
 /** No length is given: the one guessed for an MP3 without a header can be short, and would cut off the sermon's end. */
@@ -108,28 +107,21 @@ export const remuxArgs = (job: { src: string; out: string; audioCopy: boolean; h
   ...[...sound(job.audioCopy), '-sn', '-dn', ...FAST_START, job.out],
 ];
 
-export const hasFilmColours = ({ matrix, fullRange, hdr }: PictureColours) =>
-  matrix === 'bt709' && !fullRange && !hdr;
-
 interface Transcode {
   src: string;
   out: string;
   deinterlace: boolean;
   width: number;
   height: number;
-  /** What `toDrawingColours` answers for the source; null for one that has a film's colours already. */
-  toDrawing: string | null;
+  /** What `asFilmColours` answers for the source. */
+  toFilm: string;
 }
 
-export function transcodeArgs({ src, out, deinterlace, width, height, toDrawing }: Transcode) {
+export function transcodeArgs({ src, out, deinterlace, width, height, toFilm }: Transcode) {
   const shrunk = width >= height ? `scale=${MAX_LONG_SIDE}:-2` : `scale=-2:${MAX_LONG_SIDE}`;
   // x264 takes no odd side.
   const even = 'crop=trunc(iw/2)*2:trunc(ih/2)*2:0:0';
-  const filters = [
-    deinterlace && 'yadif',
-    Math.max(width, height) > MAX_LONG_SIDE ? shrunk : even,
-    ...(toDrawing === null ? [TAG_BT709] : [toDrawing, FILM_COLOURS]),
-  ];
+  const filters = [deinterlace && 'yadif', Math.max(width, height) > MAX_LONG_SIDE ? shrunk : even, toFilm];
   return [
     ...[...HEAD, '-i', src, ...FIRST_STREAMS, '-vf', filters.filter(Boolean).join()],
     ...[...X264, '-crf', '20', '-pix_fmt', 'yuv420p'],

@@ -1,0 +1,145 @@
+/**
+ * The videos that all churches share. Their bytes pass between this computer and the storage; the own server only
+ * lists them and signs the links. One download or upload runs at a time.
+ */
+import { join } from 'node:path';
+import type { AskerEvent } from '#bridge/contract.ts';
+import { pushToAsker } from '#bridge/push.ts';
+import { failed } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import type { ChurchDeps } from '../hub/church-deps.ts';
+import type { ChurchStep } from '../hub/church-ipc.ts';
+import type { ChurchClient } from '../hub/server/church-client.ts';
+import { download, orderOf } from './download.ts';
+import { createListing } from './listing.ts';
+import { createMediaTools, type MediaTools } from './media-tools.ts';
+import type { LibraryProgress } from './requests.ts';
+import { upload, uploadInputOf } from './upload.ts';
+
+const LIBRARY_DIR = 'church-library';
+
+export interface LibraryServices
+  extends Pick<
+    ChurchDeps,
+    | 'log'
+    | 'userDataDir'
+    | 'intakeTempDir'
+    | 'mediaUrl'
+    | 'runFfmpeg'
+    | 'ffprobePath'
+    | 'shownSize'
+    | 'cardGraph'
+    | 'exportDir'
+    | 'uniquePath'
+    | 'recordMade'
+    | 'reveal'
+    | 'pickVideos'
+  > {
+  client: Pick<ChurchClient, Extract<keyof ChurchClient, `library${string}`>>;
+  fetchImpl: typeof fetch;
+  now(): number;
+}
+
+export interface LibraryJob {
+  signal: AbortSignal;
+  tools: MediaTools;
+  push(stage: LibraryProgress['stage'], ratio: number | null): void;
+}
+
+export function createLibrary(services: LibraryServices) {
+  const { client, mediaUrl, fetchImpl, now } = services;
+  const previewsDir = join(services.userDataDir, LIBRARY_DIR, 'previews');
+  const cacheDir = join(services.userDataDir, LIBRARY_DIR, 'cache');
+  let running: { id?: string; stop: AbortController; ended: Promise<unknown> } | null = null;
+  /** Only these may be shown in their folder. */
+  const savedPaths = new Set<string>();
+  const busyId = () => running?.id;
+  const listing = createListing({ client, mediaUrl, fetchImpl, now, previewsDir, cacheDir, busyId });
+
+  function runJob<Answer>(asker: AskerEvent, work: (job: LibraryJob) => Promise<Answer>, id?: string) {
+    const stop = new AbortController();
+    const ended = work({
+      signal: stop.signal,
+      tools: createMediaTools(services, stop.signal),
+      push: (stage, ratio) => pushToAsker(asker, 'church:library-progress', { stage, ratio }),
+    }).finally(() => {
+      running = null;
+    });
+    running = { id, stop, ended };
+    return ended;
+  }
+
+  return {
+    list: listing.list,
+    preview: listing.preview,
+
+    async get(payload: unknown, asker: AskerEvent) {
+      const read = orderOf(payload);
+      if (!read.ok) return read;
+      if (running) return failed('busy');
+      const { order } = read;
+      const answer = await runJob(asker, (job) => download(services, cacheDir, order, job), order.id);
+      if (answer.ok) savedPaths.add(answer.path);
+      return answer;
+    },
+
+    async upload(payload: unknown, asker: AskerEvent) {
+      if (!listing.isAdmin()) return failed('not_admin');
+      if (running) return failed('busy');
+      const form = uploadInputOf(payload);
+      if (!form) return failed('publish');
+      const answer = await runJob(asker, (job) => upload(services, form, asker, job));
+      if (answer.ok) listing.markStale();
+      return answer;
+    },
+
+    show: async (payload: unknown) => (await client.libraryShow(asRecord(payload) ?? {})).ok,
+
+    reveal(filePath: unknown): boolean {
+      if (typeof filePath !== 'string' || !savedPaths.has(filePath)) return false;
+      services.reveal(filePath);
+      return true;
+    },
+
+    cancel(): boolean {
+      running?.stop.abort();
+      return running !== null;
+    },
+    isBusy: () => running !== null,
+    idle: async () => running?.ended,
+  };
+}
+
+export const registerLibraryIpc: ChurchStep = ({ deps, client }) => {
+  const library = createLibrary({ ...deps, client, fetchImpl: fetch, now: Date.now });
+  const { registerHandle } = deps;
+  const answering =
+    <Answer>(handle: (asker: AskerEvent, fields: Record<string, unknown>) => Promise<Answer>) =>
+    (asker: AskerEvent, payload?: unknown) =>
+      handle(asker, asRecord(payload) ?? {}).catch(() => ({ ok: false as const }));
+
+  registerHandle('church:library-list', answering(library.list));
+  registerHandle(
+    'church:library-preview',
+    answering((_asker, { id }) => library.preview(id)),
+  );
+  registerHandle(
+    'church:library-get',
+    answering((asker, order) => library.get(order, asker)),
+  );
+  registerHandle('church:library-cancel', () => ({ ok: library.cancel() }));
+  registerHandle(
+    'church:library-reveal',
+    answering(async (_asker, { filePath }) => ({ ok: library.reveal(filePath) })),
+  );
+  registerHandle(
+    'church:library-upload',
+    answering((asker, form) => library.upload(form, asker)),
+  );
+  registerHandle(
+    'church:library-show',
+    answering(async (_asker, asked) => ({ ok: await library.show(asked) })),
+  );
+  deps.busyTests.add(library.isBusy);
+  return library;
+};

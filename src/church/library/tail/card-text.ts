@@ -1,0 +1,67 @@
+// Reads and rewrites the few lines of a card's subtitle document that its layout depends on.
+
+const STYLE_FIELDS = 23;
+const FIELD = { size: 2, alignment: 18, marginL: 19, marginR: 20, marginV: 21 };
+/** With these the vertical margin counts from the top of the frame. */
+const TOP_ALIGNMENTS = ['7', '8', '9'];
+const WIDE = /[\u1100-\u11ff\u2e80-\ua4cf\uac00-\ud7af\uf900-\ufaff\uff00-\uffef]/;
+
+export interface CardStyle extends Record<Exclude<keyof typeof FIELD, 'alignment'>, number> {
+  line: string;
+  alignment: string;
+}
+
+export type StyleChange = Partial<Pick<CardStyle, 'size' | 'marginL' | 'marginV'>>;
+
+/** 0 where the document doesn't tell. */
+export const playResOf = (ass: string, axis: 'X' | 'Y') =>
+  Number(new RegExp(`^PlayRes${axis}: (\\d+)$`, 'm').exec(ass)?.[1] ?? 0);
+
+export function styleOf(ass: string, name: string): CardStyle | null {
+  const line = new RegExp(`^Style: ${name},.*`, 'm').exec(ass)?.[0];
+  const fields = line?.split(',');
+  if (!line || fields?.length !== STYLE_FIELDS) return null;
+  return {
+    line,
+    alignment: fields[FIELD.alignment]!,
+    size: Number(fields[FIELD.size]),
+    marginL: Number(fields[FIELD.marginL]),
+    marginR: Number(fields[FIELD.marginR]),
+    marginV: Number(fields[FIELD.marginV]),
+  };
+}
+
+/** Null also for a style that can't be moved by its margins. */
+export function movableStyleOf(ass: string, name: string): CardStyle | null {
+  const style = styleOf(ass, name);
+  if (!style || !TOP_ALIGNMENTS.includes(style.alignment) || style.size <= 0) return null;
+  return [style.size, style.marginL, style.marginR, style.marginV].every(Number.isFinite) ? style : null;
+}
+
+export function withStyle(ass: string, { line }: CardStyle, change: StyleChange): string {
+  const fields = line.split(',');
+  for (const [name, value] of Object.entries(change))
+    fields[FIELD[name as keyof StyleChange]] = String(value);
+  return ass.replace(line, () => fields.join());
+}
+
+/** What a style's first line shows, without its tags. */
+export function dialogueText(ass: string, styleName: string): string {
+  const text = new RegExp(`^Dialogue: (?:[^,\\n]*,){3}${styleName},(?:[^,\\n]*,){5}(.*)`, 'm').exec(ass)?.[1];
+  return (text ?? '')
+    .replace(/\{[^}]*\}/g, '')
+    .replaceAll('\\N', ' ')
+    .replaceAll('\\\\', '\\')
+    .trim();
+}
+
+const widthOf = (text: string, wide: number, other: number) =>
+  [...text].reduce((sum, letter) => sum + (WIDE.test(letter) ? wide : other), 0);
+
+/** Guessed in font sizes: rather too wide, so that what is to fit does. */
+export const textWidthEm = (text: string) => widthOf(text, 0.75, 0.7);
+/** Guessed in font sizes, as close as can be. */
+export const inkWidthEm = (text: string) => widthOf(text, 0.74, 0.55);
+
+export const wrapLines = (text: string, size: number, room: number) =>
+  text ? Math.max(1, Math.ceil((textWidthEm(text) * size) / Math.max(1, room))) : 0;

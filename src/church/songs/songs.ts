@@ -1,0 +1,169 @@
+// Songs of praise that an AI makes. Two versions wait as temporary files until the user keeps one in the music library.
+import { randomUUID } from 'node:crypto';
+import { copyFile, readFile, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
+import { isOneOf } from '#ai/create/field-rules.ts';
+import { SONG_MAX } from '#ai/create/pick-song.ts';
+import { failed, type OkAnswer } from '#shared/answer.ts';
+import { asRecord } from '#shared/record.ts';
+import type { ChurchDeps } from '../hub/church-deps.ts';
+import type { ChurchStep } from '../hub/church-ipc.ts';
+import { type KeptSong, type MadeSong, SONG_MAKE_OPTIONS, type SongMakeOption } from './requests.ts';
+
+const RUNNING_ASKS = 12;
+const RUNNING_GAP_MS = 5000;
+const NAME_RE = /[\\/:*?"<>|\p{Cc}]/gu;
+const KIND_TITLES: Readonly<Record<string, string>> = {
+  word: '말씀 찬양',
+  worship: '예배 찬양',
+  kids: '어린이 찬양',
+  free: '찬양',
+};
+
+interface SongTake {
+  files: string[];
+  church: string;
+  kind: string;
+  option: SongMakeOption;
+}
+
+interface SongServices extends Pick<ChurchDeps, 'reveal'> {
+  parts: ChurchDeps['aiParts'];
+  wait?(milliseconds: number): Promise<unknown>;
+}
+
+function titleOf({ church, kind, option }: SongTake): string {
+  const name = [...church.replace(NAME_RE, '').trim()].slice(0, SONG_MAX.name).join('') || '우리 교회';
+  const title = kind === 'theme' ? `${name} 주제가` : (KIND_TITLES[kind] ?? '찬양');
+  return option === 'song-mr' ? `${title} 반주` : title;
+}
+
+export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices) {
+  const takes = new Map<unknown, SongTake>();
+  /** Only these may be shown in their folder. */
+  const keptPaths = new Set<unknown>();
+
+  const discard = (files: readonly string[]) =>
+    Promise.all(files.map((file) => parts()?.client.discard(file)));
+
+  async function dropTake(takeId: unknown): Promise<void> {
+    const files = takes.get(takeId)?.files ?? [];
+    takes.delete(takeId);
+    await discard(files);
+  }
+
+  /** The server makes one song for a request id, and answers the same request again with how far it is. */
+  async function askUntilDone(client: AiCreateClient, option: SongMakeOption, song: unknown) {
+    const requestId = randomUUID();
+    for (let asks = 0; ; asks += 1) {
+      const job = await client.create({ kind: 'music', option, song }, { requestId });
+      if (!job.ok || job.status === 'done' || asks === RUNNING_ASKS) return job;
+      await wait(RUNNING_GAP_MS);
+    }
+  }
+
+  return {
+    async lyrics(payload: unknown) {
+      const client = parts()?.client;
+      if (!client) return failed('off');
+      const job = await client.create({
+        kind: 'music',
+        option: 'song-lyrics',
+        song: asRecord(payload)?.song,
+      });
+      if (!job.ok) return failed(job.reason);
+      return job.status === 'done' && job.lyrics
+        ? { ok: true as const, lyrics: job.lyrics }
+        : failed('upstream');
+    },
+
+    async make(payload: unknown): Promise<OkAnswer<MadeSong>> {
+      const client = parts()?.client;
+      const { option, song } = asRecord(payload) ?? {};
+      if (!client) return failed('off');
+      if (!isOneOf(SONG_MAKE_OPTIONS, option)) return failed('invalid');
+      const job = await askUntilDone(client, option, song);
+      if (!job.ok) return failed(job.reason);
+      if (job.status !== 'done' || !job.songs?.length) return failed('upstream');
+
+      const { jobId, songs, missed } = job;
+      await Promise.all([...takes.keys()].map(dropTake));
+      const files: string[] = [];
+      for (const { url } of songs) {
+        const fetched = await client.fetchResult(url, 'audio', { jobId, label: 'song' });
+        if (!fetched.ok) {
+          await discard(files);
+          return failed(fetched.reason === 'canceled' ? 'canceled' : 'download');
+        }
+        files.push(fetched.path);
+      }
+      await client.ack(jobId);
+
+      const takeId = randomUUID();
+      const { name, kind } = asRecord(song) ?? {};
+      takes.set(takeId, {
+        files,
+        church: typeof name === 'string' ? name : '',
+        kind: typeof kind === 'string' ? kind : 'theme',
+        option,
+      });
+      const versions = files.map(async (file, index) => ({
+        index,
+        mime: 'audio/mpeg' as const,
+        audioBase64: await readFile(file, 'base64'),
+        seconds: songs[index]!.seconds,
+      }));
+      return { ok: true, takeId, versions: await Promise.all(versions), missed };
+    },
+
+    async keep(payload: unknown): Promise<OkAnswer<{ asset: KeptSong }>> {
+      const { made, addLibraryFiles } = parts() ?? {};
+      if (!made || !addLibraryFiles) return failed('off');
+      const { takeId, index } = asRecord(payload) ?? {};
+      const take = takes.get(takeId);
+      if (!take || typeof index !== 'number' || !take.files[index]) return failed('missing');
+
+      // The music library calls a track by its file's name.
+      const named = join(dirname(take.files[index]), `${titleOf(take)} ${index + 1}.mp3`);
+      try {
+        await copyFile(take.files[index], named);
+        const asset = (await addLibraryFiles([named]).catch(() => null))?.added[0];
+        if (asset?.kind !== 'music') return failed('add-failed');
+        const { path, file, kind } = asset;
+        await made.put(path, { kind, provider: 'elevenlabs', at: new Date().toISOString() }).catch(() => {});
+        keptPaths.add(path);
+        return { ok: true, asset: { path, file, kind } };
+      } finally {
+        await rm(named, { force: true }).catch(() => {});
+      }
+    },
+
+    async showFolder(payload: unknown): Promise<OkAnswer> {
+      const path = asRecord(payload)?.path;
+      if (typeof path !== 'string' || !keptPaths.has(path)) return { ok: false };
+      reveal(path);
+      return { ok: true };
+    },
+
+    async drop(payload: unknown): Promise<OkAnswer> {
+      await dropTake(asRecord(payload)?.takeId);
+      return { ok: true };
+    },
+  };
+}
+
+/** Files that are left at the quit go when the AI client empties its folder at the next start. */
+export const registerSongIpc: ChurchStep = ({ deps }) => {
+  const songs = createSongHandlers({ parts: deps.aiParts, reveal: deps.reveal });
+  const answering =
+    <Answer>(operation: (payload: unknown) => Promise<Answer>) =>
+    (_event: unknown, payload: unknown) =>
+      operation(payload).catch(() => failed('failed'));
+  deps.registerHandle('church:song-lyrics', answering(songs.lyrics));
+  deps.registerHandle('church:song-make', answering(songs.make));
+  deps.registerHandle('church:song-keep', answering(songs.keep));
+  deps.registerHandle('church:song-reveal', answering(songs.showFolder));
+  deps.registerHandle('church:song-drop', answering(songs.drop));
+};
