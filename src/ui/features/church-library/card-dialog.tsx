@@ -1,0 +1,82 @@
+import { useState } from 'react';
+import type { LibraryCard, LibraryRow } from '#church/library/requests.ts';
+import { asRecord } from '#shared/record.ts';
+import { useChurch } from '#ui/features/church-home/church-store.ts';
+import { Named } from '#ui/features/church-home/fields.tsx';
+import { MarkChoices } from '#ui/features/church-home/mark-choices.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { Check } from '#ui/kit/form.tsx';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+import { Dialog } from '#ui/kit/popup.tsx';
+import { CARD, SHELF } from './ko-library.ts';
+import styles from './library.module.css';
+import { downloadVideo } from './library-job.ts';
+
+/** The two lines that the profile doesn't know are remembered from the last time. */
+const LINES_KEY = 'qx-church-library-lines';
+const MAX_LINE = 40;
+
+function keptLines(): Partial<LibraryCard> {
+  const { message, contact } = asRecord(readKept(LINES_KEY)) ?? {};
+  return typeof message === 'string' && typeof contact === 'string' ? { message, contact } : {};
+}
+
+/** Name and mark are the profile's until the user changes them, also when it arrives late. */
+export function CardDialog({ row, onClose }: { row: LibraryRow; onClose: () => void }) {
+  const { church, marks } = useChurch();
+  const [typed, setTyped] = useState(keptLines);
+  const card = {
+    name: church?.name ?? '',
+    message: '',
+    contact: '',
+    markPath: church?.mark?.path ?? null,
+    ...typed,
+  };
+  const change = (fields: Partial<LibraryCard>) => setTyped({ ...typed, ...fields });
+  const get = () => {
+    writeKept(LINES_KEY, { message: card.message, contact: card.contact });
+    void downloadVideo(row.title, { id: row.id, kind: 'named', card });
+    onClose();
+  };
+  const line = (field: 'name' | 'message' | 'contact', placeholder?: string) => (
+    <Named name={CARD[field]}>
+      <TextField
+        label={CARD[field]}
+        value={card[field]}
+        placeholder={placeholder}
+        maxLength={MAX_LINE}
+        data-start={field === 'name' || undefined}
+        onChange={(text) => change({ [field]: text })}
+      />
+    </Named>
+  );
+  return (
+    <Dialog
+      title={CARD.title}
+      onClose={onClose}
+      actions={
+        <>
+          <Button onClick={onClose}>{SHELF.cancel}</Button>
+          <Button kind="main" off={!card.name.trim() && CARD.needsName} onClick={get}>
+            {CARD.get}
+          </Button>
+        </>
+      }
+    >
+      <p>{CARD.hint(row.title)}</p>
+      <div className={styles.form}>
+        {line('name')}
+        {line('message', CARD.messageExample)}
+        {line('contact', CARD.contactExample)}
+        <Check
+          checked={card.markPath !== null}
+          onChange={(isOn) => change({ markPath: (isOn && (church?.mark ?? marks[0])?.path) || null })}
+        >
+          {CARD.withMark}
+        </Check>
+        <MarkChoices chosen={card.markPath ?? undefined} onPick={(markPath) => change({ markPath })} />
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,49 @@
+import { FolderOpen, X } from 'lucide-react';
+import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
+import { Button, IconButton } from '#ui/kit/button.tsx';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { ProgressBar } from '#ui/kit/progress.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { JOB, STAGES } from './ko-library.ts';
+import styles from './library.module.css';
+import { libraryJob } from './library-job.ts';
+
+/** How far the download or upload is, and then how it went. */
+export function JobLine() {
+  const { title, stage, percent, outcome } = useStore(libraryJob, (state) => state);
+  if (title === null && !outcome) return null;
+  const filePath = outcome?.path;
+  return (
+    <div className={styles.job}>
+      {title !== null && (
+        <div>
+          <strong>{title}</strong>
+          <span role="status">{STAGES[stage]}</span>
+          <span className={styles.bar}>
+            <ProgressBar percent={percent} label={STAGES[stage]} />
+          </span>
+          <span className={styles.percent}>{percent !== null && `${percent}%`}</span>
+          <Button onClick={() => answered(church().libraryCancel())}>{JOB.stop}</Button>
+        </div>
+      )}
+      {outcome && (
+        <div>
+          <OutcomeLine outcome={outcome} />
+          {filePath && (
+            <Button
+              icon={<FolderOpen size={15} />}
+              onClick={() => answered(church().libraryReveal({ filePath }))}
+            >
+              {JOB.reveal}
+            </Button>
+          )}
+          <IconButton
+            label={JOB.close}
+            icon={<X size={15} />}
+            onClick={() => libraryJob.set({ outcome: null })}
+          />
+        </div>
+      )}
+    </div>
+  );
+}

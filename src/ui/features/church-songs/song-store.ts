@@ -1,0 +1,86 @@
+// The song in work. It outlives its screen: a song takes minutes, and is lost unless it is kept.
+import type { KeptSong, MadeSong } from '#church/songs/requests.ts';
+import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
+import { noteChanged } from '#ui/features/library/library-store.ts';
+import { signedCall } from '#ui/features/sign-in/signed-call.ts';
+import { createStore } from '#ui/kit/store.ts';
+import { songFailureText } from './ko-songs.ts';
+import { hasWords, lyricsOf, type Sheet, type SongForm, sheetOf } from './song-draft.ts';
+
+export type SongStep = 'lyrics' | 'make' | 'keep';
+
+export interface HeardSong extends Omit<MadeSong, 'versions'> {
+  versions: { index: number; url: string; kept?: KeptSong }[];
+}
+
+export const songs = createStore({
+  /** Only what the user has changed: the church's name is the profile's until then. */
+  typed: {} as Partial<SongForm>,
+  sheet: { verse1: '', chorus: '', verse2: '' } as Sheet,
+  /** What the last new lyrics have replaced. */
+  earlierSheet: null as Sheet | null,
+  isAccompaniment: false,
+  heard: null as HeardSong | null,
+  running: null as SongStep | null,
+  failure: null as { step: SongStep; text: string } | null,
+});
+
+/** `work` answers the reason of its failure. */
+async function run(step: SongStep, work: () => Promise<string | undefined>): Promise<void> {
+  songs.set({ running: step, failure: null });
+  const reason = await work().catch(() => 'failed');
+  songs.set({ running: null, failure: reason ? { step, text: songFailureText(reason) } : null });
+}
+
+function hear(heard: HeardSong | null): void {
+  for (const { url } of songs.get().heard?.versions ?? []) URL.revokeObjectURL(url);
+  songs.set({ heard });
+}
+
+export function replaceSheet(sheet: Sheet): void {
+  const earlier = songs.get().sheet;
+  songs.set({ sheet, earlierSheet: hasWords(earlier) ? earlier : null });
+}
+
+export const writeLyrics = (song: SongForm) =>
+  run('lyrics', async () => {
+    const answer = await signedCall(() => church().songLyrics({ song }));
+    if (!answer.ok) return answer.reason ?? 'failed';
+    replaceSheet(sheetOf(answer.lyrics));
+  });
+
+export const makeSong = (form: SongForm) =>
+  run('make', async () => {
+    const { sheet, isAccompaniment } = songs.get();
+    const option = isAccompaniment ? 'song-mr' : (`song-${form.length}` as const);
+    const answer = await signedCall(() =>
+      church().songMake({ option, song: { ...form, lyrics: lyricsOf(sheet) } }),
+    );
+    if (!answer.ok) {
+      // The core lets the song before go when it begins to fetch the new one.
+      if (answer.reason === 'download' || answer.reason === 'canceled') hear(null);
+      return answer.reason ?? 'failed';
+    }
+    const versions = answer.versions.map(async ({ index, mime, audioBase64 }) => {
+      const sound = await fetch(`data:${mime};base64,${audioBase64}`);
+      return { index, url: URL.createObjectURL(await sound.blob()) };
+    });
+    hear({ takeId: answer.takeId, missed: answer.missed, versions: await Promise.all(versions) });
+  });
+
+export const keepVersion = (heard: HeardSong, index: number) =>
+  run('keep', async () => {
+    const answer = await church().songKeep({ takeId: heard.takeId, index });
+    // What can fail unforeseen is the copy, on a full disk.
+    if (!answer.ok) return answer.reason === 'failed' ? 'add-failed' : answer.reason;
+    const versions = heard.versions.map((each) =>
+      each.index === index ? { ...each, kept: answer.asset } : each,
+    );
+    songs.set({ heard: { ...heard, versions } });
+    await noteChanged(['music']);
+  });
+
+export function dropSong({ takeId }: HeardSong): void {
+  hear(null);
+  void answered(church().songDrop({ takeId }));
+}

@@ -1,0 +1,103 @@
+import { Music, Sparkles, Undo2 } from 'lucide-react';
+import { LYRIC_SECTIONS, SECTION_LINES, SONG_MAX } from '#ai/create/pick-song.ts';
+import { useChurch } from '#ui/features/church-home/church-store.ts';
+import { Named } from '#ui/features/church-home/fields.tsx';
+import { SERVER } from '#ui/features/church-home/ko-church.ts';
+import { ServerLine, useServerLack } from '#ui/features/church-home/server-line.tsx';
+import { Button } from '#ui/kit/button.tsx';
+import { Check, OutcomeLine, TextArea } from '#ui/kit/form.tsx';
+import { StatusRow } from '#ui/kit/status-row.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { FORM, LYRICS, SECTIONS, SONGS } from './ko-songs.ts';
+import { formFault, hasWords, type SongForm, sectionFault } from './song-draft.ts';
+import { SongFields } from './song-fields.tsx';
+import { makeSong, replaceSheet, songs, writeLyrics } from './song-store.ts';
+import styles from './songs.module.css';
+import { Step } from './step.tsx';
+import { Takes } from './takes.tsx';
+
+const FIRST_FORM: Omit<SongForm, 'name'> = {
+  kind: 'theme',
+  event: 'motto',
+  mood: 'ccm',
+  voice: 'mixed',
+  length: '2m',
+  say: '',
+  verse: '',
+  theme: '',
+};
+
+export function SongsScreen() {
+  const { typed, sheet, earlierSheet, isAccompaniment, heard, running } = useStore(songs, (state) => state);
+  const { church } = useChurch();
+  const hasNoServer = useServerLack() === 'none';
+  const form = { ...FIRST_FORM, name: [...(church?.name ?? '')].slice(0, SONG_MAX.name).join(''), ...typed };
+  const off = (hasNoServer && SERVER.none(SONGS.needsServer)) || (running && SONGS.busy) || formFault(form);
+  const isWritten = hasWords(sheet);
+  const fault = LYRIC_SECTIONS.map((section) => sectionFault(sheet, section)).find(Boolean);
+  return (
+    <div className={styles.screen}>
+      <header>
+        <h1>{SONGS.title}</h1>
+        <p>{SONGS.hint}</p>
+      </header>
+      <ServerLine what={SONGS.needsServer} />
+      <div className={styles.steps}>
+        <Step step="lyrics" title={FORM.title}>
+          <SongFields form={form} />
+          <Button
+            kind={isWritten ? 'plain' : 'main'}
+            size="large"
+            icon={<Sparkles size={16} />}
+            busy={running === 'lyrics'}
+            off={running !== 'lyrics' && off}
+            onClick={() => writeLyrics(form)}
+          >
+            {isWritten ? FORM.rewrite : FORM.write}
+          </Button>
+        </Step>
+        <div className={styles.screen}>
+          <Step step="make" title={LYRICS.title} hint={LYRICS.hint}>
+            <div className={styles.sheet}>
+              {LYRIC_SECTIONS.map((section) => (
+                <Named key={section} name={SECTIONS[section]}>
+                  <TextArea
+                    label={SECTIONS[section]}
+                    rows={SECTION_LINES.max}
+                    value={sheet[section]}
+                    onChange={(text) => songs.set({ sheet: { ...sheet, [section]: text } })}
+                  />
+                </Named>
+              ))}
+            </div>
+            <div className={styles.actions}>
+              <Check checked={isAccompaniment} onChange={(isOn) => songs.set({ isAccompaniment: isOn })}>
+                {LYRICS.accompaniment}
+              </Check>
+              {earlierSheet && (
+                <Button kind="quiet" icon={<Undo2 size={15} />} onClick={() => replaceSheet(earlierSheet)}>
+                  {LYRICS.earlier}
+                </Button>
+              )}
+              <Button
+                kind={isWritten && !heard ? 'main' : 'plain'}
+                size="large"
+                icon={<Music size={16} />}
+                busy={running === 'make'}
+                off={running !== 'make' && (off || fault)}
+                onClick={() => makeSong(form)}
+              >
+                {heard ? LYRICS.remake : LYRICS.make}
+              </Button>
+            </div>
+            {isWritten && fault && <OutcomeLine outcome={{ text: fault, failed: true }} />}
+            {running === 'make' && (
+              <StatusRow text={LYRICS.making} progress={{ percent: null, label: LYRICS.make }} />
+            )}
+          </Step>
+          {heard && <Takes key={heard.takeId} heard={heard} isBusy={running !== null} />}
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import { OutcomeLine } from '#ui/kit/form.tsx';
+import { useStore } from '#ui/kit/store.ts';
+import { type SongStep, songs } from './song-store.ts';
+import styles from './songs.module.css';
+
+interface StepProps {
+  step: SongStep;
+  title: string;
+  hint?: string;
+  children: ReactNode;
+}
+
+/** One of the screen's three parts. A failure stands under the button that met it. */
+export function Step({ step, title, hint, children }: StepProps) {
+  const failure = useStore(songs, (state) => state.failure);
+  return (
+    <section className={styles.step} aria-label={title}>
+      <div>
+        <h2>{title}</h2>
+        {hint && <p>{hint}</p>}
+      </div>
+      {children}
+      {failure?.step === step && <OutcomeLine outcome={{ text: failure.text, failed: true }} />}
+    </section>
+  );
+}
