@@ -73,7 +73,7 @@ export const LYRICS = {
   accompaniment: '목소리 없이 반주만',
   make: '노래 만들기',
   remake: '노래 다시 만들기',
-  making: '노래를 만들고 있어요. 1~2분쯤 걸리고, 다른 화면에 가 있어도 돼요',
+  making: '노래를 만들고 있어요. 몇 분 걸릴 수 있고, 다른 화면에 가 있어도 돼요',
 } as const;
 
 export const TAKES = {

@@ -1,4 +1,5 @@
 // The tabs for theme, text and stickers.
+import { choicesOf } from '#ui/features/church-home/fields.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { Swatches } from '#ui/kit/colour.tsx';
 import { FieldRow, Segmented } from '#ui/kit/fields.tsx';
@@ -22,9 +23,6 @@ import styles from './editor.module.css';
 import type { Session } from './session.ts';
 
 const ACCENTS = ['#ffffff', '#ffd75e', '#ff9d7a', '#8ff0dc', '#9cc4ff'];
-
-export const choicesOf = <Value extends string>(labels: Record<Value, string>) =>
-  (Object.keys(labels) as Value[]).map((value) => ({ value, label: labels[value] }));
 
 /** A theme brings its own font, colour and places. */
 const withTheme = (doc: ThumbDoc, theme: ThemeId) =>

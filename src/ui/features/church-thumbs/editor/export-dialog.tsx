@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { SIZE_LABELS, SIZES, type ThumbSize } from '#church/thumbs/thumb-limits.ts';
 import { failed } from '#shared/answer.ts';
+import { choicesOf } from '#ui/features/church-home/fields.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { FieldRow, Segmented } from '#ui/kit/fields.tsx';
 import { Check, type Outcome, OutcomeLine } from '#ui/kit/form.tsx';
@@ -11,7 +12,6 @@ import { PIXELS } from '../paint/layout.ts';
 import { createComposer, paintedCanvas, paintScene } from '../paint/painter.ts';
 import { encoded } from '../paint/sprites.ts';
 import type { ThumbDoc } from '../thumb-doc.ts';
-import { choicesOf } from './design-tabs.tsx';
 import styles from './editor.module.css';
 import type { Session } from './session.ts';
 
