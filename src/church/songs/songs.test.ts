@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ChurchDeps } from '../hub/church-deps.ts';
+import type { MadeSong } from './requests.ts';
 import { createSongHandlers } from './songs.ts';
 
 const RUNNING = { ok: true, jobId: 'job', status: 'running' };
@@ -28,8 +29,7 @@ function setUp() {
   const reveal = vi.fn();
   const parts = (() => ({ client, made, addLibraryFiles })) as unknown as ChurchDeps['aiParts'];
   const songs = createSongHandlers({ parts, reveal, wait: async () => {} });
-  const make = async (song = {}, option = 'song-2m') =>
-    (await songs.make({ option, song })) as Record<string, unknown>;
+  const make = async (song = {}, option = 'song-2m') => (await songs.make({ option, song })) as MadeSong;
   return { songs, make, client, made, reveal, files: () => readdirSync(dir) };
 }
 
