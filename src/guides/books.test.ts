@@ -13,6 +13,7 @@ import { accentShades } from './page/names.ts';
 import { controlsIn, readAppLabels } from './testing/app-labels.ts';
 import { formOf } from './testing/chapter-form.ts';
 import { SOURCES, sourceLine } from './testing/sources.ts';
+import { readTitleExamples } from './testing/title-examples.ts';
 
 const LONG_SENTENCE = 35;
 
@@ -67,6 +68,23 @@ describe.each(books)('$id', ({ id, chapters, cover, texts, parsed, accent }) => 
   test('it is spelled right', () => {
     expect(unknownWords(texts.join('\n').replaceAll(PRODUCT_MARK, 'X'), id)).toEqual([]);
   }, 300_000);
+});
+
+test('the 300 example titles keep their rules', () => {
+  const genres = readTitleExamples();
+  const all = genres.flatMap(({ examples }) => examples);
+  expect(new Set(all.map((example) => example.replace(/[^\p{L}\d]/gu, ''))).size).toBe(300);
+  const broken = genres.flatMap(({ words, examples }) =>
+    examples.filter(
+      (example, frame) =>
+        example.split(' / ').length !== 2 ||
+        example.length > 40 ||
+        !words.some((word) => example.includes(word)) ||
+        (frame === 0 && !example.endsWith('?')) ||
+        (frame === 2 && !/\d/.test(example)),
+    ),
+  );
+  expect(broken).toEqual([]);
 });
 
 test('no long sentence stands twice, apart from the fixed notices', () => {
