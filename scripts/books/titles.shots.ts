@@ -92,7 +92,8 @@ test('titles', async () => {
   await sees('영상을 다 만들었어요');
   await press('다르게 내보내기');
   await page.locator('[role="menuitem"] ::-p-text(영상 올리기)').click();
-  await field('제목 1').fill('할 일 목록 쓰는 법, 동사로 끝내면 시작이 쉬워요');
+  await field('제목 1').click({ count: 3 });
+  await page.keyboard.type('할 일 목록 쓰는 법, 동사로 끝내면 시작이 쉬워요');
   await field('설명').fill('보고서 대신 보고서 첫 문단 쓰기라고 적어요.\n#할일목록 #시간관리');
   await shotWindow(page, 1140, 1000);
   await shot('upload-fields', ['main li:has(input[aria-label="제목 1"])', 'main section:has(textarea)']);
@@ -100,6 +101,7 @@ test('titles', async () => {
   await press('홈');
   await (await page.waitForSelector('button:has(img[src*="samples/"])'))!.evaluate((card) => card.click());
   await page.locator('::-p-text(추천받기)').click();
+  await shotWindow(page, 720, 1000);
   await shot('genre-chips', ['section[aria-label="어떤 영상인가요"]']);
   await app.quit();
 });
