@@ -115,6 +115,14 @@ test('the church edition has its own name, and quitting by its key loses nothing
   expect(await page.evaluate(() => typeof qxDesktop!.church?.sermons)).toBe('function');
   expect(app.output()).toContain('[판 진단]');
 
+  // A reload that a busy page answers late is no closing of the window.
+  await page.evaluate(() =>
+    addEventListener('beforeunload', () => {
+      for (const until = Date.now() + 1500; Date.now() < until; );
+    }),
+  );
+  await page.reload();
+
   await saveWhileLeaving(app);
   await page.keyboard.down('Control');
   // The application may be gone before the key press is answered.

@@ -20,7 +20,10 @@ const PERMISSIONS: Protocol.Browser.PermissionType[] = [
   'notifications',
 ];
 
-/** A reload or a link announces itself just before the page is asked whether it may go. */
+/**
+ * A link announces itself just before the page is asked whether it may go, and some links then lead nowhere. A reload
+ * always comes to that question, however long a busy page takes.
+ */
 const ANNOUNCED_MS = 1000;
 const CLOSE_MS = 5000;
 
@@ -130,13 +133,15 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     }
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;
-      const navigation = announced && Date.now() - announced.at < ANNOUNCED_MS ? announced : null;
+      const isReload = announced?.type.startsWith('reload');
+      const navigation =
+        announced && (isReload || Date.now() - announced.at < ANNOUNCED_MS) ? announced : null;
       announced = null;
       const accept = page.hasLeft();
       session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
       if (accept) return;
       if (!navigation) void askToClose();
-      else if (navigation.type.startsWith('reload')) page.reload();
+      else if (isReload) page.reload();
       else if (!navigation.type.startsWith('history') && mayNavigate(navigation.url)) {
         page.loadURL(navigation.url).catch(() => {});
       }
