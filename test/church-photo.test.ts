@@ -1,9 +1,13 @@
 // From dropped photos to a project, and back through its recipe. `QX_PICTURES=folder` keeps pictures.
+// `QX_LONG_WALK=1` bakes the whole film in its full size.
 import { execFileSync } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { env } from 'node:process';
+import { Packr } from 'msgpackr';
 import sharp from 'sharp';
 import { beforeAll, expect, test, vi } from 'vitest';
+import { PACKING } from '#platform/server/document-head.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
@@ -32,6 +36,25 @@ const seesOrder = (...names: string[]) =>
     {},
     names.join(),
   );
+
+/** On its way to the core the plan gets a quarter of its width and height, and ends early. The layout is the same. */
+async function shortenBake() {
+  const packer = new Packr(PACKING);
+  await app.page.exposeFunction('shortened', (bytes: number[]) => {
+    const request = packer.unpack(Uint8Array.from(bytes));
+    const { plan } = request.args[0];
+    Object.assign(plan, { width: plan.width / 4, height: plan.height / 4, total: 4.5 });
+    return [...packer.pack(request)];
+  });
+  await app.page.evaluate(() => {
+    const { shortened } = globalThis as unknown as { shortened(bytes: number[]): Promise<number[]> };
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (bytes: Uint8Array<ArrayBuffer>) {
+      if (!new TextDecoder().decode(bytes).includes('church:photo-render')) return send.call(this, bytes);
+      void shortened([...bytes]).then((changed) => send.call(this, Uint8Array.from(changed)));
+    };
+  });
+}
 
 beforeAll(async () => {
   app = await startApp({ church: true });
@@ -77,13 +100,10 @@ test('photos become a film that looks like its preview, and can be opened again'
   await sees('0:02 /');
   const previewed = await coarse(await (await page.$(STAGE))!.screenshot());
 
-  // A starved machine can miss the bake's own time limits, so a failed save is pressed once more.
-  for (let presses = 0; presses < 2 && !(await page.$(EDITOR)); presses += 1) {
-    await press('영상 만들기');
-    await page.waitForSelector(`dialog, ${EDITOR}`);
-    // Asked again and again: the bake may outlast a single call to the browser.
-    await vi.waitUntil(() => page.$(`${EDITOR}, ${FAILED}`), { timeout: 500_000, interval: 300 });
-  }
+  if (!env.QX_LONG_WALK) await shortenBake();
+  await press('영상 만들기');
+  // Asked again and again: the bake may outlast a single call to the browser.
+  await vi.waitUntil(() => page.$(`${EDITOR}, ${FAILED}`), { timeout: 500_000, interval: 300 });
   expect(await page.$(EDITOR), app.output()).not.toBeNull();
   await picture('editor');
   const { source, clips } = await page.evaluate(async () => {

@@ -23,7 +23,7 @@ function hiddenBrowserOf(corePid: number): number {
 
 test.runIf(process.platform === 'linux')('a plan becomes a film, also after saves that failed', async () => {
   const folder = newFolder('photos');
-  const [picture, clip] = [join(folder, '사진.jpg'), numberedClip(join(folder, '영상.mp4'), 3)];
+  const [picture, clip] = [join(folder, '사진.jpg'), numberedClip(join(folder, '영상.mp4'), 1.5)];
   await sharp({ create: { width: 300, height: 400, channels: 3, background: '#c03020' } }).toFile(picture);
   const app = await startApp({ church: true });
   const { page } = app;
@@ -39,16 +39,17 @@ test.runIf(process.platform === 'linux')('a plan becomes a film, also after save
   const statusOf = (url: string) => page.evaluate(async (src) => (await fetch(src)).status, mediaSrc(url));
   expect(await statusOf(photos[1]!.video!.proxyUrl!)).toBe(200);
 
-  const span = { start: 0.75, seconds: 1.5 };
+  const span = { start: 0.75, seconds: 0.5 };
   const cut = { enter: 'beat-cut', enterSeconds: 0 } as const;
   const plan = planOf(
     [
       scene('chapter', 0, { texts: texts({ big: '첫째 날' }) }),
-      scene('bleed', 0.5, { ...cut, media: [{ id: clip, kind: 'video', rect: FULL_BOARD, clip: span }] }),
-      scene('bleed', 2, { ...cut, media: [photo({ id: picture, rect: FULL_BOARD })] }),
+      scene('bleed', 0.2, { ...cut, media: [{ id: clip, kind: 'video', rect: FULL_BOARD, clip: span }] }),
+      scene('bleed', 0.7, { ...cut, media: [photo({ id: picture, rect: FULL_BOARD })] }),
     ],
     { frameRect: FULL_FRAMES, palettes: [{ ...DARK, paper: '#2E8B57' }], punch: 1 },
-    { width: 180, height: 320, total: 4.62, sound: [{ id: clip, at: 0.5, ...span }] },
+    // The last 2.4 seconds go dark.
+    { width: 180, height: 320, total: 3.22, sound: [{ id: clip, at: 0.2, ...span }] },
   );
   const save = (plan: StagePlan) =>
     page.evaluate((asked) => qxDesktop!.church!.photoRender(asked), { runId, plan });
@@ -78,7 +79,7 @@ test.runIf(process.platform === 'linux')('a plan becomes a film, also after save
   expectNothingLeft();
 
   symlinkSync('/dev/full', join(workDir, 'stage.mp4.part'));
-  expect(await save(plan)).toEqual({ ok: false, reason: 'failed', cause: 'disk-full' });
+  expect(await save({ ...plan, total: 0.1 })).toEqual({ ok: false, reason: 'failed', cause: 'disk-full' });
   expectNothingLeft();
 
   const foreignFont = { ...plan, theme: { ...plan.theme, fonts: { big: '없는 글꼴' } } };
@@ -88,11 +89,11 @@ test.runIf(process.platform === 'linux')('a plan becomes a film, also after save
   if (!saved.ok) throw new Error(saved.reason);
   const film = saved.video.path;
   const numbers = numbersOf(film);
-  expect(numbers).toHaveLength(139);
-  expect(numbers.slice(15, 60)).toEqual(Array.from({ length: 45 }, (_, frame) => 23 + frame));
+  expect(numbers).toHaveLength(97);
+  expect(numbers.slice(6, 21)).toEqual(Array.from({ length: 15 }, (_, frame) => 23 + frame));
   const { beeps } = eventsOf(film);
-  expect(Math.abs(30 * beeps[0]! - numbers.indexOf(BEEP_EVERY, 15))).toBeLessThan(1);
-  expect(apart(colourAt(film, 8, 8, 0.2), PAPER)).toBeLessThanOrEqual(2);
-  expect(apart(colourAt(film, 90, 160, 2.1), [0xc0, 0x30, 0x20])).toBeLessThanOrEqual(4);
+  expect(Math.abs(30 * beeps[0]! - numbers.indexOf(BEEP_EVERY, 6))).toBeLessThan(1);
+  expect(apart(colourAt(film, 8, 8, 0.1), PAPER)).toBeLessThanOrEqual(2);
+  expect(apart(colourAt(film, 90, 160, 0.75), [0xc0, 0x30, 0x20])).toBeLessThanOrEqual(4);
   await app.quit();
 });

@@ -248,6 +248,8 @@ export interface Page {
     format?: 'png' | 'jpeg';
     quality?: number;
   }): Promise<Uint8Array>;
+  /** Makes the page's browser drop what it only keeps for later, such as decoded pictures. */
+  releaseMemory(): Promise<void>;
   printPdf(options: { background: boolean; cssPageSize: boolean; outline: boolean }): Promise<Uint8Array>;
   on<Name extends keyof PageEvents>(name: Name, listener: PageEvents[Name]): void;
   /** The window itself is always denied. */

@@ -323,6 +323,9 @@ export function createPage(options: PageOptions): OwnPage {
       if (transparent) await session.send('Emulation.setDefaultBackgroundColorOverride');
       return Buffer.from(data, 'base64');
     },
+    async releaseMemory() {
+      await (await tab).session.send('Memory.simulatePressureNotification', { level: 'critical' });
+    },
     async printPdf({ background, cssPageSize, outline }) {
       const { session } = await tab;
       const { data } = await session.send('Page.printToPDF', {

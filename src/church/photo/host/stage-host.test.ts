@@ -4,11 +4,12 @@ import { Writable } from 'node:stream';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { MediaRequest, Win } from '#platform/types.ts';
-import { planOf } from '../../photo-stage/testing/plans.ts';
+import { planOf, scene } from '../../photo-stage/testing/plans.ts';
 import { testFolder } from '../testing/folder.ts';
 import type { PhotoTools } from '../tools.ts';
 import { stageHostFor } from './stage-host.ts';
 import { serveStage } from './stage-routes.ts';
+import { FRAME_LIMIT_MS } from './stage-windows.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -17,7 +18,7 @@ const FOLDERS = { stage: '/stage', fonts: '/fonts', decor: '/decor' };
 /** Three windows whose picture is the number of their frame, and an encoder that lists what it gets. */
 function setUp(onSeek: (frame: number, die: () => void) => unknown) {
   const workDir = testFolder();
-  const seen = { open: 0, captures: 0, written: [] as number[], mostAhead: 0 };
+  const seen = { open: 0, captures: 0, written: [] as number[], mostAhead: 0, releases: 0 };
   function createWindow() {
     let [frame, die] = [0, () => {}];
     seen.open += 1;
@@ -30,6 +31,7 @@ function setUp(onSeek: (frame: number, die: () => void) => unknown) {
         seen.mostAhead = Math.max(seen.mostAhead, frame - seen.written.length);
         return onSeek(frame, die);
       },
+      releaseMemory: async () => (seen.releases += 1),
       async capture() {
         seen.captures += 1;
         return Uint8Array.of(frame);
@@ -47,7 +49,7 @@ function setUp(onSeek: (frame: number, die: () => void) => unknown) {
   const host = stageHostFor({ createWindow, folders: FOLDERS }, { ffmpeg }, 3);
   const input = {
     run: { id: 'run-1', workDir },
-    plan: planOf([]),
+    plan: planOf(Array.from({ length: 10 }, (_, index) => scene('single', index / 10))),
     assets: {},
     out: join(workDir, 'stage.mp4'),
   };
@@ -61,8 +63,16 @@ test('frames are written in order however the windows lag, and an equal one is n
   });
   expect(await bake()).toEqual({ ok: true, frames: 30 });
   const written = Array.from({ length: 30 }, (_, frame) => (frame > 10 && frame <= 20 ? 10 : frame));
-  expect(seen).toEqual({ open: 0, captures: 20, written, mostAhead: 5 });
+  expect(seen).toEqual({ open: 0, captures: 20, written, mostAhead: 5, releases: 6 });
   expect(readdirSync(workDir)).toEqual(['stage.mp4']);
+});
+
+test('a machine that needs a minute for a frame still finishes', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { bake } = setUp(
+    (frame) => frame === 7 && nextTurn().then(() => void vi.advanceTimersByTime(60_000)),
+  );
+  expect(await bake()).toEqual({ ok: true, frames: 30 });
 });
 
 const never = () => new Promise(() => {});
@@ -75,8 +85,8 @@ test.each([
   ['a window that dies', (die: () => void) => never().then(void die()), { why: 'render-gone' }],
   [
     'a seek that never ends',
-    () => never().then(void setImmediate(() => vi.advanceTimersByTime(15_000))),
-    { why: 'timeout' },
+    () => never().then(void setImmediate(() => vi.advanceTimersByTime(FRAME_LIMIT_MS))),
+    { why: 'timeout', step: 'seek' },
   ],
 ])('%s ends the bake and leaves nothing', async (_, fault, answer) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

@@ -3,7 +3,7 @@ import { availableParallelism, totalmem } from 'node:os';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
-import { STAGE_FPS } from '../../photo-stage/plan/stage-plan.ts';
+import { STAGE_FPS, type StagePlan } from '../../photo-stage/plan/stage-plan.ts';
 import { isDiskFull, type PhotoTools } from '../tools.ts';
 import { startEncoder } from './encoder.ts';
 import {
@@ -22,6 +22,8 @@ const [CORES_A_WINDOW, BYTES_A_WINDOW] = [2, 2.5 * 2 ** 30];
 /** How many frames each window may be ahead of the encoder. */
 const LOOK_AHEAD = 2;
 const PROGRESS_EVERY = 15;
+/** After so many scenes the windows let go of their decoded photos. */
+const SCENES_KEPT = 4;
 
 export interface StageBakeInput extends StageInput {
   out: string;
@@ -32,7 +34,8 @@ export interface StageBakeInput extends StageInput {
 export type StageBakeResult =
   | { ok: true; frames: number }
   | { ok: false; reason: 'canceled' | 'fonts' }
-  | { ok: false; reason: 'failed'; why: string };
+  /** `step` is the one that ran out of time. */
+  | { ok: false; reason: 'failed'; why: string; step?: string };
 
 const windowsForMachine = () =>
   clamp(
@@ -43,13 +46,20 @@ const windowsForMachine = () =>
 
 const momentOf = (frame: number) => roundTo(frame / STAGE_FPS, 6);
 
-async function* framesOf(stages: Stage[], count: number): AsyncGenerator<Uint8Array> {
-  const lanes = stages.map((stage) => ({ stage, inTurn: createSerialQueue() }));
+async function* framesOf(stages: Stage[], { scenes }: StagePlan, count: number): AsyncGenerator<Uint8Array> {
+  const lanes = stages.map((stage) => ({ stage, inTurn: createSerialQueue(), oldestScene: 0 }));
   /** Null for a frame that equals the one before. */
   function order(frame: number): Promise<Uint8Array | null> {
-    const { stage, inTurn } = lanes[frame % lanes.length]!;
-    const before = frame > 0 ? momentOf(frame - 1) : undefined;
-    return inTurn(async () => ((await stage.seek(momentOf(frame), before)) ? null : stage.grab()));
+    const lane = lanes[frame % lanes.length]!;
+    const [t, before] = [momentOf(frame), frame > 0 ? momentOf(frame - 1) : undefined];
+    const scene = scenes.findLastIndex(({ start }) => start <= t);
+    return lane.inTurn(async () => {
+      if (scene >= lane.oldestScene + SCENES_KEPT) {
+        lane.oldestScene = scene;
+        await lane.stage.forgetPhotos();
+      }
+      return (await lane.stage.seek(t, before)) ? null : lane.stage.grab();
+    });
   }
   const ordered: ReturnType<typeof order>[] = [];
   let picture: Uint8Array = new Uint8Array();
@@ -84,7 +94,7 @@ export function stageHostFor(
         const count = Math.max(1, Math.round(stages[0]!.total * STAGE_FPS));
         encoder = startEncoder(tools, part);
         let written = 0;
-        for await (const jpeg of framesOf(stages, count)) {
+        for await (const jpeg of framesOf(stages, input.plan, count)) {
           await within('write', FRAME_LIMIT_MS, signal, () => encoder!.write(jpeg));
           written += 1;
           if (written % PROGRESS_EVERY === 0 || written === count) input.onProgress?.(written / count);
@@ -110,7 +120,9 @@ export function stageHostFor(
       } catch (error) {
         if (input.signal?.aborted) return { ok: false, reason: 'canceled' };
         const why = whyOf(error);
-        return why === 'fonts' ? { ok: false, reason: 'fonts' } : { ok: false, reason: 'failed', why };
+        if (why === 'fonts') return { ok: false, reason: 'fonts' };
+        const step = why === 'timeout' ? (error as Error).message.split(':')[1] : undefined;
+        return { ok: false, reason: 'failed', why, step };
       }
     },
 

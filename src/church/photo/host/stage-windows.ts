@@ -6,8 +6,13 @@ import { asRecord } from '#shared/record.ts';
 import type { StageAssets, StagePlan } from '../../photo-stage/plan/stage-plan.ts';
 import { type RunFolder, STAGE_URL, type StageFolders, serveStage, stageRequestOk } from './stage-routes.ts';
 
-export const BUILD_LIMIT_MS = 30_000;
-export const FRAME_LIMIT_MS = 15_000;
+/**
+ * The limits only end what hangs: a stop or a dead window ends a bake at once. They are wide because the windows and
+ * the encoder share the machine, the load includes the start of their browser, and one late step of thousands would
+ * throw away the whole film. Both stay below the three minutes after which a call to the browser fails by itself.
+ */
+export const BUILD_LIMIT_MS = 170_000;
+export const FRAME_LIMIT_MS = 120_000;
 const RUN_ID = /^[A-Za-z0-9-]{1,80}$/;
 /** Five times as fast as a PNG, and 48 dB from it. */
 const CAPTURE = { format: 'jpeg', quality: 95 } as const;
@@ -32,6 +37,8 @@ export interface Stage {
   /** Answers true, and doesn't wait for the drawing, when the frame equals that of the moment `before`. */
   seek(t: number, before?: number): Promise<boolean>;
   grab(): Promise<Uint8Array>;
+  /** The browser keeps decoded photos long after their scenes have gone. */
+  forgetPhotos(): Promise<void>;
   evaluate(expression: string): Promise<unknown>;
 }
 
@@ -70,6 +77,7 @@ async function openStage({ page }: Win, { plan, assets }: StageInput, signal: Ab
       (await run('seek', FRAME_LIMIT_MS, `__seek(${t}, ${before}).then((same) => same || ${DRAWN})`)) ===
       true,
     grab: () => within('capture', FRAME_LIMIT_MS, signal, () => page.capture(CAPTURE)),
+    forgetPhotos: () => within('release', FRAME_LIMIT_MS, signal, () => page.releaseMemory()),
     evaluate: (expression) => run('evaluate', FRAME_LIMIT_MS, expression),
   };
 }

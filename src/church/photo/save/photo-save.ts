@@ -101,7 +101,8 @@ export function createPhotoSave(
     signal.throwIfAborted();
     if (!bake.ok) {
       if (bake.reason !== 'failed') return bake;
-      deps.log('church', `${koreanLine('scene', new Error('stage'))} (${bake.why})`);
+      const why = bake.step ? `${bake.why}:${bake.step}` : bake.why;
+      deps.log('church', `${koreanLine('scene', new Error('stage'))} (${why})`);
       return { ok: false, reason: 'failed', cause: CAUSES.get(bake.why) };
     }
     if (!plan.sound?.length) return { ok: true, path: baked, musicBaked: false };
