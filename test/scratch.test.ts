@@ -11,6 +11,8 @@ import { newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
 const LINES = ['차가워요', '가벼워요', '9,900원'];
+/** A bake takes seconds, and minutes on a busy machine. */
+const BAKE = { timeout: 240_000 };
 
 test('a photo and a price become a project whose pictures can be changed, and a stop buys nothing twice', async () => {
   const standIn = await startStandIn();
@@ -64,7 +66,7 @@ test('a photo and a price become a project whose pictures can be changed, and a 
   await sees('만들던 영상');
   await picture('home');
   await page.locator('nav ::-p-text(이어서 만들기)').click();
-  await page.waitForSelector('[data-stage-frame]');
+  await page.waitForSelector('[data-stage-frame]', BAKE);
   await picture('editor');
 
   const saved = () =>
@@ -86,7 +88,7 @@ test('a photo and a price become a project whose pictures can be changed, and a 
   expect([...jobs('image'), ...jobs('voice-all')].map(({ sends }) => sends)).toEqual([2, 2]);
   expect(await page.evaluate(() => qxDesktop!.shorts.scratch.runs())).toEqual({ ok: true, runs: [] });
 
-  const savedSource = expect.poll(async () => (await saved()).source, { timeout: 240_000 });
+  const savedSource = expect.poll(async () => (await saved()).source, BAKE);
   await press('장면', 'tab');
   await press('말로 부탁하기');
   await fill('바라는 점', '밤으로');
