@@ -8,6 +8,7 @@ import { failed } from '#shared/answer.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { isValidId } from '#shared/ids.ts';
 import { asRecord } from '#shared/record.ts';
+import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 import { buildDrama } from './assembly/build-drama.ts';
@@ -23,13 +24,7 @@ type Fields = Record<string, unknown>;
 const runIdOf = ({ runId }: Fields) => String(runId ?? '');
 const episodeOf = (request: Fields) => [runIdOf(request), Number(request.item) || 0] as const;
 
-/** Whatever goes wrong unexpectedly is an answer, too. */
-const safe =
-  <Answer>(operation: (request: Fields, event: AskerEvent) => Promise<Answer>) =>
-  (event: AskerEvent, payload?: unknown) =>
-    operation(asRecord(payload) ?? {}, event).catch((error) =>
-      failed(errorFailCode(error) === 'space' ? 'space' : 'failed'),
-    );
+const failureOf = (error: unknown) => failed(errorFailCode(error) === 'space' ? 'space' : 'failed');
 
 function bindRunner(deps: ChurchDeps, onProgress: (event: DramaProgress) => void) {
   return createDramaRunner({
@@ -155,16 +150,16 @@ export const registerDramaIpc: ChurchStep = ({ deps }) => {
   const castOk = async (request: Fields) => ({ ok: runner.castOk(runIdOf(request)) });
   const made = (request: Fields) => runner.made(...episodeOf(request), request.projectId);
 
-  handle('church:drama-pick', safe(pick));
-  handle('church:drama-start', safe(start));
-  handle('church:drama-runs', safe(runs));
-  handle('church:drama-cast-ok', safe(castOk));
-  handle('church:drama-stop', safe(stop));
-  handle('church:drama-resume', safe(resume));
-  handle('church:drama-redraw', safe(redraw));
-  handle('church:drama-rebuild', safe(rebuild));
-  handle('church:drama-material', safe(material));
-  handle('church:drama-made', safe(made));
+  handle('church:drama-pick', safe(pick, failureOf));
+  handle('church:drama-start', safe(start, failureOf));
+  handle('church:drama-runs', safe(runs, failureOf));
+  handle('church:drama-cast-ok', safe(castOk, failureOf));
+  handle('church:drama-stop', safe(stop, failureOf));
+  handle('church:drama-resume', safe(resume, failureOf));
+  handle('church:drama-redraw', safe(redraw, failureOf));
+  handle('church:drama-rebuild', safe(rebuild, failureOf));
+  handle('church:drama-material', safe(material, failureOf));
+  handle('church:drama-made', safe(made, failureOf));
   handle('church:drama-open', () => ({ ok: false }));
   handle('church:drama-drop', () => ({ ok: false }));
 

@@ -7,6 +7,7 @@ import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
+import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 import type { ChurchClient } from '../hub/server/church-client.ts';
@@ -113,32 +114,23 @@ export function createLibrary(services: LibraryServices) {
 export const registerLibraryIpc: ChurchStep = ({ deps, client }) => {
   const library = createLibrary({ ...deps, client, fetchImpl: fetch, now: Date.now });
   const { registerHandle } = deps;
-  const answering =
-    <Answer>(handle: (asker: AskerEvent, fields: Record<string, unknown>) => Promise<Answer>) =>
-    (asker: AskerEvent, payload?: unknown) =>
-      handle(asker, asRecord(payload) ?? {}).catch(() => ({ ok: false as const }));
+  const refuse = () => ({ ok: false as const });
 
-  registerHandle('church:library-list', answering(library.list));
+  registerHandle('church:library-list', safe(library.list, refuse));
   registerHandle(
     'church:library-preview',
-    answering((_asker, { id }) => library.preview(id)),
+    safe(({ id }) => library.preview(id), refuse),
   );
-  registerHandle(
-    'church:library-get',
-    answering((asker, order) => library.get(order, asker)),
-  );
+  registerHandle('church:library-get', safe(library.get, refuse));
   registerHandle('church:library-cancel', () => ({ ok: library.cancel() }));
   registerHandle(
     'church:library-reveal',
-    answering(async (_asker, { filePath }) => ({ ok: library.reveal(filePath) })),
+    safe(async ({ filePath }) => ({ ok: library.reveal(filePath) }), refuse),
   );
-  registerHandle(
-    'church:library-upload',
-    answering((asker, form) => library.upload(form, asker)),
-  );
+  registerHandle('church:library-upload', safe(library.upload, refuse));
   registerHandle(
     'church:library-show',
-    answering(async (_asker, asked) => ({ ok: await library.show(asked) })),
+    safe(async (asked) => ({ ok: await library.show(asked) }), refuse),
   );
   deps.busyTests.add(library.isBusy);
   return library;

@@ -1,21 +1,9 @@
 import { join } from 'node:path';
-import type { AskerEvent } from '#bridge/contract.ts';
-import { failed } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { asked, safe } from '../hub/channel-handlers.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 import { stageHostFor } from './host/stage-host.ts';
 import { createPhotoFiles } from './photo-files.ts';
-import type { Fields } from './photo-runs.ts';
 import { createPhotoTools } from './tools.ts';
-
-/** For what never fails. A request that is no record counts as an empty one. */
-const asked =
-  <Answer>(operation: (request: Fields, event: AskerEvent) => Promise<Answer>) =>
-  (event: AskerEvent, payload?: unknown) =>
-    operation(asRecord(payload) ?? {}, event);
-
-const safe = <Answer>(operation: (request: Fields, event: AskerEvent) => Promise<Answer>) =>
-  asked((request, event) => operation(request, event).catch(() => failed('failed')));
 
 export const registerPhotoIpc: ChurchStep = ({ deps }) => {
   const { registerHandle: handle, photoStageDir: stage, fontsDir: fonts } = deps;

@@ -8,6 +8,7 @@ import { isOneOf } from '#ai/create/field-rules.ts';
 import { SONG_MAX } from '#ai/create/pick-song.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
+import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 import { type KeptSong, type MadeSong, SONG_MAKE_OPTIONS, type SongMakeOption } from './requests.ts';
@@ -157,13 +158,9 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
 /** Files that are left at the quit go when the AI client empties its folder at the next start. */
 export const registerSongIpc: ChurchStep = ({ deps }) => {
   const songs = createSongHandlers({ parts: deps.aiParts, reveal: deps.reveal });
-  const answering =
-    <Answer>(operation: (payload: unknown) => Promise<Answer>) =>
-    (_event: unknown, payload: unknown) =>
-      operation(payload).catch(() => failed('failed'));
-  deps.registerHandle('church:song-lyrics', answering(songs.lyrics));
-  deps.registerHandle('church:song-make', answering(songs.make));
-  deps.registerHandle('church:song-keep', answering(songs.keep));
-  deps.registerHandle('church:song-reveal', answering(songs.showFolder));
-  deps.registerHandle('church:song-drop', answering(songs.drop));
+  deps.registerHandle('church:song-lyrics', safe(songs.lyrics));
+  deps.registerHandle('church:song-make', safe(songs.make));
+  deps.registerHandle('church:song-keep', safe(songs.keep));
+  deps.registerHandle('church:song-reveal', safe(songs.showFolder));
+  deps.registerHandle('church:song-drop', safe(songs.drop));
 };
