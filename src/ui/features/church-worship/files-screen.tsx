@@ -80,7 +80,7 @@ function Taken({ main, angles, unsynced, skipped = [], projectId }: WorshipFiles
 }
 
 export function FilesScreen() {
-  const { isBusy, conversion, fault, taken } = useStore(taking, (state) => state);
+  const { isBusy, conversion, outcome, taken } = useStore(taking, (state) => state);
   const isOver = useFileDrop(takeFiles);
   const stop = { label: FILES.stop, onClick: () => void qxDesktop!.church!.intakeCancel() };
   return (
@@ -108,7 +108,7 @@ export function FilesScreen() {
                 {FILES.pick}
               </Button>
               <p>{FILES.limits}</p>
-              <OutcomeLine outcome={fault ? { text: fault, failed: true } : null} />
+              <OutcomeLine outcome={outcome} />
             </>
           )}
         </div>

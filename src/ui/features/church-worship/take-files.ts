@@ -7,6 +7,7 @@ import { newId, type Project } from '#shared/project/project-types.ts';
 import { withNewClips } from '#ui/editor/clip-steps.ts';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
 import { wholeClipCommands } from '#ui/features/pick/pick.ts';
+import type { Outcome } from '#ui/kit/form.tsx';
 import { createStore } from '#ui/kit/store.ts';
 import { fileFailures } from './ko-worship.ts';
 
@@ -14,7 +15,7 @@ export const taking = createStore({
   isBusy: false,
   /** Of a running conversion; its percent is null until that is known. */
   conversion: null as { percent: number | null } | null,
-  fault: null as string | null,
+  outcome: null as Outcome | null,
   taken: null as (WorshipFiles & { projectId: string }) | null,
 });
 
@@ -40,8 +41,10 @@ export async function takeFiles(files?: readonly File[]): Promise<void> {
   if (taking.get().isBusy) return;
   const { church, shorts, project: projects } = qxDesktop!;
   const fail = (reason = 'none', name?: string) =>
-    taking.set({ fault: churchReasonText(reason, fileFailures(name)) });
-  taking.set({ isBusy: true, fault: null, taken: null });
+    taking.set({
+      outcome: { text: churchReasonText(reason, fileFailures(name)), failed: reason !== 'cancelled' },
+    });
+  taking.set({ isBusy: true, outcome: null, taken: null });
   const unsubscribe = church!.onIntakeProgress((step) =>
     taking.set({ conversion: 'done' in step ? null : { percent: step.ratio && step.ratio * 100 } }),
   );
