@@ -91,18 +91,24 @@ test('lyrics that are timed by hand are burned into the film', async () => {
   // At a standing playhead, the times don't hang on the machine.
   await keyboard.press('Space');
   await app.page.locator('::-p-aria(재생[role="button"])').wait();
-  for (const [done, seconds] of [2, 5, 7].entries()) {
+  for (const [done, seconds] of [1, 2, 3].entries()) {
     await goTo(seconds);
     await keyboard.press('Enter');
     await sees(`3줄 중 ${done + 1}줄 맞춤`);
     if (done === 1) await picture('timing');
   }
-  await goTo(10);
+  await goTo(4);
   await keyboard.press('Enter');
   await sees('손으로 맞추기');
   await picture('timed');
+  // The cameras need their length to be lined up, the film doesn't.
+  await goTo(5);
+  await keyboard.press('w');
+  await saved(({ clips }) => clips[0]!.segments[0]!.sourceEnd === 5);
   await press('영상 만들기');
-  await sees('영상을 다 만들었어요');
+  await app.page.locator('::-p-text(영상을 다 만들었어요)').setTimeout(180_000).wait();
+  await hands.chord('z');
+  await saved(({ clips }) => clips[0]!.segments[0]!.sourceEnd > 11);
   expect(standIn.requests('/api/church/lyric-sync')).toEqual([]);
 
   const film = join(out, readdirSync(out).find((name) => name.endsWith('.mp4'))!);
@@ -111,7 +117,7 @@ test('lyrics that are timed by hand are burned into the film', async () => {
     const lowerHalf = ['-vf', 'crop=iw:ih/2:0:ih/2,scale=480:-2', '-pix_fmt', 'gray', '-f', 'rawvideo', '-'];
     return ffmpeg('-ss', String(at), '-i', film, '-frames:v', '1', ...lowerHalf).some((level) => level > 220);
   };
-  expect([1.7, 2.3, 6, 9.6, 10.5].map(hasLetters)).toEqual([false, true, true, true, false]);
+  expect([0.7, 1.4, 2.5, 3.6, 4.5].map(hasLetters)).toEqual([false, true, true, true, false]);
 });
 
 test("the server's three modes time the sheet, and its focus becomes framed cuts", async () => {
