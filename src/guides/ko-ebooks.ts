@@ -15,5 +15,5 @@ export const EBOOK_COPY = {
   show: 'PDF를 저장했어요 · 폴더에서 보기',
   notShown: '파일을 찾을 수 없어요. 옮겨졌거나 지워졌어요',
   busy: '다른 PDF를 만들고 있어요. 끝나면 다시 해 주세요',
-  failed: 'PDF를 저장하지 못했어요. 다른 폴더를 골라 다시 해 주세요',
+  failed: 'PDF를 저장하지 못했어요. 다시 해 주세요',
 } as const;
