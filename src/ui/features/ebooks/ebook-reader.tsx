@@ -50,6 +50,11 @@ function followAnchor(event: MouseEvent): void {
   target?.querySelector('a')?.focus({ preventScroll: true });
 }
 
+/** The button that opened a book or the next chapter is gone, and the keys shall scroll the text. */
+function takeLostFocus(pane: HTMLElement | null): void {
+  if (document.activeElement === document.body) pane?.focus();
+}
+
 function moveInContents(event: KeyboardEvent<HTMLElement>): void {
   const rows = [...event.currentTarget.querySelectorAll('button')];
   const to = placeAfterKey(event.key, rows.indexOf(event.target as HTMLButtonElement), rows.length);
@@ -127,6 +132,7 @@ export function EbookReader({ book, first, onBack }: { book: Ebook; first: numbe
         {shown && (
           <article
             key={shown.no}
+            ref={takeLostFocus}
             className="ebk-pane"
             // biome-ignore lint/a11y/noNoninteractiveTabindex: it is scrolled by keys
             tabIndex={0}
