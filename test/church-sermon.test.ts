@@ -1,5 +1,5 @@
 // From a sermon's recording or link to its short. `QX_PICTURES=folder` keeps pictures. `QX_LONG_WALK=1` makes the short
-// one of 22 pieces and 150 s, and quits during a conversion on the way.
+// one of 22 pieces and 150 s, quits during a conversion on the way, and goes on with a link.
 import { execFileSync } from 'node:child_process';
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -131,7 +131,8 @@ test('a recording becomes a short of many pieces, and a light copy of it', async
   expect(clip!.design.title).toMatchObject({ line1: '로마서 8장 28절', line2: '함께 읽겠습니다' });
 }, 1_200_000);
 
-test.skipIf(lacksYtDlp())(
+// No sermon is found that is shorter than eight minutes, and hearing those takes its time.
+test.skipIf(!IS_LONG || lacksYtDlp())(
   "a link's sermon is heard once, while its picture still comes",
   async () => {
     const pieces = '-movflags +dash+global_sidx -frag_duration 60000000';
