@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { ScratchPlanRequest } from '#editing/scratch/asking/plan-request.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import type { StandIn } from './fixtures/stand-in/stand-in.ts';
@@ -53,7 +54,7 @@ test('the home shows the church after a failure, and keeps large text', async ()
   await sees('서버에 닿지 않아요');
   await picture('failed');
   mend();
-  // Not with the pointer: the button moves when the page's font arrives. It is gone while a reading runs.
+  // As a user would, again if need be. The button is gone while a reading runs.
   await app.page.waitForFunction(() => {
     const head = document.querySelector('header')!;
     [...head.querySelectorAll('button')].find(({ textContent }) => textContent === '다시 불러오기')?.click();
@@ -70,6 +71,24 @@ test('the home shows the church after a failure, and keeps large text', async ()
   await picture('large');
   await app.page.evaluate(() => qxDesktop!.church!.textSize({ big: false }));
   await app.page.waitForSelector('[role="switch"][aria-checked="false"]');
+});
+
+test('a photo of the bulletin goes with the request for a script, large enough to be read', async () => {
+  const { press, sees } = hands;
+  const photo = join(newFolder('bulletin'), '주보.jpg');
+  await sharp({ create: { width: 1500, height: 2400, channels: 3, background: 'white' } }).toFile(photo);
+  await press('영상 없이 만들기');
+  await sees('주보 사진 고르기');
+  // The second field for photos is the bulletin's.
+  const fields = await app.page.$$('input[type="file"][accept*=".jpg"]');
+  await fields[1]!.uploadFile(photo);
+  await sees('주보 1장');
+  await press('대본 쓰기');
+  await sees('우리 가게 이야기');
+  const { scratch } = standIn.requests('POST /api/ai-create')[0]!.json;
+  const [sent] = (scratch as ScratchPlanRequest).input.pages!;
+  expect(await sharp(Buffer.from(sent!.base64, 'base64')).metadata()).toMatchObject({ height: 2000 });
+  await app.page.reload();
 });
 
 test('templates are shown on the sermon', async () => {

@@ -2,7 +2,15 @@ import { expect, test } from 'vitest';
 import type { LinkMaterial } from '#shared/scratch/read-types.ts';
 import { templateOf } from '../ko-templates.ts';
 import { photo, planOf, video } from '../testing.ts';
-import { EMPTY_INPUT, inputSummary, missingNeeds, productOfLink, withLink, withoutLink } from './input.ts';
+import {
+  EMPTY_INPUT,
+  hasTooManyPages,
+  inputSummary,
+  missingNeeds,
+  productOfLink,
+  withLink,
+  withoutLink,
+} from './input.ts';
 import { cleanQuestions, planRequest } from './plan-request.ts';
 import { planAsks, saidInText } from './wishes.ts';
 
@@ -35,6 +43,21 @@ test.each([
   ['猫がよく眠る理由', 30, 'ja'],
 ])('"%s" asks for %i seconds in %s', (text, seconds, language) => {
   expect(asked({ text })).toMatchObject({ seconds, language });
+});
+
+test('bulletin pages count as text, go without their paths, and must fit into one request', () => {
+  const withPages = (...sizes: number[]) => ({
+    ...EMPTY_INPUT,
+    pages: sizes.map((size, at) => ({ path: `/${at}.jpg`, base64: 'A'.repeat(size) })),
+  });
+  expect(missingNeeds(templateOf('summary')!, withPages(2))).toEqual([]);
+  expect(asked(withPages(2)).input).toEqual({ pages: [{ base64: 'AA' }] });
+  const inputs = [
+    withPages(1.3e6, 1.3e6, 1.3e6),
+    withPages(1e6, 1e6, 1e6, 1e6),
+    { ...withPages(1.3e6), doc: { name: 'a.pdf', pdf: 'A'.repeat(2.7e6) } },
+  ];
+  expect(inputs.map(hasTooManyPages)).toEqual([false, true, true]);
 });
 
 test('wishes are told from subjects, and answered with the server’s reason or our own', () => {

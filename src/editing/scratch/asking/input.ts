@@ -4,6 +4,7 @@ import {
   type LinkMaterial,
   type LinkText,
   type OwnVideo,
+  PAGES_MAX,
   type PhotoKind,
   type PhotoSlice,
   SCRATCH_PHOTOS_MAX,
@@ -30,6 +31,12 @@ export interface ScratchVideo extends OwnVideo {
   from?: 'link';
 }
 
+/** A photo of a bulletin or a notice. The server reads its print; no scene shows it. */
+export interface BulletinPage {
+  path: string;
+  base64: string;
+}
+
 export interface ProductFacts {
   name?: string;
   price?: number;
@@ -50,6 +57,8 @@ export interface ScratchInput {
   doc?: { name: string; pdf?: string; pages?: number; text?: string };
   photos: readonly ScratchPhoto[];
   videos: readonly ScratchVideo[];
+  /** Only in the church edition. */
+  pages?: readonly BulletinPage[];
   product?: ProductFacts;
 }
 
@@ -62,6 +71,8 @@ export interface ItemEntry {
 export const EMPTY_INPUT: ScratchInput = { text: '', photos: [], videos: [] };
 export const PRODUCT_NAME_MAX = 60;
 const ITEM_TEXT_MAX = 1500;
+/** What a request's 4 MiB leave for Base64 beside the longest texts. */
+const ATTACHED_CHARS_MAX = 3.75 * 2 ** 20;
 
 export const isUsed = ({ use }: ScratchPhoto) => use !== false;
 
@@ -111,6 +122,15 @@ export const mergePhotos = (held: readonly ScratchPhoto[], added: readonly Scrat
 
 export const mergeVideos = (held: readonly ScratchVideo[], added: readonly ScratchVideo[]) =>
   merged([...held, ...added], (one, other) => one.path === other.path, SCRATCH_VIDEOS_MAX);
+
+export const mergePages = (held: readonly BulletinPage[], added: readonly BulletinPage[]) =>
+  merged([...held, ...added], (one, other) => one.path === other.path, PAGES_MAX);
+
+/** Each page is within its own cap, but four large ones, or some beside a PDF, don't fit into one request. */
+export function hasTooManyPages({ pages = [], photos, doc }: ScratchInput): boolean {
+  const attached = [...pages, ...photos.filter(isUsed)].reduce((sum, { base64 }) => sum + base64.length, 0);
+  return pages.length > 0 && attached + (doc?.pdf?.length ?? 0) > ATTACHED_CHARS_MAX;
+}
 
 export const readLinkOf = ({ url, title, text }: LinkText): ReadLink => ({
   url,
@@ -174,12 +194,13 @@ function kindsIn({
   doc,
   photos,
   videos,
+  pages,
   product,
 }: ScratchInput): Record<TemplateNeed['kind'], boolean> {
   return {
     photos: photos.length + videos.length > 0,
     video: videos.length > 0,
-    text: Boolean(text.trim() || link?.text.trim() || doc),
+    text: Boolean(text.trim() || link?.text.trim() || doc || pages?.length),
     price:
       Boolean(product?.name?.trim()) || Number.isInteger(product?.price) || Number.isInteger(product?.sale),
   };
@@ -196,13 +217,14 @@ export function missingNeeds(
   return needs.filter(({ need, kind }) => need === grade && !has[kind]).map(({ label }) => label);
 }
 
-export function inputSummary({ text, link, doc, photos, videos }: ScratchInput): string {
+export function inputSummary({ text, link, doc, photos, videos, pages }: ScratchInput): string {
   const letters = text.trim().length + (link?.text.length ?? 0) + (doc?.text?.length ?? 0);
   const used = photos.filter(isUsed).length;
   return [
     letters && `글 ${letters.toLocaleString('ko')}자`,
     used && `사진 ${used}장`,
     doc?.pdf && '문서 1개',
+    pages?.length && `주보 ${pages.length}장`,
     videos.length && `영상 ${videos.length}개`,
   ]
     .filter(Boolean)

@@ -24,6 +24,7 @@ export interface ScratchPlanRequest {
     link?: ReadLink;
     doc?: { name: string; pdf?: string; text?: string };
     photos?: RequestPhoto[];
+    pages?: { base64: string }[];
     videos?: { seconds: number; clips: Pick<OwnVideoClip, 'start' | 'end' | 'words' | 'frame'>[] }[];
     product?: ProductFacts;
   };
@@ -101,7 +102,7 @@ export function planRequest(
   language?: ScratchLanguage,
   answers: readonly string[] = [],
 ): ScratchPlanRequest {
-  const { link, doc } = given;
+  const { link, doc, pages } = given;
   const input: ScratchPlanRequest['input'] = {};
   const [text, photos, videos] = [given.text.trim(), requestPhotos(given), requestVideos(given)];
   const product = cleanProduct(given.product);
@@ -111,6 +112,7 @@ export function planRequest(
   if (doc?.pdf) input.doc = { name: doc.name, pdf: doc.pdf };
   else if (doc?.text?.trim()) input.doc = { name: doc.name, text: doc.text };
   if (photos.length > 0) input.photos = photos;
+  if (pages?.length) input.pages = pages.map(({ base64 }) => ({ base64 }));
   if (videos.length > 0) input.videos = videos;
   if (product) input.product = product;
 

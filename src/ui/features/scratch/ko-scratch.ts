@@ -21,7 +21,11 @@ export const INPUT = {
   readLink: '읽기',
   dropLink: '링크 빼기',
   drop: (hasVideos: boolean) => `사진, ${hasVideos ? '영상, ' : ''}문서를 여기에 끌어다 놓으세요`,
-  pickers: { photo: '사진 고르기', video: '영상 고르기', doc: '문서 고르기' },
+  pickers: { photo: '사진 고르기', video: '영상 고르기', doc: '문서 고르기', page: '주보 사진 고르기' },
+  pagesFull: '주보 사진은 4장까지 넣을 수 있어요',
+  bulletin: (place: number) => `주보 ${place}`,
+  bulletinUse: '글만 읽어요',
+  dropBulletin: (place: number) => `주보 ${place} 빼기`,
   photosFull: '사진은 10장까지 넣을 수 있어요',
   videosFull: '영상은 5개까지 넣을 수 있어요',
   photoSwitch: (place: number) => `사진 ${place} 쓰기`,
@@ -54,6 +58,7 @@ export const PHOTO_KIND_NAMES: Record<PhotoKind, string> = {
 
 export const SETTINGS = {
   title: '어떤 영상으로 만들까요',
+  tooLarge: '한 번에 보내기엔 자료가 커요. 주보 사진이나 문서를 하나 빼 주세요',
   template: '쓰임',
   length: '길이',
   seconds: (seconds: number) => `${seconds}초`,

@@ -1,5 +1,5 @@
 // Asks the server for question cards and for the script.
-import { isEmptyInput, missingNeeds } from '#editing/scratch/asking/input.ts';
+import { hasTooManyPages, isEmptyInput, missingNeeds } from '#editing/scratch/asking/input.ts';
 import { answerLines, cleanQuestions, planRequest } from '#editing/scratch/asking/plan-request.ts';
 import { planWithPicks } from '#editing/scratch/plan/picks.ts';
 import type { PlanRequest } from '#scratch/channels/requests.ts';
@@ -38,6 +38,7 @@ export function whyNoPlan(state: PageState, isRunning: boolean): string | null {
   if (state.reading > 0) return SETTINGS.reading;
   if (isPreviewing(state)) return SETTINGS.previewing;
   if (missing.length > 0) return SETTINGS.missing(missing);
+  if (hasTooManyPages(input)) return SETTINGS.tooLarge;
   return isEmptyInput(input) ? SETTINGS.empty : null;
 }
 

@@ -3,6 +3,7 @@ import {
   type FileKind,
   fileKindOf,
   type ItemEntry,
+  mergePages,
   mergePhotos,
   mergeVideos,
   photoOf,
@@ -14,6 +15,7 @@ import {
 import { isChurch } from '#shared/edition.ts';
 import {
   type LinkFailure,
+  PAGES_MAX,
   SCRATCH_PHOTOS_MAX,
   SCRATCH_VIDEOS_MAX,
   type ScratchReadAnswers,
@@ -113,6 +115,17 @@ async function addVideos(given: readonly string[]): Promise<void> {
   if (videos.length > 0) editInput({ videos: mergeVideos(page.get().input.videos, videos) });
 }
 
+async function addPages(given: readonly string[]): Promise<void> {
+  const held = () => page.get().input.pages ?? [];
+  const paths = given.slice(0, PAGES_MAX - held().length);
+  if (paths.length < given.length) sayFailure('input', INPUT.pagesFull);
+  const answer = paths.length > 0 && (await read({ kind: 'pages', paths }));
+  if (!answer) return;
+  const pages = answer.ok ? answer.photos.map(({ index, base64 }) => ({ path: paths[index]!, base64 })) : [];
+  if (pages.length < paths.length) sayFailure('input', MESSAGES.photosFailed(paths.length - pages.length));
+  if (pages.length > 0) editInput({ pages: mergePages(held(), pages) });
+}
+
 async function addDoc(path: string | undefined): Promise<void> {
   const answer = path && (await read({ kind: 'doc', path }));
   if (!answer) return;
@@ -123,7 +136,8 @@ async function addDoc(path: string | undefined): Promise<void> {
   });
 }
 
-export async function dropFiles(files: readonly File[]): Promise<void> {
+/** With `asPages` its photos are of a bulletin. */
+export async function dropFiles(files: readonly File[], { asPages = false } = {}): Promise<void> {
   const isHere = thisVisit();
   const ofKind = (kind: FileKind) => files.filter(({ name }) => fileKindOf(name) === kind);
   const pathsOf = async (kind: FileKind) => {
@@ -138,5 +152,5 @@ export async function dropFiles(files: readonly File[]): Promise<void> {
   if (!isHere()) return;
   hush();
   if (ofKind('unsupportedPhoto').length > 0) sayFailure('input', MESSAGES.photoType);
-  await Promise.all([addPhotos(photos), addVideos(videos), addDoc(docs[0])]);
+  await Promise.all([(asPages ? addPages : addPhotos)(photos), addVideos(videos), addDoc(docs[0])]);
 }

@@ -1,4 +1,4 @@
-import { FileText, Film, ImagePlus, Link2, X } from 'lucide-react';
+import { FileText, Film, ImagePlus, Link2, Newspaper, X } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
 import {
   FILE_ENDINGS,
@@ -21,7 +21,7 @@ import { MaterialTiles } from './material-tiles.tsx';
 import { MessageLine, Section } from './parts.tsx';
 import styles from './scratch.module.css';
 
-const PICKER_ICONS = { photo: ImagePlus, video: Film, doc: FileText };
+const PICKER_ICONS = { photo: ImagePlus, video: Film, doc: FileText, page: Newspaper };
 
 function Picker({ kind }: { kind: keyof typeof PICKER_ICONS }) {
   const input = useRef<HTMLInputElement>(null);
@@ -34,11 +34,11 @@ function Picker({ kind }: { kind: keyof typeof PICKER_ICONS }) {
       <input
         ref={input}
         type="file"
-        accept={FILE_ENDINGS[kind].join()}
+        accept={FILE_ENDINGS[kind === 'page' ? 'photo' : kind].join()}
         multiple={kind !== 'doc'}
         hidden
         onChange={({ target }) => {
-          void dropFiles([...(target.files ?? [])]);
+          void dropFiles([...(target.files ?? [])], { asPages: kind === 'page' });
           target.value = '';
         }}
       />
@@ -180,7 +180,7 @@ export function InputSection() {
   const input = useStore(page, (state) => state.input);
   const template = useStore(page, (state) => state.template);
   const isReading = useStore(page, ({ reading }) => reading > 0);
-  const isOver = useFileDrop(dropFiles);
+  const isOver = useFileDrop((files) => dropFiles(files));
   const { text, link, doc, product, photos } = input;
   return (
     <Section title={INPUT.title} aside={inputSummary(input)}>
@@ -201,7 +201,7 @@ export function InputSection() {
         {isReading && <Spinner />}
         <span>{isReading ? SETTINGS.reading : INPUT.drop(!isChurch())}</span>
         <Picker kind="photo" />
-        {!isChurch() && <Picker kind="video" />}
+        <Picker kind={isChurch() ? 'page' : 'video'} />
         <Picker kind="doc" />
       </div>
       <MessageLine at="input" />

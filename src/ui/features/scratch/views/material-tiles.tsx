@@ -1,4 +1,4 @@
-import { Film, Tag, X } from 'lucide-react';
+import { Film, Newspaper, Tag, X } from 'lucide-react';
 import {
   isUsed,
   mergePhotos,
@@ -73,8 +73,8 @@ function Slices({ photos }: { photos: Photos }) {
   );
 }
 
-export function MaterialTiles({ input: { photos, videos } }: { input: ScratchInput }) {
-  if (photos.length + videos.length === 0) return null;
+export function MaterialTiles({ input: { photos, videos, pages = [] } }: { input: ScratchInput }) {
+  if (photos.length + videos.length + pages.length === 0) return null;
   return (
     <>
       <ul className={styles.tiles}>
@@ -92,6 +92,21 @@ export function MaterialTiles({ input: { photos, videos } }: { input: ScratchInp
             <div className="figures">
               <Film size={14} />
               {INPUT.video(seconds, clips.length)}
+            </div>
+          </li>
+        ))}
+        {pages.map(({ path, base64 }, index) => (
+          <li key={path} className={styles.tile}>
+            <img src={jpegUrl(base64)} alt="" draggable={false} />
+            <small>{INPUT.bulletin(index + 1)}</small>
+            <IconButton
+              icon={<X size={14} />}
+              label={INPUT.dropBulletin(index + 1)}
+              onClick={() => editInput({ pages: pages.toSpliced(index, 1) })}
+            />
+            <div>
+              <Newspaper size={14} />
+              {INPUT.bulletinUse}
             </div>
           </li>
         ))}
