@@ -33,6 +33,7 @@ export const PART = {
 
 export const SHARE = {
   make: '카톡용 만들기',
+  short: '카톡용',
   about: '카카오톡이나 교회 홈페이지에 올리기 좋은 가벼운 파일을 영상 옆에 만들어요',
   done: (size: string) => `카톡용 영상(${size})을 같은 폴더에 만들었어요`,
   failures: {

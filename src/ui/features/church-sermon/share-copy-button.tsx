@@ -6,6 +6,7 @@ import { Button } from '#ui/kit/button.tsx';
 import { Toast, type ToastProps } from '#ui/kit/popup.tsx';
 import { sizeText } from '#ui/kit/size-text.ts';
 import { SHARE } from './ko-sermon.ts';
+import styles from './sermon.module.css';
 
 const DONE_MS = 6000;
 
@@ -29,8 +30,9 @@ export function ShareCopyButton({ filePath }: { filePath: string }) {
   }
   return (
     <>
-      <Button kind="quiet" title={SHARE.about} busy={isBusy} onClick={make}>
-        {SHARE.make}
+      <Button kind="quiet" aria-label={SHARE.make} title={SHARE.about} busy={isBusy} onClick={make}>
+        <span className={styles.wide}>{SHARE.make}</span>
+        <span className={styles.narrow}>{SHARE.short}</span>
       </Button>
       {told && <Toast {...told} onClose={() => setTold(null)} />}
     </>

@@ -134,6 +134,8 @@ export function createPreparation(
     if (!triesServer && !(await bringModel(mine))) return;
     pace = createPace(now);
     store.set({ step: 'speech', model: null, endsAt: null });
+    // A hearing that began on a link's sound is under way, and its next push may be far off.
+    if (state) show(state);
     const answer = await transcribe.start({
       videoPath,
       projectId: id,
