@@ -49,7 +49,8 @@ beforeAll(async () => {
   ({ app, standIn } = await startChurch({ ...options, args: [...options.args, '--', link] }));
   hands = handsOn(app);
   standIn.speech.answer = ({ seconds }) => ({
-    segments: Array.from({ length: Math.round(seconds / STEP) }, (_, at) => ({
+    // A sentence that ends behind its chunk would fail the whole hearing, and a last chunk may have any length.
+    segments: Array.from({ length: Math.floor((seconds - 0.3 - SPOKEN) / STEP) + 1 }, (_, at) => ({
       text: LINES[at % LINES.length],
       start: at * STEP + 0.3,
       end: at * STEP + 0.3 + SPOKEN,

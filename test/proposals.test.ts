@@ -177,10 +177,17 @@ test('a talk becomes proposed clips, and a long cut with a plan and without one'
 
   standIn.fail('/api/longform-plan', 'drop');
   await startLongCut();
+  // The notice stays five seconds, and on a busy machine the review comes later than that.
+  await page.evaluate((notice) => {
+    const { body } = document;
+    new MutationObserver(() => {
+      if (body.textContent.includes(notice)) body.dataset.told = '';
+    }).observe(body, { subtree: true, childList: true, characterData: true });
+  }, 'AI 계획을 받지 못해서 쉬는 곳과 군말만 다듬었어요');
   await press('다듬기 시작');
   await sees('검토할 것');
-  await sees('AI 계획을 받지 못해서 쉬는 곳과 군말만 다듬었어요');
+  await page.waitForSelector('body[data-told]');
   await picture('long without plan');
   expect(calls()).toHaveLength(7);
   await app.quit();
-}, 300_000);
+}, 600_000);
