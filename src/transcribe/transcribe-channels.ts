@@ -18,7 +18,7 @@ const FINISHED_NOTICE = '받아쓰기가 끝났습니다. 이제 클립을 고�
 export interface TranscribeServices {
   transcribe: TranscribeController;
   dictionary: DictionaryStore;
-  jobs: Pick<TranscribeJobs, 'start' | 'cancel' | 'stopDictPass'>;
+  jobs: Pick<TranscribeJobs, 'start' | 'cancel' | 'stopDictPass' | 'shownState'>;
   held: { put(entry: { projectId: unknown; kind: unknown; value: unknown }): Promise<HeldAnswer> };
   markHeld(projectId: string, kind: 'recommend' | 'longform'): unknown;
   /** Projects that were removed in this run. */
@@ -65,7 +65,7 @@ export function registerTranscribeChannels(
 ): void {
   const { transcribe, dictionary, jobs, held, writeSpeed } = services;
 
-  handle('qx:shorts:transcribe:get-state', () => transcribe.getState());
+  handle('qx:shorts:transcribe:get-state', async () => jobs.shownState(await transcribe.getState()));
   handle('qx:shorts:transcribe:download-model', async () =>
     withFailCode(await transcribe.downloadModel(), modelFailCode),
   );
