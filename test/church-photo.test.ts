@@ -83,6 +83,7 @@ test('photos become a film that looks like its preview, and can be opened again'
   await press('수련회');
   await drag(tile('test.jpg'), -72, 0);
   await seesOrder('test.jpg', 'bars.jpg');
+  await page.waitForSelector(`${tile('test.jpg')}:focus`);
 
   await press('글', 'tab');
   await page.locator('input[name="title"]').fill('여름');

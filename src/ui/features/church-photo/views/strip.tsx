@@ -56,6 +56,8 @@ export function Strip({ work, onPick }: { work: Work; onPick: (id: string) => vo
       onEnd({ canceled }) {
         setDrag(null);
         if (canceled) return;
+        // A drag takes the focus away, but the arrows and Delete are meant for the tile that was pressed.
+        tileAt(from)?.focus();
         work.move(ids[from]!, ids[to]!);
         onPick(ids[from]!);
       },
