@@ -124,6 +124,7 @@ describe('scene parts', () => {
     expect(moves('s0-p1')).toEqual(['opacity 1>0 10.8+0.6']);
     expect(moves('s0-church-l0-w0')[0]).toBe('opacity 0>1 11.05+0.7');
     expect(style('s0-orn-ribbon').top).toBeGreaterThan(Number(style('s0-date').top) + 2 * 55.2);
+    expect(moves('s0-orn-ribbon')).toEqual(['opacity 0>0.92 6.5+0.5']);
   });
 });
 

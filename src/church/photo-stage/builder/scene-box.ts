@@ -82,6 +82,10 @@ export function sceneBox(film: Film, place: number): SceneBox {
   const nodes = [...part.nodes, ...ornaments.nodes];
 
   const tweens = [...part.tweens];
+  // The last photo stays until the closing words can be seen, and the ribbon would lie on its faces.
+  const ribbon = ornaments.nodes.find((node) => node.key === `${key}-orn-ribbon`);
+  if (ribbon)
+    tweens.push(tween(ribbon.key, 'opacity', [0, Number(ribbon.style.opacity)], scene.start + 0.5, 0.5));
   if (scene.start > 0) tweens.push(tween(key, 'visible', [0, 1], scene.start, 0, 'linear'));
   if (until < film.total) tweens.push(tween(key, 'visible', [1, 0], until, 0, 'linear'));
   const style = {
