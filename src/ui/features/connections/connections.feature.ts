@@ -1,4 +1,5 @@
 import { Link2 } from 'lucide-react';
+import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { go } from '#ui/places/place.ts';
 import { CONNECTIONS } from './ko-connections.ts';
@@ -8,6 +9,7 @@ export const feature: Feature = {
     {
       id: 'connections',
       order: 380,
+      when: mayHaveServer,
       row: { name: CONNECTIONS.title, icon: Link2, help: CONNECTIONS.help },
       view: async () => (await import('./connections-screen.tsx')).ConnectionsScreen,
     },

@@ -1,4 +1,5 @@
 import { Compass } from 'lucide-react';
+import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 
 export const feature: Feature = {
@@ -6,6 +7,7 @@ export const feature: Feature = {
     {
       id: 'discover',
       order: 190,
+      when: mayHaveServer,
       pageClass: 'page-discover',
       row: { name: '둘러보기', icon: Compass, help: '잘되는 영상을 찾아보고 모아 둬요' },
       view: async () => (await import('./discover-screen.tsx')).DiscoverScreen,

@@ -1,6 +1,7 @@
 import { SquarePlay } from 'lucide-react';
 import { useLayoutEffect } from 'react';
 import { MAX_CHANNEL_INPUT } from '#channel/plans/insight-records.ts';
+import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
@@ -19,7 +20,9 @@ import { PlansTab } from './plans-tab.tsx';
 /** The place's `id` names a tab, or a channel to analyse. */
 export function ChannelPage({ place }: { place: Place }) {
   const state = useStore(channel, (all) => all);
-  const { tab, input, analysis } = state;
+  const { input, analysis } = state;
+  const hasServer = useStore(mayHaveServer, (has) => has);
+  const tab = hasServer ? state.tab : 'watch';
   useLayoutEffect(() => {
     const named = CHANNEL.tabs.find(({ value }) => value === place.id);
     if (named) channel.set({ tab: named.value });
@@ -31,13 +34,15 @@ export function ChannelPage({ place }: { place: Place }) {
   return (
     <div className={styles.screen}>
       <h1>{CHANNEL.title}</h1>
-      <Tabs
-        label={CHANNEL.title}
-        value={tab}
-        tabs={CHANNEL.tabs}
-        toEnds
-        onChange={(next) => channel.set({ tab: next })}
-      />
+      {hasServer && (
+        <Tabs
+          label={CHANNEL.title}
+          value={tab}
+          tabs={CHANNEL.tabs}
+          toEnds
+          onChange={(next) => channel.set({ tab: next })}
+        />
+      )}
       {tab === 'analysis' && <ChannelHero {...state} />}
       {tab === 'plans' && <PlansTab state={state} />}
       {tab === 'watch' && (

@@ -3,7 +3,7 @@ import { films } from '#ui/editor/activity.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import { renderWhy } from '#ui/editor/make-jobs.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
-import { auth } from '#ui/features/sign-in/auth-store.ts';
+import { auth, mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { PUBLISH } from './ko-publish.ts';
@@ -25,6 +25,7 @@ export const feature: Feature = {
     {
       id: 'publish',
       order: 160,
+      when: mayHaveServer,
       pageClass: 'page-publish',
       row: { name: PUBLISH.title, icon: Send, help: PUBLISH.help },
       view: async () => (await import('./publish-page.tsx')).PublishPage,

@@ -1,4 +1,5 @@
 import { CalendarDays } from 'lucide-react';
+import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { go } from '#ui/places/place.ts';
 import { CALENDAR_COPY } from './ko-schedule.ts';
@@ -8,6 +9,7 @@ export const feature: Feature = {
     {
       id: 'schedule',
       order: 165,
+      when: mayHaveServer,
       pageClass: 'page-schedule',
       row: { name: CALENDAR_COPY.title, icon: CalendarDays, help: CALENDAR_COPY.help },
       view: async () => (await import('./schedule-calendar.tsx')).ScheduleCalendar,

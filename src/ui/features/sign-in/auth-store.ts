@@ -1,6 +1,6 @@
 // Who is signed in, as far as the page knows.
 import type { LoginProvider, PublicAuthState } from '#server/requests.ts';
-import { createStore, useStore } from '#ui/kit/store.ts';
+import { createStore, selected, useStore } from '#ui/kit/store.ts';
 
 interface AuthState {
   /** Null until it has been read. */
@@ -14,6 +14,9 @@ interface AuthState {
 
 export const auth = createStore<AuthState>({ state: null, waiting: null, hasFailed: false, isLost: false });
 export const useAuth = () => useStore(auth, ({ state }) => state);
+
+/** For screens that can do nothing in a build without servers. True until the state is read, so that no row comes late. */
+export const mayHaveServer = selected(auth, ({ state }) => state?.recommendConfigured !== false);
 
 /** Counts what the user did, so that a read from before it is dropped. */
 let turn = 0;
