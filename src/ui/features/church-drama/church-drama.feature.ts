@@ -1,5 +1,6 @@
 import { Drama } from 'lucide-react';
 import { editor } from '#ui/editor/editor-store.ts';
+import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { go } from '#ui/places/place.ts';
 
@@ -10,6 +11,7 @@ export const feature: Feature = {
     {
       id: 'church-drama',
       order: 135,
+      when: mayHaveServer,
       row: { name: '설교 드라마', icon: Drama, help: '설교 속 이야기를 AI 그림 영상으로 만들어요' },
       tile: { text: '설교 속 이야기를 그림 영상으로 만들어요', needsServer: '드라마 만들기' },
       view: async () => (await import('./drama-screen.tsx')).DramaScreen,
