@@ -35,21 +35,10 @@ export const BGM_EXTENSIONS: readonly string[] = Object.keys(BGM_MIME_TYPES);
 export const MAX_BGM_PREVIEW_BYTES = 40 * MIB;
 export const SUBTITLE_IMPORT_MAX_BYTES = 5 * MIB;
 
-export const SHORTS_AUDIO_EXTRACTION_VERSION = 'single-pass-atrim-v1';
 export const SHORTS_AUDIO_CHUNK_DURATION_TOLERANCE_SECONDS = 0.05;
 
 export const YOUTUBE_DOWNLOAD_TIMEOUT_MS = 30 * 60_000;
 export const YOUTUBE_METADATA_TIMEOUT_MS = 60_000;
-export const YOUTUBE_HOSTNAMES: readonly string[] = [
-  'youtube.com',
-  'www.youtube.com',
-  'm.youtube.com',
-  'music.youtube.com',
-  'youtu.be',
-  'www.youtu.be',
-  'youtube-nocookie.com',
-  'www.youtube-nocookie.com',
-];
 
 /** The only hosts whose post pages the publishing schedule opens. */
 export const RESULT_URL_HOSTNAMES: readonly string[] = [
@@ -78,9 +67,6 @@ export const SOCIAL_PLATFORM_KEYS = [
   'bluesky',
 ] as const;
 export type SocialPlatform = (typeof SOCIAL_PLATFORM_KEYS)[number];
-
-/** Where an update is fetched by hand. */
-export const DOWNLOAD_PAGE_URL = 'https://tessaline.invalid/download';
 
 /** The longest fade-out at the end of a body. */
 export const BODY_FADE_SECONDS = 0.7;

@@ -1,15 +1,15 @@
 // The sound of a source in small pieces of one length, for a page that sends them on.
+
 import { lstat, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createAudioValidationError } from '#audio/extract-failure.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
+import { SHORTS_AUDIO_CHUNK_DURATION_TOLERANCE_SECONDS } from '#shared/limits.ts';
 import { decimalText, finiteNumber } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 
-/** How far a piece's length may be off. */
-const SHORTS_AUDIO_CHUNK_DURATION_TOLERANCE_SECONDS = 0.05;
 const TIMELINE_TOLERANCE_SECONDS = 0.0001;
 /** What is left at the end of a source and too short to say anything. */
 const MAX_REST_SECONDS = 0.25;

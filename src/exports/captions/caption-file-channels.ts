@@ -1,8 +1,10 @@
 /** A clip's captions to a subtitle file, and such a file's text back to the page. */
+
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { Os } from '#platform/types.ts';
+import { SUBTITLE_IMPORT_MAX_BYTES } from '#shared/limits.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import {
@@ -15,8 +17,6 @@ import { askOpenPath } from '../open-dialog.ts';
 import type { AskSavePath } from '../save-dialog.ts';
 import { writeTextFile } from '../text-files.ts';
 import { payloadIn } from '../timelines/prepare-edit.ts';
-
-const SUBTITLE_IMPORT_MAX_BYTES = 5 * 1024 * 1024;
 
 const FORMATS = {
   srt: { title: 'Save SRT captions', kind: 'SRT 자막', serialize: serializeSrtSubtitles },

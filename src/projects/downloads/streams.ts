@@ -1,6 +1,8 @@
 /** One attempt at a YouTube video: as two streams side by side, or in one run where the site has no such pair. */
+
 import { join } from 'node:path';
 import type { RunOptions } from '#kit/process/run-process.ts';
+import { YOUTUBE_DOWNLOAD_TIMEOUT_MS } from '#shared/limits.ts';
 import type { DownloadProgress } from '../requests.ts';
 import { DownloadFailure } from './download-failure.ts';
 import { findDownloadedVideoFile, findStream } from './downloaded-files.ts';
@@ -16,9 +18,6 @@ import {
 } from './formats.ts';
 import { createProgressTracker, followRun } from './progress.ts';
 import type { YtDlp } from './yt-dlp.ts';
-
-/** For each run. */
-const YOUTUBE_DOWNLOAD_TIMEOUT_MS = 30 * 60_000;
 
 /** The ffmpeg that cuts a section ends as if all were well when the connection breaks. Only such a line tells. */
 const BROKEN_OFF = /Stream ends prematurely|: partial file/;

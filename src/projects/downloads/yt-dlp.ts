@@ -1,11 +1,12 @@
 /** The one way to run yt-dlp, whichever copy is in use. */
+
 import { existsSync } from 'node:fs';
 import { dirname, isAbsolute } from 'node:path';
 import type { ProcessResult, RunOptions, runProcess } from '#kit/process/run-process.ts';
 import type { ResolveMediaBinary } from '#media/media-binaries.ts';
+import { YOUTUBE_METADATA_TIMEOUT_MS } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
 
-export const YOUTUBE_METADATA_TIMEOUT_MS = 60_000;
 const VERSION_TIMEOUT_MS = 15_000;
 
 /** An interrupted yt-dlp first ends the ffmpeg that it started. A terminated one leaves it downloading. */

@@ -57,7 +57,6 @@ export const FRAMING_ZOOM_STEP = 0.1;
 export const HISTORY_WINDOW_MS = 800;
 export const HISTORY_LIMIT = 200;
 export const SAVE_DELAY_MS = 800;
-export const DELETE_ARMED_MS = 3000;
 
 /** How dark a new background picture is: enough for white text on most photos. */
 export const PICTURE_DIM = 0.3;
