@@ -1,26 +1,9 @@
-import { join } from 'node:path';
-import { onTestFinished, test } from 'vitest';
-import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
-import { handsOn } from '../../test/hands.ts';
-import { newFolder } from '../../test/harness.ts';
-import { signIn, startAgainst } from '../../test/sign-in.ts';
+import { test } from 'vitest';
 import { clipOf, openProject, sampleWith } from './sample-editor.ts';
-import { saveShot, shotWindow } from './shots.ts';
+import { shotWindow, startForShots } from './shots.ts';
 
 test('copyright', async () => {
-  const standIn = await startStandIn();
-  onTestFinished(standIn.close);
-  const app = await startAgainst(standIn, {
-    args: [`--qx-smoke-output-dir=${join(newFolder('shots'), 'saved')}`],
-  });
-  const { page } = app;
-  const { press, sees, chord, goTo } = handsOn(app);
-  const shot = (name: string, part: Parameters<typeof saveShot>[3], margin?: number) =>
-    saveShot(page, 'copyright', name, part, margin);
-  const boxOf = async (selector: string) =>
-    (await (await page.locator(selector).waitHandle()).boundingBox())!;
-  await signIn(app, standIn);
-  standIn.social.connect('youtube');
+  const { app, page, shot, boxOf, press, sees, chord, goTo } = await startForShots('copyright');
   const credit = {
     id: 'credit',
     kind: 'text',

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { clipFacts } from '#channel/publish/rules/clip-facts.ts';
 import { pauseBands, planPauseCuts, startsOff } from '#editing/cuts/pause-batch.ts';
 import type { Levels } from '#editing/cuts/quiet-levels.ts';
@@ -17,11 +17,8 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { LIBRARY } from '#ui/features/export-library/ko-export-library.ts';
-import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
-import { handsOn } from '../../test/hands.ts';
 import { newFolder, startApp } from '../../test/harness.ts';
-import { signIn, startAgainst } from '../../test/sign-in.ts';
-import { saveShot, shotWindow } from './shots.ts';
+import { shotWindow, startForShots } from './shots.ts';
 
 const DAY_MS = 86_400_000;
 /** Canvases don't tell when they are painted. */
@@ -203,20 +200,11 @@ async function withPosts() {
 }
 
 async function start(userDataDir?: string) {
-  const standIn = await startStandIn();
-  onTestFinished(standIn.close);
-  const app = await startAgainst(standIn, { userDataDir });
-  const { page } = app;
-  const hands = handsOn(app);
+  const started = await startForShots('diagnosis', userDataDir);
+  const { page } = started;
   page.setDefaultTimeout(150_000);
-  await signIn(app, standIn);
-  standIn.social.connect('youtube');
   await page.reload();
   await shotWindow(page, 1280, 900);
-  const shot = (name: string, part: Parameters<typeof saveShot>[3], margin?: number) =>
-    saveShot(page, 'diagnosis', name, part, margin);
-  const boxOf = async (selector: string) =>
-    (await (await page.locator(selector).waitHandle()).boundingBox())!;
   const textOf = (selector: string) => page.$eval(selector, (part) => part.textContent);
 
   async function store(made: Project) {
@@ -238,7 +226,7 @@ async function start(userDataDir?: string) {
     await page.waitForSelector('[data-cut]');
     await sleep(DRAWING_MS);
   }
-  return { ...hands, app, page, standIn, shot, boxOf, textOf, store, open };
+  return { ...started, textOf, store, open };
 }
 
 test('diagnosis: a channel', async () => {

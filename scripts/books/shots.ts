@@ -2,6 +2,11 @@ import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { BoundingBox, Page } from 'puppeteer-core';
 import sharp from 'sharp';
+import { onTestFinished } from 'vitest';
+import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
+import { handsOn } from '../../test/hands.ts';
+import { newFolder } from '../../test/harness.ts';
+import { signIn, startAgainst } from '../../test/sign-in.ts';
 
 /** Twice as fine as a screen, for print. */
 export const shotWindow = (page: Page, width = 1280, height = 800) =>
@@ -38,4 +43,24 @@ export async function saveShot(
   const height = Math.min(view.height, Math.max(...boxes.map((box) => box.y + box.height)) + margin) - y;
   const clip = { x, y, width, height };
   await savePicture(book, name, await page.screenshot({ clip, captureBeyondViewport: false }));
+}
+
+/** The application against the stand-in, signed in and with a channel to post to. `shot` takes the book's pictures. */
+export async function startForShots(book: string, userDataDir?: string) {
+  const standIn = await startStandIn();
+  onTestFinished(standIn.close);
+  const saved = join(newFolder('shots'), 'saved');
+  const app = await startAgainst(standIn, { userDataDir, args: [`--qx-smoke-output-dir=${saved}`] });
+  const { page } = app;
+  await signIn(app, standIn);
+  standIn.social.connect('youtube');
+  return {
+    ...handsOn(app),
+    app,
+    page,
+    standIn,
+    shot: (name: string, part: Parameters<typeof saveShot>[3], margin?: number) =>
+      saveShot(page, book, name, part, margin),
+    boxOf: async (selector: string) => (await (await page.locator(selector).waitHandle()).boundingBox())!,
+  };
 }

@@ -1,11 +1,6 @@
-import { join } from 'node:path';
-import { onTestFinished, test } from 'vitest';
-import { startStandIn } from '../../test/fixtures/stand-in/stand-in.ts';
-import { handsOn } from '../../test/hands.ts';
-import { newFolder } from '../../test/harness.ts';
-import { signIn, startAgainst } from '../../test/sign-in.ts';
+import { test } from 'vitest';
 import { clipOf, openProject, sampleWith } from './sample-editor.ts';
-import { saveShot, shotWindow } from './shots.ts';
+import { shotWindow, startForShots } from './shots.ts';
 
 /** Each clip gets these titles one after the other. */
 const TITLED = [
@@ -40,20 +35,10 @@ const TITLED = [
 ] as const;
 
 test('titles', async () => {
-  const standIn = await startStandIn();
-  onTestFinished(standIn.close);
-  const app = await startAgainst(standIn, {
-    args: [`--qx-smoke-output-dir=${join(newFolder('shots'), 'saved')}`],
-  });
-  const { page } = app;
-  const { press, sees, chord, goTo } = handsOn(app);
-  const shot = (name: string, part: Parameters<typeof saveShot>[3], margin?: number) =>
-    saveShot(page, 'titles', name, part, margin);
+  const { app, page, shot, boxOf, press, sees, chord, goTo } = await startForShots('titles');
   const field = (name: string) =>
     page.locator(`main [aria-label="${name}"], [role="tabpanel"] [aria-label="${name}"]`);
   const STAGE = '[data-stage-frame]';
-  await signIn(app, standIn);
-  standIn.social.connect('youtube');
   await shotWindow(page, 1280, 1000);
 
   for (const [id, from, to, titles] of TITLED) {
@@ -73,8 +58,6 @@ test('titles', async () => {
   }
 
   const panel = (await (await page.$('[role="tabpanel"]'))!.boundingBox())!;
-  const boxOf = async (selector: string) =>
-    (await (await page.locator(selector).waitHandle()).boundingBox())!;
   async function panelShot(name: string, top: number, lastSelector: string) {
     const last = await boxOf(lastSelector);
     await shot(name, { ...panel, y: top, height: last.y + last.height + 14 - top }, 0);
