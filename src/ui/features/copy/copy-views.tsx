@@ -23,6 +23,7 @@ import { Button } from '#ui/kit/button.tsx';
 import { Segmented, Select, TextField } from '#ui/kit/fields.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
+import { createStore, type Store, useStore } from '#ui/kit/store.ts';
 import type { Written } from './ask-copy.ts';
 import styles from './copy.module.css';
 import {
@@ -52,13 +53,20 @@ interface Asking<Value> {
   failure?: string;
 }
 
+/** By clip. They outlive the panel, so that a look into the script loses no answer. */
+const newAnswers = <Value,>() => createStore<Record<string, Asking<Value>>>({});
+const ANSWERS = {
+  titles: newAnswers<TitleProposal[]>(),
+  hook: newAnswers<string>(),
+  thumbnails: newAnswers<ThumbnailProposal[]>(),
+  texts: newAnswers<number>(),
+};
+
 /** What was asked for the open clip. A failure leaves the last good answer standing. */
-function useAsking<Value>() {
+function useAsking<Value>(answers: Store<Record<string, Asking<Value>>>) {
   const { id } = useClip();
-  const [byClip, setByClip] = useState<Record<string, Asking<Value>>>({});
-  const change = (next: Asking<Value>) =>
-    setByClip((all) => ({ ...all, [id]: { value: all[id]?.value, ...next } }));
-  const { isBusy, value, failure } = byClip[id] ?? {};
+  const { isBusy, value, failure } = useStore(answers, (byClip) => byClip[id]) ?? {};
+  const change = (next: Asking<Value>) => answers.set({ [id]: { value: answers.get()[id]?.value, ...next } });
   return {
     isBusy,
     value,
@@ -108,8 +116,8 @@ export function TitleCopy() {
   const noLayer = useEditor(whyNoLayer);
   const [concept, setConcept] = useState<TitleConcept | 'any'>('any');
   const [wish, setWish] = useState('');
-  const titles = useAsking<TitleProposal[]>();
-  const hook = useAsking<string>();
+  const titles = useAsking(ANSWERS.titles);
+  const hook = useAsking(ANSWERS.hook);
   const instruction = wish.trim();
   const titleConcept = concept === 'any' ? undefined : concept;
   return (
@@ -151,7 +159,7 @@ export function TitleCopy() {
 
 export function ThumbnailCopy() {
   const clip = useClip();
-  const { isBusy, value, outcome, follow } = useAsking<ThumbnailProposal[]>();
+  const { isBusy, value, outcome, follow } = useAsking(ANSWERS.thumbnails);
   const pick = (proposal: ThumbnailProposal) => {
     takeTitle(proposal);
     playhead.seek(playedFromJoined(outputTimeAt(proposal.at, cutSpans(clip)), clipSpeed(clip)));
@@ -178,7 +186,7 @@ export function TextsCopy() {
   const [tone, setTone] = useState<TextTone>('auto');
   const [frequency, setFrequency] = useState<TextFrequency>('some');
   const [wish, setWish] = useState('');
-  const { isBusy, outcome, follow } = useAsking<number>();
+  const { isBusy, outcome, follow } = useAsking(ANSWERS.texts);
   return (
     <PanelSection title={TEXTS.textsHelp}>
       <LookRow label={TEXTS.tone}>
