@@ -66,10 +66,16 @@ export function renderEbookChapter(
   { promise = true, small }: { promise?: boolean; small?: ReadonlySet<string> } = {},
 ): string {
   const slug = slugAt(book, no);
+  const texts = chapter.blocks.map((block) =>
+    renderEbookBlock(block, { slug, accent: book.accent, urls, small }),
+  );
+  // In print these two stay together: a page with only the list's last line would look forgotten.
+  if (chapter.blocks.at(-2)?.kind === 'check')
+    texts.push(tag('div', { class: 'eb-end' }, texts.splice(-2).join('')));
   const parts = [
     promise ? renderPromisePage(book, chapter, urls) : '',
     renderHeader(book, no, chapter, urls),
-    ...chapter.blocks.map((block) => renderEbookBlock(block, { slug, accent: book.accent, urls, small })),
+    ...texts,
   ];
   const kind = chapter.blocks[0]?.kind === 'opener' ? 'eb-chapter eb-chapter-open' : 'eb-chapter';
   return tag('section', { class: kind, id: `ch-${slug}` }, ownNotes(parts.join(''), slug));
