@@ -27,7 +27,7 @@ export interface KeptSong {
 
 export interface SongRequests {
   'church:song-lyrics': (payload: { song: Song }) => OkAnswer<{ lyrics: Lyrics }>;
-  /** Once the server has made it, the song before is gone, also when this one then can't be fetched. */
+  /** The song before is gone once this one is here. One that could not be fetched comes when it is asked for again. */
   'church:song-make': (payload: { option: SongMakeOption; song: Song }) => OkAnswer<MadeSong>;
   /** Copies one version into the music library. Reasons: off, missing, add-failed. */
   'church:song-keep': (payload: { takeId: string; index: number }) => OkAnswer<{ asset: KeptSong }>;

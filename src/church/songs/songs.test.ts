@@ -45,12 +45,24 @@ test('asks under one id until the song is done, and gives up without losing the 
   expect(files()).toEqual(['one', 'two']);
 });
 
-test('a failed download leaves no file, and the server keeps its song', async () => {
+test('a song that could not be fetched is not paid for again, and does not cost the one before', async () => {
   const { make, client, files } = setUp();
-  client.create.mockResolvedValue({ ...DONE, songs: [{ url: 'one' }, { url: 'broken' }] });
+  await make({ theme: 'before' });
+  client.ack.mockClear();
+  client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }, { url: 'broken' }] });
   expect(await make()).toEqual({ ok: false, reason: 'download' });
-  expect(files()).toEqual([]);
+  expect(files()).toEqual(['one', 'two']);
   expect(client.ack).not.toHaveBeenCalled();
+
+  client.create.mockResolvedValueOnce({ ok: false, reason: 'unavailable' });
+  await make();
+  client.create.mockResolvedValueOnce({ ...DONE, songs: [{ url: 'new' }] });
+  expect((await make()).versions).toMatchObject([{ audioBase64: btoa('new') }]);
+  expect(files()).toEqual(['new']);
+  await make();
+  const ids = client.create.mock.calls.map(([, { requestId }]) => requestId);
+  expect(ids.slice(1, 4)).toEqual(Array(3).fill(ids[1]));
+  expect(new Set(ids).size).toBe(3);
 });
 
 test.each([

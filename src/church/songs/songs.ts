@@ -15,6 +15,8 @@ import { type KeptSong, type MadeSong, SONG_MAKE_OPTIONS, type SongMakeOption } 
 
 const RUNNING_ASKS = 12;
 const RUNNING_GAP_MS = 5000;
+/** After these the server may still make the song, or have it waiting. */
+const UNSETTLED = ['unavailable', 'upstream', 'auth', 'busy', 'canceled'];
 const NAME_RE = /[\\/:*?"<>|\p{Cc}]/gu;
 const KIND_TITLES: Readonly<Record<string, string>> = {
   word: '말씀 찬양',
@@ -43,6 +45,8 @@ function titleOf({ church, kind, option }: SongTake): string {
 
 export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices) {
   const takes = new Map<unknown, SongTake>();
+  /** Of songs that were asked for and are not here: whoever asks for the same one again gets it, and pays once. */
+  const openIds = new Map<string, string>();
   /** Only these may be shown in their folder. */
   const keptPaths = new Set<unknown>();
 
@@ -57,10 +61,14 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
 
   /** The server makes one song for a request id, and answers the same request again with how far it is. */
   async function askUntilDone(client: AiCreateClient, option: SongMakeOption, song: unknown) {
-    const requestId = randomUUID();
+    const press = JSON.stringify([option, song]);
+    const requestId = openIds.get(press) ?? randomUUID();
+    openIds.set(press, requestId);
+    const settle = () => openIds.delete(press);
     for (let asks = 0; ; asks += 1) {
       const job = await client.create({ kind: 'music', option, song }, { requestId });
-      if (!job.ok || job.status === 'done' || asks === RUNNING_ASKS) return job;
+      if (!job.ok && (job.refunded || !UNSETTLED.includes(job.reason))) settle();
+      if (!job.ok || job.status === 'done' || asks === RUNNING_ASKS) return { job, settle };
       await wait(RUNNING_GAP_MS);
     }
   }
@@ -85,12 +93,15 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
       const { option, song } = asRecord(payload) ?? {};
       if (!client) return failed('off');
       if (!isOneOf(SONG_MAKE_OPTIONS, option)) return failed('invalid');
-      const job = await askUntilDone(client, option, song);
+      const { job, settle } = await askUntilDone(client, option, song);
       if (!job.ok) return failed(job.reason);
-      if (job.status !== 'done' || !job.songs?.length) return failed('upstream');
+      if (job.status !== 'done') return failed('upstream');
+      const { jobId, songs = [], missed } = job;
+      if (songs.length === 0) {
+        settle();
+        return failed('upstream');
+      }
 
-      const { jobId, songs, missed } = job;
-      await Promise.all([...takes.keys()].map(dropTake));
       const files: string[] = [];
       for (const { url } of songs) {
         const fetched = await client.fetchResult(url, 'audio', { jobId, label: 'song' });
@@ -100,7 +111,10 @@ export function createSongHandlers({ parts, reveal, wait = sleep }: SongServices
         }
         files.push(fetched.path);
       }
+      settle();
       await client.ack(jobId);
+      // Only now: a song that can't be fetched shall not cost the one before.
+      await Promise.all([...takes.keys()].map(dropTake));
 
       const takeId = randomUUID();
       const { name, kind } = asRecord(song) ?? {};

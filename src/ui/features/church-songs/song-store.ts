@@ -56,11 +56,7 @@ export const makeSong = (form: SongForm) =>
     const answer = await signedCall(() =>
       church().songMake({ option, song: { ...form, lyrics: lyricsOf(sheet) } }),
     );
-    if (!answer.ok) {
-      // The core lets the song before go when it begins to fetch the new one.
-      if (answer.reason === 'download' || answer.reason === 'canceled') hear(null);
-      return answer.reason ?? 'failed';
-    }
+    if (!answer.ok) return answer.reason ?? 'failed';
     const versions = answer.versions.map(async ({ index, mime, audioBase64 }) => {
       const sound = await fetch(`data:${mime};base64,${audioBase64}`);
       return { index, url: URL.createObjectURL(await sound.blob()) };
