@@ -1,4 +1,4 @@
-import { readdir, rm, stat } from 'node:fs/promises';
+import { lstat, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
 /** Removes what nobody has written to for this long. Never fails; answers how much it removed. */
@@ -17,4 +17,14 @@ export async function pruneFolder(dir: string, keepMs: number, now = Date.now())
     }),
   );
   return removed.filter(Boolean).length;
+}
+
+/** Removes the plain files of such names that were written before a time. Follows no link, and never fails. */
+export async function sweepFolder(dir: string, names: RegExp, before: number): Promise<void> {
+  for (const name of await readdir(dir).catch(() => [])) {
+    if (!names.test(name)) continue;
+    const path = join(dir, name);
+    const info = await lstat(path).catch(() => null);
+    if (info?.isFile() && info.mtimeMs < before) await rm(path, { force: true }).catch(() => {});
+  }
 }

@@ -86,6 +86,16 @@ test('a list survives a bad thumbnail, shows no link, and forgets what is no lon
   expect(names('church-library', 'previews')).toEqual([`${TWO}-preview.mp4`, `${TWO}-thumb.jpg`]);
 });
 
+test('what killed joins and copies have left goes, and nothing else', async () => {
+  const dir = newDir();
+  const kept = ['.촛불.mp4', '촛불 - 새벽.mp4', '촛불.part.mp4'];
+  for (const name of [...kept, '촛불 - 새벽.mp4.part.mp4', '.촛불-카톡용.part.mp4'])
+    writeFileSync(join(dir, name), '');
+  const { library } = setUp({ exportDir: async () => dir, now: () => Date.now() + 1000 });
+  await library.sweepLeftovers();
+  expect(readdirSync(dir).sort()).toEqual(kept);
+});
+
 test('a damaged download is never saved, and a whole one is not fetched again after a failed join', async () => {
   const { library, world, fetchImpl, names } = setUp();
   const { film } = world;

@@ -2,9 +2,11 @@
  * The videos that all churches share. Their bytes pass between this computer and the storage; the own server only
  * lists them and signs the links. One download or upload runs at a time.
  */
+
 import { join } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
+import { sweepFolder } from '#kit/prune-folder.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import { safe } from '../hub/channel-handlers.ts';
@@ -18,6 +20,8 @@ import type { LibraryProgress } from './requests.ts';
 import { upload, uploadInputOf } from './upload.ts';
 
 const LIBRARY_DIR = 'church-library';
+/** In the export folder: a join, a copy from another disk or a light copy that was killed. */
+const UNFINISHED = /^(\..*|.*\.mp4)\.part\.mp4$/;
 
 export interface LibraryServices
   extends Pick<
@@ -71,6 +75,8 @@ export function createLibrary(services: LibraryServices) {
   }
 
   return {
+    sweepLeftovers: async () => sweepFolder(await services.exportDir(), UNFINISHED, now()),
+
     list: listing.list,
     preview: listing.preview,
 
@@ -115,6 +121,7 @@ export const registerLibraryIpc: ChurchStep = ({ deps, client }) => {
   const library = createLibrary({ ...deps, client, fetchImpl: fetch, now: Date.now });
   const { registerHandle } = deps;
   const refuse = () => ({ ok: false as const });
+  library.sweepLeftovers().catch(() => {});
 
   registerHandle('church:library-list', safe(library.list, refuse));
   registerHandle(

@@ -49,11 +49,3 @@ export async function fileProblem(path: string): Promise<'missing' | 'invalid' |
 
 export const namesIn = (dir: string): Promise<string[]> => readdir(dir).catch(() => []);
 export const removeQuietly = (path: string) => rm(path, { force: true }).catch(() => {});
-
-/** Removes the plain files of such names that were written before a time. Never fails. */
-export async function sweepFolder(dir: string, names: RegExp, before: number): Promise<void> {
-  for (const name of (await namesIn(dir)).filter((each) => names.test(each))) {
-    const info = await lstat(join(dir, name)).catch(() => null);
-    if (info?.isFile() && info.mtimeMs < before) await removeQuietly(join(dir, name));
-  }
-}

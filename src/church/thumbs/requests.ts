@@ -1,4 +1,4 @@
-import type { OkAnswer } from '#shared/answer.ts';
+import type { FailedAnswer, OkAnswer } from '#shared/answer.ts';
 import type { ThumbStepBody } from './ai/steps.ts';
 import type { ThumbSize } from './thumb-limits.ts';
 
@@ -79,7 +79,7 @@ export interface SermonStill {
 }
 
 export type CutoutAnswer =
-  { ok: true; id: string; box: PersonBox } | { ok: false; reason: string; modelReason?: string };
+  { ok: true; id: string; box: PersonBox } | (FailedAnswer & { modelReason?: string });
 
 export type ThumbStepAnswer =
   | { ok: true; status: number; body: unknown }

@@ -1,7 +1,5 @@
-import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
-import { failed } from '#shared/answer.ts';
-import { asRecord } from '#shared/record.ts';
+import { safe } from '../hub/channel-handlers.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 import { createThumbAi } from './ai/thumb-ai.ts';
 import { createThumbCards } from './cards/thumb-cards.ts';
@@ -11,13 +9,10 @@ import { createThumbFiles } from './thumb-files.ts';
 
 type Send = (progress: ChurchThumbPushes['church:thumb-progress']) => void;
 
-/** Whatever goes wrong unexpectedly is an answer, too. */
-const safe =
-  <Answer>(operation: (request: Fields, send: Send) => Promise<Answer>) =>
-  (event: AskerEvent, payload?: unknown) =>
-    operation(asRecord(payload) ?? {}, (progress) =>
-      pushToAsker(event, 'church:thumb-progress', progress),
-    ).catch(() => failed('failed'));
+const telling = <Answer>(operation: (request: Fields, send: Send) => Promise<Answer>) =>
+  safe((request, event) =>
+    operation(request, (progress) => pushToAsker(event, 'church:thumb-progress', progress)),
+  );
 
 export const registerThumbIpc: ChurchStep = ({ deps, client }) => {
   const { registerHandle: handle, userDataDir } = deps;
@@ -31,7 +26,7 @@ export const registerThumbIpc: ChurchStep = ({ deps, client }) => {
   handle('church:thumb-photo', safe(files.photo));
   handle('church:thumb-read', safe(files.read));
   handle('church:thumb-frame', safe(files.frame));
-  handle('church:thumb-cutout', safe(files.cutout));
+  handle('church:thumb-cutout', telling(files.cutout));
   handle('church:thumb-model', safe(files.model));
   handle('church:thumb-save', safe(files.save));
   handle('church:thumb-reveal', safe(files.reveal));
@@ -47,7 +42,7 @@ export const registerThumbIpc: ChurchStep = ({ deps, client }) => {
 
   handle('church:thumb-ai-source', safe(ai.source));
   handle('church:thumb-ai-audio', safe(ai.audio));
-  handle('church:thumb-ai-frames', safe(ai.frames));
+  handle('church:thumb-ai-frames', telling(ai.frames));
   handle('church:thumb-ai-frame', safe(ai.frame));
   handle('church:thumb-ai-call', safe(ai.call));
 

@@ -1,11 +1,13 @@
 // Finished thumbnails go into the export folder: all files of a save or none, and never over another file.
+
 import { link, mkdir, open, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { sweepFolder } from '#kit/prune-folder.ts';
 import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed, type OkAnswer } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import type { Fields } from './field-checks.ts';
-import { hiddenName, removeQuietly, sweepFolder } from './own-files.ts';
+import { hiddenName, removeQuietly } from './own-files.ts';
 import { bytesOf, mimeOf, pngProblem } from './picture-bytes.ts';
 import {
   firstLetters,

@@ -1,13 +1,15 @@
 // The file side of the thumbnail screen: photos and their cutouts, saved looks and preachers, and finished files.
+
 import { totalmem } from 'node:os';
 import { join } from 'node:path';
 import { hasModelRuntime } from '#kit/models/model-runtime.ts';
+import { sweepFolder } from '#kit/prune-folder.ts';
 import type { ChurchDeps } from '../hub/church-deps.ts';
 import { createCardFolders } from './cards/card-folders.ts';
 import { CUTOUT_MODEL } from './cutout/cutout-models.ts';
 import { type CutoutServices, createCutouts } from './cutout/cutouts.ts';
 import { createLookStore } from './look-store.ts';
-import { LEFTOVER_RE, sweepFolder } from './own-files.ts';
+import { LEFTOVER_RE } from './own-files.ts';
 import { createPhotos } from './photos.ts';
 import { createThumbExport } from './thumb-export.ts';
 

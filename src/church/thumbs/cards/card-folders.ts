@@ -1,16 +1,10 @@
 // One folder a card, and an index of them that can always be made again from the folders.
+
 import { join } from 'node:path';
+import { sweepFolder } from '#kit/prune-folder.ts';
 import { asRecord } from '#shared/record.ts';
 import { isDocument } from '../field-checks.ts';
-import {
-  kindAt,
-  LEFTOVER_RE,
-  namesIn,
-  readJson,
-  sweepFolder,
-  writeAtomic,
-  writeRecord,
-} from '../own-files.ts';
+import { kindAt, LEFTOVER_RE, namesIn, readJson, writeAtomic, writeRecord } from '../own-files.ts';
 import { entryOf, isCardId, newestFirst, refsOfDoc, type ThumbCard, viewOf } from './card-record.ts';
 
 const CARDS_DIR = 'church-thumbs';

@@ -1,13 +1,15 @@
 // The core's side of the cutout: one at a time, each in a worker of its own, and once for each photo.
+
 import { join } from 'node:path';
 import { fileExists } from '#kit/file-facts.ts';
 import { getModelState, isMemorySufficient } from '#kit/models/model-store.ts';
 import { askWorkerOnce } from '#kit/process/ask-worker-once.ts';
+import { sweepFolder } from '#kit/prune-folder.ts';
 import { failed } from '#shared/answer.ts';
 import { asRecord } from '#shared/record.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { Fields } from '../field-checks.ts';
-import { fileProblem, readJson, sweepFolder, writeAtomic } from '../own-files.ts';
+import { fileProblem, readJson, writeAtomic } from '../own-files.ts';
 import { fitsSide, pngSizeOfFile } from '../picture-bytes.ts';
 import type { CutoutAnswer, CutoutProgress, PersonBox } from '../requests.ts';
 import { isBasePhotoId, MAX_SIDE } from '../thumb-limits.ts';
