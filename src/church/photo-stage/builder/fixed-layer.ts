@@ -21,9 +21,9 @@ import { type Drawing, LEVELS } from '../stage-nodes.ts';
 import { type Film, partContext } from './film.ts';
 import type { Sequence } from './links.ts';
 
-export const HEADER = { leftShare: 0.62, tracking: 0.06 };
+export const HEADER = { leftShare: 0.62, tracking: 0.06, height: 56 };
 
-function headerPlace(theme: ThemeTokens, aspect: StageAspect, hasPlates: boolean) {
+export function headerPlace(theme: ThemeTokens, aspect: StageAspect, hasPlates: boolean) {
   const across = { x: MARGIN, w: boardOf(aspect).width - 2 * MARGIN };
   if (!framedWindow(theme, aspect)) return { ...across, y: 64 };
   const frame = windowBox(theme, aspect);

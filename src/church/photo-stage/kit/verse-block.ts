@@ -42,15 +42,23 @@ export function fitVerse(
   return asWritten.fits || !given.includes('\n') ? asWritten : shrunk(given.replaceAll('\n', ' '));
 }
 
+/** A verse as it is drawn. `y` is where its opening mark begins. */
+export function placeVerse(given: string, theme: ThemeTokens, aspect: StageAspect, hasReference: boolean) {
+  const space = verseRoom(theme, aspect, hasReference);
+  const verse = fitVerse(given, theme, space);
+  const free = space.room - verse.lines * r1(verse.size * verse.lead);
+  return { ...space, ...verse, y: r1(space.top + Math.max(0, free / 2)) };
+}
+
 /** The reference's rule opens when the verse has risen, but no later than `refLatest`. */
 export function verseBlock(ctx: SceneContext, at: number, refLatest: number): Drawing {
   const { key, theme, palette, width } = ctx;
   const [source] = textsOf(ctx.scene, 'mid');
-  const space = verseRoom(theme, ctx.aspect, textsOf(ctx.scene, 'micro').length > 0);
-  const { text, size, lines, lead } = fitVerse(source?.text ?? '', theme, space);
-  const y = r1(space.top + Math.max(0, (space.room - lines * r1(size * lead)) / 2));
-  const verseTop = y + 0.62 * space.markSize;
-  const column = { x: r1((width - space.column) / 2), width: space.column, align: 'center' as const };
+  const hasReference = textsOf(ctx.scene, 'micro').length > 0;
+  const placed = placeVerse(source?.text ?? '', theme, ctx.aspect, hasReference);
+  const { text, size, lead, markSize, y } = placed;
+  const verseTop = y + 0.62 * markSize;
+  const column = { x: r1((width - placed.column) / 2), width: placed.column, align: 'center' as const };
 
   const markNode: NodeSpec = {
     key: `${key}-mark`,
@@ -59,11 +67,11 @@ export function verseBlock(ctx: SceneContext, at: number, refLatest: number): Dr
     style: {
       position: 'absolute',
       left: 0,
-      top: r1(y - 0.18 * space.markSize),
+      top: r1(y - 0.18 * markSize),
       width,
       textAlign: 'center',
       fontFamily: fontValue(familyOf(theme, 'verse')),
-      fontSize: space.markSize,
+      fontSize: markSize,
       lineHeight: 1,
       color: palette.accent,
       opacity: 0.9,

@@ -4,11 +4,13 @@ import { clamp, roundTo } from '#shared/numbers.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import type { Rect } from '../plan/stage-plan.ts';
 import type { Look } from './arrange.ts';
-import { facesFit, ratioOf, seenShare } from './views.ts';
+import { facesFit, headsFit, ratioOf, seenShare } from './views.ts';
 
 const GAP = 12;
-/** A print is cropped to no narrower and no wider shape than these. */
-const PRINT_RATIOS = [0.7, 1.5] as const;
+/** A print is cropped to no narrower and no wider shape than these. A wide one is small on an upright board. */
+const PRINT_RATIOS: Record<'upright' | 'wide', [number, number]> = { upright: [0.7, 1.25], wide: [0.7, 1.5] };
+/** The shapes that it may have so that everybody is in it. */
+const WHOLE_RATIOS = [0.5, 3] as const;
 /** A cell that is longer than this for its breadth shows little of any subject. */
 const STRIP_RATIO = 2.5;
 
@@ -65,10 +67,10 @@ export function cellsIn(window: Rect, board: Size, looks: Look[]): Rect[] {
   return choices.reduce((best, cells) => (worthOf(cells) > worthOf(best) ? cells : best));
 }
 
-/** One photo in its own shape, in the middle of the window. For themes whose frame follows each scene. */
+/** One photo in its own shape, in the middle of the window. Its frame follows it. */
 export function printIn(window: Rect, board: Size, look: Look): Rect {
-  const cropped = clamp(ratioOf(look), ...PRINT_RATIOS);
-  const ratio = facesFit(look, cropped) ? cropped : clamp(ratioOf(look), 0.5, 2);
+  const cropped = clamp(ratioOf(look), ...PRINT_RATIOS[board.width < board.height ? 'upright' : 'wide']);
+  const ratio = headsFit(look, cropped) ? cropped : clamp(ratioOf(look), ...WHOLE_RATIOS);
   const shape = ratio / cellRatio(window, board);
   const [w, h] = [window.w * Math.min(1, shape), window.h * Math.min(1, 1 / shape)];
   return rounded({ x: window.x + (window.w - w) / 2, y: window.y + (window.h - h) / 2, w, h });

@@ -269,6 +269,18 @@ function linesIn(moment: Moment, nodes: NodeSpec[], left = 0, top = 0): (Box & {
     if (!moment.has(node)) return [];
     const style = node.style as Record<string, number>;
     const [x, y] = [left + style.left!, top + style.top!];
+    if (node.text === '“') {
+      const size = style.fontSize!;
+      return [
+        {
+          key: node.key,
+          x: x + style.width! / 2 - 0.25 * size,
+          y: y + 0.08 * size,
+          w: size / 2,
+          h: 0.3 * size,
+        },
+      ];
+    }
     if (!node.cls?.startsWith('t ')) return linesIn(moment, node.children ?? [], x, y);
     return node.children!.map(({ key, text, children, style: { height } }, index) => {
       const tracking = Number.parseFloat(String(node.style.letterSpacing ?? 0));

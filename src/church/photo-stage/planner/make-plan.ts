@@ -1,11 +1,12 @@
 /** The planner: from looks and the user's choices to a plan. It is pure, so the same choices give the same film. */
 import { seededRandom, seedFrom } from '#layers/effects/seeded-random.ts';
-import { HEADER } from '../builder/fixed-layer.ts';
+import { HEADER, headerPlace } from '../builder/fixed-layer.ts';
 import { largestSettle, overlapOf } from '../builder/transitions.ts';
 import { boardOf, FULL_BOARD, framedWindow, pxRect, r3, windowBox, withWindow } from '../kit/board.ts';
 import { CAPTION_INSET, CAPTION_SHARE } from '../kit/media-scene.ts';
 import { safeBottom } from '../kit/scrims.ts';
 import { leadingOf, sizeOf } from '../kit/text-block.ts';
+import { placeVerse } from '../kit/verse-block.ts';
 import { plateRoom } from '../parts/name-plate.ts';
 import { titleColumn } from '../parts/opening.ts';
 import { MEDIA_PARTS } from '../parts/parts.ts';
@@ -27,7 +28,7 @@ import { spanOf } from './clip-span.ts';
 import { type Beats, endOf, schedule, type Wish } from './schedule.ts';
 import { captionOf, readingSeconds, type Sketch, storyboard, written } from './storyboard.ts';
 import { bigSizeFor, breakLongWords, linesOf, oneLine, shortened } from './text-fit.ts';
-import { facesInCell, ratioOf, viewsOf } from './views.ts';
+import { facesInCell, headsFit, ratioOf, viewsOf } from './views.ts';
 
 export interface PlanInput {
   looks: readonly Look[];
@@ -54,6 +55,8 @@ const PAGE_TURN = 0.4;
 const EVENING_HOUR = 18;
 /** So many have room under a window. */
 const CAPTION_LINES: Record<StageAspect, number> = { '16:9': 2, '9:16': 3 };
+/** Between the header and a verse's opening mark, which stands a little higher than its place. */
+const VERSE_GAP = 40;
 /** A wide film's window moves aside for a name plate. */
 const BESIDE_PLATE = { x: 0.065, w: 0.555 };
 
@@ -67,6 +70,8 @@ interface Setting {
 /** A sketch with its cells and its caption. */
 interface Layout extends Sketch {
   rects: Rect[];
+  /** One photo in its own shape, which may be smaller than the window. */
+  isPrint?: boolean;
   span?: ClipSpan;
 }
 
@@ -113,8 +118,9 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
   const captioned = MEDIA_PARTS.includes(sketch.part) ? shots.find(captionOf) : undefined;
   const caption = captioned ? captionOf(captioned) : '';
 
-  const followsPhoto = isFramed && shots.length === 1 && (theme.decor.tilt || theme.decor.ownFrame);
-  const print = followsPhoto ? printIn(window, board, look) : null;
+  // A fixed window is filled, unless it would cut a group of people.
+  const isWhole = theme.decor.tilt || !headsFit(look, cellRatio(window, board));
+  const print = isFramed && shots.length === 1 && isWhole ? printIn(window, board, look) : null;
   // A caption is as narrow as its print, and would run off the board under one that is too narrow for it.
   const printColumn = print && captionColumn(setting, print);
   const usesPrint =
@@ -135,7 +141,8 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
   const texts = captioned
     ? written(captionKey(captioned.cell.id), isFramed ? 'small' : 'mid', text)
     : sketch.texts;
-  return { ...sketch, rects, texts, span: look.video && spanOf(look.video, cell.span) };
+  const span = look.video && spanOf(look.video, cell.span);
+  return { ...sketch, rects, texts, span, isPrint: rects[0] === print };
 }
 
 function wishOf(
@@ -224,6 +231,12 @@ function headerTexts({ theme, aspect }: Setting, texts: PhotoTexts): StageText[]
   return sides.flatMap(({ key, text }) => written(key, 'micro', text));
 }
 
+/** The header stays while verses are shown, and a tall one would reach up to it. */
+function clearsHeader({ theme, aspect }: Setting, { part, texts: [verse, reference] }: Layout): boolean {
+  const free = headerPlace(theme, aspect, false).y + HEADER.height + VERSE_GAP;
+  return part !== 'quote' || placeVerse(verse!.text, theme, aspect, reference !== undefined).y >= free;
+}
+
 export function makePlan({ looks, content, theme: given, music }: PlanInput): StagePlan {
   const { aspect, seed } = content;
   const { theme, texts } = fitted(given, content);
@@ -231,6 +244,7 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
   const layouts = storyboard(arrangeMedia(looks, content).shown, texts, setting).map((each) =>
     layOut(setting, each),
   );
+  const decor = layouts.some(({ isPrint }) => isPrint) ? { ...theme.decor, ownFrame: true } : theme.decor;
   const runs = texts.name ? plateRuns(setting, layouts) : [];
   const wishes = layouts.map((layout, place) => ({
     ...wishOf(setting, layout, place === runs[0]?.[0]),
@@ -273,13 +287,14 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
   });
 
   // On a photo the header has no scrim and can't be read. Beside a window, a name plate takes its place.
-  const hasHeader = setting.isFramed && plates.length === 0;
+  const hasHeader =
+    setting.isFramed && plates.length === 0 && layouts.every((layout) => clearsHeader(setting, layout));
   return {
     v: 1,
     aspect,
     ...boardOf(aspect),
     seed,
-    theme,
+    theme: { ...theme, decor },
     palette: theme.palettes[content.palette] ?? theme.palettes[0],
     total: endOf(slots.at(-1)!),
     scenes: [...scenes, ...plates],

@@ -5,6 +5,11 @@ import { FLOOR, textWidth, wrap } from '../kit/text-block.ts';
 import { fitVerse, largestVerseSize, verseRoom } from '../kit/verse-block.ts';
 import type { StageAspect, ThemeTokens } from '../plan/stage-plan.ts';
 
+/** A page of a verse has no more lines than are read at a glance. */
+const PAGE_LINES: Record<StageAspect, number> = { '9:16': 6, '16:9': 4 };
+/** How a clause ends, in most verses. */
+const CLAUSE_END = /([.,;:!?…]|다|라|니|며|고|요|까|소서)["'”’)]*$/;
+
 export interface Column {
   width: number;
   size: number;
@@ -70,29 +75,48 @@ function dealt(pieces: string[], count: number, between: string): string[] {
   return pages.flatMap((page) => page.join(between));
 }
 
-/** A verse as one page, or as few pages of like length as hold it. They turn at the user's own line breaks if they can. */
+function clausesOf(words: string[]): string[] {
+  const clauses: string[][] = [[]];
+  for (const word of words) {
+    clauses.at(-1)!.push(word);
+    if (CLAUSE_END.test(word)) clauses.push([]);
+  }
+  return clauses.filter((clause) => clause.length > 0).map((clause) => clause.join(' '));
+}
+
+/** The fewest pages of like length that all fit. */
+function pagesOf(
+  pieces: string[],
+  between: string,
+  fits: (page: string, isLast: boolean) => boolean,
+): string[] | null {
+  for (let count = 1; count <= pieces.length; count++) {
+    const pages = dealt(pieces, count, between);
+    if (pages.every((page, index) => fits(page, index === pages.length - 1))) return pages;
+  }
+  return null;
+}
+
+/** A page more is a fair price for one that turns at the user's own line break, or else between two clauses. */
 export function versePages(
   verse: string,
   theme: ThemeTokens,
   aspect: StageAspect,
   hasReference: boolean,
 ): string[] {
-  const room = verseRoom(theme, aspect, hasReference);
-  const column = { width: room.column, size: largestVerseSize(theme) };
+  const column = { width: verseRoom(theme, aspect, hasReference).column, size: largestVerseSize(theme) };
   const lines = paragraphsOf(breakLongWords(verse, column));
   const words = lines.flat();
-  const fits = (page: string) => fitVerse(page, theme, room).fits;
-  for (let count = 1; count <= words.length; count++) {
-    const choices = [
-      dealt(
-        lines.map((line) => line.join(' ')),
-        count,
-        '\n',
-      ),
-      dealt(words, count, ' '),
-    ];
-    const pages = choices.find((each) => each.every(fits));
-    if (pages) return pages;
+  function isReadable(page: string, isLast: boolean): boolean {
+    const { fits, lines } = fitVerse(page, theme, verseRoom(theme, aspect, hasReference && isLast));
+    return fits && lines <= PAGE_LINES[aspect];
   }
-  return words;
+  const ownLines = lines.map((line) => line.join(' '));
+  const ways = [
+    pagesOf(ownLines, '\n', isReadable),
+    pagesOf(clausesOf(words), ' ', isReadable),
+    pagesOf(words, ' ', isReadable),
+  ].filter((pages) => pages !== null);
+  const fewest = Math.min(...ways.map((pages) => pages.length));
+  return ways.find((pages) => pages.length <= fewest + 1) ?? words;
 }

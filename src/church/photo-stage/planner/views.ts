@@ -30,16 +30,22 @@ export function seenShare(look: Look, cellRatio: number) {
 /** The largest scale at which the cell still has room for a box of the picture. */
 const scaleFor = (box: Box, seen: { w: number; h: number }) => Math.min(seen.w / box.w, seen.h / box.h);
 
-export function facesFit(look: Look, cellRatio: number): boolean {
-  const faces = outerOf(look.faces);
-  return !faces || scaleFor(faces, seenShare(look, cellRatio)) >= 1;
-}
+const fits = (box: Box | null, look: Look, cellRatio: number) =>
+  !box || scaleFor(box, seenShare(look, cellRatio)) >= 1;
+
+export const facesFit = (look: Look, cellRatio: number) => fits(outerOf(look.faces), look, cellRatio);
 
 /** A box with more on each side, as far as the picture goes. */
 function grown({ x, y, w, h }: Box, across: number, down: number): Box {
   const [left, top] = [Math.max(0, x - across), Math.max(0, y - down)];
   return { x: left, y: top, w: Math.min(1, x + w + across) - left, h: Math.min(1, y + h + down) - top };
 }
+
+const headsOf = ({ faces }: Look) =>
+  outerOf(faces.map((face) => grown(face, HEADROOM * face.w, HEADROOM * face.h)));
+
+/** With hair and chin, so that nobody stands right at the edge. */
+export const headsFit = (look: Look, cellRatio: number) => fits(headsOf(look), look, cellRatio);
 
 /** As near as can be, and in the middle where nothing is between the two. */
 const within = (value: number, low: number, high: number) =>
@@ -66,7 +72,7 @@ export function viewsOf(look: Look, cellRatio: number, move: Move): Pick<StageMe
   const seen = seenShare(look, cellRatio);
   const faces = outerOf(look.faces);
   const spare = (move.settle - 1) / 2;
-  const heads = outerOf(look.faces.map((face) => grown(face, HEADROOM * face.w, HEADROOM * face.h)));
+  const heads = headsOf(look);
   const roomy = heads && grown(heads, spare * seen.w, spare * seen.h);
   const kept = faces && roomy ? [roomy, faces] : [];
 
