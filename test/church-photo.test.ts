@@ -1,12 +1,15 @@
-// From dropped photos to a project, and back through its recipe. `QX_PICTURES=folder` keeps pictures.
-// `QX_LONG_WALK=1` bakes the whole film in its full size.
+// From the photos of two days to an exported film, and back through its recipe after a restart.
+// `QX_PICTURES=folder` keeps pictures. `QX_LONG_WALK=1` bakes the whole film in its full size.
 import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { env } from 'node:process';
 import { Packr } from 'msgpackr';
 import sharp from 'sharp';
-import { beforeAll, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { numberedClip } from '#church/photo/testing/media.ts';
+import type { StagePlan, StageScene } from '#church/photo-stage/plan/stage-plan.ts';
+import { seededRandom } from '#layers/effects/seeded-random.ts';
 import { PACKING } from '#platform/server/document-head.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { handsOn, sizeWindow } from './hands.ts';
@@ -18,35 +21,55 @@ const EDITOR = '[data-stage-frame]';
 const FAILED = 'main:has(figure) > [role="alert"]';
 const tile = (name: string) => `ol button[aria-label="${name}"]`;
 const folder = newFolder('photo-screen');
-let app: App;
 
 const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args], { maxBuffer: 1e8 });
 const coarse = (picture: Uint8Array) =>
   sharp(picture).resize(27, 48, { fit: 'fill' }).removeAlpha().raw().toBuffer();
 
-function makePhoto(name: string, source: string): string {
-  ffmpeg('-f', 'lavfi', '-i', `${source}=size=600x800`, '-frames:v', '1', join(folder, name));
-  return join(folder, name);
+const PHOTOS = Array.from({ length: 12 }, (_, index) => `${index + 1}.jpg`);
+/** It lies in its file, and only its EXIF turns it upright. */
+const TURNED = '2.jpg';
+/** The last photo is the one before it, out of focus. */
+const [SHARP, BLURRED] = PHOTOS.slice(-2) as [string, string];
+
+/** Spots of colour, six photos on each of two days. */
+async function makePhoto(name: string, index: number): Promise<string> {
+  const path = join(folder, name);
+  const random = seededRandom(name === BLURRED ? PHOTOS.indexOf(SHARP) : index);
+  const spots = Uint8Array.from({ length: 3 * 12 * 9 }, () => 256 * random());
+  const [day, hour] = [index < 6 ? '10' : '11', String(9 + (index % 6)).padStart(2, '0')];
+  const picture = sharp(spots, { raw: { width: 12, height: 9, channels: 3 } })
+    .resize(800, 600, { kernel: 'cubic' })
+    .withMetadata({ orientation: name === TURNED ? 6 : 1 })
+    .withExif({ IFD2: { DateTimeOriginal: `2024:08:${day} ${hour}:00:00` } });
+  await (name === BLURRED ? picture.blur(12) : picture).toFile(path);
+  return path;
 }
 
-const seesOrder = (...names: string[]) =>
-  app.page.waitForFunction(
-    (wanted) =>
-      Array.from(document.querySelectorAll('ol button'), (each) => each.ariaLabel).join() === wanted,
-    {},
-    names.join(),
+/** Each frame has one grey that tells its number, and the sound beeps with every thirtieth. */
+const makeClip = () =>
+  numberedClip(
+    join(folder, 'clip.mp4'),
+    2,
+    ...['-vf', "scale=180:320,format=yuv420p,geq=lum='23+7*mod(N,30)':cb=128:cr=128"],
+    ...['-metadata', `creation_time=${new Date(2024, 7, 10, 8).toISOString()}`],
   );
 
-/** On its way to the core the plan gets a quarter of its width and height, and ends early. The layout is the same. */
-async function shortenBake() {
+/** Answers the plan that went to the core. Usually it has a quarter of its width and height, and ends after the clip. */
+async function catchPlan({ page }: App): Promise<() => { plan: StagePlan; clip: StageScene }> {
   const packer = new Packr(PACKING);
-  await app.page.exposeFunction('shortened', (bytes: number[]) => {
+  let caught: { plan: StagePlan; clip: StageScene };
+  await page.exposeFunction('shortened', (bytes: number[]) => {
     const request = packer.unpack(Uint8Array.from(bytes));
-    const { plan } = request.args[0];
-    Object.assign(plan, { width: plan.width / 4, height: plan.height / 4, total: 4.5 });
+    const { plan }: { plan: StagePlan } = request.args[0];
+    const clip = plan.scenes.find(({ media }) => media[0]?.kind === 'video')!;
+    // The last 2.4 seconds go dark.
+    const total = clip.start + clip.seconds + 2.5;
+    if (!env.QX_LONG_WALK) Object.assign(plan, { width: plan.width / 4, height: plan.height / 4, total });
+    caught = { plan, clip };
     return [...packer.pack(request)];
   });
-  await app.page.evaluate(() => {
+  await page.evaluate(() => {
     const { shortened } = globalThis as unknown as { shortened(bytes: number[]): Promise<number[]> };
     const { send } = WebSocket.prototype;
     WebSocket.prototype.send = function (bytes: Uint8Array<ArrayBuffer>) {
@@ -54,26 +77,51 @@ async function shortenBake() {
       void shortened([...bytes]).then((changed) => send.call(this, Uint8Array.from(changed)));
     };
   });
+  return () => caught;
 }
 
-beforeAll(async () => {
-  app = await startApp({ church: true });
-  await sizeWindow(app);
-});
+/** Every frame of the plan is there once, and the clip's own run on under their sound. */
+function expectWhole(film: string, { plan, clip }: { plan: StagePlan; clip: StageScene }): void {
+  const grey = 'crop=iw/4:ih/4,scale=1:1:flags=area,format=yuv420p,extractplanes=y';
+  const greys = ffmpeg('-i', film, '-vf', grey, '-vsync', 'passthrough', '-f', 'rawvideo', '-');
+  expect(greys).toHaveLength(Math.round(30 * plan.total));
+  const [first, end] = [clip.start, clip.start + clip.seconds].map((second) => Math.ceil(30 * second - 0.01));
+  const numbers = Array.from(greys.subarray(first, end), (level) => Math.floor((level - 20) / 7));
+  expect(numbers).toEqual(numbers.map((_, frame) => frame % 30));
+  expect(numbers.length).toBeGreaterThan(30);
 
-test('photos become a film that looks like its preview, and can be opened again', {
-  timeout: 600_000,
+  const sound = ffmpeg('-i', film, '-ac', '1', '-ar', '8000', '-f', 'u8', '-');
+  // The music is never so loud.
+  const beep = sound.findIndex((level, at) => at > 8000 * (clip.start + 0.5) && Math.abs(level - 128) > 45);
+  expect(Math.abs((30 * beep) / 8000 - (first! + 30))).toBeLessThan(1);
+}
+
+test('the photos of two days become a film that looks like its preview, and can be opened again', {
+  timeout: 1_200_000,
 }, async () => {
+  const [userDataDir, saved] = [newFolder('app'), newFolder('saved')];
+  const options = { church: true, userDataDir, args: [`--qx-smoke-output-dir=${saved}`] };
+  let app = await startApp(options);
+  await sizeWindow(app);
   const { page } = app;
   const { drop, drag, press, sees, picture, keyboard } = handsOn(app);
-  const photos = [makePhoto('bars.jpg', 'smptebars'), makePhoto('test.jpg', 'testsrc2')];
-  const cutOff = join(folder, 'cut.jpg');
-  writeFileSync(cutOff, readFileSync(photos[1]!).subarray(0, 4000));
+  const seesOrder = ({ page }: App, names: string[]) =>
+    page.waitForFunction(
+      (wanted) =>
+        Array.from(document.querySelectorAll('ol button'), (each) => each.ariaLabel).join() === wanted,
+      {},
+      names.join(),
+    );
 
+  const photos = await Promise.all(PHOTOS.map(makePhoto));
+  const cutOff = join(folder, 'cut.jpg');
+  writeFileSync(cutOff, readFileSync(photos[0]!).subarray(0, 4000));
   await page.locator('main ::-p-text(행사 사진에 음악을 입혀)').click();
   await sees('여기에 끌어다 놓으세요');
-  await drop([...photos, cutOff]);
+  await drop([...photos.toReversed(), cutOff, makeClip()]);
   await sees('cut.jpg 파일을 읽을 수 없어요');
+  const rest = [...PHOTOS.slice(2, -1), `${BLURRED} (빼 둠)`];
+  await seesOrder(app, ['clip.mp4', '1.jpg', TURNED, ...rest]);
   // The first template's paper comes from the core.
   await page.waitForFunction(
     (stage) => document.querySelector<HTMLImageElement>(`${stage} img[src*="paper-cream"]`)?.naturalWidth,
@@ -81,13 +129,19 @@ test('photos become a film that looks like its preview, and can be opened again'
     STAGE,
   );
   await press('수련회');
-  await drag(tile('test.jpg'), -72, 0);
-  await seesOrder('test.jpg', 'bars.jpg');
-  await page.waitForSelector(`${tile('test.jpg')}:focus`);
+  await drag(tile(TURNED), -72, 0);
+  const order = ['clip.mp4', TURNED, '1.jpg', ...rest];
+  await seesOrder(app, order);
+  await page.waitForSelector(`${tile(TURNED)}:focus`);
+  expect(
+    await page.$eval(`${tile(TURNED)} img`, (image) => image.naturalHeight / image.naturalWidth),
+  ).toBeCloseTo(4 / 3);
 
   await press('글', 'tab');
   await page.locator('input[name="title"]').fill('여름');
-  await press('템플릿', 'tab');
+  await press('음악', 'tab');
+  await page.locator('[role="tabpanel"] li button[aria-pressed]:has(strong)').click();
+  await sees('박자에 맞춰 장면이 넘어가요');
   await page.locator(`${STAGE} [data-k="title"] ::-p-text(여름)`).click();
   await page.waitForSelector('input[name="title"]:focus');
   await picture('work');
@@ -101,10 +155,11 @@ test('photos become a film that looks like its preview, and can be opened again'
   await sees('0:02 /');
   const previewed = await coarse(await (await page.$(STAGE))!.screenshot());
 
-  if (!env.QX_LONG_WALK) await shortenBake();
+  const planned = await catchPlan(app);
   await press('영상 만들기');
   // Asked again and again: the bake may outlast a single call to the browser.
-  await vi.waitUntil(() => page.$(`${EDITOR}, ${FAILED}`), { timeout: 500_000, interval: 300 });
+  const patience = { timeout: 900_000, interval: 300 };
+  await vi.waitUntil(() => page.$(`${EDITOR}, ${FAILED}`), patience);
   expect(await page.$(EDITOR), app.output()).not.toBeNull();
   await picture('editor');
   const { source, clips } = await page.evaluate(async () => {
@@ -117,13 +172,23 @@ test('photos become a film that looks like its preview, and can be opened again'
   const difference = baked.reduce((sum, value, at) => sum + Math.abs(value - previewed[at]!), 0);
   expect(difference / baked.length).toBeLessThan(8);
 
-  await press('홈으로');
-  await press('사진 영상');
-  await press('여름 다시 열기');
-  await seesOrder('test.jpg', 'bars.jpg');
-  await page.waitForSelector(`${STAGE} [data-k="title"]`);
-  await press('나가기');
-  await sees('최근에 만든 사진 영상');
-  await picture('start');
+  await press('영상 만들기');
+  await vi.waitUntil(() => page.$('::-p-text(영상을 다 만들었어요)'), patience);
+  const [film] = readdirSync(saved).filter((name) => name.endsWith('.mp4'));
+  expectWhole(join(saved, film!), planned());
+  await app.quit();
+
+  app = await startApp(options);
+  await sizeWindow(app);
+  const again = handsOn(app);
+  await app.page.locator('main ::-p-text(행사 사진에 음악을 입혀)').click();
+  await again.sees('최근에 만든 사진 영상');
+  await again.picture('start');
+  await again.press('여름 다시 열기');
+  await seesOrder(app, order);
+  await app.page.waitForSelector(`${STAGE} [data-k="title"]`);
+  await again.press('음악', 'tab');
+  await again.sees('박자에 맞춰 장면이 넘어가요');
+  await again.picture('reopened');
   await app.quit();
 });
