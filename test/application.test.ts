@@ -3,8 +3,10 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFil
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { BRIDGE } from '#bridge/bridge-table.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { mediaSrc } from '#shared/media-src.ts';
+import { sendGarbage } from './garbage.ts';
 import { type App, newFolder, processesOn, spawnCore, startApp } from './harness.ts';
 import { makeShort } from './short.ts';
 
@@ -114,6 +116,14 @@ test('the church edition has its own name, and quitting by its key loses nothing
   expect(await page.evaluate(() => qxDesktop!.shorts.getRuntimeInfo())).toMatchObject({ flavor: 'church' });
   expect(await page.evaluate(() => typeof qxDesktop!.church?.sermons)).toBe('function');
   expect(app.output()).toContain('[판 진단]');
+  // To stop, close or drop what isn't there leaves it as it should be.
+  expect(await sendGarbage(app, { church: BRIDGE.church })).toEqual([
+    'church:drama-stop',
+    'church:photo-beat',
+    'church:photo-close',
+    'church:photo-render-drop',
+    'church:song-drop',
+  ]);
 
   // A reload that a busy page answers late is no closing of the window.
   await page.evaluate(() =>

@@ -4,9 +4,11 @@ import { createServer } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { BRIDGE } from '#bridge/bridge-table.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
+import { sendGarbage } from './garbage.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 import { makeShort } from './short.ts';
 
@@ -74,6 +76,24 @@ test('a neighbour on another port gets no call, no token and no crash, whatever 
     await send('/socket', 'Connection: Upgrade', 'Upgrade: websocket'),
   ]).toEqual(['403', '403', '403']);
   expect(await app.page.evaluate(() => qxDesktop!.jobs.get())).toEqual([]);
+  const { church: _, ...bridge } = BRIDGE;
+  // Each of these reads, or tells in numbers that it found nothing to do.
+  expect(await sendGarbage(app, bridge)).toEqual([
+    'qx:shorts:auto-draft:viewed',
+    'qx:shorts:diag:report',
+    'qx:shorts:keep:set-look',
+    'qx:shorts:library:add',
+    'qx:shorts:onboarding:coach',
+    'qx:shorts:sample:open',
+    'qx:shorts:scratch:build-cancel',
+    'qx:shorts:scratch:stop',
+    'qx:shorts:scratch:swap-stop',
+    'qx:shorts:social:seen',
+    'qx:shorts:sources:list',
+    'qx:shorts:telemetry:error',
+    'qx:shorts:telemetry:event',
+    'qx:shorts:tts:keep',
+  ]);
   await app.quit();
   expect(existsSync(join(app.userDataDir, 'logs', 'last-crash.json'))).toBe(false);
 });

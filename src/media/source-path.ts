@@ -23,6 +23,7 @@ export async function requireSourceFile(path: unknown): Promise<Stats> {
 }
 
 /** For callers with an answer of their own for a file that is gone: such a path passes too, as it leads nowhere. */
-export async function isSourceFileOrGone(path: string): Promise<boolean> {
-  return (await sourceFileStats(path)) !== null || (isAbsolute(path) && !(await fileExists(path)));
+export async function isSourceFileOrGone(path: unknown): Promise<boolean> {
+  if (typeof path !== 'string' || !isAbsolute(path)) return false;
+  return (await sourceFileStats(path)) !== null || !(await fileExists(path));
 }

@@ -78,9 +78,11 @@ export function registerKeepChannels(
 ): void {
   handle('qx:shorts:keep:get', () => keep.get());
   // Of all that is kept, only a look can name library files.
-  handle('qx:shorts:keep:set-look', (_event, payload) =>
-    writes.usageWrite(() => keep.setLook(payload?.look ?? null, payload?.defaultTemplateId ?? null)),
-  );
+  handle('qx:shorts:keep:set-look', (_event, payload) => {
+    // Fields that are absent clear the look; what isn't even a record clears nothing.
+    if (!asRecord(payload)) return failed('invalid');
+    return writes.usageWrite(() => keep.setLook(payload?.look ?? null, payload?.defaultTemplateId ?? null));
+  });
   handle('qx:shorts:keep:add-text-style', (_event, payload) => keep.addTextStyle(payload?.style));
   handle('qx:shorts:keep:remove-text-style', (_event, payload) => keep.removeTextStyle(payload?.id));
   handle('qx:shorts:keep:add-style', (_event, payload) => keep.addStyle(payload?.kind, payload?.style));

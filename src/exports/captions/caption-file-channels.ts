@@ -3,6 +3,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { RequestFrame } from '#bridge/request-frame.ts';
+import { isSourceFileOrGone } from '#media/source-path.ts';
 import type { Os } from '#platform/types.ts';
 import { SUBTITLE_IMPORT_MAX_BYTES } from '#shared/limits.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -45,7 +46,10 @@ export function registerCaptionFileChannels(
   handle('qx:shorts:captions:export', async ({ window }, request) => {
     const extension = request?.format === 'vtt' || request?.format === 'txt' ? request.format : 'srt';
     const { title, kind, serialize } = FORMATS[extension];
-    const cues = await filmCues(services, payloadIn(request));
+    const payload = payloadIn(request);
+    // It would end in an empty file that looks like somebody's captions.
+    if (!(await isSourceFileOrGone(payload.videoPath))) throw new Error('Video path is required');
+    const cues = await filmCues(services, payload);
     const outputPath = await services.askSavePath(window, {
       title,
       kind,

@@ -1,6 +1,7 @@
 /** The first half of every export for another editor: the film's own plan, and what the source is. */
 import { isStoredLying, pixelAspectOf } from '#geometry/video-place.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
+import { isSourceFileOrGone } from '#media/source-path.ts';
 import type { CreateShortsRenderPlan } from '#render/render-plan.ts';
 import { FAST_PREVIEW_RENDER_SIZE } from '#shared/limits.ts';
 import { finiteNumber } from '#shared/numbers.ts';
@@ -58,7 +59,7 @@ export async function prepareEditExport(
   const plan = await services
     .createShortsRenderPlan(payload, { renderSize: FAST_PREVIEW_RENDER_SIZE })
     .catch(() => null);
-  if (!plan?.videoPath || plan.segments.length === 0) return null;
+  if (!plan || plan.segments.length === 0 || !(await isSourceFileOrGone(plan.videoPath))) return null;
 
   const probed = asRecord(await services.probeStreams(plan.videoPath).catch(() => null));
   const streams = Array.isArray(probed?.streams) ? probed.streams.map(asRecord) : [];

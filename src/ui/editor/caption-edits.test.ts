@@ -11,7 +11,16 @@ test('typed words are one step, and a word corrected twice the same way goes int
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: (key: string, value: string) => void stored.set(key, value),
   };
-  const apply = createCaptionEdits(editor, () => storage);
+  const shared: string[] = [];
+  const dictionary = {
+    add: async ({ from, to }: { from: string; to: string }) => shared.push(`${from} → ${to}`),
+    remove: async ({ from }: { from: string }) => shared.push(`no ${from}`),
+  };
+  const apply = createCaptionEdits(
+    editor,
+    () => storage,
+    () => dictionary,
+  );
   const line = () => editor.get().clip!.segments[0]!.captions[0]!;
   const type = (text: string) => apply('clip', [{ hit: { caption: line() }, text }]);
 
@@ -23,7 +32,9 @@ test('typed words are one step, and a word corrected twice the same way goes int
   type('오늘은 산에 왔어요');
   expect(editor.get().project.dictionary).toMatchObject([{ from: '바다에', to: '산에' }]);
   expect(editor.get().notice?.undoes).toBe(editor.get().project);
+  expect(shared).toEqual(['바다에 → 산에']);
   editor.undo();
+  expect(shared.slice(1)).toEqual(['no 바다에']);
   expect(line().text).toBe('오늘은 산에 왔어요');
   expect(type('오늘은 산에 왔어요')).toBe(false);
 });

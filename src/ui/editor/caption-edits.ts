@@ -4,6 +4,7 @@
 import { type CaptionEdit, captionEditCommands, captionEditNotice } from '#editing/script/caption-inline.ts';
 import { noteCorrection, readHintState } from '#editing/script/dictionary-hints.ts';
 import { tidy } from '#editing/script/speech.ts';
+import type { DictionaryEntry, Project } from '#shared/project/project-types.ts';
 import { newId } from '#shared/project/project-types.ts';
 import type { Editor } from './editor-store.ts';
 import { CAPTION_TEXTS } from './ko-editor.ts';
@@ -26,15 +27,35 @@ function changedWord(before: string, after: string): [wrong: string, right: stri
  */
 export type ApplyCaptionEdits = (clipId: string, edits: readonly CaptionEdit[]) => boolean;
 
+/** The dictionary for all projects, with which later videos are heard. */
+export interface SharedDictionary {
+  add(entry: DictionaryEntry): Promise<unknown>;
+  remove(word: { from: string }): Promise<unknown>;
+}
+
 export function createCaptionEdits(
   editor: Editor,
   storage: () => Pick<Storage, 'getItem' | 'setItem'>,
+  dictionary: () => SharedDictionary | undefined,
 ): ApplyCaptionEdits {
-  /** Wrong forms that were added since the page began. */
-  const added: string[] = [];
+  /** What was learned since the page began, and whether the shared dictionary has it. */
+  const learned: { entry: DictionaryEntry; projectId: Project['id']; isShared: boolean }[] = [];
+
+  // Undo takes a word back everywhere.
+  editor.subscribe(() => {
+    const { project } = editor.get();
+    for (const word of learned) {
+      const isKept = project.dictionary.some(({ from }) => from === word.entry.from);
+      if (word.projectId !== project.id || isKept === word.isShared) continue;
+      word.isShared = isKept;
+      const { entry } = word;
+      void (isKept ? dictionary()?.add(entry) : dictionary()?.remove({ from: entry.from }))?.catch(() => {});
+    }
+  });
 
   const learn = (wrong: string, right: string) => {
-    const known = [...editor.get().project.dictionary.map(({ from }) => from), ...added];
+    const { project } = editor.get();
+    const known = [...project.dictionary, ...learned.map(({ entry }) => entry)].map(({ from }) => from);
     try {
       const stored = readHintState(JSON.parse(storage().getItem(HINTS_KEY) ?? 'null'));
       const { state, ready } = noteCorrection(stored, wrong, right, known);
@@ -44,8 +65,8 @@ export function createCaptionEdits(
       // Without a storage nothing is learned.
       return;
     }
-    added.push(wrong);
     const entry = { from: wrong, to: right, addedAt: new Date().toISOString() };
+    learned.push({ entry, projectId: project.id, isShared: false });
     if (editor.dispatchCoalesced({ type: 'add-dictionary-entry', ...entry }, `dict-auto:${newId()}`))
       editor.say(CAPTION_TEXTS.learned(wrong, right), { undo: true });
   };

@@ -21,7 +21,11 @@ makeJobs.subscribe(() => activity.set({ isExporting: makeJobs.get().running !== 
 export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
 
 /** Keeps what was typed into caption lines, on the stage and in the script. */
-export const applyCaptionEdits = createCaptionEdits(editor, () => localStorage);
+export const applyCaptionEdits = createCaptionEdits(
+  editor,
+  () => localStorage,
+  () => globalThis.qxDesktop?.shorts.dictionary,
+);
 
 export function usePauses<Part>(select: (state: PauseState) => Part): Part {
   return useStore(pauses, select);

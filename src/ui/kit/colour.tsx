@@ -1,13 +1,16 @@
-import { Pipette } from 'lucide-react';
+import { Pipette, Star } from 'lucide-react';
 import { type CSSProperties, type PointerEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { MAX_FAVORITE_COLORS } from '#projects/keep-rules.ts';
 import { clamp } from '#shared/numbers.ts';
 import { IconButton } from './button.tsx';
 import styles from './colour.module.css';
 import { hexFromHsv, hsvFromHex, normalHex } from './colours.ts';
 import { createEyeDropper } from './eye-dropper.ts';
+import { favouriteColours, readFavouriteColours, toggleFavouriteColour } from './favourite-colours.ts';
 import { TextField } from './fields.tsx';
 import { COLOUR_NAMES, KIT } from './ko-kit.ts';
 import { Popover } from './popup.tsx';
+import { useStore } from './store.ts';
 
 const FIRST_COLOUR = '#ff3b30';
 
@@ -15,6 +18,35 @@ declare global {
   interface Window {
     EyeDropper?: new () => { open(options: { signal: AbortSignal }): Promise<{ sRGBHex: string }> };
   }
+}
+
+function Favourites({ colour, onPick }: { colour: string; onPick: (colour: string) => void }) {
+  const colours = useStore(favouriteColours, (kept) => kept.colours);
+  useEffect(() => void readFavouriteColours(), []);
+  const isKept = colours.includes(colour);
+  return (
+    <div className={styles.favourites}>
+      {colours.map((kept) => (
+        <button
+          key={kept}
+          type="button"
+          className={styles.swatch}
+          style={{ '--face': kept } as CSSProperties}
+          title={kept}
+          aria-label={kept}
+          aria-pressed={kept === colour}
+          onClick={() => onPick(kept)}
+        />
+      ))}
+      <IconButton
+        icon={<Star size={16} fill={isKept ? 'currentColor' : 'none'} />}
+        label={isKept ? KIT.dropColour : KIT.keepColour}
+        pressed={isKept}
+        off={!isKept && colours.length >= MAX_FAVORITE_COLORS && KIT.coloursFull(MAX_FAVORITE_COLORS)}
+        onClick={() => void toggleFavouriteColour(colour)}
+      />
+    </div>
+  );
 }
 
 function ColourPicker({ start, onPick }: { start: string; onPick: (colour: string) => void }) {
@@ -90,6 +122,7 @@ function ColourPicker({ start, onPick }: { start: string; onPick: (colour: strin
           />
         )}
       </div>
+      <Favourites colour={hexFromHsv(hsv)} onPick={showHex} />
     </div>
   );
 }

@@ -12,6 +12,9 @@ export const KIT = {
   hex: '색 코드',
   eyeDropper: '화면에서 색 따오기',
   eyeDropperFailed: '화면에서 색을 가져올 수 없어요',
+  keepColour: '자주 쓰는 색에 담기',
+  dropColour: '자주 쓰는 색에서 빼기',
+  coloursFull: (most: number) => `${most}개까지 담을 수 있어요. 안 쓰는 색을 빼 주세요`,
 } as const;
 
 /** Names of the colours that the palettes offer. */

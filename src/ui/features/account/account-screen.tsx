@@ -15,6 +15,7 @@ import { Toast } from '#ui/kit/popup.tsx';
 import styles from './account.module.css';
 import { usageLine } from './account-lines.ts';
 import { DeletionRow } from './deletion-row.tsx';
+import { DictionaryRow } from './dictionary-row.tsx';
 import { ACCOUNT, USAGE } from './ko-account.ts';
 import {
   AutoRecommendRow,
@@ -22,6 +23,7 @@ import {
   LicenseList,
   PlatesRow,
   SourcesRow,
+  SpeechModelRow,
   TelemetryRow,
 } from './setting-rows.tsx';
 
@@ -85,8 +87,10 @@ export function AccountScreen() {
         <FontStepRow />
         {hasServer && <AutoRecommendRow />}
         <TelemetryRow />
+        <DictionaryRow />
         <SourcesRow />
         <PlatesRow />
+        <SpeechModelRow />
       </Group>
       <Group title={ACCOUNT.help}>
         <SettingRow name={FEEDBACK.title} note={ACCOUNT.writeNote}>

@@ -37,6 +37,31 @@ export const AUTO_RECOMMEND = {
   note: '받아쓰기가 끝나면 AI가 바로 장면을 골라요',
 } as const;
 
+export const DICTIONARY = {
+  name: '내 사전',
+  note: (count: number) =>
+    count > 0
+      ? `${count}개 · 받아쓸 때 이 말대로 적어요`
+      : '이름이나 용어를 넣어 두면 받아쓸 때 그대로 적어요',
+  from: '잘못 적힌 말',
+  to: '바른 말',
+  both: '두 칸을 모두 채워 주세요',
+  add: '넣기',
+  remove: (word: string) => `${word} 빼기`,
+  refused: (reason?: string) =>
+    reason === 'limit' ? '사전이 꽉 찼어요. 안 쓰는 말을 빼고 넣어 주세요' : '두 말이 달라야 해요',
+  dropped: (count: number) => `사전 파일에서 ${count}줄은 읽을 수 없어서 뺐어요`,
+} as const;
+
+export const SPEECH_MODEL = {
+  name: '받아쓰기 모델',
+  note: (size: string) => `${size} · 지우면 다음에 받아쓸 때 다시 받아요`,
+  remove: '지우기',
+  reallyRemove: '정말 지울까요?',
+  inUse: '지금 받아쓰고 있어요',
+  notRemoved: '모델을 지우지 못했어요. 다시 해 주세요',
+} as const;
+
 export const PLATES = {
   name: '음악을 뺀 영상 사본',
   note: '프로젝트가 쓰고 있는 사본은 남겨요',

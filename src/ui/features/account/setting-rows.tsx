@@ -5,9 +5,18 @@ import { Button } from '#ui/kit/button.tsx';
 import { Segmented, Switch } from '#ui/kit/fields.tsx';
 import { type Outcome, OutcomeLine, SettingRow, useAnswer } from '#ui/kit/form.tsx';
 import { sizeText } from '#ui/kit/size-text.ts';
+import { useArmed } from '#ui/kit/use-armed.ts';
 import styles from './account.module.css';
 import { sourceTrashLine } from './account-lines.ts';
-import { ACCOUNT, AUTO_RECOMMEND, FONT_STEP, PLATES, SOURCES, TELEMETRY } from './ko-account.ts';
+import {
+  ACCOUNT,
+  AUTO_RECOMMEND,
+  FONT_STEP,
+  PLATES,
+  SOURCES,
+  SPEECH_MODEL,
+  TELEMETRY,
+} from './ko-account.ts';
 
 const STEPS = ['normal', 'large', 'xlarge'] as const;
 
@@ -15,6 +24,7 @@ const shorts = () => qxDesktop!.shorts;
 const readFontStep = () => shorts().fontStep.get();
 const readTelemetry = () => qxDesktop!.telemetry.getSetting();
 const readSources = () => shorts().sources.summary();
+const readSpeech = () => qxDesktop!.transcribe.getState();
 const readLicenses = () => shorts().getLicenses();
 const ignore = () => {};
 
@@ -138,6 +148,41 @@ export function PlatesRow() {
     >
       <Button busy={outcome === 'busy'} onClick={clear}>
         {PLATES.clear}
+      </Button>
+    </SettingRow>
+  );
+}
+
+/** It is large, and whoever uses the server's hearing may not need it. */
+export function SpeechModelRow() {
+  const [state, setState] = useAnswer(readSpeech);
+  const [armed, setArmed] = useArmed('[data-remove-speech-model]');
+  const [hasFailed, setFailed] = useState(false);
+  if (state?.model.status !== 'ready') return null;
+  const press = async () => {
+    setArmed(armed ? null : 'model');
+    if (!armed) return;
+    setFailed(!(await qxDesktop!.transcribe.deleteModel().catch(() => false)));
+    await readSpeech().then(setState, ignore);
+  };
+  return (
+    <SettingRow
+      name={SPEECH_MODEL.name}
+      note={
+        hasFailed ? (
+          <OutcomeLine outcome={{ text: SPEECH_MODEL.notRemoved, failed: true }} />
+        ) : (
+          SPEECH_MODEL.note(sizeText(state.model.sizeBytes))
+        )
+      }
+    >
+      <Button
+        data-remove-speech-model
+        kind={armed ? 'danger' : 'plain'}
+        off={state.job !== null && SPEECH_MODEL.inUse}
+        onClick={press}
+      >
+        {armed ? SPEECH_MODEL.reallyRemove : SPEECH_MODEL.remove}
       </Button>
     </SettingRow>
   );
