@@ -29,7 +29,7 @@ export interface MediaSchemeServices {
   getRoots(): readonly string[];
   /** The real path of a file that this run produced or was granted, else null. */
   resolveGenerated(filePath: string): Promise<string | null>;
-  emoji: EmojiPictures | null;
+  emoji: EmojiPictures;
   /** The JPEG or WebP file that an edition ships under this name, else null. */
   decorPath(file: string): string | null;
 }
@@ -53,8 +53,8 @@ export function createMediaProtocolHandler(services: MediaSchemeServices): Media
     if (!EMOJI_STYLES.includes(style) || size !== String(EMOJI_CELL_SIZE) || !EMOJI_CODE.test(code)) {
       return textAnswer(404, 'Not found');
     }
-    const picture = await services.emoji?.ensure(code, style, EMOJI_CELL_SIZE);
-    if (!picture?.ok) return textAnswer(404, picture?.reason ?? 'unavailable');
+    const picture = await services.emoji.ensure(code, style, EMOJI_CELL_SIZE);
+    if (!picture.ok) return textAnswer(404, picture.reason ?? 'Not found');
     return wholeFile(picture.path, 'image/png', YEAR);
   }
 

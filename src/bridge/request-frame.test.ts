@@ -1,13 +1,14 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { RequestEvent, RequestHandler, Requests, Win } from '#platform/types.ts';
 import type { AskerEvent } from './contract.ts';
 import { createPush, pushToAsker } from './push.ts';
-import { registerChannels } from './register-channels.ts';
 import { type ConsentGate, createRequestFrame } from './request-frame.ts';
 
 const OWN_PAGE = 'file:///opt/tessaline/ui/index.html';
 
-function createFrame(consent?: ConsentGate) {
+const NO_RULES: ConsentGate = { gateRuleOf: () => undefined, run: () => expect.unreachable() };
+
+function createFrame(consent = NO_RULES) {
   const steps: string[] = [];
   const channels = new Map<string, RequestHandler>();
   const requests: Pick<Requests, 'handle'> = {
@@ -85,26 +86,6 @@ test('a consent is settled before the machine is kept awake, for the core as for
   expect(steps).toEqual(['question', ...run, 'work 2', 'release', ...run, 'work 3', 'release']);
   // A rule that comes after its channel has no effect.
   expect(await ask('qx:shorts:say:ask')).toEqual({ ok: false, reason: 'asked' });
-});
-
-test('features that nobody registered, or that failed to, say that they are off', async () => {
-  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { frame, ask } = createFrame();
-  registerChannels(frame, {
-    broken({ registerTrustedShortsHandle }) {
-      registerTrustedShortsHandle('qx:shorts:jobs:seen', () => true);
-      throw new Error('no store');
-    },
-    later: ({ registerTrustedShortsHandle }) =>
-      registerTrustedShortsHandle('qx:shorts:project:create', () => ({ ok: true })),
-  });
-  expect(log).toHaveBeenCalledOnce();
-  expect(await ask('qx:shorts:jobs:seen')).toBe(true);
-  expect(await ask('qx:shorts:project:create')).toEqual({ ok: true });
-  expect(await ask('qx:shorts:project:load')).toEqual({ ok: false, reason: 'unavailable' });
-  expect(await ask('qx:shorts:brand-mark:get')).toBeNull();
-  await expect(ask('qx:shorts:project:load', {}, '')).rejects.toThrow();
-  expect(frame.trustedShortsHandlers.get('qx:shorts:recommend')).toBeUndefined();
 });
 
 test('pushes reach the page that asked, the main window or all, never a closed one', () => {

@@ -1,4 +1,4 @@
-import type { RequestHandler, Requests } from '#platform/types.ts';
+import type { Requests } from '#platform/types.ts';
 import type { RequestChannel } from './bridge-table.ts';
 import type { AskerEvent, Handler, RegisterHandle } from './contract.ts';
 
@@ -29,14 +29,12 @@ export interface RequestFrameOptions {
   /** The addresses of the application's own page: its file and, in a development run, its page server. */
   ownPages: readonly string[];
   productName: string;
-  /** Without it nobody is signed in, and guests are never asked. */
-  consent?: ConsentGate;
+  consent: ConsentGate;
   keepAwake: { during(reason: KeepAwakeReason, work: () => unknown): unknown };
 }
 
 /** The framed handlers, for core code that runs a channel's work itself. */
 export interface TrustedShortsHandlers {
-  has(channel: RequestChannel): boolean;
   get<Channel extends RequestChannel>(channel: Channel): Handler<Channel> | undefined;
 }
 
@@ -55,17 +53,6 @@ export function createRequestFrame(options: RequestFrameOptions) {
   const ownPages = options.ownPages.map(pageAddress).filter((address) => address !== '');
   const handlers = new Map<string, AnyHandler>();
 
-  /** Serves the application's own page and nobody else, without a gate and a hold. */
-  function handleFromOwnPage(channel: RequestChannel, handler: AnyHandler): void {
-    const checked: RequestHandler = (event, ...args) => {
-      if (!ownPages.includes(pageAddress(event.frameUrl))) {
-        throw new Error(`${productName} IPC is only available from the bundled app UI`);
-      }
-      return handler(event, ...args);
-    };
-    requests.handle(channel, checked);
-  }
-
   /** A consent rule must exist before its channel is registered. */
   const registerTrustedShortsHandle: RegisterHandle = (channel, handler) => {
     const plain = handler as AnyHandler;
@@ -73,16 +60,20 @@ export function createRequestFrame(options: RequestFrameOptions) {
     const held: AnyHandler = reason
       ? (event, ...args) => keepAwake.during(reason, () => plain(event, ...args))
       : plain;
-    const framed: AnyHandler = consent?.gateRuleOf(channel)
+    const framed: AnyHandler = consent.gateRuleOf(channel)
       ? (event, ...args) => consent.run(channel, held, event, args)
       : held;
-    handleFromOwnPage(channel, framed);
     handlers.set(channel, framed);
+    requests.handle(channel, (event, ...args) => {
+      if (!ownPages.includes(pageAddress(event.frameUrl))) {
+        throw new Error(`${productName} IPC is only available from the bundled app UI`);
+      }
+      return framed(event, ...args);
+    });
   };
 
   return {
     registerTrustedShortsHandle,
-    handleFromOwnPage,
     trustedShortsHandlers: handlers as TrustedShortsHandlers,
   };
 }

@@ -3,15 +3,16 @@
  *
  * 1. Write `concerns/<name>.ts` with one small function. It gets the core, builds the concern's stores, controllers
  *    and clients from it, and answers what the application has to do for them: register their channels, stop their
- *    work. What isn't there yet is left out, and its channels answer that they are off.
+ *    work.
  * 2. Add its row to CONCERNS below.
  * 3. What other concerns look up gets a slot in `core-slots.ts`, filled in that function.
  *
  * The rows are built from top to bottom, and their channels registered in the same order. The church edition's
- * row comes last, and only in that edition. A concern that fails to build is logged and stays off; the others start without it.
+ * row comes last, and only in that edition. A concern that fails to build is logged, and so are those that stand on
+ * it; the others start without them, and the requests that nobody serves then fail.
  */
 
-import type { Registration } from '#bridge/register-channels.ts';
+import type { RequestFrame } from '#bridge/request-frame.ts';
 import { buildAccount } from './concerns/account.ts';
 import { AI_CONCERNS } from './concerns/ai.ts';
 import { buildCaptionAlign } from './concerns/caption-align.ts';
@@ -47,7 +48,7 @@ import type { Core } from './core.ts';
 
 export interface Concern {
   /** Registers its channels. Only called in runs with a window. */
-  register?: Registration;
+  register?(frame: RequestFrame): void;
   /** The window is open: greets the server, starts timers. */
   start?(): void;
   /** The user quits, and the windows are still open: ends work that nobody will wait for. */

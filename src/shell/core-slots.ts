@@ -1,8 +1,6 @@
-import type { CopyClient } from '#ai/copy/copy-client.ts';
 import type { AiCreateClient } from '#ai/create/ai-create-client.ts';
 import type { AiMadeStore } from '#ai/made/made-store.ts';
 import type { RecommendClient } from '#ai/recommend/recommend-client.ts';
-import type { Speech } from '#audio/narration/narration-channels.ts';
 import type { NarrationFiles } from '#audio/narration/narration-files.ts';
 import type { EmojiPictures } from '#bridge/media-scheme.ts';
 import type { PublishLedger } from '#channel/publish/publish-ledger.ts';
@@ -27,7 +25,6 @@ import type { BakeScratchFlow } from '#scratch/reel/bake/types.ts';
 import type { AppHello } from '#server/hello/app-hello.ts';
 import type { StageChannelServices } from '#subtitles/stage/stage-channels.ts';
 import type { StockClient } from '#templates/stock/stock-client.ts';
-import type { StockCredits } from '#templates/stock/stock-credits.ts';
 import type { TranscribeJobs } from '#transcribe/transcribe-jobs.ts';
 import type { TextDetector } from '#vision/finders/text-detector.ts';
 import type { WithPersonSegmenter } from '#vision/masks/mask-channels.ts';
@@ -40,74 +37,80 @@ import type { Plates } from './concerns/plates.ts';
 import type { Renderer } from './concerns/render.ts';
 import type { EditionSpeech } from './concerns/transcribe.ts';
 import type { HeldStore } from './stores/held-results.ts';
-import type { OnboardingStore } from './stores/onboarding-store.ts';
 
-/**
- * One slot for each store, controller and client that others look up. It is filled once, by the concern that owns
- * it, and stays so until the process ends. Null means that the feature is off, not built yet or failed to start:
- * whoever looks it up answers so, and never pretends success.
- */
-export const createCoreSlots = () => ({
+/** Empty in an edition that has nothing for them, or in a run that wants none. */
+const createEmptySlots = () => ({
+  /** Opened when the desktop is ready. */
   diagLog: null as DiagLog | null,
-  /** `pushAppHello` tells the page anew, as when an upload ends that a demanded update waits for. */
-  appHello: null as (AppHello & { pushAppHello(): void }) | null,
   /** Only in a run that sends them; `core.capture` is the way to it. */
   productEvents: null as ProductEvents | null,
-  heldStore: null as HeldStore | null,
-  onboardingStore: null as OnboardingStore | null,
-  projectStore: null as ProjectStore | null,
-  keepStore: null as KeepStore | null,
-  /** The way in for every video, and what is known of those that are in. */
-  sourceLibrary: null as SourceLibrary | null,
   /** The church edition converts sermon recordings here before they are taken in. */
   fileIntake: null as VideoIntake | null,
-  library: null as Library | null,
   editionPictures: null as EditionPictures | null,
-  /** One download at a time for the whole application. */
-  stockClient: null as StockClient | null,
-  stockCredits: null as StockCredits | null,
-  emojiPictures: null as EmojiPictures | null,
-  music: null as MusicLibrary | null,
-  /** Speaks sentences, and counts the use. Whoever calls it outside the panel asks the consent gate first. */
-  speech: null as Speech | null,
-  narrationFiles: null as NarrationFiles | null,
-  transcribeJobs: null as TranscribeJobs | null,
-  copyClient: null as CopyClient | null,
-  recommendClient: null as RecommendClient | null,
-  /** Hears the sound of a download before its picture is there. */
   editionSpeech: null as EditionSpeech | null,
-  earlyRuns: null as EarlyRuns | null,
-  /** What is known of a video behind a link, and yt-dlp itself. */
-  downloads: null as Downloads | null,
-  newTextDetector: null as (() => TextDetector) | null,
-  withPersonSegmenter: null as WithPersonSegmenter | null,
-  faces: null as FaceFinders | null,
-  plates: null as Plates | null,
-  /** The one plan, and the films and stills that are made of it. */
-  renderer: null as Renderer | null,
-  /** What a film will show, told before it is rendered. */
-  stage: null as StageChannelServices | null,
-  madeFiles: null as MadeFiles | null,
-  /** Labels, registers and records a film that was just rendered. */
-  finishFilm: null as FinishFilm | null,
-  recordExport: null as FinishServices['recordExport'] | null,
-  filmPlaces: null as (Pick<SavePlaces, 'askShortSavePath'> & { defaultExportDir(): string }) | null,
-  aiCreateClient: null as AiCreateClient | null,
-  /** Which files an AI has made. */
-  aiMade: null as AiMadeStore | null,
-  /** The files that the user gave for a video without footage, and the cut of their own videos. */
-  scratchIntake: null as ScratchIntake | null,
-  labelAiExport: null as LabelAiExport | null,
-  /** Turns a flow's scenes into its reel. */
-  bakeScratchFlow: null as BakeScratchFlow | null,
-  exportLibrary: null as ExportLibrary | null,
-  exportFolderStore: null as ExportFolderStore | null,
-  publishLedger: null as PublishLedger | null,
-  readSeenMarks: null as ReadSeenMarks | null,
-  channelWatch: null as ChannelWatch | null,
   /** The church edition holds new videos back here until they are ready to be announced. */
   watchScreen: null as WatchScreen | null,
-  autoDrafts: null as AutoDrafts | null,
 });
 
-export type CoreSlots = ReturnType<typeof createCoreSlots>;
+/** Each is filled by the concern that owns it, and then there for everybody who is built or asked later. */
+interface FilledSlots {
+  /** `pushAppHello` tells the page anew, as when an upload ends that a demanded update waits for. */
+  appHello: AppHello & { pushAppHello(): void };
+  heldStore: HeldStore;
+  projectStore: ProjectStore;
+  keepStore: KeepStore;
+  /** The way in for every video, and what is known of those that are in. */
+  sourceLibrary: SourceLibrary;
+  library: Library;
+  /** One download at a time for the whole application. */
+  stockClient: StockClient;
+  emojiPictures: EmojiPictures;
+  music: MusicLibrary;
+  narrationFiles: NarrationFiles;
+  transcribeJobs: TranscribeJobs;
+  recommendClient: RecommendClient;
+  /** Hears the sound of a download before its picture is there. */
+  earlyRuns: EarlyRuns;
+  /** What is known of a video behind a link, and yt-dlp itself. */
+  downloads: Downloads;
+  newTextDetector: () => TextDetector;
+  withPersonSegmenter: WithPersonSegmenter;
+  faces: FaceFinders;
+  plates: Plates;
+  /** The one plan, and the films and stills that are made of it. */
+  renderer: Renderer;
+  /** What a film will show, told before it is rendered. */
+  stage: StageChannelServices;
+  madeFiles: MadeFiles;
+  /** Labels, registers and records a film that was just rendered. */
+  finishFilm: FinishFilm;
+  recordExport: FinishServices['recordExport'];
+  filmPlaces: Pick<SavePlaces, 'askShortSavePath'> & { defaultExportDir(): string };
+  aiCreateClient: AiCreateClient;
+  /** Which files an AI has made. */
+  aiMade: AiMadeStore;
+  /** The files that the user gave for a video without footage, and the cut of their own videos. */
+  scratchIntake: ScratchIntake;
+  labelAiExport: LabelAiExport;
+  /** Turns a flow's scenes into its reel. */
+  bakeScratchFlow: BakeScratchFlow;
+  exportLibrary: ExportLibrary;
+  exportFolderStore: ExportFolderStore;
+  publishLedger: PublishLedger;
+  readSeenMarks: ReadSeenMarks;
+  channelWatch: ChannelWatch;
+  autoDrafts: AutoDrafts;
+}
+
+export type CoreSlots = ReturnType<typeof createEmptySlots> & FilledSlots;
+
+/** One slot for each store, controller and client that others look up. It stays as it is until the process ends. */
+export function createCoreSlots(): CoreSlots {
+  return new Proxy(createEmptySlots() as CoreSlots, {
+    get(slots, name: keyof CoreSlots) {
+      // Whatever stands on a concern that failed to build fails with this line, and not somewhere later.
+      if (!(name in slots)) throw new Error(`"${name}" is not built`);
+      return slots[name];
+    },
+  });
+}

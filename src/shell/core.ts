@@ -67,7 +67,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     isPackaged: shell.isPackaged,
     resourcesDir: shell.resourcesDir,
     toolsDir,
-    checkedYtDlp: () => slots.downloads?.checkedYtDlp() ?? null,
+    checkedYtDlp: () => slots.downloads.checkedYtDlp(),
     env,
   });
   const mediaProbe = createMediaProbe(resolveMediaBinary);
@@ -99,7 +99,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     config,
     env,
     onSealError: (line) => mainWindow.noteSealError(line),
-    onUpdateRequired: () => slots.appHello?.updateRequired(),
+    onUpdateRequired: () => slots.appHello.updateRequired(),
   });
   const usageLog = createUsageLog(inUserData('usage-log.jsonl'));
 
@@ -221,7 +221,7 @@ export function createCore({ desktop, brand, config, args, startup, env }: CoreO
     removedProjectIds: new Set<string>(),
     /** Whoever works for a project, or keeps something for it, hears here that it was removed. */
     removalFollowers: new Set<(removed: RemovedProject) => unknown>(),
-    downloadStops: createDownloadStops(() => slots.autoDrafts?.checkYield()),
+    downloadStops: createDownloadStops(() => slots.autoDrafts.checkYield()),
     jobBoard: createAppJobBoard({ broadcast: push, drafts: () => slots.autoDrafts }),
     speed: createSpeedLines(() => slots.diagLog),
   };

@@ -7,7 +7,7 @@ export interface FolderSources {
   shell: Pick<Shell, 'isPackaged' | 'appDir' | 'resourcesDir' | 'getPath'>;
   /** Of the running edition, so that two editions never tidy up each other's work. */
   tempDirName: string;
-  env?: Readonly<Record<string, string | undefined>>;
+  env: Readonly<Record<string, string | undefined>>;
 }
 
 export type Folders = ReturnType<typeof createFolders>;
@@ -16,7 +16,7 @@ export type Folders = ReturnType<typeof createFolders>;
  * Where things lie. Only temporary folders are created here, and each call asks anew: the user-data folder is fixed
  * late.
  */
-export function createFolders({ shell, tempDirName, env = process.env }: FolderSources) {
+export function createFolders({ shell, tempDirName, env }: FolderSources) {
   const inUserData = (name: string) => () => join(shell.getPath('userData'), name);
   const inAssets = (name: string) => () => {
     const shipped = join(shell.resourcesDir, 'assets', name);

@@ -45,8 +45,8 @@ export interface ShellRequests {
   'qx:shorts:held:peek': (projectId: string) => HeldKind[];
   'qx:shorts:held:list': () => Record<string, HeldKind[]>;
   /** Only in the default edition. */
-  'qx:shorts:font-step:get': () => FontStepState | FailedAnswer;
-  'qx:shorts:font-step:set': (payload: { step: FontStep }) => FontStepState | FailedAnswer;
+  'qx:shorts:font-step:get': () => FontStepState;
+  'qx:shorts:font-step:set': (payload: { step: FontStep }) => FontStepState;
   'qx:shorts:speed': (
     stage: 'flow' | 'editor' | 'precision' | 'cards' | 'dictionary',
     fields: Record<string, number | boolean>,

@@ -4,12 +4,12 @@ import './edition.ts';
 import './all-features.ts';
 import { createRoot } from 'react-dom/client';
 import { LEVEL_STEP_SECONDS } from '#audio/level-curve.ts';
-import { OFF_ANSWERS } from '#bridge/off-answers.ts';
 import { createPageBridge } from '#bridge/page-bridge.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { actions, makeJobs, pauses } from '#ui/editor/workspace-actions.ts';
 import { DesktopShortsWorkspace } from '#ui/features/workspace/desktop-shorts-workspace.tsx';
+import { OFF_ANSWERS } from './editor-answers.ts';
 import { fixtureProject, talkLevels } from './editor-fixture.ts';
 import '#ui/theme/base.css';
 
@@ -27,7 +27,7 @@ const fails = new URLSearchParams(location.search).get('fail');
 const listeners = new Map<string, (value: unknown) => void>();
 const pause = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
-/** What the core would answer. Every other request gets the answer of a feature that is off. */
+/** What the core would answer. Every other request hears that there is nothing. */
 const ANSWERS: Record<string, (...args: unknown[]) => unknown> = {
   'qx:shorts:project:load': () =>
     fails === 'load'

@@ -30,7 +30,10 @@ function captionRig(picked = '') {
 test("other programs read the saved files, at the film's times", async () => {
   const { ask } = captionRig();
   const saved = async (format: string) =>
-    readFileSync((await ask('captions:export', { format, payload: {} })).outputPath as string, 'utf8');
+    readFileSync(
+      (await ask('captions:export', { format, payload: { videoPath: '/gone.mp4' } })).outputPath as string,
+      'utf8',
+    );
   expect(new SrtParser().fromSrt(await saved('other'))).toMatchObject([
     { id: '1', startSeconds: 1.2, endSeconds: 3, text: '사랑해 <3 & 모두' },
     { id: '2', startSeconds: 4.2, endSeconds: 3701.2, text: '끝' },

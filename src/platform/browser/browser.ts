@@ -17,10 +17,13 @@ const QUIET = [
 /** Browsers refuse this port without trying it. */
 const NOWHERE = 'https://localhost:9/';
 
-/** Left alone it asks its maker for accounts, components and the time. What has no switch is sent nowhere. */
+/**
+ * Left alone it asks its maker for accounts, components, the time and what each form on a page is for. What has no
+ * switch is sent nowhere.
+ */
 const NO_CALLS_HOME = [
   '--disable-component-update',
-  '--disable-features=NetworkTimeServiceQuerying',
+  '--disable-features=NetworkTimeServiceQuerying,AutofillServerCommunication',
   `--component-updater=url-source=${NOWHERE}`,
   `--gaia-url=${NOWHERE}`,
 ];

@@ -33,12 +33,12 @@ export function buildAccount(core: Core): Concern {
         usageLog,
         onSignedIn() {
           markSignedIn(core.inUserData());
-          void slots.appHello?.signedIn();
-          slots.autoDrafts?.pushAutoDraftState();
+          void slots.appHello.signedIn();
+          slots.autoDrafts.pushAutoDraftState();
         },
         onSignedOut() {
           markSignedOut(core.inUserData());
-          slots.autoDrafts?.pushAutoDraftState();
+          slots.autoDrafts.pushAutoDraftState();
         },
       });
     },

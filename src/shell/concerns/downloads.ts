@@ -21,7 +21,6 @@ export interface Downloads
 export function buildDownloads(core: Core): Concern {
   const { slots, os, brand, resolveMediaBinary, tempFolders, downloadStops } = core;
   const library = slots.sourceLibrary;
-  if (!library) throw new Error('there is no place for downloaded videos');
   const isChurch = brand.flavor === 'church';
 
   const peeks = createPeekCache(tempFolders);
@@ -44,7 +43,7 @@ export function buildDownloads(core: Core): Concern {
     runYtDlp,
     readYouTubeMetadata,
     peekMetadata: peeks.peekMetadata,
-    hearSound: !isChurch && slots.earlyRuns ? hearEarly(slots.earlyRuns) : null,
+    hearSound: isChurch ? null : hearEarly(slots.earlyRuns),
     checkedYtDlp: update.checkedYtDlp,
   };
   slots.downloads = downloads;

@@ -44,7 +44,7 @@ export function buildEbooks(core: Core): Concern {
         if ('canceled' in answer) return answer;
         core.log('ebook-pdf', answer.ok ? 'saved' : `not saved ${answer.reason}`);
         if (!answer.ok) return answer;
-        return { ok: true, path: (await core.slots.madeFiles?.remember(answer.path)) ?? answer.path };
+        return { ok: true, path: (await core.slots.madeFiles.remember(answer.path)) ?? answer.path };
       });
     },
   };

@@ -17,8 +17,6 @@ const PROCESS_LIST_MS = 5000;
 export function buildEditExports(core: Core): Concern {
   const { shell, os, env, args } = core;
   const { renderer, stage, madeFiles, finishFilm, exportFolderStore, filmPlaces } = core.slots;
-  if (!renderer || !stage || !madeFiles || !finishFilm || !exportFolderStore || !filmPlaces)
-    throw new Error('there is nothing to export with');
   const { smokeOutputDir } = args;
   const { platform } = process;
   const isolatedHome = isolatedSubdir(args.userDataDir, 'Home');
@@ -28,7 +26,7 @@ export function buildEditExports(core: Core): Concern {
     smokeOutputDir,
     productName: core.brand.productName,
     createShortsRenderPlan: renderer.createShortsRenderPlan,
-    gatherVoiceOnlyPlate: core.slots.plates?.gatherVoiceOnlyPlate,
+    gatherVoiceOnlyPlate: core.slots.plates.gatherVoiceOnlyPlate,
     probeStreams: core.mediaProbe.probeStreams,
     computeCaptionRows: stage.computeCaptionRows,
     captionExportOffsetSeconds: stage.captionExportOffsetSeconds,

@@ -25,7 +25,6 @@ const THUMB_MS = 20_000;
 export function buildExports(core: Core): Concern {
   const { shell, os, brand, args, slots, jobBoard } = core;
   const { renderer } = slots;
-  if (!renderer) throw new Error('there is nothing to render with');
   const { smokeOutputDir } = args;
   const { productName } = brand;
   const madeFiles = createMadeFiles();
@@ -62,7 +61,7 @@ export function buildExports(core: Core): Concern {
   });
   slots.recordExport = recordExport;
   const finishFilm = createFinishFilm({
-    labelAiExport: async (path, payload, meta) => (await slots.labelAiExport?.(path, payload, meta)) ?? null,
+    labelAiExport: (...film) => slots.labelAiExport(...film),
     madeFiles,
     recordExport,
   });
@@ -133,7 +132,7 @@ export function buildExports(core: Core): Concern {
         exportFolder,
         excludeRoots,
         probeMediaPath,
-        readSeenMarks: async () => (await slots.readSeenMarks?.()) ?? null,
+        readSeenMarks: () => slots.readSeenMarks(),
         os,
         videosDir: systemVideosDir,
         smokeOutputDir,

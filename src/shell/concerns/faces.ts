@@ -20,7 +20,6 @@ export interface FaceFinders {
 /** Where the faces in a source are. Needs the source library. */
 export function buildFaces(core: Core): Concern {
   const { shell, slots, env, queues } = core;
-  if (!slots.sourceLibrary) throw new Error('there is no source library');
   const { heavyFinderTurn, analyzingFaceIds, faceTrackControllers } = queues;
   const newFaceDetector = createFaceDetectors({
     platform: process.platform,

@@ -13,8 +13,7 @@ import { userDataNoteKind } from '../userdata/user-data-plan.ts';
 /** What the user tells the makers: messages, ratings, a crash, and the log that goes along. */
 export function buildFeedback(core: Core): Concern {
   const { os, account, startup, inUserData } = core;
-  const { diagLog } = core.slots;
-  if (!diagLog) throw new Error('there is no log');
+  const diagLog = core.slots.diagLog!;
   const userDataDir = inUserData();
   const shared = {
     feedbackClient: createFeedbackClient(

@@ -7,7 +7,6 @@ import type { Core } from '../core.ts';
 /** Black bars, held objects and text in a source's pictures. Needs the source library. */
 export function buildFinders({ shell, slots, folders, mediaProbe, resolveMediaBinary }: Core): Concern {
   const { sourceLibrary } = slots;
-  if (!sourceLibrary) throw new Error('there is no source library');
   const newTextDetector = () =>
     createTextDetector({
       // The page engine only hands on what the system offers, and Linux offers nothing.

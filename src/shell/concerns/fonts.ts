@@ -8,7 +8,6 @@ import type { Core } from '../core.ts';
 /** The user's own fonts, and the catalogue that adds to them. Needs the library. */
 export function buildFonts({ shell, slots, folders, os }: Core): Concern {
   const { library } = slots;
-  if (!library) throw new Error('there is no library to keep fonts in');
   const workerPath = join(shell.appDir, 'core', 'woff2-worker.mjs');
   const decodeWoff2: Woff2Decoder = (bytes) => decodeWoff2Off(bytes, { workerPath });
   library.plugs.decodeWoff2 = decodeWoff2;

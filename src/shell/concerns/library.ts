@@ -85,7 +85,7 @@ export function buildLibrary(core: Core): Concern {
     await Promise.all(LIBRARY_KINDS.map((kind) => sweepKilledCopies(assets.dirOf(kind))));
     await sweepConvertLeftovers(imageConvertTmpDir());
     // A folder without its project would make the sweep doubt.
-    const orphans = (await slots.projectStore?.dropTimelineOrphans()) ?? [];
+    const orphans = await slots.projectStore.dropTimelineOrphans();
     if (orphans.length > 0) {
       console.log(`[projects] 지운 작업의 타임라인만 남은 폴더를 치웠습니다: ${orphans.join(', ')}`);
     }

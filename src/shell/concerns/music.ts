@@ -10,7 +10,6 @@ import type { Core } from '../core.ts';
 /** Background music: the catalogue and the user's own. */
 export function buildMusic(core: Core): Concern {
   const { slots, folders, env, os, log } = core;
-  if (!slots.library) return {};
   const { assets, fetchAsset, plugs } = slots.library;
 
   let store: BgmStore | undefined;

@@ -22,7 +22,6 @@ export function buildNarration({
     capture('ai_used', { kind: 'voice' });
   });
   const files = createNarrationFiles({ getTtsDir: folders.getTtsDir, resolveMediaBinary });
-  slots.speech = speech;
   slots.narrationFiles = files;
   return {
     register: (frame) => registerNarrationChannels(frame, { speech, files }),

@@ -25,7 +25,6 @@ export function maskStoreOf({ folders }: Core) {
 export function buildPersonMasks(core: Core): Concern {
   const { shell, slots, queues, folders } = core;
   const { sourceLibrary } = slots;
-  if (!sourceLibrary) throw new Error('there is no source library');
   const withPersonSegmenter: WithPersonSegmenter = (work, signal) =>
     queues.personMaskQueue.run(
       () => queues.heavyFinderTurn.run(() => work(queues.sharedPersonSegmenter()), signal),

@@ -16,7 +16,6 @@ export type Plates = ReturnType<typeof createPlateLookup> & Pick<PlateFolder, 'g
 /** Copies of a source with its music taken out or halved. Needs the source library. */
 export function buildPlates(core: Core): Concern {
   const { slots, heavyMedia } = core;
-  if (!slots.sourceLibrary) throw new Error('there is no source library');
   const separating = core.queues.separatingVoiceKeys;
   const ffmpegPath = () => core.resolveMediaBinary('ffmpeg');
   const folder = createPlateFolder(core.inUserData());

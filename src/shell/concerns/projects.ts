@@ -40,8 +40,8 @@ export function buildProjects(core: Core): Concern {
     store: projects,
     sources: library.sources,
     followers: [
-      ({ id }) => slots.transcribeJobs?.cancel(id),
-      ({ id }) => slots.heldStore?.dropAll(id),
+      ({ id }) => slots.transcribeJobs.cancel(id),
+      ({ id }) => slots.heldStore.dropAll(id),
       ({ id }) => core.removedProjectIds.add(id),
       ({ id }) => {
         for (const row of jobBoard.snapshot()) if (row.projectId === id) jobBoard.seen(row.id);

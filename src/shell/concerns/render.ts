@@ -55,7 +55,7 @@ function createRenderer(core: Core): Renderer {
     ...soundMeasures,
     isBrandMarkPathAllowed,
     isAllowedLayerPath,
-    plates: core.slots.plates ?? undefined,
+    plates: core.slots.plates,
     canDrawLayerFile: createLayerFileCheck(resolveMediaBinary),
     normalizeBrandOverlay: (brand) => normalizeBrandOverlay(brand, isBrandMarkPathAllowed),
     normalizeSegmentAngle: createSegmentAngleCheck(folders.getSourceMediaDir),
@@ -99,16 +99,15 @@ function createRenderer(core: Core): Renderer {
     ...services,
     ...frames,
     askPicturePath: (window, name) => {
-      const video = core.slots.madeFiles?.lastVideo();
+      const video = core.slots.madeFiles.lastVideo();
       return askForPicture(core, window, { title: '썸네일 저장', name, dir: video && dirname(video) });
     },
-    rememberMade: async (path) => core.slots.madeFiles?.remember(path),
+    rememberMade: (path) => core.slots.madeFiles.remember(path),
   });
   const renderShortPayloadToFile = createFileRender({
     ...services,
     getSfxFilePath: (sound) => getSfxFilePath(folders.getShortsSfxDir(), sound),
-    resolveBgmTrackReady: async (id) =>
-      core.slots.music?.resolveBgmTrackReady(id) ?? { track: null, failed: false },
+    resolveBgmTrackReady: core.slots.music.resolveBgmTrackReady,
     thumbnail: thumbnails,
   });
   return { ...services, frames, thumbnails, renderShortPayloadToFile };
@@ -148,7 +147,7 @@ export function buildRender(core: Core): Concern {
         productName: core.brand.productName,
         smokeOutputDir: core.args.smokeOutputDir,
         askCoverPath: (window, name) => askForPicture(core, window, { title: '쇼츠 표지 그림 저장', name }),
-        rememberMade: async (path) => core.slots.madeFiles?.remember(path),
+        rememberMade: (path) => core.slots.madeFiles.remember(path),
       });
     },
   };

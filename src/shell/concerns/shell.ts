@@ -12,7 +12,6 @@ export function buildShell(core: Core): Concern {
   const held = createHeldStore(inUserData('held-results'));
   const onboarding = createOnboardingStore(inUserData('onboarding.json'));
   slots.heldStore = held;
-  slots.onboardingStore = onboarding;
   core.tempFolders.sweepTempRoot().catch(() => {});
   void sweepTemporaryFiles(inUserData());
   void sweepTemporaryFiles(inUserData('held-results'));

@@ -11,7 +11,6 @@ import type { Core } from '../core.ts';
 export function buildSourceMedia(core: Core): Concern {
   const { slots, folders, mediaProbe: probe, resolveMediaBinary, push } = core;
   const { projectStore: projects, sourceLibrary: library } = slots;
-  if (!projects || !library) throw new Error('there is no source library');
   const projectsDir = folders.getProjectsRootDir();
   const { isLibraryFile } = core.libraryPaths;
   const sampleDir = folders.getSampleAssetsDir();
@@ -35,7 +34,7 @@ export function buildSourceMedia(core: Core): Concern {
         resolveMediaBinary,
         resolveSource: async (path) =>
           (await library.resolveLibrarySource(path)) ??
-          (await slots.madeFiles?.resolvePlayable(path)) ??
+          (await slots.madeFiles.resolvePlayable(path)) ??
           (isLibraryFile(path) ? await realpath(path) : null),
         createShortsTempDir: core.tempFolders.createShortsTempDir,
         dropRenderTempDir: core.tempFolders.dropRenderTempDir,

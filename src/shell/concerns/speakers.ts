@@ -12,7 +12,6 @@ import type { Core } from '../core.ts';
 /** Who speaks when in a source. Needs the source library. */
 export function buildSpeakers(core: Core): Concern {
   const { sourceLibrary } = core.slots;
-  if (!sourceLibrary) throw new Error('there is no source library');
   const { speakerLabelControllers, talkLocalControllers, preparingTimelineIds } = core.queues;
   const ffmpegPath = () => core.resolveMediaBinary('ffmpeg');
   core.removalFollowers.add(({ id }) => {

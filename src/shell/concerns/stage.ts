@@ -11,7 +11,6 @@ import type { Core } from '../core.ts';
 
 function createStage(core: Core): StageChannelServices {
   const { renderer } = core.slots;
-  if (!renderer) throw new Error('there is nothing to make plans with');
   const { getRenderFontsDir } = renderer;
   const services: StageServices = {
     ...renderer,

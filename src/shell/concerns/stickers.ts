@@ -10,7 +10,6 @@ import type { Core } from '../core.ts';
 /** Stickers, emoji and the built-in backgrounds. Needs the library. */
 export function buildStickers(core: Core): Concern {
   const { library } = core.slots;
-  if (!library) throw new Error('there is no library');
   const { getEmojiDir, getBackgroundsDir, getStickersDir } = core.folders;
 
   let emojiStore: Promise<EmojiStore> | undefined;
@@ -19,8 +18,8 @@ export function buildStickers(core: Core): Concern {
     emojiStore ??= import('#media/emoji/emoji-store.ts').then(({ createEmojiStore }) =>
       createEmojiStore({
         rootDir: getEmojiDir(),
-        fetchAsset: library!.fetchAsset,
-        convertAnimated: library!.prepareImage,
+        fetchAsset: library.fetchAsset,
+        convertAnimated: library.prepareImage,
         async bakeSticker(id, workDir, outPath) {
           const { stickerAss } = await import('#layers/effects/sticker-frames.ts');
           const ffmpegPath = core.resolveMediaBinary('ffmpeg');

@@ -8,13 +8,11 @@ import { devStockFetch } from '../dev-stock-fetch.ts';
 /** Free photos, videos and GIFs. Needs the library. */
 export function buildStock(core: Core): Concern {
   const { slots, server, openExternal } = core;
-  if (!slots.library) throw new Error('there is no library');
   const { addLibraryFiles } = slots.library;
   const tmpDir = core.appTempDir('qx-stock');
   const client = createStockClient({ server, downloadFetch: devStockFetch(core), tmpDir });
   const credits = createStockCredits(core.inUserData('stock-credits.json'));
   slots.stockClient = client;
-  slots.stockCredits = credits;
   core.busyTests.add(client.busy);
   const log = (line: string) => core.log('stock', line);
   return {

@@ -21,7 +21,6 @@ const QUIT_FLUSH_MS = 1500;
 export function buildTelemetry(core: Core): Concern {
   const { shell, env, args, slots } = core;
   const { appHello } = slots;
-  if (!appHello) throw new Error('there is no hello that could allow it');
   if (headlessModeOf(args)) return {};
   const { version, appDir } = shell;
   const { flavor } = core.brand;

@@ -23,7 +23,7 @@ export function buildTemplates(core: Core): Concern {
       registerTemplateChannels(frame, {
         store,
         usageWrite,
-        forgetDefault: async (id) => slots.keepStore?.forgetDefault(id),
+        forgetDefault: (id) => slots.keepStore.forgetDefault(id),
         defaultDownloadsDir: () =>
           isolatedSubdir(args.userDataDir, 'Downloads') ?? shell.getPath('downloads'),
         getShortsFrameCacheDir: core.tempFolders.getShortsFrameCacheDir,

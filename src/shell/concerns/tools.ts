@@ -14,7 +14,6 @@ const PICTURE_RUN_MS = 30_000;
 export function buildTools(core: Core): Concern {
   const { os, slots, folders, resolveMediaBinary } = core;
   const { renderer } = slots;
-  if (!renderer) throw new Error('there is no renderer');
   const { smokeOutputDir } = core.args;
   const askSavePath = createSaveDialog({ saveDialog: os.saveDialog, smokeOutputDir });
   const tools = createFreeTools({

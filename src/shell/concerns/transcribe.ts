@@ -38,7 +38,6 @@ function createCloud(core: Core): ServerTranscriber | undefined {
 export function buildTranscribe(core: Core): Concern {
   const { shell, os, env, slots, push, jobBoard, speed, queues, heavyMedia } = core;
   const held = slots.heldStore;
-  if (!held) throw new Error('there is no place for finished transcripts');
 
   const cloud = createCloud(core);
   const transcribe = createTranscribeController({
@@ -113,7 +112,7 @@ export function buildTranscribe(core: Core): Concern {
         aheadWhyKey,
         notifyIfAway: core.notifyIfAway,
         aiUsed: (kind) => core.capture('ai_used', { kind }),
-        autoDraftQuietFor: (projectId) => slots.autoDrafts?.isQuiet(String(projectId)) ?? false,
+        autoDraftQuietFor: (projectId) => slots.autoDrafts.isQuiet(String(projectId)),
       });
     },
     stop() {

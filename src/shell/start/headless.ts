@@ -26,7 +26,7 @@ const MODES: Record<HeadlessMode, (job: Job) => Promise<{ line: object; ok: bool
   async render({ core, payload, outputPath }) {
     await mkdir(dirname(outputPath), { recursive: true });
     const quick = core.env.QX_DESKTOP_RENDER_PREVIEW === '1' && !core.shell.isPackaged;
-    const made = await rendererOf(core).renderShortPayloadToFile(
+    const made = await core.slots.renderer.renderShortPayloadToFile(
       payload,
       outputPath,
       quick ? QUICK_PREVIEW : {},
@@ -38,15 +38,13 @@ const MODES: Record<HeadlessMode, (job: Job) => Promise<{ line: object; ok: bool
   },
 
   async thumbnail({ core, payload, outputPath }) {
-    const { thumbnails } = rendererOf(core);
+    const { thumbnails } = core.slots.renderer;
     const line = await thumbnails.exportShortsThumbnail(payload, { trustedOutputPath: outputPath });
     return { line, ok: line.ok };
   },
 
   async 'stage-captions'({ core, payload, outputPath }) {
-    const { stage } = core.slots;
-    if (!stage) throw new Error('the stage did not start');
-    const { assText, playRes, timeMap, warnings } = await stage.computeStageCaptions(payload);
+    const { assText, playRes, timeMap, warnings } = await core.slots.stage.computeStageCaptions(payload);
     await mkdir(dirname(outputPath), { recursive: true });
     await writeFile(outputPath, assText ?? '');
     const spans = timeMap.spans.length;
@@ -56,11 +54,6 @@ const MODES: Record<HeadlessMode, (job: Job) => Promise<{ line: object; ok: bool
     };
   },
 };
-
-function rendererOf({ slots }: Core) {
-  if (!slots.renderer) throw new Error('the renderer did not start');
-  return slots.renderer;
-}
 
 export async function runHeadless(core: Core, mode: HeadlessMode): Promise<void> {
   const { stageCaptionsPath, thumbnailPayloadPath, renderPayloadPath, renderOutPath } = core.args;

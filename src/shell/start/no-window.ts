@@ -32,7 +32,7 @@ export async function startWithoutWindow(core: Core, error: unknown): Promise<vo
   const noDisplay = error instanceof DesktopError && error.code === 'no-display';
   const sampleDir = folders.getSampleAssetsDir();
   const payload = noDisplay ? await sampleFilm(sampleDir, mediaProbe).catch(() => null) : null;
-  if (!payload || !slots.renderer) return failToStart(core, error);
+  if (!payload) return failToStart(core, error);
 
   console.error(`${(error as Error).message} Rendering the short of the sample video instead …`);
   const folder = folders.shortsTempRoot();

@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import { getMediaProtocolRoots } from '#bridge/media-protocol-paths.ts';
 import { createMediaProtocolHandler } from '#bridge/media-scheme.ts';
-import { type Registration, registerChannels } from '#bridge/register-channels.ts';
 import { crashKindFrom, writeCrashMarker } from '#diagnostics/crash-marker.ts';
 import { createDiagLog } from '#diagnostics/diagnostic-log.ts';
 import type { Desktop } from '#platform/types.ts';
@@ -65,14 +64,12 @@ export function openApplication(
             ...(slots.editionPictures?.mediaRoots() ?? []),
           ],
         }),
-      resolveGenerated: async (path) => (await slots.madeFiles?.resolvePlayable(path)) ?? null,
+      resolveGenerated: (path) => slots.madeFiles.resolvePlayable(path),
       emoji: slots.emojiPictures,
       decorPath: (file) => slots.editionPictures?.decorPath(file) ?? null,
     }),
   );
-  const registrations: Record<string, Registration> = {};
-  for (const [name, { register }] of concerns) if (register) registrations[name] = register;
-  registerChannels(frame, registrations);
+  for (const [name, concern] of concerns) attempt(core, name, () => concern.register?.(frame));
 
   const menu = appMenuTemplate(brand.displayName);
   shell.setMenu(fontSteps?.appMenu(menu) ?? menu);

@@ -4,7 +4,7 @@ export type DownloadStops = ReturnType<typeof createDownloadStops>;
  * Who can stop which download. The user's stop reaches the user's downloads only; those made for automatic
  * drafts are stopped by their maker, which `onUserDownload` tells that it may have to step aside.
  */
-export function createDownloadStops(onUserDownload: () => void = () => {}) {
+export function createDownloadStops(onUserDownload: () => void) {
   const user = new Set<AbortController>();
   const automatic = new Set<AbortController>();
   let next = user;

@@ -217,12 +217,12 @@ export interface DraftBuilder {
 
 export interface AppJobBoardOptions {
   broadcast(channel: typeof JOBS_CHANNEL, rows: JobRow[]): void;
-  drafts?: () => DraftBuilder | null;
+  drafts(): DraftBuilder;
 }
 
 /** The application's board: windows see all of it but the draft that is being built unseen. */
-export function createAppJobBoard({ broadcast, drafts = () => null }: AppJobBoardOptions) {
-  const isQuiet = (row: JobRow) => drafts()?.isQuiet(row.projectId) ?? false;
+export function createAppJobBoard({ broadcast, drafts }: AppJobBoardOptions) {
+  const isQuiet = (row: JobRow) => drafts().isQuiet(row.projectId);
   const publicJobRows = () => board.snapshot().filter((row) => !isQuiet(row));
 
   const board = createJobBoard({
@@ -234,7 +234,7 @@ export function createAppJobBoard({ broadcast, drafts = () => null }: AppJobBoar
         for (const { id } of unseen) board.seen(id);
         return;
       }
-      drafts()?.checkYield();
+      drafts().checkYield();
       // Asked anew, as stepping aside may just have changed the board.
       broadcast(channel, publicJobRows());
     },

@@ -77,7 +77,7 @@ function openWindow(options: Partial<MainWindowOptions> = {}) {
     devUiUrl: '',
     openExternal: async () => true,
     fontSteps: null,
-    drafts: () => null,
+    drafts: () => ({ areOn: () => false }),
     log: note('log'),
     onCrash: note('marker'),
     onLoadFailed() {},

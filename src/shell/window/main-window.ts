@@ -44,7 +44,7 @@ export interface MainWindowOptions {
   devUiUrl: string;
   openExternal: OpenExternal;
   fontSteps: FontSteps | null;
-  drafts(): WindowDrafts | null;
+  drafts(): WindowDrafts;
   log(kind: string, message: string): void;
   onCrash(kind: CrashKind): void;
   onLoadFailed(error: unknown): void;
@@ -179,7 +179,7 @@ export function createMainWindow(options: MainWindowOptions) {
       save();
       // The Dock's Quit arrives as a close, so the close of a window that is out of sight is meant.
       const isOutOfSight = win.isMinimized() || !win.isVisible();
-      if (!isMac || isQuitting || isUpdating || isOutOfSight || !options.drafts()?.areOn()) return;
+      if (!isMac || isQuitting || isUpdating || isOutOfSight || !options.drafts().areOn()) return;
       event.preventDefault();
       hide(win);
     });

@@ -61,16 +61,17 @@ function ColourPicker({ start, onPick }: { start: string; onPick: (colour: strin
     setText(hexFromHsv(next));
     latest.current(hexFromHsv(next));
   };
-  const showHex = useRef((colour: string) => {
+  /** `typed` stays as it is: three digits are a colour, and perhaps the half of another one. */
+  const showHex = useRef((colour: string, typed = colour) => {
     setHsv(hsvFromHex(colour));
-    setText(colour);
+    setText(typed);
     latest.current(colour);
   }).current;
   const dropper = useMemo(
     () =>
       createEyeDropper({
         open: async (signal) => (await new window.EyeDropper!().open({ signal })).sRGBHex,
-        onPick: showHex,
+        onPick: (colour) => showHex(colour),
         onFail: () => setFailed(true),
         now: () => performance.now(),
       }),
@@ -108,9 +109,9 @@ function ColourPicker({ start, onPick }: { start: string; onPick: (colour: strin
           value={text}
           wrong={!normalHex(text)}
           onChange={(typed) => {
-            setText(typed);
             const colour = normalHex(typed);
-            if (colour) showHex(colour);
+            if (colour) showHex(colour, typed);
+            else setText(typed);
           }}
         />
         {window.EyeDropper && (

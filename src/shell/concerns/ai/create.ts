@@ -27,7 +27,6 @@ const COUNTED_AS: Partial<Record<AiKind, 'image' | 'voice'>> = {
 export function buildAiCreate(core: Core): Concern {
   const { slots, server, objectStore, inUserData, appTempDir } = core;
   const { library } = slots;
-  if (!library) throw new Error('there is no library');
   const ffmpegWithin = (timeoutMs: number) => async (args: string[]) =>
     runProcess(core.resolveMediaBinary('ffmpeg'), ['-hide_banner', '-loglevel', 'error', ...args], {
       timeoutMs,
@@ -64,8 +63,8 @@ export function buildAiCreate(core: Core): Concern {
     ttsDir: core.folders.getTtsDir(),
     tmpDir: () => appTempDir('qx-ai-voice'),
     async projectSource(id) {
-      const loaded = await slots.projectStore?.load({ id });
-      const path = loaded?.ok ? (loaded.project as Project).source?.path : undefined;
+      const loaded = await slots.projectStore.load({ id });
+      const path = loaded.ok ? (loaded.project as Project).source?.path : undefined;
       return path && (await sourceFileStats(path)) ? path : null;
     },
   });
@@ -79,10 +78,7 @@ export function buildAiCreate(core: Core): Concern {
         voiceHandler,
         addLibraryFiles: library.addLibraryFiles,
         sticker: library.stickerFromFile,
-        faces: createAiFaces(
-          () => core.resolveMediaBinary('ffmpeg'),
-          async (check) => (await slots.faces?.checkFaces(check)) ?? null,
-        ),
+        faces: createAiFaces(() => core.resolveMediaBinary('ffmpeg'), slots.faces.checkFaces),
         board: core.jobBoard,
         log: (message) => core.log('ai', message),
         onUsed(asked) {

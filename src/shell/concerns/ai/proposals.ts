@@ -30,7 +30,7 @@ export function buildProposals(core: Core): Concern {
         jobBoard,
         speed,
         requestExtras: isChurch ? requestExtras : undefined,
-        autoDraftQuietFor: (projectId) => slots.autoDrafts?.isQuiet(projectId) ?? false,
+        autoDraftQuietFor: (projectId) => slots.autoDrafts.isQuiet(projectId),
         notifyIfAway,
         noteUse: () => noteUse('recommend'),
       });

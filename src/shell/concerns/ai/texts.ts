@@ -11,10 +11,9 @@ export function buildTexts({ server, slots, capture, noteUsage }: Core): Concern
   const translateClient = createTranslateClient(server);
   const copyClient = createCopyClient(server);
   const sayClient = createSayClient(server, {
-    supported: async () => (await slots.recommendClient?.supportsSay()) ?? false,
+    supported: () => slots.recommendClient.supportsSay(),
     onAnswered: () => aiUsed('say'),
   });
-  slots.copyClient = copyClient;
   return {
     register: (frame) =>
       registerTextChannels(frame, { translateClient, copyClient, sayClient, noteUsage, aiUsed }),

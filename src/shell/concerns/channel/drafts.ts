@@ -26,7 +26,6 @@ export interface AutoDrafts extends DraftBuilder, WindowDrafts {
 export function buildDrafts(core: Core): Concern {
   const { slots, account, downloadStops } = core;
   const watch = slots.channelWatch;
-  if (!watch) throw new Error('no channel is watched');
   const dir = core.inUserData();
   const store = createAutoDraft({ dir });
   const acctNow = () => accountTag(account.sessionUserId());
@@ -55,8 +54,8 @@ export function buildDrafts(core: Core): Concern {
 
   /** A video that gets no draft is offered on the home screen, like any other new one. */
   async function leaveToUser(videos: readonly Omit<NewVideoRow, 'publishedAt'>[]): Promise<void> {
-    for (const video of videos) await watch!.store.addPending(video).catch(() => {});
-    watch!.pushChannelWatchState();
+    for (const video of videos) await watch.store.addPending(video).catch(() => {});
+    watch.pushChannelWatchState();
   }
 
   // The page outlives the start of a quit, and would take the next video only to lose it.
@@ -76,8 +75,8 @@ export function buildDrafts(core: Core): Concern {
       ),
     cancelWork(projectId) {
       downloadStops.stopAutomaticDownloads();
-      slots.transcribeJobs?.cancel(projectId);
-      slots.recommendClient?.cancel(recommendTag(projectId, false));
+      slots.transcribeJobs.cancel(projectId);
+      slots.recommendClient.cancel(recommendTag(projectId, false));
     },
     async onFell(rows) {
       await leaveToUser(rows);

@@ -24,7 +24,6 @@ function thumbFetch({ shell, env, os }: Core): typeof fetch {
 export function buildGrowth(core: Core): Concern {
   const { server, noteUsage, openExternal } = core;
   const ledger = core.slots.publishLedger;
-  if (!ledger) throw new Error('there is no publish ledger');
   const stats = createMyStatsStore({ filePath: core.inUserData('my-stats.json') });
   const saved = createDiscoverStore({ filePath: core.inUserData('discover-saved.json') });
   const plans = createChannelPlanStore({ filePath: core.inUserData('channel-plans.json') });

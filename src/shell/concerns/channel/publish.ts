@@ -11,7 +11,6 @@ import { devBlobPut } from '../../dev-stock-fetch.ts';
 export function buildPublish(core: Core): Concern {
   const { slots } = core;
   const { madeFiles } = slots;
-  if (!madeFiles) throw new Error('there are no finished films');
   const ledger = createPublishLedger({ filePath: core.inUserData('publish-ledger.json') });
   slots.publishLedger = ledger;
   slots.readSeenMarks = async () => {
@@ -22,7 +21,7 @@ export function buildPublish(core: Core): Concern {
   const { publishRecorded, isBusy } = createRecordedPublish({
     client,
     ledger,
-    onEnded: () => slots.appHello?.pushAppHello(),
+    onEnded: () => slots.appHello.pushAppHello(),
   });
   core.busyTests.add(isBusy);
   const runner = createRetryRunner({ ledger, jobs: client.jobs, publish: publishRecorded });

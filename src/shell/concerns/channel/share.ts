@@ -7,7 +7,6 @@ import type { Core } from '../../core.ts';
 export function buildShare(core: Core): Concern {
   const { slots, server, objectStore } = core;
   const library = slots.exportLibrary;
-  if (!library) throw new Error('there is no export library');
   const client = createShareClient({ server, put: objectStore.put });
   core.busyTests.add(client.busy);
   return {
@@ -15,7 +14,7 @@ export function buildShare(core: Core): Concern {
       registerShare(frame, {
         client,
         library,
-        onUploadEnded: () => slots.appHello?.pushAppHello(),
+        onUploadEnded: () => slots.appHello.pushAppHello(),
         log: (line) => core.log('share', line),
       }),
     stop: () => void client.cancel(),

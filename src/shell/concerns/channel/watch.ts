@@ -29,7 +29,7 @@ export function buildWatch(core: Core): Concern {
   function pushChannelWatchState(): void {
     store.publicState().then(
       (state) => {
-        slots.autoDrafts?.noteChannels(state.channels.some(({ autoDraft }) => autoDraft));
+        slots.autoDrafts.noteChannels(state.channels.some(({ autoDraft }) => autoDraft));
         core.push('qx:shorts:channel-watch:state', state);
       },
       () => {},
@@ -45,7 +45,7 @@ export function buildWatch(core: Core): Concern {
     notify(alerts) {
       core.log('channel-watch', `new ${alerts.length}`);
       // First, so that a notice that fails costs no draft.
-      if (hasDrafts) void slots.autoDrafts?.enqueueAutoDrafts(alerts);
+      if (hasDrafts) void slots.autoDrafts.enqueueAutoDrafts(alerts);
       core.notifyIfAway(noticeText(slots.watchScreen?.notifyTitle ?? NOTIFY_TITLE, alerts[0]!));
     },
   });

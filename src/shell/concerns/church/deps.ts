@@ -22,9 +22,6 @@ const MOST_FACES = 20;
 export function createChurchDeps(core: Core): ChurchDeps {
   const { shell, os, slots, folders, tempFolders, mediaProbe, resolveMediaBinary, queues } = core;
   const { sourceLibrary: sources, downloads, renderer, madeFiles, filmPlaces, recordExport } = slots;
-  if (!sources || !downloads || !renderer || !madeFiles || !filmPlaces || !recordExport) {
-    throw new Error('the church edition lacks what it stands on');
-  }
   const ffmpegPath = () => resolveMediaBinary('ffmpeg');
 
   const cardGraph = async ({ tempDir, ending, aspect, width, height, frameRate, seconds }: TailCard) => {
@@ -41,7 +38,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
 
   const findFaces: ChurchDeps['findFaces'] = (jpegs, { signal } = {}) =>
     queues.heavyFinderTurn.run(async () => {
-      const detector = signal?.aborted ? null : slots.faces?.newFaceDetector('crowd');
+      const detector = signal?.aborted ? null : slots.faces.newFaceDetector('crowd');
       try {
         const isThere = await detector?.available().catch(() => false);
         return isThere
@@ -85,7 +82,7 @@ export function createChurchDeps(core: Core): ChurchDeps {
     supabaseUrl: core.config.supabaseUrl,
     aiParts() {
       const { aiCreateClient: client, aiMade: made, library } = slots;
-      return client && made && library && { client, made, addLibraryFiles: library.addLibraryFiles };
+      return { client, made, addLibraryFiles: library.addLibraryFiles };
     },
 
     videoExtensions: VIDEO_EXTENSIONS,
@@ -104,24 +101,24 @@ export function createChurchDeps(core: Core): ChurchDeps {
     onFileIntake(intake) {
       slots.fileIntake = intake;
     },
-    projectIds: async () => (await slots.projectStore?.listIds()) ?? null,
+    projectIds: () => slots.projectStore.listIds(),
 
     isAllowedImagePath: core.libraryPaths.isAllowedBackgroundPath,
     isAllowedMarkPath: core.libraryPaths.isBrandMarkPathAllowed,
     findFaces,
     async findPerson(rgba, width, height) {
-      const masks = await slots.withPersonSegmenter?.((segmenter) =>
+      const masks = await slots.withPersonSegmenter((segmenter) =>
         segmenter
           .segment([rgba], width, height)
           .finally(() => core.queues.keepPersonSegmenter(NEXT_PHOTO_MS)),
       );
       return masks?.[0] ?? null;
     },
-    bgmReady: async (id) => slots.music?.resolveBgmTrackReady(id) ?? { track: null, failed: false },
+    bgmReady: slots.music.resolveBgmTrackReady,
     cardGraph,
 
     exportDir: async () =>
-      (await slots.exportFolderStore?.get()) ||
+      (await slots.exportFolderStore.get()) ||
       filmPlaces.defaultExportDir() ||
       core.args.smokeOutputDir ||
       shell.getPath('videos'),

@@ -10,7 +10,6 @@ export function plugSermons({ slots, frame }: Core, deps: ChurchDeps): void {
   slots.editionSpeech = { extendPrompt: withExtraTerms, polish: fixScriptureTranscript };
   slots.watchScreen = createSermonScreen(deps);
   const { downloads, transcribeJobs: jobs, heldStore } = slots;
-  if (!downloads || !jobs || !heldStore) return;
   downloads.hearSound = startFromAudio({
     start: async (asker, body) => frame.trustedShortsHandlers.get('qx:shorts:transcribe:start')!(asker, body),
     jobs,

@@ -6,7 +6,6 @@ import type { Core } from '../../core.ts';
 export function buildScratchBake(core: Core): Concern {
   const { slots, tempFolders } = core;
   const { sourceLibrary } = slots;
-  if (!sourceLibrary) throw new Error('there is no source library');
   const bakes = createBakes({
     scratchRoot: core.folders.scratchRoot(),
     fontsDir: core.folders.getBuiltInFontsDir(),
@@ -17,8 +16,8 @@ export function buildScratchBake(core: Core): Concern {
     withHeavyMediaLock: core.heavyMedia.withHeavyMediaLock,
     createWorkDir: tempFolders.createShortsTempDir,
     dropWorkDir: tempFolders.dropRenderTempDir,
-    newTextDetector: () => slots.newTextDetector?.(),
-    bgmStore: () => slots.music?.getBgmStore(),
+    newTextDetector: () => slots.newTextDetector(),
+    bgmStore: () => slots.music.getBgmStore(),
   });
   slots.bakeScratchFlow = bakes.bakeScratchFlow;
 

@@ -8,7 +8,7 @@ import type { Core } from '../../core.ts';
 
 const MEDIA_RUN_MS = 120_000;
 
-/** Reads the user's link, document, photos and videos. Without the finders it sorts by shape and sees no faces. */
+/** Reads the user's link, document, photos and videos. */
 export function buildScratchIntake(core: Core): Concern {
   const { slots, brand } = core;
   let linkReader: Promise<LinkReader> | undefined;
@@ -25,8 +25,8 @@ export function buildScratchIntake(core: Core): Concern {
     },
     runMedia: (program, args, { signal }) =>
       captureProcessOutput(core.resolveMediaBinary(program), args, { signal, timeoutMs: MEDIA_RUN_MS }),
-    newTextDetector: () => slots.newTextDetector?.(),
-    newFaceDetector: () => slots.faces?.newFaceDetector(),
+    newTextDetector: () => slots.newTextDetector(),
+    newFaceDetector: () => slots.faces.newFaceDetector(),
     log: (line) => core.log('scratch-read', line),
   });
   slots.scratchIntake = intake;

@@ -7,7 +7,6 @@ import type { FlowServices } from '#scratch/channels/services.ts';
 import { registerSwapChannels } from '#scratch/channels/swap-channels.ts';
 import { createSwaps } from '#scratch/channels/swaps.ts';
 import { pruneRuns, sweepScratchParts } from '#scratch/run/record/clean-up.ts';
-import { failed } from '#shared/answer.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
 
@@ -18,7 +17,6 @@ const FRAME_MS = 20_000;
 export function buildScratchRun(core: Core): Concern {
   const { slots, log } = core;
   const { scratchIntake: intake, sourceLibrary } = slots;
-  if (!intake || !sourceLibrary) throw new Error('there is no intake or no source library');
   const root = core.folders.scratchRoot();
   const ffmpeg = () => core.resolveMediaBinary('ffmpeg');
   // Apart from the AI tab's jobs, or that tab would collect the scenes' videos into the library.
@@ -30,7 +28,7 @@ export function buildScratchRun(core: Core): Concern {
     pending,
     intake,
     root,
-    bake: async (input, options) => slots.bakeScratchFlow?.(input, options) ?? failed('off'),
+    bake: slots.bakeScratchFlow,
     board: core.jobBoard,
     push: core.push,
     ffmpeg: (args, signal) => runProcess(ffmpeg(), args, { signal, timeoutMs: VOICE_CUT_MS }),

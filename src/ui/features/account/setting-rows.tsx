@@ -36,7 +36,7 @@ export function FontStepRow() {
     window.addEventListener('resize', read);
     return () => window.removeEventListener('resize', read);
   }, [setState]);
-  if (!state || !('step' in state)) return null;
+  if (!state) return null;
   const why = FONT_STEP.allowed(state.allowed.map((step) => FONT_STEP.steps[step]));
   const choices = STEPS.map((value) => {
     const disabled = !state.allowed.includes(value);

@@ -1,7 +1,7 @@
-import type { RequestChannel } from './bridge-table.ts';
-import type { Answer } from './contract.ts';
+import type { RequestChannel } from '#bridge/bridge-table.ts';
+import type { Answer } from '#bridge/contract.ts';
 
-/** What a channel answers while its feature is off, where that is no record with `ok`. */
+/** Development only: what the editor hears without a core, where that is no record with `ok`. */
 export const OFF_ANSWERS: { readonly [Channel in RequestChannel]?: Answer<Channel> } = {
   'qx:shorts:telemetry:enabled': false,
   'qx:shorts:telemetry:get': { off: false, available: false, sending: false },
