@@ -63,14 +63,20 @@ test('a song is written, edited, heard, kept and dropped', async () => {
   await sees('2절 1번째 줄을 20자 안으로 줄여 주세요');
   await picture('long line');
   await fill('2절', '고친 첫 줄\n\n고친 둘째 줄');
+  standIn.fail('/results/song-*', 500, 1);
+  await press('노래 만들기');
+  await sees('다시 누르면 그 노래를 받아요');
+  await picture('song not fetched');
   await press('노래 만들기');
   await app.page.waitForFunction(
     () => [...document.querySelectorAll('audio')].filter(({ duration }) => duration > 5).length === 2,
   );
-  expect(standIn.requests('POST /api/ai-create')[1]!.json).toMatchObject({
+  const [, made, again] = standIn.requests('POST /api/ai-create').map(({ json }) => json);
+  expect(made).toMatchObject({
     option: 'song-2m',
     song: { name: '새벽이슬교회', lyrics: { verse2: ['고친 첫 줄', '고친 둘째 줄'] } },
   });
+  expect(again).toEqual(made);
 
   await pressIn('두 번째 노래', '보관함에 넣기');
   await sees('보관함에 넣었어요: 새벽이슬교회 주제가 2.mp3');

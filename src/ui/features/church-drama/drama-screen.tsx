@@ -1,5 +1,6 @@
 import { Drama } from 'lucide-react';
 import { useEffect } from 'react';
+import { ScreenHead } from '#ui/features/church-home/screen-head.tsx';
 import { ServerLine } from '#ui/features/church-home/server-line.tsx';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -16,10 +17,7 @@ export function DramaScreen({ place }: { place: Place }) {
   useEffect(() => void reloadRuns(), []);
   return (
     <div className={styles.screen}>
-      <header>
-        <h1>{SCREEN.title}</h1>
-        <p>{SCREEN.hint}</p>
-      </header>
+      <ScreenHead title={SCREEN.title} hint={SCREEN.hint} />
       <ServerLine what={SCREEN.making} />
       <NewDrama place={place} hasRuns={Boolean(runs?.length)} />
       <section className={styles.runs} aria-label={SCREEN.runs}>

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { LibraryRequests, LibraryRow } from '#church/library/requests.ts';
 import { choicesOf } from '#ui/features/church-home/fields.tsx';
 import { churchReasonText } from '#ui/features/church-home/ko-church.ts';
+import { ScreenHead } from '#ui/features/church-home/screen-head.tsx';
 import { ServerLine, useServerLack } from '#ui/features/church-home/server-line.tsx';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { refreshAuth } from '#ui/features/sign-in/auth-store.ts';
@@ -69,11 +70,7 @@ export function LibraryScreen() {
   const sign = <LibraryBig size={28} />;
   return (
     <div className={styles.screen}>
-      <header className={styles.head}>
-        <div>
-          <h1>{SHELF.title}</h1>
-          <p>{SHELF.hint}</p>
-        </div>
+      <ScreenHead title={SHELF.title} hint={SHELF.hint}>
         {admin && (
           <Button
             kind="main"
@@ -85,7 +82,7 @@ export function LibraryScreen() {
             {UPLOAD.title}
           </Button>
         )}
-      </header>
+      </ScreenHead>
       <ServerLine what={SHELF.title} />
       {!lack && (
         <div className={styles.filters}>

@@ -3,6 +3,7 @@ import { LYRIC_SECTIONS, SECTION_LINES, SONG_MAX } from '#ai/create/pick-song.ts
 import { useChurch } from '#ui/features/church-home/church-store.ts';
 import { Named } from '#ui/features/church-home/fields.tsx';
 import { SERVER } from '#ui/features/church-home/ko-church.ts';
+import { ScreenHead } from '#ui/features/church-home/screen-head.tsx';
 import { ServerLine, useServerLack } from '#ui/features/church-home/server-line.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { Check, OutcomeLine, TextArea } from '#ui/kit/form.tsx';
@@ -37,10 +38,7 @@ export function SongsScreen() {
   const fault = LYRIC_SECTIONS.map((section) => sectionFault(sheet, section)).find(Boolean);
   return (
     <div className={styles.screen}>
-      <header>
-        <h1>{SONGS.title}</h1>
-        <p>{SONGS.hint}</p>
-      </header>
+      <ScreenHead title={SONGS.title} hint={SONGS.hint} />
       <ServerLine what={SONGS.needsServer} />
       <div className={styles.steps}>
         <Step step="lyrics" title={FORM.title}>

@@ -2,6 +2,7 @@ import { FolderOpen, Music4 } from 'lucide-react';
 import type { ComponentProps } from 'react';
 import type { WorshipFiles } from '#church/worship/requests.ts';
 import { clockText } from '#shared/project/chapters.ts';
+import { ScreenHead } from '#ui/features/church-home/screen-head.tsx';
 import { ServerLine } from '#ui/features/church-home/server-line.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { classes } from '#ui/kit/classes.ts';
@@ -85,10 +86,7 @@ export function FilesScreen() {
   const stop = { label: FILES.stop, onClick: () => void qxDesktop!.church!.intakeCancel() };
   return (
     <div className={styles.screen}>
-      <header>
-        <h1>{FILES.title}</h1>
-        <p>{FILES.about}</p>
-      </header>
+      <ScreenHead title={FILES.title} hint={FILES.about} />
       {taken ? (
         <Taken {...taken} />
       ) : (

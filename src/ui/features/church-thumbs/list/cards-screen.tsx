@@ -4,6 +4,7 @@ import type { ThumbCardView } from '#church/thumbs/requests.ts';
 import { NAME_MAX, SIZE_LABELS } from '#church/thumbs/thumb-limits.ts';
 import type { OkAnswer } from '#shared/answer.ts';
 import { SERVER } from '#ui/features/church-home/ko-church.ts';
+import { ScreenHead } from '#ui/features/church-home/screen-head.tsx';
 import { ServerLine, useServerLack } from '#ui/features/church-home/server-line.tsx';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
@@ -130,11 +131,7 @@ export function CardsScreen() {
   };
   return (
     <div className={styles.screen}>
-      <header className={styles.head}>
-        <div>
-          <h1>{LIST.title}</h1>
-          <p>{LIST.hint}</p>
-        </div>
+      <ScreenHead title={LIST.title} hint={LIST.hint}>
         <Button
           size="large"
           icon={<Sparkles size={16} />}
@@ -146,7 +143,7 @@ export function CardsScreen() {
         <Button kind="main" size="large" icon={<Plus size={16} />} onClick={() => goToCard()}>
           {LIST.create}
         </Button>
-      </header>
+      </ScreenHead>
       <ServerLine what={LIST.ai} />
       <OutcomeLine outcome={outcome} />
       {!listed && <PanelState kind="loading" title={LIST.loading} />}
