@@ -5,7 +5,6 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } fro
 import { loadavg, tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { argv } from 'node:process';
-import { setTimeout } from 'node:timers/promises';
 import sharp from 'sharp';
 import { runApplication } from './running-app.mjs';
 
@@ -52,12 +51,7 @@ const watch = setInterval(watchPass, 250, pid, pass);
 try {
   mkdirSync(flowDir, { recursive: true });
   const input = { flow: 'bench', fit: 45, scenes: await Promise.all(ROLES.map(sceneOf)) };
-  // Not awaited in the page: the remote control gives up on a call after three minutes.
-  await page.evaluate((asked) => {
-    qxDesktop.shorts.scratch.build(asked).then((answer) => Object.assign(globalThis, { answer }));
-  }, input);
-  while (!(await page.evaluate(() => globalThis.answer))) await setTimeout(500);
-  const baked = await page.evaluate(() => globalThis.answer);
+  const baked = await page.evaluate((asked) => qxDesktop.shorts.scratch.build(asked), input);
   if (!baked.ok) throw new Error(baked.reason);
   const told = (ms) => `${(ms / 1000).toFixed(1)} s, ${((baked.seconds * 1000) / ms).toFixed(2)} times`;
   console.log(`${baked.reel.duration} s in ${baked.cuts.cuts} cuts, baked in ${baked.seconds} s`);

@@ -19,7 +19,12 @@ export async function runApplication(dataFolder, ...args) {
   });
   await new Promise((ready) => core.stderr.on('data', (text) => /^ready /m.test(text) && ready()));
   const [port] = readFileSync(join(dataFolder, 'browser', 'DevToolsActivePort'), 'utf8').split('\n');
-  const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+  const browser = await puppeteer.connect({
+    browserURL: `http://127.0.0.1:${port}`,
+    defaultViewport: null,
+    // Otherwise every call, waiting for something included, fails after three minutes.
+    protocolTimeout: 0,
+  });
   const page = (await browser.pages()).find((each) => each.url().startsWith('http'));
   await page.setViewport({ width: 1440, height: 900 });
   await page.evaluate(() => qxDesktop.shorts.onboarding.coach({ off: true }));

@@ -13,7 +13,8 @@ import { runApplication } from './running-app.mjs';
 const KILLS = Number(process.argv[2] ?? 50);
 /** Degrees; the stand-in's pictures lie at least 15 apart. */
 const HUE_SLACK = 6;
-const PATIENCE_MS = 300_000;
+/** For a whole bake on a busy machine. */
+const PATIENCE_MS = 1_200_000;
 const TITLE = '제목';
 
 const { startStandIn, hueOfScene, bodyOf } = await loadAppModules(`

@@ -4,3 +4,10 @@ export function asRecord(value: unknown): Record<string, unknown> | null {
     ? (value as Record<string, unknown>)
     : null;
 }
+
+/** The same for a list: empty for anything else. */
+export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** The same for a text, of which no more than `max` characters are taken. */
+export const textUpTo = (value: unknown, max: number): string =>
+  typeof value === 'string' ? value.slice(0, max) : '';

@@ -1,4 +1,5 @@
 // Texts of a script: the server's are untrusted, and all of them have to be spoken in time.
+import { SCENE_SECONDS } from '#shared/scratch/bake.ts';
 import type { ScratchLanguage } from '#shared/scratch/plan.ts';
 
 export const HANGUL = /[가-힣]/;
@@ -20,20 +21,14 @@ export function cutAtWord(text: string, room: number): string {
   return space > room / 2 ? cut.slice(0, space) : cut;
 }
 
-export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-
 export const isIndexOf = (value: unknown, count: number): value is number =>
   Number.isInteger(value) && (value as number) >= 0 && (value as number) < count;
 
 /** Characters a second, spaces included. */
 export const SPEAKING_SPEED: Record<ScratchLanguage, number> = { ko: 7.5, en: 15, ja: 7 };
 
-/** What the reel adds to a voice, and its shortest scene. */
-const PAUSE_SECONDS = 0.3;
-const SHORTEST_SCENE_SECONDS = 1.8;
-
 export const spokenSeconds = (line: string, language: ScratchLanguage) =>
-  Math.max(SHORTEST_SCENE_SECONDS, line.trim().length / SPEAKING_SPEED[language] + PAUSE_SECONDS);
+  Math.max(SCENE_SECONDS.min, line.trim().length / SPEAKING_SPEED[language] + SCENE_SECONDS.pad);
 
 /** How long the video will be, before any voice was made. */
 export const plannedSeconds = (scenes: readonly { text: string }[], language: ScratchLanguage) =>

@@ -1,13 +1,12 @@
 /** The page names files, but a run gets only those that the user picked, or that lie in the flow's folder. */
 import { join } from 'node:path';
 import { isChurch } from '#shared/edition.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { SCENES_MAX } from '#shared/scratch/plan.ts';
 import { SPARES_MAX } from '#shared/scratch/run.ts';
 import { scratchFileIn } from '../intake/flow-files.ts';
 import { type PickedPaths, pickedPhoto } from '../intake/picked-paths.ts';
 import { creditBeside } from '../run/materials/place.ts';
-import { listOf } from '../run/record/clean-plan.ts';
 
 export async function pickedPhotosOf(
   { scratchPickedPhotos }: PickedPaths,

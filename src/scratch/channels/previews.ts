@@ -4,7 +4,7 @@ import { readPlainFile } from '#kit/read-plain-file.ts';
 import { RecentMap } from '#kit/recent-map.ts';
 import { failed } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf, textUpTo } from '#shared/record.ts';
 import { isFlowFile, scratchFlowOf } from '#shared/scratch/ids.ts';
 import { PRODUCT_REFS_MAX } from '#shared/scratch/run.ts';
 import { isUuid } from '#shared/uuid.ts';
@@ -17,7 +17,7 @@ import { stockFor } from '../run/materials/stock-photo.ts';
 import { cardFor } from '../run/materials/text-card.ts';
 import { voiceFor } from '../run/materials/voices.ts';
 import { notedPrompt, previewCheckList } from '../run/prompts.ts';
-import { cut, cutOrNone, listOf } from '../run/record/clean-plan.ts';
+import { cutOrNone } from '../run/record/clean-plan.ts';
 import { pickedPhotosOf } from './narrow-run.ts';
 import type { AssetAnswer, AssetRequest, MaterialFailure, VoiceAnswer } from './requests.ts';
 import type { FlowServices } from './services.ts';
@@ -52,7 +52,9 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
 
   async function picture(asked: Asked, call: JobCall): Promise<Fetched> {
     const isEarly = !isChurch() && asked.bundle === true;
-    const prompt = isEarly ? notedPrompt(asked.look, cut(asked.prompt, 2000)) : cut(asked.prompt, 2000);
+    const prompt = isEarly
+      ? notedPrompt(asked.look, textUpTo(asked.prompt, 2000))
+      : textUpTo(asked.prompt, 2000);
     const kept = scratchRefUrls.get(call.requestId);
     const refUrl = kept && Date.now() - kept.at < REF_URL_MS ? kept.url : undefined;
     // Without `bundle` the picture is a plain one, which heeds no script, product or check.
@@ -75,7 +77,10 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
   const PICKS: Record<AssetRequest['pick'], (asked: Asked, dir: string) => Promise<Fetched>> = {
     async card({ text, template }) {
       const { id, label } = asRecord(template) ?? {};
-      return { ok: true, ...cardFor(cut(text, 400), { id: cut(id, 40), label: cut(label, 20) }) };
+      return {
+        ok: true,
+        ...cardFor(textUpTo(text, 400), { id: textUpTo(id, 40), label: textUpTo(label, 20) }),
+      };
     },
     photo: async ({ path, index }, dir) =>
       photoFor(await pickedPhoto(intake.scratchPickedPhotos, path), index, dir),
@@ -83,7 +88,10 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
     image: (asked, dir) => withJob(asked, dir, (call) => picture(asked, call)),
     video: (asked, dir) =>
       withJob(asked, dir, (call) =>
-        aiVideoFor(call, pending, { prompt: cut(asked.prompt, 2000), seconds: asked.seconds === 8 ? 8 : 4 }),
+        aiVideoFor(call, pending, {
+          prompt: textUpTo(asked.prompt, 2000),
+          seconds: asked.seconds === 8 ? 8 : 4,
+        }),
       ),
   };
 
@@ -105,9 +113,9 @@ export function createPreviews({ client, stock, pending, intake, root, log }: Fl
       if (!flow) return failed('invalid');
       const heard = !isChurch() && asked.preview === true;
       const [text, voiceId, language] = [
-        cut(asked.text, 2000),
-        cut(asked.voiceId, 40),
-        cut(asked.language, 4),
+        textUpTo(asked.text, 2000),
+        textUpTo(asked.voiceId, 40),
+        textUpTo(asked.language, 4),
       ];
       const wish = { text, voiceId, language, scene: asked.scene, heard };
       const answer = await withJob(asked, join(root, flow), (call) => voiceFor(call, wish));

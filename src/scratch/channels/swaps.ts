@@ -10,13 +10,12 @@ import { fileSize } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
 import { isChurch } from '#shared/edition.ts';
 import { isValidId } from '#shared/ids.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textUpTo } from '#shared/record.ts';
 import type { BakeInput } from '#shared/scratch/bake.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
 import { type SwapAnswer, type SwapResult, WISH_MAX } from '#shared/scratch/swap.ts';
 import { orStopped, sleepUnlessStopped } from '../run/materials/or-stopped.ts';
 import { writeFailure } from '../run/materials/place.ts';
-import { cut } from '../run/record/clean-plan.ts';
 import { assetsFrom } from '../run/step-handlers.ts';
 import {
   type FoundRun,
@@ -104,7 +103,7 @@ export function createSwaps(services: FlowServices) {
       return services.bake(input, { signal, send, stem, bgmId: run.build?.bgmId });
     }
     const ask = (!isChurch() && oneLine(asked.ask, WISH_MAX)) || undefined;
-    const base = cut(asked.base, BASE_MAX);
+    const base = textUpTo(asked.base, BASE_MAX);
     return swapScene(
       {
         run,

@@ -1,14 +1,12 @@
 /** When the scenes of a reel begin and end, and the numbers that all its parts share. */
 import { roundTo } from '#shared/numbers.ts';
-import type { ReelPlan } from '#shared/scratch/bake.ts';
+import { type ReelPlan, SCENE_SECONDS } from '#shared/scratch/bake.ts';
 
 export const REEL = {
   width: 1080,
   height: 1920,
   fps: 30,
   zoomTo: 1.06,
-  padSeconds: 0.3,
-  minSceneSeconds: 1.8,
   crf: 18,
   audioKbps: 192,
 } as const;
@@ -33,7 +31,7 @@ export function reelPlan(scenes: readonly { voiceSeconds: number }[]): ReelPlan 
   let frames = 0;
   const times = scenes.map(({ voiceSeconds }) => {
     const start = frames / REEL.fps;
-    const wanted = Math.max(lengthOr0(voiceSeconds) + REEL.padSeconds, REEL.minSceneSeconds);
+    const wanted = Math.max(lengthOr0(voiceSeconds) + SCENE_SECONDS.pad, SCENE_SECONDS.min);
     frames += Math.ceil(wanted * REEL.fps - 1e-6);
     return { start: round3(start), end: round3(frames / REEL.fps), voiceAt: round3(start + VOICE_LEAD) };
   });

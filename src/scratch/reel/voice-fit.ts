@@ -1,5 +1,7 @@
 /** Brings a reel near the chosen length, by one tempo for all voices and a pause behind each. */
+
 import { roundTo } from '#shared/numbers.ts';
+import { VOICE_EDGE } from '#shared/scratch/bake.ts';
 import { FIT_SECONDS } from '#shared/scratch/plan.ts';
 import { lengthOr0, reelPlan, round3 } from './reel-plan.ts';
 
@@ -10,8 +12,7 @@ const PAD_MAX = 0.4;
 /** A reel this near to the chosen length is left as it is. */
 const SLACK = 1;
 const PAD_SLACK = 0.2;
-const EDGE_KEEP = 0.05;
-const HEAD_TRIM = `silenceremove=start_periods=1:start_threshold=-50dB:start_silence=${EDGE_KEEP}`;
+const HEAD_TRIM = `silenceremove=start_periods=1:start_threshold=-50dB:start_silence=${VOICE_EDGE}`;
 const EDGE_TRIM = `${HEAD_TRIM},areverse,${HEAD_TRIM},areverse`;
 
 export interface VoiceFit {

@@ -1,15 +1,14 @@
 /** The texts that a scene's picture is drawn from and checked against. */
 import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, textUpTo } from '#shared/record.ts';
 import type { ScratchRun } from '#shared/scratch/run.ts';
-import { cut } from './record/clean-plan.ts';
 
 const LOOK_TAIL = ' Same props as in the first picture.';
 
 /** The shot note stands first, so that a long prompt loses its end and never the note. */
 export function notedPrompt(look: unknown, prompt: string): string {
   const fields = ['light', 'lens', 'place', 'palette'].map((name) =>
-    cut(asRecord(look)?.[name], 200).replace(/\s+/g, ' ').trim().slice(0, 40),
+    textUpTo(asRecord(look)?.[name], 200).replace(/\s+/g, ' ').trim().slice(0, 40),
   );
   if (fields.includes('')) return prompt;
   const [light, lens, place, palette] = fields;
@@ -25,10 +24,10 @@ export const lookPrompt = (prompt: string, follows: boolean) =>
 
 /** A script's direction may be longer than the server takes. */
 export const scenePromptOf = (run: ScratchRun, scene: number) =>
-  cut(run.scenes[scene]?.prompt || run.plan.scenes[scene]?.image, AI_PROMPT_MAX);
+  textUpTo(run.scenes[scene]?.prompt || run.plan.scenes[scene]?.image, AI_PROMPT_MAX);
 
 export const previewCheckList = (line: unknown, picture: unknown) =>
-  `Scene line: ${cut(line, 200)}\nPicture plan: ${cut(picture, 290)}`.slice(0, AI_PROMPT_MAX);
+  `Scene line: ${textUpTo(line, 200)}\nPicture plan: ${textUpTo(picture, 290)}`.slice(0, AI_PROMPT_MAX);
 
 export const checkListOf = (run: ScratchRun, scene: number) =>
   previewCheckList(run.plan.scenes[scene]?.text, scenePromptOf(run, scene));

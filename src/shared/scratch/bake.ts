@@ -2,6 +2,11 @@
 import type { QxVideoFile } from '#projects/sources/video-file.ts';
 import type { MaterialKind, ScenePhotoKind, SceneRole, SpareKind } from './plan.ts';
 
+/** Seconds of silence that every voice keeps at each end. The captions' times count on it. */
+export const VOICE_EDGE = 0.05;
+/** In seconds: what a scene lasts beyond its voice, and the shortest. */
+export const SCENE_SECONDS = { pad: 0.3, min: 1.8 } as const;
+
 /** All file names are those of the flow's folder. */
 export interface BakeScene {
   pick: MaterialKind;

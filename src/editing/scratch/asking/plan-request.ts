@@ -1,9 +1,9 @@
 // What the server gets to write a script from, and the questions that it may ask first.
 import { isChurch } from '#shared/edition.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { FitSeconds, ScratchLanguage } from '#shared/scratch/plan.ts';
 import { type OwnVideoClip, SCRATCH_PHOTOS_MAX, SCRATCH_VIDEOS_MAX } from '#shared/scratch/read-types.ts';
-import { isIndexOf, listOf, oneLine } from '../text.ts';
+import { isIndexOf, oneLine } from '../text.ts';
 import { isUsed, PRODUCT_NAME_MAX, type ProductFacts, type ReadLink, type ScratchInput } from './input.ts';
 import { saidInText, snapSeconds } from './wishes.ts';
 

@@ -1,5 +1,5 @@
 // What the user's text asks of the video, and whether the script meets it.
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import {
   FIT_SECONDS,
   type FitSeconds,
@@ -8,7 +8,7 @@ import {
   type ScratchPlan,
 } from '#shared/scratch/plan.ts';
 import { LOOK_NAMES, SCRATCH_TEMPLATES, templateOf } from '../ko-templates.ts';
-import { listOf, oneLine, plannedSeconds } from '../text.ts';
+import { oneLine, plannedSeconds } from '../text.ts';
 import type { ScratchPlanRequest } from './plan-request.ts';
 
 export interface ShownAsk extends PlanAsk {

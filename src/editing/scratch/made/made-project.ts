@@ -14,7 +14,7 @@ import {
   type Transcript,
 } from '#shared/project/project-types.ts';
 import { TITLE_DEFAULTS } from '#shared/project/templates.ts';
-import { CUT_SFX, type ScratchBuild } from '#shared/scratch/bake.ts';
+import { CUT_SFX, type ScratchBuild, VOICE_EDGE } from '#shared/scratch/bake.ts';
 import type { ScratchPlan } from '#shared/scratch/plan.ts';
 import { pricesIn, splitLabel } from '#shared/scratch/prices.ts';
 import type { ScratchResult } from '#shared/scratch/run.ts';
@@ -23,8 +23,6 @@ import { wantsNoCaptions } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, templateOf } from '../ko-templates.ts';
 import { type ReelScene, templateLayers } from './template-motion.ts';
 
-/** A voice begins and ends with a breath of silence. */
-const LEAD_SECONDS = 0.05;
 const SHORTEST_SPAN_SECONDS = 0.4;
 const TITLE_SKEW = 0.2;
 const SOUNDS_MAX = 6;
@@ -47,8 +45,8 @@ export function spreadWords(
   for (const { text, at, voiceSeconds } of lines) {
     const said = text.split(/\s+/).filter(Boolean);
     if (said.length === 0) continue;
-    const begins = positiveOr(at, 0) + LEAD_SECONDS;
-    const span = Math.max(SHORTEST_SPAN_SECONDS, voiceSeconds - 2 * LEAD_SECONDS);
+    const begins = positiveOr(at, 0) + VOICE_EDGE;
+    const span = Math.max(SHORTEST_SPAN_SECONDS, voiceSeconds - 2 * VOICE_EDGE);
     const total = said.reduce((sum, word) => sum + weightOf(word), 0);
     const wordStart = words.length;
     let before = 0;

@@ -1,13 +1,13 @@
 // The server's script is untrusted text: nothing of it is used before it has passed here.
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { SCENE_ROLES, SCENES_MAX, type ScenePick, type ShotNote } from '#shared/scratch/plan.ts';
 import { priceLabelOf, withoutAmounts } from '#shared/scratch/prices.ts';
 import type { ScratchPlanRequest } from '../asking/plan-request.ts';
 import { planAsks } from '../asking/wishes.ts';
 import { FIRST_TEMPLATE, hasRoles, templateOf } from '../ko-templates.ts';
-import { isIndexOf, listOf, oneLine, SPEAKING_SPEED } from '../text.ts';
+import { isIndexOf, oneLine, SPEAKING_SPEED } from '../text.ts';
 import { LIMITS, type PagePlan, SCENES_MIN, type ScratchScene } from './planned.ts';
 
 const IDEA_MAX = 600;

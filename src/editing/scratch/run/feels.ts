@@ -1,7 +1,7 @@
 // The same pictures with other words: other takes of a video that has been made.
 import { roundTo } from '#shared/numbers.ts';
 import { isMemberOf } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import {
   SCENE_ROLES,
   SCENES_MAX,
@@ -14,7 +14,7 @@ import type { Seeded } from '#shared/scratch/swap.ts';
 import { sceneSeconds } from '../plan/clean-plan.ts';
 import { LIMITS, SCENES_MIN, type ScratchScene } from '../plan/planned.ts';
 import { toPoliteEndings } from '../plan/polite-endings.ts';
-import { isIndexOf, listOf, oneLine } from '../text.ts';
+import { isIndexOf, oneLine } from '../text.ts';
 
 export const FEELS = [
   { id: 'punchy', label: '짧고 강하게' },

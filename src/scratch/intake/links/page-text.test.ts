@@ -15,6 +15,7 @@ it.each([
   ['the first body that is long enough', `<article>${a150}</article><p>${c300}</p>`, c300],
   ['else the longest', `<main><article>${a150}</article>${b30}</main><p>짧은</p>`, `${a150}\n${b30}`],
   ['a cut', `<p>${'라'.repeat(30_000)}`, '라'.repeat(20_000)],
+  ['a body below a very long list', `${'<li>긴 목록</li>'.repeat(80_000)}<main>${c300}</main>`, c300],
 ])('reads %s', (_name, html, text) => expect(pageText(html).text).toBe(text));
 
 it('takes the title, else the one for sharing', () => {

@@ -20,6 +20,8 @@ const BODY_MIN = 200;
 
 export const TITLE_MAX = 200;
 const DESCRIPTION_MAX = 600;
+/** What a stretch of the page collects: more than its text can hold, as references and spaces shrink. */
+const COLLECTED_MAX = 10 * SCRATCH_TEXT_MAX;
 /** A description that is no longer than this says nothing; so many characters also tell whether a text holds it. */
 const DESCRIPTION_HEAD = 40;
 
@@ -63,19 +65,23 @@ function ogTitleOf(tag: string): string {
 }
 
 export function pageText(html: string): { title: string; text: string } {
-  const listOf = (region: Region) => ({ region, pieces: [] as string[] });
-  const containers = CONTENT_CLASSES.map(classRegion).map(listOf);
-  const elements = BODY_TAGS.map(elementRegion).map(listOf);
-  const lists = [...containers, ...elements];
-  const whole: string[] = [];
+  const heard = (region: Region) => ({ region, pieces: [] as string[], length: 0 });
+  const containers = CONTENT_CLASSES.map(classRegion).map(heard);
+  const elements = BODY_TAGS.map(elementRegion).map(heard);
+  const whole = heard({ onTag() {}, isOpen: () => true });
+  const lists = [...containers, ...elements, whole];
   const title: string[] = [];
   let dropping = '';
   let isInTitle = false;
   let ogTitle = '';
 
   function add(piece: string): void {
-    whole.push(piece);
-    for (const { region, pieces } of lists) if (region.isOpen()) pieces.push(piece);
+    const length = piece.trim().length;
+    for (const list of lists) {
+      if (list.length > COLLECTED_MAX || !list.region.isOpen()) continue;
+      list.pieces.push(piece);
+      list.length += length;
+    }
   }
 
   scanTags(
@@ -112,7 +118,7 @@ export function pageText(html: string): { title: string; text: string } {
       if (text.length >= BODY_MIN) return text;
       if (text.length > longest.length) longest = text;
     }
-    return longest || finishText(whole);
+    return longest || finishText(whole.pieces);
   }
 
   return {

@@ -2,7 +2,7 @@
  * A shop or a café on the map is read from the data block of its mobile home page. The block is outside data: only
  * known fields are taken, each cut to its length, and nothing is made up where one is missing.
  */
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import { webUrlOf } from '#shared/web-url.ts';
 import { pathSteps, SITES } from './sites.ts';
 
@@ -94,7 +94,6 @@ export function apolloOf(page: string): Fields | null {
 
 const cleaned = (value: unknown, limit: number) =>
   typeof value === 'string' ? value.replace(/\s+/g, ' ').trim().slice(0, limit) : '';
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const fieldsOf = (value: unknown) => asRecord(value) ?? {};
 
 const firstUnder = (fields: Fields, prefix: string) =>

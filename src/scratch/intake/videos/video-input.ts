@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { type PictureColours, pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import { sourceFileStats } from '#media/source-path.ts';
 import { looseNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf } from '#shared/record.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { listHead, readHead } from '../../run/materials/material-gate.ts';
 
@@ -41,7 +41,7 @@ const probeArgs = (filePath: string) => [
   ...videoInput(filePath),
 ];
 
-const recordsOf = (list: unknown) => (Array.isArray(list) ? list.map((each) => asRecord(each) ?? {}) : []);
+const recordsOf = (list: unknown) => listOf(list).map((each) => asRecord(each) ?? {});
 
 function parseProbe(output: Buffer): VideoFacts | null {
   const probe = asRecord(JSON.parse(output.toString()));

@@ -4,7 +4,7 @@ import { pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.
 import { plainPictureFilters } from '#media/ffmpeg/plain-picture.ts';
 import { failed } from '#shared/answer.ts';
 import { finiteNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf, textUpTo } from '#shared/record.ts';
 import type { BakeAnswer } from '#shared/scratch/bake.ts';
 import { MATERIAL_KINDS, type MaterialKind, PHOTO_KINDS, SCENE_ROLES } from '#shared/scratch/plan.ts';
 import { scratchFileIn } from '../../intake/flow-files.ts';
@@ -29,13 +29,12 @@ const within = (value: unknown, min: number, max: number) =>
   typeof value === 'number' && value >= min && value <= max ? value : undefined;
 const wholeWithin = (value: unknown, min: number, max: number) =>
   Number.isInteger(value) ? within(value, min, max) : undefined;
-const textOf = (value: unknown, most: number) => (typeof value === 'string' ? value.slice(0, most) : '');
 
 export const originOf = (value: unknown): string | undefined =>
   typeof value === 'string' && /^[\w.-]{1,120}$/.test(value) ? value : undefined;
 
 function materialFields(kind: MaterialKind, given: Loose): Partial<CutScene> {
-  if (kind === 'card') return { color: textOf(given.color, 7), word: textOf(given.word, 40) };
+  if (kind === 'card') return { color: textUpTo(given.color, 7), word: textUpTo(given.word, 40) };
   if (isPictureKind(kind)) return { motion: wholeWithin(given.motion, 1, 4) };
   if (kind === 'video') return {};
   const end = within(asRecord(given.clip)?.end, 0, CLIP_SECONDS.max) || CLIP_SECONDS.unknown;
@@ -46,8 +45,7 @@ function materialFields(kind: MaterialKind, given: Loose): Partial<CutScene> {
 function cutFields(kind: MaterialKind, given: Loose, index: number, last: number): Partial<CutScene> {
   const scene = wholeWithin(asRecord(given.mention)?.scene, 0, last);
   const at = within(asRecord(given.mention)?.at, 0, 1);
-  const listed = asRecord(given.lead)?.scenes;
-  const leads = (Array.isArray(listed) ? listed : []).flatMap((each) => wholeWithin(each, 1, last) ?? []);
+  const leads = listOf(asRecord(given.lead)?.scenes).flatMap((each) => wholeWithin(each, 1, last) ?? []);
   return {
     photoKind: kind === 'photo' ? oneOf(PHOTO_KINDS, given.photoKind) : undefined,
     role: oneOf(SCENE_ROLES, given.role),

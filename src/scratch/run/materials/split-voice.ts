@@ -1,4 +1,5 @@
 /** Cuts a reading of all lines into one sound a line, at its longest pauses. */
+
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
@@ -6,6 +7,7 @@ import { fileSize } from '#kit/file-facts.ts';
 import { type ProcessResult, UNFINISHED_OUTPUT } from '#kit/process/run-process.ts';
 import { errorFailCode } from '#shared/fail-codes.ts';
 import { decimalText, roundTo } from '#shared/numbers.ts';
+import { VOICE_EDGE } from '#shared/scratch/bake.ts';
 import { parseSilenceLog } from '#timing/silence-map.ts';
 import { partPathOf } from './place.ts';
 
@@ -13,8 +15,6 @@ const DETECT = 'silencedetect=noise=-40dB:d=0.3';
 const PAUSE_MIN_SECONDS = 0.45;
 /** A pause between lines is at least so many times as long as any inside a line. */
 const PAUSE_MARGIN = 1.25;
-/** Seconds of silence that a part keeps at each end. The captions' times count on it. */
-const PIECE_EDGE = 0.05;
 /** A part's share of the time over its line's share of the letters. Outside of this a pause was mistaken. */
 const SHARE_RANGE = { min: 0.45, max: 2.2 };
 const WAV_HEADER_BYTES = 44;
@@ -41,10 +41,10 @@ export function pauseCuts(
     .map(({ startSeconds, endSeconds }) => ({ start: startSeconds, end: Math.min(endSeconds, duration) }))
     .filter((span) => lengthOf(span) > 0)
     .sort(byStart);
-  const head = quiet.find(({ start }) => start <= PIECE_EDGE);
-  const tail = quiet.findLast((span) => span !== head && span.end >= duration - PIECE_EDGE);
-  const first = head ? Math.max(0, head.end - PIECE_EDGE) : 0;
-  const last = tail ? Math.min(duration, tail.start + PIECE_EDGE) : duration;
+  const head = quiet.find(({ start }) => start <= VOICE_EDGE);
+  const tail = quiet.findLast((span) => span !== head && span.end >= duration - VOICE_EDGE);
+  const first = head ? Math.max(0, head.end - VOICE_EDGE) : 0;
+  const last = tail ? Math.min(duration, tail.start + VOICE_EDGE) : duration;
 
   const inner = quiet
     .filter((span) => span !== head && span !== tail && span.start > first && span.end < last)
@@ -54,8 +54,8 @@ export function pauseCuts(
   if (chosen.length < chars.length - 1 || chosen.some((pause) => lengthOf(pause) < needed)) return null;
 
   const parts = chars.map((_, line) => ({
-    start: roundTo(line > 0 ? chosen[line - 1]!.end - PIECE_EDGE : first, 3),
-    end: roundTo(line < chosen.length ? chosen[line]!.start + PIECE_EDGE : last, 3),
+    start: roundTo(line > 0 ? chosen[line - 1]!.end - VOICE_EDGE : first, 3),
+    end: roundTo(line < chosen.length ? chosen[line]!.start + VOICE_EDGE : last, 3),
   }));
   const letters = chars.map((count) => Math.max(1, count));
   const secondsPerLetter = sum(parts.map(lengthOf)) / sum(letters);

@@ -1,6 +1,6 @@
 /** The script as a flow's record keeps it: field by field, with caps, and without the user's own words. */
 import { isOneOf } from '#ai/create/field-rules.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf, textUpTo } from '#shared/record.ts';
 import {
   ASK_KINDS,
   type PlanAsk,
@@ -10,10 +10,8 @@ import {
   type ShotNote,
 } from '#shared/scratch/plan.ts';
 
-export const cut = (value: unknown, max: number) => (typeof value === 'string' ? value.slice(0, max) : '');
 export const cutOrNone = (value: unknown, max: number) =>
   typeof value === 'string' ? value.slice(0, max) : undefined;
-export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const isSaid = (value: unknown) => typeof value === 'string' && value.trim() !== '';
 
 function sceneOf(value: unknown): PlanScene {
@@ -21,30 +19,35 @@ function sceneOf(value: unknown): PlanScene {
     asRecord(value) ?? {};
   const { kind, label } = asRecord(card) ?? {};
   return {
-    text: cut(text, 120),
+    text: textUpTo(text, 120),
     seconds: Number.isFinite(seconds) ? (seconds as number) : 3,
-    image: cut(image, 600),
+    image: textUpTo(image, 600),
     video: cutOrNone(video, 600),
     stock: cutOrNone(stock, 60),
     photo: Number.isInteger(photo) ? (photo as number) : undefined,
-    card: typeof kind === 'string' ? { kind: cut(kind, 12), label: cut(label, 40) } : undefined,
+    card: typeof kind === 'string' ? { kind: textUpTo(kind, 12), label: textUpTo(label, 40) } : undefined,
     showsProduct: typeof showsProduct === 'boolean' ? showsProduct : undefined,
     role: isOneOf(SCENE_ROLES, role) ? role : undefined,
-    action: isSaid(action) ? cut(action, 160) : undefined,
+    action: isSaid(action) ? textUpTo(action, 160) : undefined,
   };
 }
 
 function askOf(value: unknown): PlanAsk[] {
   const { kind, said, kept } = asRecord(value) ?? {};
-  return isOneOf(ASK_KINDS, kind) && cut(said, 40) && typeof kept === 'boolean'
-    ? [{ kind, said: cut(said, 40), kept }]
+  return isOneOf(ASK_KINDS, kind) && textUpTo(said, 40) && typeof kept === 'boolean'
+    ? [{ kind, said: textUpTo(said, 40), kept }]
     : [];
 }
 
 function shotNoteOf(value: unknown): ShotNote | undefined {
   const { light, lens, place, palette } = asRecord(value) ?? {};
   if (![light, lens, place, palette].every(isSaid)) return undefined;
-  return { light: cut(light, 40), lens: cut(lens, 40), place: cut(place, 40), palette: cut(palette, 40) };
+  return {
+    light: textUpTo(light, 40),
+    lens: textUpTo(lens, 40),
+    place: textUpTo(place, 40),
+    palette: textUpTo(palette, 40),
+  };
 }
 
 export function cleanPlan(value: unknown): ScratchPlan {
@@ -52,10 +55,10 @@ export function cleanPlan(value: unknown): ScratchPlan {
   const asks = listOf(plan.asks).flatMap(askOf).slice(0, 4);
   const tags = listOf(plan.hashtags).filter((tag) => typeof tag === 'string');
   return {
-    template: cut(plan.template, 40),
-    title: cut(plan.title, 60),
-    hook: cut(plan.hook, 80),
-    hashtags: tags.slice(0, 5).map((tag) => cut(tag, 40)),
+    template: textUpTo(plan.template, 40),
+    title: textUpTo(plan.title, 60),
+    hook: textUpTo(plan.hook, 80),
+    hashtags: tags.slice(0, 5).map((tag) => textUpTo(tag, 40)),
     facts: [],
     scenes: listOf(plan.scenes).map(sceneOf),
     asks: asks.length > 0 ? asks : undefined,

@@ -10,7 +10,7 @@ import {
   isWithin,
 } from '#ai/create/field-rules.ts';
 import { looseNumber } from '#shared/numbers.ts';
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf, textUpTo } from '#shared/record.ts';
 import { isFlowFile, isMovie, scratchFlowOf } from '#shared/scratch/ids.ts';
 import {
   FIT_SECONDS,
@@ -33,7 +33,7 @@ import {
 } from '#shared/scratch/run.ts';
 import { isCreditLine } from '#shared/stock.ts';
 import { isUuid } from '#shared/uuid.ts';
-import { cleanPlan, cut, cutOrNone, listOf } from './clean-plan.ts';
+import { cleanPlan, cutOrNone } from './clean-plan.ts';
 import { isServerStep, runSteps } from './run-steps.ts';
 
 type Told = Record<string, unknown>;
@@ -88,8 +88,8 @@ function scenesOf(body: Told, picks: ScenePick[], isPhotoLook: boolean): RunScen
     const takesPreview = pick === 'video' ? isMovie(scene.preview) : pick === 'image' && !isBorrowed;
     const productScene = onlyTrue(isPhotoLook && pick === 'i2v' && scene.productScene);
     return {
-      prompt: cut(scene.prompt, 500),
-      videoPrompt: cut(scene.videoPrompt, 500),
+      prompt: textUpTo(scene.prompt, 500),
+      videoPrompt: textUpTo(scene.videoPrompt, 500),
       query: cutOrNone(scene.query, 60) ?? null,
       photo,
       imageFrom,
@@ -123,8 +123,8 @@ export function newRun(value: unknown): ScratchRun | null {
     look,
     language: isOneOf(SCRATCH_LANGUAGES, body.language) ? body.language : 'ko',
     voiceId: isListedVoice(body.voiceId) ? body.voiceId : undefined,
-    mood: cut(body.mood, 20),
-    template: { id: cut(template?.id, 40), label: cut(template?.label, 20) },
+    mood: textUpTo(body.mood, 20),
+    template: { id: textUpTo(template?.id, 40), label: textUpTo(template?.label, 20) },
     stockOn: body.stockOn === true,
     plan,
     picks,

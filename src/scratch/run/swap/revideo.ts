@@ -1,14 +1,15 @@
 /** A new video for one scene of a finished flow, started from the picture that the scene shows. */
+
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
 import { failed } from '#shared/answer.ts';
+import { textUpTo } from '#shared/record.ts';
 import type { RevideoStep, SwapTable } from '#shared/scratch/swap.ts';
 import { derivedId, type SceneClient } from '../materials/ai-job.ts';
 import { aiVideoFor, type ScenePending } from '../materials/ai-video.ts';
 import { startCheckFor, type Verdict } from '../materials/picture-check.ts';
 import { checkListOf, scenePromptOf } from '../prompts.ts';
-import { cut } from '../record/clean-plan.ts';
 import { fileOrNull, i2vStartOf, sceneMaterialOf } from '../scene-material.ts';
 import { type Press, type Received, sendStep } from './send-step.ts';
 import { isOpen } from './swap-record.ts';
@@ -81,7 +82,7 @@ export async function revideo(
     note: ask,
   };
   if (!open) run.revideos.push(step);
-  const prompt = cut(run.scenes[scene]?.videoPrompt, AI_PROMPT_MAX) || scenePromptOf(run, scene);
+  const prompt = textUpTo(run.scenes[scene]?.videoPrompt, AI_PROMPT_MAX) || scenePromptOf(run, scene);
   const wish = { prompt, seconds: SECONDS, model, refImage: join(dir, start), note: step.note };
   return sendStep(press, step, () =>
     aiVideoFor({ client, requestId: step.requestId, dir, signal }, pending, wish).catch(() =>

@@ -1,4 +1,5 @@
 /** Fetches a page, or a picture or video that it names. Neither function throws. */
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { withTimeLimit } from '#kit/time-limit.ts';
 import { failed } from '#shared/answer.ts';
 import { type LinkFailure, type LinkText, SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
@@ -86,6 +87,8 @@ async function readPage(
     const text = tidyLines(decoded).slice(0, SCRATCH_TEXT_MAX);
     return text ? { ok: true, url, title: '', text, html: '' } : failed('failed');
   }
+  // Decoding a large page took a while already; others get their turn before the scan.
+  await nextTurn();
   const { title, text } = pageText(decoded);
   return text ? { ok: true, url, title, text, html: decoded } : { ...failed('failed'), url, html: decoded };
 }

@@ -1,5 +1,5 @@
 /** What a foreign page has answered is tested field by field: its own scripts may have written all of it. */
-import { asRecord } from '#shared/record.ts';
+import { asRecord, listOf, textUpTo } from '#shared/record.ts';
 import { type LinkFacts, SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
 import { webUrlOf } from '#shared/web-url.ts';
 import { FOUND_MAX, linkFactsOf, STREAM_LIST } from '../page-media.ts';
@@ -43,11 +43,12 @@ export interface ShownPage extends LinkFacts {
 
 export type WindowAnswer = ShownPage | { blocked: true };
 
-const cut = (value: unknown, limit: number) => (typeof value === 'string' ? value.slice(0, limit) : '');
 const addressOf = (value: unknown) => webUrlOf(value, ANSWER_MAX.address)?.href ?? '';
 const aboveZero = (value: unknown) => (Number.isFinite(value) ? Math.max(0, value as number) : 0);
 const recordsOf = (value: unknown, limit: number) =>
-  Array.isArray(value) ? value.slice(0, limit).map((item) => asRecord(item) ?? {}) : [];
+  listOf(value)
+    .slice(0, limit)
+    .map((item) => asRecord(item) ?? {});
 
 /** A check for robots, a login or an error page. No attempt is made to get past one. */
 function isWall(title: string, text: string, href: unknown): boolean {
@@ -59,14 +60,14 @@ function isWall(title: string, text: string, href: unknown): boolean {
 
 export function cleanWindowResult(answer: unknown): WindowAnswer {
   const raw = asRecord(answer) ?? {};
-  const title = cut(raw.title, ANSWER_MAX.title);
-  const text = cut(raw.text, ANSWER_MAX.text);
+  const title = textUpTo(raw.title, ANSWER_MAX.title);
+  const text = textUpTo(raw.text, ANSWER_MAX.text);
   const images = recordsOf(raw.images, ANSWER_MAX.images)
     .map(({ src, w, h, alt }) => ({
       src: addressOf(src),
       w: Math.round(aboveZero(w)),
       h: Math.round(aboveZero(h)),
-      alt: cut(alt, ANSWER_MAX.alt),
+      alt: textUpTo(alt, ANSWER_MAX.alt),
     }))
     .filter(({ src }) => src);
   const videos = recordsOf(raw.videos, ANSWER_MAX.videos)
