@@ -158,7 +158,11 @@ function wishOf(
   if (part === 'chapter') return { enter, seconds: 0.7 * usual, atLeast: CHAPTER_SECONDS };
   const reading = readingSeconds(texts);
   if (part === 'close') return { enter, seconds: CLOSE_SECONDS, atLeast: reading + 2.4 };
-  if (part.startsWith('open-')) return { enter, seconds: Math.max(usual, OPENING_SECONDS), atLeast: reading };
+  if (part.startsWith('open-')) {
+    // The small lines are read along with the title, which stands from the first frame.
+    const atLeast = readingSeconds(texts.slice(0, 1));
+    return { enter, seconds: Math.max(usual, OPENING_SECONDS), atLeast };
+  }
   const seconds = usual * (1 + 0.15 * Math.max(0, shots.length - 1));
   return {
     enter,
