@@ -20,7 +20,6 @@ export type PathName =
 
 export interface ShellEvents {
   ready: () => void;
-  activate: () => void;
   'window-all-closed': () => void;
   quit: () => void;
   /** The user or a window has decided to go on. */

@@ -89,7 +89,11 @@ export function buildLibrary(core: Core): Concern {
     if (orphans.length > 0) {
       console.log(`[projects] 지운 작업의 타임라인만 남은 폴더를 치웠습니다: ${orphans.join(', ')}`);
     }
-    await assets.sweepHidden(busy);
+    const { removed, reason } = await assets.sweepHidden(busy);
+    if (reason) console.warn('[assets] 숨긴 파일 치우기를 쉽니다(아무것도 안 지움):', reason);
+    if (removed.length > 0) {
+      console.log('[assets] 아무도 안 쓰는 숨긴 파일을 치웠습니다:', removed.join(', '));
+    }
     await plugs.trimEmojiCache?.(busy);
   }
 
@@ -108,7 +112,8 @@ export function buildLibrary(core: Core): Concern {
         isNarrationPathAllowed: createNarrationGate(folders).isNarrationPathAllowed,
       });
     },
-    start: () => void sweep().catch((error) => console.warn('[assets]', error)),
+    start: () =>
+      void sweep().catch((error) => console.warn('[assets] 숨긴 파일 치우기를 건너뜁니다:', error.message)),
     end: () => void assets.sweepVideoTmp({ pid: process.pid }),
   };
 }

@@ -73,7 +73,6 @@ export const PLATES = {
 export const SOURCES = {
   name: '원본 영상 사본',
   size: (count: number, size: string) => (count > 0 ? `${count}개 · ${size}` : '아직 사본이 없어요'),
-  open: '폴더 열기',
   notOpened: '폴더를 열지 못했어요',
   clean: '안 쓰는 사본 정리',
   nothing: '정리할 사본이 없어요',

@@ -24,6 +24,7 @@ const shorts = () => qxDesktop!.shorts;
 const readFontStep = () => shorts().fontStep.get();
 const readTelemetry = () => qxDesktop!.telemetry.getSetting();
 const readSources = () => shorts().sources.summary();
+const readPlace = () => shorts().sources.location();
 const readSpeech = () => qxDesktop!.transcribe.getState();
 const readLicenses = () => shorts().getLicenses();
 const ignore = () => {};
@@ -100,6 +101,7 @@ async function cleanUnused(): Promise<Outcome | null> {
 
 export function SourcesRow() {
   const [summary, setSummary] = useAnswer(readSources);
+  const [place] = useAnswer(readPlace);
   const [isBusy, setBusy] = useState(false);
   const [outcome, setOutcome] = useState<Outcome | null>(null);
   if (!summary?.ok) return null;
@@ -124,7 +126,11 @@ export function SourcesRow() {
         </>
       }
     >
-      <Button onClick={open}>{SOURCES.open}</Button>
+      {place?.ok && (
+        <Button title={place.path} onClick={open}>
+          {place.folderLabel}
+        </Button>
+      )}
       <Button off={summary.count === 0 && SOURCES.nothing} busy={isBusy} onClick={clean}>
         {SOURCES.clean}
       </Button>
