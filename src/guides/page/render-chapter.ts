@@ -70,7 +70,8 @@ export function renderEbookChapter(
     renderEbookBlock(block, { slug, accent: book.accent, urls, small }),
   );
   // In print these two stay together: a page with only the list's last line would look forgotten.
-  if (chapter.blocks.at(-2)?.kind === 'check')
+  const [list, sources] = chapter.blocks.slice(-2);
+  if (sources?.kind === 'sources' && 'items' in list!)
     texts.push(tag('div', { class: 'eb-end' }, texts.splice(-2).join('')));
   const parts = [
     promise ? renderPromisePage(book, chapter, urls) : '',
