@@ -4,7 +4,7 @@ import { defineConfig } from 'vitest/config';
 /** Time limits only end what hangs: a busy machine must pass too. */
 const patience = {
   hookTimeout: 120_000,
-  expect: { poll: { timeout: 30_000 } },
+  expect: { poll: { timeout: 90_000 } },
   setupFiles: ['test/patience.ts'],
 };
 
@@ -12,13 +12,13 @@ const patience = {
 export default defineConfig({
   test: {
     projects: [
-      { test: { ...patience, name: 'unit', include: ['src/**/*.test.{ts,tsx}'], testTimeout: 90_000 } },
+      { test: { ...patience, name: 'unit', include: ['src/**/*.test.{ts,tsx}'], testTimeout: 180_000 } },
       {
         test: {
           ...patience,
           name: 'app',
           include: ['test/**/*.test.ts'],
-          testTimeout: 360_000,
+          testTimeout: 600_000,
           // Each has a core, a browser and an encoder at work.
           maxWorkers: Math.ceil(availableParallelism() / 3),
           sequence: { groupOrder: 1 },

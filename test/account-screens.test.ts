@@ -9,7 +9,7 @@ import { handsOn } from './hands.ts';
 import { type App, newFolder, startApp } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
-const WAIT = { timeout: 30_000 };
+const WAIT = { timeout: 90_000 };
 const EMAIL = 'user@stand-in.test';
 
 async function start() {

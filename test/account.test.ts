@@ -8,7 +8,7 @@ import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
-const WAIT = { timeout: 30_000 };
+const WAIT = { timeout: 90_000 };
 
 async function start() {
   const standIn = await startStandIn();

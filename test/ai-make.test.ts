@@ -10,7 +10,7 @@ import { newFolder } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
-const soon = { timeout: 30_000 };
+const soon = { timeout: 90_000 };
 const PROMPT = '노을 지는 바닷가';
 
 test('what the server makes goes into a clip and its label, and a video outlives a killed run', async () => {

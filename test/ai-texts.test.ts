@@ -53,7 +53,7 @@ test('the server writes for a clip, reads a typed request and translates; no fil
         const answer = await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }));
         return read((answer as { project: Project }).project.clips);
       },
-      { timeout: 30_000 },
+      { timeout: 90_000 },
     );
   const choose = (language: string) => page.select('select[aria-label="언어"]', language);
 

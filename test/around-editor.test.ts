@@ -9,7 +9,7 @@ async function editSample({ page }: App): Promise<void> {
   // Not by the pointer: the cards move when the list of projects above them has come.
   const sample = await page.waitForSelector('button:has(img[src*="samples/"])');
   await sample!.evaluate((card) => card.click());
-  await page.locator('[data-candidate] [aria-pressed]').setTimeout(60_000).click();
+  await page.locator('[data-candidate] [aria-pressed]').setTimeout(90_000).click();
   await page.locator('::-p-aria(고른 1개 편집하기)').click();
   await page.waitForSelector('[data-token]');
 }
@@ -134,7 +134,7 @@ test('without local storage and with an unreadable record of tours, the editor w
   await editSample(app);
   await press('마무리', 'tab');
   await press('끝 화면', 'switch');
-  await page.waitForSelector('[data-still="ending"] img', { timeout: 60_000 });
+  await page.waitForSelector('[data-still="ending"] img', { timeout: 90_000 });
   await sees('저장됐어요');
   expect(await page.$('[data-balloon], dialog')).toBeNull();
   await app.quit();

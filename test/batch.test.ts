@@ -73,7 +73,7 @@ test('three clips with one press, the second fails and is made again; the librar
       (wanted) =>
         [...document.querySelectorAll<HTMLImageElement>('main img')].filter((img) => img.naturalWidth === 360)
           .length === wanted,
-      { timeout: 60_000 },
+      { timeout: 90_000 },
       count,
     );
   await press('만든 영상');

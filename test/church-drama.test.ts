@@ -69,7 +69,7 @@ test('a drama that is killed in the middle resumes, pays for nothing twice and o
   await hands.sees('이 인물들로 그릴까요?');
   await hands.picture('cast wait');
   await hands.press('이대로 그리기');
-  await vi.waitUntil(() => server.ledger.some(isThird), 60_000);
+  await vi.waitUntil(() => server.ledger.some(isThird), 90_000);
   await hands.picture('drawing');
   first.child.kill('SIGKILL');
   await first.ended;

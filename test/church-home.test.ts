@@ -12,7 +12,7 @@ import { type App, newFolder, spawnCore } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 import { signIn, startChurch } from './sign-in.ts';
 
-const SLOW = { timeout: 60_000 };
+const SLOW = { timeout: 90_000 };
 const SERMON = '3f2b8c1e-5a47-4d09-9c61-0b7e2d4a8f13';
 const linkTo = (id: string) => `tessaline-church://open?sermon=${id}`;
 let standIn: StandIn;

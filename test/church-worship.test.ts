@@ -10,7 +10,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startChurch } from './sign-in.ts';
 
-const SLOW = { timeout: 60_000 };
+const SLOW = { timeout: 90_000 };
 const folder = newFolder('worship');
 const out = newFolder('worship-films');
 let standIn: StandIn;

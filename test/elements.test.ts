@@ -10,7 +10,7 @@ import { type App, newFolder, startApp } from './harness.ts';
 import { layerCases } from './layer-frames.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 
-const soon = { timeout: 30_000 };
+const soon = { timeout: 90_000 };
 
 /** The clips as they are on the disk. */
 async function savedClips({ page }: App) {

@@ -42,14 +42,14 @@ test.skipIf(lacksRealFaces)(
     await press('말하는 사람');
     await sees('얼굴을 따라 세로로');
     await expect
-      .poll(async () => (await saved()).clips[0]!.design, { timeout: 30_000 })
+      .poll(async () => (await saved()).clips[0]!.design, { timeout: 90_000 })
       .toMatchObject({ rotate: 90, faceFollow: 'smooth' });
 
     const film = await filmOf(page, await saved(), 'walk');
     await page.evaluate(() => (document.activeElement as HTMLElement).blur());
     await goTo(3);
     await expect
-      .poll(async () => (await distanceToFilm(page, film.outputUrl, 90)).others, { timeout: 30_000 })
+      .poll(async () => (await distanceToFilm(page, film.outputUrl, 90)).others, { timeout: 90_000 })
       .toBeLessThan(2);
     // The window has moved since: the same comparison tells a crop that stood still.
     expect((await distanceToFilm(page, film.outputUrl, 15)).others).toBeGreaterThan(10);

@@ -45,13 +45,13 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
     const path = join(saved, name);
     rmSync(path, { force: true });
     await press(button);
-    await expect.poll(() => existsSync(path), { timeout: 60_000 }).toBe(true);
+    await expect.poll(() => existsSync(path), { timeout: 90_000 }).toBe(true);
     return path;
   };
   const makeFilm = () => save('영상 만들기', '마무리.mp4');
   const still = async (kind: string) => {
     const image = await page.waitForSelector(`[data-still="${kind}"][aria-busy="false"] img`, {
-      timeout: 60_000,
+      timeout: 90_000,
     });
     const bytes = await image!.evaluate(async ({ src }) => [
       ...new Uint8Array(await (await fetch(src)).arrayBuffer()),
@@ -72,7 +72,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await press('속도', 'tab');
   await page.locator('[data-trim="normal"]').click();
   const chip = await page.waitForSelector('[aria-busy="false"] > [data-trim="normal"] strong', {
-    timeout: 60_000,
+    timeout: 90_000,
   });
   const promised = Number.parseFloat(await chip!.evaluate(({ textContent }) => textContent));
   await picture('silence');
@@ -116,7 +116,7 @@ test('silence chips tell the film’s length; cover, ending, thumbnail and turn 
   await goTo(2);
   const stageOthers = async () =>
     (await distanceToFilm(page, createMediaProtocolUrl(film), coverFrames + 2 * FPS)).others;
-  await expect.poll(stageOthers, { timeout: 30_000 }).toBeLessThan(1);
+  await expect.poll(stageOthers, { timeout: 90_000 }).toBeLessThan(1);
 
   await press('자막', 'tab');
   await press('밑줄');

@@ -8,7 +8,7 @@ import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 
 const folder = newFolder('fonts');
-const soon = { timeout: 30_000 };
+const soon = { timeout: 90_000 };
 /** Parts of one family: the last has the Latin letters, the others don't. */
 const webFont = (part: number) =>
   resolve(

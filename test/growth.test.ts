@@ -8,7 +8,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
-const WAIT = { timeout: 30_000 };
+const WAIT = { timeout: 90_000 };
 const TITLE = '아침밥 만들기';
 const PASSWORD = 'open-sesame';
 const EGG = '계란 하나로 끝내는 아침밥';

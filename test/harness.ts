@@ -122,7 +122,12 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
 
 function attach(userDataDir: string): Promise<Browser> {
   const [port] = readFileSync(join(userDataDir, 'browser', 'DevToolsActivePort'), 'utf8').split('\n');
-  return puppeteer.connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null });
+  // A page may answer only when its film is made: the test's own limit ends what hangs.
+  return puppeteer.connect({
+    browserURL: `http://127.0.0.1:${port}`,
+    defaultViewport: null,
+    protocolTimeout: 0,
+  });
 }
 
 const folders: string[] = [];

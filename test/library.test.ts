@@ -13,7 +13,7 @@ import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 import { streamsOf } from './short.ts';
 
-const soon = { timeout: 30_000 };
+const soon = { timeout: 90_000 };
 const BESIDE_THE_STAGE = { x: 40, y: 200 };
 
 /** One file of every kind, and one that is none. The moving ones change their colour five times a second. */

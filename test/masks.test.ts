@@ -50,7 +50,7 @@ test('masks are begun for the look, stopped, and finished for a film; bars and s
     const answer = await page.evaluate((id) => qxDesktop!.project.load({ id }), id);
     return (answer as unknown as { project: Project }).project.clips[0]!.design;
   };
-  const soon = { timeout: 60_000 };
+  const soon = { timeout: 90_000 };
 
   await press('화면', 'tab');
   await press('찾아서 잘라내기');

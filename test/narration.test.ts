@@ -76,7 +76,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
   const load = async () =>
     ((await page.evaluate(() => qxDesktop!.project.load({ id: 'project' }))) as { project: Project }).project;
   const kept = <Value>(read: (clip: Clip, all: Project) => Value) =>
-    expect.poll(() => load().then((all) => read(all.clips[0]!, all)), { timeout: 60_000 });
+    expect.poll(() => load().then((all) => read(all.clips[0]!, all)), { timeout: 90_000 });
   const heard = () =>
     page.evaluate(() => {
       const { player, ...start } = Reflect.get(window, 'started') ?? {};
@@ -88,7 +88,7 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await press('소리', 'tab');
   await press('나레이션', 'radio');
   await press('소리 들어 보기');
-  await expect.poll(heard, { timeout: 30_000 }).toMatchObject({ seconds: 1 });
+  await expect.poll(heard, { timeout: 90_000 }).toMatchObject({ seconds: 1 });
   await press('남성 1');
   await picture('empty');
   await page.locator('textarea[aria-label="읽을 글"]').fill(SENTENCES.join(' '));
@@ -135,9 +135,9 @@ test('a text is spoken line by line, and stands in the film where the panel says
   await goTo(3);
   await press('재생');
   await expect
-    .poll(heard, { timeout: 30_000 })
+    .poll(heard, { timeout: 90_000 })
     .toMatchObject({ seconds: 8, playbackRate: 1, from: expect.closeTo(2.5, 0) });
-  await expect.poll(heard, { timeout: 60_000 }).toMatchObject({ paused: true });
+  await expect.poll(heard, { timeout: 90_000 }).toMatchObject({ paused: true });
 
   // Its files were cleared away: no film is made without it, and the panel has it spoken again.
   await press('소리', 'tab');

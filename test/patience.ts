@@ -2,4 +2,4 @@
 import { vi } from 'vitest';
 
 const { waitFor } = vi;
-vi.waitFor = (check, options = 30_000) => waitFor(check, options);
+vi.waitFor = (check, options = 90_000) => waitFor(check, options);

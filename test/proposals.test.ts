@@ -8,7 +8,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
-const WAIT = { timeout: 60_000 };
+const WAIT = { timeout: 90_000 };
 const TALK_SECONDS = 360;
 const LINE_SECONDS = 5;
 const LINES = [

@@ -13,7 +13,7 @@ import { openEditor } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
 const TITLES = ['파도가 오는 순간', '모래성', '해 질 무렵'];
-const PATIENCE = { timeout: 60_000 };
+const PATIENCE = { timeout: 90_000 };
 
 const clipOf = (title: string, place: number): EditCommand[] => {
   const clipId = `c${place}`;

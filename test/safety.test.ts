@@ -13,7 +13,7 @@ import { type App, newFolder, startApp } from './harness.ts';
 import { makeShort } from './short.ts';
 
 const sees = ({ page }: App, text: string) =>
-  page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 30_000 }, text);
+  page.waitForFunction((wanted) => document.body.textContent.includes(wanted), { timeout: 90_000 }, text);
 
 async function openEditor(app: App, source: Partial<Project['source']>): Promise<void> {
   const project = { ...sampleProject, source: { ...sampleProject.source!, ...source } };

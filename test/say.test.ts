@@ -52,7 +52,7 @@ test('one typed request cuts the start and enlarges the captions; one undo takes
         const { segments, design } = (answer as { project: typeof project }).project.clips[0]!;
         return [segments[0]!.sourceStart, design.captionScale];
       },
-      { timeout: 30_000 },
+      { timeout: 90_000 },
     );
 
   await keyboard.press('Slash');

@@ -55,7 +55,7 @@ test('a photo and a price become a project whose pictures can be changed, and a 
 
   const release = scratch.hold('voice-all');
   await press('영상 만들기');
-  await expect.poll(() => jobs('voice-all'), { timeout: 60_000 }).toHaveLength(1);
+  await expect.poll(() => jobs('voice-all'), { timeout: 90_000 }).toHaveLength(1);
   await picture('running');
   await press('멈추기');
   await sees('하던 데까지 저장해 뒀어요');

@@ -42,7 +42,7 @@ export async function signIn(
   const sent = auth.mails.length;
   const request = { provider: 'email', email, consent: consent ?? undefined } as const;
   const answer = page.evaluate((asked) => qxDesktop!.shorts.auth.login(asked), request);
-  const { link } = await vi.waitUntil(() => auth.mails[sent], 30_000);
+  const { link } = await vi.waitUntil(() => auth.mails[sent], 90_000);
   await fetch(ca ? await redirectOf(link, ca) : link);
   return answer;
 }

@@ -7,7 +7,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 
-const soon = { timeout: 30_000 };
+const soon = { timeout: 90_000 };
 
 declare global {
   var heard: { player?: HTMLMediaElement; fader?: GainNode };

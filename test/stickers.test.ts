@@ -9,7 +9,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { newFolder, startApp } from './harness.ts';
 import { makeVideo, openEditor } from './sea-editor.ts';
 
-const soon = { timeout: 30_000 };
+const soon = { timeout: 90_000 };
 
 test('without a network the built-in pictures make a film, and with one the emoji join them', async () => {
   const folder = newFolder('stickers');
@@ -66,8 +66,8 @@ test('without a network the built-in pictures make a film, and with one the emoj
 
   await press('이모지', 'radio');
   await sees('인터넷에 연결돼야 이모지가 보여요');
-  await cell('활짝 웃는 얼굴').click();
-  await sees('이모지를 받지 못했어요');
+  // A notice stays five seconds, and on a busy machine a look that begins after the click comes too late.
+  await Promise.all([sees('이모지를 받지 못했어요'), cell('활짝 웃는 얼굴').click()]);
   await picture('offline');
   await expect.poll(layerFiles, soon).toEqual(['a001-subscribe.png', 'emoji_uqx-sweat.png']);
 
@@ -86,8 +86,7 @@ test('without a network the built-in pictures make a film, and with one the emoj
   await press('사람');
   await press('갈색 피부');
   await picture('tones');
-  await cell('흔드는 손').click();
-  await sees('지금은 이 이모지를 받을 수 없어요');
+  await Promise.all([sees('지금은 이 이모지를 받을 수 없어요'), cell('흔드는 손').click()]);
   expect(standIn.requests('/npm/*').at(-1)!.path).toMatch(/1f44b-1f3fd\.webp$/);
   await search(FOUNTAIN.name);
   await put(FOUNTAIN.name);

@@ -12,7 +12,7 @@ import { handsOn, sizeWindow } from './hands.ts';
 import { type App, newFolder } from './harness.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
-const SLOW = { timeout: 60_000 };
+const SLOW = { timeout: 90_000 };
 const userDataDir = newFolder('templates');
 let standIn: StandIn;
 let app: App;

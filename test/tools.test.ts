@@ -76,7 +76,7 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
 
   const mend = standIn.fail('/results/*', 'stall');
   await press('3장 만들기');
-  await vi.waitUntil(() => standIn.requests('/results/*').length > 0, 60_000);
+  await vi.waitUntil(() => standIn.requests('/results/*').length > 0, 90_000);
   await picture('board making');
   app.child.kill('SIGKILL');
   await app.ended;

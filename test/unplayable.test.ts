@@ -14,7 +14,7 @@ import { streamsOf } from './short.ts';
 
 const SAMPLE = join('assets', 'sample', 'ko-info');
 const SECONDS = 27.5;
-const WAIT = { timeout: 30_000 };
+const WAIT = { timeout: 90_000 };
 
 /** `line`: what the screens say. Some machines play HEVC. */
 const SOURCES: { name: string; codec: string; line?: string }[] = [

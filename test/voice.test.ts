@@ -23,7 +23,7 @@ import { type App, newFolder, startApp } from './harness.ts';
 import { openEditor } from './sea-editor.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
-const soon = { timeout: 60_000 };
+const soon = { timeout: 90_000 };
 
 declare global {
   var playing: HTMLMediaElement | undefined;

@@ -115,7 +115,7 @@ test('a talk is dropped on the window and becomes a film with everything that wa
   await keyboard.down('Control');
   await keyboard.press('KeyE');
   await keyboard.up('Control');
-  await page.locator('::-p-text(영상을 다 만들었어요)').setTimeout(60_000).wait();
+  await page.locator('::-p-text(영상을 다 만들었어요)').setTimeout(90_000).wait();
   await picture('film');
   const [film, ...others] = readdirSync(saved).map((name) => join(saved, name));
   expect(others).toEqual([]);

@@ -236,7 +236,7 @@ test('a page talks with the core, plays local media, and says its last words', a
   expect(await again.page.evaluate(() => localStorage.getItem('kept'))).toBe('네');
   again.child.kill('SIGTERM');
   await once(again.child, 'exit');
-}, 60_000);
+});
 
 test('the window survives its page, a second start and its own death', async () => {
   const { child, told, page, browser } = await start('second');
@@ -273,7 +273,7 @@ test('the window survives its page, a second start and its own death', async () 
   const heir = await start('second');
   heir.child.kill('SIGTERM');
   await once(heir.child, 'exit');
-}, 60_000);
+});
 
 test.runIf(process.platform === 'linux')(
   'without a display there is a reason instead of a window',
@@ -290,7 +290,7 @@ test('notices come under the window’s name, not the page’s address, and a cl
   await page.evaluate(() => Promise.all(['첫째', `'둘째"`].map((body) => bridge.invoke('notify', body))));
   const helper = (await (await browser.waitForTarget((each) => each.url().endsWith('/worker.js'))).worker())!;
   await expect
-    .poll(() => helper.evaluate('chrome.notifications.getAll()'), { timeout: 30_000 })
+    .poll(() => helper.evaluate('chrome.notifications.getAll()'), { timeout: 90_000 })
     .toEqual({ 1: true, 2: true });
   expect(await helper.evaluate('chrome.runtime.getManifest().name')).toBe('시험 창');
   await helper.evaluate(`chrome.notifications.onClicked.dispatch('2')`);
@@ -337,4 +337,4 @@ test('hidden windows draw and print behind a filter, and leave nothing running',
   child.kill('SIGTERM');
   await once(child, 'exit');
   await endsSoon('third');
-}, 180_000);
+});

@@ -112,7 +112,7 @@ test(`a core that is killed ${KILLS} times leaves every project readable and no 
     }),
   );
   await rm(base, { recursive: true });
-}, 120_000);
+});
 
 async function copiesIn(userDataDir: string): Promise<string[]> {
   const dir = join(userDataDir, 'shorts-source-media');

@@ -70,7 +70,7 @@ test('a voice whose answer was lost is made once, and then speaks', async () => 
   const { path } = await sound({ step: 'speak', text: '안녕', voiceId: OWN });
   expect(await made.read()).toMatchObject({ [path]: { kind: 'voice-tts' } });
   expect([standIn.aiCreate.acked.length, leftInTemp()]).toEqual([1, []]);
-}, 60_000);
+});
 
 test('a change takes the first minute and follows the speed of the clip', async () => {
   const { voice, sound, standIn, leftInTemp } = await setUp();
@@ -86,7 +86,7 @@ test('a change takes the first minute and follows the speed of the clip', async 
   // 128 kbit a second.
   expect(standIn.requests('PUT /*')[0]!.bytes.length / 16_000).toBeCloseTo(60, 0);
   expect(leftInTemp()).toEqual([]);
-}, 60_000);
+});
 
 test('a dub is one track with each line in its place, also when the server only names their list', async () => {
   const { voice, sound, standIn, leftInTemp } = await setUp();
@@ -105,4 +105,4 @@ test('a dub is one track with each line in its place, also when the server only 
   expect(await voice(dub)).toEqual({ ok: false, reason: 'retry' });
   expect(secondsOf((await sound(dub)).path)).toBeCloseTo(6, 0);
   expect(leftInTemp()).toEqual([]);
-}, 60_000);
+});

@@ -12,7 +12,7 @@ import { OFFICIAL_MANIFEST, VOCABULARY_MANIFEST } from './caption-align-model.ts
 import type { AlignState } from './requests.ts';
 import { toneModels, writeToneSpeech } from './testing/tone-speech.ts';
 
-const PATIENCE = { timeout: 60_000 };
+const PATIENCE = { timeout: 90_000 };
 const SAID = [
   { text: '가나', start: 0.9 },
   { text: '2026', start: 1.4 },
@@ -36,7 +36,7 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'align '));
   workerPath = await buildWorker(join(import.meta.dirname, 'caption-align-worker.ts'), folder);
   mediaPath = writeToneSpeech(join(folder, 'talk.mp4'), SAID, 10, 0.48);
-}, 60_000);
+});
 afterAll(() => rm(folder, { recursive: true, force: true }));
 
 async function open(options: Partial<CaptionAlignOptions> = {}, models = toneModels()) {

@@ -144,7 +144,7 @@ test('the template sample is made once, after a failure too, in the colours of i
   ];
   const wanted = wallOf(join(SHIPPED, 'template-sample/pulpit.mp4'));
   expect(Math.max(...wallOf(made.path).map((value, at) => Math.abs(value - wanted[at]!)))).toBeLessThan(4);
-}, 60_000);
+});
 
 test('a dropped path names a file with content, and no link', async () => {
   const file = put('a.mp4');

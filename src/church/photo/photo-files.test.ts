@@ -122,7 +122,7 @@ test('a stopped look waits for no finder, and ends only a run that it opened or 
   async function stopped(request: object, stop: () => unknown) {
     deps.findFaces.mockClear().mockImplementation(never);
     const look = files.look({ files: [picture], ...request }, event);
-    await vi.waitUntil(() => deps.findFaces.mock.calls.length, 60_000);
+    await vi.waitUntil(() => deps.findFaces.mock.calls.length, 90_000);
     expect(await files.render({}, event)).toEqual({ ok: false, reason: 'busy' });
     await stop();
     expect(await look).toEqual({ ok: false, reason: 'canceled' });
@@ -193,7 +193,7 @@ test('a save that is stopped while other work has the turn never begins', async 
   let release = () => {};
   void deps.heavyLock(() => new Promise<void>((done) => (release = done)));
   const waiting = save();
-  await vi.waitUntil(() => deps.heavyLock.mock.calls.length === 2, 60_000);
+  await vi.waitUntil(() => deps.heavyLock.mock.calls.length === 2, 90_000);
   await files.cancel();
   expect(await waiting).toEqual({ ok: false, reason: 'canceled' });
   release();

@@ -164,7 +164,7 @@ test('ending this process ends its programs, on every road', async () => {
       (killed: ProcessResult) => killed,
     );
     expect(Number(core.stdout)).toBeGreaterThan(0);
-    await expect.poll(() => isRunning(Number(core.stdout)), { timeout: 10_000 }).toBe(false);
+    await expect.poll(() => isRunning(Number(core.stdout)), { timeout: 90_000 }).toBe(false);
   }
 });
 

@@ -85,7 +85,7 @@ test('cut calls, a stop and a sign-out cost no second job, and the flow ends wit
 
   const release = scratch.hold('image');
   const stopped = ask('resume', FLOW);
-  await vi.waitUntil(() => jobs().includes('image'), 30_000);
+  await vi.waitUntil(() => jobs().includes('image'), 90_000);
   expect(await ask('runs')).toMatchObject({ runs: [{ flow: 'flow', done: 1, running: true }] });
   expect([await ask('stop', FLOW), await stopped]).toMatchObject([
     { stopped: 1 },

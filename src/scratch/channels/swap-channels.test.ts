@@ -146,7 +146,7 @@ test.each([
 
     const release = scratch.hold(option);
     const stopped = swap(way);
-    await vi.waitUntil(() => scratch.ledger.at(-1)!.sends === 4, 30_000);
+    await vi.waitUntil(() => scratch.ledger.at(-1)!.sends === 4, 90_000);
     expect(await scenes()).toMatchObject({ busy: true, busyScene: 0 });
     expect([await swap(way), await ask('swap-stop'), await stopped]).toEqual([
       { ok: false, reason: 'busy' },

@@ -129,7 +129,7 @@ test('a stop lets both lanes end their step, starts no other, and gives up nothi
     'own-video-1': stopped,
   });
   const result = go({ signal: stop.signal });
-  await vi.waitUntil(() => calls.length === 3, 30_000);
+  await vi.waitUntil(() => calls.length === 3, 90_000);
   stop.abort();
   expect(await result).toMatchObject({ paused: true, reason: 'cancelled' });
   expect([

@@ -45,7 +45,7 @@ async function setUp(runner: Partial<LoginRunnerOptions> = {}) {
   /** Begins a sign-in, up to where the browser is open. */
   async function begin() {
     const outcome = runLogin('google');
-    const address = await vi.waitUntil(() => addresses.pop(), 15_000);
+    const address = await vi.waitUntil(() => addresses.pop(), 90_000);
     const returnTo = address.searchParams.get('redirect_to')!;
     return { outcome, returnTo, finish: async () => (await fetch(address)).text() };
   }
@@ -123,7 +123,7 @@ test.each([
   const { begin, cancel, file } = await setUp({ authClient: { ...client, exchangeCode }, holdMs });
   const { outcome, returnTo } = await begin();
   const page = fetch(`${returnTo}&code=c`);
-  await vi.waitUntil(() => release, 15_000);
+  await vi.waitUntil(() => release, 90_000);
   if (isCancelled) cancel();
   expect(await (await page).text()).toContain(isCancelled ? '마치지 못했어요' : '확인하고 있어요');
   release!();

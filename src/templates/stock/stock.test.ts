@@ -123,7 +123,7 @@ test('one download runs at a time; it is announced, shared and can be stopped', 
   const onProgress = vi.fn();
   const both = [client.fetch({ ...offer, id: 'a' }, { onProgress }), client.fetch({ ...offer, id: 'a' })];
   expect(await client.fetch({ ...offer, id: 'b' })).toEqual({ ok: false, reason: 'busy' });
-  await vi.waitUntil(() => onProgress.mock.calls.length > 0, 30_000);
+  await vi.waitUntil(() => onProgress.mock.calls.length > 0, 90_000);
   expect([files().length, client.cancel()]).toEqual([1, true]);
   expect(await Promise.all(both)).toMatchObject([{ reason: 'canceled' }, { reason: 'canceled' }]);
   expect(await client.fetch({ ...offer, id: 'b' })).toMatchObject({

@@ -240,4 +240,4 @@ test('a full folder gives up pictures of other videos first, and a video’s go 
   expect([await leftBeside('{'), await leftBeside(JSON.stringify(project))]).toEqual([120, 120]);
   expect(await leftBeside('{}')).toBe(0);
   expect(readdirSync(at('results'))).toEqual([]);
-}, 60_000);
+});

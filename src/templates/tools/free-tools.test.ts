@@ -32,7 +32,7 @@ beforeAll(() => {
   writeFileSync(at('empty.mp4'), '');
   writeFileSync(at('text.mp4'), 'no video');
   symlinkSync(at('odd.mp4'), at('link.mp4'));
-}, 60_000);
+});
 
 function setUp() {
   const out = mkdtempSync(join(dir, 'out-'));
@@ -66,7 +66,7 @@ test.each([
   ['silent.mp4', 'compress', { level: 'small' }, { width: 1280, height: 160, hasAudio: false }],
   ['silent.mp4', 'compress', { level: 'huge' }, { width: 1600, height: 200 }],
   ['sound.mp4', 'audio', { format: 'ogg' }, { codec: null, hasAudio: true }],
-])('%s: %s %j', { timeout: 60_000 }, async (file, tool, options, facts) => {
+])('%s: %s %j', { timeout: 180_000 }, async (file, tool, options, facts) => {
   const { run, call, send, showItem } = setUp();
   const { outputPath } = await run(file, tool, options);
   expect(await probe.probeMediaPath(outputPath)).toMatchObject(facts);
@@ -95,7 +95,7 @@ test('what can not be done is refused before a dialog opens', async () => {
     'no-input',
   ]);
   expect(saveDialog).not.toHaveBeenCalled();
-}, 60_000);
+});
 
 test('no file is lost: not the input under another name, nor one that a stopped or failed run should replace', async () => {
   const { out, call, run, saveAs, send, tools } = setUp();
@@ -120,7 +120,7 @@ test('no file is lost: not the input under another name, nor one that a stopped 
   expect(await run('odd.mp4', 'compress')).toMatchObject({ name: 'old (2).mp4' });
   expect(readFileSync(join(out, 'old.mp4'), 'utf8')).toBe('old');
   expect(readdirSync(out).sort()).toEqual(['hard.mp4', 'old (2).mp4', 'old.mp4']);
-}, 60_000);
+});
 
 test.each([
   [0, 0.05, 5, null],

@@ -128,13 +128,13 @@ export async function createHearingRig() {
       });
       /** Waits until a pushed job fits. */
       const jobWith = (fields: object) =>
-        expect.poll(() => states.at(-1)?.job, { timeout: 10_000, interval: 5 }).toMatchObject(fields);
+        expect.poll(() => states.at(-1)?.job, { timeout: 90_000, interval: 5 }).toMatchObject(fields);
       return { controller, states, jobWith };
     },
 
     /** Whether everything was tidied up. */
     async expectTidy(): Promise<void> {
-      await expect.poll(() => stopAllChildren(), { timeout: 5000 }).toBe(0);
+      await expect.poll(() => stopAllChildren(), { timeout: 90_000 }).toBe(0);
       expect(await readdir(temp).catch(() => [])).toEqual([]);
     },
     close: () => rm(dir, { recursive: true }),

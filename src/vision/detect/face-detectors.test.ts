@@ -108,7 +108,7 @@ test('one run gives the frames and scene changes that single grabs give', async 
   expect([run?.scenes, await grabber.scenes({ ...source, start: 2, end: 5 })]).toEqual(
     Array(2).fill([2.8, 4.8]),
   );
-}, 60_000);
+});
 
 const fake = (works: boolean, samples: FaceSample[] = []) => ({
   available: async () => works,

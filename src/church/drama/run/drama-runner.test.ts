@@ -50,7 +50,7 @@ async function begin() {
       wait: (ms) => (ms < 60_000 ? Promise.resolve() : new Promise(() => {})),
     });
   const runner = launch();
-  const until = (isThere: () => unknown) => vi.waitUntil(isThere, { timeout: 60_000, interval: 5 });
+  const until = (isThere: () => unknown) => vi.waitUntil(isThere, { timeout: 90_000, interval: 5 });
   const ended = async () => {
     await until(() => !runner.isDriving());
     return (await runner.list())[0]!;

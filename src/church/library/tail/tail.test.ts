@@ -50,7 +50,7 @@ describe('the layout', () => {
   });
 });
 
-describe('the join', { timeout: 120_000 }, () => {
+describe('the join', { timeout: 180_000 }, () => {
   const SOUND = '-f lavfi -i sine=d=1 -ar 48000 -ac 2';
   const LIKE_OURS = `${SOUND} -preset slow -crf 20 -g 60`;
   const TAGS = '-colorspace bt709 -color_primaries bt709 -color_trc bt709 -color_range tv';

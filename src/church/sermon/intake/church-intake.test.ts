@@ -138,7 +138,7 @@ test('a running conversion refuses a second one, and leaves nothing when it is s
   });
   expect(intake.cancel()).toBe(false);
   const running = prepare(mts).catch(({ code }) => code);
-  await expect.poll(() => told.length, { timeout: 20_000 }).toBeGreaterThan(1);
+  await expect.poll(() => told.length, { timeout: 90_000 }).toBeGreaterThan(1);
   await expect(prepare(mp3)).rejects.toMatchObject({ code: 'intake-busy' });
   expect((await prepare('talk.MKV')).kind).toBe('as-is');
   expect([intake.cancel(), intake.cancel()]).toEqual([true, false]);

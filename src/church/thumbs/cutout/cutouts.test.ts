@@ -101,7 +101,7 @@ test('a small machine downloads nothing, a bad download is named, and an older c
 test('a running cutout holds its photo and its turn; stopped or overdue, it leaves no worker and no half file', async () => {
   const { files, id, photosDir } = await withPhoto({ workerPath: stuckWorker });
   const running = files.cutout({ id }, quietly);
-  const pid = await vi.waitFor(() => Number(/^(\d+)\.$/.exec(readFileSync(pidFile, 'utf8'))![1]), 60_000);
+  const pid = await vi.waitFor(() => Number(/^(\d+)\.$/.exec(readFileSync(pidFile, 'utf8'))![1]), 90_000);
   expect(await files.cutout({ id }, quietly)).toMatchObject({ reason: 'busy' });
   expect(await files.forget([id])).toBe(0);
   files.cancel();

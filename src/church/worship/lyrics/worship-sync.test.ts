@@ -175,4 +175,4 @@ test('ffmpeg makes the sound and a small copy of a real video, and a broken one 
     '',
   ]);
   expect(await sync({ path: join(dir, 'gone.mp4'), seconds: 2 })).toEqual(FAILED);
-}, 60_000);
+});

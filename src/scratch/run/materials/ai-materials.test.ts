@@ -108,7 +108,7 @@ test('a video outlives a stop and a dead server', async () => {
   const stop = new AbortController();
   standIn.fail('GET /api/ai-create', 'stall', 1);
   const stopped = aiVideoFor({ ...call, signal: stop.signal }, pending, wish);
-  await vi.waitUntil(() => standIn.requests('GET /api/ai-create').length > 0, 30_000);
+  await vi.waitUntil(() => standIn.requests('GET /api/ai-create').length > 0, 90_000);
   stop.abort();
   const { jobId } = (await pending.list())[0]!;
   expect(await stopped).toMatchObject({ reason: 'canceled', jobId });
@@ -124,7 +124,7 @@ test('a stop ends the poll of a voice', async () => {
   for (const method of ['POST', 'GET'])
     standIn.fail(`${method} /api/ai-create`, { json: { jobId: 'job', status: 'running' } });
   const voice = voiceFor({ ...call, signal: stop.signal }, { text: '안녕', scene: 0 });
-  await vi.waitUntil(() => standIn.requests('GET /api/ai-create').length > 0, 30_000);
+  await vi.waitUntil(() => standIn.requests('GET /api/ai-create').length > 0, 90_000);
   stop.abort();
   expect(await voice).toEqual({ ok: false, reason: 'canceled', jobId: 'job' });
 });

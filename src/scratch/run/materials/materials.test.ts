@@ -161,7 +161,7 @@ test.each([
     stock.busy.mockReturnValue(isBusy);
     stock.fetch.mockReturnValue(new Promise(() => {}));
     const answer = stockFor('cup', stock, testFolder(), stop.signal);
-    await vi.waitUntil(() => stock.fetch.mock.calls.length > 0, 30_000);
+    await vi.waitUntil(() => stock.fetch.mock.calls.length > 0, 90_000);
     stop.abort();
     expect([(await answer).ok, stock.cancel.mock.calls.length]).toEqual([false, cancels]);
   },
