@@ -106,7 +106,7 @@ export async function setUp({ tests = false } = {}) {
         : 'please install ffmpeg: winget install ffmpeg',
     );
   }
-  buildWhisper();
-  await fetchFaceModel();
+  // Without a network the model's host is only given up after some seconds.
+  await Promise.all([buildWhisper(), fetchFaceModel()]);
   fetchYtDlp({ again: tests });
 }

@@ -1,8 +1,23 @@
-// npm test: sets up, then checks types, lint and import rules, then runs every test. Arguments go to the test runner.
-import { spawnSync } from 'node:child_process';
+// npm test: sets up, builds while it checks types, lint and import rules, then runs every test. Arguments go to the
+// test runner.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { chdir } from 'node:process';
 import { fileURLToPath } from 'node:url';
 import { SetupError, setUp } from './setup.mjs';
+
+async function run(command) {
+  const child = spawn(command, {
+    shell: true,
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: {
+      ...process.env,
+      PATH: `node_modules/.bin${process.platform === 'win32' ? ';' : ':'}${process.env.PATH}`,
+    },
+  });
+  const [status] = await once(child, 'close');
+  if (status !== 0) process.exit(status ?? 1);
+}
 
 chdir(fileURLToPath(new URL('..', import.meta.url)));
 try {
@@ -12,21 +27,6 @@ try {
   process.exit(1);
 }
 const { buildApplication } = await import('./build.mjs');
-await buildApplication();
-
-for (const command of [
-  'tsc',
-  'biome check .',
-  'node scripts/check-imports.mjs',
-  `vitest run ${process.argv.slice(2).join(' ')}`,
-]) {
-  const { status } = spawnSync(command, {
-    shell: true,
-    stdio: ['ignore', 'inherit', 'inherit'],
-    env: {
-      ...process.env,
-      PATH: `node_modules/.bin${process.platform === 'win32' ? ';' : ':'}${process.env.PATH}`,
-    },
-  });
-  if (status !== 0) process.exit(status ?? 1);
-}
+const checks = ['tsc', 'biome check .', 'node scripts/check-imports.mjs'];
+await Promise.all([buildApplication(), ...checks.map(run)]);
+await run(`vitest run ${process.argv.slice(2).join(' ')}`);
