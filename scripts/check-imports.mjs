@@ -41,12 +41,13 @@ const files = readdirSync('src', { recursive: true })
   .map((path) => `src/${path.replaceAll('\\', '/')}`)
   .filter((path) => /\.tsx?$/.test(path) && !/\.test\.tsx?$|\.d\.ts$/.test(path));
 const { metafile } = await build({
-  entryPoints: files,
+  // One entry for all: a bundle for each file would take gigabytes.
+  stdin: { contents: files.map((path) => `import './${path}';`).join('\n'), resolveDir: '.' },
   bundle: true,
   packages: 'external',
   platform: 'node',
   format: 'esm',
-  outdir: 'unused',
+  outfile: 'unused/all.js',
   write: false,
   metafile: true,
   logLevel: 'error',
@@ -66,10 +67,9 @@ function globbed(path) {
 }
 
 const imports = new Map(
-  Object.entries(metafile.inputs).map(([path, input]) => [
-    path,
-    [...input.imports.map((entry) => entry.path), ...globbed(path)],
-  ]),
+  Object.entries(metafile.inputs)
+    .filter(([path]) => path !== '<stdin>')
+    .map(([path, input]) => [path, [...input.imports.map((entry) => entry.path), ...globbed(path)]]),
 );
 const problems = [];
 
