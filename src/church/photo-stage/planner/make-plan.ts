@@ -147,13 +147,18 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
 
 function wishOf(
   { theme }: Setting,
-  { part, shots, texts, span }: Layout,
+  { part, shots, texts, span, isPrint }: Layout,
+  last: Layout | undefined,
   carriesPlate: boolean,
 ): Omit<Wish, 'enterSeconds'> {
   const { flow, chapter = flow, evening = flow } = theme.transitions;
   const isEvening =
     MEDIA_PARTS.includes(part) && Number(shots[0]?.look.takenAt?.slice(11, 13)) >= EVENING_HOUR;
-  const enter = part === 'chapter' ? chapter : isEvening ? evening : flow;
+  const wanted = part === 'chapter' ? chapter : isEvening ? evening : flow;
+  // Under passing light both photos are half clear, which only looks well inside one frame.
+  const framesMeet =
+    shots.length > 0 && last !== undefined && last.shots.length > 0 && (isPrint || last.isPrint);
+  const enter = framesMeet && wanted === 'light-pass' ? 'soft-zoom' : wanted;
   const usual = PACE[theme.feel].scene;
   if (part === 'chapter') return { enter, seconds: 0.7 * usual, atLeast: CHAPTER_SECONDS };
   const reading = readingSeconds(texts);
@@ -251,7 +256,7 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
   const decor = layouts.some(({ isPrint }) => isPrint) ? { ...theme.decor, ownFrame: true } : theme.decor;
   const runs = texts.name ? plateRuns(setting, layouts) : [];
   const wishes = layouts.map((layout, place) => ({
-    ...wishOf(setting, layout, place === runs[0]?.[0]),
+    ...wishOf(setting, layout, layouts[place - 1], place === runs[0]?.[0]),
     enterSeconds:
       layout.part === 'quote' && layouts[place - 1]?.part === 'quote'
         ? PAGE_TURN
