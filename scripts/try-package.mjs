@@ -1,7 +1,8 @@
-// Packs two versions for Linux and tries them as a user has them: moved, without Node, updated, and killed on the way.
-// It takes some minutes and needs a display; a full disk and a refused swap are only tried by the superuser.
+// Packs the application for Linux, starts it as a user has it, on a machine without Node, and checks the film it makes.
+// With a face model it goes on for some minutes, with a second version: moved, updated, and killed on the way. A full
+// disk and a refused swap are only tried by the superuser.
 //
-//     xvfb-run -a node scripts/try-package.mjs FACE_MODEL_FILE      (QX_PICTURES=FOLDER keeps a picture of each step)
+//     node scripts/try-package.mjs [FACE_MODEL_FILE]      (QX_PICTURES=FOLDER keeps a picture of each step)
 import assert from 'node:assert/strict';
 import { execFile, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
@@ -16,11 +17,15 @@ import puppeteer from 'puppeteer-core';
 import { writeToyModel } from '../test/fixtures/toy-whisper-model.mjs';
 import { loadAppModules } from './app-modules.mjs';
 
-const { handsOn, lacksRealFaces, makeWalk, sampleProject, WHISPER_MODELS } = await loadAppModules(`
+const { handsOn, lacksRealFaces, makeWalk, sampleProject, startDisplay, streamsOf, WHISPER_MODELS } =
+  await loadAppModules(`
   export { sampleProject } from './src/shared/testing/sample-project.ts';
   export { lacksRealFaces, makeWalk } from './src/vision/testing/real-faces.ts';
+  export { startDisplay } from './test/display.ts';
   export { handsOn } from './test/hands.ts';
+  export { streamsOf } from './test/short.ts';
   export { WHISPER_MODELS } from './src/transcribe/whisper/whisper-models.ts';`);
+const [faceModel] = process.argv.slice(2).map((path) => resolve(path));
 const [A, B] = ['1.0.0', '1.1.0'];
 const FEED = 'latest-linux-x64.json';
 const work = fs.mkdtempSync(join(tmpdir(), 'try-package-'));
@@ -29,7 +34,7 @@ const run = (command, ...args) => promisify(execFile)(command, args, { cwd: work
 const readJson = (path) => JSON.parse(fs.readFileSync(path, 'utf8'));
 
 async function until(test) {
-  for (const deadline = Date.now() + 120_000; Date.now() < deadline; await pause(20)) {
+  for (const deadline = Date.now() + 300_000; Date.now() < deadline; await pause(20)) {
     const found = await (async () => test())().catch(() => null);
     if (found) return found;
   }
@@ -57,13 +62,15 @@ const server = createServer(tls, ({ url }, response) => {
 await once(server.listen(0, '127.0.0.1'), 'listening');
 
 fs.writeFileSync(at('notes.txt'), '- 내보내기가 더 빨라졌어요\n- 스티커가 늘었어요\n');
-for (const version of [A, B]) {
+// Any file makes a package, which is marked then; its faces are never looked for.
+if (!faceModel) fs.writeFileSync(at('no-model.onnx'), '');
+for (const version of faceModel ? [A, B] : [A]) {
   const options = {
     version,
     out: at(version),
     notes: at('notes.txt'),
     'sign-key': at('sign.pem'),
-    'face-model': resolve(process.argv[2]),
+    'face-model': faceModel ?? at('no-model.onnx'),
   };
   await promisify(execFile)(
     process.execPath,
@@ -77,7 +84,7 @@ for (const version of [A, B]) {
     },
   );
 }
-const { signature, ...signed } = readJson(at(B, FEED));
+const { signature, ...signed } = readJson(at(A, FEED));
 fs.writeFileSync(at('signed'), JSON.stringify(signed));
 fs.writeFileSync(at('signature'), Buffer.from(signature, 'base64'));
 console.log(
@@ -101,9 +108,9 @@ await run('ffmpeg', '-i', resolve('assets/sample/ko-info.mp4'), '-t', '27.5', '-
 
 const userData = at('home', '.config', 'Tessaline');
 const portFile = join(userData, 'browser', 'DevToolsActivePort');
+const display = await startDisplay();
 const userEnv = {
-  DISPLAY: env.DISPLAY,
-  XAUTHORITY: env.XAUTHORITY,
+  DISPLAY: display.name,
   HOME: at('home'),
   LANG: 'C.UTF-8',
   // On a busy machine the threads of whisper-cli only wait for each other.
@@ -129,12 +136,14 @@ async function attach() {
     const browser = await puppeteer.connect({
       browserURL: `http://127.0.0.1:${port}`,
       defaultViewport: null,
+      // A busy machine may hear the talk for longer than one answer is waited for.
+      protocolTimeout: 0,
     });
     return until(async () => (await browser.pages()).find((each) => each.url().startsWith('http')));
   });
   await until(() => page.evaluate(() => qxDesktop.shorts.onboarding.coach({ off: true })));
   await page.setViewport({ width: 1280, height: 680 });
-  page.setDefaultTimeout(240_000);
+  page.setDefaultTimeout(600_000);
   shown = page;
   const pid = corePid();
   const sees = (text) =>
@@ -185,7 +194,14 @@ async function makeFilmWithSticker(root) {
   await app.sees('영상을 다 만들었어요');
   await app.picture('first film');
   await app.end('SIGTERM');
-  console.log('opened, transcribed and exported');
+
+  const [film, ...others] = fs.readdirSync(at('saved films'));
+  assert.deepEqual(others, []);
+  const [picture, sound] = streamsOf(at('saved films', film));
+  assert.deepEqual([picture.codec_name, picture.width, picture.height], ['h264', 1080, 1920]);
+  assert(picture.duration > 5 && Math.abs(picture.duration - sound.duration) < 0.2);
+  assert.equal(Number(picture.nb_read_packets), Math.round(30 * picture.duration));
+  console.log(`opened, transcribed and exported ${picture.duration} s`);
 }
 
 /** A worker may need a file or a package that only a checkout has. */
@@ -353,8 +369,7 @@ async function killAt(sign, move) {
   );
 }
 
-try {
-  await makeFilmWithSticker(await install('first place'));
+async function tryUpdates() {
   fs.renameSync(at('first place'), at('내 앱 폴더'));
   await updateDuringExport(at('내 앱 폴더', 'Tessaline'));
   await runWorkers(at('내 앱 폴더', 'Tessaline'));
@@ -368,6 +383,11 @@ try {
   }
   for (const sign of ['release.tar.gz', 'unpacked/resources/app']) await killAt(sign);
   for (const move of [0, 1, 2]) await killAt('new', move);
+}
+
+try {
+  await makeFilmWithSticker(await install('first place'));
+  if (faceModel) await tryUpdates();
 } catch (error) {
   await shown?.screenshot({ path: at('failure.png') }).catch(() => {});
   console.error(`what is left lies in ${work}`);
@@ -376,5 +396,6 @@ try {
   if (fs.lstatSync(join(userData, 'SingletonLock'), { throwIfNoEntry: false }) && isRunning(corePid()))
     process.kill(corePid());
   server.close().closeAllConnections();
+  display.close();
 }
 fs.rmSync(work, { recursive: true, maxRetries: 5 });

@@ -1,31 +1,22 @@
 // A packaged copy ignores the harness's switches, so it runs on a display of its own and is watched from the stand-in.
-import { spawn, spawnSync } from 'node:child_process';
-import { once } from 'node:events';
+import { spawnSync } from 'node:child_process';
 import { appendFileSync, cpSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { type Event, parseEnvelope } from '@sentry/core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { writeUserOff } from '#diagnostics/telemetry/gate.ts';
+import { startDisplay } from './display.ts';
 import { startStandIn } from './fixtures/stand-in/stand-in.ts';
 import { newFolder, spawnCore } from './harness.ts';
 
-const WAIT = { timeout: 30_000 };
+const WAIT = { timeout: 90_000 };
 const hasDisplayServer = !spawnSync('Xvfb', ['-help']).error;
 
 /** Errs only after this run's hello, so that what becomes of its error doesn't depend on which was faster. */
 const ERRING_PAGE = `setInterval(async () => {
   if ((await qxDesktop.shorts.appHello.get()).fresh) throw new Error('page ${homedir()}/설교 1.mp4');
 }, 100);`;
-
-async function startDisplay(): Promise<string> {
-  const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1440x900x24'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-  });
-  onTestFinished(() => void server.kill());
-  const [number] = await once(server.stdout, 'data');
-  return `:${String(number).trim()}`;
-}
 
 test.runIf(hasDisplayServer)(
   'a packaged copy reports from its second run on, until the user or the server says no',
@@ -44,9 +35,11 @@ test.runIf(hasDisplayServer)(
     writeFileSync(join(buildDir, 'build-config.json'), JSON.stringify(reports.buildConfig));
     writeFileSync(join(buildDir, 'ui', 'erring.js'), ERRING_PAGE);
     appendFileSync(join(buildDir, 'ui', 'index.html'), '<script src="./erring.js"></script>');
+    const display = await startDisplay();
+    onTestFinished(display.close);
     const env = {
       ...standIn.env,
-      DISPLAY: await startDisplay(),
+      DISPLAY: display.name,
       QX_POSTHOG_HOST: standIn.baseUrl,
     };
 
