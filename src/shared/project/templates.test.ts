@@ -74,8 +74,11 @@ test('a new brand colour recolours a clip that still looks like its template, an
     ...of,
     design: { ...of.design, brand: { color } },
   });
-  const recoloured = reapplyBuiltInTemplate(before, branded(before));
-  expect(recoloured.design.title?.boxColor).toBe('#00aa55');
+  const recoloured = edited(
+    { ...sampleProject, clips: [before] },
+    { type: 'set-brand', clipId, brand: { color: '#00AA55' } },
+  ).clips[0];
+  expect(recoloured?.design.title?.boxColor).toBe('#00aa55');
   const unreadable = reapplyBuiltInTemplate(before, branded(before, '#101830'));
   expect(unreadable.design.title?.boxColor).toBe('yellow');
   const kept = reapplyBuiltInTemplate(before, branded(before), ['title']);

@@ -16,6 +16,7 @@ import {
   MAX_LAYERS,
   type Project,
 } from '../project/project-types.ts';
+import { reapplyBuiltInTemplate } from '../project/templates.ts';
 import { changeClip, changeDesign, moved, type Reducers } from './steps.ts';
 
 type DesignCommand =
@@ -88,9 +89,15 @@ export const designReducers: Reducers<DesignCommand> = {
     }),
 
   'set-brand': (project, { clipId, brand }) =>
-    changeDesign(project, clipId, ({ brand: before, ...design }) => {
+    changeClip(project, clipId, (clip) => {
+      const { brand: before, ...design } = clip.design;
       const changed = cleanBrand(patched(before ?? {}, brand));
-      return changed && (Object.keys(changed).length > 0 ? { ...design, brand: changed } : design);
+      if (!changed) return null;
+      const isEmpty = Object.keys(changed).length === 0;
+      return reapplyBuiltInTemplate(clip, {
+        ...clip,
+        design: isEmpty ? design : { ...design, brand: changed },
+      });
     }),
 
   'set-background': (project, { clipId, background }) => setFields(project, clipId, { background }),

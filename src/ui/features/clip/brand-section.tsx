@@ -7,13 +7,17 @@ import {
   BRAND_NAME_PX,
   type Brand,
   type BrandPlacement,
+  type HexColor,
 } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { FontPick } from '#ui/features/fonts/font-pick.tsx';
+import { nameFontPatch, nameFontValueOf } from '#ui/features/fonts/font-use.ts';
 import { LogoRow } from '#ui/features/library/pickers.tsx';
 import { ColorButton } from '#ui/features/looks/color-button.tsx';
-import { openClipId, useDesign } from '#ui/features/looks/edit-look.ts';
+import { openClipId, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { Button } from '#ui/kit/button.tsx';
+import { ColorPickButton } from '#ui/kit/colour.tsx';
 import { Slider } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import styles from './clip.module.css';
@@ -29,7 +33,8 @@ const setBrand = (brand: Patch<Brand>) => editor.dispatch(brandCommand(brand));
 
 /** The channel's name on the film. */
 export function BrandSection() {
-  const { brand = {}, layout } = useDesign();
+  const design = useDesign();
+  const { brand = {}, layout } = design;
   const { name, cta, markPath, placement = 'auto', nameColor = 'white' } = brand;
   const isSmall = brand.size === 'small';
   return (
@@ -41,6 +46,7 @@ export function BrandSection() {
         commandFor={(text) => brandCommand({ name: text })}
       />
       <LogoRow />
+      <BrandColor color={brand.color} />
       {(name || markPath) && (
         <>
           <LookText
@@ -74,6 +80,15 @@ export function BrandSection() {
           {layout === 'bottom-info' && placement.startsWith('bottom-') && (
             <p className={styles.hint}>{BRAND_TEXTS.bandTaken}</p>
           )}
+          {name && (
+            <LookRow label={BRAND_TEXTS.nameFont}>
+              <FontPick
+                label={BRAND_TEXTS.nameFont}
+                value={nameFontValueOf(design)}
+                onPick={(font) => setBrand(nameFontPatch(font, design))}
+              />
+            </LookRow>
+          )}
           <BrandPxSlider
             label={BRAND_TEXTS.nameSize}
             value={brand.namePx ?? BRAND_ROW_PX[isSmall ? 'smallName' : 'name']}
@@ -93,6 +108,27 @@ export function BrandSection() {
         </>
       )}
     </PanelSection>
+  );
+}
+
+function BrandColor({ color }: Pick<Brand, 'color'>) {
+  const steps = useEditSteps();
+  return (
+    <LookRow label={BRAND_TEXTS.color}>
+      <div className={styles.color} onPointerDownCapture={steps.begin} onPointerUpCapture={steps.begin}>
+        <ColorPickButton
+          label={BRAND_TEXTS.color}
+          title={BRAND_TEXTS.colorHint}
+          value={color ?? null}
+          onPick={(picked) => steps.send(brandCommand({ color: picked as HexColor }), 'brand-color')}
+        />
+        {color && (
+          <Button kind="quiet" onClick={() => setBrand({ color: null })}>
+            {BRAND_TEXTS.noColor}
+          </Button>
+        )}
+      </div>
+    </LookRow>
   );
 }
 

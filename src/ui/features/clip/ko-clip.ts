@@ -34,7 +34,11 @@ export const BRAND_TEXTS = {
   spots: '브랜드 자리',
   nameSize: '이름 크기',
   markSize: '로고 크기',
+  color: '채널 색',
+  colorHint: '색을 고르는 곳마다 맨 앞에 있고, 템플릿의 강조 색이 돼요',
+  noColor: '빼기',
   nameColor: '이름 색',
+  nameFont: '이름 글꼴',
   bandTaken: '이 구도는 아래에 글이 있어서 오른쪽 위에 놓여요',
 } as const;
 

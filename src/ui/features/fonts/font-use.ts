@@ -1,7 +1,12 @@
 // Where a project names fonts, and how a chosen one gets there.
-import { getTranslationFontFamily, toDisplayFontPreset } from '#media/shorts-font-presets.ts';
+import {
+  FONT_PRESET_ORDER,
+  getShortsFontConfig,
+  getTranslationFontFamily,
+  toDisplayFontPreset,
+} from '#media/shorts-font-presets.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
-import type { Clip, Design, Project, TitleBlock } from '#shared/project/project-types.ts';
+import type { Brand, Clip, Design, Project, TitleBlock } from '#shared/project/project-types.ts';
 
 /** What a picker hands out: a built-in font by its preset, or one of the user's by its family. */
 export type FontValue = `preset:${string}` | `user:${string}`;
@@ -14,6 +19,21 @@ export function fontValueOf(preset: string | undefined, family?: string): FontVa
 export const familyOf = (value: string) => (value.startsWith('user:') ? value.slice('user:'.length) : null);
 export const presetOf = (value: string) =>
   value.startsWith('preset:') ? value.slice('preset:'.length) : null;
+
+/** The channel's name keeps a family alone. As long as it has none, it is written as the captions are. */
+export function nameFontValueOf({ brand, captionFontPreset, captionFontFamily }: Design): FontValue {
+  const family = brand?.nameFont;
+  if (!family) return fontValueOf(captionFontPreset, captionFontFamily);
+  const preset = FONT_PRESET_ORDER.find((each) => getShortsFontConfig(each).family === family);
+  return preset ? `preset:${preset}` : `user:${family}`;
+}
+
+export function nameFontPatch(value: FontValue, design: Design): Patch<Brand> {
+  const isLikeCaptions = value === fontValueOf(design.captionFontPreset, design.captionFontFamily);
+  return {
+    nameFont: isLikeCaptions ? null : (familyOf(value) ?? getShortsFontConfig(presetOf(value)).family),
+  };
+}
 
 /** For a text layer. The preset stays behind a family, for the day that font is removed. */
 export function textFontPatch(value: FontValue): { fontPreset?: string; fontFamily: string | null } {

@@ -2,7 +2,14 @@ import { expect, test } from 'vitest';
 import type { Clip, Design, Layer } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { fontPickOptions } from './font-options.ts';
-import { captionFontText, fontResetCommands, fontsUsedKey } from './font-use.ts';
+import {
+  captionFontText,
+  type FontValue,
+  fontResetCommands,
+  fontsUsedKey,
+  nameFontPatch,
+  nameFontValueOf,
+} from './font-use.ts';
 
 const clip = sampleProject.clips[0] as Clip;
 const text = (id: string, fontFamily: string) =>
@@ -55,3 +62,16 @@ test.each<[language: string, design: Design, drawn: string]>([
   ];
   expect(captionFontText({ design, segments: [{ captions }] } as Clip)).toBe(drawn);
 });
+
+test.each<[picked: FontValue, nameFont: string | null]>([
+  ['preset:jua', 'Jua'],
+  ['user:Gaegu', 'Gaegu'],
+  ['preset:black-han', null],
+])(
+  "the channel's name is written in %s; in the captions' own font it goes on following them",
+  (picked, nameFont) => {
+    const design: Design = { captionFontPreset: 'black-han' };
+    expect(nameFontPatch(picked, design)).toEqual({ nameFont });
+    expect(nameFontValueOf({ ...design, brand: { nameFont: nameFont ?? undefined } })).toBe(picked);
+  },
+);

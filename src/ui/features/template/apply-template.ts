@@ -62,11 +62,14 @@ function putOn(chosen: Template, present: Present | null, { allClips, part }: Ap
   const wanted = part ? partOf(directed, part, {}) : directed;
   const { template, lost } = present ? withoutLost(wanted, present) : { template: wanted, lost: [] };
   const clips = allClips ? project.clips : [clip!];
+  // One channel's clips share its colour, also those in which it was never chosen.
+  const brandColor = project.clips.find(({ design }) => design.brand?.color)?.design.brand?.color;
   const changed = editor.dispatchAll(
     clips.map(({ id, design }) => ({
       type: 'apply-template',
       clipId: id,
       template: part ? partOf(template, part, design) : template,
+      brandColor,
     })),
   );
   const where = clips.length > 1 ? APPLY.all(clips.length) : APPLY.one;
