@@ -7,7 +7,9 @@ import type { FaceFraming } from '#shared/render/render-types.ts';
 
 /** `face`: the share of the window's height that a face shall take. `medium`: what a medium shot keeps of the zoom. */
 const FILL = { face: 0.18, maxZoom: 1.8, medium: 0.3 };
-const FIT = { face: 0.25, maxZoom: 2.1, medium: 0.5 };
+/** Of a box that isn't filled, as long as the user sets no other. */
+export const FACE_MAX_ZOOM = 2.1;
+const FIT = { face: 0.25, maxZoom: FACE_MAX_ZOOM, medium: 0.5 };
 export const FACE_Y_IN_WINDOW = 0.4;
 /** How far a face stands off the middle, away from where it looks. */
 const LEAD_ROOM = 0.1;

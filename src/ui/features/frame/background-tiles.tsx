@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { isPadLayout } from '#geometry/render-geometry.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { PICTURE_DIM } from '#shared/project/editor-limits.ts';
-import { editor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { designCommand, useDesign } from '#ui/features/looks/edit-look.ts';
 import styles from './frame.module.css';
 import { BACKGROUND_PICTURE_NAMES, BACKGROUND_TEXTS } from './ko-frame.ts';
@@ -36,10 +36,14 @@ async function readTiles(): Promise<Tile[]> {
   ];
 }
 
+/** Whether any cut leaves room around the video. */
+export const useHasRoom = () =>
+  useEditor(({ clip }) => [clip!.design, ...clip!.segments].some(({ layout }) => isPadLayout(layout)));
+
 /** The built-in backgrounds, and the user's latest. */
 export function BackgroundTiles() {
-  const { background, layout } = useDesign();
-  const hasRoom = isPadLayout(layout);
+  const { background } = useDesign();
+  const hasRoom = useHasRoom();
   const chosen = hasRoom && background?.kind === 'image' ? background.path : null;
   const [tiles, setTiles] = useState<Tile[]>([]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a picture that was just chosen may be a new one

@@ -30,3 +30,9 @@ export function toggleVideoCardOption(card: VideoCard, option: FrameOption): Vid
   if (hasFrameOption(card, option)) delete next[isFrame(option) ? 'frame' : option];
   return Object.keys(next).length > 0 ? next : null;
 }
+
+/** In a wide frame the title's room has to be asked for. It is no look, and joins any of them. */
+export function withTitleRoom({ titleRoom, ...looks }: VideoCard, on: boolean): VideoCard | null {
+  if (on) return { ...looks, titleRoom: true };
+  return Object.keys(looks).length > 0 ? looks : null;
+}

@@ -1,8 +1,7 @@
 import type { CSSProperties } from 'react';
 import { getCanvasBackgroundColor } from '#ass/ass-colour.ts';
-import { geometryFor, isPadLayout } from '#geometry/render-geometry.ts';
+import { geometryFor } from '#geometry/render-geometry.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
-import { PICTURE_DIM } from '#shared/project/editor-limits.ts';
 import {
   ASPECTS,
   type Background,
@@ -10,9 +9,10 @@ import {
   type HexColor,
   MAX_BACKGROUND_DIM,
 } from '#shared/project/project-types.ts';
-import { asRecord } from '#shared/record.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { ASPECT_NAMES } from '#ui/editor/ko-editor.ts';
+import { pickAsset } from '#ui/features/library/asset-actions.ts';
+import { BusyButton } from '#ui/features/library/busy-button.tsx';
 import { setDesign, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { FRAME_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
@@ -21,7 +21,7 @@ import { TransitionBounds } from '#ui/features/transitions/transition-bounds.tsx
 import { Button } from '#ui/kit/button.tsx';
 import { Swatches } from '#ui/kit/colour.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
-import { BackgroundTiles } from './background-tiles.tsx';
+import { BackgroundTiles, useHasRoom } from './background-tiles.tsx';
 import { Cameras } from './cameras.tsx';
 import { FaceFollow, SourceBars } from './faces/face-sections.tsx';
 import styles from './frame.module.css';
@@ -46,7 +46,7 @@ export function VideoPlacePanel({ lookOnly = false }: { lookOnly?: boolean }) {
     <>
       {taker}
       <PanelSection title={FRAME_TEXTS.layouts}>
-        <LayoutCards picture={picture} />
+        <LayoutCards picture={picture} cut={lookOnly ? undefined : cut} />
         <AspectChoices />
       </PanelSection>
       {cut && !lookOnly && <Framing cut={cut} picture={picture} />}
@@ -104,25 +104,15 @@ const backgroundCommand = (background: Background | null): EditCommand => ({
   background,
 });
 
-async function pickBackgroundPicture(): Promise<void> {
-  const clipId = editor.get().clip?.id;
-  const answer = await qxDesktop!.shorts.assets.add({ kind: 'backgrounds' }).catch(() => null);
-  const { canceled, ok, path } = asRecord(answer) ?? {};
-  if (canceled || editor.get().clip?.id !== clipId) return;
-  if (ok && typeof path === 'string')
-    editor.dispatch(backgroundCommand({ kind: 'image', path, dim: PICTURE_DIM }));
-  else editor.say(BACKGROUND_TEXTS.failed, { tone: 'fail' });
-}
-
 function BackgroundPicture() {
   const { background } = useDesign();
   const picture = background?.kind === 'image' ? background : null;
   return (
     <>
       <div className={styles.chips}>
-        <Button onClick={pickBackgroundPicture}>
+        <BusyButton run={() => pickAsset('backgrounds', 'background')}>
           {picture ? BACKGROUND_TEXTS.change : BACKGROUND_TEXTS.pick}
-        </Button>
+        </BusyButton>
         {picture && (
           <Button kind="quiet" onClick={() => editor.dispatch(backgroundCommand(null))}>
             {BACKGROUND_TEXTS.remove}
@@ -168,7 +158,7 @@ function CanvasColor() {
 }
 
 function Backgrounds() {
-  const hasRoom = isPadLayout(useDesign().layout);
+  const hasRoom = useHasRoom();
   return (
     <PanelSection title={BACKGROUND_TEXTS.title} aside={!hasRoom && BACKGROUND_TEXTS.needsRoom}>
       {hasRoom && <CanvasColor />}

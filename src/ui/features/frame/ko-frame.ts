@@ -42,6 +42,7 @@ export const CARD_TEXTS = {
   borderColor: '테두리 색',
   auto: '자동',
   filled: '영상이 화면을 꽉 채워서 카드가 보이지 않아요',
+  titleRoom: '제목 자리 넉넉하게',
 } as const;
 
 export const frameConflictText = (option: string) =>
@@ -58,7 +59,6 @@ export const BACKGROUND_TEXTS = {
   change: '그림 바꾸기',
   remove: '그림 빼기',
   dim: '어둡게',
-  failed: '그림을 넣지 못했어요. 다른 그림을 골라 주세요',
 } as const;
 
 /** By their file's name. */
@@ -124,6 +124,8 @@ export const ANGLE_FAILURES: Readonly<Record<string, string | undefined>> = {
 export const FACE_TEXTS = {
   title: '얼굴 따라가기',
   modes: { off: '끄기', track: '컷마다', punch: '당겨서', smooth: '부드럽게' },
+  maxZoom: '가장 크게',
+  filled: '화면을 꽉 채우는 구도에서는 크기가 정해져 있어요',
   speaker: '말하는 사람',
   talk: '두 사람',
   product: '들고 있는 물건',

@@ -1,15 +1,17 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
+import { normalizeSegmentLayout } from '#geometry/aspects.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { type Design, LAYOUTS, type Layout, type Segment } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
-import { setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
+import { openClipId, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { FRAME_TEXTS, LAYOUT_NAMES } from '#ui/features/looks/ko-looks.ts';
 import { LookGrid } from '#ui/features/looks/look-grid.tsx';
 import { createPlanPainter } from '#ui/features/stage/draw-plan.ts';
 import { type StageScene, stageSceneAt } from '#ui/features/stage/live-stage.ts';
+import { Scope } from './controls.tsx';
 
 const CARDS = LAYOUTS.map((id) => ({ id, name: LAYOUT_NAMES[id] }));
 const PICTURE_WIDTH = 144;
@@ -36,18 +38,27 @@ export function sceneOf(design: Design, picture: Size, width: number, cut?: Segm
 
 const painter = createPlanPainter(() => {});
 
-function LayoutPicture({ layout, picture }: { layout: Layout; picture: HTMLCanvasElement }) {
+interface LayoutPictureProps {
+  layout: Layout;
+  picture: HTMLCanvasElement;
+  /** The cut whose own layout is chosen. */
+  cut: Segment | undefined;
+}
+
+function LayoutPicture({ layout, picture, cut }: LayoutPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const design = useDesign();
   useLayoutEffect(() => {
-    const scene = sceneOf(layoutDesign(design, layout), picture, PICTURE_WIDTH);
+    const scene = cut
+      ? sceneOf(design, picture, PICTURE_WIDTH, { ...cut, layout })
+      : sceneOf(layoutDesign(design, layout), picture, PICTURE_WIDTH);
     if (!scene) return;
     const { x, y } = geometryFor(design.aspect).playRes;
     const target = canvas.current!;
     target.width = PICTURE_WIDTH;
     target.height = Math.round((PICTURE_WIDTH * y) / x);
     painter.draw(target.getContext('2d')!, picture, scene);
-  }, [design, layout, picture]);
+  }, [design, layout, picture, cut]);
   return <canvas ref={canvas} />;
 }
 
@@ -57,20 +68,46 @@ function layoutDesign(design: Design, layout: Layout): Design {
   return { ...rest, layout, ...(background && background.kind !== 'blur' && { background }) };
 }
 
+interface LayoutCardsProps {
+  picture: HTMLCanvasElement | undefined;
+  /** The cut that may have a layout of its own; without one the clip's is chosen. */
+  cut?: Segment;
+}
+
 /** The layouts, each with the user's own picture in it. */
-export function LayoutCards({ picture }: { picture: HTMLCanvasElement | undefined }) {
+export function LayoutCards({ picture, cut }: LayoutCardsProps) {
   const { layout = 'blur-background', aspect, background } = useDesign();
   const { x, y } = useMemo(() => geometryFor(aspect).playRes, [aspect]);
-  const hasCuts = useEditor(({ clip }) => (clip?.segments.length ?? 0) > 0);
+  const cutCount = useEditor(({ clip }) => clip?.segments.length ?? 0);
+  const own = cut?.layout && normalizeSegmentLayout(layout, cut.layout).layout;
+  const setOwn = (next: Layout | null) =>
+    editor.dispatch({
+      type: 'set-segment-layout',
+      clipId: openClipId(),
+      segmentId: cut!.id,
+      layout: next,
+    });
   return (
-    <LookGrid
-      label={FRAME_TEXTS.layouts}
-      cards={CARDS}
-      activeId={layout}
-      aspect={x / y}
-      columns={x > y ? 3 : 5}
-      picture={(id) => picture && hasCuts && <LayoutPicture layout={id} picture={picture} />}
-      onPick={(id) => setDesign({ layout: id, ...(background?.kind === 'blur' && { background: null }) })}
-    />
+    <>
+      {cut && (own || cutCount > 1) && (
+        <Scope isOwn={Boolean(own)} onChange={(isOwn) => setOwn(isOwn ? layout : null)} />
+      )}
+      <LookGrid
+        label={FRAME_TEXTS.layouts}
+        cards={own ? CARDS.filter(({ id }) => normalizeSegmentLayout(layout, id).layout) : CARDS}
+        activeId={own || layout}
+        aspect={x / y}
+        columns={x > y ? 3 : 5}
+        picture={(id) =>
+          picture &&
+          cutCount > 0 && <LayoutPicture layout={id} picture={picture} cut={own ? cut : undefined} />
+        }
+        onPick={(id) =>
+          own
+            ? setOwn(id)
+            : setDesign({ layout: id, ...(background?.kind === 'blur' && { background: null }) })
+        }
+      />
+    </>
   );
 }

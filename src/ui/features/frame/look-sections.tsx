@@ -9,16 +9,22 @@ import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-loo
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { Button } from '#ui/kit/button.tsx';
-import { Segmented } from '#ui/kit/fields.tsx';
+import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
-import { FRAME_OPTIONS, frameOptionBlocked, hasFrameOption, toggleVideoCardOption } from './card-options.ts';
+import {
+  FRAME_OPTIONS,
+  frameOptionBlocked,
+  hasFrameOption,
+  toggleVideoCardOption,
+  withTitleRoom,
+} from './card-options.ts';
 import { choicesOf, Hint, Scope } from './controls.tsx';
 import styles from './frame.module.css';
 import { CARD_TEXTS, frameConflictText, PERSON_TEXTS, WAVE_TEXTS } from './ko-frame.ts';
 
 export function VideoCardOptions({ cut }: { cut: Segment }) {
   const design = useDesign();
-  const { videoCard: card = {}, layout = 'blur-background' } = design;
+  const { videoCard: card = {}, layout = 'blur-background', aspect = '9:16' } = design;
   return (
     <PanelSection title={CARD_TEXTS.title}>
       <div className={styles.cards}>
@@ -58,6 +64,16 @@ export function VideoCardOptions({ cut }: { cut: Segment }) {
             />
           </div>
         </LookRow>
+      )}
+      {/* An upright frame has that room already. */}
+      {layout === 'square-title' && aspect !== '9:16' && (
+        <FieldRow label={CARD_TEXTS.titleRoom}>
+          <Switch
+            label={CARD_TEXTS.titleRoom}
+            on={card.titleRoom === true}
+            onToggle={(on) => setDesign({ videoCard: withTitleRoom(card, on) })}
+          />
+        </FieldRow>
       )}
       {!videoCardApplies(cut.layout ?? layout, design) && <Hint>{CARD_TEXTS.filled}</Hint>}
     </PanelSection>

@@ -77,6 +77,11 @@ export const TITLE_TEXTS = {
   always: '내내',
   opening: '시작 화면에만',
   openingHint: '영상이 시작하기 전에 제목만 잠깐 보여요',
+  tags: '해시태그',
+  tagColor: '해시태그 색',
+  tagsHint: '강조한 말을 제목 아래에 한 번 더 보여 줘요',
+  noTagWords: '자막에서 강조할 말을 먼저 골라 주세요',
+  toWords: '강조할 말 고르기',
 } as const;
 
 export const TITLE_LOOK_NAMES: Record<TitleLookId, string> = {

@@ -1,7 +1,9 @@
 import type { CSSProperties } from 'react';
-import { TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
+import { type Color, TITLE_ALIGNS, type TitleBlock } from '#shared/project/project-types.ts';
+import { editor } from '#ui/editor/editor-store.ts';
 import { FontPick } from '#ui/features/fonts/font-pick.tsx';
 import { fontValueOf, titleFontPatch } from '#ui/features/fonts/font-use.ts';
+import { ColorButton } from '#ui/features/looks/color-button.tsx';
 import { setTitle, titleCommand, useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { FrameStill } from '#ui/features/looks/frame-still.tsx';
 import { ALIGN_NAMES, STILL_TEXTS, TITLE_SPOT_NAMES, TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
@@ -16,6 +18,7 @@ import {
   titleSpotOf,
 } from '#ui/features/looks/title-looks.ts';
 import { MyStyles } from '#ui/features/my-styles/my-styles.tsx';
+import { Button } from '#ui/kit/button.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { Slot } from '#ui/places/placed.tsx';
@@ -65,6 +68,7 @@ export function TitlePanel({ lookOnly = false }: { lookOnly?: boolean }) {
           </PanelSection>
           <MyStyles kind="title" />
           <TitlePlace title={title} />
+          {title.mode === 'fixed' && <TitleTags color={title.tagColor} lookOnly={lookOnly} />}
         </>
       )}
     </>
@@ -127,6 +131,36 @@ function TitlePlace({ title }: { title: TitleBlock }) {
         </div>
       </LookRow>
       {title.mode !== 'intro' && <AutoPlaceButton title={title} />}
+    </PanelSection>
+  );
+}
+
+/** The emphasised words of the captions, in a row under the title. */
+function TitleTags({ color, lookOnly }: { color: Color | undefined; lookOnly: boolean }) {
+  const { emphasis = [] } = useDesign();
+  const hasWords = lookOnly || emphasis.some(({ applyTo }) => applyTo !== 'title');
+  return (
+    <PanelSection
+      title={TITLE_TEXTS.tags}
+      on={color !== undefined}
+      onToggle={(on) => setTitle({ tagColor: on ? 'yellow' : null })}
+      aside={
+        color && (
+          <ColorButton
+            label={TITLE_TEXTS.tagColor}
+            value={color}
+            name="title-tags"
+            commandFor={(tagColor) => titleCommand({ tagColor })}
+          />
+        )
+      }
+    >
+      <p className={styles.hint}>{hasWords ? TITLE_TEXTS.tagsHint : TITLE_TEXTS.noTagWords}</p>
+      {!hasWords && (
+        <Button kind="quiet" onClick={() => editor.openTab('caption')}>
+          {TITLE_TEXTS.toWords}
+        </Button>
+      )}
     </PanelSection>
   );
 }

@@ -1,7 +1,11 @@
 import { useEffect, useState } from 'react';
+import { isFillLayout } from '#geometry/aspects.ts';
 import { same } from '#shared/project/fields.ts';
+import { MAX_VIDEO_ZOOM, MIN_VIDEO_ZOOM } from '#shared/project/project-types.ts';
 import { useEditor } from '#ui/editor/editor-store.ts';
-import { useDesign } from '#ui/features/looks/edit-look.ts';
+import { designCommand, useDesign } from '#ui/features/looks/edit-look.ts';
+import { FRAME_TEXTS } from '#ui/features/looks/ko-looks.ts';
+import { LookSlider } from '#ui/features/looks/look-slider.tsx';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
@@ -9,6 +13,7 @@ import { PanelSection } from '#ui/kit/panel.tsx';
 import { ProgressBar } from '#ui/kit/progress.tsx';
 import { StatusRow } from '#ui/kit/status-row.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import { FACE_MAX_ZOOM } from '#vision/framing/face-framing.ts';
 import type { PersonSpot } from '#vision/requests.ts';
 import { choicesOf, Hint } from '../controls.tsx';
 import styles from '../frame.module.css';
@@ -17,7 +22,7 @@ import { actions } from './open-actions.ts';
 import { showsSeveral } from './place-actions.ts';
 
 export function FaceFollow() {
-  const { faceFollow = 'off' } = useDesign();
+  const { faceFollow = 'off', faceZoomMax = FACE_MAX_ZOOM, layout } = useDesign();
   const { busy, ratio } = useStore(actions, (state) => state);
   const running = busy === 'voices' ? TALK_TEXTS.running : FACE_TEXTS.running;
   const off = busy !== null && running;
@@ -33,6 +38,20 @@ export function FaceFollow() {
         disabled={busy !== null}
         onChange={actions.setFaceFollow}
       />
+      {faceFollow !== 'off' && (
+        <LookSlider
+          label={FACE_TEXTS.maxZoom}
+          value={faceZoomMax}
+          min={MIN_VIDEO_ZOOM}
+          max={MAX_VIDEO_ZOOM}
+          step={0.05}
+          off={isFillLayout(layout) ? FACE_TEXTS.filled : null}
+          name="faceZoomMax"
+          commandFor={(zoom) => designCommand({ faceZoomMax: zoom })}
+        >
+          {FRAME_TEXTS.times(faceZoomMax)}
+        </LookSlider>
+      )}
       <div className={styles.chips}>
         {(['speaker', 'talk'] as const).map((kind) => (
           <Button key={kind} off={off} onClick={() => actions.runLayout(kind)}>
