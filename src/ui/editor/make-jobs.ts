@@ -68,7 +68,7 @@ export interface MakeState {
   isMoving: boolean;
   /** The name of the folder into which the next film goes without a dialog. */
   quickFolder: string | null;
-  preview: (OfClip & { url: string }) | null;
+  preview: (OfClip & { url: string; warnings?: readonly string[] }) | null;
 }
 
 type MakeBridge = Pick<
@@ -314,7 +314,7 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
         const payload = project && buildPayload(project, of.clipId);
         return payload && shorts.renderPreview({ ...payload, previewMode: 'full' });
       });
-      if (answer) store.set({ preview: { ...of, url: answer.previewUrl } });
+      if (answer) store.set({ preview: { ...of, url: answer.previewUrl, warnings: answer.warnings } });
     },
 
     async readyPayload() {

@@ -1,5 +1,6 @@
 import { Check, CircleAlert, Folder, Play, RotateCcw } from 'lucide-react';
 import { useState } from 'react';
+import { showOutput } from '#ui/editor/show-output.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
@@ -43,11 +44,7 @@ export function BatchDialog() {
             {BATCH.retryAll(unmade.length)}
           </Button>
         )}
-        {first && (
-          <Button onClick={() => void qxDesktop?.shorts.showOutput(first.outputPath)}>
-            {BATCH.showFolder}
-          </Button>
-        )}
+        {first && <Button onClick={() => showOutput(first.outputPath)}>{BATCH.showFolder}</Button>}
         {first && (
           <Slot
             name="batch-done"

@@ -9,6 +9,7 @@ import {
   isOtherScene,
 } from '#shared/render/carousel.ts';
 import { editor, useClip } from '#ui/editor/editor-store.ts';
+import { showOutput } from '#ui/editor/show-output.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { Segmented, Slider } from '#ui/kit/fields.tsx';
@@ -62,7 +63,7 @@ export function CarouselDialog({ onClose }: { onClose(): void }) {
   const [outcome, setOutcome] = useState<(Outcome & { first?: string }) | null>(null);
   const seconds = useMemo(() => carouselSceneSeconds(clip, count), [clip, count]);
   const stillAt = useStills(clip.id, aspect, seconds);
-  const { carousel, showOutput } = qxDesktop!.shorts;
+  const { carousel } = qxDesktop!.shorts;
 
   const save = async () => {
     const total = seconds.length;

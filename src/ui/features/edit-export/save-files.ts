@@ -1,6 +1,7 @@
 // Saves the open clip as a small file, and tells in the notice line how that went.
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { showOutput } from '#ui/editor/show-output.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { errorText } from '#ui/kit/ko-reasons.ts';
 import { SAVE_FILE_TEXTS as TEXTS } from './ko-edit-export.ts';
@@ -26,11 +27,10 @@ export async function saveOpenClip(save: (payload: RenderPayload) => Promise<voi
 
 export const saveTimeline = (method: 'exportXml' | 'exportFcpxml') =>
   saveOpenClip(async (payload) => {
-    const { shorts } = qxDesktop!;
-    const answer = await shorts[method]({ payload });
+    const answer = await qxDesktop!.shorts[method]({ payload });
     if (!answer.ok) return answer.canceled ? undefined : sayFailed(TEXTS.noCuts);
     const { cuts, captionsPath, readmePath, outputPath } = answer;
     editor.say(readmePath ? TEXTS.timeline(cuts, Boolean(captionsPath)) : TEXTS.timelineAlone(cuts), {
-      action: { label: TEXTS.showFolder, onClick: () => void shorts.showOutput(outputPath) },
+      action: { label: TEXTS.showFolder, onClick: () => void showOutput(outputPath) },
     });
   });

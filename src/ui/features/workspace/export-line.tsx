@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useEditor } from '#ui/editor/editor-store.ts';
 import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
 import { secondsLeft } from '#ui/editor/make-jobs.ts';
+import { showOutput } from '#ui/editor/show-output.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { renderProgressText } from '#ui/features/jobs/job-lines.ts';
 import { PROGRESS_LABELS } from '#ui/features/jobs/ko-jobs.ts';
@@ -13,6 +14,9 @@ import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import styles from './export-line.module.css';
+
+const warned = (codes: readonly string[] = []) =>
+  codes.flatMap((code) => WARNING_TEXTS[code] ?? []).join(' ');
 
 /** How the film is getting on, and what to do with it. It stands in the top bar, so that editing goes on under it. */
 export function ExportLine() {
@@ -68,9 +72,8 @@ export function ExportLine() {
       );
     }
     if (finished?.projectId !== projectId) return null;
-    const { filePath, warnings = [], isGuessed, folder, note } = finished;
-    const warned = warnings.flatMap((code) => WARNING_TEXTS[code] ?? []);
-    const lacks = note ?? [...warned, ...(isGuessed ? [MAKE_TEXTS.guessed] : [])].join(' ');
+    const { filePath, warnings, isGuessed, folder, note } = finished;
+    const lacks = note ?? [warned(warnings), isGuessed && MAKE_TEXTS.guessed].filter(Boolean).join(' ');
     return (
       <>
         {note ? (
@@ -87,7 +90,7 @@ export function ExportLine() {
         <Button kind="quiet" onClick={() => setPlays(true)}>
           {MAKE_TEXTS.play}
         </Button>
-        <Button kind="quiet" onClick={() => void qxDesktop?.shorts.showOutput(filePath)}>
+        <Button kind="quiet" onClick={() => showOutput(filePath)}>
           {MAKE_TEXTS.showFolder}
         </Button>
         <Slot name="film-done" props={{ filePath }} failure="none" />
@@ -109,7 +112,13 @@ export function ExportLine() {
   return (
     <div className={styles.line} role={failure ? 'alert' : 'status'}>
       {line()}
-      {film && <FilmDialog {...film} onClose={() => (preview ? makeJobs.dismiss() : setPlays(false))} />}
+      {film && (
+        <FilmDialog
+          {...film}
+          note={warned(film.warnings)}
+          onClose={() => (preview ? makeJobs.dismiss() : setPlays(false))}
+        />
+      )}
     </div>
   );
 }
