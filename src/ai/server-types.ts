@@ -9,6 +9,7 @@ export type AiFeatureName =
   | 'say-edit'
   | 'copy'
   | 'copy-prefill'
+  | 'copy-metered'
   | 'longform-plan';
 
 /** What a sound server answers at `/api/health`. A client still checks every field that it reads. */

@@ -164,6 +164,18 @@ test.each([
   expect(noted).toEqual([]);
 });
 
+test('what the user had written is listed where the server counts it', async () => {
+  const comments = { ...HOOK, kind: 'comments', commentTone: 'pun', requestId: ID };
+  const features = ['copy', 'copy-prefill'];
+  for (const more of [[], ['copy-metered']]) {
+    const { ask, noted } = setUp(() => json([]), { health: { features: [...features, ...more] } });
+    for (const body of [PREFILL, comments, HOOK])
+      expect(await ask('copy:generate', body)).toHaveProperty('ok', true);
+    await new Promise(setImmediate);
+    expect(noted).toEqual(more.map(() => ['copy', 1, 'count']));
+  }
+});
+
 test('a server that has switched prefills off gets none until its health is read again', async () => {
   const { ask, sent, clock } = setUp(() => json({ error: 'off' }, 503));
   for (let press = 0; press < 2; press += 1)

@@ -1,10 +1,17 @@
 // The channels that send the user's words to the server: translation, copy and typed requests.
 import type { RequestFrame } from '#bridge/request-frame.ts';
 import type { UsageKind, UsageUnit } from '#server/requests.ts';
+import { asRecord } from '#shared/record.ts';
 import { isTranslateRequest } from '#shared/translation.ts';
 import type { CopyClient } from './copy/copy-client.ts';
 import type { SayClient } from './say/say-client.ts';
 import type { TranslateClient } from './translate/translate-client.ts';
+
+/** Nobody asked for a prefill, and comments and help are no writing. */
+function copyUsesQuota(request: unknown): boolean {
+  const { kind, prefill } = asRecord(request) ?? {};
+  return !prefill && kind !== 'comments' && kind !== 'help';
+}
 
 export interface TextChannelServices {
   translateClient: TranslateClient;
@@ -36,8 +43,9 @@ export function registerTextChannels(
   handle('qx:shorts:copy:prefill-supported', copyClient.prefillSupported);
   handle('qx:shorts:copy:generate', async (_event, request) => {
     const answer = await copyClient.generate(request);
-    // Nobody asked for a prefill, and help is no writing.
-    if (answer.ok && !request?.prefill && request?.kind !== 'help') noteUsage('copy', 1, 'count');
+    if (answer.ok && copyUsesQuota(request)) {
+      void copyClient.metered().then((isMetered) => isMetered && noteUsage('copy', 1, 'count'));
+    }
     return answer;
   });
 

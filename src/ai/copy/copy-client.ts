@@ -33,6 +33,8 @@ export function createCopyClient(server: AiServer) {
   return {
     supported: async () => offers(await readHealth(), 'copy'),
     prefillSupported,
+    /** Whether the server counts what it writes. */
+    metered: async () => offers(await readHealth(), 'copy-metered'),
 
     async generate(payload: unknown): Promise<CopyAnswer> {
       const request = pickCopyRequest(payload);

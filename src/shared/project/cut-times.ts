@@ -66,13 +66,3 @@ export function outputTimeAt(time: SourceSeconds, spans: readonly KeptSpan[]): J
   }
   return roundSeconds(atEnd ?? next?.at ?? total);
 }
-
-/** How fast a moment of the source plays. Spans know the pauses that were cut; without one the cuts decide. */
-export function speedAtSource(clip: Clip | null, time: SourceSeconds, spans: KeptSpan[] = []): number {
-  if (!clip) return 1;
-  const speed = clipSpeed(clip);
-  const holds = (range: KeptSpan) => range.sourceStart <= time && time < range.sourceEnd;
-  const span = spans.find(holds);
-  if (span) return span.rate !== undefined && span.rate > 0 ? roundTo(speed * span.rate, 6) : speed;
-  return clip.segments.find(holds)?.speed ?? speed;
-}

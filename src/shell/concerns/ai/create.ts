@@ -5,9 +5,9 @@ import { createLabelAiExport, sweepLabelTmp } from '#ai/made/label-export.ts';
 import { createAiMadeStore, markAiCopy, markVoiceCopy } from '#ai/made/made-store.ts';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
 import { createVoiceHandler } from '#ai/voice/voice-handler.ts';
+import { aiKindOfCreate } from '#diagnostics/telemetry/event-table.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { sourceFileStats } from '#media/source-path.ts';
-import type { AiKind } from '#shared/ai-kinds.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import type { Concern } from '../../concerns.ts';
 import type { Core } from '../../core.ts';
@@ -15,13 +15,6 @@ import { devBlobPut, devStockFetch } from '../../dev-stock-fetch.ts';
 
 const VOICE_RUN_MS = 3 * 60_000;
 const LABEL_RUN_MS = 10 * 60_000;
-
-const COUNTED_AS: Partial<Record<AiKind, 'image' | 'voice'>> = {
-  image: 'image',
-  'voice-tts': 'voice',
-  'voice-change': 'voice',
-  dub: 'voice',
-};
 
 /** Pictures, videos, sounds and voices that the server makes, and the label of the films that use them. Needs the library. */
 export function buildAiCreate(core: Core): Concern {
@@ -82,7 +75,7 @@ export function buildAiCreate(core: Core): Concern {
         board: core.jobBoard,
         log: (message) => core.log('ai', message),
         onUsed(asked) {
-          const kind = COUNTED_AS[asked];
+          const kind = aiKindOfCreate(asked);
           if (kind) core.capture('ai_used', { kind });
         },
       }),
