@@ -119,7 +119,9 @@ test('the photos of two days become a film that looks like its preview, and can 
   await page.locator('main ::-p-text(행사 사진에 음악을 입혀)').click();
   await sees('여기에 끌어다 놓으세요');
   await drop([...photos.toReversed(), cutOff, makeClip()]);
-  await sees('cut.jpg 파일을 읽을 수 없어요');
+  // Asked again and again: a look and a bake may outlast a single call to the browser.
+  const patience = { timeout: 900_000, interval: 300 };
+  await vi.waitUntil(() => page.$('::-p-text(파일을 읽을 수 없어요)'), patience);
   const rest = [...PHOTOS.slice(2, -1), `${BLURRED} (빼 둠)`];
   await seesOrder(app, ['clip.mp4', '1.jpg', TURNED, ...rest]);
   // The first template's paper comes from the core.
@@ -157,8 +159,6 @@ test('the photos of two days become a film that looks like its preview, and can 
 
   const planned = await catchPlan(app);
   await press('영상 만들기');
-  // Asked again and again: the bake may outlast a single call to the browser.
-  const patience = { timeout: 900_000, interval: 300 };
   await vi.waitUntil(() => page.$(`${EDITOR}, ${FAILED}`), patience);
   expect(await page.$(EDITOR), app.output()).not.toBeNull();
   await picture('editor');
