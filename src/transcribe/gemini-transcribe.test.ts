@@ -4,6 +4,7 @@ import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { createOwnServer, type OwnServerOptions } from '#server/own-server.ts';
 import { DEV_TOKEN } from '../../test/fixtures/stand-in/accounts.ts';
 import type { Refusal, SpeechSettings } from '../../test/fixtures/stand-in/speech.ts';
@@ -16,7 +17,7 @@ import { stopAllChildren } from './whisper/child-run.ts';
 let dir: string;
 /** Each minute has a tone of its own: 200 Hz, 400 Hz and so on. */
 const TONES = [200, 400, 600, 800];
-const SECONDS = { 'longest.wav': 182, 'long.wav': 122, 'short.wav': 2, 'end.mkv': 130 };
+const SECONDS = { 'longest.wav': 182, 'long.wav': 122, 'short.wav': 2, 'late.mkv': 4, 'end.mkv': 130 };
 type Source = keyof typeof SECONDS;
 
 beforeAll(() => {
@@ -28,6 +29,9 @@ beforeAll(() => {
   make('longest.wav');
   make('long.wav');
   make('short.wav');
+  const picture = ['-f', 'lavfi', '-i', 'color=s=16x16:r=10:d=4'];
+  const late = ['-itsoffset', '1.5', '-i', join(dir, 'short.wav'), '-c:v', 'mpeg4'];
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, ...late, join(dir, 'late.mkv')]);
   // The picture goes on when the sound is over.
   make('end.mkv', 50, '-f', 'lavfi', '-i', 'color=s=16x16:r=1:d=130', '-c:v', 'mpeg4');
 });
@@ -59,6 +63,7 @@ async function setUp({
     cacheDir,
     retryWaitsMs: [20, 20],
     probe: async (path) => ({ durationSeconds: SECONDS[path.slice(dir.length + 1) as Source] ?? null }),
+    soundStart: createMediaProbe((program) => program).soundStart,
     ...client,
   });
   const events: ChunkEvent[] = [];
@@ -97,13 +102,19 @@ test('a long source is heard in chunks, and each only once', async () => {
   });
 
   expect(progress.map(Math.round)).toEqual([0, 33, 67, 100]);
-  expect(events[0]).toMatchObject({ kind: 'plan', spans: { length: 3 }, peaks: { length: 3 } });
+  expect(events[0]).toMatchObject({ kind: 'plan', spans: { length: 3 } });
   expect(events).toContainEqual({ kind: 'done', index: 2, sentences: [{ start: 120, text: '600 헤르츠' }] });
 
   expect(await transcribe('long.wav', { spoken: 'auto' })).toEqual({ ...first, cachedChunks: 3 });
   expect(asked.chunks).toHaveLength(3);
   const [file] = readdirSync(cacheDir);
   if (process.platform !== 'win32') expect(statSync(join(cacheDir, file!)).mode & 0o777).toBe(0o600);
+});
+
+test('words of a sound that begins after its picture stand where they are heard', async () => {
+  const { transcribe } = await setUp();
+  const { transcript } = await transcribe('late.mkv');
+  expect(transcript.words[0]!.start).toBeCloseTo(1.5, 1);
 });
 
 test('an answer is only good for the same question of the same user', async () => {

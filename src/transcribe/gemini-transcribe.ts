@@ -14,6 +14,7 @@ import { SILENT_CHUNK_SEC } from './server/opus-chunk.ts';
 import type { LevelCurve } from './server/quiet-cut.ts';
 import { transcriptFromChunks } from './server/server-transcript.ts';
 import { promptWithTitle } from './server/title-keyterms.ts';
+import { shiftTranscript } from './transcribe-section.ts';
 import type { ChunkEvent, ServerRequest, ServerTranscriber } from './types.ts';
 import { runProcess } from './whisper/whisper-runner.ts';
 
@@ -25,6 +26,8 @@ export interface GeminiTranscriberOptions {
   ownServer: OwnServer;
   ffmpegPath: string;
   probe: (path: string) => Promise<{ durationSeconds: number | null }>;
+  /** How much later than the source its sound begins. */
+  soundStart: (path: string) => Promise<number>;
   /** Holds the answers to chunks of earlier runs. */
   cacheDir: string;
   /** Adds terms to what the server is told to listen for. */
@@ -38,6 +41,7 @@ export function createGeminiTranscriber({
   ownServer,
   ffmpegPath,
   probe,
+  soundStart,
   cacheDir,
   extendPrompt = (prompt) => prompt,
   audioBase64Max = AUDIO_BASE64_MAX,
@@ -141,8 +145,10 @@ export function createGeminiTranscriber({
 
       const records = heard.map(({ record }) => record);
       const countOf = (how: HeardChunk['how']) => heard.filter((chunk) => chunk.how === how).length;
+      const transcript = transcriptFromChunks(records, language, model);
       return {
-        transcript: transcriptFromChunks(records, language, model),
+        // The chunks are cut from the sound alone.
+        transcript: shiftTranscript(transcript, await soundStart(videoPath)),
         audioSeconds,
         chunks: ranges.length,
         cachedChunks: countOf('cached'),

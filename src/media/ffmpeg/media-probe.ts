@@ -36,6 +36,7 @@ interface SourceFacts {
   plainPicture: string[];
   frameSeconds: number | null;
   pictureEnd: SourceSeconds | null;
+  soundStart: SourceSeconds;
 }
 
 /** So far pictures may stand from their place. */
@@ -132,6 +133,9 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     pictureEnd: async (path: unknown): Promise<SourceSeconds | null> =>
       (await factsOrNull(path))?.pictureEnd ?? null,
 
+    /** When the sound begins, which may be after the picture; 0 when the file doesn't tell. */
+    soundStart: async (path: unknown): Promise<SourceSeconds> => (await factsOrNull(path))?.soundStart ?? 0,
+
     /** How long each picture stays; null where that differs, as in recordings of a screen. */
     frameSeconds: async (path: unknown): Promise<number | null> =>
       (await factsOrNull(path))?.frameSeconds ?? null,
@@ -162,6 +166,8 @@ function readFacts(answer: unknown): SourceFacts {
   const { format, streams } = asRecord(answer) ?? {};
   const list = (Array.isArray(streams) ? streams : []).map((stream) => asRecord(stream) ?? {});
   const video = list.find((stream) => stream.codec_type === 'video');
+  const sound = list.find((stream) => stream.codec_type === 'audio');
+  const fileStart = finiteNumber(asRecord(format)?.start_time) ?? 0;
   const pixelAspect = pixelAspectOf(video);
   return {
     info: {
@@ -169,7 +175,7 @@ function readFacts(answer: unknown): SourceFacts {
       width: finiteNumber(video?.width) || null,
       height: finiteNumber(video?.height) || null,
       codec: typeof video?.codec_name === 'string' ? video.codec_name : null,
-      hasAudio: list.some((stream) => stream.codec_type === 'audio'),
+      hasAudio: sound !== undefined,
       ...(pixelAspect !== 1 && { pixelAspect }),
     },
     decoded: decodedPictureOf(video),
@@ -178,7 +184,8 @@ function readFacts(answer: unknown): SourceFacts {
     colours: pictureColours(video),
     plainPicture: plainPictureFilters(video),
     frameSeconds: evenFrameSeconds(video),
-    pictureEnd: pictureEndOf(video, finiteNumber(asRecord(format)?.start_time) ?? 0),
+    pictureEnd: pictureEndOf(video, fileStart),
+    soundStart: Math.max(0, (finiteNumber(sound?.start_time) ?? fileStart) - fileStart),
   };
 }
 

@@ -29,6 +29,7 @@ function createCloud(core: Core): ServerTranscriber | undefined {
     ownServer: core.server,
     ffmpegPath: core.resolveMediaBinary('ffmpeg'),
     probe: core.mediaProbe.probeMediaPath,
+    soundStart: core.mediaProbe.soundStart,
     cacheDir: core.inUserData('transcription-cache'),
     extendPrompt: (prompt) => core.slots.editionSpeech?.extendPrompt(prompt) ?? prompt,
   });
