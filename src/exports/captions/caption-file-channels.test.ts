@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import iconv from 'iconv-lite';
 import SrtParser from 'srt-parser-2';
 import { expect, test } from 'vitest';
 import type { CaptionRow } from '#shared/render/caption-types.ts';
@@ -54,4 +55,14 @@ test.each([
   const { dir, ask } = captionRig(name);
   writeFileSync(join(dir, name), 'a'.repeat(bytes));
   expect(await ask('captions:read-file')).toMatchObject(answer);
+});
+
+test.each([
+  ['utf-8', '안녕'],
+  ['cp949', '안녕 똠'],
+  ['utf-16le', '안녕'],
+])('the text of a file in %s is read', async (encoding, text) => {
+  const { dir, ask } = captionRig('old.srt');
+  writeFileSync(join(dir, 'old.srt'), iconv.encode(text, encoding, { addBOM: encoding === 'utf-16le' }));
+  expect(await ask('captions:read-file')).toMatchObject({ text });
 });

@@ -73,6 +73,8 @@ export function registerCaptionFileChannels(
     if (!extensions.some((extension) => name.toLowerCase().endsWith(`.${extension}`)))
       return { ok: false, reason: 'unsupported' };
     if ((await stat(path)).size > SUBTITLE_IMPORT_MAX_BYTES) return { ok: false, reason: 'too-large' };
-    return { ok: true, text: await readFile(path, 'utf8'), name };
+    // Many Korean subtitle files are older than UTF-8. The start needs no code pages.
+    const { decodeTextFile } = await import('#kit/decode-text.ts');
+    return { ok: true, text: decodeTextFile(await readFile(path)), name };
   });
 }

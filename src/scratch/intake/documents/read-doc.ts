@@ -1,6 +1,7 @@
 /** The one document that the user dropped: its text, or a PDF whole. A hostile file ends in a reason, never in a hang. */
 import { basename, extname } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
+import { decodeTextFile } from '#kit/decode-text.ts';
 import { hasLetters } from '#kit/read-parts.ts';
 import { readPlainFile } from '#kit/read-plain-file.ts';
 import {
@@ -10,7 +11,6 @@ import {
   SCRATCH_PDF_PAGES_MAX,
   SCRATCH_TEXT_MAX,
 } from '#shared/scratch/read-types.ts';
-import { decodeTextFile } from '../decode-text.ts';
 import { captionText, xmlRunsText } from './document-text.ts';
 import { pdfPageCount } from './pdf-pages.ts';
 import { unzipWithReason } from './unzip.ts';

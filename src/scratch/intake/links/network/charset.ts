@@ -1,4 +1,4 @@
-import { decodeKorean } from '../../decode-text.ts';
+import { decodeKorean } from '#kit/decode-text.ts';
 
 const META_SEARCH_BYTES = 4096;
 const IN_HEADER = /charset\s*=\s*["']?([\w.:-]+)/i;
