@@ -116,6 +116,9 @@ function sourceCredit(source: Project['source']): string | undefined {
   return `출처: ${[originalTitle, channelName].filter(Boolean).join(' · ') || source?.name} (CC BY)`;
 }
 
+/** Moving emoji ask for a credit, unlike the moving stickers of our own (`qx-…`) that lie beside them. */
+export const isCreditedEmoji = (path: string) => /[/\\]anim-512[/\\]emoji_u(?!qx-)/.test(path);
+
 /** What the list of finished films keeps of a clip. */
 export function libraryRecord(project: Project, clipId: string) {
   const { title, segments, design } = project.clips.find(({ id }) => id === clipId)!;
@@ -123,6 +126,7 @@ export function libraryRecord(project: Project, clipId: string) {
     captions.filter(({ hidden, excluded }) => !hidden && !excluded).map(({ text }) => text),
   );
   const scratchAi = project.source?.scratch?.ai === true;
+  const marks = marksOf(design);
   return {
     projectId: project.id,
     projectName: project.name,
@@ -132,11 +136,10 @@ export function libraryRecord(project: Project, clipId: string) {
     language: project.transcript?.language,
     credit: sourceCredit(project.source),
     digest: clipDigest(project, clipId),
-    stockPaths: design.layers?.flatMap((layer) =>
-      layer.kind === 'image' || layer.kind === 'video' ? layer.path : [],
-    ),
+    emojiCredit: marks.some(isCreditedEmoji) || undefined,
+    stockPaths: marks.filter((mark) => !mark.startsWith(OWN_MUSIC)),
     aiVoice: Boolean(design.narration) || scratchAi,
     scratchAi,
-    aiMarks: marksOf(design).filter((mark) => mark.startsWith(OWN_MUSIC)),
+    aiMarks: marks.filter((mark) => mark.startsWith(OWN_MUSIC)),
   } satisfies Partial<ExportMeta>;
 }

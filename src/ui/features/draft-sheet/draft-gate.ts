@@ -4,6 +4,7 @@ import type { AiMadeRows } from '#shared/ai-kinds.ts';
 import { aiKindsUsed, marksOf } from '#shared/ai-label.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import type { PostTexts, Privacy, SocialAccount } from '#shared/social.ts';
+import { isCreditedEmoji } from '#ui/editor/bake.ts';
 import { maskRangesOf } from '#ui/features/person-masks/mask-search.ts';
 import { BLOCKS } from './ko-sheet.ts';
 
@@ -44,7 +45,7 @@ export function hasOutsideMaterial(
 ): boolean {
   return clips.some((clip) => {
     const files = marksOf(clip.design);
-    if (aiKindsUsed(project, clip, known?.made).length > 0) return true;
+    if (aiKindsUsed(project, clip, known?.made).length > 0 || files.some(isCreditedEmoji)) return true;
     return known ? files.some((path) => Object.hasOwn(known.credits, path)) : files.length > 0;
   });
 }
