@@ -1,8 +1,10 @@
 import { RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
 import type { MyStatsView } from '#channel/stats/requests.ts';
 import type { LibraryItem } from '#exports/library/requests.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
+import { posts } from '#ui/features/posts/post-store.ts';
 import { failureText, signedCall } from '#ui/features/sign-in/signed-call.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { countText } from '#ui/kit/count-text.ts';
@@ -25,12 +27,12 @@ const readStats = () =>
 /** Of all the film's posts on YouTube together. */
 export function RowFigures({ item }: { item: LibraryItem }) {
   const items = useStore(stats, ({ view }) => view?.items);
-  const posts = [...new Set(item.marks.map(({ jobId }) => jobId))].flatMap((id) => items?.[id ?? ''] ?? []);
-  const counted = posts.filter((post) => post.state === 'ok');
+  const jobs = useStore(posts, (all) => all.jobs);
+  const jobIds = new Set(countedMarks(item.marks, jobs).map(({ jobId }) => jobId));
+  const own = [...jobIds].flatMap((id) => items?.[id ?? ''] ?? []);
+  const counted = own.filter((post) => post.state === 'ok');
   if (counted.length === 0)
-    return (
-      posts.some(({ state }) => state === 'gone') && <span className={styles.figures}>{STATS.gone}</span>
-    );
+    return own.some(({ state }) => state === 'gone') && <span className={styles.figures}>{STATS.gone}</span>;
   const total = (counts: number[]) => countText(counts.reduce((sum, count) => sum + count));
   const likes = counted.flatMap((post) => post.likes ?? []);
   return (

@@ -2,6 +2,7 @@
 import { parseTags, tagTextOf } from '#channel/publish/rules/platform-fit.ts';
 import type { OwnText, PublishForm } from '#channel/publish/rules/upload-form.ts';
 import { COPY_TEXTS } from '#ui/features/copy/ko-copy.ts';
+import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { changeItem, draftKeyOf, textsOf } from './hand-off.ts';
 import { changeSet, type PublishItem, type PublishSet, publishing } from './publish-store.ts';
@@ -48,14 +49,19 @@ export async function fillEmptyTexts({ id, items, form, results }: PublishSet): 
   if (set?.id !== id || sending || set.form.agreed || set.form.description || set.form.tagText) return;
   const filled = textsOf([set.items[0]!.row], set.form);
   changeSet({ form: filled.form });
-  changeItem(0, { title: filled.items[0]!.title });
+  const { title, aiTitle } = filled.items[0]!;
+  if (mayReplaceTitle(set.items[0]!)) changeItem(0, { title, aiTitle });
 }
 
-/** On a press. Answers why it didn't work, or null. */
-export async function writeTexts({ id, items }: PublishSet): Promise<string | null> {
+/** Not one that the user wrote. */
+const mayReplaceTitle = ({ row, title, aiTitle }: PublishItem) =>
+  !title.trim() || title === givenTitle(row.title) || title === aiTitle;
+
+/** On a press. Answers the texts that the AI's took the place of, or why there are none. */
+export async function writeTexts({ id, items }: PublishSet): Promise<OwnText | string> {
   const answer = await qxDesktop!.shorts.copy.generate(uploadRequest(subjectOf(items[0]!))).catch(() => null);
   const { set } = publishing.get();
-  if (set?.id !== id) return null;
+  if (set?.id !== id) return '';
   if (answer && !answer.ok && answer.reason !== 'failed') {
     if (answer.reason === 'unavailable') return COPY_TEXTS.unavailable;
     const refusal = await answerRefusal(answer.reason);
@@ -63,7 +69,8 @@ export async function writeTexts({ id, items }: PublishSet): Promise<string | nu
   }
   const texts = answer?.ok && readUploadText(answer.result);
   if (!texts) return COPY_TEXTS.failed;
-  changeItem(0, { title: texts.title });
+  if (mayReplaceTitle(set.items[0]!)) changeItem(0, { title: texts.title, aiTitle: texts.title });
   changeTexts({ description: texts.description, tagText: tagTextOf(texts.tags) });
-  return null;
+  const { description, tagText } = set.form;
+  return { description, tagText };
 }

@@ -8,6 +8,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { isSocialPlatform, POST_LIMITS } from '#shared/social.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
+import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { auth } from '#ui/features/sign-in/auth-store.ts';
 import { openSheet } from '#ui/features/sign-in/sheets.ts';
 import { go } from '#ui/places/place.ts';
@@ -46,8 +47,9 @@ export function textsOf(rows: readonly LibraryItem[], form: PublishForm) {
   const drafts = readUploadDrafts();
   const items = rows.map((row): PublishItem => {
     const draft = drafts.get(draftKeyOf(row))?.all;
-    const title = (draft?.title || row.title).slice(0, POST_LIMITS.title);
-    if (!draft || rows.length === 1) return { row, title };
+    const title = (draft?.title || givenTitle(row.title)).slice(0, POST_LIMITS.title);
+    const aiTitle = draft?.prefilled && draft.title;
+    if (!draft || rows.length === 1) return { row, title, aiTitle };
     return { row, title, description: draft.description, tagText: tagTextOf(draft.tags) };
   });
   const filled = { ...form, own: { ...form.own } };

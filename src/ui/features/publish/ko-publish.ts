@@ -79,6 +79,7 @@ export const TEXTS = {
   own: (name: string) => `${name}에는 다른 글 쓰기`,
   useShared: '함께 쓰는 글로 바꾸기',
   write: 'AI로 쓰기',
+  putBack: '쓰던 글 되살리기',
   language: '글의 언어',
   languages: { auto: '영상의 언어', ko: '한국어', en: '영어', ja: '일본어' },
 } as const;

@@ -8,6 +8,8 @@ export interface PublishItem extends Partial<OwnText> {
   row: LibraryItem;
   /** As edited. */
   title: string;
+  /** The title that an AI wrote last. */
+  aiTitle?: string;
   /** Credit lines that the user took out. */
   creditsOff?: readonly string[];
   /** Its clip was opened, and nothing tells whether the film still matches it. */

@@ -62,10 +62,19 @@ export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly 
   const [language, setLanguage] = useState(uploadLanguage);
   const [isWriting, setWriting] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
+  /** What the AI's texts took the place of. */
+  const [replaced, setReplaced] = useState<OwnText | null>(null);
   const write = async () => {
     setWriting(true);
-    setFailure(await writeTexts(set));
+    const end = await writeTexts(set);
+    const isWritten = typeof end !== 'string';
+    setFailure(isWritten ? null : end);
+    setReplaced(isWritten && (end.description || end.tagText) ? end : null);
     setWriting(false);
+  };
+  const edit = (texts: Partial<OwnText>) => {
+    setReplaced(null);
+    changeTexts(texts);
   };
   const pickLanguage = (picked: UploadLanguage) => {
     keepUploadLanguage(picked);
@@ -73,13 +82,14 @@ export function PostTextFields({ set, fits }: { set: PublishSet; fits: readonly 
   };
   return (
     <section className={styles.card}>
-      <TextPair
-        name={items.length > 1 ? TEXTS.shared : TEXTS.description}
-        texts={form}
-        onChange={changeTexts}
-      >
+      <TextPair name={items.length > 1 ? TEXTS.shared : TEXTS.description} texts={form} onChange={edit}>
         {isOffered && items.length === 1 && items[0]!.row.text.trim() && (
           <>
+            {replaced && (
+              <Button kind="quiet" onClick={() => edit(replaced)}>
+                {TEXTS.putBack}
+              </Button>
+            )}
             <Select label={TEXTS.language} value={language} choices={LANGUAGES} onChange={pickLanguage} />
             <Button icon={<Sparkles size={15} />} busy={isWriting} onClick={write}>
               {TEXTS.write}

@@ -9,6 +9,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import { POST_LIMITS, type PostTexts } from '#shared/social.ts';
 import { fnv1aKey } from '#shared/text-key.ts';
+import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 import { TEXTS } from './ko-publish.ts';
 import { clipKeyOf, readUploadDrafts, saveUploadDraft } from './upload-drafts.ts';
@@ -109,9 +110,8 @@ export async function prefillUploadTexts(
   );
   if (clips.length === 0 || !(await mayWriteUnasked())) return;
   const language = project.transcript?.language;
-  for (const clip of clips)
-    await prefill(
-      { clipKey: clipKeyOf(project.id, clip.id), text: copyTextOf(clip), title: clip.title, language },
-      copyClient,
-    );
+  for (const clip of clips) {
+    const clipKey = clipKeyOf(project.id, clip.id);
+    await prefill({ clipKey, text: copyTextOf(clip), title: givenTitle(clip.title), language }, copyClient);
+  }
 }

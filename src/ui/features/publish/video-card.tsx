@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import type { ClipFacts } from '#channel/publish/rules/clip-facts.ts';
 import { JOB_LABELS } from '#channel/publish/rules/ko-jobs.ts';
+import { countedMarks } from '#channel/publish/rules/publish-seen.ts';
 import {
   type PostStats,
   publishedStats,
@@ -14,11 +15,13 @@ import { roundTo } from '#shared/numbers.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { POST_LIMITS } from '#shared/social.ts';
 import { ToneLine } from '#ui/features/posts/post-parts.tsx';
+import { posts } from '#ui/features/posts/post-store.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { useAnswer } from '#ui/kit/form.tsx';
 import { Chip } from '#ui/kit/panel.tsx';
+import { useStore } from '#ui/kit/store.ts';
 import { go } from '#ui/places/place.ts';
 import { changeTitle } from './form-actions.ts';
 import { changeItem, openCheckClip, startReExport } from './hand-off.ts';
@@ -64,7 +67,8 @@ export function VideoCard({ item, index, facts, stats, time }: VideoCardProps) {
   const { row, title, description, tagText = '', creditsOff = [] } = item;
   const [isPlayed, setPlayed] = useState(false);
   const [thumb] = useAnswer(useCallback(() => qxDesktop!.shorts.library.thumb({ id: row.id }), [row.id]));
-  const posted = publishedStats(row, stats, Date.now());
+  const jobs = useStore(posts, (all) => all.jobs);
+  const posted = publishedStats({ marks: countedMarks(row.marks, jobs) }, stats, Date.now());
   const notes = [
     facts?.youtubeStandard && VIDEO.standard,
     (row.aiKinds?.length || row.aiMarks?.length || row.aiVoice) && VIDEO.ai,

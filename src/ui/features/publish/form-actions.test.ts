@@ -1,0 +1,29 @@
+import { expect, test, vi } from 'vitest';
+import type { LibraryItem } from '#exports/library/requests.ts';
+import { changeTexts, changeTitle, writeTexts } from './form-actions.ts';
+import { publishFromLibrary } from './hand-off.ts';
+import { publishing } from './publish-store.ts';
+
+const kept = new Map<string, string>();
+vi.stubGlobal('localStorage', { getItem: kept.get.bind(kept), setItem: kept.set.bind(kept) });
+
+test('a film without a name asks for a title, and an AI replaces only what nobody wrote', async () => {
+  let title = 'AI의 제목';
+  const generate = async () => ({ ok: true, result: { uploads: [{ title, description: 'AI의 설명' }] } });
+  vi.stubGlobal('qxDesktop', { shorts: { copy: { generate } } });
+  const row = { id: 'film', title: '쇼츠 2', text: '바다', fileState: 'ok' } as LibraryItem;
+  const set = () => publishing.get().set!;
+  const titleNow = () => set().items[0]!.title;
+
+  await publishFromLibrary([row]);
+  expect(titleNow()).toBe('');
+  changeTexts({ description: '내 설명' });
+  expect(await writeTexts(set())).toEqual({ description: '내 설명', tagText: '' });
+  title = 'AI의 다른 제목';
+  await writeTexts(set());
+  expect(titleNow()).toBe(title);
+
+  changeTitle(0, '내 제목');
+  await writeTexts(set());
+  expect([titleNow(), set().form.description]).toEqual(['내 제목', 'AI의 설명']);
+});
