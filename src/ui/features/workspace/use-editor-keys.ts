@@ -18,6 +18,14 @@ function belongsTo(target: EventTarget | null, { key }: KeyboardEvent): boolean 
   );
 }
 
+/** Fields keep what was typed when they are left, and a save or a film has to have it. */
+function withTypedText(target: EventTarget | null, run: () => void): void {
+  const field = target instanceof HTMLElement && takesTyping(target) ? target : null;
+  field?.blur();
+  run();
+  if (document.activeElement === document.body) field?.focus();
+}
+
 /**
  * The editor's keys, wherever the focus is. Areas that use a key themselves stop its event, popups take all of them.
  */
@@ -31,7 +39,7 @@ export function useEditorKeys(): void {
       event.preventDefault();
       if (event.repeat && !control.repeats) return;
       const why = actions.why(control.id);
-      if (!why) actions.run(control.id);
+      if (!why) withTypedText(event.target, () => actions.run(control.id));
       else if (control.tellsWhy) editor.say(why);
     };
     // A tool that was clicked gives the keyboard back, so that the space bar plays and doesn't press it again.

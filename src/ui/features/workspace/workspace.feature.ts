@@ -73,6 +73,7 @@ export const feature: Feature = {
       group: 'make',
       aliases: ['내보내기', '저장', '완성', 'export', 'mp4'],
       keys: ['⌘E'],
+      inFields: true,
       tellsWhy: true,
       why: makeWhy,
       reads: [makeJobs],
