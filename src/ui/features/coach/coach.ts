@@ -9,9 +9,7 @@ interface CoachRecord {
   off: boolean;
 }
 
-export function createCoach(
-  onboarding: () => Pick<QxDesktop['shorts']['onboarding'], 'coach' | 'set'> | undefined,
-) {
+export function createCoach(onboarding: () => Pick<QxDesktop['shorts']['onboarding'], 'coach' | 'set'>) {
   /** Without a record no tour starts: it isn't read yet, or can't be. */
   const store = createStore<{ record: CoachRecord | null; tour: PanelCoach | null }>({
     record: null,
@@ -26,7 +24,7 @@ export function createCoach(
 
     async read(): Promise<void> {
       if (store.get().record) return;
-      const answer = await onboarding()?.coach().catch(ignore);
+      const answer = await onboarding().coach().catch(ignore);
       if (answer?.ok) store.set({ record: { seen: answer.seen, off: answer.off } });
     },
 
@@ -45,18 +43,18 @@ export function createCoach(
       if (!isSeen && !off) return;
       store.set({ record: { seen: off ? record.seen : [...record.seen, tour.panel], off } });
       onboarding()
-        ?.coach(off ? { off } : { panel: tour.panel })
+        .coach(off ? { off } : { panel: tour.panel })
         .catch(ignore);
       // From now on the user is no newcomer, and is told what later versions bring.
-      if (record.seen.length === 0) onboarding()?.set({ seenTour: true }).catch(ignore);
+      if (record.seen.length === 0) onboarding().set({ seenTour: true }).catch(ignore);
     },
 
     /** Every tour is shown once more. */
     restart(): void {
-      onboarding()?.set({ seenTour: false }).catch(ignore);
+      onboarding().set({ seenTour: false }).catch(ignore);
       store.set({ record: { seen: [], off: false }, tour: null });
     },
   };
 }
 
-export const coach = createCoach(() => globalThis.qxDesktop?.shorts.onboarding);
+export const coach = createCoach(() => qxDesktop!.shorts.onboarding);

@@ -20,8 +20,8 @@ export const feature: Feature = {
 
 /** What became of posts and connections while the application was closed. Who has never posted asks no server. */
 async function tellWhatHappened() {
-  const ledger = await globalThis.qxDesktop?.shorts.social.ledger();
-  if (!ledger?.ok || ledger.entries.length === 0) return;
+  const ledger = await qxDesktop!.shorts.social.ledger();
+  if (!ledger.ok || ledger.entries.length === 0) return;
   const [{ refreshPosts }, { refreshAccounts }, { refreshAuth }] = await Promise.all([
     import('#ui/features/posts/post-store.ts'),
     import('./social-accounts.ts'),

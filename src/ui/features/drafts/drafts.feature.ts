@@ -9,8 +9,7 @@ import { goHome, placeNow } from '#ui/places/place.ts';
 import { startDraftRunner } from './draft-runner.ts';
 
 function runDrafts(): void {
-  const bridge = globalThis.qxDesktop;
-  if (!bridge) return;
+  const bridge = qxDesktop!;
   const { autoDraft } = bridge.shorts;
   followDrafts();
   const look = startDraftRunner(drafts, {

@@ -18,7 +18,7 @@ function logPageErrors(): void {
 
 /** Only a run that reports loads the client. */
 async function startPageErrorReports(): Promise<void> {
-  if ((await globalThis.qxDesktop?.telemetry.enabled()) !== true) return;
+  if ((await qxDesktop!.telemetry.enabled()) !== true) return;
   (await import('./page-error-client.ts')).startPageErrorClient();
 }
 

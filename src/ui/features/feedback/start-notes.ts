@@ -7,8 +7,7 @@ export const startNotes = createStore({ crash: null as CrashMarker | null, note:
 
 /** Once for the life of the page: the core tells of a crash only once. */
 export async function readStartNotes(): Promise<void> {
-  const diag = globalThis.qxDesktop?.shorts.diag;
-  if (!diag) return;
+  const { diag } = qxDesktop!.shorts;
   const [{ crash = null }, { note = null }] = await Promise.all([diag.lastCrash(), diag.userDataNote()]);
   startNotes.set({ crash, note });
 }

@@ -5,11 +5,11 @@ import { startUpdateWatch, update, updateView } from './update-store.ts';
 
 export const feature: Feature = {
   startUp: [
-    { id: 'hello', order: 210, run: () => globalThis.qxDesktop && followHello(globalThis.qxDesktop.shorts) },
+    { id: 'hello', order: 210, run: () => followHello(qxDesktop!.shorts) },
     {
       id: 'update',
       order: 220,
-      run: () => globalThis.qxDesktop && startUpdateWatch(globalThis.qxDesktop.shorts),
+      run: () => startUpdateWatch(qxDesktop!.shorts),
     },
   ],
   dialogs: [

@@ -5,9 +5,9 @@ import { createStore, useStore } from '#ui/kit/store.ts';
 export const drafts = createStore<{ state: AutoDraftState | null }>({ state: null });
 
 export function followDrafts(): void {
-  const bridge = globalThis.qxDesktop?.shorts.autoDraft;
-  bridge?.onState((state) => drafts.set({ state }));
-  bridge?.get().then(
+  const bridge = qxDesktop!.shorts.autoDraft;
+  bridge.onState((state) => drafts.set({ state }));
+  bridge.get().then(
     (first) => drafts.set({ state: drafts.get().state ?? first }),
     () => {},
   );

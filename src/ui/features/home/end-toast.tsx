@@ -10,7 +10,7 @@ const SHOWN_MS = 8000;
 /** What they bring comes before the clips. */
 const ROAD_JOBS: readonly string[] = ['transcribe', 'recommend', 'longform'];
 
-const markSeen = (id: string) => void globalThis.qxDesktop?.jobs.seen(id).catch(() => {});
+const markSeen = (id: string) => void qxDesktop!.jobs.seen(id).catch(() => {});
 
 /** Tells whoever works on one project that something has ended in another. */
 export function EndToast() {

@@ -14,10 +14,9 @@ type Read = () => Promise<unknown>;
 type Follow = (take: (state: unknown) => void) => () => void;
 
 /** A state of the core, as it is now and after every change. */
-function useCoreState(read: Read | undefined, follow: Follow | undefined): unknown {
+function useCoreState(read: Read, follow: Follow): unknown {
   const [state, setState] = useState<unknown>(null);
   useEffect(() => {
-    if (!read || !follow) return;
     let isNewer = false;
     const take = (next: unknown) => {
       isNewer = true;
@@ -54,8 +53,8 @@ export function HomeLine({ text, detail, children }: LineProps) {
 
 /** A package may come without ffmpeg; a checkout's set-up has seen to it. */
 async function lacksFfmpeg(): Promise<boolean> {
-  const shorts = globalThis.qxDesktop?.shorts;
-  if (!shorts || !(await shorts.getRuntimeInfo()).packaged) return false;
+  const { shorts } = qxDesktop!;
+  if (!(await shorts.getRuntimeInfo()).packaged) return false;
   return Object.values(await shorts.checkFfmpeg()).some(({ available }) => !available);
 }
 let ffmpegCheck: Promise<boolean> | undefined;
@@ -71,10 +70,10 @@ export function FfmpegLine() {
 
 /** A new version of the application. */
 export function UpdateNotice() {
-  const updates = globalThis.qxDesktop?.shorts.updates;
-  const state = useCoreState(updates?.getState, updates?.onState);
+  const { updates } = qxDesktop!.shorts;
+  const state = useCoreState(updates.getState, updates.onState);
   const line = updateLine(state as UpdateState | null);
-  if (!line || !updates) return null;
+  if (!line) return null;
   const { download, install, check: retry } = updates;
   return (
     <HomeLine text={line.text}>
@@ -90,12 +89,14 @@ export function UpdateNotice() {
 /** The first new video of a channel that the user watches. Its link goes into the link field; nothing starts by itself. */
 export function WatchLine() {
   const busy = useStore(intake, (state) => state.busy !== false);
-  const watch = globalThis.qxDesktop?.shorts.channelWatch;
-  const state = useCoreState(watch?.get, watch?.onState);
+  const watch = qxDesktop!.shorts.channelWatch;
+  const state = useCoreState(watch.get, watch.onState);
   const next = isChannelWatchState(state) ? state.pending[0] : undefined;
-  if (!next || !watch) return null;
+  if (!next) return null;
   const { videoId, title, channelTitle } = next;
   const make = () => {
+    // Another link's card would cover the field.
+    intake.closeCard();
     intake.setLink(watchLink(videoId));
     goHome();
     watch.seen({ videoId }).catch(() => {});
@@ -111,10 +112,10 @@ export function WatchLine() {
 
 /** Shorts that were drafted while the user was away. */
 export function AutoDraftLine() {
-  const drafts = globalThis.qxDesktop?.shorts.autoDraft;
-  const line = autoDraftLine(useCoreState(drafts?.get, drafts?.onState));
+  const drafts = qxDesktop!.shorts.autoDraft;
+  const line = autoDraftLine(useCoreState(drafts.get, drafts.onState));
   const names = useProjectNames(line?.open ? [line.open] : []);
-  if (!line || !drafts) return null;
+  if (!line) return null;
   const answer = () => {
     if (line.open) go({ screen: 'editor', projectId: line.open });
     drafts.viewed({}).catch(() => {});

@@ -9,12 +9,12 @@ import { createStore } from '#ui/kit/store.ts';
 import { go, placeNow } from '#ui/places/place.ts';
 import { createProjectList } from './project-list.ts';
 
-const bridge = () => globalThis.qxDesktop;
+const bridge = () => qxDesktop!;
 
 export const projectList = createProjectList(bridge);
 
 export const signInGate = createSignInGate({
-  getState: async () => bridge()?.shorts.auth.getState(),
+  getState: () => bridge().shorts.auth.getState(),
   storage: localStorage,
 });
 

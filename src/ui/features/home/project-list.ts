@@ -19,7 +19,7 @@ export interface ProjectListState {
 
 export type ProjectList = ReturnType<typeof createProjectList>;
 
-export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'shorts'> | undefined) {
+export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'shorts'>) {
   const store = createStore<ProjectListState>({
     rows: null,
     tags: {},
@@ -31,22 +31,25 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
   let request = 0;
 
   const readTags = async () => {
-    const keep = await bridge()!
+    const keep = await bridge()
       .shorts.keep.get()
       .catch(() => null);
     return keep?.ok ? keep.projectTags : null;
   };
 
   const refresh = async (): Promise<void> => {
-    const own = bridge();
-    if (!own) return;
-    const [rows, tags] = await Promise.all([own.project.list().catch(() => null), readTags()]);
+    const [rows, tags] = await Promise.all([
+      bridge()
+        .project.list()
+        .catch(() => null),
+      readTags(),
+    ]);
     store.set({ ...((rows || !store.get().rows) && { rows: rows ?? [] }), ...(tags && { tags }) });
   };
 
   /** Offers to remove the videos that nothing uses now; those of the last minutes are spared by the core. */
   const offerToClean = async (turn: number, files: string[]) => {
-    const answer = await bridge()!
+    const answer = await bridge()
       .shorts.sources.list({ files })
       .catch(() => null);
     if (turn !== request || !answer?.ok) return;
@@ -71,7 +74,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
       if (store.get().armed !== id) return store.set({ armed: id });
       const turn = ++request;
       store.set({ armed: null, notice: null, offer: null });
-      const answer = await bridge()!
+      const answer = await bridge()
         .project.remove({ id })
         .catch(() => null);
       if (!answer?.ok) return store.set({ notice: { text: PROJECT.removeFailed, tone: 'fail' } });
@@ -85,7 +88,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
       const { offer } = store.get();
       if (!offer) return;
       store.set({ offer: null });
-      const answer = await bridge()!
+      const answer = await bridge()
         .shorts.sources.clean({ files: offer.files })
         .catch(() => null);
       const freed = answer?.ok ? answer.freedBytes : 0;
@@ -97,7 +100,7 @@ export function createProjectList(bridge: () => Pick<QxDesktop, 'project' | 'sho
       const turn = ++request;
       const before = store.get().tags;
       store.set({ tags: { ...before, [id]: tags } });
-      const answer = await bridge()!
+      const answer = await bridge()
         .shorts.keep.setProjectTags({ id, tags: [...tags] })
         .catch(() => null);
       const stored = answer?.ok ? answer.projectTags : await readTags();

@@ -69,7 +69,7 @@ export interface IntakeState {
 type IntakeBridge = Pick<QxDesktop, 'sample' | 'project' | 'shorts' | 'church'>;
 
 export interface IntakeOptions {
-  bridge: () => IntakeBridge | undefined;
+  bridge: () => IntakeBridge;
   onProject: (project: Project) => void;
   /** Asks for a sign-in where one is wanted, then runs the action. */
   gate?: (action: () => void, kind: 'local') => void;
@@ -127,7 +127,7 @@ export function createIntake(options: IntakeOptions) {
   let remembered: { url: string; section: TranscribeSection } | null = null;
   let isStopped = false;
 
-  const isFree = () => bridge() !== undefined && !store.get().busy && !isAppBusy();
+  const isFree = () => !store.get().busy && !isAppBusy();
   const createdAt = () => new Date(now()).toISOString();
 
   /** Runs one thing at a time, with its progress in the store. */
@@ -135,8 +135,8 @@ export function createIntake(options: IntakeOptions) {
     busy: Exclude<IntakeState['busy'], false>,
     work: (own: IntakeBridge) => Promise<void>,
   ): Promise<void> => {
+    if (!isFree()) return;
     const own = bridge();
-    if (!own || !isFree()) return;
     isStopped = false;
     store.set({ ...CLEARED, busy, startedAt: now() });
     const pace = createPace(now);
@@ -261,7 +261,7 @@ export function createIntake(options: IntakeOptions) {
     if (!known) remembered = null;
     const card = { url, title, channel, durationSeconds, thumbnail };
     store.set({ card, section: known && known.to <= (durationSeconds ?? 0) ? known : null });
-    const church = bridge()?.church;
+    const { church } = bridge();
     if (church) void findSermon(church, card);
   };
 
@@ -272,7 +272,7 @@ export function createIntake(options: IntakeOptions) {
     /** Whether links can be taken at all: a core without downloads doesn't even look at them. */
     async takesLinks(): Promise<boolean> {
       const answer = await bridge()
-        ?.shorts.peekYouTube({ url: '' })
+        .shorts.peekYouTube({ url: '' })
         .catch(() => null);
       return answer?.ok === false && answer.reason === 'invalid-url';
     },
@@ -329,7 +329,7 @@ export function createIntake(options: IntakeOptions) {
     async dropFile(files: readonly File[]): Promise<void> {
       const file = videoAmong(files);
       if (!file || !isFree()) return;
-      const path = await bridge()!.shorts.getPathForFile(file);
+      const path = await bridge().shorts.getPathForFile(file);
       if (!path) return;
       const open = ({ shorts }: IntakeBridge) => {
         store.set({ coming: file.name });
@@ -364,10 +364,10 @@ export function createIntake(options: IntakeOptions) {
       const { conversion, coming } = store.get();
       if (conversion || needsConversion(coming ?? ''))
         void bridge()
-          ?.church?.intakeCancel()
+          .church?.intakeCancel()
           .catch(() => null);
       await bridge()
-        ?.shorts.stopDownload()
+        .shorts.stopDownload()
         .catch(() => null);
     },
   };

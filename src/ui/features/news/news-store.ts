@@ -20,8 +20,7 @@ export function markNewsSeen(): void {
 }
 
 export async function readNews(): Promise<void> {
-  const shorts = globalThis.qxDesktop?.shorts;
-  if (!shorts) return;
+  const { shorts } = qxDesktop!;
   const [runtime, tour] = await Promise.all([shorts.getRuntimeInfo(), shorts.onboarding.get()]);
   // A build from the sources has all that its release will have.
   const appVersion = runtime.appVersion.replace(/-dev$/, '');

@@ -9,14 +9,13 @@ const LATE_MS = 1500;
  * for the next one.
  */
 export function useDictionaryWait(
-  dictionary: QxDesktop['shorts']['dictionary'] | undefined,
+  dictionary: QxDesktop['shorts']['dictionary'],
   lateMs = LATE_MS,
 ): { ready: boolean; entries: RefObject<readonly DictionaryPair[]> } {
   const first = useRef(dictionary).current;
-  const [ready, setReady] = useState(first === undefined);
+  const [ready, setReady] = useState(false);
   const entries = useRef<readonly DictionaryPair[]>([]);
   useEffect(() => {
-    if (!first) return;
     const startedAt = performance.now();
     let isWaiting = true;
     let isShown = true;
@@ -27,7 +26,7 @@ export function useDictionaryWait(
       setReady(true);
       if (!note) return;
       const ms = Math.round(performance.now() - startedAt);
-      globalThis.qxDesktop?.shorts.speed('dictionary', { late: note === 'slow', ms }).catch(() => {});
+      qxDesktop!.shorts.speed('dictionary', { late: note === 'slow', ms }).catch(() => {});
     };
     const timer = setTimeout(end, lateMs, 'slow');
     first

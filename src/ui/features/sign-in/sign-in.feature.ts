@@ -4,8 +4,7 @@ import { auth, onUserChange, refreshAuth } from './auth-store.ts';
 import { endSheets, openSheet, settleTerms, sheets } from './sheets.ts';
 
 function followSignIn(): void {
-  const consent = globalThis.qxDesktop?.shorts.consent;
-  if (!consent) return;
+  const { consent } = qxDesktop!.shorts;
   consent.onAsk(async ({ id, kind }) => {
     const yes = (await openSheet(kind)) === 'yes';
     const wasWaiting = await consent.answer({ id, yes }).catch(() => true);

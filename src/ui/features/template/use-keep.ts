@@ -9,8 +9,7 @@ export function useKeep(refreshKey: unknown, onRead: (kept: KeepView) => void): 
   latest.current = onRead;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key only asks for another read
   useEffect(() => {
-    const keep = globalThis.qxDesktop?.shorts.keep;
-    if (!keep) return;
+    const { keep } = qxDesktop!.shorts;
     const poller = createPoller({
       async get() {
         const answer = await keep.get();
