@@ -102,6 +102,13 @@ test('the stage is zoomed and panned and shows the platforms, and a cut is added
   await page.locator('::-p-aria(더하기[role="button"])').click();
   const cuts = () => page.$$eval('[data-cut]', (all) => all.map((cut) => cut.getAttribute('data-cut')));
   await expect.poll(cuts).toEqual([expect.any(String), 'first']);
+
+  // Where nothing is said, a caption is written on the picture.
+  await page.keyboard.press('t');
+  await page.waitForSelector('[data-caption-add-input]:focus');
+  await page.keyboard.type('파도 소리');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('li > button[aria-label="파도 소리"]');
   await app.quit();
 });
 

@@ -1,4 +1,3 @@
-import { Bold, Italic, Underline } from 'lucide-react';
 import {
   getCaptionRenderMaxLineChars,
   MAX_CAPTION_LINE_CHARS,
@@ -7,34 +6,19 @@ import {
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { CAPTION_LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
-import { LookRow } from '#ui/features/looks/look-row.tsx';
+import { LetterMarks } from '#ui/features/looks/letter-marks.tsx';
 import { LookSlider } from '#ui/features/looks/look-slider.tsx';
-import { Button, IconButton } from '#ui/kit/button.tsx';
-import styles from './caption.module.css';
+import { Button } from '#ui/kit/button.tsx';
 
-const MARKS = [
-  ['captionBold', Bold],
-  ['captionItalic', Italic],
-  ['captionUnderline', Underline],
-] as const;
+const FIELDS = { bold: 'captionBold', italic: 'captionItalic', underline: 'captionUnderline' } as const;
 
 export function CaptionMarks() {
   const design = useDesign();
   return (
-    <LookRow label={CAPTION_LOOK_TEXTS.marks}>
-      <div className={styles.line}>
-        {MARKS.map(([field, Icon]) => (
-          <IconButton
-            key={field}
-            kind="plain"
-            label={CAPTION_LOOK_TEXTS[field]}
-            icon={<Icon size={15} />}
-            pressed={design[field] === true}
-            onClick={() => setDesign({ [field]: !design[field] || null })}
-          />
-        ))}
-      </div>
-    </LookRow>
+    <LetterMarks
+      isOn={(mark) => design[FIELDS[mark]] === true}
+      onToggle={(mark, on) => setDesign({ [FIELDS[mark]]: on || null })}
+    />
   );
 }
 

@@ -6,6 +6,7 @@ import type {
   Layout,
   TEMPLATE_TAGS,
   TITLE_ALIGNS,
+  TITLE_BACKGROUNDS,
 } from '#shared/project/project-types.ts';
 import type { GuideAxis, GuideGrade } from '#ui/features/caption/caption-guide.ts';
 import type { CaptionPresetId } from './caption-presets.ts';
@@ -77,6 +78,10 @@ export const TITLE_TEXTS = {
   always: '내내',
   opening: '시작 화면에만',
   openingHint: '영상이 시작하기 전에 제목만 잠깐 보여요',
+  secondBox: '둘째 줄 바탕 색',
+  outline: '테두리',
+  outlineColor: '테두리 색',
+  outlineWidth: '테두리 굵기',
   tags: '해시태그',
   tagColor: '해시태그 색',
   tagsHint: '강조한 말을 제목 아래에 한 번 더 보여 줘요',
@@ -131,15 +136,14 @@ export const CAPTION_LOOK_TEXTS = {
   letters: '글자 사이',
   rows: '줄 사이',
   marks: '글자',
-  captionBold: '굵게',
-  captionItalic: '기울이기',
-  captionUnderline: '밑줄',
   lineLength: '줄 길이',
   chars: (count: number) => `${count}자`,
   autoLength: '줄 길이는 알아서 맞추기',
   fillGaps: '말 사이에도 자막 남기기',
   sample: '이것만 꼭 기억해요',
 } as const;
+
+export const MARK_NAMES = { bold: '굵게', italic: '기울이기', underline: '밑줄' } as const;
 
 export const CAPTION_PRESET_NAMES: Record<CaptionPresetId, string> = {
   'preset-plain': '기본',
@@ -207,6 +211,12 @@ export const BACKGROUND_NAMES: Record<(typeof CAPTION_BACKGROUNDS)[number], stri
   box: '상자',
   bar: '띠',
   card: '카드',
+};
+
+export const TITLE_BACKGROUND_NAMES: Record<(typeof TITLE_BACKGROUNDS)[number], string> = {
+  none: '없음',
+  'top-bar': '띠',
+  box: '상자',
 };
 
 export const LINE_MODE_NAMES: Record<(typeof CAPTION_LINE_MODES)[number], string> = {

@@ -1,10 +1,11 @@
 import { Plus } from 'lucide-react';
-import { type CSSProperties, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { tidy } from '#editing/script/speech.ts';
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { MAX_CAPTION_CHARS } from '#shared/project/editor-limits.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { momentAt, playhead, usePlayhead } from '#ui/editor/playhead.ts';
+import { actions, keyOf } from '#ui/editor/workspace-actions.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { type CaptionAddBlock, captionAddSpot } from './caption-spot.ts';
@@ -43,6 +44,13 @@ export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
   });
   const [place, setPlace] = useState<NewCaptionPlace | null>(null);
   const style = useAboveChrome();
+  const open = useCallback(() => {
+    const { clip } = editor.get();
+    if (!clip) return;
+    const { sourceSeconds, segmentId } = momentAt(clip, playhead.get().seconds);
+    if (segmentId) setPlace({ clipId: clip.id, segmentId, at: sourceSeconds });
+  }, []);
+  useEffect(() => actions.provide({ addCaption: open }), [open]);
   const pill = useRef<HTMLButtonElement>(null);
   const [refocus, setRefocus] = useState(false);
   useEffect(() => {
@@ -66,12 +74,8 @@ export function CaptionAdd({ onAdd }: { onAdd: OnAddCaption }) {
       data-caption-add
       icon={<Plus size={14} />}
       off={spot === 'free' ? null : CAPTION_BLOCK_TEXTS[spot]}
-      onClick={() => {
-        const { clip } = editor.get();
-        if (!clip) return;
-        const { sourceSeconds, segmentId } = momentAt(clip, playhead.get().seconds);
-        if (segmentId) setPlace({ clipId: clip.id, segmentId, at: sourceSeconds });
-      }}
+      title={`${STAGE_TEXTS.addCaption} (${keyOf('addCaption')})`}
+      onClick={open}
     >
       {STAGE_TEXTS.addCaption}
     </Button>

@@ -1,10 +1,11 @@
 import type { Feature } from '#ui/places/feature.ts';
 import { OVERLAY_ORDER } from '#ui/places/stage-parts.ts';
+import { CAPTION_CONTROL } from './caption-control.ts';
 import { PLAY_CONTROLS } from './play-controls.ts';
 import { VIEW_CONTROLS } from './view/view-controls.ts';
 
 export const feature: Feature = {
-  controls: [...PLAY_CONTROLS, ...VIEW_CONTROLS],
+  controls: [...PLAY_CONTROLS, CAPTION_CONTROL, ...VIEW_CONTROLS],
   overlays: [
     {
       id: 'video',

@@ -24,6 +24,7 @@ import { PanelSection } from '#ui/kit/panel.tsx';
 import { Slot } from '#ui/places/placed.tsx';
 import { AutoPlaceButton } from './auto-place-button.tsx';
 import styles from './title.module.css';
+import { TitleDetails } from './title-details.tsx';
 import { TitleLines } from './title-lines.tsx';
 import { TitleLookGrid } from './title-look-grid.tsx';
 import { TitleSizeField } from './title-size-field.tsx';
@@ -68,7 +69,8 @@ export function TitlePanel({ lookOnly = false }: { lookOnly?: boolean }) {
           </PanelSection>
           <MyStyles kind="title" />
           <TitlePlace title={title} />
-          {title.mode === 'fixed' && <TitleTags color={title.tagColor} lookOnly={lookOnly} />}
+          <TitleDetails title={title} />
+          {title.mode !== 'intro' && <TitleTags color={title.tagColor} lookOnly={lookOnly} />}
         </>
       )}
     </>
