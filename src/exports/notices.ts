@@ -8,20 +8,18 @@ export interface FinishedFilms {
   outputDirectory?: string;
 }
 
-/** Tells a user who looks elsewhere that films are finished; the editor says so itself. A check's run tells nothing. */
+/** Tells that films are finished, whether or not the user looks on. A check's run tells nothing. */
 export function createRenderNotice({
   os,
   productName,
   smokeOutputDir,
-  isUserAway,
 }: {
   os: Pick<Os, 'notify' | 'showItem' | 'openPath'>;
   productName: string;
   smokeOutputDir: string | null;
-  isUserAway(): boolean;
 }) {
   return function showShortsRenderNotification({ count = 1, outputPath, outputDirectory }: FinishedFilms) {
-    if (smokeOutputDir || !isUserAway()) return;
+    if (smokeOutputDir) return;
     const made = Math.max(1, count || 1);
     const body = `${made > 1 ? `${made}개 ` : ''}쇼츠 렌더링이 완료되었습니다.`;
     os.notify?.({ title: productName, body }, () => {

@@ -88,7 +88,6 @@ export function buildExports(core: Core): Concern {
     os,
     productName,
     smokeOutputDir,
-    isUserAway: () => !core.mainWindow.window()?.isFocused(),
   });
 
   return {
