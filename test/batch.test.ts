@@ -104,6 +104,8 @@ test('three clips with one press, the second fails and is made again; the librar
   writeFileSync(list, '{"version":1,"entr');
   await press('만든 영상');
   await sees('목록 파일이 망가져서');
+  // This run has no server that could hold one.
+  expect(await page.evaluate(() => document.body.textContent)).not.toContain('검토 링크');
   await picture('broken');
   renameSync(join(saved, 'library-relink'), join(saved, 'library-import'));
   writeFileSync(join(saved, 'library-import', 'no video.mp4'), 'text');

@@ -20,7 +20,7 @@ import { createThumbRecord, keyOf, type Owned, type ThumbRecordOptions } from '.
 import { createThumbRuns, type ThumbClient } from './thumb-runs.ts';
 
 export interface ThumbAiOptions extends ThumbPictures, Omit<ThumbRecordOptions, 'isPicked' | 'now'> {
-  client(): ThumbClient | null;
+  client(): ThumbClient;
   /** The id of the user who is signed in. */
   account(): string | null;
   pollMs?: number;
@@ -96,8 +96,6 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     // Without a record a request could be neither found again nor kept.
     if (!(await record.aiReady)) return refuse('failed');
     await record.adopt(acct);
-    const client = options.client();
-    if (!client) return refuse('off');
 
     const owner = { inputPath: input.path, acct };
     const key = keyOf(owner, mode, aspect);
@@ -108,7 +106,13 @@ export function createThumbAi(options: ThumbAiOptions, { toolInputs, now, log }:
     const chosen = mode === 'set' ? undefined : aiSlotOf(from);
     if (mode !== 'set' && from && !chosen && !isHeld) return refuse('expired');
 
-    const { runThumbRequest, runFix } = createThumbRuns({ ...options, client, record, now, log });
+    const { runThumbRequest, runFix } = createThumbRuns({
+      ...options,
+      client: options.client(),
+      record,
+      now,
+      log,
+    });
     const asked = { ...owner, aspect, prompt, lines, second, chosenPath: chosen?.framePath };
     const pressed = { ...asked, words: mode === 'edit' ? words : '' };
     if (mode !== 'fix') return joined(key, owner, () => runThumbRequest(key, mode, pressed));

@@ -3,7 +3,7 @@ import { films } from '#ui/editor/activity.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
 import { renderWhy } from '#ui/editor/make-jobs.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
-import { auth, mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
+import { auth, canSignIn, mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { PUBLISH } from './ko-publish.ts';
@@ -11,7 +11,6 @@ import { publishing } from './publish-store.ts';
 
 const handOff = () => import('./hand-off.ts');
 const parts = () => import('./publish-parts.tsx');
-const canSignIn = selected(auth, ({ state }) => state?.loginConfigured === true || state?.signedIn === true);
 const hasTicket = selected(publishing, ({ ticket }) => ticket !== null);
 
 const writeTextsAfterExports = () =>

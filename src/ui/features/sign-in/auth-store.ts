@@ -18,6 +18,12 @@ export const useAuth = () => useStore(auth, ({ state }) => state);
 /** For screens that can do nothing in a build without servers. True until the state is read, so that no row comes late. */
 export const mayHaveServer = selected(auth, ({ state }) => state?.recommendConfigured !== false);
 
+/** For what needs an account: a guest is offered the sign-in, and a build without one has nothing to offer. */
+export const canSignIn = selected(
+  auth,
+  ({ state }) => state?.loginConfigured === true || state?.signedIn === true,
+);
+
 /** Counts what the user did, so that a read from before it is dropped. */
 let turn = 0;
 

@@ -8,9 +8,12 @@ export const WATCH = {
   count: (count: number, max: number) => `${count} / ${max}`,
   field: '채널 주소나 @핸들',
   placeholder: '유튜브 채널 주소나 @핸들을 붙여 넣어 주세요',
+  // Without a server nobody can tell whose handle it is.
+  plainField: '채널 주소나 채널 ID',
+  plainPlaceholder: 'youtube.com/channel/UC… 주소나 채널 ID를 붙여 넣어 주세요',
   add: '추가',
   addKnown: (title: string) => `「${title}」 지켜보기`,
-  typeFirst: '채널 주소나 @핸들을 먼저 적어 주세요',
+  typeFirst: '채널 주소를 먼저 적어 주세요',
   unnamed: '이름을 아직 읽지 못한 채널',
   remove: (title: string) => `${title} 그만 지켜보기`,
   draftSwitch: (title: string) => `${title} 자동 초안`,
@@ -31,6 +34,16 @@ export const ADD_REFUSALS: Readonly<Record<AddRefusal, string>> = {
   not_found: '그런 채널을 찾지 못했어요. 핸들을 다시 봐 주세요',
   limit: '오늘은 더 찾을 수 없어요. /channel/UC… 주소로 추가해 주세요',
   failed: '채널을 찾지 못했어요. 인터넷 연결을 보거나 /channel/UC… 주소로 추가해 주세요',
+};
+
+const PLAIN_ONLY =
+  '채널을 알아보지 못했어요. @핸들 대신 youtube.com/channel/UC… 주소나 UC로 시작하는 채널 ID를 넣어 주세요';
+/** For a build without a server. */
+export const PLAIN_REFUSALS: typeof ADD_REFUSALS = {
+  ...ADD_REFUSALS,
+  invalid: PLAIN_ONLY,
+  login: PLAIN_ONLY,
+  failed: PLAIN_ONLY,
 };
 
 export const DRAFTS = {

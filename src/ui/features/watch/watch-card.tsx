@@ -3,6 +3,8 @@ import { type FormEvent, useCallback, useEffect, useState } from 'react';
 import type { ChannelWatchState } from '#channel/watch/requests.ts';
 import { MAX_CHANNEL_INPUT } from '#channel/watch/watch-rules.ts';
 import { isChurch } from '#shared/edition.ts';
+import { canSignIn } from '#ui/features/sign-in/auth-store.ts';
+import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Switch, TextField } from '#ui/kit/fields.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
@@ -11,7 +13,7 @@ import { PanelState } from '#ui/kit/panel.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
 import type { Slots } from '#ui/places/feature.ts';
 import { DraftsCard } from './drafts-card.tsx';
-import { ADD_REFUSALS, WATCH } from './ko-watch.ts';
+import { ADD_REFUSALS, PLAIN_REFUSALS, WATCH } from './ko-watch.ts';
 import styles from './watch.module.css';
 
 const watch = () => qxDesktop!.shorts.channelWatch;
@@ -36,34 +38,51 @@ function useWatchState() {
 
 export function WatchCard(props: Slots['my-channel']) {
   const { state, read } = useWatchState();
+  const hasAccounts = useStore(canSignIn, (can) => can);
   if (state === 'loading') return <PanelState kind="loading" title={WATCH.loading} />;
   if (state === 'unread') {
     const action = { label: WATCH.again, onClick: read };
     return <PanelState kind="failed" title={WATCH.unread} text={WATCH.unreadNext} action={action} />;
   }
-  const hasDrafts = !isChurch();
+  const hasDrafts = hasAccounts && !isChurch();
   return (
     <div className={styles.watch}>
-      <Channels {...props} state={state} hasDrafts={hasDrafts} />
+      <Channels {...props} state={state} hasAccounts={hasAccounts} hasDrafts={hasDrafts} />
       {hasDrafts && <DraftsCard isOn={state.channels.some(({ autoDraft }) => autoDraft)} />}
     </div>
   );
 }
 
-type ChannelsProps = Slots['my-channel'] & { state: ChannelWatchState; hasDrafts: boolean };
+type Asked = { input: string } | { id: string; title: string };
 
-function Channels({ input, analysed, state: { channels, max, broken }, hasDrafts }: ChannelsProps) {
+/** The own server knows whose handle it is, and a guest is offered the sign-in for it. */
+async function addChannel(channel: Asked) {
+  const answer = await watch().add(channel);
+  if (answer.ok || answer.reason !== 'login') return answer;
+  return (await answerRefusal('auth')).next === 'retry' ? watch().add(channel) : answer;
+}
+
+interface ChannelsProps {
+  state: ChannelWatchState;
+  hasAccounts: boolean;
+  hasDrafts: boolean;
+}
+
+function Channels(props: Slots['my-channel'] & ChannelsProps) {
+  const { input, analysed, hasAccounts, hasDrafts } = props;
+  const { channels, max, broken } = props.state;
+  const refusals = hasAccounts ? ADD_REFUSALS : PLAIN_REFUSALS;
   const typed = useStore(field, (own) => own.typed) ?? (analysed ? '' : input);
   const [isAdding, setAdding] = useState(false);
   const [fault, setFault] = useState<string | null>(null);
   const showThrown = (error: unknown) => setFault(errorText(error) ?? WATCH.unsaved);
   const change = (asked: Promise<unknown>) => asked.then(() => setFault(null), showThrown);
 
-  const add = async (channel: { input: string } | { id: string; title: string }) => {
+  const add = async (channel: Asked) => {
     setAdding(true);
     try {
-      const answer = await watch().add(channel);
-      setFault(answer.ok ? null : ADD_REFUSALS[answer.reason]);
+      const answer = await addChannel(channel);
+      setFault(answer.ok ? null : refusals[answer.reason]);
       if (answer.ok && 'input' in channel) field.set({ typed: '' });
     } catch (error) {
       showThrown(error);
@@ -85,8 +104,8 @@ function Channels({ input, analysed, state: { channels, max, broken }, hasDrafts
       <p>{WATCH.lead}</p>
       <form className={styles.add} onSubmit={submit}>
         <TextField
-          label={WATCH.field}
-          placeholder={WATCH.placeholder}
+          label={hasAccounts ? WATCH.field : WATCH.plainField}
+          placeholder={hasAccounts ? WATCH.placeholder : WATCH.plainPlaceholder}
           icon={<Link2 size={16} />}
           size="large"
           maxLength={MAX_CHANNEL_INPUT}
