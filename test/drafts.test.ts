@@ -121,7 +121,7 @@ function holdBack({ videoId }: { videoId: string }) {
 }
 
 const pendingNow = async () =>
-  (await app.page.evaluate(() => qxDesktop!.shorts.channelWatch.get()))!.pending.map(({ title }) => title);
+  (await app.page.evaluate(() => qxDesktop!.shorts.channelWatch.get())).pending.map(({ title }) => title);
 const clipRows = (state: string) =>
   app.page.$$eval(`[data-draft-state="${state}"] strong`, (all) => all.map((one) => one.textContent));
 

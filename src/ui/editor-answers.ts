@@ -66,7 +66,7 @@ export const OFF_ANSWERS: { readonly [Channel in RequestChannel]?: Answer<Channe
   'qx:shorts:translate:languages': { translate: null, tts: null },
   'qx:shorts:tts:voices': { sample: false, voices: [] },
   'qx:shorts:social:features': { ok: true, features: [] },
-  'qx:shorts:channel-watch:get': null,
+  'qx:shorts:channel-watch:get': { max: 5, channels: [], pending: [] },
   'qx:shorts:auto-draft:get': { ready: [], drafts: [], queued: 0, working: false, note: null, dayMax: 3 },
   'qx:shorts:auto-draft:take': { wait: 'none' },
   'qx:shorts:auto-draft:runs': [],

@@ -13,7 +13,7 @@ export interface FeedCheck extends FeedsOfStore {
   nowMs: number;
   /** A channel's id; without it, all channels. */
   only?: string;
-  screen?: WatchScreen | null;
+  screen: WatchScreen | null;
 }
 
 async function readFeeds(channels: readonly WatchedChannel[], source: FeedSource) {

@@ -34,7 +34,7 @@ export type AddRefusal = 'invalid' | 'exists' | 'max' | 'login' | 'not_found' | 
 type Changed = { ok: true; state: ChannelWatchState } | { ok: false };
 
 export interface WatchRequests {
-  'qx:shorts:channel-watch:get': () => ChannelWatchState | null;
+  'qx:shorts:channel-watch:get': () => ChannelWatchState;
   'qx:shorts:channel-watch:add': (
     payload: { input: string } | { id: string; title?: string },
   ) => { ok: true; state: ChannelWatchState } | { ok: false; reason: AddRefusal };

@@ -14,7 +14,8 @@ export interface WatchLoopOptions extends FeedSource {
   /** Gets all alerts of one check. */
   notify(alerts: NewVideoRow[]): void;
   onChange(): void;
-  screen?: () => WatchScreen | null;
+  /** Null in an edition that announces every video at once. */
+  screen(): WatchScreen | null;
   everyMs?: number;
   now?: () => number;
 }
@@ -28,11 +29,11 @@ export function createWatchLoop(options: WatchLoopOptions) {
   let isStopped = true;
 
   const check = (only?: string) =>
-    checkFeeds({ store, fetchImpl, feedBase, timeoutMs, nowMs: now(), only, screen: options.screen?.() });
+    checkFeeds({ store, fetchImpl, feedBase, timeoutMs, nowMs: now(), only, screen: options.screen() });
 
   async function releaseHeld(): Promise<NewVideoRow[]> {
     const due = await options
-      .screen?.()
+      .screen()
       ?.recheck()
       .catch(() => []);
     const released: NewVideoRow[] = [];

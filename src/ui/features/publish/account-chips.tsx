@@ -73,8 +73,13 @@ function PlatformChip({ account, set, list, creator }: ChipsProps & { account: S
   const name = PLATFORM_NAMES[platform];
   const block = accountBlock(account, creator);
   if (block === 'reconnect') {
+    // An account on another Bluesky server is found by its handle, which that screen asks for.
+    const needsHandle = platform === 'bluesky';
     return (
-      <Button busy={working !== null} onClick={() => connectPlatform(platform)}>
+      <Button
+        busy={working !== null}
+        onClick={() => (needsHandle ? go({ screen: 'connections' }) : connectPlatform(platform))}
+      >
         {CONNECTIONS.connectTo(name)}
       </Button>
     );
