@@ -6,6 +6,7 @@ import type { Project } from '#shared/project/project-types.ts';
 import { isSocialPlatform, PLATFORM_NAMES } from '#shared/social.ts';
 import { libraryRecord } from '#ui/editor/bake.ts';
 import { lengthOf } from '#ui/editor/playhead.ts';
+import { givenTitle } from '#ui/features/pick/ko-pick.ts';
 import { shownCandidates } from '#ui/features/pick/pick.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { type ShownClip, UNRANKED } from './draft-clip-row.tsx';
@@ -23,7 +24,7 @@ export function draftClipsOf(project: Project): ShownClip[] {
       if (!cut || !source) return [];
       return {
         clipId: clip.id,
-        title: clip.title,
+        title: givenTitle(clip.title),
         rank: order.indexOf(clip.id) + 1 || UNRANKED + place,
         credit: libraryRecord(project, clip.id).credit,
         durationSeconds: lengthOf(clip),

@@ -8,6 +8,7 @@ import {
   MessageCircle,
 } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { asRecord } from '#shared/record.ts';
 import { dateText } from '#ui/features/home/home-lines.ts';
 import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
@@ -15,7 +16,7 @@ import { Popover } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { openNoticeTarget } from '#ui/places/place.ts';
 import styles from './inbox.module.css';
-import { type InboxNotice, inbox, markRead, ownerOf, shownNotices } from './inbox-store.ts';
+import { forgetProject, type InboxNotice, inbox, markRead, ownerOf, shownNotices } from './inbox-store.ts';
 import { INBOX } from './ko-inbox.ts';
 
 /** The other kinds tell of trouble. */
@@ -36,12 +37,13 @@ function destinationOf({ id, kind, target }: InboxNotice) {
 }
 
 function InboxList({ list, now, onClose }: { list: InboxNotice[]; now: Date; onClose: () => void }) {
-  const open = (notice: InboxNotice) => {
+  const open = async (notice: InboxNotice) => {
     markRead(notice.id);
     const destination = destinationOf(notice);
     if (!destination) return;
     onClose();
-    openNoticeTarget(destination, notice);
+    const answer = asRecord(await openNoticeTarget(destination, notice));
+    if (answer?.reason === 'not-found') forgetProject(destination.id!);
   };
   const openGuide = ({ id, platform }: InboxNotice) => {
     markRead(id);

@@ -101,6 +101,16 @@ export function markRead(id: string): void {
   });
 }
 
+/** The project is gone: what was told of it still happened, but leads nowhere. */
+export function forgetProject(projectId: string): void {
+  const isOfProject = ({ target }: InboxNotice) => target?.screen === 'project' && target.id === projectId;
+  change({
+    notices: inbox
+      .get()
+      .notices.map((notice) => (isOfProject(notice) ? { ...notice, target: undefined } : notice)),
+  });
+}
+
 /** Of the server's notices only these are live now: the copies of all others are gone. */
 export function markGoneNotices(liveIds: readonly string[]): void {
   const copies = inbox.get().notices.filter(({ kind }) => kind === 'notice');

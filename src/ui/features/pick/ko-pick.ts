@@ -29,8 +29,8 @@ export const PICK = {
   unsaved: '저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
 } as const;
 
-/** Empty for the name that `ownClip` gives: no viewer should read it. */
-export const givenTitle = (title: string) => (/^쇼츠 \d+$/.test(title) ? '' : title);
+/** Empty for the name that `ownClip` gives, and for a copy of it: no viewer should read that. */
+export const givenTitle = (title: string) => (/^쇼츠 \d+(?: 복사본)*$/.test(title) ? '' : title);
 
 /** The ways from a transcript to a draft. */
 export const MAKE = {
