@@ -29,10 +29,10 @@ export interface TranscribeServices {
   /** The name of the field that tells why a measuring ahead failed. */
   aheadWhyKey(reason: string): string;
   /** Tells the user who looks elsewhere. */
-  notifyIfAway?(body: string): unknown;
-  aiUsed?(kind: 'transcribe'): void;
+  notifyIfAway(body: string): unknown;
+  aiUsed(kind: 'transcribe'): void;
   /** Whether the project is being built unseen. */
-  autoDraftQuietFor?(projectId: unknown): boolean;
+  autoDraftQuietFor(projectId: unknown): boolean;
 }
 
 type HeldAnswer = { ok: true } | { ok: false; reason: string };
@@ -77,8 +77,8 @@ export function registerTranscribeChannels(
     if (first) {
       services.noteTranscribeSpeed(result, startedAt);
       if (result.ok) {
-        if (!services.autoDraftQuietFor?.(payload?.projectId)) services.notifyIfAway?.(FINISHED_NOTICE);
-        services.aiUsed?.('transcribe');
+        if (!services.autoDraftQuietFor(payload?.projectId)) services.notifyIfAway(FINISHED_NOTICE);
+        services.aiUsed('transcribe');
       }
     }
     return withFailCode(result, (answer) => (answer.ok ? null : transcribeFailCode(answer)));

@@ -30,6 +30,7 @@ function jobsWith(options: Partial<TranscribeJobsOptions> = {}) {
   const held = createHeldStore(dir);
   const jobs = createTranscribeJobs({
     transcribe: {
+      dictPass: async () => ({ ok: false, reason: 'busy' }),
       start: (request) =>
         new Promise((answer) => {
           runs.push({ request, answer });
@@ -40,6 +41,11 @@ function jobsWith(options: Partial<TranscribeJobsOptions> = {}) {
     board,
     held,
     turn: createSegmentQueue(),
+    fingerprintOf: async () => '',
+    polish: (transcript) => ({ transcript }),
+    onDictGraft() {},
+    onDictProgress() {},
+    onDictPass() {},
     ...options,
   });
   const running = (count: number) => expect.poll(() => runs.length).toBe(count);
@@ -153,7 +159,8 @@ test('a transcript that can not be put aside still reaches the page; a crash is 
   expect((await job).result.ok).toBe(true);
   expect(full.rows()).toEqual([['failed', 'held-failed']]);
 
-  const broken = jobsWith({ transcribe: { start: () => Promise.reject(new Error('x'.repeat(300))) } });
+  const refuse = () => Promise.reject(new Error('x'.repeat(300)));
+  const broken = jobsWith({ transcribe: { start: refuse, dictPass: refuse } });
   const { result } = await broken.jobs.start(ask('p1'));
   expect(result).toEqual({ ok: false, reason: 'transcribe-failed', detail: 'x'.repeat(200) });
 });

@@ -58,7 +58,7 @@ export interface HeldTranscripts {
 }
 
 export interface TranscribeJobsOptions extends DictPassHooks {
-  transcribe: { start(request: StartRequest): Promise<TranscribeResult>; dictPass?: RunDictPass };
+  transcribe: { start(request: StartRequest): Promise<TranscribeResult>; dictPass: RunDictPass };
   board: {
     begin(start: {
       kind: 'transcribe';
@@ -75,10 +75,10 @@ export interface TranscribeJobsOptions extends DictPassHooks {
   held: HeldTranscripts;
   /** One transcription at a time reaches the controller, in the order they were asked for. */
   turn: { run<Result>(job: () => Promise<Result>, signal: AbortSignal): Promise<Result>; idle(): boolean };
-  /** Tells a source from any other that takes its place. Without it all are taken for the same. */
-  fingerprintOf?: (videoPath: string) => Promise<string>;
+  /** Tells a source from any other that takes its place. */
+  fingerprintOf: (videoPath: string) => Promise<string>;
   /** An edition's last touch. */
-  polish?: (transcript: Transcript) => { transcript?: Transcript };
+  polish: (transcript: Transcript) => { transcript?: Transcript };
   now?: () => number;
 }
 
@@ -137,7 +137,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
 
   const polished = (transcript: Transcript): Transcript => {
     try {
-      return polish?.(transcript).transcript ?? transcript;
+      return polish(transcript).transcript ?? transcript;
     } catch {
       return transcript;
     }
@@ -239,7 +239,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
   const answerOrRun = async (entry: JobEntry, replaces: boolean): Promise<TranscribeResult> => {
     const { request, hand } = entry;
     const { projectId, videoPath } = request;
-    if (projectId) entry.source = await fingerprintOf?.(videoPath).catch(() => undefined);
+    if (projectId) entry.source = await fingerprintOf(videoPath).catch(() => undefined);
     if (projectId && !replaces) {
       const value = await held.read({ projectId, kind: HELD }).catch(() => null);
       const waiting = heldFor(value, request.section);
@@ -300,7 +300,7 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
       audioPath: string,
       { videoPath, durationSeconds }: { videoPath: string; durationSeconds?: number | null },
     ): Promise<void> {
-      const source = await fingerprintOf?.(videoPath).catch(() => undefined);
+      const source = await fingerprintOf(videoPath).catch(() => undefined);
       // The video may be a little shorter than its site said.
       const fitted = (section: unknown) => cleanTranscribeSection(section, durationSeconds);
       adopted = { audioPath, videoPath };

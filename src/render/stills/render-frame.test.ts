@@ -7,6 +7,7 @@ import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { createTempFolders } from '#shell/stores/temp-folders.ts';
 import { createAssWriter } from '#subtitles/document/write-ass.ts';
+import { UNMEASURED } from '#subtitles/testing/built-document.ts';
 import { copyFonts } from '../../../scripts/fonts.mjs';
 import { createRenderPlanner } from '../render-plan.ts';
 import type { FrameOptions } from './frame-scene.ts';
@@ -41,7 +42,7 @@ function createFrames() {
     rendererVersion: 'test',
     personBlurOptions: async () => ({}),
     createShortsRenderPlan: createRenderPlanner({ ...probe, ensureSilenceMap: async () => [] }),
-    writeAssSubtitles: createAssWriter({ fonts: { metricsOf: () => null, advancesOf: () => null } }),
+    writeAssSubtitles: createAssWriter(UNMEASURED),
     getRenderFontsDir: () => at('fonts'),
     withHeavyMediaLock: <Result>(job: () => Promise<Result>) => job(),
   };

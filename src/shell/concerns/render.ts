@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import { registerAudioChannels } from '#audio/audio-channels.ts';
 import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
-import { resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
+import { type CaptionFontOverride, resolveCaptionFontOverride } from '#captions/caption-font-override.ts';
 import { createSaveDialog } from '#exports/save-dialog.ts';
 import { createPersonBlurOptions } from '#layers/person-blur/person-blur-options.ts';
 import { createFontFolders } from '#media/font-folders.ts';
@@ -14,6 +14,7 @@ import { createAttachedVideoPick } from '#render/cuts/attached-video.ts';
 import { createFileRender, type RenderShortPayloadToFile } from '#render/encode/render-file.ts';
 import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
 import { normalizeBrandOverlay } from '#render/picture/brand-row.ts';
+import type { BrandMarkDrawing } from '#render/picture/filter-overlays.ts';
 import { registerRenderChannels } from '#render/render-channels.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
 import { createFrameRenderer, type FrameRenderer, type FrameServices } from '#render/stills/render-frame.ts';
@@ -33,6 +34,8 @@ export interface Renderer extends FrameServices {
   renderShortPayloadToFile: RenderShortPayloadToFile;
   pickAttachedVideo(video: unknown): string | null;
   isBrandMarkPathAllowed(path: string): boolean;
+  brandMark: BrandMarkDrawing;
+  resolveCaptionFontOverride(payload: RenderPayload): CaptionFontOverride;
 }
 
 /** One plan, one graph and one subtitle document for films, stills, the stage and the exports. */

@@ -29,7 +29,7 @@ export function emphasisEffectLines(
 export function brandRowLines(document: DocumentContext): ReturnType<BrandRow['buildBrandOverlayAss']> {
   const { options, layout, playRes, column, duration, lightCanvas, cardInset } = document;
   const brand = brandRowOf(document);
-  if (!brand?.overlay) return null;
+  if (!brand.overlay) return null;
   const { row, overlay, captionFamily, measureText } = brand;
   const { brandName, cta } = overlay;
   const overlayLayout = layOutBrandRow(brand, overlay, document, column);

@@ -20,10 +20,8 @@ export interface PlacedBrandRow {
   measureText: TextWidth | null;
 }
 
-/** Null while nothing draws brand rows. */
-export function brandRowOf({ options, services }: DocumentContext): PlacedBrandRow | null {
+export function brandRowOf({ options, services }: DocumentContext): PlacedBrandRow {
   const row = services.brandRow;
-  if (!row) return null;
   const overlay = options.brandOverlay ?? null;
   const captionFamily = resolveCaptionFontConfig(options).family;
   return { row, overlay, captionFamily, measureText: row.brandNameMeasurer(overlay, captionFamily) };

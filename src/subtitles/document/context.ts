@@ -26,12 +26,12 @@ export interface DocumentContext {
   services: DocumentServices;
 }
 
-/** What a document needs of others. A drawing that is missing is a feature that is off. */
+/** What a document needs of others. */
 export interface DocumentServices {
   fonts: MeasuredFonts;
   /** The families in the folder that the renderer takes its fonts from. */
-  fontFamilies?: () => readonly string[];
-  brandRow?: BrandRow;
+  fontFamilies: () => readonly string[];
+  brandRow: BrandRow;
 }
 
 /** Width of a text in grid pixels. */

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { measuredFontsIn } from '#captions/caption-font-metrics.ts';
 import { normalizeTitlePayload } from '#render/title-payload.ts';
 import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
+import { MEASURED } from '../testing/built-document.ts';
 import { createTwoRenderers } from '../testing/two-renderers.ts';
 import { buildAssDocument } from './ass-document.ts';
 
@@ -47,9 +48,7 @@ test.each<[string, number, CaptionRenderOptions, string?]>([
     10,
     'blur-background',
     { ...options, title },
-    {
-      fonts: measuredFontsIn(renderers.fontsDir),
-    },
+    { ...MEASURED, fonts: measuredFontsIn(renderers.fontsDir) },
   );
   const film = renderers.drawWithFfmpeg(text!, second);
   const page = renderers.drawInPage(text!, second);

@@ -246,19 +246,19 @@ function measureLine(
 /** How far down the brand row reaches at the top of the frame; 0 when it isn't there. */
 function brandReserve(
   { layout, playRes }: DocumentContext,
-  brand: PlacedBrandRow | null,
+  brand: PlacedBrandRow,
   column: TextColumn | null,
 ) {
-  return brand?.row.brandTopReserve(layout, brand.overlay, playRes, column, brand.measureText) ?? 0;
+  return brand.row.brandTopReserve(layout, brand.overlay, playRes, column, brand.measureText);
 }
 
 /** The title of a wide frame stands below a brand row in the same corner. */
 function moveBelowBrand(
   style: TitleStyleOptions,
   document: DocumentContext,
-  brand: PlacedBrandRow | null,
+  brand: PlacedBrandRow,
 ): TitleStyleOptions {
-  if (style.edgeX === undefined || !brand?.overlay) return style;
+  if (style.edgeX === undefined || !brand.overlay) return style;
   const corner = style.alignment === 7 ? 'top-left' : 'top-right';
   if (layOutBrandRow(brand, brand.overlay, document, null).placement !== corner) return style;
   const lines = titleLinesOf(style);
@@ -275,9 +275,8 @@ function moveBelowBrand(
 function brandBodyX(
   style: TitleStyleOptions,
   { layout, playRes, scale, column }: DocumentContext,
-  brand: PlacedBrandRow | null,
+  brand: PlacedBrandRow,
 ): number | null {
-  if (!brand) return null;
   const free = { ...style, column: null };
   const anchorX =
     style.edgeX === undefined

@@ -37,7 +37,7 @@ export function settleTranslation(
   const language = events.find((event) => event.translationLanguage)?.translationLanguage ?? 'en';
   const chosen = sanitizeFontFamily(options.translationFontFamily);
   const family =
-    sanitizeFontFamily(getTranslationFontFamily(language, chosen, services.fontFamilies?.())) ?? 'Pretendard';
+    sanitizeFontFamily(getTranslationFontFamily(language, chosen, services.fontFamilies())) ?? 'Pretendard';
   const fontSize = Math.max(12, Math.round(caption.fontSize * 0.78));
   const marginV =
     side === 'above'

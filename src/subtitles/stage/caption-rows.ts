@@ -23,7 +23,7 @@ export interface CaptionRowsAnswer {
 
 export interface CaptionRowServices {
   createShortsRenderPlan: CreateShortsRenderPlan;
-  resolveCaptionFontOverride?: (
+  resolveCaptionFontOverride: (
     payload: RenderPayload,
   ) => Promise<{ extra: CaptionRenderOptions }> | { extra: CaptionRenderOptions };
 }
@@ -37,7 +37,7 @@ export function createCaptionRows(services: CaptionRowServices): ComputeCaptionR
     if (!(durationSeconds > 0) || candidate.captions.length === 0) {
       return { rows: [], playbackSpeed, durationSeconds };
     }
-    const override = await services.resolveCaptionFontOverride?.(payload);
+    const override = await services.resolveCaptionFontOverride(payload);
     const events = buildCaptionEventsForCandidate({
       candidate,
       duration: durationSeconds,
@@ -49,7 +49,7 @@ export function createCaptionRows(services: CaptionRowServices): ComputeCaptionR
         playRes: plan.playRes,
         cutBoundaries: buildSegmentBoundaries(plan.segments),
         // What fills the gaps is the film's alone: the user's lines keep their ends.
-        ...override?.extra,
+        ...override.extra,
       }),
     });
     const speed = Math.max(MIN_SPEED, playbackSpeed);

@@ -2,12 +2,14 @@ import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import { createTempFolders } from '#shell/stores/temp-folders.ts';
 import { createAssWriter } from '../document/write-ass.ts';
+import { UNMEASURED } from '../testing/built-document.ts';
 import { createCaptionRows } from './caption-rows.ts';
 import { createStageCaptions, type StageServices } from './stage-captions.ts';
 
@@ -21,10 +23,14 @@ const createShortsRenderPlan = createRenderPlanner({
   sourceMediaInfo: async () => null,
   ensureSilenceMap: async () => [],
 });
+const resolveCaptionFontOverride = () => ({ extra: {}, warnings: [] });
 const services = (): StageServices => ({
   ...createTempFolders(() => root),
   createShortsRenderPlan,
-  writeAssSubtitles: createAssWriter({ fonts: { metricsOf: () => null, advancesOf: () => null } }),
+  resolveCaptionFontOverride,
+  writeAssSubtitles: createAssWriter({ ...UNMEASURED, brandRow: createBrandDrawing(() => null) }),
+  brandMark: { brandMarkLayout: () => ({ markSize: 0, mark: null }) },
+  isBrandMarkPathAllowed: () => false,
   sourceOptions: { videoPlaceSourceOptions: async () => ({}) },
   stageTextWidthOf: () => () => null,
 });
@@ -75,7 +81,13 @@ test('blended layers come in their order, a mark with a place for each layout th
   const stage = await createStageCaptions({
     ...services(),
     async createShortsRenderPlan(payload, options) {
-      const overlay = { markPath: '/m.png' } as RenderPlan['brandOverlay'];
+      const overlay: RenderPlan['brandOverlay'] = {
+        markPath: '/m.png',
+        brandName: '',
+        placement: 'auto',
+        size: 'normal',
+        template: null,
+      };
       return { ...(await createShortsRenderPlan(payload, options)), brandOverlay: overlay };
     },
     brandMark: {
@@ -94,7 +106,7 @@ test('blended layers come in their order, a mark with a place for each layout th
 });
 
 test('rows tell when a caption is heard, and where its line holds it', async () => {
-  const rowsOf = createCaptionRows({ createShortsRenderPlan });
+  const rowsOf = createCaptionRows({ createShortsRenderPlan, resolveCaptionFontOverride });
   const { rows, ...clock } = await rowsOf(clip('안녕하세요', { speed: 2, fillCaptionGaps: true }));
   expect(clock).toEqual({ playbackSpeed: 2, durationSeconds: 5 });
   expect(rows).toMatchObject([{ startSeconds: 1, fromSeconds: 0, toSeconds: 4, tailSeconds: 0.4 }]);
@@ -109,6 +121,6 @@ test('a short caption comes on the film when the rows say so', async () => {
   const segments = [{ sourceStartSeconds: 10, sourceEndSeconds: 20, captions: lines }];
   const payload = clip('', { candidate: { segments } });
   const { textRects } = await createStageCaptions(services())(payload);
-  const { rows } = await createCaptionRows({ createShortsRenderPlan })(payload);
+  const { rows } = await createCaptionRows(services())(payload);
   expect(rows.map((row) => row.startSeconds)).toEqual(textRects?.captions.map(({ start }) => start));
 });

@@ -70,9 +70,9 @@ export interface StageServices {
   sourceOptions: Pick<SourceOptions, 'videoPlaceSourceOptions'>;
   /** A measure for one answer: the folder of fonts is looked through once. */
   stageTextWidthOf(): MeasureText;
-  resolveCaptionFontOverride?: FileRenderServices['resolveCaptionFontOverride'];
-  brandMark?: Pick<BrandMarkDrawing, 'brandMarkLayout'>;
-  isBrandMarkPathAllowed?: (path: string) => boolean;
+  resolveCaptionFontOverride: NonNullable<FileRenderServices['resolveCaptionFontOverride']>;
+  brandMark: Pick<BrandMarkDrawing, 'brandMarkLayout'>;
+  isBrandMarkPathAllowed: (path: string) => boolean;
 }
 
 export type ComputeStageCaptions = (payload: RenderPayload) => Promise<StageCaptions>;
@@ -110,7 +110,7 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
   /** Where the film lays the mark: the same function is asked the same question. */
   function stageBrandMark(plan: RenderPlan): StageBrandMark | null {
     const { brandOverlay, playRes, brandCaptionFamily } = plan;
-    if (!services.brandMark || !brandOverlay?.markPath) return null;
+    if (!brandOverlay?.markPath) return null;
     const column = squareRoomTextColumn(plan.squareRoom, playRes);
     const places: StageBrandMark['places'] = {};
     for (const layout of LAYOUTS) {
@@ -150,19 +150,18 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
 
   return async function computeStageCaptions(payload) {
     const plan = await services.createShortsRenderPlan(payload, { renderSize: FAST_PREVIEW_RENDER_SIZE });
-    const override = await services.resolveCaptionFontOverride?.(payload);
-    const warnings = new Set([...(override?.warnings ?? []), ...plan.layerWarnings]);
+    const override = await services.resolveCaptionFontOverride(payload);
+    const warnings = new Set([...override.warnings, ...plan.layerWarnings]);
     const { segments, playbackSpeed, durationSeconds, playRes } = plan;
     const { assText, blendTracks } = await writeDocuments(payload, plan, {
       ...buildFinalCaptionExtras(payload, plan, {
         onCaptionWarning: (code) => warnings.add(code),
-        fontOverrideExtra: override?.extra,
+        fontOverrideExtra: override.extra,
       }),
       ...(await services.sourceOptions.videoPlaceSourceOptions(payload, plan.videoPath)),
     });
     const widthOf = services.stageTextWidthOf();
-    const { isBrandMarkPathAllowed = () => false } = services;
-    const layerUrls = stageLayerUrls(plan.layers, isBrandMarkPathAllowed, createMediaProtocolUrl);
+    const layerUrls = stageLayerUrls(plan.layers, services.isBrandMarkPathAllowed, createMediaProtocolUrl);
     return {
       assText,
       ...(blendTracks.length > 0 && { blendTracks }),

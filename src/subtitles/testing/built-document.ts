@@ -6,7 +6,14 @@ import type {
   RenderCandidate,
 } from '#shared/render/caption-types.ts';
 import { buildAssDocument } from '../document/ass-document.ts';
-import type { DocumentServices } from '../document/context.ts';
+import type { BrandRow, DocumentServices } from '../document/context.ts';
+
+/** For documents without a channel's name. */
+const NO_BRAND = {
+  brandNameMeasurer: () => null,
+  brandTopReserve: () => 0,
+  brandBodyX: () => null,
+} as Partial<BrandRow> as BrandRow;
 
 /** Fonts whose letters are all as wide as the font size, but for the family "Own", which can't be measured. */
 export const MEASURED: DocumentServices = {
@@ -18,6 +25,14 @@ export const MEASURED: DocumentServices = {
     advancesOf: () =>
       Object.assign((text: string) => Array.from(text).length, { covers: () => true }) as AdvanceMeasure,
   },
+  fontFamilies: () => [],
+  brandRow: NO_BRAND,
+};
+
+/** The same without a font that can be measured. */
+export const UNMEASURED: DocumentServices = {
+  ...MEASURED,
+  fonts: { metricsOf: () => null, advancesOf: () => null },
 };
 
 export function buildDocument(

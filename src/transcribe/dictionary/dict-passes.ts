@@ -35,14 +35,13 @@ export interface DictPassReport {
 }
 
 export interface DictPassHooks {
-  onDictGraft?: (graft: DictGraft) => void;
-  onDictProgress?: (progress: DictProgress) => void;
-  onDictPass?: (report: DictPassReport) => void;
+  onDictGraft: (graft: DictGraft) => void;
+  onDictProgress: (progress: DictProgress) => void;
+  onDictPass: (report: DictPassReport) => void;
 }
 
 export interface DictPassesOptions extends DictPassHooks {
-  /** Absent: there is no second hearing. */
-  run?: RunDictPass;
+  run: RunDictPass;
   now: () => number;
   polished(transcript: Transcript): Transcript;
   /** Replaces the transcript that still waits for its page. */
@@ -77,31 +76,30 @@ export function createDictPasses(options: DictPassesOptions) {
 
   /** Answers whether the page got a better transcript. */
   const pass = async (
-    runPass: RunDictPass,
     projectId: string,
     request: Omit<DictPassRequest, 'signal' | 'onProgress'>,
     signal: AbortSignal,
   ): Promise<boolean> => {
     const startedAt = now();
     let first: Mark | null = null;
-    const answer = await runPass({
+    const answer = await run({
       ...request,
       signal,
       onProgress(percent) {
         if (signal.aborted || !Number.isFinite(percent)) return;
         first ??= { at: now(), percent };
-        onDictProgress?.({ projectId, percent, etaMs: dictEta(first, now(), percent) });
+        onDictProgress({ projectId, percent, etaMs: dictEta(first, now(), percent) });
       },
     });
     const done = answer.ok && !signal.aborted;
     const swaps = done ? answer.swaps : 0;
     const reason = done ? null : (!answer.ok && answer.reason) || 'failed';
-    onDictPass?.({ ok: done, reason, swaps, ms: now() - startedAt });
+    onDictPass({ ok: done, reason, swaps, ms: now() - startedAt });
     if (!done || swaps === 0) return false;
     const transcript = polished(answer.transcript);
     await updateHeld(projectId, request.section, transcript).catch(() => {});
     if (signal.aborted) return false;
-    onDictGraft?.({ projectId, transcript, swaps });
+    onDictGraft({ projectId, transcript, swaps });
     return true;
   };
 
@@ -117,15 +115,14 @@ export function createDictPasses(options: DictPassesOptions) {
       { videoPath, prompt, language, section }: Omit<DictPassRequest, 'base' | 'signal' | 'onProgress'>,
       base: Transcript,
     ): void {
-      if (!run) return;
       stop(projectId);
       const hand = new AbortController();
       running.set(projectId, hand);
       const request = { videoPath, prompt, language, section, base };
-      void pass(run, projectId, request, hand.signal)
+      void pass(projectId, request, hand.signal)
         .catch(() => false)
         .then((grafted) => {
-          if (!grafted && !hand.signal.aborted) onDictProgress?.({ projectId, done: true });
+          if (!grafted && !hand.signal.aborted) onDictProgress({ projectId, done: true });
           if (running.get(projectId) === hand) running.delete(projectId);
         });
     },
