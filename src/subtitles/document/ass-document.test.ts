@@ -145,6 +145,10 @@ test('a translation stands beside the whole caption and folds when it is long', 
     '2 Translation 14 Hello\\Nlovely sky',
   );
   expect(build({ captionBilingual: 'above' }).events).toHaveLength(1);
+  // Under two lines their outlines touch, and libass would move it over them.
+  const translationsById = { a: { language: 'en', text: 'Hi' } };
+  const { events } = build({ translationsById, captionBilingual: 'below' }, [TWO]);
+  expect(events[1]).toBe('2 Translation 78 {\\an2\\pos(540,1842)}Hi');
 });
 
 test('right-to-left captions are marked after their tags and after every break', () => {

@@ -79,9 +79,13 @@ export function settleTranslation(
       const write = (line: string) =>
         dialogueLine({ layer: 2, start, end, style: TRANSLATION_STYLE, marginV: place, text: line });
       const line = sizeTag + rows.join('\\N');
-      if (rows.length === 1 || style.borderStyle !== 3) return [write(line)];
-
       const anchor = getCaptionAnchor(style, place, document.playRes);
+      const pin = positionTag(anchor);
+      // Where the outlines of both may touch, only a line that says where it stands isn't pushed over the caption.
+      const gap = drawn.marginV - place - rows.length * size;
+      const isClose = atBottom && side === 'below' && gap < caption.fontSize / 2;
+      if (rows.length === 1 || style.borderStyle !== 3) return [write((isClose ? pin : '') + line)];
+
       const boxes = captionBoxTexts({
         lines: rows,
         tops: null,
@@ -90,7 +94,6 @@ export function settleTranslation(
         playRes: document.playRes,
         lead: '',
       });
-      const pin = positionTag(anchor);
       return [...boxes.map((box) => write(pin + sizeTag + box)), write(`${pin}{${WITHOUT_BOX}}${line}`)];
     },
   };
