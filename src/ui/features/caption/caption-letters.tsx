@@ -1,9 +1,12 @@
+import { MAX_OUTLINE_WIDTH } from '#ass/caption-decoration.ts';
 import {
   getCaptionRenderMaxLineChars,
   MAX_CAPTION_LINE_CHARS,
   MIN_CAPTION_LINE_CHARS,
 } from '#captions/caption-line-budget.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
+import { isBoxedCaption } from '#subtitles/style/text-style.ts';
+import { EdgeFields } from '#ui/features/looks/edge-fields.tsx';
 import { designCommand, setDesign, useDesign } from '#ui/features/looks/edit-look.ts';
 import { CAPTION_LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { LetterMarks } from '#ui/features/looks/letter-marks.tsx';
@@ -19,6 +22,41 @@ export function CaptionMarks() {
       isOn={(mark) => design[FIELDS[mark]] === true}
       onToggle={(mark, on) => setDesign({ [FIELDS[mark]]: on || null })}
     />
+  );
+}
+
+const STRAIGHT_DOWN = { blur: 0, angle: 90 };
+
+/** A boxed caption has no edges of its own. */
+export function CaptionEdges() {
+  const design = useDesign();
+  const { captionOutlines: [outline, ...rings] = [], captionShadow: shadow } = design;
+  if (isBoxedCaption(design.captionStyle, design.captionBackground)) return null;
+  return (
+    <>
+      <EdgeFields
+        kind="outline"
+        edge={outline && { color: outline.color, size: outline.width }}
+        first={{ color: 'ink', size: 4 }}
+        max={MAX_OUTLINE_WIDTH}
+        name="caption"
+        commandFor={(edge) =>
+          designCommand({ captionOutlines: edge && [{ color: edge.color, width: edge.size }, ...rings] })
+        }
+      />
+      <EdgeFields
+        kind="shadow"
+        edge={shadow && { color: shadow.color, size: shadow.depth }}
+        first={{ color: 'ink', size: 6 }}
+        max={20}
+        name="caption"
+        commandFor={(edge) =>
+          designCommand({
+            captionShadow: edge && { ...STRAIGHT_DOWN, ...shadow, color: edge.color, depth: edge.size },
+          })
+        }
+      />
+    </>
   );
 }
 

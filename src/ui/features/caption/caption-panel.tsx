@@ -34,7 +34,7 @@ import { FieldRow, Segmented, Switch } from '#ui/kit/fields.tsx';
 import { Fold, PanelSection } from '#ui/kit/panel.tsx';
 import styles from './caption.module.css';
 import { designHasFlaggedFont, qualityGuideOf } from './caption-guide.ts';
-import { CaptionMarks, LineLength } from './caption-letters.tsx';
+import { CaptionEdges, CaptionMarks, LineLength } from './caption-letters.tsx';
 import { CaptionPresetGrid } from './caption-preset-grid.tsx';
 import { EmphasisSection } from './emphasis-section.tsx';
 import { MotionPick } from './motion-pick.tsx';
@@ -243,6 +243,7 @@ function CaptionDetails() {
   const align = captionAlign ?? 'center';
   return (
     <Fold title={CAPTION_LOOK_TEXTS.fine}>
+      <CaptionEdges />
       <LookRow label={CAPTION_LOOK_TEXTS.lines}>
         <Segmented
           label={CAPTION_LOOK_TEXTS.lines}

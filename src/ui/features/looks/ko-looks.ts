@@ -79,14 +79,11 @@ export const TITLE_TEXTS = {
   opening: '시작 화면에만',
   openingHint: '영상이 시작하기 전에 제목만 잠깐 보여요',
   secondBox: '둘째 줄 바탕 색',
-  outline: '테두리',
-  outlineColor: '테두리 색',
-  outlineWidth: '테두리 굵기',
   tags: '해시태그',
   tagColor: '해시태그 색',
-  tagsHint: '강조한 말을 제목 아래에 한 번 더 보여 줘요',
-  noTagWords: '자막에서 강조할 말을 먼저 골라 주세요',
-  toWords: '강조할 말 고르기',
+  tagsHint: '자막의 돋보이는 말을 제목 아래에 한 번 더 보여 줘요',
+  noTagWords: '자막 칸에서 돋보이는 말을 먼저 넣어 주세요',
+  toWords: '돋보이는 말 넣기',
 } as const;
 
 export const TITLE_LOOK_NAMES: Record<TitleLookId, string> = {
@@ -141,6 +138,11 @@ export const CAPTION_LOOK_TEXTS = {
   autoLength: '줄 길이는 알아서 맞추기',
   fillGaps: '말 사이에도 자막 남기기',
   sample: '이것만 꼭 기억해요',
+} as const;
+
+export const EDGE_TEXTS = {
+  outline: { name: '테두리', color: '테두리 색', size: '굵기' },
+  shadow: { name: '그림자', color: '그림자 색', size: '깊이' },
 } as const;
 
 export const MARK_NAMES = { bold: '굵게', italic: '기울이기', underline: '밑줄' } as const;
