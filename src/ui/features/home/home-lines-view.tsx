@@ -110,7 +110,7 @@ export function WatchLine() {
   );
 }
 
-/** Shorts that were drafted while the user was away. */
+/** Shorts that were drafted while the user was away. Work that goes on has nothing to press. */
 export function AutoDraftLine() {
   const drafts = qxDesktop!.shorts.autoDraft;
   const line = autoDraftLine(useCoreState(drafts.get, drafts.onState));
@@ -122,7 +122,9 @@ export function AutoDraftLine() {
   };
   return (
     <HomeLine text={line.text} detail={line.open && names.get(line.open)}>
-      <Button onClick={answer}>{line.open ? AUTO_DRAFT.view : AUTO_DRAFT.okay}</Button>
+      {(line.kind === 'ready' || line.kind === 'note') && (
+        <Button onClick={answer}>{line.open ? AUTO_DRAFT.view : AUTO_DRAFT.okay}</Button>
+      )}
     </HomeLine>
   );
 }
