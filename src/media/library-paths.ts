@@ -5,6 +5,7 @@
 import { realpathSync } from 'node:fs';
 import { join } from 'node:path';
 import { isPathInside } from '#kit/path-inside.ts';
+import type { BackgroundRow } from './emoji/requests.ts';
 
 export interface LibraryFolders {
   /** The user's own pictures and videos. */
@@ -18,6 +19,8 @@ export interface LibraryFolders {
 
 /** Pictures that only one edition has. */
 export interface EditionPictures {
+  /** They come before the built-in ones. */
+  extraBackgrounds(): Promise<readonly BackgroundRow[]>;
   /** As a background. */
   isAllowedPath(path: string): boolean;
   /** As a mark or a layer. */

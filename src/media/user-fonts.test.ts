@@ -14,7 +14,14 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { hasHangulGlyph, parseFontFamily } from './font-file.ts';
 import { createFontFolders } from './font-folders.ts';
-import { addUserFont, listUserFonts, MAX_ADD_FONT_BYTES, removeUserFont } from './user-fonts.ts';
+import {
+  addUserFont,
+  type FontToAdd,
+  listUserFonts,
+  MAX_ADD_FONT_BYTES,
+  removeUserFont,
+  type Woff2Decoder,
+} from './user-fonts.ts';
 
 const google = 'node_modules/@expo-google-fonts';
 const JUA = `${google}/jua/400Regular/Jua_400Regular.ttf`;
@@ -61,6 +68,8 @@ function nameTable(...records: [platform: number, encoding: number, text: Buffer
 
 const utf16 = (text: string) => Buffer.from(text, 'utf16le').swap16();
 
+const add = (font: FontToAdd, decodeWoff2: Woff2Decoder = async () => null) => addUserFont(font, decodeWoff2);
+
 test('a font is called by its Windows name, and a damaged one by none', () => {
   const named = (...records: Parameters<typeof nameTable>) =>
     parseFontFamily(font({ name: nameTable(...records) }));
@@ -83,18 +92,18 @@ test('a font is called by its Windows name, and a damaged one by none', () => {
 test('a font takes the place of one with its family, but only once it is written', async () => {
   const newer = join(root, 'newer.TTF');
   writeFileSync(newer, Buffer.concat([readFileSync(JUA), Buffer.from('newer')]));
-  const elsewhere = await addUserFont({ dir: join(root, 'elsewhere'), sourcePath: newer });
+  const elsewhere = await add({ dir: join(root, 'elsewhere'), sourcePath: newer });
   const { file } = elsewhere as { file: string };
 
-  const first = await addUserFont({ dir, sourcePath: JUA });
+  const first = await add({ dir, sourcePath: JUA });
   expect(first).toMatchObject({ ok: true, family: 'Jua', hangul: true });
   // A folder in the way of the new file.
   mkdirSync(join(dir, file));
-  await expect(addUserFont({ dir, sourcePath: newer })).rejects.toThrow();
+  await expect(add({ dir, sourcePath: newer })).rejects.toThrow();
   expect(listUserFonts({ dir })).toMatchObject([{ file: first.ok && first.file }]);
 
   rmdirSync(join(dir, file));
-  await Promise.all([JUA, newer].map((sourcePath) => addUserFont({ dir, sourcePath })));
+  await Promise.all([JUA, newer].map((sourcePath) => add({ dir, sourcePath })));
   const sizeBytes = readFileSync(newer).length;
   expect(listUserFonts({ dir })).toEqual([{ file, family: 'Jua', hangul: true, sizeBytes }]);
 });
@@ -102,24 +111,21 @@ test('a font takes the place of one with its family, but only once it is written
 test('what is no font, or too large, is refused', async () => {
   const text = join(root, 'text.ttf');
   writeFileSync(text, 'no font');
-  expect(await addUserFont({ dir, sourcePath: text })).toEqual({ ok: false, reason: 'unreadable' });
+  expect(await add({ dir, sourcePath: text })).toEqual({ ok: false, reason: 'unreadable' });
   truncateSync(text, MAX_ADD_FONT_BYTES + 1);
-  expect(await addUserFont({ dir, sourcePath: text })).toMatchObject({ reason: 'too-large' });
+  expect(await add({ dir, sourcePath: text })).toMatchObject({ reason: 'too-large' });
 
   const packed = join(root, 'jua.WOFF2');
   copyFileSync(JUA, packed);
-  expect(await addUserFont({ dir, sourcePath: packed })).toEqual({ ok: false, reason: 'unsupported' });
-  const decoded = await addUserFont({ dir, sourcePath: packed }, async (sfnt) => ({ sfnt, ext: '.otf' }));
+  const decoded = await add({ dir, sourcePath: packed }, async (sfnt) => ({ sfnt, ext: '.otf' }));
   expect(decoded).toMatchObject({ ok: true, file: expect.stringMatching(/^Jua-[\da-f]{8}\.otf$/) });
-  expect(await addUserFont({ dir, sourcePath: packed }, async () => null)).toMatchObject({
-    reason: 'unreadable',
-  });
+  expect(await add({ dir, sourcePath: packed })).toMatchObject({ reason: 'unreadable' });
 });
 
 test('only fonts of the folder can be removed', async () => {
   const hidden = join(root, 'hidden.ttf');
   writeFileSync(hidden, font({ name: nameTable([3, 1, utf16('.숨은 글꼴/체')]) }));
-  const added = await addUserFont({ dir, sourcePath: hidden });
+  const added = await add({ dir, sourcePath: hidden });
   expect(listUserFonts({ dir })).toMatchObject([
     { file: expect.stringMatching(/^숨은-글꼴-체-/), hangul: null },
   ]);
@@ -139,7 +145,7 @@ test('the renderer gets one folder with all fonts, and old ones go', async () =>
     tempRoot: () => tempRoot,
   });
   expect(folders.getRenderFontsDir()).toBeNull();
-  await addUserFont({ dir: builtIn, sourcePath: JUA });
+  await add({ dir: builtIn, sourcePath: JUA });
   expect(folders.getRenderFontsDir()).toBe(builtIn);
   expect(folders.getRenderFontFamilies()).toEqual(['Jua']);
 

@@ -92,10 +92,10 @@ export interface FontToAdd {
 const inTurn = createSerialQueue();
 
 /**
- * Stores a font, in place of one with the same family. Without a decoder WOFF2 files are unsupported. Throws when the
- * folder can't be written; the font that was there before is then still there.
+ * Stores a font, in place of one with the same family. Throws when the folder can't be written; the font that was there
+ * before is then still there.
  */
-export function addUserFont(font: FontToAdd, decodeWoff2?: Woff2Decoder): Promise<AddFontResult> {
+export function addUserFont(font: FontToAdd, decodeWoff2: Woff2Decoder): Promise<AddFontResult> {
   return inTurn(() => storeFont(font, decodeWoff2));
 }
 
@@ -104,15 +104,9 @@ export function addFontBytes(dir: string, font: DecodedFont): Promise<AddFontRes
   return inTurn(() => writeFont(dir, font));
 }
 
-async function storeFont(
-  { dir, sourcePath }: FontToAdd,
-  decodeWoff2: Woff2Decoder | undefined,
-): Promise<AddFontResult> {
+async function storeFont({ dir, sourcePath }: FontToAdd, decodeWoff2: Woff2Decoder): Promise<AddFontResult> {
   const sourceExtension = extensionOf(sourcePath);
-  const packed = sourceExtension === '.woff2';
-  if (!ADD_EXTENSIONS.includes(sourceExtension) || (packed && !decodeWoff2)) {
-    return { ok: false, reason: 'unsupported' };
-  }
+  if (!ADD_EXTENSIONS.includes(sourceExtension)) return { ok: false, reason: 'unsupported' };
   let source: Uint8Array;
   try {
     const { size } = await stat(sourcePath);
@@ -121,7 +115,8 @@ async function storeFont(
   } catch {
     return { ok: false, reason: 'unreadable' };
   }
-  const font = packed ? await decodeWoff2!(source) : { sfnt: source, ext: sourceExtension };
+  const font =
+    sourceExtension === '.woff2' ? await decodeWoff2(source) : { sfnt: source, ext: sourceExtension };
   return font ? writeFont(dir, font) : { ok: false, reason: 'unreadable' };
 }
 

@@ -66,3 +66,18 @@ async function readUsageFile(
     return { label, from, problem: 'corrupt' };
   }
 }
+
+/** Those of the paths that saved work names; null when any of it can't be read. For names that occur nowhere else. */
+export async function pathsInUse(
+  paths: readonly string[],
+  eachFile: (visit: (file: UsageFile) => unknown) => Promise<void>,
+): Promise<Set<string> | null> {
+  const used = new Set<string>();
+  let isSure = true;
+  await eachFile((file) => {
+    if (file.problem) isSure = false;
+    else for (const path of paths) if (file.raw.includes(basename(path))) used.add(path);
+    return isSure;
+  });
+  return isSure ? used : null;
+}

@@ -6,7 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { createOwnServer } from '#server/own-server.ts';
 import { createSpeech } from './narration-channels.ts';
 import { silentWav, type ToMp3, wavToMp3 } from './speech-sound.ts';
-import { removeStaleStyleTemps } from './tts-cache.ts';
+import { pruneSentences, removeStaleStyleTemps } from './tts-cache.ts';
 import { createTtsClient } from './tts-client.ts';
 
 const MP3 = { audioBase64: Buffer.from('ID3 sound').toString('base64'), seconds: 2 };
@@ -78,7 +78,7 @@ test('a style that could not be converted is not asked for again', async () => {
   expect(unable.calls[0]![1]?.body).toBe(JSON.stringify(PLAIN));
 });
 
-test('the sound that was used longest ago makes room, and a start clears what a kill has left', async () => {
+test('a start clears the sounds that were used longest ago, but none of a project, and what a kill has left', async () => {
   const { dir, speech } = await setUp();
   const put = async (name: string, days: number) => {
     await writeFile(join(dir, name), 'ID3');
@@ -86,7 +86,7 @@ test('the sound that was used longest ago makes room, and a start clears what a 
     await utimes(join(dir, name), at, at);
   };
   await put(nameOf('w1|1|abc'), 900);
-  for (let age = 1; age < 200; age += 1) await put(`ai-${age}.mp3`, age);
+  for (let age = 1; age <= 200; age += 1) await put(`ai-${age}.mp3`, age);
   await speech.speak(PLAIN);
   await speech.speak({ ...PLAIN, text: 'new' });
 
@@ -94,8 +94,11 @@ test('the sound that was used longest ago makes room, and a start clears what a 
   for (const name of stale) await put(name, 8);
   await put(`${'b'.repeat(40)}.wav`, 6);
   await removeStaleStyleTemps(dir);
+  await pruneSentences(dir, async () => null);
+  expect(await readdir(dir)).toHaveLength(204);
+  await pruneSentences(dir, async () => new Set([join(dir, 'ai-200.mp3')]));
   const left = await readdir(dir);
-  expect(left).toHaveLength(202);
+  expect(left).toHaveLength(203);
   expect(left.filter((name) => [...stale, 'ai-199.mp3'].includes(name))).toEqual([]);
 });
 

@@ -45,19 +45,24 @@ const namesIn = (dir: string, pattern: RegExp) =>
 const usedAt = (dir: string, name: string) => attempt(() => statSync(join(dir, name)).mtimeMs);
 const remove = (dir: string, name: string) => attempt(() => rmSync(join(dir, name)));
 
-/** Answers the names that had to go. */
-function pruneOldest(dir: string, pattern: RegExp, keep: number): string[] {
+/** All but those that were used last. */
+function oldestOf(dir: string, pattern: RegExp, keep: number): { name: string; at: number }[] {
   const names = namesIn(dir, pattern);
   if (names.length <= keep) return [];
-  const oldest = names
+  return names
     .flatMap((name) => {
       const at = usedAt(dir, name);
       return at === null ? [] : { name, at };
     })
     .sort((one, other) => other.at - one.at)
     .slice(keep);
-  for (const { name } of oldest) remove(dir, name);
-  return oldest.map(({ name }) => name);
+}
+
+/** Answers the names that had to go. */
+function pruneOldest(dir: string, pattern: RegExp, keep: number): string[] {
+  const names = oldestOf(dir, pattern, keep).map(({ name }) => name);
+  for (const name of names) remove(dir, name);
+  return names;
 }
 
 function pruneOlderThan(dir: string, pattern: RegExp, ageMs: number): void {
@@ -70,8 +75,12 @@ const readManifest = (dir: string) =>
   asRecord(jsonOf(attempt(() => readFileSync(manifestPathOf(dir))))) ?? {};
 
 /** Without its entry a sound is only measured again by the page. */
-function noteSeconds(dir: string, key: string, seconds: number | undefined, pruned: readonly string[]): void {
-  const manifest = { ...readManifest(dir), [key]: seconds };
+function noteSeconds(
+  dir: string,
+  sounds: Readonly<Record<string, number | undefined>>,
+  pruned: readonly string[] = [],
+): void {
+  const manifest = { ...readManifest(dir), ...sounds };
   for (const name of pruned) delete manifest[parse(name).name];
   const path = manifestPathOf(dir);
   attempt(() => replacePrivateFileSync(path, JSON.stringify(manifest), `${path}.${process.pid}.tmp`));
@@ -81,7 +90,25 @@ function noteSeconds(dir: string, key: string, seconds: number | undefined, prun
 export function recordStitch(dir: string, stem: string, seconds: number): void {
   pruneOlderThan(dir, PART_NAME, STALE_PART_MS);
   pruneOldest(dir, RECIPE_NAME, MAX_STITCH_RECIPES);
-  noteSeconds(dir, stem, seconds, pruneOldest(dir, STITCH_NAME, MAX_STITCH_FILES));
+  noteSeconds(dir, { [stem]: seconds }, pruneOldest(dir, STITCH_NAME, MAX_STITCH_FILES));
+}
+
+/**
+ * Sentences were paid for, and a track can only be made again from them: those that saved work names stay, however
+ * many they are. `inUse` answers null when that can't be told.
+ */
+export async function pruneSentences(
+  dir: string,
+  inUse: (paths: readonly string[]) => Promise<ReadonlySet<string> | null>,
+): Promise<void> {
+  const oldest = oldestOf(dir, CACHE_FILE, MAX_CACHE_FILES);
+  const used = oldest.length > 0 && (await inUse(oldest.map(({ name }) => join(dir, name))));
+  if (!used) return;
+  // One that was asked for meanwhile is about to be used.
+  const idle = oldest.filter(({ name, at }) => !used.has(join(dir, name)) && usedAt(dir, name) === at);
+  const names = idle.map(({ name }) => name);
+  for (const name of names) remove(dir, name);
+  noteSeconds(dir, {}, names);
 }
 
 /** For the start, when nothing is being converted or written. */
@@ -99,7 +126,7 @@ export async function speakWithCache(
   if (!spoken.ok) return spoken;
   const { dir, name: key } = parse(spoken.path);
   touchNarrationFile(spoken.path);
-  if (!spoken.cached) noteSeconds(dir, key, spoken.seconds, pruneOldest(dir, CACHE_FILE, MAX_CACHE_FILES));
+  if (!spoken.cached) noteSeconds(dir, { [key]: spoken.seconds });
   const seconds = spoken.seconds ?? finiteNumber(readManifest(dir)[key]) ?? 0;
   const bytes = await readFile(spoken.path).catch(() => null);
   const isSmall = bytes && bytes.length <= MAX_INLINE_AUDIO_BYTES;

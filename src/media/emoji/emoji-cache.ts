@@ -1,8 +1,7 @@
 /** The folder in which emoji are kept, and what keeps its moving ones from growing without end. */
 import { rmSync } from 'node:fs';
 import { lstat, readdir, rm } from 'node:fs/promises';
-import { basename, join } from 'node:path';
-import type { UsageFile } from '#projects/usage-scan.ts';
+import { join } from 'node:path';
 import type { EmojiStyle } from './requests.ts';
 
 /** The size of the pictures that become layers. */
@@ -21,21 +20,6 @@ export const emojiPath = (rootDir: string, code: string, style: EmojiStyle, size
 
 export const temporaryBeside = (path: string, ending: 'webp' | 'work' | 'part') =>
   `${path}.${process.pid}-${Date.now()}.${ending}`;
-
-/** Those of the paths that saved work names; null when any of it can't be read. */
-export async function animatedEmojiInUse(
-  paths: readonly string[],
-  eachUsageFile: (visit: (file: UsageFile) => unknown) => Promise<void>,
-): Promise<Set<string> | null> {
-  const used = new Set<string>();
-  let isSure = true;
-  await eachUsageFile((file) => {
-    if (file.problem) isSure = false;
-    else for (const path of paths) if (file.raw.includes(basename(path))) used.add(path);
-    return isSure;
-  });
-  return isSure ? used : null;
-}
 
 interface Sweep {
   rootDir: string;

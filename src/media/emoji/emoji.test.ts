@@ -13,11 +13,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { stickerAss } from '#layers/effects/sticker-frames.ts';
-import type { UsageFile } from '#projects/usage-scan.ts';
+import { pathsInUse, type UsageFile } from '#projects/usage-scan.ts';
 import { createFetchAsset } from '../fetch-asset.ts';
 import { runToClose } from '../pictures/image-convert.ts';
 import { bakeSticker } from './bake-sticker.ts';
-import { animatedEmojiInUse, sweepAnimatedCache } from './emoji-cache.ts';
+import { sweepAnimatedCache } from './emoji-cache.ts';
 import { animatedCodeFor } from './emoji-catalog.ts';
 import { createEmojiStore, type EmojiStoreOptions } from './emoji-store.ts';
 import { ANIMATED_STICKERS } from './own-stickers.ts';
@@ -205,7 +205,7 @@ test.each([
       rootDir,
       maxBytes,
       busy,
-      inUse: (paths) => animatedEmojiInUse(paths, async (visit) => void files.every(visit)),
+      inUse: (paths) => pathsInUse(paths, async (visit) => void files.every(visit)),
       insideUserData: () => isInside,
     });
     expect(swept.skipped).toBe(skipped);

@@ -32,7 +32,7 @@ export interface LibraryChannelServices {
   assets: UserAssets;
   library: LibraryService;
   writes: Pick<LibraryWrites, 'inAssetsQueue' | 'noteAssetActivity'>;
-  plugs: LibraryPlugs;
+  plugs: Pick<LibraryPlugs, 'markAiCopy' | 'markVoiceCopy'>;
   openDialog: Os['openDialog'];
   imageConvertOptions(): ConvertOptions;
   scanOtherProjects: ScanOtherProjects;
@@ -171,7 +171,7 @@ export function registerLibraryChannels(
       if (answer.ok) assets.show('music', answer.file);
       return answer;
     });
-    if (copy.ok) await plugs.markVoiceCopy?.(sourcePath, copy.path).catch(() => {});
+    if (copy.ok) await plugs.markVoiceCopy(sourcePath, copy.path).catch(() => {});
     return copy;
   });
 
@@ -186,7 +186,7 @@ export function registerLibraryChannels(
     const added = await library.addImageAsset('layers', cut.path);
     await rm(cut.path).catch(() => {});
     if (!added.ok) return added;
-    await plugs.markAiCopy?.(source, added.path).catch(() => {});
+    await plugs.markAiCopy(source, added.path).catch(() => {});
     return { ...cut, path: added.path, url: createMediaProtocolUrl(added.path) };
   });
 

@@ -1,14 +1,15 @@
 /** The ways into the library and out of it. Long work runs first; only the step that takes a name waits for its turn. */
 import { rm } from 'node:fs/promises';
-import { basename, join, parse } from 'node:path';
+import { basename, join } from 'node:path';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { replaceFile } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { failed } from '#shared/answer.ts';
 import { roundTo } from '#shared/numbers.ts';
-import type { BackgroundRow } from '../emoji/requests.ts';
 import { type MediaProbe, readVideoAssetMeta } from '../ffmpeg/media-probe.ts';
 import type { LibraryWrites } from '../library-writes.ts';
+import { parseBgmFileName } from '../music/music-library.ts';
+import type { BgmCopyResult } from '../music/types.ts';
 import type { PreparedImage } from '../pictures/image-convert.ts';
 import { addUserFont, listUserFonts, removeUserFont, type Woff2Decoder } from '../user-fonts.ts';
 import { assetKindOf, ENTRIES } from './file-kinds.ts';
@@ -28,23 +29,15 @@ import {
 import type { UserAssets } from './user-assets.ts';
 import type { OnVideoProgress, PlacedVideo } from './video-import.ts';
 
-/** What the library needs of other concerns. They are built after it, and each sets its own. */
+/** What the library needs of other concerns. */
 export interface LibraryPlugs {
-  decodeWoff2?: Woff2Decoder;
+  decodeWoff2: Woff2Decoder;
   /** Takes its own turn in the assets queue. */
-  copyBgmFiles?(
-    paths: readonly string[],
-  ): Promise<{ added: { file: string; path: string }[]; failed: LibraryAddResult['failed'] }>;
-  /** What a file of the user's music is called. */
-  musicLabel?(file: string): string;
-  /** Runs at the start, after the sweep of hidden files. `busy` is true once anything has moved. */
-  trimEmojiCache?(busy: () => boolean): Promise<unknown>;
-  /** An edition's own backgrounds. */
-  extraBackgrounds?(): Promise<readonly BackgroundRow[]>;
+  copyBgmFiles(paths: readonly string[]): Promise<BgmCopyResult>;
   /** Carries the note that an AI made a file over to its copy. */
-  markAiCopy?(sourcePath: string, copyPath: string): Promise<unknown>;
+  markAiCopy(sourcePath: string, copyPath: string): Promise<unknown>;
   /** Notes that a file of the user's music is a synthetic voice. */
-  markVoiceCopy?(sourcePath: string, copyPath: string): Promise<unknown>;
+  markVoiceCopy(sourcePath: string, copyPath: string): Promise<unknown>;
 }
 
 export interface LibraryServices {
@@ -106,7 +99,6 @@ export function createLibraryService({
     layers: (path) => addImageAsset('layers', path),
     videos: addVideoAsset,
     async music(path) {
-      if (!plugs.copyBgmFiles) return failed('unavailable');
       const copies = await plugs.copyBgmFiles([path]);
       const [copy] = copies.added;
       return copy
@@ -149,7 +141,7 @@ export function createLibraryService({
     const copy = isImageKind(to)
       ? await inAssetsQueue(() => assets.add(to, source)).catch(() => failed('unwritable'))
       : await addVideoAsset(source);
-    if (copy.ok) await plugs.markAiCopy?.(source, copy.path).catch(() => {});
+    if (copy.ok) await plugs.markAiCopy(source, copy.path).catch(() => {});
     return copy;
   }
 
@@ -157,10 +149,7 @@ export function createLibraryService({
   async function listAssets(kind: LibraryKind): Promise<AssetItem[]> {
     const items = await assets.list(kind);
     if (kind === 'music') {
-      return items.map((item) => ({
-        ...item,
-        label: plugs.musicLabel?.(item.file) ?? parse(item.file).name,
-      }));
+      return items.map((item) => ({ ...item, label: parseBgmFileName(item.file).label }));
     }
     if (kind === 'fonts') {
       const fonts = items.length > 0 ? listUserFonts({ dir: assets.dirOf('fonts') }) : [];

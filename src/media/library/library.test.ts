@@ -16,6 +16,7 @@ import { registerLibraryChannels } from './library-channels.ts';
 import { createLibraryService } from './library-service.ts';
 import type { LibraryRequests } from './requests.ts';
 import { heldUpright } from './testing/held-upright.ts';
+import { NO_NEIGHBOURS } from './testing/no-neighbours.ts';
 import { createUserAssets } from './user-assets.ts';
 
 const root = fs.mkdtempSync(join(tmpdir(), 'library-'));
@@ -53,11 +54,17 @@ function openLibrary() {
       await hooks.afterScan();
     },
   });
-  const convert = { ffmpegPath: 'ffmpeg', run: runToClose, tmpDir: join(dir, 'tmp'), platform: 'linux' };
+  const convert = {
+    ffmpegPath: 'ffmpeg',
+    run: runToClose,
+    tmpDir: join(dir, 'tmp'),
+    platform: 'linux',
+    decodeFrames: async () => null,
+  };
   const library = createLibraryService({
     assets,
     writes,
-    plugs: {},
+    plugs: NO_NEIGHBOURS,
     prepareImage: (path) => prepareImageFile(path, convert),
     probeShownVideo: createMediaProbe((name) => name).probeShownVideo,
   });
@@ -68,7 +75,7 @@ function openLibrary() {
       assets,
       library,
       writes,
-      plugs: {},
+      plugs: NO_NEIGHBOURS,
       openDialog: async () => ({ canceled: false, filePaths: [picture] }),
       imageConvertOptions: () => convert,
       scanOtherProjects: createOtherProjectsScan(projectsDir),

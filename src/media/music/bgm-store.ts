@@ -3,6 +3,7 @@ import { lstat, mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { errorFailCode } from '#shared/fail-codes.ts';
 import type { FetchAsset, FetchFailure } from '../fetch-asset.ts';
 import { isAllowedBgmHost, MAX_BGM_SOURCE_BYTES, remoteUrl } from './bgm-archive.ts';
 import type { CatalogTrack, RemoteTrack } from './bgm-catalog.ts';
@@ -15,7 +16,8 @@ const BGM_TEMP_AGE_MS = 60 * 60 * 1000;
 const PROGRESS_STEPS = 20;
 
 type BgmEnsureResult =
-  { ok: true; path: string } | { ok: false; reason: FetchFailure | 'unknown' | 'convert-failed' };
+  | { ok: true; path: string }
+  | { ok: false; reason: FetchFailure | 'unknown' | 'convert-failed' | 'unwritable' };
 type OnProgress = (ratio: number) => void;
 
 export interface BgmStoreOptions {
@@ -102,8 +104,9 @@ export function createBgmStore(options: BgmStoreOptions) {
     if (!source.ok) return source;
     try {
       await finish(track, source.bytes, path, report);
-    } catch {
-      return { ok: false, reason: 'convert-failed' };
+    } catch (error) {
+      // A full disk is not the track's fault.
+      return { ok: false, reason: errorFailCode(error) === 'space' ? 'unwritable' : 'convert-failed' };
     }
     report(1);
     return { ok: true, path };

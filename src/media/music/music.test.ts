@@ -167,6 +167,11 @@ test('a remote track is fetched once for all who ask, finished at the common lou
 test('a fetch that fails tells why and leaves nothing, and the next one works', async () => {
   const run = vi.fn(runProcess);
   const { music, fetchImpl, ask, log } = build({ run });
+  const breakEncoding = (message: string) =>
+    run.mockImplementationOnce(runProcess).mockImplementationOnce(async (_ffmpeg, args) => {
+      writeFileSync(args.at(-1)!, 'half');
+      throw new Error(message);
+    });
   const failures: [string, () => unknown][] = [
     ['offline', () => fetchImpl.mockRejectedValueOnce(new Error('dead'))],
     ['changed', () => fetchImpl.mockResolvedValueOnce(new Response('another song'))],
@@ -179,14 +184,8 @@ test('a fetch that fails tells why and leaves nothing, and the next one works', 
         fetchImpl.mockResolvedValueOnce(new Response(endless));
       },
     ],
-    [
-      'convert-failed',
-      () =>
-        run.mockImplementationOnce(runProcess).mockImplementationOnce(async (_ffmpeg, args) => {
-          writeFileSync(args.at(-1)!, 'half');
-          throw new Error('No space left on device');
-        }),
-    ],
+    ['convert-failed', () => breakEncoding('Conversion failed!')],
+    ['unwritable', () => breakEncoding('No space left on device')],
   ];
   mkdirSync(join(home, 'cache'));
   for (const [reason, arrange] of failures) {

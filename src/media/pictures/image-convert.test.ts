@@ -18,6 +18,7 @@ const optionsWith = (more: Partial<ConvertOptions> = {}): ConvertOptions => ({
   run: runToClose,
   tmpDir: mkdtempSync(join(dir, 'tmp-')),
   platform: 'linux',
+  decodeFrames: async () => null,
   ...more,
 });
 function saved(name: string, bytes: Buffer): string {
@@ -120,8 +121,7 @@ test.each<[string, string, Partial<ConvertOptions>?]>([
   ['too-many-pixels', saved('huge.png', huge)],
   ['unsupported', saved('false.webp', frames[0]!)],
   ['unreadable', saved('cut.gif', readFileSync(gif).subarray(0, 14))],
-  ['unreadable', webp, { decodeFrames: async () => null }],
-  ['needs-decode', webp],
+  ['unreadable', webp],
   ['needs-mac', heic],
   ['too-large', gif, { maxBytes: 10 }],
   ['too-large-converted', gif, { maxBytes: readFileSync(gif).length }],

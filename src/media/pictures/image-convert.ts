@@ -37,7 +37,7 @@ export interface ConvertOptions {
   platform: string;
   maxBytes?: number;
   packTimeoutMs?: number;
-  decodeFrames?: DecodeFrames;
+  decodeFrames: DecodeFrames;
 }
 
 export type PreparedImage =
@@ -110,7 +110,7 @@ async function prepareApng(source: string, settings: Settings): Promise<Prepared
 }
 
 async function packWebp(webp: Buffer, settings: Settings): Promise<PreparedImage | null> {
-  const decoded = await settings.decodeFrames?.(webp).catch(() => null);
+  const decoded = await settings.decodeFrames(webp).catch(() => null);
   if (!decoded) return null;
   const packed = await packWithDeadline(settings, (options) => packFrames({ ...options, ...decoded }));
   return packed?.ok && decoded.truncated ? { ...packed, trimmed: true } : packed;
@@ -199,7 +199,6 @@ export async function prepareImageFile(sourcePath: string, options: ConvertOptio
   }
   const asJpeg = isOpaqueWebp(bytes);
   if (!animated) return convertStill({ ...still, asJpeg }, settings);
-  if (!settings.decodeFrames) return failed('needs-decode');
   const packed = await packWebp(bytes, settings);
   return (
     packed ?? (isMac ? convertStill({ ...still, demuxer: null, asJpeg }, settings) : failed('unreadable'))

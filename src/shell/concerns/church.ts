@@ -15,7 +15,6 @@ export function buildChurch(core: Core): Concern {
   const { slots } = core;
   const assets = createChurchAssets(deps);
   slots.editionPictures = assets;
-  slots.library.plugs.extraBackgrounds = assets.extraBackgrounds;
   plugSermons(core, deps);
   addGateRules({ 'church:analysis-start': { kind: 'adult', when: null } });
 

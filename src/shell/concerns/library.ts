@@ -1,7 +1,9 @@
 import { join } from 'node:path';
+import { markAiCopy, markVoiceCopy } from '#ai/made/made-store.ts';
 import { createNarrationGate } from '#audio/narration/narration-gate.ts';
 import { sweepKilledCopies } from '#kit/atomic-file.ts';
 import { createFetchAsset, type FetchAsset } from '#media/fetch-asset.ts';
+import { decodeWoff2Off } from '#media/fonts/woff2/decode-off.ts';
 import { migrateLegacyBrandMarkDir } from '#media/library/brand-marks.ts';
 import { registerLibraryChannels } from '#media/library/library-channels.ts';
 import { createLibraryService, type LibraryPlugs } from '#media/library/library-service.ts';
@@ -16,23 +18,26 @@ import {
   sweepConvertLeftovers,
 } from '#media/pictures/image-convert.ts';
 import { type StickerAnswer, type StickerFiles, stickerFromFile } from '#media/sticker-key/sticker-file.ts';
+import type { Woff2Decoder } from '#media/user-fonts.ts';
 import { createOtherProjectsScan } from '#projects/other-projects.ts';
-import { eachUsageFile, type UsageFile } from '#projects/usage-scan.ts';
+import { eachUsageFile, pathsInUse, type UsageFile } from '#projects/usage-scan.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
 /** What other concerns build on: emoji, fonts, music, and whoever fetches files for the user. */
 export interface Library {
   fetchAsset: FetchAsset;
-  plugs: LibraryPlugs;
+  decodeWoff2: Woff2Decoder;
   assets: UserAssets;
   addLibraryFiles: AddLibraryFiles;
   /** Makes a PNG, a JPEG or a steady APNG of any picture. */
   prepareImage(sourcePath: string): Promise<PreparedImage>;
   /** Takes the green or magenta ground from under a sticker that an AI has painted. */
   stickerFromFile(files: StickerFiles): Promise<StickerAnswer>;
-  /** Every project, the kept look and the templates. */
-  eachUsageFile(visit: (file: UsageFile) => unknown): Promise<void>;
+  /** Those of the paths that a project, the kept look or a template names; null when that can't be told. */
+  pathsInUse(paths: readonly string[]): Promise<Set<string> | null>;
+  /** Run one after another at the start, once the library itself is tidy. `busy` is true when anything has moved. */
+  sweeps: ((busy: () => boolean) => Promise<unknown>)[];
 }
 
 /** The user's own pictures, videos, music and fonts. */
@@ -40,7 +45,7 @@ export function buildLibrary(core: Core): Concern {
   const { shell, env, slots, folders, inUserData, libraryWrites: writes } = core;
   const projectsDir = folders.getProjectsRootDir();
   const refFiles = [inUserData('keep.json'), inUserData('templates.json')];
-  const eachUsage: Library['eachUsageFile'] = (visit) => eachUsageFile({ projectsDir, refFiles }, visit);
+  const eachUsage = (visit: (file: UsageFile) => unknown) => eachUsageFile({ projectsDir, refFiles }, visit);
   const assets = createUserAssets({
     rootDir: folders.getAssetsRootDir(),
     extraDirs: { music: folders.getUserBgmDir(), fonts: folders.getUserFontsDir() },
@@ -61,21 +66,31 @@ export function buildLibrary(core: Core): Concern {
   });
   const prepareImage = (sourcePath: string) => prepareImageFile(sourcePath, imageConvertOptions());
 
-  const plugs: LibraryPlugs = {};
+  const workerPath = (name: string) => join(shell.appDir, 'core', name);
+  const decodeWoff2: Woff2Decoder = (bytes) =>
+    decodeWoff2Off(bytes, { workerPath: workerPath('woff2-worker.mjs') });
+  const plugs: LibraryPlugs = {
+    decodeWoff2,
+    copyBgmFiles: (paths) => slots.music.copyBgmFiles(paths),
+    markAiCopy: async (sourcePath, copyPath) => markAiCopy(slots.aiMade, { sourcePath, copyPath }),
+    markVoiceCopy: async (sourcePath, copyPath) => markVoiceCopy(slots.aiMade, { sourcePath, copyPath }),
+  };
+  const sweeps: Library['sweeps'] = [];
   const { probeShownVideo } = core.mediaProbe;
   const library = createLibraryService({ assets, writes, plugs, prepareImage, probeShownVideo });
   slots.library = {
     fetchAsset: createFetchAsset({ devHost: shell.isPackaged ? '' : env.QX_DEV_ASSET_HOST }),
-    plugs,
+    decodeWoff2,
     assets,
     addLibraryFiles: library.addLibraryFiles,
     prepareImage,
     stickerFromFile: (files) =>
       stickerFromFile(files, {
         ...imageConvertOptions(),
-        workerPath: join(shell.appDir, 'core', 'sticker-worker.mjs'),
+        workerPath: workerPath('sticker-worker.mjs'),
       }),
-    eachUsageFile: eachUsage,
+    pathsInUse: (paths) => pathsInUse(paths, eachUsage),
+    sweeps,
   };
 
   /** Gives way to any activity, and tries again at the next start. */
@@ -94,7 +109,7 @@ export function buildLibrary(core: Core): Concern {
     if (removed.length > 0) {
       console.log('[assets] 아무도 안 쓰는 숨긴 파일을 치웠습니다:', removed.join(', '));
     }
-    await plugs.trimEmojiCache?.(busy);
+    for (const each of sweeps) await each(busy);
   }
 
   return {

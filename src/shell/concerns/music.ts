@@ -3,14 +3,14 @@ import { DEFAULT_BGM_ARCHIVE_HOST } from '#media/music/bgm-archive.ts';
 import { BGM_CATALOG } from '#media/music/bgm-catalog.ts';
 import { BGM_ENCODE_TIMEOUT_MS, type BgmStore, createBgmStore } from '#media/music/bgm-store.ts';
 import { registerMusicChannels } from '#media/music/music-channels.ts';
-import { createMusicLibrary, parseBgmFileName } from '#media/music/music-library.ts';
+import { createMusicLibrary } from '#media/music/music-library.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
 /** Background music: the catalogue and the user's own. */
 export function buildMusic(core: Core): Concern {
   const { slots, folders, env, os, log } = core;
-  const { assets, fetchAsset, plugs } = slots.library;
+  const { assets, fetchAsset } = slots.library;
 
   let store: BgmStore | undefined;
   const getBgmStore = () =>
@@ -32,7 +32,5 @@ export function buildMusic(core: Core): Concern {
     writes: core.libraryWrites,
   });
   slots.music = music;
-  plugs.copyBgmFiles = music.copyBgmFiles;
-  plugs.musicLabel = (file) => parseBgmFileName(file).label;
   return { register: (frame) => registerMusicChannels(frame, { music, os, log }) };
 }

@@ -1,12 +1,12 @@
 import { createSpeech, registerNarrationChannels } from '#audio/narration/narration-channels.ts';
 import { createNarrationFiles } from '#audio/narration/narration-files.ts';
 import { wavToMp3 } from '#audio/narration/speech-sound.ts';
-import { removeStaleStyleTemps } from '#audio/narration/tts-cache.ts';
+import { pruneSentences, removeStaleStyleTemps } from '#audio/narration/tts-cache.ts';
 import { createTtsClient } from '#audio/narration/tts-client.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 
-/** Spoken sentences, and the tracks that are joined of them. */
+/** Spoken sentences, and the tracks that are joined of them. Needs the library. */
 export function buildNarration({
   server,
   slots,
@@ -23,6 +23,8 @@ export function buildNarration({
   });
   const files = createNarrationFiles({ getTtsDir: folders.getTtsDir, resolveMediaBinary });
   slots.narrationFiles = files;
+  const { sweeps, pathsInUse } = slots.library;
+  sweeps.push(() => pruneSentences(dir, pathsInUse));
   return {
     register: (frame) => registerNarrationChannels(frame, { speech, files }),
     start: () => void removeStaleStyleTemps(dir),

@@ -1,5 +1,5 @@
 import { bakeSticker } from '#media/emoji/bake-sticker.ts';
-import { animatedEmojiInUse, sweepAnimatedCache } from '#media/emoji/emoji-cache.ts';
+import { sweepAnimatedCache } from '#media/emoji/emoji-cache.ts';
 import type { EmojiStore } from '#media/emoji/emoji-store.ts';
 import { registerStickerChannels } from '#media/emoji/sticker-channels.ts';
 import { folderInsideUserData } from '#media/inside-user-data.ts';
@@ -31,18 +31,18 @@ export function buildStickers(core: Core): Concern {
   }
   core.slots.emojiPictures = { ensure: async (...wanted) => (await getEmojiStore()).ensure(...wanted) };
 
-  library.plugs.trimEmojiCache = async (busy) => {
+  library.sweeps.push(async (busy) => {
     const { removed, skipped } = await sweepAnimatedCache({
       rootDir: getEmojiDir(),
-      inUse: (paths) => animatedEmojiInUse(paths, library.eachUsageFile),
+      inUse: library.pathsInUse,
       busy,
       insideUserData: (path) => folderInsideUserData(core.inUserData(), path),
     });
     if (skipped) console.warn('[emoji] 움직이는 이모지 캐시 치우기를 쉽니다:', skipped);
     if (removed.length > 0) console.log('[emoji] 오래 안 쓴 움직이는 이모지를 치웠습니다:', removed.length);
-  };
+  });
 
-  const extraBackgrounds = async () => library.plugs.extraBackgrounds?.() ?? [];
+  const extraBackgrounds = async () => core.slots.editionPictures?.extraBackgrounds() ?? [];
   return {
     register: (frame) =>
       registerStickerChannels(frame, { getBackgroundsDir, getStickersDir, getEmojiStore, extraBackgrounds }),

@@ -8,6 +8,7 @@ import { createLibraryWrites } from '../../library-writes.ts';
 import type { UsagePlaces } from '../asset-removal.ts';
 import { createLibraryService } from '../library-service.ts';
 import { createUserAssets } from '../user-assets.ts';
+import { NO_NEIGHBOURS } from './no-neighbours.ts';
 
 const pick = <Item>(items: readonly Item[]): Item | undefined => items[randomInt(items.length || 1)];
 
@@ -23,7 +24,7 @@ export async function actRestlessly(places: UsagePlaces, documents: readonly str
   const library = createLibraryService({
     assets,
     writes,
-    plugs: {},
+    plugs: NO_NEIGHBOURS,
     prepareImage: async (path) => ({ ok: true, path, temp: false, firstFrame: false }),
     probeShownVideo: async () => ({ durationSeconds: 1, width: 2, height: 2 }),
   });

@@ -2,7 +2,7 @@ import { createAiCreateClient } from '#ai/create/ai-create-client.ts';
 import { createAiFaces } from '#ai/create/ai-faces.ts';
 import { registerAiChannels } from '#ai/create/create-channels.ts';
 import { createLabelAiExport, sweepLabelTmp } from '#ai/made/label-export.ts';
-import { createAiMadeStore, markAiCopy, markVoiceCopy } from '#ai/made/made-store.ts';
+import { createAiMadeStore } from '#ai/made/made-store.ts';
 import { createAiPendingStore } from '#ai/made/pending-store.ts';
 import { createVoiceHandler } from '#ai/voice/voice-handler.ts';
 import { aiKindOfCreate } from '#diagnostics/telemetry/event-table.ts';
@@ -28,8 +28,6 @@ export function buildAiCreate(core: Core): Concern {
 
   const made = createAiMadeStore(inUserData('ai-made.json'));
   slots.aiMade = made;
-  library.plugs.markAiCopy = (sourcePath, copyPath) => markAiCopy(made, { sourcePath, copyPath });
-  library.plugs.markVoiceCopy = (sourcePath, copyPath) => markVoiceCopy(made, { sourcePath, copyPath });
   const aiLabelTmpDir = () => appTempDir('qx-ai-label');
   slots.labelAiExport = createLabelAiExport({
     made,

@@ -11,6 +11,11 @@ import { MUSIC_TEXTS } from './ko-sound.ts';
 import { listening, stopListening } from './listening.ts';
 import { musicTracks, noteRecent } from './music-store.ts';
 
+const FETCH_FAILURES: Record<string, string> = {
+  offline: MUSIC_TEXTS.offline,
+  unwritable: MUSIC_TEXTS.notAdded.unwritable,
+};
+
 export type MusicPicker = ReturnType<typeof createMusicPicker>;
 
 /** One for each panel. `onPick` hears of the latest pick alone, once its track can be used. */
@@ -32,7 +37,7 @@ export function createMusicPicker(onPick: (id: string) => void) {
       fetched.add(id);
       void musicTracks.reload();
     } else if (latest === id) {
-      state.set({ error: answer.reason === 'offline' ? MUSIC_TEXTS.offline : MUSIC_TEXTS.fetchFailed });
+      state.set({ error: FETCH_FAILURES[answer.reason] ?? MUSIC_TEXTS.fetchFailed });
     }
     return answer.ok;
   }
