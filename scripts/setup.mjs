@@ -1,7 +1,8 @@
 // Brings a machine to the point where the application runs: packages, then programs. Plain Node, since nothing
 // is installed yet; on a machine that is already set up it takes a few milliseconds.
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, resolve } from 'node:path';
 import { buildWhisper } from './build-whisper.mjs';
@@ -42,34 +43,40 @@ const onPath = (name) =>
     }
   });
 
-/** Output goes to standard error: standard output belongs to the application. */
-function run(command, args) {
-  const { status, error } = spawnSync(command, args, {
-    stdio: ['ignore', process.stderr, process.stderr],
+/** Installers print pages; only a failure shows how theirs ended. */
+async function run(command, args) {
+  const child = spawn(command, args, {
+    stdio: ['ignore', 'pipe', 'pipe'],
     env: { DEBIAN_FRONTEND: 'noninteractive', ...process.env },
+    // npm is a batch file there, which only a shell starts.
+    shell: process.platform === 'win32',
   });
-  if (error || status !== 0) throw new SetupError(`"${[command, ...args].join(' ')}" failed`);
+  let said = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding('utf8').on('data', (text) => {
+      said += text;
+    });
+  }
+  const [status] = await once(child, 'close').catch((error) => [error.message]);
+  if (status === 0) return;
+  const end = said.trimEnd().split('\n').slice(-20).join('\n');
+  throw new SetupError(`${end}\n"${[command, ...args].join(' ')}" failed (${status})`);
 }
 
 export class SetupError extends Error {}
 
-function installPackages() {
+async function installPackages() {
   const wanted = createHash('sha256')
     .update(readFileSync('package-lock.json'))
     .update(process.version)
     .digest('hex');
   if (existsSync(STAMP) && readFileSync(STAMP, 'utf8') === wanted) return;
   console.error('installing packages …');
-  run(process.platform === 'win32' ? 'npm.cmd' : 'npm', [
-    'ci',
-    '--no-audit',
-    '--no-fund',
-    '--loglevel=error',
-  ]);
+  await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
   writeFileSync(STAMP, wanted);
 }
 
-function installPrograms(withTests) {
+async function installPrograms(withTests) {
   const missing = PROGRAMS.filter(
     ({ name, others = [], tests }) => (withTests || !tests) && ![name, ...others].some(onPath),
   );
@@ -84,8 +91,8 @@ function installPrograms(withTests) {
     const command = ['apt-get', '-o', 'DPkg::Lock::Timeout=500', '-qq', ...args];
     return root ? run(command[0], command.slice(1)) : run('sudo', ['-E', ...command]);
   };
-  apt('update');
-  apt('install', '-y', '--no-install-recommends', ...packages);
+  await apt('update');
+  await apt('install', '-y', '--no-install-recommends', ...packages);
 }
 
 /** What the tools ask for. Older ones fail with words that help nobody. */
@@ -97,15 +104,19 @@ function checkNode() {
 
 export async function setUp({ tests = false } = {}) {
   checkNode();
-  installPackages();
-  if (process.platform === 'linux') installPrograms(tests);
-  else if (!onPath(process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg')) {
+  if (process.platform !== 'linux' && !onPath(process.platform === 'win32' ? 'ffmpeg.exe' : 'ffmpeg')) {
     throw new SetupError(
       process.platform === 'darwin'
         ? 'please install ffmpeg and Google Chrome: brew install ffmpeg cmake && brew install --cask google-chrome'
         : 'please install ffmpeg: winget install ffmpeg',
     );
   }
+  const installed = await Promise.allSettled([
+    installPackages(),
+    process.platform === 'linux' && installPrograms(tests),
+  ]);
+  const failed = installed.find(({ status }) => status === 'rejected');
+  if (failed) throw failed.reason;
   // Without a network the model's host is only given up after some seconds.
   await Promise.all([buildWhisper(), fetchFaceModel()]);
   fetchYtDlp({ again: tests });
