@@ -170,3 +170,15 @@ test('the time left comes from the pace, and a long message keeps its last whole
   expect(failureDetail(new Error(`${'가'.repeat(200)}\n${'나'.repeat(200)}`))).toBe('나'.repeat(200));
   expect(failureDetail('다'.repeat(400))).toHaveLength(300);
 });
+
+test('a clip that is wanted in another form says that it waits for its word times, and can be given up', async () => {
+  const { editor, jobs, timing } = open();
+  timing.hold();
+  const hand = new AbortController();
+  const [wanted, givenUp] = [jobs.readyPayload(), jobs.readyPayload(hand.signal)];
+  expect(editor.get().notice?.text).toContain('말 시간');
+  hand.abort();
+  expect(await givenUp).toBeNull();
+  timing.release();
+  expect(await wanted).toMatchObject({ candidate: { id: 'clip' } });
+});

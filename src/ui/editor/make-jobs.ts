@@ -99,8 +99,11 @@ export interface MakeJobs extends Readable<MakeState> {
   /** Brings `quickFolder` up to date. */
   readPlace(): Promise<unknown>;
   renderFullPreview(): Promise<void>;
-  /** The open clip as its film would be made now. Fails with a sentence when it isn't ready; null when it is gone. */
-  readyPayload(): Promise<RenderPayload | null>;
+  /**
+   * The open clip as its film would be made now. Fails with a sentence when it isn't ready; null when it is gone, and as
+   * soon as `signal` says that nobody waits any more.
+   */
+  readyPayload(signal?: AbortSignal): Promise<RenderPayload | null>;
   cancelWaiting(): void;
   /** Takes away what is told of the last film. */
   dismiss(): void;
@@ -317,11 +320,18 @@ export function createMakeJobs({ editor, bridge, now = Date.now, timing }: MakeJ
       if (answer) store.set({ preview: { ...of, url: answer.previewUrl, warnings: answer.warnings } });
     },
 
-    async readyPayload() {
-      const of = openClip();
-      if (of) await timing.settled(of.projectId, [of.clipId]);
-      const project = of && (await readyProject(of));
-      return project && buildPayload(project, of.clipId);
+    readyPayload(signal) {
+      const prepare = async () => {
+        const of = openClip();
+        if (!of) return null;
+        // It can take minutes, in which nothing else would tell that the press was heard.
+        if (timing.pendingFor(of.projectId, of.clipId)) editor.say(MAKE_TEXTS.waiting);
+        await timing.settled(of.projectId, [of.clipId], signal);
+        const project = signal?.aborted ? null : await readyProject(of);
+        return project && buildPayload(project, of.clipId);
+      };
+      const givenUp = new Promise<null>((resolve) => signal?.addEventListener('abort', () => resolve(null)));
+      return Promise.race([givenUp, prepare()]);
     },
 
     cancelWaiting: () => setWaiting(null),

@@ -1,19 +1,23 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { CapcutAnswer, CapcutProject, CapcutProjects } from '#exports/capcut/requests.ts';
 import { capcutLine, createCapcutFlow } from './capcut-flow.ts';
 
 const projects = ['new', 'old'].map((folder) => ({ folder, empty: true }) as CapcutProject);
 
-const flowWith = (found: Partial<CapcutProjects>, answer?: CapcutAnswer) =>
-  createCapcutFlow({
+const exportCapcut = vi.fn<() => Promise<CapcutAnswer>>();
+
+function flowWith(found: Partial<CapcutProjects>, answer?: CapcutAnswer) {
+  exportCapcut.mockReset().mockImplementation(async () => answer ?? Promise.reject(new Error('gone')));
+  return createCapcutFlow({
     shorts: {
       capcutProjects: async () => ({ root: '/drafts', running: false, projects, ...found }),
-      exportCapcut: async () => answer ?? Promise.reject(new Error('gone')),
+      exportCapcut,
       onCapcutProgress: () => () => {},
     },
     payload: async () => ({}),
     isScratchAi: () => false,
   });
+}
 
 test.each<[Partial<CapcutProjects>, string]>([
   [{ root: null, running: true }, 'no-root'],
@@ -45,8 +49,18 @@ test('a failed call is told in our words, but not to a dialog that was closed', 
   const flow = flowWith({});
   await flow.fillCapcutDraft(projects, 'new');
   expect(capcutLine(flow.get().state)).toContain('잘 안됐어요');
-  const filling = flow.fillCapcutDraft(projects, 'new');
-  flow.close();
-  await filling;
+  exportCapcut.mockImplementationOnce(async () => {
+    flow.close();
+    throw new Error('gone');
+  });
+  await flow.fillCapcutDraft(projects, 'new');
   expect(flow.get().state.kind).toBe('filling');
+});
+
+test('a dialog that closes while its clip is prepared asks for nothing', async () => {
+  const flow = flowWith({});
+  const making = flow.makeCapcutVideo();
+  flow.close();
+  await making;
+  expect(exportCapcut).not.toHaveBeenCalled();
 });

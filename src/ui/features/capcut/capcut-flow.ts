@@ -69,14 +69,16 @@ export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOpt
     return (next: CapcutState) => run === latestRun && store.set({ state: next });
   };
 
-  /** Null when the user closed the save dialog. */
+  /** Null when the user closed the save dialog, or this one before the core was asked. */
   async function send(request: { way: 'draft' | 'video'; folder?: string; scratchAi?: boolean }) {
     // A film that failed is tried again as a film.
     const next = request.way === 'video' ? 'video' : undefined;
     const failed = { kind: 'failed', reason: 'failed', next } as const;
+    const run = latestRun;
     let answer: CapcutAnswer | null;
     try {
       const ready = await payload();
+      if (run !== latestRun) return null;
       answer = ready && (await shorts.exportCapcut({ ...request, payload: ready }).catch(() => null));
     } catch (error) {
       return { ...failed, line: (error as Error).message };

@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useMemo, useState } from 'react';
+import { type CSSProperties, useEffect, useMemo, useRef, useState } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
@@ -64,14 +64,17 @@ export function CarouselDialog({ onClose }: { onClose(): void }) {
   const seconds = useMemo(() => carouselSceneSeconds(clip, count), [clip, count]);
   const stillAt = useStills(clip.id, aspect, seconds);
   const { carousel } = qxDesktop!.shorts;
+  /** Until the core has the clip, only this can be stopped. */
+  const preparing = useRef<AbortController>(null);
 
   const save = async () => {
     const total = seconds.length;
+    preparing.current = new AbortController();
     setOutcome(null);
     setSaving({ done: 0, total });
     const unsubscribe = carousel.onProgress(({ done }) => setSaving((run) => run && { ...run, done }));
     try {
-      const payload = await makeJobs.readyPayload();
+      const payload = await makeJobs.readyPayload(preparing.current.signal);
       if (!payload) return;
       const answer = await carousel
         .save({ payload: carouselRenderPayload(payload, aspect), aspect, seconds, title: clip.title })
@@ -85,6 +88,7 @@ export function CarouselDialog({ onClose }: { onClose(): void }) {
     }
   };
   const stop = async () => {
+    preparing.current?.abort();
     if ((await carousel.cancel()).ok) setSaving((run) => run && { ...run, stops: true });
   };
 
