@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { existsSync, utimesSync, writeFileSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -100,6 +101,17 @@ test('a start clears the sounds that were used longest ago, but none of a projec
   const left = await readdir(dir);
   expect(left).toHaveLength(203);
   expect(left.filter((name) => [...stale, 'ai-199.mp3'].includes(name))).toEqual([]);
+});
+
+test('the recipe of a track that a project uses stays, however many were made since', async () => {
+  const { dir } = await setUp();
+  const stems = Array.from({ length: 1002 }, (_, at) => join(dir, `stitch-${`${at}`.padStart(16, '0')}`));
+  for (const [at, stem] of stems.entries()) {
+    writeFileSync(`${stem}.json`, '{}');
+    utimesSync(`${stem}.json`, at, at);
+  }
+  await pruneSentences(dir, async () => new Set([`${stems[0]}.m4a`]));
+  expect(stems.filter((stem) => !existsSync(`${stem}.json`))).toEqual([stems[1]]);
 });
 
 test('only sound voices are listed, and only listed ones have a sample', async () => {

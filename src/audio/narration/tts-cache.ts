@@ -86,26 +86,30 @@ function noteSeconds(
   attempt(() => replacePrivateFileSync(path, JSON.stringify(manifest), `${path}.${process.pid}.tmp`));
 }
 
-/** Tracks are counted apart from sentences, and a recipe outlives its track. */
+/** Any track may go: it is made again from its recipe. */
 export function recordStitch(dir: string, stem: string, seconds: number): void {
   pruneOlderThan(dir, PART_NAME, STALE_PART_MS);
-  pruneOldest(dir, RECIPE_NAME, MAX_STITCH_RECIPES);
   noteSeconds(dir, { [stem]: seconds }, pruneOldest(dir, STITCH_NAME, MAX_STITCH_FILES));
 }
 
 /**
- * Sentences were paid for, and a track can only be made again from them: those that saved work names stay, however
- * many they are. `inUse` answers null when that can't be told.
+ * Sentences were paid for, and without them and its recipe a track can't be made again: what saved work names stays,
+ * however much it is. `inUse` answers null when that can't be told.
  */
 export async function pruneSentences(
   dir: string,
   inUse: (paths: readonly string[]) => Promise<ReadonlySet<string> | null>,
 ): Promise<void> {
-  const oldest = oldestOf(dir, CACHE_FILE, MAX_CACHE_FILES);
-  const used = oldest.length > 0 && (await inUse(oldest.map(({ name }) => join(dir, name))));
+  const oldest = [
+    ...oldestOf(dir, CACHE_FILE, MAX_CACHE_FILES),
+    ...oldestOf(dir, RECIPE_NAME, MAX_STITCH_RECIPES),
+  ];
+  /** Projects name the track, never its recipe. */
+  const soundOf = (name: string) => join(dir, name.replace(/\.json$/, '.m4a'));
+  const used = oldest.length > 0 && (await inUse(oldest.map(({ name }) => soundOf(name))));
   if (!used) return;
   // One that was asked for meanwhile is about to be used.
-  const idle = oldest.filter(({ name, at }) => !used.has(join(dir, name)) && usedAt(dir, name) === at);
+  const idle = oldest.filter(({ name, at }) => !used.has(soundOf(name)) && usedAt(dir, name) === at);
   const names = idle.map(({ name }) => name);
   for (const name of names) remove(dir, name);
   noteSeconds(dir, {}, names);

@@ -31,8 +31,7 @@ async function loadStock(): Promise<void> {
   try {
     const { list, emojiCatalog } = qxDesktop!.shorts.stickers;
     const [{ stickers }, catalog] = await Promise.all([list(), emojiCatalog()]);
-    // A channel that is off answers a refusal.
-    picker.set({ stock: catalog.emoji ? { stickers, catalog } : 'failed' });
+    picker.set({ stock: { stickers, catalog } });
   } catch {
     picker.set({ stock: 'failed' });
   }
