@@ -64,3 +64,17 @@ test('a dialog that closes while its clip is prepared asks for nothing', async (
   await making;
   expect(exportCapcut).not.toHaveBeenCalled();
 });
+
+test('what a closed dialog began is still being made, and the next one says so', async () => {
+  const first = flowWith({});
+  let finish = (_: CapcutAnswer) => {};
+  exportCapcut.mockReturnValueOnce(new Promise((done) => (finish = done)));
+  const making = first.makeCapcutVideo();
+  await vi.waitFor(() => expect(exportCapcut).toHaveBeenCalled());
+  first.close();
+  const next = flowWith({});
+  await next.makeCapcutVideo();
+  expect(capcutLine(next.get().state)).toContain('아직 만들고 있어요');
+  finish({ ok: false, way: 'video', canceled: true });
+  await making;
+});

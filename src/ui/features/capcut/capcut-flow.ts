@@ -50,6 +50,9 @@ export function capcutLine(state: CapcutState): string | null {
   }
 }
 
+/** The core makes one at a time, and goes on when the dialog that asked for it is closed. */
+let isAtWork = false;
+
 export interface CapcutFlowOptions {
   shorts: Pick<QxDesktop['shorts'], 'capcutProjects' | 'exportCapcut' | 'onCapcutProgress'>;
   /** Fails with a sentence when the clip isn't ready. */
@@ -75,11 +78,14 @@ export function createCapcutFlow({ shorts, payload, isScratchAi }: CapcutFlowOpt
     const next = request.way === 'video' ? 'video' : undefined;
     const failed = { kind: 'failed', reason: 'failed', next } as const;
     const run = latestRun;
-    let answer: CapcutAnswer | null;
+    let answer: CapcutAnswer | null = null;
     try {
       const ready = await payload();
       if (run !== latestRun) return null;
+      if (isAtWork) return { ...failed, line: CAPCUT_TEXTS.atWork };
+      isAtWork = true;
       answer = ready && (await shorts.exportCapcut({ ...request, payload: ready }).catch(() => null));
+      isAtWork = false;
     } catch (error) {
       return { ...failed, line: (error as Error).message };
     }

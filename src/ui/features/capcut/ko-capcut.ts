@@ -24,6 +24,7 @@ export const CAPCUT_TEXTS = {
   video: (percent: number) => `자막 없는 영상을 만들고 있어요 · ${percent}%`,
   videoDone: '다 만들었어요. 이 영상을 CapCut 에 넣어 주세요',
   importCaptions: '자막은 텍스트 > 자동 자막 > 로컬 자막에서 옆에 있는 .srt 를 가져와요.',
+  atWork: '앞에서 시작한 것을 아직 만들고 있어요. 끝나면 다시 해 주세요',
   showFolder: '폴더 열기',
   showReadme: '안내문 폴더 열기',
   close: '닫기',
