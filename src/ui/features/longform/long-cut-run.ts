@@ -41,6 +41,8 @@ interface LongRun {
   startedAt: number;
   settings: CutSettings;
   plan: LongformPlan | null;
+  /** Ends the wait for a plan that nobody has asked the server for yet. */
+  skipping: AbortController;
 }
 
 export interface PlanWish {
@@ -91,7 +93,11 @@ async function askPlan(
 }
 
 /** Without a wish no server is asked. Whatever becomes of the plan, there is a cut. */
-async function askLongformPlan(shown: Project, ask: LongformAsk, wish: PlanWish | null): Promise<void> {
+export async function askLongformPlan(
+  shown: Project,
+  ask: LongformAsk,
+  wish: PlanWish | null,
+): Promise<void> {
   const { id } = shown;
   if (runs.get()[id] || !shown.transcript) return;
   const run: LongRun = {
@@ -99,13 +105,17 @@ async function askLongformPlan(shown: Project, ask: LongformAsk, wish: PlanWish 
     startedAt: Date.now(),
     settings: ask.settings,
     plan: null,
+    skipping: new AbortController(),
   };
   runs.set({ [id]: run });
   try {
-    const project = wish ? await withGraft(shown) : shown;
-    const { ok, plan, note } = wish
-      ? await askPlan(project, wish)
-      : { ok: false, plan: null, note: undefined };
+    const { signal } = run.skipping;
+    const skipped = new Promise<Project>((done) => signal.addEventListener('abort', () => done(shown)));
+    const project = wish ? await Promise.race([withGraft(shown), skipped]) : shown;
+    const { ok, plan, note } =
+      wish && !signal.aborted
+        ? await askPlan(project, wish)
+        : { ok: false, plan: null, note: wish ? PLAN_NOTES.cancelled : undefined };
     runs.set({ [id]: { ...run, stage: 'ready', plan } });
     if (plan && takers.has(id)) await new Promise((done) => setTimeout(done, REVEAL_MS));
     const take = takers.get(id);
@@ -122,6 +132,12 @@ async function askLongformPlan(shown: Project, ask: LongformAsk, wish: PlanWish 
   } finally {
     runs.set({ [id]: undefined });
   }
+}
+
+/** Goes on without the plan, also where the server hasn't been asked yet. */
+export function skipPlan(projectId: string): void {
+  runs.get()[projectId]?.skipping.abort();
+  qxDesktop!.shorts.longform.cancel({ projectId }).catch(() => {});
 }
 
 const readSupported = () => qxDesktop!.shorts.longform.supported();
@@ -168,6 +184,6 @@ export function useLongCut(project: Project, onClips: OnClips) {
       writeKept(SETTINGS_KEY, next);
     },
     start: () => askLongformPlan(project, { settings, title: longTitleOf(project) }, usesAi ? wish : null),
-    skipPlan: () => void qxDesktop!.shorts.longform.cancel({ projectId: id }).catch(() => {}),
+    skipPlan: () => skipPlan(id),
   };
 }
