@@ -256,6 +256,23 @@ test('a source without sound gets its music, for as long as the slowed-down film
   rmSync(dirname(result.renderPlanPath!), { recursive: true });
 });
 
+test('a narration that is joined anew during the render stays in the film', async () => {
+  const path = join(root, 'track.wav');
+  ffmpeg('-f', 'lavfi', '-i', 'sine=f=300:d=2', path);
+  const videoPath = join(root, 'silent.mp4');
+  const { outputPath } = await render(
+    planOf([cut(0, 1), cut(3, 4)], { videoPath, narration: { path, from: 0, volume: 1 } as never }),
+    {
+      async personBlurOptions() {
+        rmSync(path, { force: true });
+        return {};
+      },
+    },
+  );
+  const sound = ffmpeg('-ss', '0.5', '-i', outputPath, '-ac', '1', '-f', 's16le', '-');
+  expect(Math.max(...new Int16Array(new Uint8Array(sound).buffer))).toBeGreaterThan(500);
+});
+
 test('a render that fails leaves the earlier film and nothing else', async () => {
   // It says nothing of the end that it loses.
   const cutsOff = join(root, 'cuts-off');

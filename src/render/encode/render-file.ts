@@ -3,8 +3,8 @@
  * lies in a folder of its own; the film takes its place only when it is whole.
  */
 
-import { access, constants, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { access, constants, copyFile, link, writeFile } from 'node:fs/promises';
+import { dirname, extname, join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { buildAudioFilterChain } from '#audio/audio-graph.ts';
 import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
@@ -160,6 +160,7 @@ export function createFileRender(services: FileRenderServices) {
     const effects = bodyEffects({ payload, plan, frameRate: settings.frameRate, coverBackground, ...placed });
 
     const tempDir = await openTempDir();
+    const narration = await holdNarration(plan.narration, tempDir);
     const fontOverride = await services.resolveCaptionFontOverride?.(payload);
     const warnings = new Set(
       [
@@ -205,7 +206,7 @@ export function createFileRender(services: FileRenderServices) {
       progress,
       tempDir,
       bodyPath,
-      sound: soundOf(plan, effects, music, services.getSfxFilePath),
+      sound: soundOf({ ...plan, narration }, effects, music, services.getSfxFilePath),
       framings: computeFaceFramings(segments, payload, renderSize, { sourceAspect, rules }),
       sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
       soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
@@ -258,6 +259,14 @@ export function createFileRender(services: FileRenderServices) {
       }
     });
   };
+}
+
+/** It is read last, and an edit that joins its lines anew meanwhile removes the file. */
+async function holdNarration(narration: RenderPlan['narration'], dir: string) {
+  if (!narration) return null;
+  const path = join(dir, `narration${extname(narration.path)}`);
+  await link(narration.path, path).catch(() => copyFile(narration.path, path));
+  return { ...narration, path };
 }
 
 /** The inputs behind the source, in their order, and what mixes them. */
