@@ -23,6 +23,7 @@ function makeSource(name: string, ...more: string[]): string {
   return path;
 }
 const source = makeSource("말'씀.mp4");
+const silent = makeSource('silent.mp4', '-an');
 
 const cut = (startSeconds: number, endSeconds: number, rate?: number): PlanSegment => ({
   id: `cut-${startSeconds}`,
@@ -231,10 +232,9 @@ test.each([
 });
 
 test('a source without sound gets its music, for as long as the slowed-down film lasts', async () => {
-  const videoPath = makeSource('silent.mp4', '-an');
   const path = join(root, 'music.wav');
   ffmpeg('-f', 'lavfi', '-i', 'sine=f=300:d=1', path);
-  const result = await render(planOf([cut(1, 3)], { videoPath, playbackSpeed: 0.5 }), {
+  const result = await render(planOf([cut(1, 3)], { videoPath: silent, playbackSpeed: 0.5 }), {
     payload: { bgm: { id: 'song', fade: false, volume: 0.35 } },
     options: { dropTempDir: false },
     resolveBgmTrackReady: async (id) => ({ track: { id, label: 'Song', path }, failed: false }),
@@ -259,9 +259,8 @@ test('a source without sound gets its music, for as long as the slowed-down film
 test('a narration that is joined anew during the render stays in the film', async () => {
   const path = join(root, 'track.wav');
   ffmpeg('-f', 'lavfi', '-i', 'sine=f=300:d=2', path);
-  const videoPath = join(root, 'silent.mp4');
   const { outputPath } = await render(
-    planOf([cut(0, 1), cut(3, 4)], { videoPath, narration: { path, from: 0, volume: 1 } as never }),
+    planOf([cut(0, 1), cut(3, 4)], { videoPath: silent, narration: { path, from: 0, volume: 1 } as never }),
     {
       async personBlurOptions() {
         rmSync(path, { force: true });
