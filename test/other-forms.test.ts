@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import iconv from 'iconv-lite';
 import { XmlDocument } from 'libxml2-wasm';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
@@ -157,7 +158,8 @@ test.runIf(process.platform === 'linux')(
     await picture('save captions');
     await press('저장');
     await sees('「captions.srt」');
-    writeFileSync(srt, readFileSync(srt, 'utf8').replace('바다에', '산에'));
+    // As older Korean programs save it.
+    writeFileSync(srt, iconv.encode(readFileSync(srt, 'utf8').replace('바다에', '산에'), 'cp949'));
     await press('불러오기');
     await sees('파일에 없는 자막은');
     await picture('read captions');
