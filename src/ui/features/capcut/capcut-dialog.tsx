@@ -2,6 +2,7 @@ import { CircleCheck } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { LEFT_OUT_LINES } from '#exports/timelines/left-out.ts';
 import { editor } from '#ui/editor/editor-store.ts';
+import { useTimingWait } from '#ui/editor/timing/use-timing-wait.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { PanelState } from '#ui/kit/panel.tsx';
@@ -41,6 +42,7 @@ export function CapcutDialog({ onClose }: { onClose(): void }) {
 }
 
 function Body({ state, flow }: Shown) {
+  const waitsFor = useTimingWait();
   // A line's first sentence says what is so, its second what to do.
   const [title = '', next] = (capcutLine(state) ?? '').split(/(?<=요)\. /);
   const done = <CircleCheck size={24} className={styles.done} />;
@@ -80,10 +82,11 @@ function Body({ state, flow }: Shown) {
         </>
       );
     case 'finding':
-    case 'filling':
       return <PanelState kind="loading" title={title} />;
+    case 'filling':
+      return <PanelState kind="loading" title={title} text={waitsFor} />;
     case 'video':
-      return <PanelState kind="busy" title={title} percent={state.percent} />;
+      return <PanelState kind="busy" title={title} text={waitsFor} percent={state.percent} />;
     case 'blocked':
     case 'failed':
       return (

@@ -10,6 +10,7 @@ import {
 } from '#shared/render/carousel.ts';
 import { editor, useClip } from '#ui/editor/editor-store.ts';
 import { showOutput } from '#ui/editor/show-output.ts';
+import { useTimingWait } from '#ui/editor/timing/use-timing-wait.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { Segmented, Slider } from '#ui/kit/fields.tsx';
@@ -62,6 +63,7 @@ export function CarouselDialog({ onClose }: { onClose(): void }) {
   const [saving, setSaving] = useState<{ done: number; total: number; stops?: true } | null>(null);
   const [outcome, setOutcome] = useState<(Outcome & { first?: string }) | null>(null);
   const seconds = useMemo(() => carouselSceneSeconds(clip, count), [clip, count]);
+  const waitsFor = useTimingWait();
   const stillAt = useStills(clip.id, aspect, seconds);
   const { carousel } = qxDesktop!.shorts;
   /** Until the core has the clip, only this can be stopped. */
@@ -147,7 +149,7 @@ export function CarouselDialog({ onClose }: { onClose(): void }) {
         {saving && (
           <>
             <ProgressBar percent={(100 * saving.done) / saving.total} label={TEXTS.saving} />
-            <span className="figures">{TEXTS.progress(saving.done, saving.total)}</span>
+            <span className="figures">{waitsFor ?? TEXTS.progress(saving.done, saving.total)}</span>
           </>
         )}
         <OutcomeLine outcome={outcome} />
