@@ -42,6 +42,7 @@ const app = await loadAppModules(`
   export { createLayerFileCheck } from './src/media/layer-files.ts';
   export { createFileRender } from './src/render/encode/render-file.ts';
   export { createRenderPlanner } from './src/render/render-plan.ts';
+  export { PLAIN_PLAN, PLAIN_RENDER } from './src/render/testing/plain-services.ts';
   export { createAssWriter } from './src/subtitles/document/write-ass.ts';`);
 const videoPath = ownVideo ?? (await makeVideo(join(work, 'video.mp4')));
 
@@ -71,8 +72,8 @@ function createRenderer() {
   let folder = '';
   const resolveMediaBinary = (program) => program;
   const probe = app.createMediaProbe(resolveMediaBinary);
-  const isAllowedLayerPath = () => true;
   const render = app.createFileRender({
+    ...app.PLAIN_RENDER,
     resolveMediaBinary,
     probe,
     createShortsTempDir: async () => {
@@ -83,16 +84,13 @@ function createRenderer() {
     withShortRender: (job) => job(),
     // Silences are measured once, when a video comes in.
     createShortsRenderPlan: app.createRenderPlanner({
+      ...app.PLAIN_PLAN,
       ...probe,
-      ensureSilenceMap: async () => [],
-      isAllowedLayerPath,
       canDrawLayerFile: app.createLayerFileCheck(resolveMediaBinary),
     }),
-    isAllowedLayerPath,
     writeAssSubtitles: app.createAssWriter({ fonts: app.measuredFontsIn(fontsDir), fontFamilies: () => [] }),
     getRenderFontsDir: () => fontsDir,
     getSfxFilePath: String,
-    personBlurOptions: async () => ({}),
   });
   return async (cuts, path, layers) => {
     const { warnings } = await render(payloadOf(cuts, layers), path);

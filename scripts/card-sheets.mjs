@@ -13,9 +13,10 @@ const inProject = (path) => fileURLToPath(new URL(`../${path}`, import.meta.url)
 const folder = argv[2] ? resolve(argv[2]) : inProject('build/card-sheets');
 const app = await loadAppModules(`
   export { createVideoFilters } from './src/render/picture/video-filter.ts';
+  export { PLAIN_FILTERS } from './src/render/testing/plain-services.ts';
   export { geometryFor } from './src/geometry/aspects.ts';
 `);
-const { buildVideoFilter } = app.createVideoFilters();
+const { buildVideoFilter } = app.createVideoFilters(app.PLAIN_FILTERS);
 const ffmpeg = (args, input) =>
   execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { input, maxBuffer: 2 ** 28 });
 

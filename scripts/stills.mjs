@@ -44,11 +44,12 @@ const app = await loadAppModules(`
   export { stageTextRects } from './src/subtitles/stage/stage-text-rects.ts';
   export { buildAssFilter } from './src/media/ffmpeg/ffmpeg-paths.ts';
   export { createVideoFilters } from './src/render/picture/video-filter.ts';
+  export { PLAIN_FILTERS } from './src/render/testing/plain-services.ts';
   export { geometryFor, squareRoomOn } from './src/geometry/render-geometry.ts';
   export { CAPTION_ANIMATIONS } from './src/captions/caption-karaoke/index.ts';
   export { normalizeTitlePayload } from './src/render/title-payload.ts';
 `);
-const filters = app.createVideoFilters();
+const filters = app.createVideoFilters(app.PLAIN_FILTERS);
 const services = { fonts: app.measuredFontsIn(fonts) };
 
 const ffmpeg = (...args) => run('ffmpeg', ['-y', '-loglevel', 'error', ...args]);

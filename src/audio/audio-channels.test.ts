@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { createRenderPlanner } from '#render/render-plan.ts';
+import { PLAIN_PLAN } from '#render/testing/plain-services.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { estimateSilenceTrim } from './audio-channels.ts';
 
@@ -15,7 +16,7 @@ test('tells what each level of trimming does, from plans made one after another'
       { startSeconds: 18, endSeconds: 20 },
     ];
   });
-  const create = createRenderPlanner({ sourceMediaInfo: async () => null, ensureSilenceMap });
+  const create = createRenderPlanner({ ...PLAIN_PLAN, ensureSilenceMap });
   const captions = [{ startSeconds: 2, endSeconds: 8, text: '말' }];
   const payload: RenderPayload = {
     videoPath: '/talk.mp4',

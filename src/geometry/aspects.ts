@@ -107,6 +107,14 @@ export function getSquareTitleGeometry({ width, height }: Size, { room = false }
 
 const videoBandHeight = (height: number) => Math.round(height * VIDEO_BAND_SHARE);
 
+/** The shape of the box that a layout fills with the source. */
+export function getFillTargetAspect(layout: unknown, renderSize?: Partial<Size>): number {
+  const width = renderSize?.width || 720;
+  const height = renderSize?.height || 1280;
+  if (layout === 'square-title') return 1;
+  return width / (layout === 'bottom-info' ? Math.round(height * VIDEO_BAND_SHARE) : height);
+}
+
 /** Fills a box with the source: its middle, or the window of a framing. */
 export function fillTo(width: number, height: number, framing?: FramePart | null): string {
   return framing

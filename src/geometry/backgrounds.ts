@@ -16,10 +16,10 @@ export const BACKGROUND_BLUR_SIGMA = 22;
 export const BLUR_WORK_SHORT_SIDE = 270;
 
 export interface BackgroundChecks {
-  /** Whether the render may read the file; without it nothing is allowed. */
-  isAllowed?: (path: string) => boolean;
+  /** Whether the render may read the file. */
+  isAllowed(path: string): boolean;
   /** The EXIF orientation of the file itself. */
-  readOrientation?: (path: string) => number | null | undefined;
+  readOrientation(path: string): number;
 }
 
 export interface CheckedBackground {
@@ -27,16 +27,16 @@ export interface CheckedBackground {
   warning: 'background-unavailable' | null;
 }
 
-export function normalizeBackgroundImage(value: unknown, checks: BackgroundChecks = {}): CheckedBackground {
+export function normalizeBackgroundImage(value: unknown, checks: BackgroundChecks): CheckedBackground {
   const { path, dim } = asRecord(value) ?? {};
   if (typeof path !== 'string' || !path) return { backgroundImage: null, warning: null };
-  if (!checks.isAllowed?.(path)) return { backgroundImage: null, warning: 'background-unavailable' };
-  const orientation = checks.readOrientation?.(path) ?? 1;
+  if (!checks.isAllowed(path)) return { backgroundImage: null, warning: 'background-unavailable' };
+  const orientation = checks.readOrientation(path);
   return {
     backgroundImage: {
       path,
       dim: clamp(finiteNumber(dim) ?? 0, 0, MAX_BACKGROUND_DIM),
-      ...(Number.isInteger(orientation) && orientation >= 2 && orientation <= 8 && { orientation }),
+      ...(orientation > 1 && { orientation }),
     },
     warning: null,
   };

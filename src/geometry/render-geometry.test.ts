@@ -8,6 +8,7 @@ import {
   croppedFace,
   framedFill,
   geometryFor,
+  getFillTargetAspect,
   getPadForegroundGeometry,
   getSquareTitleGeometry,
   normalizeBackgroundImage,
@@ -207,6 +208,15 @@ test('what lies behind the video', () => {
     "movie='/배경.jpg',trim=end_frame=1,settb=AVTB,transpose=1,scale=1080:1920:force_original_aspect_ratio=increase,crop=1080:1920," +
       'eq=brightness=-0.80,format=yuv420p[bg]',
   );
-  expect(normalizeBackgroundImage(picture).warning).toBe('background-unavailable');
-  expect(normalizeBackgroundImage({}).warning).toBe(null);
+  const none = { ...checks, isAllowed: () => false };
+  expect(normalizeBackgroundImage(picture, none).warning).toBe('background-unavailable');
+  expect(normalizeBackgroundImage({}, none).warning).toBe(null);
+});
+
+test.each([
+  ['square-title', 1],
+  ['bottom-info', 1080 / 1229],
+  ['top-gradient', 9 / 16],
+])('the box that %s fills has the aspect %f', (layout, aspect) => {
+  expect(getFillTargetAspect(layout, { width: 1080, height: 1920 })).toBeCloseTo(aspect, 6);
 });

@@ -11,6 +11,7 @@ import { createFileRender } from './encode/render-file.ts';
 import { createRenderPlanner } from './render-plan.ts';
 import { createFrameRenderer } from './stills/render-frame.ts';
 import { eventsOf, FLASH, ffmpeg } from './testing/flash-and-beep.ts';
+import { PLAIN_PLAN, PLAIN_RENDER } from './testing/plain-services.ts';
 
 const root = mkdtempSync(join(tmpdir(), 'real-sources-'));
 /** ffmpeg takes such a name for a pattern of picture files unless it is told otherwise. */
@@ -22,16 +23,15 @@ const renderSize = { width: 270, height: 480 };
 const resolveMediaBinary = (program: string) => program;
 const probe = createMediaProbe(resolveMediaBinary);
 const services = {
+  ...PLAIN_RENDER,
   resolveMediaBinary,
   probe,
   createShortsTempDir: async () => mkdtempSync(join(work, 'job-')),
   dropRenderTempDir: async (dir: string) => rmSync(dir, { recursive: true }),
-  createShortsRenderPlan: createRenderPlanner({ ...probe, ensureSilenceMap: async () => [] }),
-  personBlurOptions: async () => ({}),
+  createShortsRenderPlan: createRenderPlanner({ ...PLAIN_PLAN, ...probe }),
   writeAssSubtitles: async () => null,
 };
 const renderFilm = createFileRender({
-  resolveBgmTrackReady: async () => ({ track: null, failed: false }),
   ...services,
   withShortRender: (job) => job(),
   getSfxFilePath: String,

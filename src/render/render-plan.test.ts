@@ -2,9 +2,11 @@ import { expect, test } from 'vitest';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { createRenderPlanner, type RenderPlanOptions, type RenderPlanServices } from './render-plan.ts';
+import { PLAIN_PLAN } from './testing/plain-services.ts';
 
 const SILENCE = [{ startSeconds: 9, endSeconds: 10.5 }];
 const base: RenderPlanServices = {
+  ...PLAIN_PLAN,
   sourceMediaInfo: async (path) =>
     path ? { durationSeconds: 100, width: 1920, height: 1080, codec: 'h264', hasAudio: true } : null,
   ensureSilenceMap: async (path) => (path ? SILENCE : []),
@@ -124,7 +126,7 @@ test('uses the services it has, and tells what they could not give', async () =>
       ensureNarrationFile: async (path) => (path === '/gone.m4a' ? 'gone' : 'ok'),
       isNarrationPathAllowed: (path): path is string => path === '/n.m4a',
     },
-    backgrounds: { isAllowed: (path) => path === '/b.png' },
+    backgrounds: { ...PLAIN_PLAN.backgrounds, isAllowed: (path) => path === '/b.png' },
   };
   const made = await plan(
     payload({

@@ -4,6 +4,7 @@ import type { NarrationFiles } from '#audio/narration/narration-files.ts';
 import { placeSfxCues } from '#audio/sfx-mix.ts';
 import type { SoundMeasures } from '#audio/sound-measures.ts';
 import { adjustSegmentBoundariesWithPrecision } from '#captions/align/precision-rules.ts';
+import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildRenderCandidate, getSegmentsDuration } from '#captions/segment-captions.ts';
 import {
   type BackgroundChecks,
@@ -21,43 +22,39 @@ import type { CanDrawLayerFile } from '#media/layer-files.ts';
 import { FAST_PREVIEW_RENDER_SIZE, FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import type { Narration } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
-import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
-import type { PayloadCandidate, RenderPayload, SegmentAngle } from '#shared/render/render-payload.ts';
+import type { PayloadCandidate, RenderPayload } from '#shared/render/render-payload.ts';
 
-import type { BrandOverlay, PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
+import type { PlanSegment, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { NARRATION_GONE_MESSAGE } from '#shared/speech.ts';
 
 import { getSpedUpDuration, normalizeShortsSpeed } from '#timing/playback-speed.ts';
 import { applySegmentRates } from '#timing/segment-speed.ts';
 import { normalizeSilenceTrimMode } from '#timing/segment-trim.ts';
 import { resolveIntroCover } from './cover-rules.ts';
-import { getCandidateSegments, limitSegmentsForPreview } from './cuts/render-cuts.ts';
+import { type CutOptions, getCandidateSegments, limitSegmentsForPreview } from './cuts/render-cuts.ts';
 import { dedupeRenderSegments } from './cuts/render-segment-dedupe.ts';
 import { withTransitionSounds } from './cuts/transition-sounds.ts';
 import { normalizeNarration } from './encode/sound-inputs.ts';
+import { normalizeBrandOverlay } from './picture/brand-row.ts';
 import { normalizeEndingPayload } from './title-payload.ts';
 
-/** What the plan asks of others. A feature whose service is absent is off, and leaves no trace in the plan. */
+/** What the plan asks of others. */
 export interface RenderPlanServices {
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];
-  placeSourceAspect?: MediaProbe['placeSourceAspect'];
+  placeSourceAspect: MediaProbe['placeSourceAspect'];
   ensureSilenceMap: SoundMeasures['ensureSilenceMap'];
-  normalizeSegmentAngle?: (value: unknown) => SegmentAngle | null;
+  normalizeSegmentAngle: CutOptions['normalizeSegmentAngle'];
   /** Copies of a source with its music taken out or lowered; they are only looked up, never made. */
-  plates?: {
+  plates: {
     findVoiceOnlyFor(videoPath: string): Promise<string | null>;
     findMusicLevelFor(videoPath: string, level: unknown): Promise<string | null>;
   };
-  narration?: Pick<NarrationFiles, 'ensureNarrationFile' | 'isNarrationPathAllowed'> | null;
-  backgrounds?: BackgroundChecks;
-  isBrandMarkPathAllowed?: (path: string) => boolean;
-  normalizeBrandOverlay?: (value: unknown) => BrandOverlay | null;
-  /** Without them no layer may name a file. */
-  isAllowedLayerPath?: (path: string) => boolean;
-  canDrawLayerFile?: CanDrawLayerFile;
-  resolveCaptionFontOverride?: (
-    payload: RenderPayload,
-  ) => Promise<{ extra: CaptionRenderOptions }> | { extra: CaptionRenderOptions };
+  narration: Pick<NarrationFiles, 'ensureNarrationFile' | 'isNarrationPathAllowed'>;
+  backgrounds: BackgroundChecks;
+  isBrandMarkPathAllowed(path: string): boolean;
+  isAllowedLayerPath(path: string): boolean;
+  canDrawLayerFile: CanDrawLayerFile;
+  resolveCaptionFontOverride(payload: RenderPayload): CaptionFontOverride;
 }
 
 export interface RenderPlanOptions {
@@ -83,7 +80,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const candidate = (asRecord(payload.candidate) ?? {}) as PayloadCandidate;
     const sourceMediaInfo = await services.sourceMediaInfo(videoPath);
     const mediaDurationSeconds = sourceMediaInfo?.durationSeconds ?? null;
-    const storedAspect = await services.placeSourceAspect?.(videoPath);
+    const storedAspect = await services.placeSourceAspect(videoPath);
     const sourceAspect = rotatedAspect(croppedAspect(storedAspect, payload.sourceCrop), payload.rotate);
     const silenceTrimMode = normalizeSilenceTrimMode(payload.silenceTrimMode);
     const measuredSilenceMap = await services.ensureSilenceMap(videoPath, mediaDurationSeconds);
@@ -100,7 +97,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
     const limited = preview === true && Number.isFinite(maxBodySeconds) && maxBodySeconds > 0;
     const requestedSegments = limited ? limitSegmentsForPreview(cuts, maxBodySeconds) : cuts;
 
-    const brandOverlay = services.normalizeBrandOverlay?.(payload.brandOverlay) ?? null;
+    const brandOverlay = normalizeBrandOverlay(payload.brandOverlay, services.isBrandMarkPathAllowed);
     const narration = await checkNarration(payload.narration, services.narration);
     const background = normalizeBackgroundImage(payload.backgroundImage, services.backgrounds);
     const drawable = await drawableLayers(payload.layers, services);
@@ -143,7 +140,7 @@ export function createRenderPlanner(services: RenderPlanServices): CreateShortsR
       precisionCutAdjustments: changes,
       brandOverlay,
       // The mark and the name beside it are centred by the same measure.
-      ...(brandOverlay?.brandName && { brandCaptionFamily: await captionFamily(payload, services) }),
+      ...(brandOverlay?.brandName && { brandCaptionFamily: captionFamily(payload, services) }),
       narration,
       backgroundImage: background.backgroundImage,
       backgroundWarning: background.warning,
@@ -179,12 +176,9 @@ async function chooseSource(
   const source = typeof payload.videoPath === 'string' ? payload.videoPath : '';
   const removes = payload.removeMusic === true;
   if (!removes && !('musicLevel' in payload)) return { videoPath: source, musicRemovalWarning: null };
-  const plate =
-    source && plates
-      ? await (removes
-          ? plates.findVoiceOnlyFor(source)
-          : plates.findMusicLevelFor(source, payload.musicLevel))
-      : null;
+  const plate = source
+    ? await (removes ? plates.findVoiceOnlyFor(source) : plates.findMusicLevelFor(source, payload.musicLevel))
+    : null;
   return { videoPath: plate ?? source, musicRemovalWarning: plate ? null : 'music-removal-missing' };
 }
 
@@ -192,7 +186,7 @@ async function checkNarration(
   value: unknown,
   service: RenderPlanServices['narration'],
 ): Promise<Narration | null> {
-  if (!value || !service) return null;
+  if (!value) return null;
   if ((await service.ensureNarrationFile(asRecord(value)?.path)) === 'gone') {
     throw new Error(NARRATION_GONE_MESSAGE);
   }
@@ -202,7 +196,7 @@ async function checkNarration(
 /** A file that is gone or broken costs only its layer. */
 async function drawableLayers(value: unknown, { isAllowedLayerPath, canDrawLayerFile }: RenderPlanServices) {
   const { layers, warnings } = normalizeLayers(value, { isAllowed: isAllowedLayerPath });
-  const readable = await Promise.all(layers.map((layer) => !('path' in layer) || canDrawLayerFile?.(layer)));
+  const readable = await Promise.all(layers.map((layer) => !('path' in layer) || canDrawLayerFile(layer)));
   if (readable.every(Boolean)) return { layers, warnings };
   return {
     layers: layers.filter((_, index) => readable[index]),
@@ -223,9 +217,9 @@ function checkLayouts(segments: PlanSegment[], clipLayout: unknown) {
   return { allowed, segmentLayoutWarnings: [...warnings] };
 }
 
-async function captionFamily(payload: RenderPayload, services: RenderPlanServices): Promise<string> {
-  const override = await services.resolveCaptionFontOverride?.(payload);
-  return resolveCaptionFontConfig({ ...payload, ...override?.extra }).family;
+function captionFamily(payload: RenderPayload, services: RenderPlanServices): string {
+  const { extra } = services.resolveCaptionFontOverride(payload);
+  return resolveCaptionFontConfig({ ...payload, ...extra }).family;
 }
 
 function chooseSizes(payload: RenderPayload, wanted: Size | undefined) {

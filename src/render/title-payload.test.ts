@@ -50,7 +50,7 @@ test('an ending keeps its mark only when the file may be drawn', () => {
     markPath: '/marks/a.png',
     markPlacement: 'above',
   });
-  expect(normalizeEndingPayload({ mode: 'brand-info', message: '{}' })).toBeNull();
+  expect(normalizeEndingPayload({ mode: 'brand-info', message: '{}' }, () => true)).toBeNull();
 });
 
 test('what stands before the body', () => {

@@ -89,10 +89,10 @@ export function normalizeTitlePayload(value: unknown, rotate: unknown = 0): Titl
   };
 }
 
-/** `isMarkAllowed` looks whether the picture may be drawn; without it no ending has a mark. */
+/** `isMarkAllowed` looks whether the picture may be drawn. */
 export function normalizeEndingPayload(
   value: unknown,
-  isMarkAllowed?: (path: string) => boolean,
+  isMarkAllowed: (path: string) => boolean,
 ): EndingPayload | null {
   const ending = asRecord(value);
   if (ending?.mode !== 'brand-info') return null;
@@ -108,7 +108,7 @@ export function normalizeEndingPayload(
     contact,
     accentColor: (filledText(ending.accentColor) ?? 'yellow') as Color,
     ...(markPath &&
-      isMarkAllowed?.(markPath) && {
+      isMarkAllowed(markPath) && {
         markPath,
         markPlacement: ending.markPlacement === 'left' ? 'left' : 'above',
       }),

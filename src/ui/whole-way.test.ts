@@ -11,6 +11,7 @@ import { captionEditCommands } from '#editing/script/caption-inline.ts';
 import { parseSubtitleFile } from '#editing/script/subtitle-file.ts';
 import { transcriptFromLines } from '#editing/script/transcript-tools.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
+import { PLAIN_PLAN } from '#render/testing/plain-services.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { cutSpans, joinedLength } from '#shared/project/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -44,6 +45,7 @@ const clipOf = (project: Project): Clip => project.clips[0]!;
 const times = (clip: Clip) => clip.segments.map((cut) => [cut.id, cut.sourceStart, cut.sourceEnd]);
 
 const planner = createRenderPlanner({
+  ...PLAIN_PLAN,
   sourceMediaInfo: async () => ({
     durationSeconds: 40,
     width: 1920,
@@ -51,7 +53,6 @@ const planner = createRenderPlanner({
     codec: 'h264',
     hasAudio: true,
   }),
-  ensureSilenceMap: async () => [],
 });
 
 /** What the film will show, cut by cut. */

@@ -3,7 +3,7 @@ import { sourceWindowRect } from '#geometry/crop-framing.ts';
 import { soloFraming } from '#geometry/turn-mirror.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Segment } from '#shared/project/project-types.ts';
-import { FACE_RULES } from '#vision/framing/face-rules.ts';
+import { framingForFace, withPunchIn } from '#vision/framing/face-framing.ts';
 import { movedPlace, snapCornerResize } from './place-drag.ts';
 import { personInCell, placeLayoutResult, splitAtShots } from './place-layouts.ts';
 import { reframeAfterSourceCrop } from './reframe.ts';
@@ -16,7 +16,6 @@ const tolerance = { x: 0.02, y: 0.02 };
 
 test('a face is brought near within limits, and every second framed cut nearer still', () => {
   const fill = { fill: true, targetAspect: 9 / 16 };
-  const { framingForFace, withPunchIn } = FACE_RULES;
   const framings = [faceAt(0.02, 0.05), null, faceAt(0.5, 0.12), faceAt(0.5, 0.3)].map((face) =>
     framingForFace(face, fill),
   );

@@ -1,4 +1,6 @@
 // Framings are measured in the source without its black bars. When those change, each keeps what it showed.
+
+import { getFillTargetAspect } from '#geometry/aspects.ts';
 import {
   croppedAspect,
   dualHeights,
@@ -10,7 +12,6 @@ import {
   rotatedBox,
   sourceWindowRect,
 } from '#geometry/render-geometry.ts';
-import { getFillTargetAspect } from '#render/cuts/cut-framing.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { normalizeSourceCrop, segmentMirrored } from '#shared/orientation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';

@@ -7,7 +7,7 @@ import { fillTo } from '#geometry/aspects.ts';
 import { pickFillFraming } from '#geometry/crop-framing.ts';
 import { FILE_NAME_MAX, fitStem, sanitizeFileName } from '#media/export-name.ts';
 import { sourceFileStats } from '#media/source-path.ts';
-import { computeFaceFramings, type FaceRules } from '#render/cuts/cut-framing.ts';
+import { computeFaceFramings } from '#render/cuts/cut-framing.ts';
 import type { RenderShortPayloadToFile } from '#render/encode/render-file.ts';
 import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
 import { asRecord } from '#shared/record.ts';
@@ -38,7 +38,6 @@ const TAG = 'export-capcut';
 
 export interface CapcutWayServices extends EditServices, FilmCueServices {
   store: DraftsStore;
-  faceRules?: FaceRules;
   /** Where the subtitle file and the read-me of a draft go. */
   sideDir(): Promise<string>;
   askShortSavePath: SavePlaces['askShortSavePath'];
@@ -73,9 +72,7 @@ async function buildDraft(services: CapcutWayServices, payload: RenderPayload, s
 
   const cues = await sequenceCues(services, payload, cuts, rateText).catch(() => []);
   // One crop can't follow a face from cut to cut.
-  const framings = computeFaceFramings(plan.segments, payload, FINAL_RENDER_SIZE, {
-    rules: services.faceRules,
-  });
+  const framings = computeFaceFramings(plan.segments, payload, FINAL_RENDER_SIZE);
   const followsFace = framings.some(Boolean);
   const built = buildCapcutDraft(seed, {
     sourcePath:

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { createVideoFilters } from '#render/picture/video-filter.ts';
 import { ffmpeg } from '#render/testing/flash-and-beep.ts';
+import { PLAIN_FILTERS } from '#render/testing/plain-services.ts';
 import type { VideoFilterOptions } from '#shared/render/render-types.ts';
 import { normalizeVideoCard, videoCardGeometry } from './video-card.ts';
 
-const { buildVideoFilter } = createVideoFilters();
+const { buildVideoFilter } = createVideoFilters(PLAIN_FILTERS);
 
 test('a card is what draws something, and a border or a frame wins over the soft edge', () => {
   for (const off of [{ round: false }, { titleRoom: true }, { border: 'red' }, [], null])

@@ -1,5 +1,6 @@
 /** Which face framing a picture gets, when a cut may be drawn from two cameras and a still shows one moment. */
-import type { FaceFraming, FacePath, PlanSegment } from '#shared/render/render-types.ts';
+import { framingAt } from '#geometry/face-path.ts';
+import type { FaceFraming, PlanSegment } from '#shared/render/render-types.ts';
 
 /**
  * A face is framed only in the picture in which it was found. `angleInput` is what the piece is drawn from in place
@@ -16,11 +17,7 @@ export function angleFaceFraming(
 }
 
 /** A moving framing as it stands at a moment of its cut: a still can't carry expressions of time. */
-export function faceFramingAt(
-  framing: FaceFraming | null,
-  secondsIntoCut: number,
-  framingAt: (path: FacePath, seconds: number) => FaceFraming,
-): FaceFraming | null {
+export function faceFramingAt(framing: FaceFraming | null, secondsIntoCut: number): FaceFraming | null {
   if (!framing?.path) return framing;
   const { zoom, alignX, alignY } = framingAt(framing.path, Math.max(0, secondsIntoCut || 0));
   return { zoom, alignX, alignY };

@@ -3,12 +3,13 @@
  * stored source and turned into shown ones here, at use; those found in a second camera's picture stay as they are.
  */
 
+import { framingAt, pathWithin } from '#geometry/face-path.ts';
 import {
+  getFillTargetAspect,
   isFillLayout,
   shownFace,
   shownTrack,
   trackAspectFallback,
-  VIDEO_BAND_SHARE,
 } from '#geometry/render-geometry.ts';
 import { looseNumber } from '#shared/numbers.ts';
 import { between, recordOf } from '#shared/project/fields.ts';
@@ -23,6 +24,9 @@ import {
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FaceFraming, FacePath, PlanSegment, Size } from '#shared/render/render-types.ts';
+import { type FaceBoxShape, framingForFace, withPunchIn } from '#vision/framing/face-framing.ts';
+import { trackPath } from '#vision/framing/follow-path.ts';
+import { easeFromPrevious } from '#vision/framing/path-ease.ts';
 
 export { cleanFaceSummary as normalizeFaceSummary };
 
@@ -60,52 +64,6 @@ export function normalizeFaceTrackFields(cut: unknown): FaceTrackFields {
   return { faceTrack, faceTrackGaps: gaps, faceTrackRange: [from, to] };
 }
 
-/** The shape of the box that a layout fills with the source. */
-export function getFillTargetAspect(layout: unknown, renderSize?: Partial<Size>): number {
-  const width = renderSize?.width || 720;
-  const height = renderSize?.height || 1280;
-  if (layout === 'square-title') return 1;
-  return width / (layout === 'bottom-info' ? Math.round(height * VIDEO_BAND_SHARE) : height);
-}
-
-interface BoxShape {
-  fill: boolean;
-  targetAspect: number;
-}
-
-/** How faces become crops. */
-export interface FaceRules {
-  framingForFace(face: FaceSummary | null, options: BoxShape & { maxZoom?: number }): FaceFraming | null;
-  withPunchIn(framings: (FaceFraming | null)[]): (FaceFraming | null)[];
-  trackPath(
-    track: {
-      faceTrack: number[][];
-      faceTrackGaps: number[][];
-      from: number;
-      to: number;
-      sourceAspect?: number;
-    },
-    options: BoxShape & { maxZoom?: number } & Pick<FaceSummary, 'look' | 'shot' | 'move'>,
-  ): FacePath | null;
-  pathWithin(path: FacePath, from: number, to: number): FacePath | null;
-  framingAt(path: FacePath, seconds: number): FaceFraming;
-  easeFromPrevious(
-    framing: FaceFraming | null,
-    previousFraming: FaceFraming | null | undefined,
-    previousCut: PlanSegment | undefined,
-    cut: PlanSegment,
-    face: FaceSummary | null,
-    options: BoxShape,
-  ): FaceFraming | null;
-}
-
-export interface FaceFramingOptions {
-  /** The source as shown; measured only for turned sources. */
-  sourceAspect?: number | null;
-  /** Without them nothing follows a face. */
-  rules?: FaceRules;
-}
-
 type FaceChoices = Pick<RenderPayload, 'faceFollow' | 'faceZoomMax' | 'sourceCrop' | 'rotate' | 'layout'>;
 
 /** What of the source the viewer sees of a cut. */
@@ -113,36 +71,32 @@ function shownOptions(cut: PlanSegment, { sourceCrop, rotate }: FaceChoices) {
   return cut.faceInAngle ? {} : { crop: sourceCrop, rotate, mirror: cut.mirror === true };
 }
 
-const boxOf = (layout: Layout | undefined, renderSize: Size): BoxShape => ({
+const boxOf = (layout: Layout | undefined, renderSize: Size): FaceBoxShape => ({
   fill: isFillLayout(layout),
   targetAspect: getFillTargetAspect(layout, renderSize),
 });
 
-/** The framing of every cut, null for one without: the order of the cuts counts. */
+/**
+ * The framing of every cut, null for one without: the order of the cuts counts. `sourceAspect` is that of the source
+ * as shown, measured only for turned sources.
+ */
 export function computeFaceFramings(
   cuts: readonly PlanSegment[],
   payload: FaceChoices,
   renderSize: Size,
-  { sourceAspect, rules }: FaceFramingOptions = {},
+  sourceAspect?: number | null,
 ): (FaceFraming | null)[] {
   const { faceFollow } = payload;
-  if (!rules || (faceFollow !== 'track' && faceFollow !== 'punch' && faceFollow !== 'smooth')) {
-    return cuts.map(() => null);
-  }
-  if (faceFollow === 'smooth') return smoothFramings(cuts, payload, renderSize, rules, sourceAspect);
-  const framings = cuts.map((cut) => stillFraming(cut, payload, renderSize, rules));
-  return faceFollow === 'punch' ? rules.withPunchIn(framings) : framings;
+  if (faceFollow === 'smooth') return smoothFramings(cuts, payload, renderSize, sourceAspect);
+  if (faceFollow !== 'track' && faceFollow !== 'punch') return cuts.map(() => null);
+  const framings = cuts.map((cut) => stillFraming(cut, payload, renderSize));
+  return faceFollow === 'punch' ? withPunchIn(framings) : framings;
 }
 
-function stillFraming(
-  cut: PlanSegment,
-  payload: FaceChoices,
-  renderSize: Size,
-  rules: FaceRules,
-): FaceFraming | null {
+function stillFraming(cut: PlanSegment, payload: FaceChoices, renderSize: Size): FaceFraming | null {
   const face = shownFace(cleanFaceSummary(cut.face), shownOptions(cut, payload));
   const box = boxOf(cut.layout ?? payload.layout, renderSize);
-  return face && rules.framingForFace(face, { ...box, maxZoom: payload.faceZoomMax });
+  return framingForFace(face, { ...box, maxZoom: payload.faceZoomMax });
 }
 
 /** Moves the window inside each cut along its face, and lets it come over from where the cut before left it. */
@@ -150,7 +104,6 @@ function smoothFramings(
   cuts: readonly PlanSegment[],
   payload: FaceChoices,
   renderSize: Size,
-  rules: FaceRules,
   sourceAspect: number | null | undefined,
 ): (FaceFraming | null)[] {
   const faces = cuts.map((cut) => cleanFaceSummary(cut.face));
@@ -160,7 +113,7 @@ function smoothFramings(
   /** The ways of whole cuts. Pieces of one cut share the very list of its rows. */
   const paths = new Map<number[][], Map<string, FacePath | null>>();
 
-  const pathOf = (cut: PlanSegment, face: FaceSummary | null, box: BoxShape): FacePath | null => {
+  const pathOf = (cut: PlanSegment, face: FaceSummary | null, box: FaceBoxShape): FacePath | null => {
     const { faceTrack, faceTrackGaps = [], faceTrackRange } = cut;
     if (!faceTrack || !faceTrackRange) return null;
     const shown = shownOptions(cut, payload);
@@ -172,7 +125,7 @@ function smoothFramings(
     if (known !== undefined) return known;
     const [from, to] = faceTrackRange;
     const rows = shownTrack(faceTrack, { ...shown, aspect: cut.face?.aspect ?? storedAspect });
-    const path = rules.trackPath(
+    const path = trackPath(
       { faceTrack: rows, faceTrackGaps, from, to, sourceAspect: face?.aspect ?? fallbackAspect },
       { ...box, maxZoom: payload.faceZoomMax, ...hints },
     );
@@ -184,14 +137,13 @@ function smoothFramings(
     const box = boxOf(cut.layout ?? payload.layout, renderSize);
     const face = shownFace(cleanFaceSummary(cut.face), shownOptions(cut, payload));
     const whole = pathOf(cut, face, box);
-    const path =
-      whole && rules.pathWithin(whole, cut.startSeconds, Math.max(cut.startSeconds, cut.endSeconds));
-    if (!path) return stillFraming(cut, payload, renderSize, rules);
-    const { alignX, alignY } = rules.framingAt(path, 0);
+    const path = whole && pathWithin(whole, cut.startSeconds, Math.max(cut.startSeconds, cut.endSeconds));
+    if (!path) return stillFraming(cut, payload, renderSize);
+    const { alignX, alignY } = framingAt(path, 0);
     return { zoom: path.zoom, alignX, alignY, path };
   });
   return framings.map((framing, index) =>
-    rules.easeFromPrevious(
+    easeFromPrevious(
       framing,
       framings[index - 1],
       cuts[index - 1],

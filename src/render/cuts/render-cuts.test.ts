@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getCandidateSegments, limitSegmentsForPreview } from './render-cuts.ts';
+import { type CutOptions, getCandidateSegments, limitSegmentsForPreview } from './render-cuts.ts';
 
 const cut = (sourceStartSeconds: unknown, sourceEndSeconds?: unknown, more = {}) => ({
   sourceStartSeconds,
@@ -12,13 +12,16 @@ const line = (startSeconds: number, endSeconds: number, more = {}) => ({
   text: `${startSeconds}초`,
   ...more,
 });
+/** Without second cameras. */
+const cutsOf = (candidate: object, options: Partial<CutOptions> = {}) =>
+  getCandidateSegments(candidate, { normalizeSegmentAngle: () => null, ...options });
 const ms = (seconds: number) => Math.round(seconds * 1000) / 1000;
 const ranges = (cuts: { startSeconds: number; endSeconds: number }[]) =>
   cuts.map(({ startSeconds, endSeconds }) => [ms(startSeconds), ms(endSeconds)]);
 
 test('keeps cuts of half a second and more inside the source, and numbers them as they were sent', () => {
   const segments = [cut(-2, 0.5), cut(10, 10.499), cut(59.5, 63), cut(20), cut(30, 25), 'x', cut('40', '41')];
-  const cuts = getCandidateSegments({ segments }, { mediaDurationSeconds: 60 });
+  const cuts = cutsOf({ segments }, { mediaDurationSeconds: 60 });
   expect(cuts.map(({ id }) => id)).toEqual(['segment-1', 'segment-3', 'segment-7']);
   expect(ranges(cuts)).toEqual([
     [0, 0.5],
@@ -40,7 +43,7 @@ test('carries a field only when it is valid', () => {
     speed: 1.37,
     personBlur: false,
   };
-  const [read] = getCandidateSegments({ segments: [cut(1, 9, sent)] }, { clipMirror: true });
+  const [read] = cutsOf({ segments: [cut(1, 9, sent)] }, { clipMirror: true });
   expect(read).toEqual({
     id: 'segment-1',
     startSeconds: 1,
@@ -72,7 +75,7 @@ test('moves edges into the pauses, neighbours never over the same sound', () => 
     cut(15.6, 25, { captions: [line(0.5, 7.4)] }),
   ];
   const options = { mediaDurationSeconds: 25.5, trimMode: 'normal', silenceMap };
-  const cuts = getCandidateSegments({ segments }, options);
+  const cuts = cutsOf({ segments }, options);
   // Back into the pause before the speech, and up to just behind the last word.
   expect(ranges(cuts)).toEqual([
     [9.05, 15.3],
@@ -90,14 +93,14 @@ test('plays one piece for each line that was kept, and nothing when none was', (
     endSeconds: 16,
     segments: [cut(10, 16, { id: 'a', captions, excludedCaptionIndexes })],
   });
-  const pieces = getCandidateSegments(clip([1]));
+  const pieces = cutsOf(clip([1]));
   expect(pieces.map(({ id }) => id)).toEqual(['a-cue-1', 'a-cue-3']);
   expect(ranges(pieces)).toEqual([
     [10, 12],
     [14, 16],
   ]);
-  expect(getCandidateSegments(clip([0, 1, 2]))).toEqual([]);
-  const [flat] = getCandidateSegments({ hook: '첫 말', startSeconds: 10 });
+  expect(cutsOf(clip([0, 1, 2]))).toEqual([]);
+  const [flat] = cutsOf({ hook: '첫 말', startSeconds: 10 });
   expect(flat).toMatchObject({ id: 'segment-1', startSeconds: 10, endSeconds: 11, text: '첫 말' });
 });
 

@@ -43,14 +43,14 @@ export interface CutOptions {
   trimMode?: unknown;
   silenceMap?: SilenceMap;
   clipMirror?: unknown;
-  /** Finds the file of a second camera; without it every cut is drawn from the source. */
-  normalizeSegmentAngle?: (value: unknown) => SegmentAngle | null;
+  /** Finds the file of a second camera. */
+  normalizeSegmentAngle(value: unknown): SegmentAngle | null;
 }
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /** `candidate` is taken as the page sent it. */
-export function getCandidateSegments(candidate: unknown, options: CutOptions = {}): PlanSegment[] {
+export function getCandidateSegments(candidate: unknown, options: CutOptions): PlanSegment[] {
   const { trimMode = 'off', silenceMap = [] } = options;
   const clip = asRecord(candidate) ?? {};
   const sent = Array.isArray(clip.segments) ? clip.segments : [];
@@ -94,7 +94,7 @@ function readCut(
   const frame = normalizeSegmentFrame(cut.frame);
   const dualTop = normalizeSegmentFrame(cut.dualTop);
   const speed = finiteNumber(cut.speed);
-  const angle = normalizeSegmentAngle?.(cut.angle);
+  const angle = normalizeSegmentAngle(cut.angle);
   const transitionIn = normalizeSegmentTransition(cut.transitionIn);
   const transitionLength = transitionIn && normalizeTransitionLength(cut.transitionLength);
   const captions = Array.isArray(cut.captions) ? cut.captions : [];

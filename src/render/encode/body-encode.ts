@@ -32,7 +32,7 @@ export interface BodyServices extends DrawServices {
   runFfmpeg: RunFfmpeg;
   filters: VideoFilters;
   probe: MediaProbe;
-  log?: (kind: string, message: string) => void;
+  log(kind: string, message: string): void;
 }
 
 export interface BodyRequest {

@@ -27,7 +27,7 @@ export interface ClipServices {
   probeMediaPath: MediaProbe['probeMediaPath'];
   sourceColours: MediaProbe['sourceColours'];
   plainPicture: MediaProbe['plainPicture'];
-  getRenderFontsDir?: () => string | null;
+  getRenderFontsDir(): string | null;
 }
 
 export type ClipMaker = ReturnType<typeof createClipMaker>;
@@ -79,7 +79,7 @@ export function createClipMaker({
         tempDir,
         fileName,
         options,
-        getRenderFontsDir?.(),
+        getRenderFontsDir(),
       );
       const parts = { inputs, graph: filterComplex, sound: '1:a' };
       return encodeClip(join(tempDir, fileName), duration, settings, card.renderSize, parts);

@@ -109,7 +109,7 @@ export async function encodePieces(
       });
     if (moves) {
       const tail = await bakeMoveTail(index, seconds, inTurn).catch((error: Error) => {
-        services.log?.('move-tail', error.message.slice(0, 2000));
+        services.log('move-tail', error.message.slice(0, 2000));
         return null;
       });
       if (tail) return moveTailInputArgs(tail, seconds);

@@ -6,6 +6,7 @@ import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { PlanSegment, RenderPlan } from '#shared/render/render-types.ts';
 import { eventsOf, FLASH, ffmpeg } from '../testing/flash-and-beep.ts';
+import { PLAIN_RENDER } from '../testing/plain-services.ts';
 import { createFileRender, type FileRenderOptions, type FileRenderServices } from './render-file.ts';
 
 /** A folder as users have them: every sign in its name means something to ffmpeg. */
@@ -106,7 +107,7 @@ function render(
   } = {},
 ) {
   const renderToFile = createFileRender({
-    resolveBgmTrackReady: async () => ({ track: null, failed: false }),
+    ...PLAIN_RENDER,
     resolveMediaBinary: (program) => program,
     probe: createMediaProbe((program) => program),
     createShortsTempDir: async () => mkdtempSync(join(work, 'job-')),
@@ -118,7 +119,6 @@ function render(
       writeFileSync(path, CAPTIONS);
       return path;
     },
-    personBlurOptions: async () => ({}),
     getSfxFilePath: (sound) => join(root, sound),
     ...services,
   });

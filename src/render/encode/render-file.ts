@@ -8,6 +8,7 @@ import { dirname, extname, join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { buildAudioFilterChain } from '#audio/audio-graph.ts';
 import { buildSfxInputArgs, mixSfxIntoChain } from '#audio/sfx-mix.ts';
+import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildFinalCaptionExtras } from '#captions/caption-render-options.ts';
 import { runProcess } from '#kit/process/run-process.ts';
 import { normalizeVideoCard } from '#layers/card/video-card.ts';
@@ -23,7 +24,7 @@ import type { RenderPlan, RenderResult } from '#shared/render/render-types.ts';
 import { getSpedUpDuration } from '#timing/playback-speed.ts';
 import { createPrepareAngleInput } from '../cameras/angle-input.ts';
 import { NO_CUTS_TEXT } from '../cover-rules.ts';
-import { computeFaceFramings, type FaceRules } from '../cuts/cut-framing.ts';
+import { computeFaceFramings } from '../cuts/cut-framing.ts';
 import type { FilterServices } from '../picture/filter-overlays.ts';
 import { prepareLayerVideos } from '../picture/layer-videos.ts';
 import { createVideoFilters } from '../picture/video-filter.ts';
@@ -60,28 +61,18 @@ interface Music {
   track: BgmTrack;
 }
 
-interface FontOverride {
-  extra: CaptionRenderOptions;
-  warnings: string[];
-}
-
-/** Neighbours that a film can do without: each one that is missing is a feature that is off. */
-export interface OptionalRenderServices extends FilterServices {
-  faceRules?: FaceRules;
+export interface FileRenderServices extends FilterServices {
   personBlurOptions: PersonBlurOptions;
   /** Fetches a remote track first. */
   resolveBgmTrackReady: (id: string) => Promise<{ track: BgmTrack | null; failed: boolean }>;
-  resolveCaptionFontOverride?: (payload: RenderPayload) => Promise<FontOverride> | FontOverride;
-  pickAttachedVideo?: (video: unknown) => string | null;
+  resolveCaptionFontOverride(payload: RenderPayload): CaptionFontOverride;
+  pickAttachedVideo(video: unknown): string | null;
   /** The still that the user picked for the film's start, and how to draw it inside the heavy-media lock. */
-  thumbnail?: {
+  thumbnail: {
     pickedThumbnail(payload: RenderPayload): { kind: 'image' | 'scene' } | null;
     drawThumbnail(payload: RenderPayload): Promise<{ framePath: string }>;
   };
-  log?: (kind: string, message: string) => void;
-}
-
-export interface FileRenderServices extends OptionalRenderServices {
+  log(kind: string, message: string): void;
   resolveMediaBinary: ResolveMediaBinary;
   probe: MediaProbe;
   createShortsTempDir(): Promise<string>;
@@ -124,13 +115,12 @@ export function createFileRender(services: FileRenderServices) {
   }
 
   function chooseParts(payload: RenderPayload, { preview, fastPreview }: FileRenderOptions) {
-    const still = preview || fastPreview ? undefined : services.thumbnail;
-    const picked = still?.pickedThumbnail(payload) ?? null;
+    const picked = preview || fastPreview ? null : services.thumbnail.pickedThumbnail(payload);
     return {
       thumbnail: picked?.kind ?? null,
-      drawThumbnail: picked && (async () => (await still!.drawThumbnail(payload)).framePath),
-      introVideo: services.pickAttachedVideo?.(payload.introVideo) ?? null,
-      endingVideo: services.pickAttachedVideo?.(payload.endingVideo) ?? null,
+      drawThumbnail: picked && (async () => (await services.thumbnail.drawThumbnail(payload)).framePath),
+      introVideo: services.pickAttachedVideo(payload.introVideo),
+      endingVideo: services.pickAttachedVideo(payload.endingVideo),
     };
   }
 
@@ -161,10 +151,10 @@ export function createFileRender(services: FileRenderServices) {
 
     const tempDir = await openTempDir();
     const narration = await holdNarration(plan.narration, tempDir);
-    const fontOverride = await services.resolveCaptionFontOverride?.(payload);
+    const fontOverride = services.resolveCaptionFontOverride(payload);
     const warnings = new Set(
       [
-        fontOverride?.warnings ?? [],
+        fontOverride.warnings,
         plan.backgroundWarning ?? [],
         plan.musicRemovalWarning ?? [],
         plan.segmentLayoutWarnings,
@@ -173,7 +163,7 @@ export function createFileRender(services: FileRenderServices) {
     );
     const captions = buildFinalCaptionExtras(payload, plan, {
       onCaptionWarning: (code) => warnings.add(code),
-      fontOverrideExtra: fontOverride?.extra,
+      fontOverrideExtra: fontOverride.extra,
     });
     const subtitlePath = await services.writeAssSubtitles(
       tempDir,
@@ -195,7 +185,6 @@ export function createFileRender(services: FileRenderServices) {
     const assembled = needsAssembly(plan, parts);
     const bodyPath = assembled ? join(tempDir, 'body.mov') : film;
     const sourceAspect = payload.rotate ? await probe.placeSourceAspect(videoPath) : null;
-    const rules = services.faceRules;
     const seconds = await encodeBody({
       payload,
       plan,
@@ -207,7 +196,7 @@ export function createFileRender(services: FileRenderServices) {
       tempDir,
       bodyPath,
       sound: soundOf({ ...plan, narration }, effects, music, services.getSfxFilePath),
-      framings: computeFaceFramings(segments, payload, renderSize, { sourceAspect, rules }),
+      framings: computeFaceFramings(segments, payload, renderSize, sourceAspect),
       sourceColours: await toDrawingColours(probe.sourceColours(videoPath), join(tempDir, 'source.cube')),
       soundArgs: assembled ? PCM_ARGS : aacArgs(settings),
     });

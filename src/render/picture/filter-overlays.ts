@@ -53,15 +53,14 @@ export interface BrandMarkDrawing {
   ): string;
 }
 
-/** What the graph needs of others. A drawing that is missing is a feature that is off. */
+/** What the graph needs of others. */
 export interface FilterServices {
-  /** The fonts of burned texts; without them the system's are used. */
-  getRenderFontsDir?: () => string | null;
+  /** The fonts of burned texts; null for the system's. */
+  getRenderFontsDir(): string | null;
   /** Of a photo that the graph reads itself. */
-  readImageOrientation?: (path: string) => number;
-  /** Without it no layer may name a file. */
-  isAllowedLayerPath?: (path: string) => boolean;
-  brandMark?: BrandMarkDrawing;
+  readImageOrientation(path: string): number;
+  isAllowedLayerPath(path: string): boolean;
+  brandMark: BrandMarkDrawing;
 }
 
 /** The user's place of the video, when it applies to this cut. Picture and wave ask here. */
@@ -88,7 +87,7 @@ export function buildLayerChains(
       const path = assPath && join(dirname(assPath), name);
       return path && existsSync(path) ? path : null;
     },
-    fontsDir: getRenderFontsDir?.(),
+    fontsDir: getRenderFontsDir(),
     blendTotalSeconds: options.durationSeconds,
     retimed: (options.speed ?? 1) !== 1,
   });
@@ -122,17 +121,17 @@ export function applyBrandMarkToFilter(
   filter: string,
   layout: string | undefined,
   options: VideoFilterOptions,
-  { brandMark: drawing, readImageOrientation }: FilterServices,
+  { brandMark, readImageOrientation }: FilterServices,
 ): string {
   const { brandOverlay, squareRoom, renderSize = FINAL_RENDER_SIZE, brandCaptionFamily } = options;
   const markPath = brandOverlay?.markPath;
-  if (!drawing || !markPath) return filter;
+  if (!markPath) return filter;
   const playRes = options.playRes ?? { x: DEFAULT_PLAY_RES.width, y: DEFAULT_PLAY_RES.height };
   const column = squareRoomTextColumn(squareRoom, playRes);
-  return drawing.applyBrandOverlayToFilter(filter, {
+  return brandMark.applyBrandOverlayToFilter(filter, {
     markPath,
-    orientation: readImageOrientation?.(markPath) ?? 1,
-    overlayLayout: drawing.brandMarkLayout(layout, brandOverlay, playRes, column, brandCaptionFamily),
+    orientation: readImageOrientation(markPath),
+    overlayLayout: brandMark.brandMarkLayout(layout, brandOverlay, playRes, column, brandCaptionFamily),
     renderSize,
     playRes,
     escapeFilterPath,

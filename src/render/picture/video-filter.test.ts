@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { VideoFilterOptions } from '#shared/render/render-types.ts';
 import { brandNameFontArgs } from '#subtitles/document/brand-row.ts';
-import type { FilterServices } from './filter-overlays.ts';
+import { PLAIN_FILTERS } from '../testing/plain-services.ts';
 import { buildFadeFilter, createVideoFilters } from './video-filter.ts';
 
-const { buildVideoFilter, buildSubtitleOnlyFilter } = createVideoFilters();
+const { buildVideoFilter, buildSubtitleOnlyFilter } = createVideoFilters(PLAIN_FILTERS);
 const START = '[0:v]setpts=PTS-STARTPTS';
 
 test('each layout draws its plain graph when nothing else is on', () => {
@@ -69,14 +69,13 @@ test('a background picture and a free place only count where they apply', () => 
 });
 
 test('layers and brand mark are stacked by the services that draw them', () => {
-  const services: FilterServices = {
-    isAllowedLayerPath: () => true,
+  const filters = createVideoFilters({
+    ...PLAIN_FILTERS,
     brandMark: {
       brandMarkLayout: () => ({ markSize: 68, mark: { x: 10, y: 20 } }),
       applyBrandOverlayToFilter: (filter, { markPath }) => `${filter};mark ${markPath}`,
     },
-  };
-  const filters = createVideoFilters(services);
+  });
   const picture = { kind: 'image', from: 0, to: 1, x: 0, y: 0, w: 1 } as const;
   const layers: Layer[] = [
     { ...picture, id: 'a', path: '/over.png' },

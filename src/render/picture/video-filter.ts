@@ -49,8 +49,8 @@ const TONES: Readonly<Record<string, string>> = {
 
 export type VideoFilters = ReturnType<typeof createVideoFilters>;
 
-export function createVideoFilters(services: FilterServices = {}) {
-  const burn = (assPath: string | null) => buildAssFilter(assPath, services.getRenderFontsDir?.());
+export function createVideoFilters(services: FilterServices) {
+  const burn = (assPath: string | null) => buildAssFilter(assPath, services.getRenderFontsDir());
 
   /** The picture without brand mark and person blur. */
   function buildVideoFilterBase(

@@ -10,6 +10,7 @@ import { createAssWriter } from '#subtitles/document/write-ass.ts';
 import { UNMEASURED } from '#subtitles/testing/built-document.ts';
 import { copyFonts } from '../../../scripts/fonts.mjs';
 import { createRenderPlanner } from '../render-plan.ts';
+import { PLAIN_PLAN, PLAIN_RENDER } from '../testing/plain-services.ts';
 import type { FrameOptions } from './frame-scene.ts';
 import { createFrameRenderer } from './render-frame.ts';
 import { createThumbnails } from './thumbnail.ts';
@@ -36,12 +37,12 @@ afterAll(() => rmSync(root, { recursive: true }));
 function createFrames() {
   const probe = createMediaProbe((program) => program);
   const services = {
+    ...PLAIN_RENDER,
     ...createTempFolders(() => at('temp')),
     probe,
     resolveMediaBinary: (program: string) => program,
     rendererVersion: 'test',
-    personBlurOptions: async () => ({}),
-    createShortsRenderPlan: createRenderPlanner({ ...probe, ensureSilenceMap: async () => [] }),
+    createShortsRenderPlan: createRenderPlanner({ ...PLAIN_PLAN, ...probe }),
     writeAssSubtitles: createAssWriter(UNMEASURED),
     getRenderFontsDir: () => at('fonts'),
     withHeavyMediaLock: <Result>(job: () => Promise<Result>) => job(),

@@ -7,6 +7,7 @@ import { rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { titleCardBackground } from '#ass/ass-colour.ts';
 import { createMediaProtocolUrl } from '#bridge/media-url.ts';
+import type { CaptionFontOverride } from '#captions/caption-font-override.ts';
 import { buildCaptionRenderOptions } from '#captions/caption-render-options.ts';
 import { fileSize } from '#kit/file-facts.ts';
 import { runProcess } from '#kit/process/run-process.ts';
@@ -25,7 +26,7 @@ import type { FrameScene, RenderPlan, Size } from '#shared/render/render-types.t
 import { sourceDurationOf } from '#timing/segment-speed.ts';
 import { faceFramingAt } from '../cameras/angle-framing.ts';
 import { createPrepareAngleInput } from '../cameras/angle-input.ts';
-import { computeFaceFramings, type FaceRules } from '../cuts/cut-framing.ts';
+import { computeFaceFramings } from '../cuts/cut-framing.ts';
 import { cutPictureOptions } from '../cuts/cut-picture.ts';
 import type { PersonBlurOptions } from '../encode/body-encode.ts';
 import { buildCardGraph, endingCardOptions, titleCardOptions, writeCardAssFile } from '../encode/cards.ts';
@@ -73,18 +74,9 @@ export interface FrameResult {
   renderSize: Size;
 }
 
-/** Neighbours that a still can do without: each one that is missing is a feature that is off. */
-export interface OptionalFrameServices extends FilterServices {
-  faceRules?: FaceRules;
+export interface FrameServices extends FilterServices {
   personBlurOptions: PersonBlurOptions;
-  resolveCaptionFontOverride?: (
-    payload: RenderPayload,
-  ) =>
-    | Promise<{ extra: CaptionRenderOptions; warnings: string[] }>
-    | { extra: CaptionRenderOptions; warnings: string[] };
-}
-
-export interface FrameServices extends OptionalFrameServices {
+  resolveCaptionFontOverride(payload: RenderPayload): CaptionFontOverride;
   resolveMediaBinary: ResolveMediaBinary;
   probe: MediaProbe;
   createShortsTempDir(): Promise<string>;
@@ -105,7 +97,7 @@ interface Still {
   kind: FrameKind;
   /** For a picture that is read from this second of the source on. */
   blurAt(second: number): ReturnType<PersonBlurOptions>;
-  fontExtra: CaptionRenderOptions | undefined;
+  fontExtra: CaptionRenderOptions;
   warnings: Set<string>;
   cachePath: string;
 }
@@ -125,8 +117,8 @@ export function createFrameRenderer(services: FrameServices) {
     const source = await requireSourceFile(plan.videoPath);
 
     const kind = frameKindOf(plan, options);
-    const override = await services.resolveCaptionFontOverride?.(payload);
-    const warnings = new Set([...(override?.warnings ?? []), ...plan.layerWarnings]);
+    const override = services.resolveCaptionFontOverride(payload);
+    const warnings = new Set([...override.warnings, ...plan.layerWarnings]);
     const { segment } = scene;
     const cache = new Map<string, unknown>();
     const blurAt: Still['blurAt'] = (at) =>
@@ -163,7 +155,7 @@ export function createFrameRenderer(services: FrameServices) {
       scene,
       kind,
       blurAt: blur.personBlur ? blurAt : async () => blur,
-      fontExtra: override?.extra,
+      fontExtra: override.extra,
       warnings,
       cachePath,
     };
@@ -207,7 +199,7 @@ export function createFrameRenderer(services: FrameServices) {
     async ending({ plan, payload, options }, tempDir, picture) {
       const { renderSize, playRes } = plan;
       const card = endingCardOptions(plan.endingPayload!, payload, { renderSize, playRes });
-      const fontsDir = services.getRenderFontsDir?.();
+      const fontsDir = services.getRenderFontsDir();
       const { inputs, filterComplex } = await buildCardGraph(tempDir, 'render-frame-ending', card, fontsDir);
       await runFfmpeg([...inputs, '-filter_complex', filterComplex, '-map', '[v]'], options, picture);
     },
@@ -222,7 +214,7 @@ export function createFrameRenderer(services: FrameServices) {
       await runFfmpeg(
         [
           ...['-f', 'lavfi', '-i', `color=c=${color}:s=${size}:d=${FRAME_SECONDS}`],
-          ...['-vf', buildAssFilter(assPath, services.getRenderFontsDir?.())],
+          ...['-vf', buildAssFilter(assPath, services.getRenderFontsDir())],
         ],
         options,
         picture,
@@ -249,16 +241,12 @@ export function createFrameRenderer(services: FrameServices) {
         })
       : null;
     const sourceAspect = payload.rotate ? await probe.placeSourceAspect(videoPath) : null;
-    const rules = services.faceRules;
-    const framings = computeFaceFramings(segments, payload, renderSize, { sourceAspect, rules });
-    const moving = framings[place] ?? null;
-    const framing = rules?.framingAt
-      ? faceFramingAt(moving, sourceSecond - segment.startSeconds, rules.framingAt)
-      : moving;
+    const framings = computeFaceFramings(segments, payload, renderSize, sourceAspect);
+    const framing = faceFramingAt(framings[place] ?? null, sourceSecond - segment.startSeconds);
 
     const layers = plan.layers && layersAtMoment(plan.layers, onBody, FRAME_SECONDS);
     const assPath = options.withoutText ? null : await writeCaptions(settled, tempDir, onBody);
-    const wholeDir = services.getRenderFontsDir?.() ?? null;
+    const wholeDir = services.getRenderFontsDir();
     // Layers may bring documents of their own.
     const fontsDir =
       wholeDir && assPath && !layers?.length ? await fontsDirFor(assPath, wholeDir, tempDir) : wholeDir;

@@ -47,8 +47,7 @@ export type ThumbnailExport =
 export interface ThumbnailServices extends FrameRenderer {
   resolveMediaBinary: ResolveMediaBinary;
   getShortsFrameCacheDir(): Promise<string>;
-  /** Whether a picture lies in the user's library. Without one nobody has a picture of their own. */
-  isLibraryFile?: (path: string) => boolean;
+  isLibraryFile(path: string): boolean;
   /** Asks for the place of a picture with this name. */
   askPicturePath(window: Win | undefined, name: string): Promise<string | null>;
   rememberMade(path: string): Promise<unknown>;
@@ -62,7 +61,7 @@ export function createThumbnails(services: ThumbnailServices) {
     const isUsable =
       typeof thumbnailImage === 'string' &&
       thumbnailImage !== '' &&
-      services.isLibraryFile?.(thumbnailImage) === true &&
+      services.isLibraryFile(thumbnailImage) &&
       existsSync(thumbnailImage);
     if (isUsable) return { kind: 'image', imagePath: thumbnailImage };
     const at = finiteNumber(thumbnailAt);

@@ -69,7 +69,6 @@ export function buildEditExports(core: Core): Concern {
           localAppData: isolatedHome ? join(isolatedHome, 'AppData', 'Local') : env.LOCALAPPDATA,
         },
         capcutRootFile: core.inUserData('capcut-root.json'),
-        faceRules: renderer.faceRules,
         sideDir: async () =>
           smokeOutputDir ?? (await exportFolderStore.get()) ?? filmPlaces.defaultExportDir(),
         askShortSavePath: filmPlaces.askShortSavePath,

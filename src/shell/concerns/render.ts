@@ -13,7 +13,6 @@ import { createSegmentAngleCheck } from '#render/cameras/segment-angle.ts';
 import { createAttachedVideoPick } from '#render/cuts/attached-video.ts';
 import { createFileRender, type RenderShortPayloadToFile } from '#render/encode/render-file.ts';
 import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
-import { normalizeBrandOverlay } from '#render/picture/brand-row.ts';
 import type { BrandMarkDrawing } from '#render/picture/filter-overlays.ts';
 import { registerRenderChannels } from '#render/render-channels.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
@@ -22,7 +21,6 @@ import { rendererVersion } from '#render/stills/renderer-version.ts';
 import { createThumbnails, type Thumbnails } from '#render/stills/thumbnail.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { createAssWriter, type WriteAssSubtitles } from '#subtitles/document/write-ass.ts';
-import { FACE_RULES } from '#vision/framing/face-rules.ts';
 import type { Concern } from '../concerns.ts';
 import type { Core } from '../core.ts';
 import { maskStoreOf } from './person-masks.ts';
@@ -60,7 +58,6 @@ function createRenderer(core: Core): Renderer {
     isAllowedLayerPath,
     plates: core.slots.plates,
     canDrawLayerFile: createLayerFileCheck(resolveMediaBinary),
-    normalizeBrandOverlay: (brand) => normalizeBrandOverlay(brand, isBrandMarkPathAllowed),
     normalizeSegmentAngle: createSegmentAngleCheck(folders.getSourceMediaDir),
     narration: core.slots.narrationFiles,
     backgrounds: { isAllowed: isAllowedBackgroundPath, readOrientation: readImageOrientation },
@@ -86,7 +83,6 @@ function createRenderer(core: Core): Renderer {
     isAllowedLayerPath,
     isLibraryFile,
     brandMark,
-    faceRules: FACE_RULES,
     personBlurOptions: createPersonBlurOptions({
       ...maskStoreOf(core),
       probeSource: probe.decodedPicture,

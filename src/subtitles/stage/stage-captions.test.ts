@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createBrandDrawing } from '#render/picture/brand-drawing.ts';
 import { createRenderPlanner } from '#render/render-plan.ts';
+import { PLAIN_PLAN } from '#render/testing/plain-services.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
@@ -19,10 +20,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(root, { recursive: true }));
 
-const createShortsRenderPlan = createRenderPlanner({
-  sourceMediaInfo: async () => null,
-  ensureSilenceMap: async () => [],
-});
+const createShortsRenderPlan = createRenderPlanner({ ...PLAIN_PLAN, isAllowedLayerPath: () => false });
 const resolveCaptionFontOverride = () => ({ extra: {}, warnings: [] });
 const services = (): StageServices => ({
   ...createTempFolders(() => root),

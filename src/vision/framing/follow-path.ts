@@ -2,12 +2,20 @@
 // place, and never moves faster, or changes its speed more suddenly, than a calm hand would.
 import { DEFAULT_SOURCE_ASPECT } from '#geometry/crop-framing.ts';
 import { type Axis, hermite, roundedKey } from '#geometry/face-path.ts';
-import type { FaceRules } from '#render/cuts/cut-framing.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, median, positiveOr } from '#shared/numbers.ts';
-import type { FacePathKey } from '#shared/render/render-types.ts';
+import type { FaceSummary } from '#shared/project/project-types.ts';
+import type { FacePath, FacePathKey } from '#shared/render/render-types.ts';
 import { TRACK_FPS } from '../track/face-follow.ts';
 import { expandTrack, faceOfRow, trackSampleTimes } from '../track/face-track.ts';
-import { exactAlign, FACE_Y_IN_WINDOW, framingForFace, lookAt, widestWindow } from './face-framing.ts';
+import {
+  exactAlign,
+  FACE_Y_IN_WINDOW,
+  type FaceBoxShape,
+  framingForFace,
+  lookAt,
+  widestWindow,
+} from './face-framing.ts';
 import { isStill, MIN_SEEN_RATIO } from './face-summary.ts';
 
 // Distances are in windows, times in seconds.
@@ -131,11 +139,19 @@ function fewKeys(all: FacePathKey[], axes: Record<Axis, WindowAxis>): FacePathKe
   );
 }
 
+export interface FollowedTrack {
+  faceTrack: number[][];
+  faceTrackGaps: number[][];
+  from: SourceSeconds;
+  to: SourceSeconds;
+  sourceAspect?: number;
+}
+
 /** Its times are source seconds. Null where no face can be trusted: the cut then stands still on its summary. */
-export const trackPath: FaceRules['trackPath'] = (
-  { faceTrack, faceTrackGaps, from, to, sourceAspect },
-  options,
-) => {
+export function trackPath(
+  { faceTrack, faceTrackGaps, from, to, sourceAspect }: FollowedTrack,
+  options: FaceBoxShape & Pick<FaceSummary, 'look' | 'shot' | 'move'>,
+): FacePath | null {
   const entries = expandTrack({ rows: faceTrack, gaps: faceTrackGaps }, from, to);
   const rows = entries.filter((row) => row !== null);
   const faces = rows.map(faceOfRow);
@@ -168,4 +184,4 @@ export const trackPath: FaceRules['trackPath'] = (
     return { t, alignX: across.align, alignY: down.align, vx: across.speed, vy: down.speed };
   });
   return pathOf(fewKeys(keys, { alignX, alignY }));
-};
+}

@@ -1,5 +1,6 @@
 // The server tells who is featured when. Each such moment becomes a cut whose window holds the moment's box.
 import { cutPieces } from '#editing/place/cut-pieces.ts';
+import { getFillTargetAspect } from '#geometry/aspects.ts';
 import {
   croppedAspect,
   geometryFor,
@@ -10,7 +11,6 @@ import {
   rotatedBox,
   sourceWindowRect,
 } from '#geometry/render-geometry.ts';
-import { getFillTargetAspect } from '#render/cuts/cut-framing.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { segmentMirrored } from '#shared/orientation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';

@@ -6,7 +6,6 @@ import { bodyFadeOut } from '#audio/audio-graph.ts';
 import type { VideoBoxOptions } from '#audio/audio-wave.ts';
 import type { TransitionCut } from '#editing/cuts/cut-transitions.ts';
 import type { Box } from '#geometry/crop-framing.ts';
-import { framingAt } from '#geometry/face-path.ts';
 import {
   backgroundBlurSigma,
   blurWorkSize,
@@ -413,8 +412,7 @@ export function stageSceneAt(
   const { layout } = normalizeSegmentLayout(payload.layout, cut.layout);
   const design = otherCamera ? { ...payload, sourceCrop: undefined } : payload;
   const ofSpan = (!otherCamera && cutFramings(payload, map, filmSize(payload), natural)[spanIndex]) || null;
-  const faceFraming =
-    secondsIntoSpan === undefined ? ofSpan : faceFramingAt(ofSpan, secondsIntoSpan, framingAt);
+  const faceFraming = secondsIntoSpan === undefined ? ofSpan : faceFramingAt(ofSpan, secondsIntoSpan);
   const plan = liveStagePlan(stageDesignFor(design, mirrored, turn), shown, frame, {
     layout: layout ?? payload.layout,
     faceFraming,

@@ -5,7 +5,6 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FaceFraming, PlanSegment, Size } from '#shared/render/render-types.ts';
 import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import { parentSegmentId } from '#timing/segment-transitions.ts';
-import { FACE_RULES } from '#vision/framing/face-rules.ts';
 
 /** A gliding crop is asked for at every frame, and its way takes long to work out. */
 const known = new WeakMap<
@@ -37,7 +36,7 @@ export function cutFramings(
       endSeconds: spans[index]?.sourceEnd ?? 0,
     } as PlanSegment;
   });
-  const framings = computeFaceFramings(pieces, payload, film, { sourceAspect, rules: FACE_RULES });
+  const framings = computeFaceFramings(pieces, payload, film, sourceAspect);
   known.set(payload, { spans, sourceAspect, framings });
   return framings;
 }

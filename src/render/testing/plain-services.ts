@@ -1,0 +1,44 @@
+/** What plans, films and stills ask of others, for tests and measurements in which it doesn't matter. */
+import { createBrandDrawing } from '../picture/brand-drawing.ts';
+import type { FilterServices } from '../picture/filter-overlays.ts';
+import type { RenderPlanServices } from '../render-plan.ts';
+
+const getRenderFontsDir = () => null;
+const resolveCaptionFontOverride = () => ({ extra: {}, warnings: [] });
+
+export const PLAIN_FILTERS: FilterServices = {
+  getRenderFontsDir,
+  readImageOrientation: () => 1,
+  isAllowedLayerPath: () => true,
+  brandMark: createBrandDrawing(getRenderFontsDir),
+};
+
+export const PLAIN_PLAN: RenderPlanServices = {
+  sourceMediaInfo: async () => null,
+  placeSourceAspect: async () => null,
+  ensureSilenceMap: async () => [],
+  normalizeSegmentAngle: () => null,
+  plates: { findVoiceOnlyFor: async () => null, findMusicLevelFor: async () => null },
+  narration: {
+    ensureNarrationFile: async () => 'outside',
+    isNarrationPathAllowed: (_path): _path is string => false,
+  },
+  backgrounds: { isAllowed: () => true, readOrientation: () => 1 },
+  isBrandMarkPathAllowed: () => true,
+  isAllowedLayerPath: () => true,
+  canDrawLayerFile: async () => true,
+  resolveCaptionFontOverride,
+};
+
+export const PLAIN_RENDER = {
+  ...PLAIN_FILTERS,
+  resolveCaptionFontOverride,
+  personBlurOptions: async () => ({}),
+  resolveBgmTrackReady: async () => ({ track: null, failed: false }),
+  pickAttachedVideo: () => null,
+  thumbnail: {
+    pickedThumbnail: () => null,
+    drawThumbnail: () => Promise.reject(new Error('no thumbnail was picked')),
+  },
+  log() {},
+};
