@@ -41,6 +41,7 @@ beforeEach(() => {
     shortsTempRoot: () => '',
     resolveMediaBinary: (name) => name,
     sourceMediaInfo: async () => null,
+    onTaken() {},
   });
   const writes = createLibraryWrites();
   const projects = createProjectStore({ rootDir: projectsDir });
@@ -59,6 +60,7 @@ beforeEach(() => {
   registerSourceChannels(frame, {
     ...library,
     writes,
+    intake: () => null,
     platform: 'darwin',
     downloadStops: {
       beginDownloadStop: () => ({ signal: new AbortController().signal, end() {} }),

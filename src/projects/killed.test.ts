@@ -29,6 +29,7 @@ const WORK = `
     shortsTempRoot: () => userDataDir,
     resolveMediaBinary: (name) => name,
     sourceMediaInfo: async () => null,
+    onTaken() {},
   });
   const save = async (id) => {
     for (let turn = 0; ; turn++) {

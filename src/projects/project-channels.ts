@@ -17,7 +17,7 @@ export interface ProjectServices {
   removeProject: RemoveProject;
   writes: LibraryWrites;
   /** Every new project passes here, however it was made. */
-  onCreated?(): void;
+  onCreated(): void;
 }
 
 type Registrar = Pick<RequestFrame, 'registerTrustedShortsHandle'>;
@@ -38,7 +38,7 @@ export function registerProjectChannels(
   );
   handle('qx:shorts:project:create', async (_event, payload) => {
     const answer = await usageWrite(() => projects.create(payload ?? {}));
-    if (answer.ok) onCreated?.();
+    if (answer.ok) onCreated();
     return answer;
   });
   handle('qx:shorts:project:save', (_event, payload) => usageWrite(() => projects.save(payload ?? {})));

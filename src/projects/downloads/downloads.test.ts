@@ -89,6 +89,7 @@ function setUp(acts: Partial<Record<Step, Act>> = {}, info: VideoInfo = { title:
       shortsTempRoot: () => temp,
       resolveMediaBinary: (name) => name,
       sourceMediaInfo: async () => picture,
+      onTaken() {},
     }),
     runFfmpeg: (args, options) => run('ffmpeg', args, options),
     speed: { writeSpeed() {}, notePeek() {}, waitSincePeek: () => undefined },

@@ -37,7 +37,8 @@ export interface SourceServices {
     beginDownloadStop(): { signal: AbortSignal; end(): void };
     stopDownloads(): number;
   };
-  intake?(): VideoIntake | null;
+  /** Null in an edition that takes every video as it is. */
+  intake(): VideoIntake | null;
   platform?: NodeJS.Platform;
 }
 
@@ -51,7 +52,7 @@ export function registerSourceChannels(
   async function takeVideo(path: string, asker: AskerEvent): Promise<QxVideoFile> {
     const { signal, end } = beginDownloadStop();
     try {
-      let video = (await intake?.()?.prepare(path, asker)) ?? null;
+      let video = (await intake()?.prepare(path, asker)) ?? null;
       let known: Partial<QxVideoFile> = {};
       if (!video) {
         const mediaInfo = await checkVideo(path, services.probeMediaPath);
@@ -86,7 +87,7 @@ export function registerSourceChannels(
   handle('qx:shorts:select-video', async (event) => {
     const { canceled, filePaths } = await os.openDialog(event.window ?? null, {
       title: '영상 고르기',
-      filters: intake?.()?.pickFilters(VIDEO_EXTENSIONS) ?? [
+      filters: intake()?.pickFilters(VIDEO_EXTENSIONS) ?? [
         { name: '영상 파일', extensions: [...VIDEO_EXTENSIONS] },
         { name: '모든 파일', extensions: ['*'] },
       ],

@@ -35,7 +35,7 @@ export interface SourceTakeServices {
   urlCache: Pick<SourceUrlCache, 'writeShortsSourceUrlCacheEntry'>;
   resolveMediaBinary: ResolveMediaBinary;
   /** A source is in the library, new or not: what others will ask about it can be worked out now. */
-  onTaken?(video: StoredVideo): void;
+  onTaken(video: StoredVideo): void;
 }
 
 export type SourceTake = ReturnType<typeof createSourceTake>;
@@ -104,7 +104,7 @@ export function createSourceTake(services: SourceTakeServices) {
     /** Rejects with the system's own error when the source can't be read or the library can't be written. */
     async persistShortsSourceVideo(path: string, options: TakeOptions = {}): Promise<StoredVideo> {
       const video = await activity.sourceWrite(() => take(path, options));
-      onTaken?.(video);
+      onTaken(video);
       return video;
     },
 
