@@ -15,7 +15,7 @@ export function followCopyOffer(): void {
     if (place === asked) return;
     asked = place;
     if (!place) return;
-    globalThis.qxDesktop?.shorts.copy.supported().then(
+    qxDesktop!.shorts.copy.supported().then(
       (isOffered) => offer.set({ isOffered }),
       () => {},
     );

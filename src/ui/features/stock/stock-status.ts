@@ -11,7 +11,7 @@ export const canFill = selected(stockStatus, ({ sources }) =>
 );
 
 async function readStatus(): Promise<void> {
-  const status = await globalThis.qxDesktop?.shorts.stock.status().catch(() => null);
+  const status = await qxDesktop!.shorts.stock.status().catch(() => null);
   if (status && !same(status.sources, stockStatus.get().sources))
     stockStatus.set({ sources: status.sources });
 }

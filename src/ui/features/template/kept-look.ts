@@ -21,7 +21,7 @@ export const designOfKept = (look: KeptLook): Design => cleanDesign(look) ?? {};
 /** A template that was chosen together with the clips wins. A look that can't be read costs only the look. */
 export const keptLookStep: NewClipStep = {
   async commands({ clipIds }, flow) {
-    const kept = flow.look ? null : await globalThis.qxDesktop?.shorts.keep.get().catch(() => null);
+    const kept = flow.look ? null : await qxDesktop!.shorts.keep.get().catch(() => null);
     if (!kept?.ok || !kept.look) return [];
     const template = { ...NAMES, builtIn: false, design: designOfKept(kept.look) };
     return clipIds.map((clipId) => ({ type: 'apply-template', clipId, template }));
