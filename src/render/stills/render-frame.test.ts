@@ -4,11 +4,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
+import type { RenderPayload, SegmentAngle } from '#shared/render/render-payload.ts';
 import { createTempFolders } from '#shell/stores/temp-folders.ts';
 import { createAssWriter } from '#subtitles/document/write-ass.ts';
 import { UNMEASURED } from '#subtitles/testing/built-document.ts';
 import { copyFonts } from '../../../scripts/fonts.mjs';
+import type { PersonBlurOptions } from '../encode/body-encode.ts';
 import { createRenderPlanner } from '../render-plan.ts';
 import { PLAIN_PLAN, PLAIN_RENDER } from '../testing/plain-services.ts';
 import type { FrameOptions } from './frame-scene.ts';
@@ -34,15 +35,20 @@ beforeAll(async () => {
 });
 afterAll(() => rmSync(root, { recursive: true }));
 
-function createFrames() {
+function createFrames(personBlurOptions: PersonBlurOptions = PLAIN_RENDER.personBlurOptions) {
   const probe = createMediaProbe((program) => program);
   const services = {
     ...PLAIN_RENDER,
+    personBlurOptions,
     ...createTempFolders(() => at('temp')),
     probe,
     resolveMediaBinary: (program: string) => program,
     rendererVersion: 'test',
-    createShortsRenderPlan: createRenderPlanner({ ...PLAIN_PLAN, ...probe }),
+    createShortsRenderPlan: createRenderPlanner({
+      ...PLAIN_PLAN,
+      ...probe,
+      normalizeSegmentAngle: (angle) => (angle as SegmentAngle | undefined) ?? null,
+    }),
     writeAssSubtitles: createAssWriter(UNMEASURED),
     getRenderFontsDir: () => at('fonts'),
     withHeavyMediaLock: <Result>(job: () => Promise<Result>) => job(),
@@ -117,6 +123,22 @@ test('texts stand on the still as they do in the film, late captions too', async
   expect(await ink({ withoutText: true })).toBe(0);
   expect(await ink({ atSourceSecond: 1.7, frameCaption: true })).toBe(0);
   expect(await ink({ atSourceSecond: 1.9, frameCaption: true })).toBeGreaterThan(20);
+});
+
+test('people are hidden as in the film where a second camera has no picture', async () => {
+  const asked: unknown[] = [];
+  const { renderShortPayloadToFrame } = createFrames(async (_payload, _cut, { angle }) => {
+    asked.push(angle);
+    return {};
+  });
+  const path = at('still.mp4');
+  for (const offset of [0, 9]) {
+    const segments = [{ sourceStartSeconds: 1, sourceEndSeconds: 4.5, angle: { path, offset } }];
+    await renderShortPayloadToFrame(payloadOf('even.mp4', { candidate: { segments } }), {
+      withoutText: true,
+    });
+  }
+  expect(asked).toEqual([path, null]);
 });
 
 test('a thumbnail is the own picture, the picked scene, or what the clip begins with', async () => {

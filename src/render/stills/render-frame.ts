@@ -24,6 +24,7 @@ import type { CaptionRenderOptions } from '#shared/render/caption-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { FrameScene, RenderPlan, Size } from '#shared/render/render-types.ts';
 import { sourceDurationOf } from '#timing/segment-speed.ts';
+import { angleCoversSpan } from '../cameras/angle-cover.ts';
 import { faceFramingAt } from '../cameras/angle-framing.ts';
 import { createPrepareAngleInput } from '../cameras/angle-input.ts';
 import { computeFaceFramings } from '../cuts/cut-framing.ts';
@@ -121,12 +122,17 @@ export function createFrameRenderer(services: FrameServices) {
     const warnings = new Set([...override.warnings, ...plan.layerWarnings]);
     const { segment } = scene;
     const cache = new Map<string, unknown>();
+    const { angle, startSeconds } = segment;
+    const durationSeconds = sourceDurationOf(segment);
+    // What the camera didn't film is drawn from the source, and there the film hides people.
+    const length = (angle && (await probe.sourceMediaInfo(angle.path))?.durationSeconds) ?? 0;
+    const isFilmed = angle && angleCoversSpan({ ...angle, length, startSeconds, durationSeconds });
     const blurAt: Still['blurAt'] = (at) =>
       services.personBlurOptions(payload, segment, {
-        angle: segment.angle?.path ?? null,
+        angle: isFilmed ? angle.path : null,
         at,
-        coverStart: segment.startSeconds,
-        coverEnd: segment.startSeconds + sourceDurationOf(segment),
+        coverStart: startSeconds,
+        coverEnd: startSeconds + durationSeconds,
         cache,
         warn: (code) => warnings.add(code),
       });
