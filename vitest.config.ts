@@ -47,7 +47,7 @@ export default defineConfig({
           ...patience,
           name: 'app',
           include: ['test/**/*.test.ts'],
-          testTimeout: 600_000,
+          testTimeout: 400_000,
           // A walk can miss a line that shows only for seconds. The report names each test that needed its second try.
           retry: process.env.CI ? 1 : 0,
         },

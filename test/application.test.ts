@@ -135,8 +135,8 @@ test('the church edition has its own name, and quitting by its key loses nothing
 
   await saveWhileLeaving(app);
   await page.keyboard.down('Control');
-  // The application may be gone before the key press is answered.
-  await page.keyboard.press('q').catch(() => {});
+  // The application may be gone before the key press is answered, and then it never is.
+  void page.keyboard.press('q').catch(() => {});
   await expectSaved(app);
 });
 
