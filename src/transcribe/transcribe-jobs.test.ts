@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createSegmentQueue } from '#kit/segment-queue.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
@@ -71,11 +72,12 @@ test('equal requests share one job, and the page that left finds its transcript'
   expect(runs).toHaveLength(1);
 });
 
-test('jobs of other projects wait in line and can leave it', async () => {
-  const { jobs, runs, running, rows } = jobsWith();
+test('jobs of other projects wait in line as they were asked for, and can leave it', async () => {
+  const fingerprintOf = (path: string) => sleep(path === '/느린 디스크.mp4' ? 50 : 0, '');
+  const { jobs, runs, running, rows } = jobsWith({ fingerprintOf });
   const first = jobs.start(ask('p1'));
   await running(1);
-  const second = jobs.start(ask('p2'));
+  const second = jobs.start(ask('p2', { videoPath: '/느린 디스크.mp4' }));
   const third = jobs.start(ask('p3'));
   await expect.poll(rows).toEqual([
     ['running', null],

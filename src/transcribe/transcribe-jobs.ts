@@ -236,7 +236,8 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     return result;
   };
 
-  const answerOrRun = async (entry: JobEntry, replaces: boolean): Promise<TranscribeResult> => {
+  /** Answers without hearing anything, where that is possible. */
+  const answerAtOnce = async (entry: JobEntry, replaces: boolean): Promise<TranscribeResult | null> => {
     const { request, hand } = entry;
     const { projectId, videoPath } = request;
     if (projectId) entry.source = await fingerprintOf(videoPath).catch(() => undefined);
@@ -252,7 +253,17 @@ export function createTranscribeJobs(options: TranscribeJobsOptions) {
     }
     // It would lay the words of the old transcript over the new one.
     if (projectId) dictPasses.stop(projectId);
-    return run(entry);
+    return null;
+  };
+
+  /** The disk answers one job sooner than another: they still take their turns as they were asked for. */
+  let lastBegun: Promise<unknown> = Promise.resolve();
+  const answerOrRun = (entry: JobEntry, replaces: boolean): Promise<TranscribeResult> => {
+    const answered = answerAtOnce(entry, replaces);
+    const mayBegin = lastBegun.then(() => answered);
+    const result = mayBegin.then((answer) => answer ?? run(entry));
+    lastBegun = mayBegin.catch(() => {});
+    return result;
   };
 
   /** A job that was told to stop is of no use to a new request, even while it winds down. */
