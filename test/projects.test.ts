@@ -38,7 +38,7 @@ test('a video that is dropped on the window is a project for good, until the use
   const video = join(folder, "민수's 강의 100% #1.MOV");
   const sources = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:d=4', '-f', 'lavfi', '-i', 'sine=d=4'];
   execFileSync('ffmpeg', ['-v', 'error', ...sources, '-pix_fmt', 'yuv420p', video]);
-  const options = { userDataDir: join(folder, 'data'), env: { XDG_DATA_HOME: folder } };
+  const options = { userDataDir: join(folder, 'data'), env: { XDG_DATA_HOME: folder, LC_ALL: 'C' } };
 
   const first = await startApp(options);
   await handsOn(first).drop(video);

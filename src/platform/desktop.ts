@@ -43,6 +43,9 @@ export interface DesktopOptions {
 /** The desktop over an installed browser. Nothing of a browser is started, or even loaded, before the first window. */
 export function createDesktop(options: DesktopOptions): Desktop {
   const { appDir, argv = process.argv, env = process.env } = options;
+  // A start without a locale, as by a service: the browser would lose every dropped file with a Korean name.
+  const locale = env.LC_ALL || env.LC_CTYPE || env.LANG || '';
+  if (process.platform === 'linux' && !/utf-?8/i.test(locale)) process.env.LC_ALL = 'C.UTF-8';
   const windows = new Set<OwnWindow>();
   const handlers = new Map<string, RequestHandler>();
   const hooks: HostHook[] = [];
