@@ -141,14 +141,14 @@ test('a link becomes a short with everything on it, which is translated, made in
     layers: design.layers!.map(({ kind }) => ({ kind })),
   });
 
-  const distanceAt = async (second: number) => {
-    await goTo(second);
-    await picture('as the film');
-    return (await distanceToFilm(page, createMediaProtocolUrl(files[0]!), 30 * second)).others;
-  };
+  const distanceAt = async (second: number) =>
+    (await distanceToFilm(page, createMediaProtocolUrl(files[0]!), 30 * second)).others;
   // What moves fast in the picture makes some pixels differ; an element that lacks or lies elsewhere makes many.
-  for (const second of [2, 5])
+  for (const second of [2, 5]) {
+    await goTo(second);
     await expect.poll(() => distanceAt(second), { interval: 1000 }).toBeLessThan(4);
+    await picture('as the film');
+  }
 
   await press('홈으로');
   await click('nav ::-p-text(만든 영상)');

@@ -1,6 +1,10 @@
 // The keys of layers. The stage does their work while it is shown.
+import { isLayerOn } from '#layers/model/layers-at-moment.ts';
+import { joinedFromPlayed } from '#shared/clocks.ts';
+import { clipSpeed } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { playhead } from '#ui/editor/playhead.ts';
 import { pickedOnStage } from '#ui/editor/shown-layers.ts';
 import { createStore } from '#ui/kit/store.ts';
 import type { Control } from '#ui/places/feature.ts';
@@ -29,6 +33,14 @@ export const NUDGES = ARROWS.flatMap(([arrow, x, y]) =>
   })),
 );
 
+/** Right after a jump the stage still draws the moment before it. The playhead knows better what is to be seen. */
+function isPickedInSight(): boolean {
+  const { clip, layerId } = editor.get();
+  const layer = clip?.design.layers?.find(({ id }) => id === layerId);
+  if (!clip || !layer || !pickedOnStage.get().box) return false;
+  return isLayerOn(layer, joinedFromPlayed(playhead.get().seconds, clipSpeed(clip)));
+}
+
 const whyLocked = () => (editor.get().layersLocked ? OFF_TEXTS.layersLocked : null);
 
 export const LAYER_CONTROLS: readonly Control[] = [
@@ -40,7 +52,7 @@ export const LAYER_CONTROLS: readonly Control[] = [
       name: '요소 옮기기',
       keys: [key],
       repeats: true,
-      claimsKey: () => pickedOnStage.get().box !== null,
+      claimsKey: isPickedInSight,
     }),
   ),
   {

@@ -1,6 +1,11 @@
 import { expect, it } from 'vitest';
 import { type Clip, type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
-import { sampleProject } from '#shared/testing/sample-project.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { editor } from '#ui/editor/editor-store.ts';
+import { controlOfKey } from '#ui/editor/keys.ts';
+import { followClip, playhead } from '#ui/editor/playhead.ts';
+import { pickedOnStage } from '#ui/editor/shown-layers.ts';
+import { LAYER_CONTROLS } from '../layer-controls.ts';
 import { pasteLayer } from './paste-layer.ts';
 import { movedLayer, resizedLayer, snapLinesOf } from './place-drag.ts';
 
@@ -49,4 +54,25 @@ it('pastes at the playhead and in sight, or says why not', () => {
   expect(paste(picture, Array(MAX_LAYERS).fill(text))).toEqual({ why: 'full' });
   expect(paste(credit, [credit])).toEqual({ why: 'hasCredit' });
   expect(paste(credit, [], { projectId: 'other' })).toEqual({ why: 'creditElsewhere' });
+});
+
+it('takes the arrows only while the playhead is on the chosen layer, also before the stage has drawn a jump', () => {
+  editor.open(edited(sampleProject, { type: 'add-layer', clipId: 'clip', layer: picture }));
+  editor.pick({ layerId: 'a' });
+  const unfollow = followClip(editor, playhead);
+  pickedOnStage.set({ box });
+  const press = {
+    key: 'ArrowRight',
+    code: '',
+    shiftKey: true,
+    altKey: false,
+    metaKey: false,
+    ctrlKey: false,
+  };
+  const moves = (seconds: number) => {
+    playhead.seek(seconds);
+    return controlOfKey(LAYER_CONTROLS, press, false) !== null;
+  };
+  expect([moves(3), moves(0), moves(4)]).toEqual([true, false, true]);
+  unfollow();
 });
