@@ -31,9 +31,11 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
   const [zoom, setZoom] = useState<Zoom>({ pxPerSecond: 50 });
   const [view, setView] = useState({ from: 0, to: 4 * WINDOW_STEP_PX });
   const isFitted = useRef(true);
+  /** What was asked for last, and where the view goes once that is drawn. A second wish may come before. */
+  const wanted = useRef(zoom);
   const scrollNext = useRef<number | null>(null);
-  const latest = useRef({ axis, sourceSeconds, zoom });
-  latest.current = { axis, sourceSeconds, zoom };
+  const latest = useRef({ axis, sourceSeconds });
+  latest.current = { axis, sourceSeconds };
 
   /** Asking the element lays the page out, which every step of a trim would then do twice. */
   const measured = useRef({ scrollLeft: 0, clientWidth: 0 });
@@ -52,12 +54,15 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
   }, [place]);
 
   const go = useCallback((next: Zoom, scrollLeft: number) => {
-    if (next.pxPerSecond === latest.current.zoom.pxPerSecond) scroller.current!.scrollLeft = scrollLeft;
-    else {
-      // The track has its new width only once it is drawn.
-      scrollNext.current = scrollLeft;
-      setZoom(next);
+    const isDrawn = scrollNext.current === null;
+    if (isDrawn && next.pxPerSecond === wanted.current.pxPerSecond) {
+      scroller.current!.scrollLeft = scrollLeft;
+      return;
     }
+    // The track has its new width only once it is drawn.
+    scrollNext.current = scrollLeft;
+    wanted.current = next;
+    setZoom(next);
   }, []);
 
   const wholeZoom = useCallback(() => {
@@ -76,9 +81,9 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
 
   const zoomBy = useCallback(
     (factor: number, anchorPx = scroller.current!.clientWidth / 2) => {
-      const { scrollLeft } = scroller.current!;
+      const scrollLeft = scrollNext.current ?? scroller.current!.scrollLeft;
       const anchor = anchorPx - TRACK_PAD_PX;
-      const next = zoomAround(latest.current.zoom, factor, anchor, scrollLeft, wholeZoom()?.zoom);
+      const next = zoomAround(wanted.current, factor, anchor, scrollLeft, wholeZoom()?.zoom);
       isFitted.current = false;
       go(next.zoom, next.scrollLeft);
     },
@@ -90,8 +95,10 @@ export function useScale(axis: TimelineAxis, sourceSeconds: number, clipId: stri
   useLayoutEffect(() => {
     // Meanwhile whatever scrolls tells of it by itself.
     if (gesture.get().trim && scrollNext.current === null) return place();
-    if (scrollNext.current !== null) scroller.current!.scrollLeft = scrollNext.current;
-    scrollNext.current = null;
+    if (scrollNext.current !== null && wanted.current === zoom) {
+      scroller.current!.scrollLeft = scrollNext.current;
+      scrollNext.current = null;
+    }
     look();
   });
   // In the layout step: a timeline that leaves the page shrinks, and must not be measured any more.
