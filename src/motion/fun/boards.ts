@@ -5,6 +5,7 @@ import type { MotionKit } from '../kit/motion-kit.ts';
 import {
   appear,
   BLACK,
+  bigTextWidth,
   blur,
   clipRect,
   drop,
@@ -93,7 +94,7 @@ export function flap(k: MotionKit): void {
 
   const label = k.line(1);
   if (!label) return;
-  const px = clamp(sizeFor(k, label, 0.9 * avail), 10 * U, 66 * U);
+  const px = clamp(sizeFor(label, 0.9 * avail), 10 * U, 66 * U);
   emit(k, X, Y + 1.4 * tw + 26 * U, label, px, {
     an: 7,
     tags:
@@ -114,8 +115,8 @@ function shareLabels(k: MotionKit, top: number) {
   const { U } = k;
   const rowEnds: number[] = [];
   return (label: string, cx: number, room: number, delay: number) => {
-    const px = clamp(sizeFor(k, label, Math.max(80 * U, room) - 8 * U), 14 * U, 48 * U);
-    const w = k.roughTextWidth(label, px);
+    const px = clamp(sizeFor(label, Math.max(80 * U, room) - 8 * U), 14 * U, 48 * U);
+    const w = bigTextWidth(label, px);
     const x = inFrame(k, cx, w);
     let row = 0;
     while (x - w / 2 < (rowEnds[row] ?? -Infinity)) row += 1;
@@ -152,7 +153,7 @@ export function stack(k: MotionKit): void {
     k.entered(at + 360);
     if (sw > 90 * U) {
       const percent = `${Math.round((100 * value) / total)}%`;
-      const px = Math.min(70 * U, sizeFor(k, percent, (sw - 30 * U) / 1.2));
+      const px = Math.min(70 * U, sizeFor(percent, (sw - 30 * U) / 1.2));
       const light = k.isLightColor(color);
       emit(k, x + sw / 2 - 3 * U, Y + 2 * U, percent, px, {
         color: light ? INK : WHITE,
@@ -171,12 +172,12 @@ export function progress(k: MotionKit): void {
   const { W, U, X, Y } = k;
   const percent = clamp(k.trailingNumber(k.line(0)) ?? 80, 0, 100);
   const w = Math.max(200 * U, Math.min(W - X - 40 * U, 0.84 * W, 920 * U));
-  const num = Math.min(110 * U, sizeFor(k, '100%', 0.36 * w));
+  const num = Math.min(110 * U, sizeFor('100%', 0.36 * w));
   const color = barColor(k);
 
   const label = k.line(1);
   if (label) {
-    const px = clamp(sizeFor(k, label, w - k.roughTextWidth('100%', num) - 30 * U), 14 * U, 58 * U);
+    const px = clamp(sizeFor(label, w - bigTextWidth('100%', num) - 30 * U), 14 * U, 58 * U);
     const tags = boldLetters(k, px, 0.09, 0.06) + tracking(px) + appear(k, 0, 160, { shadow: '60' });
     emit(k, X, Y + 0.9 * num, label, px, { an: 1, tags });
   }
@@ -221,8 +222,8 @@ export function newsTicker(k: MotionKit): void {
   k.shape(0, Y + h - 5 * U, k.rrect(W, 5 * U, 0), { color: '#ffd23f', tags: k.growX(60, 260) });
 
   const tag = k.line(0, '속보');
-  const px = Math.min(72 * U, sizeFor(k, tag, 0.3 * W));
-  const [tagW, tagH] = [k.roughTextWidth(tag, px) + 52 * U, h - 40 * U];
+  const px = Math.min(72 * U, sizeFor(tag, 0.3 * W));
+  const [tagW, tagH] = [bigTextWidth(tag, px) + 52 * U, h - 40 * U];
   const middle = Y + 10 * U + (h - 15 * U) / 2;
   const pops = scaleKeys(k, 120, 0, SPRING);
   k.shape(18 * U, middle - tagH / 2, k.rrect(tagW, tagH, 12 * U), {

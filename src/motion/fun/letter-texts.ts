@@ -7,6 +7,7 @@ import {
   BLACK,
   beats,
   big,
+  bigTextWidth,
   blur,
   clipRect,
   during,
@@ -81,11 +82,11 @@ export function waveText(k: MotionKit): void {
   const lever = 1200 * U;
   const lift = fixedText(Math.min(3, (Math.asin(Math.min(0.5, (0.09 * px) / lever)) * 180) / Math.PI), 2);
   const sway = (at: number) => `\\t(${at},${at + 320},\\frz${lift})\\t(${at + 320},${at + 640},\\frz0)`;
-  const advanceOf = (sign: string) => k.roughTextWidth(sign, px) + RATIO.tracking * px;
+  const advanceOf = (sign: string) => bigTextWidth(sign, px) + RATIO.tracking * px;
   let [letters, words] = [0, 0];
   for (const [index, row] of rows.entries()) {
     const y = rowY(index);
-    let pen = X - trackedWidth(k, row, px) / 2;
+    let pen = X - trackedWidth(row, px) / 2;
     for (const word of row.split(' ')) {
       for (const sign of word) {
         const [cx, at] = [pen + advanceOf(sign) / 2, 55 * letters];
@@ -115,12 +116,12 @@ export function karaokePop(k: MotionKit): void {
   const words = k.line(0, '이 노래 진짜 미쳤다').split(' ').filter(Boolean).slice(0, 10);
   const maxW = Math.min(roomOf(k), 0.84 * W);
   const inTwoRows = Math.min(
-    sizeFor(k, words.join(' '), 1.9 * maxW),
-    ...words.map((word) => sizeFor(k, word, maxW)),
+    sizeFor(words.join(' '), 1.9 * maxW),
+    ...words.map((word) => sizeFor(word, maxW)),
   );
   const px = Math.max(16 * U, Math.min(inTwoRows, 170 * U, (2 * Math.min(Y, H - Y) - 80 * U) / 2.8));
   const gap = 0.22 * px;
-  const widthOf = (row: string[]) => k.roughTextWidth(row.join(''), px) + (row.length - 1) * gap;
+  const widthOf = (row: string[]) => bigTextWidth(row.join(''), px) + (row.length - 1) * gap;
   const rows: string[][] = [];
   for (const word of words) {
     const row = rows.at(-1);

@@ -64,7 +64,12 @@ function sweatDrops(k: MotionKit, { width, height }: BigFit, wave: number): void
 }
 
 export function sweat(k: MotionKit): void {
-  const fit = big(k, k.line(0, '어... 그게'), { cap: 220, share: 0.78, side: 150 * k.U });
+  const fit = big(k, k.line(0, '어... 그게'), {
+    cap: 220,
+    share: 0.78,
+    side: 150 * k.U,
+    measure: k.roughTextWidth,
+  });
   const look: TextLook = {
     font: FONTS.round,
     face: whiteFace(k),
@@ -96,6 +101,7 @@ export function whisper(k: MotionKit): void {
     cap: 170,
     side: 110 * U,
     track,
+    measure: k.roughTextWidth,
   });
   const { line } = palette(k);
   const face = onInk(k) ? '#f4f1ff' : palette(k).face;
@@ -119,7 +125,7 @@ export function whisper(k: MotionKit): void {
   }
 
   const d = 0.14 * px;
-  const behind = X + 0.46 * trackedWidth(k, rows.at(-1)!, px, track) + 0.2 * px;
+  const behind = X + 0.46 * trackedWidth(rows.at(-1)!, px, track, k.roughTextWidth) + 0.2 * px;
   const blink = (at: number) =>
     `\\t(${at},${at + 120},\\alpha&H10&)\\t(${at + 1100},${at + 1200},\\alpha&HFF&)`;
   for (const dot of [0, 1, 2]) {
@@ -132,7 +138,7 @@ export function whisper(k: MotionKit): void {
 
   const remark = k.line(1);
   if (!remark) return;
-  const size = Math.min(0.5 * px, sizeFor(k, remark, 0.9 * roomOf(k)));
+  const size = Math.min(0.5 * px, sizeFor(remark, 0.9 * roomOf(k)));
   emit(k, X, Y + height / 2 + 0.25 * size, remark, size, {
     an: 8,
     color: face,

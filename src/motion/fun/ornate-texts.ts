@@ -8,6 +8,7 @@ import {
   BLACK,
   beats,
   big,
+  bigTextWidth,
   breathe,
   clipRect,
   crown,
@@ -79,7 +80,7 @@ export function sparkle(k: MotionKit): void {
     glow: { color: glow, width: 0.15, blur: 0.14, alpha: '60' },
   };
   for (const [index, row] of rows.entries()) {
-    const [delay, y, w] = [120 * index, rowY(index), trackedWidth(k, row, px)];
+    const [delay, y, w] = [120 * index, rowY(index), trackedWidth(row, px)];
     const left = X - w / 2 - 0.2 * px;
     const upTo = (right: number) => clipRect(left, y - px, right, y + px);
     k.entered(delay + 560);
@@ -143,7 +144,7 @@ export function graffiti(k: MotionKit): void {
     });
   }
   for (const [index, row] of rows.entries()) {
-    const [delay, y, w] = [160 * index, rowY(index), trackedWidth(k, row, px)];
+    const [delay, y, w] = [160 * index, rowY(index), trackedWidth(row, px)];
     // The ends of a long tilted row lie well above and below its middle.
     const reach = Math.max(px, 0.7 * px + 0.035 * w);
     layered(k, X, y, row, px, look, {
@@ -217,7 +218,7 @@ export function goldCaption(k: MotionKit): void {
   const sub = k.line(1);
   const subPx = Math.min(
     0.4 * px,
-    (0.8 * roomOf(k)) / Math.max(0.3, k.roughTextWidth(sub, 1) + 0.2 * [...sub].length),
+    (0.8 * roomOf(k)) / Math.max(0.3, bigTextWidth(sub, 1) + 0.2 * [...sub].length),
   );
   const ch = 0.85 * px;
   const overTop = 6 * U - (Y - height / 2 - 1.15 * ch);
@@ -234,7 +235,7 @@ export function goldCaption(k: MotionKit): void {
     bands: GOLD.bands,
   };
   for (const [index, row] of rows.entries()) {
-    const [delay, y, w] = [120 * index, fit.rowY(index) + nudge, trackedWidth(k, row, px)];
+    const [delay, y, w] = [120 * index, fit.rowY(index) + nudge, trackedWidth(row, px)];
     const held = breathe(k, keysEnd(delay, SPRING) + 300, { period: 2400, amount: 2 });
     layered(k, X, y, row, px, look, {
       motion: scaleKeys(k, delay, 0, SPRING) + held + leave(k),

@@ -1,7 +1,7 @@
 /** What several of the fun drawer's templates are made of. */
 
 import type { MotionKit } from '../kit/motion-kit.ts';
-import { BLACK, drop, FONTS, palette, stroke, themeId, WHITE } from '../style/index.ts';
+import { BLACK, bigTextWidth, drop, FONTS, palette, stroke, themeId, WHITE } from '../style/index.ts';
 
 export const onInk = (k: MotionKit) => themeId(k) === 'ink';
 
@@ -9,8 +9,7 @@ export const onInk = (k: MotionKit) => themeId(k) === 'ink';
 export const whiteFace = (k: MotionKit) => (onInk(k) ? WHITE : palette(k).face);
 
 /** The size at which a text is `width` wide. */
-export const sizeFor = (k: MotionKit, text: string, width: number) =>
-  width / Math.max(0.3, k.roughTextWidth(text, 1));
+export const sizeFor = (text: string, width: number) => width / Math.max(0.3, bigTextWidth(text, 1));
 
 /** Big letters with an outline and a hard shadow below them, both as shares of the size. */
 export function boldLetters(

@@ -9,6 +9,8 @@ interface EmShares {
   small: number;
   space: number;
   other: number;
+  /** Signs whose own width their kind would not tell. */
+  signs?: Readonly<Record<string, number>>;
 }
 
 const isWide = (code: number) =>
@@ -22,7 +24,9 @@ const isWide = (code: number) =>
 export function emOf(text: string, shares: EmShares): number {
   let em = 0;
   for (const sign of text) {
-    if (isWide(sign.codePointAt(0)!)) em += shares.wide;
+    const own = shares.signs?.[sign];
+    if (own !== undefined) em += own;
+    else if (isWide(sign.codePointAt(0)!)) em += shares.wide;
     else if (sign >= 'A' && sign <= 'Z') em += shares.capital;
     else if ((sign >= 'a' && sign <= 'z') || (sign >= '0' && sign <= '9')) em += shares.small;
     else em += sign === ' ' ? shares.space : shares.other;
@@ -32,8 +36,22 @@ export function emOf(text: string, shares: EmShares): number {
 
 const ROUGH: EmShares = { wide: 0.84, capital: 0.7, small: 0.56, space: 0.3, other: 0.42 };
 
-/** Errs on the wide side for every built-in font. */
+/** Errs on the wide side for Hangul in every built-in font. */
 export const roughTextWidth = (text: string, size: number) => emOf(text, ROUGH) * size;
+
+const LETTERS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz';
+/** Hundredths for each of `LETTERS`. */
+const BLACK_HAN_LETTERS = `72 70 59 76 63 56 71 77 36 43 70 54 96 77 75 70 75 73 68 59 72 71 97 70 66 70
+  67 70 54 70 67 43 63 70 36 36 66 37 100 70 70 70 70 45 62 43 70 62 95 64 62 63`;
+const BLACK_HAN: EmShares = {
+  ...ROUGH,
+  signs: Object.fromEntries(
+    BLACK_HAN_LETTERS.split(/\s+/).map((share, index) => [LETTERS[index], Number(share) / 100]),
+  ),
+};
+
+/** For Black Han Sans, whose Latin letters are far from alike and the widest of all. */
+export const bigTextWidth = (text: string, size: number) => emOf(text, BLACK_HAN) * size;
 
 /** What letter spacing adds to a text's width; `track` is a share of the font size. */
 export const trackingWidth = (text: string, px: number, track: number) =>

@@ -6,6 +6,7 @@ import {
   appear,
   clipRect,
   during,
+  infoEm,
   NO_FADE,
   sceneLook,
   switchAt,
@@ -50,6 +51,8 @@ function codeTokens(row: string): { text: string; color: string }[] {
 const WIDE = /[\u1100-\u11ff\u3000-\u9fff\uac00-\ud7af\uff00-\uffef]/;
 /** In font sizes. */
 const CELL = 0.52;
+/** Wider letters are drawn narrower, as in a font for code. */
+const WIDEST_LETTER = 0.55;
 const cellsOf = (text: string) => [...text].reduce((sum, sign) => sum + (WIDE.test(sign) ? 1.75 : 1), 0);
 
 const EDITOR = { panel: '#15171d', alpha: '08', light: false, hair: WHITE, hairA: 'D0' };
@@ -115,7 +118,9 @@ export function codeType(k: MotionKit): void {
       const glide = editor.move(at);
       // The escaper would drop a brace. Alone in its event it can stand behind a backslash.
       const body = '{}'.includes(sign) ? `\\${sign}` : k.esc(sign);
-      const head = whole`\\an5\\pos(${cx},${rowY(r)})\\fs${px}\\1c${k.ass(WHITE)}${FONT_OF.body}\\bord0\\shad0`;
+      const squeeze =
+        !WIDE.test(sign) && infoEm(sign) > WIDEST_LETTER ? whole`\\fscx${(100 * CELL) / infoEm(sign)}` : '';
+      const head = whole`\\an5\\pos(${cx},${rowY(r)})\\fs${px}\\1c${k.ass(WHITE)}${FONT_OF.body}${squeeze}\\bord0\\shad0`;
       k.event(head + NO_FADE + tween(0, 140, `\\1c${k.ass(color)}`) + glide, body, during(k, at));
 
       const next = signs[index + 1]?.at;

@@ -32,7 +32,12 @@ const ACCENTS = [
 export function handwrite(k: MotionKit): void {
   const { U, X, Y } = k;
   const color = penColor(k, sceneLook(k).good, WHITE);
-  const { px, rows, rowY, width } = big(k, k.line(0, '대박 ㅋㅋ'), { cap: 150, share: 0.74, track: 0 });
+  const { px, rows, rowY, width } = big(k, k.line(0, '대박 ㅋㅋ'), {
+    cap: 150,
+    share: 0.74,
+    track: 0,
+    measure: k.roughTextWidth,
+  });
   const write = 140 + Math.min(900, 90 * [...rows.join('')].length);
   for (const [i, row] of rows.entries()) {
     const [w, y, span] = [widthIn(k, row, px, HAND), rowY(i), write / rows.length];

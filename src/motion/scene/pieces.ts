@@ -51,7 +51,8 @@ export function widthIn(
   px: number,
   { font = 'title', track = 0 }: Lettering = {},
 ): number {
-  return font === 'big' || font === 'serif' ? trackedWidth(k, text, px, track) : infoWidth(text, px, track);
+  if (font === 'big') return trackedWidth(text, px, track);
+  return font === 'serif' ? trackedWidth(text, px, track, k.roughTextWidth) : infoWidth(text, px, track);
 }
 
 export const widestOf = (k: MotionKit, rows: readonly string[], px: number, type?: Lettering) =>

@@ -6,6 +6,7 @@ import {
   appear,
   BLACK,
   big,
+  bigTextWidth,
   blur,
   clipRect,
   drop,
@@ -53,6 +54,7 @@ export function neonOn(k: MotionKit): void {
     cap: 170,
     share: 0.66,
     track: 0.02,
+    measure: k.roughTextWidth,
   });
   const w = Math.min(roomOf(k) - 30 * U, width + 1.1 * px);
   const h = clamp(roomTall(k, 40), 0, height + 0.9 * px);
@@ -95,7 +97,12 @@ const outlined = (k: MotionKit, px: number, track: number) =>
 export function marker(k: MotionKit): void {
   const ink = MARKER_INKS[themeId(k)];
   const track = -0.02;
-  const { px, rows, rowY } = big(k, k.line(0, '여기가 핵심'), { cap: 140, share: 0.74, track });
+  const { px, rows, rowY } = big(k, k.line(0, '여기가 핵심'), {
+    cap: 140,
+    share: 0.74,
+    track,
+    measure: k.roughTextWidth,
+  });
   for (const [i, row] of rows.entries()) {
     const [w, h, y, t] = [infoWidth(row, px, track) + 0.36 * px, 0.62 * px, rowY(i), 260 + 380 * i];
     const [x, band] = [k.X - w / 2, markerBand(w, h, px, 5 + i)];
@@ -119,9 +126,9 @@ export function bounceText(k: MotionKit): void {
   const { px, rows, rowY } = big(k, k.line(0, '통통 튀어요'), { cap: 150, share: 0.76, track: 0 });
   let n = 0;
   for (const [i, row] of rows.entries()) {
-    let right = k.X - k.roughTextWidth(row, px) / 2;
+    let right = k.X - bigTextWidth(row, px) / 2;
     for (const sign of row) {
-      const w = k.roughTextWidth(sign, px);
+      const w = bigTextWidth(sign, px);
       right += w;
       if (!sign.trim()) continue;
       const [x, y, t] = [right - w / 2, rowY(i) + 0.5 * px, 60 * n];
@@ -152,7 +159,12 @@ export function karaoke(k: MotionKit): void {
   const { U, X } = k;
   const color = themeId(k) === 'ink' ? '#3ddcff' : sceneLook(k).hot;
   const track = -0.01;
-  const { px, rows, rowY } = big(k, k.line(0, '오늘도 신나게 노래해'), { cap: 104, share: 0.84, track });
+  const { px, rows, rowY } = big(k, k.line(0, '오늘도 신나게 노래해'), {
+    cap: 104,
+    share: 0.84,
+    track,
+    measure: k.roughTextWidth,
+  });
   const fillMs = Math.max(600, Math.min(0.8 * k.ms, 400 * [...rows.join('')].length));
   const lettering = outlined(k, px, track);
   for (const [i, row] of rows.entries()) {

@@ -3,15 +3,15 @@
 import { clamp } from '#shared/numbers.ts';
 import { clipRect, type EventTimes, type MotionKit, moveTag } from '../kit/motion-kit.ts';
 import { KAPPA, scalePath, times, whole } from '../kit/paths.ts';
-import { trackingWidth } from '../kit/texts.ts';
+import { bigTextWidth, trackingWidth } from '../kit/texts.ts';
 import { appear } from './keyframes.ts';
 import { BLACK, FONTS, RATIO } from './looks.ts';
 import { blur, drop, emit, type Parts, plain, stroke, tracking } from './text.ts';
 
 const ROW_PITCH = 1.08;
 
-export const trackedWidth = (k: MotionKit, text: string, px: number, ratio = RATIO.tracking) =>
-  k.roughTextWidth(text, px) + trackingWidth(text, px, ratio);
+export const trackedWidth = (text: string, px: number, ratio = RATIO.tracking, measure = bigTextWidth) =>
+  measure(text, px) + trackingWidth(text, px, ratio);
 
 /** The width that a centred drawing may use, keeping 40 units from the nearer side. */
 export const roomOf = ({ W, X, U }: MotionKit) => Math.max(160 * U, 2 * Math.min(X, W - X) - 80 * U);
@@ -25,6 +25,8 @@ export interface BigOptions {
   /** Frame pixels kept free for ornaments. */
   side?: number;
   track?: number;
+  /** For a text that isn't drawn in Black Han Sans. */
+  measure?: typeof bigTextWidth;
 }
 
 export interface BigFit {
@@ -38,25 +40,26 @@ export interface BigFit {
 
 /** One row, or more when one would be small and the text has words to break between. */
 export function big(k: MotionKit, body: string, options: BigOptions = {}): BigFit {
-  const { cap = 240, share = 0.8, maxRows = 2, side = 0, track = RATIO.tracking } = options;
+  const { cap = 240, share = 0.8, maxRows = 2, side = 0, track = RATIO.tracking, measure } = options;
   const { W, H, U, Y } = k;
   const availW = Math.max(120 * U, Math.min(roomOf(k), W * share) - side);
   const availH = Math.max(80 * U, 2 * Math.min(Y, H - Y) - 80 * U);
+  const widthOf = (text: string, px: number) => trackedWidth(text, px, track, measure);
   const fitOf = (px: number, rows: string[]): BigFit => ({
     px,
     rows,
     rowY: (index) => Y + (index - (rows.length - 1) / 2) * px * ROW_PITCH,
-    width: Math.max(...rows.map((row) => trackedWidth(k, row, px, track))),
+    width: Math.max(...rows.map((row) => widthOf(row, px))),
     height: rows.length * px * ROW_PITCH,
   });
 
-  const em = Math.max(0.3, trackedWidth(k, body, 1, track));
+  const em = Math.max(0.3, widthOf(body, 1));
   const one = Math.max(12 * U, Math.min(cap * U, availW / em, availH / 1.3));
   if (one < 0.6 * cap * U && body.includes(' ')) {
     for (let px = cap * U; px > one; px *= 0.93) {
       const fit = fitOf(
         px,
-        k.wrapRows(body, availW, (row) => trackedWidth(k, row, px, track)),
+        k.wrapRows(body, availW, (row) => widthOf(row, px)),
       );
       if (fit.rows.length <= maxRows && fit.width <= availW && fit.height <= availH) return fit;
     }

@@ -6,7 +6,7 @@
 
 export { clipRect, during, inFrame, moveTag, NO_FADE } from '../kit/motion-kit.ts';
 export { type Pair, polygon, rectPath, scalePath, times, whole } from '../kit/paths.ts';
-export { cutToWidth } from '../kit/texts.ts';
+export { bigTextWidth, cutToWidth } from '../kit/texts.ts';
 export * from './bars.ts';
 export * from './big-text.ts';
 export * from './cards.ts';

@@ -70,7 +70,14 @@ export function emphasizeLast(k: MotionKit, row: string, color: string): Parts {
   return at > 0 ? [{ text: row.slice(0, at) }, { text: row.slice(at), tags: `\\1c${k.ass(color)}` }] : row;
 }
 
-const PRETENDARD = { wide: 0.74, capital: 0.6, small: 0.54, space: 0.22, other: 0.42 };
+const PRETENDARD = {
+  wide: 0.74,
+  capital: 0.6,
+  small: 0.54,
+  space: 0.22,
+  other: 0.42,
+  signs: { M: 0.76, W: 0.88, m: 0.76, w: 0.71, '@': 0.73, '₩': 0.77 },
+};
 
 /** The width in Pretendard at size 1, slightly generous. */
 export const infoEm = (text = '') => emOf(text, PRETENDARD);
