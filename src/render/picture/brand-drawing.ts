@@ -14,6 +14,8 @@ import type { BrandMarkDrawing } from './filter-overlays.ts';
 const CTA_SECONDS = 4;
 const MIN_MARK_PX = 8;
 
+/** A brighter name gets a dark edge. */
+const BRIGHT = 140 / 255;
 const DARK_EDGE = '&H7A000000,&H7A000000';
 const LIGHT_EDGE = '&H7AFFFFFF,&H7AFFFFFF';
 const SECONDARY = '&H000000FF';
@@ -25,7 +27,7 @@ function edgeFor(styleColour: string | undefined): string | null {
     /^&H[\da-f]{2}([\da-f]{2})([\da-f]{2})([\da-f]{2})$/i.exec(styleColour ?? '') ?? [];
   if (!red) return null;
   const [r, g, b] = colorChannels(`#${red}${green}${blue}`);
-  return 0.2126 * r + 0.7152 * g + 0.0722 * b > 140 ? DARK_EDGE : LIGHT_EDGE;
+  return 0.2126 * r + 0.7152 * g + 0.0722 * b > BRIGHT ? DARK_EDGE : LIGHT_EDGE;
 }
 
 const buildBrandOverlayAss: BrandRow['buildBrandOverlayAss'] = (options) => {

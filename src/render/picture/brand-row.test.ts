@@ -99,21 +99,25 @@ test('titles and texts make room for the row', () => {
 
 test('draws the name in the subtitles and the mark behind the graph', () => {
   const overlayLayout = row('top-left');
-  const lines = drawing.buildBrandOverlayAss({
-    overlayLayout,
-    brandName: '가나다',
-    cta: '구독',
-    fontFamily: 'Jua',
-    primaryColor: '&H00281C14',
-    durationSeconds: 30,
-    formatAssTime,
-    escapeAssText,
-    onLight: false,
-  });
+  const draw = (primaryColor: string) =>
+    drawing.buildBrandOverlayAss({
+      overlayLayout,
+      brandName: '가나다',
+      cta: '구독',
+      fontFamily: 'Jua',
+      primaryColor,
+      durationSeconds: 30,
+      formatAssTime,
+      escapeAssText,
+      onLight: false,
+    });
+  const lines = draw('&H00281C14');
   expect(lines?.style).toContain('BrandMark,Jua,44,&H00281C14,&H000000FF,&H7AFFFFFF,&H7AFFFFFF,-1,');
   expect(lines?.event).toContain('0:00:00.00,0:00:30.00,BrandMark,,0,0,0,,{\\an4\\pos(120,74)\\alpha&H26&');
   expect(lines?.ctaEvent).toContain('0:00:26.00,0:00:30.00');
-  const draw = (filter: string) =>
+  const blue = '&H00FFB547';
+  expect(draw(blue)?.style).toContain(`${blue},&H000000FF,&H7A000000,&H7A000000,`);
+  const onFilm = (filter: string) =>
     drawing.applyBrandOverlayToFilter(filter, {
       markPath: '/m.png',
       orientation: 6,
@@ -122,8 +126,8 @@ test('draws the name in the subtitles and the mark behind the graph', () => {
       escapeFilterPath: String,
       renderSize: { width: 720, height: 1280 },
     });
-  expect(draw('[0:v]null[v]')).toMatch(
+  expect(onFilm('[0:v]null[v]')).toMatch(
     /^\[0:v\]null\[v0\];movie='\/m\.png',transpose=1,scale=45:45:.*506\.25.*overlay=x=27:y=27:eof_action=repeat\[v\]$/,
   );
-  expect(draw('[0:v]null[x]')).toBe('[0:v]null[x]');
+  expect(onFilm('[0:v]null[x]')).toBe('[0:v]null[x]');
 });
