@@ -17,7 +17,7 @@ export interface AssSurface {
   readonly canvas: HTMLCanvasElement;
   /** The size of the film: blurs are measured by it. */
   film: Size;
-  /** Null: there is nothing to draw. */
+  /** Null: there is nothing to draw, and what was drawn is gone at once. */
   show(assText: string | null): void;
   /** Null: a moment without subtitles. Cheap while the moment stays the same. */
   drawAt(seconds: JoinedSeconds | null): void;
@@ -48,11 +48,11 @@ export function createAssSurface(
   /** One record for all moments: many are asked for in a second. */
   const moment = { mediaTime: NEVER, expectedDisplayTime: 0, width: 0, height: 0 };
 
-  const draw = (repaint: boolean) => {
+  const draw = async (repaint: boolean) => {
     if (!isReady) return;
     moment.width = self.film.width;
     moment.height = self.film.height;
-    void libass.manualRender(moment, repaint);
+    await libass.manualRender(moment, repaint);
   };
   const addFonts = async ({ fonts, names = [] }: StageFonts) => {
     if (fonts.length > 0) await libass.renderer.addFonts(fonts);
@@ -75,8 +75,10 @@ export function createAssSurface(
       if (shown?.includes(`\\fn${family}`) && !files.has(file))
         await readFonts(file).then(addFonts, () => {});
     }
-    await libass.renderer.setTrack(shown ?? EMPTY_DOCUMENT);
-    draw(true);
+    const drawn = shown;
+    await libass.renderer.setTrack(drawn ?? EMPTY_DOCUMENT);
+    await draw(true);
+    if (drawn !== null && shown !== null) canvas.style.opacity = '';
   };
   const renewFonts = async () => {
     const missing = await readFonts([...files]);
@@ -109,13 +111,14 @@ export function createAssSurface(
     show(assText) {
       if (assText === shown) return;
       shown = assText;
+      if (assText === null) canvas.style.opacity = '0';
       inTurn(setTrack);
     },
     drawAt(seconds) {
       const mediaTime = seconds ?? NEVER;
       if (mediaTime === moment.mediaTime) return;
       moment.mediaTime = mediaTime;
-      draw(false);
+      void draw(false);
     },
   };
   return self;

@@ -38,7 +38,7 @@ import {
   veilAt,
 } from './live-stage.ts';
 import { startStageDiagnostics } from './stage-diagnostics.ts';
-import { createStageDocuments, documentSecond, type StageDocument } from './stage-document.ts';
+import { createStageDocuments, documentSecond, drawnCaptions, type StageDocument } from './stage-document.ts';
 import { createStageGuests } from './stage-guests.ts';
 import { createStagePlayer, type PlayedClip } from './stage-player.ts';
 import { renewStageFonts, stageTexts } from './text-surface.ts';
@@ -220,7 +220,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
   const showTexts = () => {
     if (!texts) return;
     texts.film = film;
-    texts.show(documents.get().captions?.assText ?? null);
+    texts.show(drawnCaptions(documents.get())?.assText ?? null);
   };
 
   // ── What is drawn ─────────────────────────────────────────────────────────────────────────────────────
@@ -318,7 +318,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const { captions, map } = documents.get();
     const time = player.time();
     const second = documentSecond(captions, index, time);
-    blends.drawAt(captions, second, film);
+    blends.drawAt(drawnCaptions(documents.get()), second, film);
     view.set({ second: head.get().playing ? null : second });
     texts?.drawAt(second);
     const caption = head.get().playing ? null : captionAt(captions?.textRects?.captions, second);

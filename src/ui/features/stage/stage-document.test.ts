@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type Revision, revised, type Version } from '#shared/changes.ts';
+import type { Aspect } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { requestedOf } from '#timing/plan-length.ts';
 import { createEditor } from '#ui/editor/editor-store.ts';
-import { createStageDocuments } from './stage-document.ts';
+import { createStageDocuments, drawnCaptions } from './stage-document.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -61,4 +62,10 @@ it('asks once for edits that follow each other, and takes no answer about cuts t
   expect(shown()).toBe('바다에서');
   expect(documents.get().map?.durationSeconds).toBe(8);
   documents.end();
+});
+
+it('draws no texts that were placed for a frame of another shape', () => {
+  const captions = { playRes: { x: 1080, y: 1920 } } as StageCaptions;
+  const drawn = (aspect?: Aspect) => drawnCaptions({ payload: { aspect }, captions, map: null });
+  expect([drawn(), drawn('9:16'), drawn('1:1')]).toEqual([captions, captions, null]);
 });

@@ -2,10 +2,12 @@
 // a moment after an edit, one question at a time, so that typing and dragging are followed without a queue behind them.
 
 import type { QxDesktop } from '#bridge/contract.ts';
+import { geometryFor } from '#geometry/aspects.ts';
 import { createRevisionSender } from '#shared/changes.ts';
 import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
+import { same } from '#shared/project/fields.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { StageCaptions } from '#subtitles/stage/stage-captions.ts';
 import { buildStageTimeMap, type StageTimeMap, spanAtSource } from '#subtitles/stage/stage-time-map.ts';
@@ -44,6 +46,15 @@ export function documentSecond(
   const span =
     own && own.sourceStart <= time && time < own.sourceEnd ? own : spanAtSource(captions?.timeMap, time);
   return span ? filmSecond(span, time) : null;
+}
+
+/**
+ * The answer whose texts the stage can draw. One about a frame of another shape would be stretched over this one, so
+ * the texts are gone until the next answer.
+ */
+export function drawnCaptions({ payload, captions }: StageDocument): StageCaptions | null {
+  const { playRes } = geometryFor(payload?.aspect);
+  return captions && same(captions.playRes, playRes) ? captions : null;
 }
 
 type Edited = Pick<EditorState, 'project' | 'clip'>;
