@@ -6,6 +6,7 @@ import {
   layerPixelRect,
   nudgeNewLayer,
   snapResizeRect,
+  wayClear,
 } from './layer-boxes.ts';
 
 const picture: ImageLayer = {
@@ -54,6 +55,16 @@ it('keeps a layer from hiding behind another, as far as there is room', () => {
   expect(nudgeNewLayer({ ...atEdge, id: 'b' }, [atEdge], '9:16')).toMatchObject({ x: 0.66, y: 0.18 });
   const blur: Layer = { id: 'c', kind: 'blur', from: 0, to: 1, x: 0, y: 0, w: 0.1, h: 0.1 };
   expect(nudgeNewLayer(blur, [{ ...blur, id: 'd' }], '9:16')).toBe(blur);
+});
+
+it('makes room below or above what is taken, where there is any', () => {
+  const box = { x: 0.3, y: 0.2, w: 0.4, h: 0.1 };
+  const row = (y: number, h = 0.1) => ({ x: 0, y, w: 1, h });
+  const room = { top: 0.1, bottom: 0.8 };
+  expect(wayClear(box, [row(0.3), { ...row(0.2), w: 0.3 }], room)).toBe(0);
+  expect(wayClear(box, [row(0.18), row(0.32)], room)).toBeCloseTo(0.23);
+  expect(wayClear({ ...box, y: 0.7 }, [row(0.7)], room)).toBeCloseTo(-0.11);
+  expect(wayClear(box, [row(0.1, 0.65)], room)).toBe(null);
 });
 
 it('snaps the edges that are pulled, and never below the smallest side', () => {

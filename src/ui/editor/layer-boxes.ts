@@ -144,6 +144,31 @@ export function nudgeNewLayer<New extends Layer>(
   return moved;
 }
 
+/** Between a new layer and the one that it makes room for. */
+const GAP = 0.01;
+
+const meets = (one: Box, other: Box) =>
+  one.x < other.x + other.w - SLACK &&
+  other.x < one.x + one.w - SLACK &&
+  one.y < other.y + other.h - SLACK &&
+  other.y < one.y + one.h - SLACK;
+
+/**
+ * How far a box moves down (or up) to cover nothing that is taken. Null when there is no such place between `top` and
+ * `bottom`.
+ */
+export function wayClear(
+  box: Box,
+  taken: readonly Box[],
+  { top = 0, bottom = 1 }: { top?: number; bottom?: number } = {},
+): number | null {
+  const isFree = (way: number) => !taken.some((other) => meets({ ...box, y: box.y + way }, other));
+  if (isFree(0)) return 0;
+  const ways = taken.flatMap(({ y, h }) => [y + h + GAP - box.y, y - GAP - box.h - box.y]);
+  const possible = ways.filter((way) => box.y + way >= top && box.y + way + box.h <= bottom && isFree(way));
+  return possible.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? null;
+}
+
 export interface SnapLines {
   xs: readonly number[];
   ys: readonly number[];

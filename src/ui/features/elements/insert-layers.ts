@@ -25,10 +25,11 @@ import {
 import { type EditorState, editor } from '#ui/editor/editor-store.ts';
 import { LAYER_BLOCK_TEXTS } from '#ui/editor/ko-layers.ts';
 import { aspectOf, layerHomeBox, layersOf, spanAt } from '#ui/editor/layer-actions.ts';
-import { nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
+import type { LayerMeasures } from '#ui/editor/layer-boxes.ts';
 import { playhead } from '#ui/editor/playhead.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
 import { intoView, stageView } from '#ui/editor/stage-view.ts';
+import { besideOthers } from './beside-others.ts';
 import { ELEMENT_TEXTS, RANK_TEXTS, TEXT_TEXTS } from './ko-elements.ts';
 import { panelView } from './panel-view.ts';
 
@@ -90,11 +91,11 @@ export function openLayer(layerId: string): void {
 
 /**
  * Adds a layer to the open clip and opens its settings, or says why not. `make` gets a new id and a time that begins at
- * the playhead. `ratio`: a picture's height over its width.
+ * the playhead.
  */
 export function insertLayer(
   make: (base: Pick<Layer, 'id' | 'from' | 'to'>, clip: Clip) => Layer,
-  { seconds, ratio }: { seconds?: number; ratio?: number } = {},
+  { seconds, ...measures }: { seconds?: number } & LayerMeasures = {},
 ): Layer | null {
   const why = whyNoLayer(editor.get());
   if (why) {
@@ -103,7 +104,7 @@ export function insertLayer(
   }
   const clip = editor.get().clip!;
   const made = make({ id: newId(), ...spanAt(clip, playheadOutput(clip), seconds) }, clip);
-  const layer = nudgeNewLayer(made, layersOf(clip), aspectOf(clip), ratio);
+  const layer = besideOthers(made, clip, measures);
   if (!editor.dispatch({ type: 'add-layer', clipId: clip.id, layer })) return null;
   openLayer(layer.id);
   showEntered(layer);
