@@ -111,13 +111,18 @@ test('layers of every kind are added, set, moved and trimmed; the project opens 
     text: { text: '바다 보러 가요', box: '#e53935', align: 'center', y: expect.toSatisfy((y) => y < 0.22) },
     blur: { w: expect.toSatisfy((w) => w > 0.32), h: expect.toSatisfy((h) => h < 0.19) },
     effect: { effect: 'prism', blend: 'screen' },
-    rank: { items: [{ value: 9 }, { label: '산', value: 4 }], y: expect.toSatisfy((y) => y > 0.22), to: 4 },
+    rank: {
+      items: [{ value: 9 }, { label: '산', value: 4 }],
+      y: expect.toSatisfy((y) => y > 0.22),
+      from: 0,
+      to: 3,
+    },
   });
   await drag('[data-kind="rank"] [data-edge="end"]', -200, 0);
-  await saved().toMatchObject({ rank: { to: expect.toSatisfy((to) => to < 3.8) } });
+  await saved().toMatchObject({ rank: { to: expect.toSatisfy((to) => to < 2.8) } });
   await picture('trimmed');
   await chord('z');
-  await saved().toMatchObject({ rank: { to: 4, y: expect.toSatisfy((y) => y > 0.22) } });
+  await saved().toMatchObject({ rank: { to: 3, y: expect.toSatisfy((y) => y > 0.22) } });
 
   await page.reload();
   await page.locator('::-p-text(바다)').click();

@@ -14,7 +14,6 @@ import {
 } from '#shared/project/project-types.ts';
 import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
-import type { StageTextRects } from '#subtitles/stage/stage-text-rects.ts';
 import { clipCaptionRows } from '../script/clip-caption-rows.ts';
 import { tidy } from '../script/speech.ts';
 import { commentCardsOf } from './comment-cards.ts';
@@ -26,8 +25,6 @@ const SECONDS = { usual: 3, least: 1.6, gap: 0.3, shortest: 0.5 };
 const MARGINS = { top: 0.1, bottom: 0.2 };
 const PLACE_STEP = 0.002;
 const UPRIGHT: Size = { width: 1080, height: 1920 };
-/** Captions that lie farther apart are avoided one by one. */
-const MAX_CAPTION_BAND = 0.4;
 
 interface CommentTime {
   from: number;
@@ -73,21 +70,6 @@ export function commentTimes(clip: Clip, items: readonly CommentItem[]): (Commen
     const { start, timed } = cards[index]!;
     return { from: roundSeconds(start), to: roundSeconds(Math.min(length, start + seconds)), timed };
   });
-}
-
-/** The title and the captions, as shares of the frame. None while the answer is about another shape of frame. */
-export function stageAvoidBoxes(rects: StageTextRects | null | undefined, canvas: Size): Box[] {
-  if (!rects || Math.abs(rects.playRes.x / rects.playRes.y - canvas.width / canvas.height) > 0.01) return [];
-  const { x: width, y: height } = rects.playRes;
-  const shares = ({ x, y, w, h }: Box) => ({ x: x / width, y: y / height, w: w / width, h: h / height });
-  const captions = rects.captions.filter(({ w, h }) => w > 0 && h > 0).map(shares);
-  const top = captions.reduce((least, { y }) => Math.min(least, y), 1);
-  const bottom = captions.reduce((most, { y, h }) => Math.max(most, y + h), 0);
-  const isBand = captions.length > 0 && bottom - top <= MAX_CAPTION_BAND;
-  return [
-    ...(rects.title ? [shares(rects.title)] : []),
-    ...(isBand ? [{ x: 0, y: top, w: 1, h: bottom - top }] : captions),
-  ];
 }
 
 const shared = (from: number, size: number, otherFrom: number, otherSize: number) =>

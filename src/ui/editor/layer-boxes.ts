@@ -154,19 +154,22 @@ const meets = (one: Box, other: Box) =>
   other.y < one.y + one.h - SLACK;
 
 /**
- * How far a box moves down (or up) to cover nothing that is taken. Null when there is no such place between `top` and
- * `bottom`.
+ * How far a box moves down or up to cover nothing that is taken; null when it finds no such place between `top` and
+ * `bottom`. `texts`: what it may cover in its usual place, but not in another.
  */
 export function wayClear(
   box: Box,
   taken: readonly Box[],
-  { top = 0, bottom = 1 }: { top?: number; bottom?: number } = {},
+  { top, bottom, texts = [] }: { top: number; bottom: number; texts?: readonly Box[] },
 ): number | null {
-  const isFree = (way: number) => !taken.some((other) => meets({ ...box, y: box.y + way }, other));
-  if (isFree(0)) return 0;
-  const ways = taken.flatMap(({ y, h }) => [y + h + GAP - box.y, y - GAP - box.h - box.y]);
-  const possible = ways.filter((way) => box.y + way >= top && box.y + way + box.h <= bottom && isFree(way));
-  return possible.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? null;
+  if (!taken.some((other) => meets(box, other))) return 0;
+  const all = [...taken, ...texts];
+  const ways = all.flatMap(({ y, h }) => [y + h + GAP - box.y, y - GAP - box.h - box.y]);
+  const free = ways.filter((way) => {
+    const moved = { ...box, y: box.y + way };
+    return moved.y >= top && moved.y + box.h <= bottom && !all.some((other) => meets(moved, other));
+  });
+  return free.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? null;
 }
 
 export interface SnapLines {

@@ -1,4 +1,5 @@
 // Finds a place for a new text, board or motion where it neither covers another element nor is covered by one.
+import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { textLayerRect } from '#layers/compositor/text-layer.ts';
 import { WHOLE } from '#motion/catalogue.ts';
@@ -28,13 +29,13 @@ export function besideOthers<New extends Layer>(layer: New, clip: Clip, measures
   const nudged = () => nudgeNewLayer(layer, layers, aspect, measures.ratio);
   if (!isRead(layer) || coversAll(layer)) return nudged();
 
-  const { playRes } = geometryFor(aspect);
+  const { playRes, renderSize } = geometryFor(aspect);
   const boxOf = (one: Layer, { ratio, text }: LayerMeasures) =>
     layerFrameRect(one, aspect, {
       ratio,
       text: text ?? (one.kind === 'text' ? textLayerRect(one, { playRes }) : null),
     });
-  const measured = stageDocument()?.captions?.layerRects;
+  const { layerRects: measured, textRects } = stageDocument()?.captions ?? {};
   const taken = layers
     .filter((other) => overlapsInTime(other, layer) && !coversAll(other))
     .filter(({ kind }) => kind !== 'effect' && kind !== 'blur')
@@ -42,6 +43,7 @@ export function besideOthers<New extends Layer>(layer: New, clip: Clip, measures
       const ratio = 'path' in other ? pictureRatios.get()[other.path] : undefined;
       return boxOf(other, { ratio, text: measured?.[other.id] });
     });
-  const way = wayClear(boxOf(layer, measures), taken, ROOM);
+  const texts = stageAvoidBoxes(textRects, renderSize);
+  const way = wayClear(boxOf(layer, measures), taken, { ...ROOM, texts });
   return way === null ? nudged() : { ...layer, y: roundTo(clamp(layer.y + way, 0, 1), 4) };
 }

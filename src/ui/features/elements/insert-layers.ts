@@ -9,7 +9,7 @@ import {
 import { textLayerSettle } from '#layers/compositor/text-layer.ts';
 import { DEFAULT_TEXT_SIZE } from '#layers/model/layer-values.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
-import { playedFromJoined } from '#shared/clocks.ts';
+import { type JoinedSeconds, playedFromJoined } from '#shared/clocks.ts';
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { joinedLength } from '#shared/project/cut-times.ts';
 import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
@@ -54,6 +54,19 @@ export function whyNoLayer({ clip, layersLocked }: EditorState): string | null {
   return layersOf(clip).length >= MAX_LAYERS ? ELEMENT_TEXTS.full : null;
 }
 
+/** The last layer that the playhead was moved to, and where it was put then. */
+let followed = { from: 0, jumps: -1, seconds: 0 };
+
+/**
+ * Where a new layer begins: at the playhead. As long as that stands where it followed another layer to, the new one
+ * begins with that: several added in a row would else each come later than the one before.
+ */
+export function newLayerStart(clip: Clip): JoinedSeconds {
+  const { jumps, seconds } = playhead.get();
+  const stands = jumps === followed.jumps && Math.abs(seconds - followed.seconds) < 1 / FINAL_FRAME_RATE;
+  return stands ? followed.from : playheadOutput(clip);
+}
+
 /** Moves the playhead to where a layer has come in. */
 export function showEntered(layer: Layer): void {
   if (layer.kind !== 'motion') {
@@ -81,6 +94,8 @@ function seekInto(layer: Layer, entrance: number): void {
   const edge = EDGE_SECONDS * clipSpeed(clip);
   const at = Math.min(layer.to - edge, layer.from + entrance + edge);
   playhead.seek(playedFromJoined(at, clipSpeed(clip)));
+  const { jumps, seconds } = playhead.get();
+  followed = { from: layer.from, jumps, seconds };
 }
 
 export function openLayer(layerId: string): void {
@@ -90,8 +105,7 @@ export function openLayer(layerId: string): void {
 }
 
 /**
- * Adds a layer to the open clip and opens its settings, or says why not. `make` gets a new id and a time that begins at
- * the playhead.
+ * Adds a layer to the open clip and opens its settings, or says why not. `make` gets a new id and its time.
  */
 export function insertLayer(
   make: (base: Pick<Layer, 'id' | 'from' | 'to'>, clip: Clip) => Layer,
@@ -103,7 +117,7 @@ export function insertLayer(
     return null;
   }
   const clip = editor.get().clip!;
-  const made = make({ id: newId(), ...spanAt(clip, playheadOutput(clip), seconds) }, clip);
+  const made = make({ id: newId(), ...spanAt(clip, newLayerStart(clip), seconds) }, clip);
   const layer = besideOthers(made, clip, measures);
   if (!editor.dispatch({ type: 'add-layer', clipId: clip.id, layer })) return null;
   openLayer(layer.id);

@@ -6,9 +6,8 @@ import type { AssetItem, AssetKind } from '#media/library/types.ts';
 import type { Clip, Project } from '#shared/project/project-types.ts';
 import { type EditorState, editor } from '#ui/editor/editor-store.ts';
 import { aspectOf } from '#ui/editor/layer-actions.ts';
-import { playheadOutput } from '#ui/editor/spread-layer.ts';
 import { stageView } from '#ui/editor/stage-view.ts';
-import { openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
+import { newLayerStart, openLayer, showEntered, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { ELEMENT_TEXTS } from '#ui/features/elements/ko-elements.ts';
 import { fontResetCommands } from '#ui/features/fonts/font-use.ts';
 import { type AssetUse, assetUseCommands, ratioOf, type Usable } from './asset-uses.ts';
@@ -56,7 +55,7 @@ export async function applyAsset(picked: Usable, use: AssetUse): Promise<void> {
   const { clip } = editor.get();
   if (!clip || clip.id !== clipId) return;
 
-  const commands = assetUseCommands(use, item, { clip, at: playheadOutput(clip), view: stageView() });
+  const commands = assetUseCommands(use, item, { clip, at: newLayerStart(clip), view: stageView() });
   if (commands.length === 0) return editor.say(USE_TEXTS.onlyLayer);
   const undo = editor.dispatchAll(commands);
   if (use !== 'layer') return editor.say(undo ? USE_DONE[use] : USE_TEXTS.already, { undo });

@@ -1,7 +1,7 @@
 // The clip's people, a name and a role for each, and one button that gives all of them their tags.
 import { Plus, UserRound } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { stageAvoidBoxes } from '#editing/layers/comment-layers.ts';
+import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
 import {
   anchorCutIndex,
   type NameCard,

@@ -1,4 +1,4 @@
-import { stageAvoidBoxes } from '#editing/layers/comment-layers.ts';
+import { stageAvoidBoxes } from '#editing/layers/avoid-boxes.ts';
 import { geometryFor } from '#geometry/render-geometry.ts';
 import { type Clip, newId } from '#shared/project/project-types.ts';
 import { stageDocument } from '../stage-facts.ts';
