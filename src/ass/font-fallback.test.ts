@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import { withFallbackFonts } from './font-fallback.ts';
 
-const STYLES = ['Style: Default,Jua,60', 'Style: Plain,Pretendard,60', 'Style: Own,My Font,60'];
+const STYLES = [
+  'Style: Default,Jua,60',
+  'Style: Plain,Pretendard,60',
+  'Style: Own,My Font,60',
+  'Style: Spaced,Jua,60,0,0,0,0,0,0,0,0,100,100,-1.5,0',
+];
 
 function written(text: string, style = 'Default') {
   const head = `Dialogue: 0,0:00:00.00,0:00:01.00,${style},,0,0,0,,`;
@@ -15,7 +20,12 @@ test.each([
   ['a drawing', String.raw`{\p1}m 0 0 · l 1 1{\p0}가`, null],
   ['a sign', '구독 · 똠', String.raw`구독 {\fnPretendard}·{\fnJua} {\fnPretendard}똠{\fnJua}`],
   ['Chinese characters', '辛辛라면', String.raw`{\fnNoto Sans KR}辛辛{\fnJua}라면`],
-  ['a joined emoji', '👨‍👩‍👧!', String.raw`{\fnNoto Emoji}👨‍👩‍👧{\fnJua}!`],
+  ['a joined emoji', '👨‍👩‍👧!', '{\\fnNoto Emoji}\u180e👨‍👩‍👧{\\fnJua}!'],
+  [
+    'joined emoji between spaced letters',
+    String.raw`{\fsp2}🇰🇷🔥{\fsp}👍🏽{\rSpaced}👍🏽 🔥`,
+    String.raw`{\fsp2}{\fnNoto Emoji\fsp0}${'\u180e'}🇰🇷🔥{\fnJua\fsp2}{\fsp}{\fnNoto Emoji}${'\u180e'}👍🏽{\fnJua}{\rSpaced}{\fnNoto Emoji\fsp0}${'\u180e'}👍🏽{\fnJua\fsp-1.5} {\fnNoto Emoji}🔥{\fnJua}`,
+  ],
   [
     'fonts that tags set',
     String.raw`{\pos(1,2)\fnGothic A1}·🔥{\rPlain}·🔥{\r}·`,

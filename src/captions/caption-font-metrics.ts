@@ -2,10 +2,11 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { MeasuredFonts } from '#ass/word-advance.ts';
-import { type FontRun, fontRuns, graphemesOf } from '#media/font-coverage.ts';
+import { type FontRun, fontRuns } from '#media/font-coverage.ts';
 import { fontTable, glyphOf } from '#media/font-file.ts';
 import { listUserFonts } from '#media/user-fonts.ts';
 import { estimateCharEm } from '#shared/char-width.ts';
+import { graphemesOf } from '#shared/letters.ts';
 import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.ts';
 import { CAPTION_FONT_METRICS_BASIS, getCaptionFontMetrics } from './caption-font-table.ts';
 

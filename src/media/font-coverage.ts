@@ -2,6 +2,7 @@
  * Which built-in font draws which letter. Left to itself, libass takes some font of the machine for a letter that
  * the text's font lacks, and the stage has no such font; so the choice is made here, from a table of the font files.
  */
+import { graphemesOf, hasEmoji } from '#shared/letters.ts';
 import { EMOJI_FONT, FALLBACK_FONTS, type FallbackFont } from './fallback-fonts.ts';
 import table from './font-coverage-table.json' with { type: 'json' };
 
@@ -13,8 +14,6 @@ export interface FontRun {
 
 /** These take no glyph of their own, or that of a space. */
 const NEEDS_NO_GLYPH = /[\p{Default_Ignorable_Code_Point}\p{Cc}\u00a0]/u;
-/** Drawn as a picture, by its nature or because a variation selector asks for it. */
-const EMOJI = /\p{Emoji_Presentation}|\ufe0f/u;
 
 /**
  * The table holds the lengths of the stretches of code points that a font lacks and has, in turns: one letter for up to
@@ -61,21 +60,13 @@ export function setOwnFontCoverage(fonts: typeof ownFonts): void {
 /** Only built-in fonts draw emoji: others may have them in colour. A font nobody knows is trusted with all else. */
 export function fontCovers(family: string, text: string): boolean {
   const edges = coverageOf(family);
-  if (!edges && EMOJI.test(text)) return false;
+  if (!edges && hasEmoji(text)) return false;
   const has = edges ? (codePoint: number) => holds(edges, codePoint) : ownFonts.get(family);
   if (!has) return true;
   for (const character of text) {
     if (!has(character.codePointAt(0)!) && !NEEDS_NO_GLYPH.test(character)) return false;
   }
   return true;
-}
-
-let segmenter: Intl.Segmenter | undefined;
-
-/** What a reader takes for one letter: a base with its marks, a flag, a joined emoji. */
-export function graphemesOf(text: string): string[] {
-  segmenter ??= new Intl.Segmenter();
-  return Array.from(segmenter.segment(text), ({ segment }) => segment);
 }
 
 /** A text in the stretches that one font draws. A letter that no font has stays with the text's own, and is reported. */
@@ -89,7 +80,7 @@ export function fontRuns(
   for (const letter of graphemesOf(text)) {
     let fallback: FallbackFont | null = null;
     if (!fontCovers(family, letter)) {
-      const choices = EMOJI.test(letter) ? [EMOJI_FONT, ...FALLBACK_FONTS] : FALLBACK_FONTS;
+      const choices = hasEmoji(letter) ? [EMOJI_FONT, ...FALLBACK_FONTS] : FALLBACK_FONTS;
       fallback = choices.find((font) => fontCovers(font.family, letter)) ?? null;
       if (!fallback) onMissingLetter?.(letter);
     }

@@ -1,5 +1,6 @@
 /** Boards and bars in the loud style: split flaps, shares, progress and the news band. */
 
+import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -75,7 +76,7 @@ function flapTile(k: MotionKit, sign: string, index: number, cx: number, tw: num
 
 export function flap(k: MotionKit): void {
   const { W, H, U, X, Y } = k;
-  const signs = [...k.line(0, '100만')].slice(0, 12);
+  const signs = graphemesOf(k.line(0, '100만')).slice(0, 12);
   const shareOf = (sign: string) => (sign === ' ' ? 0.4 : 1);
   const tiles = Math.max(
     1,

@@ -1,5 +1,6 @@
 /** Big texts that come apart: into colours and tears, into letters, into words. */
 
+import { graphemesOf } from '#shared/letters.ts';
 import { fixedText } from '#shared/numbers.ts';
 import type { EventTimes, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -88,7 +89,7 @@ export function waveText(k: MotionKit): void {
     const y = rowY(index);
     let pen = X - trackedWidth(row, px) / 2;
     for (const word of row.split(' ')) {
-      for (const sign of word) {
+      for (const sign of graphemesOf(word)) {
         const [cx, at] = [pen + advanceOf(sign) / 2, 55 * letters];
         const tags =
           moveTag([cx, y - 70 * U, cx, y, at, at + 260]) +

@@ -1,5 +1,6 @@
 /** Players and screens: a music card, a search box, a camera's frame and a video's progress bar. */
 
+import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -140,7 +141,7 @@ function musicCard(k: MotionKit): void {
 /** Types a text with its caret, and answers when the typing ends. */
 function typeIn(k: MotionKit, x: number, text: string, px: number): number {
   const { Y, U } = k;
-  const signs = [...text];
+  const signs = graphemesOf(text);
   const pace = clamp((0.6 * k.ms) / signs.length, 40, 120);
   const caret = (dx: number, step: ReturnType<typeof stepOf>, blinking: string) =>
     k.shape(x + dx, Y - 0.6 * px, k.rrect(4 * U, 1.2 * px, 2 * U), {

@@ -1,5 +1,6 @@
 /** Centred sheets: a ticked list, a question with its answer, and a handwritten memo. */
 
+import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { Drawing, MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -112,12 +113,12 @@ const MEMO_PITCH = 1.55;
 
 function handwrite(k: MotionKit, x: number, top: number, { px, rows }: ReturnType<typeof infoWrap>): void {
   const { U } = k;
-  const pace = clamp((0.6 * k.ms) / [...rows.join('')].length, 30, 90);
+  const pace = clamp((0.6 * k.ms) / graphemesOf(rows.join('')).length, 30, 90);
   const rowY = (index: number) => top + index * MEMO_PITCH * px;
   let letters = 0;
   for (const [index, row] of rows.entries()) {
     let written = '';
-    for (const letter of row) {
+    for (const letter of graphemesOf(row)) {
       written += letter;
       letters += 1;
       const step = stepOf(k, 200 + pace * letters, pace, written === row);

@@ -1,8 +1,10 @@
 /** Estimating, breaking and reading the lines of a motion. */
 
+import { graphemesOf, hasEmoji } from '#shared/letters.ts';
+
 /** Widths as shares of the font size. */
 interface EmShares {
-  /** Hangul, CJK, full-width forms and emoji. */
+  /** Hangul, CJK, full-width forms and symbols. */
   wide: number;
   capital: number;
   /** Digits too. */
@@ -19,13 +21,20 @@ const isWide = (code: number) =>
   (code >= 0x2e80 && code <= 0xa4cf) ||
   (code >= 0xf900 && code <= 0xfaff) ||
   (code >= 0xff00 && code <= 0xff60) ||
-  code >= 0x1f000;
+  (code >= 0x2190 && code <= 0x2bff) ||
+  '%…—※'.includes(String.fromCodePoint(code));
+
+/** One font draws all emoji, whatever the text's own. */
+const EMOJI_EM = 1.08;
+export const emojiWidth = (text: string, size: number) =>
+  graphemesOf(text).filter(hasEmoji).length * EMOJI_EM * size;
 
 export function emOf(text: string, shares: EmShares): number {
   let em = 0;
-  for (const sign of text) {
+  for (const sign of graphemesOf(text)) {
     const own = shares.signs?.[sign];
     if (own !== undefined) em += own;
+    else if (hasEmoji(sign)) em += EMOJI_EM;
     else if (isWide(sign.codePointAt(0)!)) em += shares.wide;
     else if (sign >= 'A' && sign <= 'Z') em += shares.capital;
     else if ((sign >= 'a' && sign <= 'z') || (sign >= '0' && sign <= '9')) em += shares.small;
@@ -55,7 +64,7 @@ export const bigTextWidth = (text: string, size: number) => emOf(text, BLACK_HAN
 
 /** What letter spacing adds to a text's width; `track` is a share of the font size. */
 export const trackingWidth = (text: string, px: number, track: number) =>
-  Math.max(0, [...text].length - 1) * px * track;
+  Math.max(0, graphemesOf(text).length - 1) * px * track;
 
 /** Breaks between words, and inside a word only when it is wider than a row. */
 export function wrapRows(text: string, maxWidth: number, widthOf: (text: string) => number): string[] {
@@ -69,7 +78,7 @@ export function wrapRows(text: string, maxWidth: number, widthOf: (text: string)
     }
     if (row) rows.push(row);
     row = '';
-    for (const sign of word) {
+    for (const sign of graphemesOf(word)) {
       if (row && widthOf(row + sign) > maxWidth) {
         rows.push(row);
         row = '';
@@ -83,7 +92,7 @@ export function wrapRows(text: string, maxWidth: number, widthOf: (text: string)
 /** The text itself when it fits, else as much of it as fits with a closing "…". */
 export function cutToWidth(text: string, maxWidth: number, widthOf: (text: string) => number): string {
   if (widthOf(text) <= maxWidth) return text;
-  const signs = [...text];
+  const signs = graphemesOf(text);
   const cut = () => `${signs.join('').trimEnd()}…`;
   while (signs.length > 1 && widthOf(cut()) > maxWidth) signs.pop();
   return cut();

@@ -48,7 +48,7 @@ function codeTokens(row: string): { text: string; color: string }[] {
   return [{ text, color }, ...codeTokens(row.slice(text.length))];
 }
 
-const WIDE = /[\u1100-\u11ff\u3000-\u9fff\uac00-\ud7af\uff00-\uffef]/;
+const WIDE = /[\u1100-\u11ff\u3000-\u9fff\uac00-\ud7af\uff00-\uffef\u{1f000}-\u{1ffff}]/u;
 /** In font sizes. */
 const CELL = 0.52;
 /** Wider letters are drawn narrower, as in a font for code. */

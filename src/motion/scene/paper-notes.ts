@@ -1,5 +1,6 @@
 /** Things of paper: a newspaper, sticky notes, a photo frame and a typed strip. */
 
+import { graphemesOf } from '#shared/letters.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -203,13 +204,13 @@ export function typewriter(k: MotionKit): void {
     });
   }
 
-  const count = [...rows.join('')].length;
+  const count = graphemesOf(rows.join('')).length;
   const step = clamp((0.6 * k.ms) / count, 40, 110);
   const strike = `\\fscy122${tween(0, 90, '\\fscy100')}`;
   const caret = { text: '|', tags: `\\1c${k.ass(hot)}\\fscy100` };
   let typed = 0;
   for (const [r, row] of rows.entries()) {
-    const signs = [...row];
+    const signs = graphemesOf(row);
     for (const [index, sign] of signs.entries()) {
       typed += 1;
       const [at, endsRow] = [380 + step * typed, index === signs.length - 1];

@@ -1,5 +1,6 @@
 /** One big line that lights up, is marked, bounces or is sung. */
 
+import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
 import {
@@ -127,7 +128,7 @@ export function bounceText(k: MotionKit): void {
   let n = 0;
   for (const [i, row] of rows.entries()) {
     let right = k.X - bigTextWidth(row, px) / 2;
-    for (const sign of row) {
+    for (const sign of graphemesOf(row)) {
       const w = bigTextWidth(sign, px);
       right += w;
       if (!sign.trim()) continue;

@@ -1,7 +1,8 @@
 /** Measuring and fitting the texts of a set. Widths are estimates, so that stage and film lay a panel out alike. */
 
+import { graphemesOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { cutToWidth, roughTextWidth, wrapRows } from '../kit/texts.ts';
+import { cutToWidth, emojiWidth, roughTextWidth, wrapRows } from '../kit/texts.ts';
 import { FIT } from './looks.ts';
 
 export interface Lettering {
@@ -14,13 +15,17 @@ export interface Lettering {
 
 type WidthAt = (text: string, px: number) => number;
 
-const spacingOf = (text: string, px: number, track: number) => roundTo(px * track, 1) * [...text].length;
+const spacingOf = (text: string, px: number, track: number) =>
+  roundTo(px * track, 1) * graphemesOf(text).length;
 
 export const textW = (text: string, px: number, track = 0) =>
   roughTextWidth(text, px) + spacingOf(text, px, track);
 
 /** The width that a row really covers: for what hugs its text. */
-export const seen = ({ w, font }: { w: number; font: string }) => w * (FIT[font] ?? 1);
+export function seen({ w, text, px, font }: Omit<Lettering, 'track'> & { w: number }): number {
+  const emoji = emojiWidth(text, px);
+  return (w - emoji) * (FIT[font] ?? 1) + emoji;
+}
 
 export const cutTo = (text: string, px: number, track: number, room: number) =>
   cutToWidth(text, room, (part) => textW(part, px, track));
@@ -43,7 +48,7 @@ export const fitOne = (text: string, base: number, room: number, track = 0) =>
 
 /** The most that a text really covers: Hangul without blanks is a little wider than `seen` says. */
 export const widest = ({ text, px, font, track }: Lettering) =>
-  1.06 * seen({ w: textW(text, px), font }) + spacingOf(text, px, track);
+  1.06 * seen({ w: textW(text, px), text, px, font }) + spacingOf(text, px, track);
 
 /** For a row that a painter moves to a narrower place. What fits there stays as it is. */
 export function refit<Row extends Lettering>(row: Row, room: number): Row {

@@ -1,5 +1,6 @@
 /** Numbers that count up without wobbling. */
 
+import { graphemesOf } from '#shared/letters.ts';
 import { decimalText, fixedText } from '#shared/numbers.ts';
 import { during, type MotionKit, NO_FADE } from '../kit/motion-kit.ts';
 import { whole } from '../kit/paths.ts';
@@ -81,7 +82,7 @@ export function tabular(
   px: number,
   { unit = '', unitScale = DATA.unit } = {},
 ): { parts: Fragment[]; width: number } {
-  const signs = [...text];
+  const signs = graphemesOf(text);
   const cellOf = (sign: string) => (/\d/.test(sign) ? DIGIT : glyphEm(sign));
   const slackOf = (sign: string) => (cellOf(sign) - glyphEm(sign)) / 2;
   // Spacing follows its glyph, so each carries half its own slack and half its neighbour's.

@@ -43,15 +43,8 @@ export const CASES: MotionCase[] = Object.entries(ROWS_BY_DRAWER).flatMap(([draw
 const WORDS =
   '오늘은 정말 중요한 이야기를 여러분께 빠짐없이 전해 드리려고 아침부터 열심히 준비했습니다'.split(' ');
 
-/** With letters that are much wider than most. */
-const LATIN = [
-  'MOMENT OF WOW',
-  'WOMEN WWDC',
-  'Homemade Waffle',
-  'Summer Memory',
-  'BMW M4 MAX',
-  'GOOGLE HOME',
-];
+/** With letters and signs that are much wider than most. */
+const WIDE = ['MOMENT OF WOW', '❤️‍🔥🔥🔥', 'Homemade Waffle', '최대 50%…', 'BMW M4 MAX', '★★ WWDC'];
 
 /** Six lines as long as the template takes them, each different, and a kicker as long. */
 function fullText(id: string, blank: string, ending = (_line: number) => ''): MotionSpec {
@@ -67,7 +60,7 @@ export const INPUTS = {
   letter: () => ({ lines: ['가'] }),
   words: (id) => fullText(id, ' '),
   unbroken: (id) => fullText(id, ''),
-  latin: () => ({ lines: LATIN, kicker: LATIN[0] }),
+  wide: () => ({ lines: WIDE, kicker: WIDE[1] }),
   numbers: (id) => fullText(id, ' ', (line) => ` ${[1284500, 920300, 45, 610000, 78200, 333000][line]}`),
 } satisfies Record<string, (id: string) => MotionSpec>;
 

@@ -1,9 +1,10 @@
 /** The text that each platform receives, and whether it fits there. */
+import { graphemesOf } from '#shared/letters.ts';
 import type { SocialPlatform } from '#shared/limits.ts';
 import { PLATFORM_NAMES, POST_LIMITS, type PostTexts } from '#shared/social.ts';
 
 const bytesOf = (text: string) => new TextEncoder().encode(text).length;
-const graphemesOf = (text: string) => [...new Intl.Segmenter().segment(text)].length;
+const lettersIn = (text: string) => graphemesOf(text).length;
 const unitsOf = (text: string) => text.length;
 
 interface PlatformLimits {
@@ -23,7 +24,7 @@ export const PLATFORM_LIMITS: Readonly<Record<SocialPlatform, PlatformLimits>> =
   threads: { text: [{ measure: unitsOf, limit: 500 }], seconds: 300 },
   bluesky: {
     text: [
-      { measure: graphemesOf, limit: 300 },
+      { measure: lettersIn, limit: 300 },
       { measure: bytesOf, limit: 3000 },
     ],
     seconds: 180,

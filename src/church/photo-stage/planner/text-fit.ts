@@ -1,5 +1,5 @@
 /** Makes the user's texts fit. The stage never breaks a word and never cuts a text: what is too long runs over. */
-import { graphemesOf } from '#media/font-coverage.ts';
+import { graphemesOf } from '#shared/letters.ts';
 import { paragraphsOf } from '../kit/split-text.ts';
 import { FLOOR, textWidth, wrap } from '../kit/text-block.ts';
 import { fitVerse, largestVerseSize, verseRoom } from '../kit/verse-block.ts';
