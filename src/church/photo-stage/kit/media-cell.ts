@@ -46,7 +46,8 @@ function contained(ctx: SceneContext, box: Box, ratio: number): Fitted {
   if (box.w < ctx.width - 1 && box.h < ctx.height - 1) return { picture, background: '#F6F1E7', tweens: [] };
   const back = {
     ...centred(Math.max(box.w, box.h * ratio) * 1.12),
-    filter: 'brightness(0.32) saturate(0.72)',
+    // Sharp, it would show large halves of faces.
+    filter: 'blur(24px) brightness(0.32) saturate(0.72)',
   };
   return { picture, back, background: '#1A1714', tweens: [] };
 }

@@ -1,10 +1,11 @@
 /** A name and a small line, in the largest room that the photo window leaves. */
 import type { Box } from '#geometry/crop-framing.ts';
-import { boardOf, boxNode, joined, MARGIN, still, windowBox } from '../kit/board.ts';
+import { boardOf, boxNode, joined, MARGIN, still, wholeOf, windowBox } from '../kit/board.ts';
 import { advance, enterAt, type SceneContext, sceneText } from '../kit/scene-context.ts';
-import { ON_PHOTO } from '../kit/scrims.ts';
+import { lowerTexts, ON_PHOTO } from '../kit/scrims.ts';
 import type { StageAspect, ThemeTokens } from '../plan/stage-plan.ts';
 import type { Drawing } from '../stage-nodes.ts';
+import { TITLE_SCRIM } from './opening.ts';
 
 const MIN_ROOM = { w: 300, h: 150 };
 
@@ -47,5 +48,8 @@ export function namePlate(ctx: SceneContext): Drawing {
     tracking: 0.04,
     at: at + 0.4,
   });
+  // A white name on a white shirt can't be read.
+  const onPhoto = isOnPhoto && lowerTexts(ctx, wholeOf(ctx), TITLE_SCRIM, [name, years]);
+  if (onPhoto) return onPhoto;
   return name || years ? joined(name, years) : still(boxNode(`${ctx.key}-none`, { x, y, w: 0, h: 0 }));
 }

@@ -131,6 +131,20 @@ describe('the planner', () => {
     ]);
   });
 
+  it('puts title and closing words where they hide nobody, on paper if need be', () => {
+    // Upright, so that a wide board shows the face much lower than the photo does.
+    const portrait = look('portrait', '01T09:00:00', {
+      width: 1440,
+      height: 1920,
+      faces: [{ x: 0.36, y: 0.12, w: 0.24, h: 0.23 }],
+    });
+    const opened = (...looks: Look[]) => outline(planned('retreat', looks, { aspect: '16:9' })).join(', ');
+    expect(opened(portrait, look('lake', '01T10:00:00'))).toBe(
+      'open-photo lake, bleed portrait, bleed lake, close lake',
+    );
+    expect(opened(portrait)).toBe('open-title, bleed portrait, close');
+  });
+
   it("takes a clip's liveliest stretch without a cut, or the user's, with its sound unless that is off", () => {
     const looks = [
       look(
@@ -154,9 +168,9 @@ describe('the planner', () => {
     const lines = ['하나', '두울', '세엣', '네엣'].map((word) => `${word} `.repeat(15).trim());
     const plan = planned('memorial', [], { aspect: '16:9', verse: lines.join('\n') });
     const pages = plan.scenes.filter(({ part }) => part === 'quote');
-    expect(pages.map(({ texts }) => texts[0]!.text)).toEqual([
-      lines.slice(0, 2).join('\n'),
-      lines.slice(2).join('\n'),
+    expect(pages.map(({ texts }) => texts[0]!.text.replaceAll('\n', ' '))).toEqual([
+      lines.slice(0, 2).join(' '),
+      lines.slice(2).join(' '),
     ]);
     const values = valuesAt(stageOf(plan, []).tweens, pages[1]!.start + 0.16);
     expect([values.get('s1')!.opacity, values.get('s2-verse-l0')!.opacity]).toEqual([0, 0]);

@@ -25,10 +25,11 @@ import {
 import { arrangeMedia, type Look, type Shot } from './arrange.ts';
 import { cellRatio, cellsIn, printIn } from './cells.ts';
 import { spanOf } from './clip-span.ts';
+import { brokenBySense, linesOf } from './line-breaks.ts';
 import { type Beats, endOf, schedule, type Wish } from './schedule.ts';
 import { captionOf, readingSeconds, type Sketch, storyboard, written } from './storyboard.ts';
-import { bigSizeFor, breakLongWords, linesOf, oneLine, shortened } from './text-fit.ts';
-import { facesInCell, headsFit, ratioOf, viewsOf } from './views.ts';
+import { bigSizeFor, breakLongWords, oneLine, shortened, titleSizeFor } from './text-fit.ts';
+import { facesInCell, facesStayAbove, headsFit, ratioOf, viewsOf } from './views.ts';
 
 export interface PlanInput {
   looks: readonly Look[];
@@ -53,6 +54,7 @@ const [PLATE_SECONDS, PLATE_FADE] = [4, 0.8];
 /** So short that one page of a verse has gone before the next begins to rise. */
 const PAGE_TURN = 0.4;
 const EVENING_HOUR = 18;
+const TITLE_LINES: Record<StageAspect, number> = { '16:9': 3, '9:16': 4 };
 /** So many have room under a window. */
 const CAPTION_LINES: Record<StageAspect, number> = { '16:9': 2, '9:16': 3 };
 /** Between the header and a verse's opening mark, which stands a little higher than its place. */
@@ -85,15 +87,17 @@ function fitted(given: ThemeTokens, content: PhotoContent): { theme: ThemeTokens
 
   const width = titleColumn({ aspect, ...boardOf(aspect) });
   const plate = plateRoom(moved, aspect);
-  const big = bigSizeFor(sizeOf(moved, 'big'), [
+  const largest = bigSizeFor(sizeOf(moved, 'big'), [
     { text: title, width, lines: 3 },
     { text: church, width, lines: 2 },
     { text: name, width: plate.w, lines: plate.w < plate.h ? 3 : 1 },
   ]);
+  const big = titleSizeFor(largest, title, width, TITLE_LINES[aspect]);
+  const column = { width, size: big };
   const small = { size: sizeOf(moved, 'small'), tracking: 0.04 };
   const texts = {
-    title: breakLongWords(title, { width, size: big }),
-    church: breakLongWords(church, { width, size: big }),
+    title: brokenBySense(breakLongWords(title, column), column, TITLE_LINES[aspect]).text,
+    church: brokenBySense(breakLongWords(church, column), column).text,
     name: breakLongWords(name, { width: plate.w, size: big }, plate.w < plate.h ? 3 : 2),
     years: breakLongWords(oneLine(content.years), { ...small, width: plate.w }),
     date: breakLongWords(oneLine(content.date), { ...small, width }),
@@ -133,11 +137,8 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
         shots.map((shot) => shot.look),
       );
 
-  const text = breakLongWords(
-    caption,
-    captionColumn(setting, usesPrint ? print : window),
-    CAPTION_LINES[aspect],
-  );
+  const column = captionColumn(setting, usesPrint ? print : window);
+  const text = brokenBySense(breakLongWords(caption, column, CAPTION_LINES[aspect]), column).text;
   const texts = captioned
     ? written(captionKey(captioned.cell.id), isFramed ? 'small' : 'mid', text)
     : sketch.texts;
@@ -214,16 +215,20 @@ function hidesFace(setting: Setting, look: Look, { media: [cell], texts: [captio
 }
 
 /** The stretches of scenes, as places of their first and last, during which the name plate stands. */
-function plateRuns({ isFramed }: Setting, layouts: Layout[]): [number, number][] {
+function plateRuns({ theme, aspect, isFramed }: Setting, layouts: Layout[]): [number, number][] {
   const isPhotos = (place: number) => MEDIA_PARTS.includes(layouts[place]?.part ?? 'close');
   const places = [...layouts.keys()].filter(isPhotos);
   if (isFramed) {
     const lasts = places.filter((place) => !isPhotos(place + 1));
     return places.filter((place) => !isPhotos(place - 1)).map((first, index) => [first, lasts[index]!]);
   }
-  // On a full board it lies over one photo, where a caption would be.
-  const free =
-    places.find((place) => layouts[place]!.texts.length === 0 && !layouts[place]!.span) ?? places[0];
+  // On a full board it lies over one photo, where a caption would be: best on somebody's who stays to be seen.
+  const board = boardOf(aspect);
+  const top = plateRoom(theme, aspect).y / board.height;
+  const lookAt = (place: number) => layouts[place]!.shots[0]!.look;
+  const quiet = places.filter((place) => layouts[place]!.texts.length === 0 && !layouts[place]!.span);
+  const clear = quiet.filter((place) => facesStayAbove(top, lookAt(place), cellRatio(FULL_BOARD, board)));
+  const free = clear.find((place) => lookAt(place).faces.length > 0) ?? clear[0] ?? quiet[0] ?? places[0];
   return free === undefined ? [] : [[free, free]];
 }
 

@@ -1,11 +1,13 @@
 /** The scenes of a film and their texts, before they have times and places. */
 import { boardOf } from '../kit/board.ts';
+import { safeBottom } from '../kit/scrims.ts';
 import { lengthOf } from '../kit/split-text.ts';
+import { leadingOf, sizeOf } from '../kit/text-block.ts';
 import type { PhotoTexts } from '../plan/photo-content.ts';
 import type { PartId, StageAspect, StageText, TextRole, ThemeTokens } from '../plan/stage-plan.ts';
 import type { Shot } from './arrange.ts';
 import { oneLine, versePages } from './text-fit.ts';
-import { facesFit } from './views.ts';
+import { facesFit, facesStayAbove } from './views.ts';
 
 export interface Sketch {
   part: PartId;
@@ -16,8 +18,8 @@ export interface Sketch {
 /** Photos taken within so many milliseconds share a scene. */
 const BURST_MS = 10_000;
 const GROUP_PARTS: PartId[] = ['single', 'pair', 'trio'];
-/** In shares of a photo's height: below this the title and the closing words stand. */
-const WORDS_FROM = 0.55;
+/** From the board's bottom, in pixels, to the words over a photo. */
+const WORDS_INSET = 110;
 const WEEKDAYS = '일월화수목금토';
 
 /** Blank texts give nothing. */
@@ -82,10 +84,14 @@ function chapterCards(groups: Shot[][], firstDay: string | null | undefined): Ma
   return new Map();
 }
 
-/** Whether words over a photo that fills the board leave everybody to be seen. */
-function bearsWords({ look }: Shot, aspect: StageAspect): boolean {
+/** Whether a title or closing words over a photo that fills the board leave everybody to be seen. */
+function bearsWords({ look }: Shot, words: StageText[], theme: ThemeTokens, aspect: StageAspect): boolean {
   const { width, height } = boardOf(aspect);
-  return facesFit(look, width / height) && look.faces.every(({ y, h }) => y + h < WORDS_FROM);
+  const lines = words.map(
+    ({ role, text }) => 18 + text.split('\n').length * sizeOf(theme, role) * leadingOf(role),
+  );
+  const top = lines.reduce((y, line) => y - line, safeBottom({ aspect, height }, height - WORDS_INSET));
+  return facesFit(look, width / height) && facesStayAbove(top / height, look, width / height);
 }
 
 export function storyboard(
@@ -95,13 +101,16 @@ export function storyboard(
 ): Sketch[] {
   const text = (key: keyof PhotoTexts, role: TextRole) => written(key, role, texts[key]);
   const photos = shots.filter(isPhoto);
-  const isFree = (shot: Shot) => bearsWords(shot, aspect);
   const hasTitle = texts.title !== '';
   const heading = [...text('title', 'big'), ...text('date', 'small')];
 
+  /** A photo that fills the board. Words go on paper where they would hide somebody on every photo. */
+  const photoUnder = (words: StageText[], candidates: Shot[]) =>
+    words.length === 0
+      ? candidates[0]
+      : candidates.find((shot) => !isFramed && bearsWords(shot, words, theme, aspect));
   // Bare paper is no opening: without a word to show, a framed film opens on a photo too.
-  const cover =
-    isFramed && (heading.length > 0 || texts.church) ? undefined : (photos.find(isFree) ?? photos[0]);
+  const cover = isFramed && texts.church ? undefined : photoUnder(heading, photos);
   const opening: Sketch = cover
     ? { part: 'open-photo', shots: [cover], texts: heading }
     : { part: 'open-title', shots: [], texts: [...heading, ...text('church', hasTitle ? 'micro' : 'big')] };
@@ -120,8 +129,7 @@ export function storyboard(
   });
 
   const signature = [...text(texts.church ? 'church' : 'title', 'big'), ...text('date', 'small')];
-  const hasPaper = isFramed && signature.length > 0;
-  const lastPhoto = hasPaper ? undefined : (photos.findLast(isFree) ?? photos.at(-1));
+  const lastPhoto = photoUnder(signature, photos.toReversed());
   const close: Sketch = { part: 'close', shots: lastPhoto ? [lastPhoto] : [], texts: signature };
   const hasOpening = opening.shots.length + opening.texts.length > 0;
   return [...(hasOpening ? [opening] : []), ...body, ...quotes, close];

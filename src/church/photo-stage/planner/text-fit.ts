@@ -1,27 +1,14 @@
 /** Makes the user's texts fit. The stage never breaks a word and never cuts a text: what is too long runs over. */
 import { graphemesOf } from '#shared/letters.ts';
 import { paragraphsOf } from '../kit/split-text.ts';
-import { FLOOR, textWidth, wrap } from '../kit/text-block.ts';
+import { FLOOR } from '../kit/text-block.ts';
 import { fitVerse, largestVerseSize, verseRoom } from '../kit/verse-block.ts';
 import type { StageAspect, ThemeTokens } from '../plan/stage-plan.ts';
+import { brokenBySense, CLAUSE_END, type Column, linesOf, widthOf } from './line-breaks.ts';
 
 /** A page of a verse has no more lines than are read at a glance. */
 const PAGE_LINES: Record<StageAspect, number> = { '9:16': 6, '16:9': 4 };
-/** How a clause ends, in most verses. */
-const CLAUSE_END = /([.,;:!?…]|다|라|니|며|고|요|까|소서)["'”’)]*$/;
-
-export interface Column {
-  width: number;
-  size: number;
-  tracking?: number;
-}
-
 export const oneLine = (text: string | undefined) => paragraphsOf(text).flat().join(' ');
-
-const widthOf = (text: string, { size, tracking }: Column) => textWidth(text, size, tracking);
-
-export const linesOf = (text: string, { size, width, tracking }: Column) =>
-  wrap(text, size, width, 'line', tracking).length;
 
 /** On as few lines of like length as fit, broken between any two letters. */
 function brokenAnywhere(text: string, column: Column): string {
@@ -62,13 +49,24 @@ export function bigSizeFor(size: number, texts: { text: string; width: number; l
   return size;
 }
 
+/** The big size, from `largest` down, at which the title reads best. */
+export function titleSizeFor(largest: number, title: string, width: number, lines: number): number {
+  let best = { size: largest, cost: Infinity };
+  for (let size = largest; size >= Math.max(FLOOR.big, 0.8 * largest); size -= 4) {
+    const column = { width, size };
+    const cost = brokenBySense(breakLongWords(title, column), column, lines).cost + 1 - size / largest;
+    if (cost < best.cost) best = { size, cost };
+  }
+  return best.size;
+}
+
 /** Pieces in their order, on at most `count` pages of like length. */
 function dealt(pieces: string[], count: number, between: string): string[] {
   const total = pieces.join('').length;
   const pages: string[][] = [];
   let before = 0;
   for (const piece of pieces) {
-    const page = Math.floor((count * (before + piece.length / 2)) / total);
+    const page = Math.ceil((count * (before + piece.length / 2)) / total) - 1;
     pages[page] = [...(pages[page] ?? []), piece];
     before += piece.length;
   }
@@ -118,5 +116,13 @@ export function versePages(
     pagesOf(words, ' ', isReadable),
   ].filter((pages) => pages !== null);
   const fewest = Math.min(...ways.map((pages) => pages.length));
-  return ways.find((pages) => pages.length <= fewest + 1) ?? words;
+  const pages = ways.find((pages) => pages.length <= fewest + 1) ?? words;
+  return pages.map((page, index) => {
+    const space = verseRoom(theme, aspect, hasReference && index === pages.length - 1);
+    const { size } = fitVerse(page, theme, space);
+    const column = { width: space.column, size };
+    const { text } = brokenBySense(page, column, PAGE_LINES[aspect]);
+    const drawn = fitVerse(text, theme, space);
+    return drawn.fits && drawn.size === size ? text : brokenBySense(page, column).text;
+  });
 }

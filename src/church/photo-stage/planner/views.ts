@@ -12,6 +12,7 @@ import type { Look } from './arrange.ts';
 
 /** A face's box has no hair and no chin. In shares of that box. */
 const HEADROOM = 0.3;
+const CHIN = 0.1;
 /** Keeps the picture's own edge, which is drawn soft, outside the cell. */
 const MIN_SCALE = 1.008;
 const EDGE = 0.002;
@@ -106,7 +107,11 @@ export function viewsOf(look: Look, cellRatio: number, move: Move): Pick<StageMe
 }
 
 /** Where a cell shows the faces at either end of its move, in shares of the cell. */
-export function facesInCell(look: Look, cellRatio: number, { fit, from, to }: StageMedia): Box[] {
+export function facesInCell(
+  look: Look,
+  cellRatio: number,
+  { fit, from, to }: Pick<StageMedia, 'fit' | 'from' | 'to'>,
+): Box[] {
   const seen = seenShare(look, cellRatio);
   const views = fit === 'contain' ? [{ scale: Math.min(seen.w, seen.h), x: 0.5, y: 0.5 }] : [from!, to!];
   return views.flatMap((view) => {
@@ -118,4 +123,10 @@ export function facesInCell(look: Look, cellRatio: number, { fit, from, to }: St
       h: h * down,
     }));
   });
+}
+
+/** Whether nobody's face reaches below `top`, in shares of a cell, while the photo moves as little as it can. */
+export function facesStayAbove(top: number, look: Look, cellRatio: number): boolean {
+  const views = viewsOf(look, cellRatio, { zoom: 1, settle: 1, random: () => 0.25 });
+  return facesInCell(look, cellRatio, views).every(({ y, h }) => y + h * (1 + CHIN) <= top);
 }

@@ -85,7 +85,7 @@ test('clip sounds lie at their moments over ducked music, and the sound is as lo
   expect(both.music).toBe(true);
   const near = (...levels: number[]) => levels.map((level) => expect.closeTo(level, 1));
   expect([0.875, 1.25, 1.75, 2.25, 3].map(both.left)).toEqual(near(0, 0.7, 0.95, 0.7, 0));
-  expect([0.5, 3.9375].map(both.right)).toEqual(near(0.28, 0.28));
+  expect([0, 0.8, 3.1, 3.9375].map(both.right)).toEqual(near(0, 0.28, 0.28, 0));
   expect(both.right(1.75)).toBeLessThan(0.1);
 
   const mute = await mix({ clips: clips.slice(0, 1), music: video });

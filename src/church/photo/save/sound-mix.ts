@@ -1,4 +1,5 @@
 /** Lays the clips' own sound and the music under a baked film, whose picture is copied. */
+import { getBgmFadeSeconds } from '#audio/audio-graph.ts';
 import { ProcessFailure } from '#kit/process/run-process.ts';
 import { fixedText } from '#shared/numbers.ts';
 import type { StageSound } from '../../photo-stage/plan/stage-plan.ts';
@@ -39,7 +40,12 @@ function mixArgs({ video, clips, music, out }: MixInput, duration: number): stri
     const sum = clips.length > 1 ? `amix=inputs=${clips.length}:duration=longest:normalize=0,` : '';
     graph.push(`${clips.map((_, index) => `[clip${index}]`).join('')}${sum}${padded}[voice]`);
   }
-  if (music) graph.push(`[${clips.length + 1}:a:0]${SOUND_FORMAT},volume=${MUSIC_BED_VOLUME},${ended}[bed]`);
+  if (music) {
+    // As the editor fades the music that a project adds: it must not break off at the film's end.
+    const fade = getBgmFadeSeconds(duration, true);
+    const fades = `afade=t=in:d=${fixed(fade)},afade=t=out:st=${fixed(duration - fade)}:d=${fixed(fade)}`;
+    graph.push(`[${clips.length + 1}:a:0]${SOUND_FORMAT},volume=${MUSIC_BED_VOLUME},${ended},${fades}[bed]`);
+  }
 
   let sound = 'anullsrc=r=48000:cl=stereo';
   if (music && clips.length > 0) {

@@ -33,8 +33,7 @@ const OPENING = atScene(() => true);
 
 function musicLevel({ sound = [], total }: StagePlan, t: number): number {
   const isDucked = sound.some(({ at, seconds }) => t >= at && t < at + seconds);
-  // Only music that the project adds is faded.
-  return MAX_BGM_VOLUME * (isDucked ? DUCKED : 1) * fadeGain(t, total, sound.length === 0);
+  return MAX_BGM_VOLUME * (isDucked ? DUCKED : 1) * fadeGain(t, total, true);
 }
 
 export type Player = ReturnType<typeof createPlayer>;

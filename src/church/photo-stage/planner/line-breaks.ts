@@ -1,0 +1,93 @@
+/** Breaks lines where Korean reads well. The stage keeps these breaks; by itself it only makes lines even. */
+import { paragraphsOf } from '../kit/split-text.ts';
+import { textWidth, wrap } from '../kit/text-block.ts';
+
+/** How a clause ends, in most verses. */
+export const CLAUSE_END = /([.,;:!?…]|다|라|니|며|(?<!그리|말)고|요|까|소서)["'”’)]*$/;
+/** What stands before its noun: "의", and many verbs. */
+const LEANING = /(의|하는|되는|있는|없는|드리는)$/;
+/**
+ * In decomposed Hangul: the ㄴ or ㄹ of other verbs before their nouns ("드린", "쉴"). The particles 은, 는, 을 and 를
+ * end in the same letters, and their vowel tells them apart.
+ */
+const LEANING_END = /[^\u1173][\u11ab\u11af]$/;
+/** It never stands alone, so no line begins with it. */
+const BOUND_NOUN = /^(것|자|수|줄|때|바)[은는이가을를도에]?$/;
+/** What one more line costs, and the end of a clause inside a line. */
+const [LINE_COST, PASSED_COST] = [0.05, 0.04];
+
+export interface Column {
+  width: number;
+  size: number;
+  tracking?: number;
+}
+
+export interface Broken {
+  text: string;
+  /** 0 for lines of one length that each end a clause. */
+  cost: number;
+}
+
+export const widthOf = (text: string, { size, tracking }: Column) => textWidth(text, size, tracking);
+
+export const linesOf = (text: string, { size, width, tracking }: Column) =>
+  wrap(text, size, width, 'line', tracking).length;
+
+function breakCost(word: string, next: string | undefined): number {
+  if (!next || CLAUSE_END.test(word)) return 0;
+  // So do words of one syllable ("새", "그").
+  const isLeaning = word.length === 1 || LEANING.test(word) || LEANING_END.test(word.normalize('NFD'));
+  return isLeaning || BOUND_NOUN.test(next) ? 0.2 : 0.06;
+}
+
+function onLines(count: number, words: string[], column: Column): Broken {
+  const even = widthOf(words.join(' '), column) / count;
+  /** The best lines so far, by the count of words on them. */
+  let ways: Broken[] = [{ text: '', cost: 0 }];
+  for (let line = 0; line < count; line++) {
+    const longer: Broken[] = [];
+    ways.forEach((way, from) => {
+      for (let to = from + 1; to <= words.length; to++) {
+        const next = words.slice(from, to).join(' ');
+        const width = widthOf(next, column);
+        if (width > column.width && to > from + 1) break;
+        const passed = words.slice(from, to - 1).filter((word) => CLAUSE_END.test(word)).length;
+        const cost =
+          way.cost +
+          ((width - even) / column.width) ** 2 +
+          breakCost(words[to - 1]!, words[to]) +
+          PASSED_COST * passed;
+        if (cost < (longer[to]?.cost ?? Infinity))
+          longer[to] = { text: line === 0 ? next : `${way.text}\n${next}`, cost };
+      }
+    });
+    ways = longer;
+  }
+  return ways[words.length]!;
+}
+
+/**
+ * On as few lines as it needs, or on up to `mostLines` where that reads better. No word may be wider than the column.
+ * A text that has line breaks keeps them, and gets no more lines.
+ */
+export function brokenBySense(text: string, column: Column, mostLines = 0): Broken {
+  const paragraphs = paragraphsOf(text);
+  const broken = paragraphs.map((words) => {
+    const fewest = linesOf(words.join(' '), column);
+    let best = onLines(fewest, words, column);
+    for (
+      let count = fewest + 1;
+      count <= Math.min(mostLines, words.length) && paragraphs.length === 1;
+      count++
+    ) {
+      const way = onLines(count, words, column);
+      const cost = way.cost + LINE_COST * (count - fewest);
+      if (cost < best.cost) best = { ...way, cost };
+    }
+    return best;
+  });
+  return {
+    text: broken.map((each) => each.text).join('\n'),
+    cost: broken.reduce((sum, { cost }) => sum + cost, 0),
+  };
+}
