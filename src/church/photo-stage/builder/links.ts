@@ -39,13 +39,17 @@ function layerKeys({ nodes }: SceneBox): string[] {
   return [own!, ...inner.filter((key) => roleOf(key) !== 'layer')];
 }
 
-/** The first moment at which a text of the scene is a quarter visible. */
-function cutTime({ scene, tweens }: SceneBox): number {
+/**
+ * The first moment at which a text of the scene is a quarter visible. Until then a photo may stay; words would meet
+ * those that come, and go as these begin.
+ */
+function cutTime({ scene, tweens }: SceneBox, last: StageScene): number {
+  const enough = hasMedia(last) ? 0.25 : 0;
   const moments = tweens
     .filter(({ prop, from, to }) => prop === 'opacity' && from === 0 && to >= 0.25)
     .map((fade) => {
       for (let step = 0; step / 120 <= fade.dur; step++) {
-        if (trackValue([fade], fade.at + step / 120) >= 0.25) return fade.at + step / 120;
+        if (trackValue([fade], fade.at + step / 120) >= enough) return fade.at + step / 120;
       }
       return fade.at + fade.dur;
     });
@@ -89,7 +93,7 @@ export function linkInto(film: Film, boxes: SceneBox[], sequences: Sequence[], p
     lightTravel: light ? r1((film.board.width + Number(light.style.width)) / 2) : 0,
     swap,
     dip: photosDissolve && theme.feel === 'calm',
-    cutAt: swap && textIn ? cutTime(box) : undefined,
+    cutAt: swap && textIn ? cutTime(box, last.scene) : undefined,
   });
   const leaks = photosDissolve && theme.decor?.ornaments?.leak && seconds >= 0.35;
   return joined(light && still(light), leaks ? leak(film, place, scene.start, seconds) : null, {

@@ -174,6 +174,8 @@ describe('the planner', () => {
     ]);
     const values = valuesAt(stageOf(plan, []).tweens, pages[1]!.start + 0.16);
     expect([values.get('s1')!.opacity, values.get('s2-verse-l0')!.opacity]).toEqual([0, 0]);
+    const closing = valuesAt(stageOf(plan, []).tweens, plan.scenes[3]!.start + 0.16);
+    expect([closing.get('s2')!.opacity, closing.get('s3-church-l0-w0')!.opacity! > 0]).toEqual([0, true]);
   });
 
   it('stays within the limits of a plan with any number of photos', () => {

@@ -148,18 +148,19 @@ function layOut(setting: Setting, sketch: Sketch): Layout {
 
 function wishOf(
   { theme }: Setting,
-  { part, shots, texts, span, isPrint }: Layout,
+  { part, shots, texts, span }: Layout,
   last: Layout | undefined,
-  carriesPlate: boolean,
+  { ownFrame, carriesPlate }: { ownFrame: boolean; carriesPlate: boolean },
 ): Omit<Wish, 'enterSeconds'> {
   const { flow, chapter = flow, evening = flow } = theme.transitions;
   const isEvening =
     MEDIA_PARTS.includes(part) && Number(shots[0]?.look.takenAt?.slice(11, 13)) >= EVENING_HOUR;
   const wanted = part === 'chapter' ? chapter : isEvening ? evening : flow;
-  // Under passing light both photos are half clear, which only looks well inside one frame.
-  const framesMeet =
-    shots.length > 0 && last !== undefined && last.shots.length > 0 && (isPrint || last.isPrint);
-  const enter = framesMeet && wanted === 'light-pass' ? 'soft-zoom' : wanted;
+  // Under passing light both photos are half clear, which only looks well over a frame that they share.
+  const framesMeet = ownFrame && shots.length > 0 && last !== undefined && last.shots.length > 0;
+  let enter = framesMeet && wanted === 'light-pass' ? 'soft-zoom' : wanted;
+  // Words only begin to rise at a cut, and the board would be empty until they can be seen.
+  if (shots.length === 0 && enter === 'beat-cut') enter = 'dissolve';
   const usual = PACE[theme.feel].scene;
   if (part === 'chapter') return { enter, seconds: 0.7 * usual, atLeast: CHAPTER_SECONDS };
   const reading = readingSeconds(texts);
@@ -258,10 +259,10 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
   const layouts = storyboard(arrangeMedia(looks, content).shown, texts, setting).map((each) =>
     layOut(setting, each),
   );
-  const decor = layouts.some(({ isPrint }) => isPrint) ? { ...theme.decor, ownFrame: true } : theme.decor;
+  const ownFrame = theme.decor.ownFrame || layouts.some(({ isPrint }) => isPrint);
   const runs = texts.name ? plateRuns(setting, layouts) : [];
   const wishes = layouts.map((layout, place) => ({
-    ...wishOf(setting, layout, layouts[place - 1], place === runs[0]?.[0]),
+    ...wishOf(setting, layout, layouts[place - 1], { ownFrame, carriesPlate: place === runs[0]?.[0] }),
     enterSeconds:
       layout.part === 'quote' && layouts[place - 1]?.part === 'quote'
         ? PAGE_TURN
@@ -308,7 +309,7 @@ export function makePlan({ looks, content, theme: given, music }: PlanInput): St
     aspect,
     ...boardOf(aspect),
     seed,
-    theme: { ...theme, decor },
+    theme: { ...theme, decor: { ...theme.decor, ownFrame } },
     palette: theme.palettes[content.palette] ?? theme.palettes[0],
     total: endOf(slots.at(-1)!),
     scenes: [...scenes, ...plates],
