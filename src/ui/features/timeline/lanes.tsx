@@ -1,6 +1,6 @@
 // The lanes that features have registered, and their grips beside them.
 import { Eye, EyeOff, Lock, LockOpen } from 'lucide-react';
-import { createContext, memo, type ReactNode, use } from 'react';
+import { createContext, memo, type ReactNode, type RefObject, use, useEffect, useRef } from 'react';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { IconButton } from '#ui/kit/button.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
@@ -83,9 +83,26 @@ function LaneGrip({ lane }: { lane: Lane }) {
   );
 }
 
-export const LaneGrips = memo(function LaneGrips() {
+/** They stay beside their lanes, and the wheel over them goes through those that a low window has no room for. */
+export const LaneGrips = memo(function LaneGrips({ scroller }: { scroller: RefObject<HTMLElement | null> }) {
+  const grips = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const [own, lanes] = [grips.current!, scroller.current!];
+    const follow = () => {
+      own.scrollTop = lanes.scrollTop;
+    };
+    const lead = ({ deltaY }: WheelEvent) => {
+      lanes.scrollTop += deltaY;
+    };
+    lanes.addEventListener('scroll', follow);
+    own.addEventListener('wheel', lead, { passive: true });
+    return () => {
+      lanes.removeEventListener('scroll', follow);
+      own.removeEventListener('wheel', lead);
+    };
+  }, [scroller]);
   return (
-    <div className={styles.grips}>
+    <div ref={grips} className={styles.grips}>
       {useRegistered('lanes').map((lane) => (
         <LaneRow key={lane.id} lane={lane} className={styles.grip}>
           <LaneGrip lane={lane} />

@@ -99,7 +99,7 @@ export function Timeline() {
         onZoom={zoomHere}
       />
       <div className={styles.lanes}>
-        <LaneGrips />
+        <LaneGrips scroller={scroller} />
         <section
           ref={scroller}
           className={styles.scroller}
@@ -112,16 +112,18 @@ export function Timeline() {
             style={{ width: end * pxPerSecond, marginInline: TRACK_PAD_PX }}
             onPointerDown={scrub}
           >
-            <Ruler scale={scale} end={end} clipEnd={clipEnd} />
+            <div className={styles.head}>
+              <Ruler scale={scale} end={end} clipEnd={clipEnd} />
+              <EndHookChip clip={clip} x={clipEnd * pxPerSecond} />
+              <BookmarkFlags axis={axis} pxPerSecond={pxPerSecond} />
+              <TrimHint />
+            </div>
             <Lanes clip={clip} axis={axis} scale={scale} facts={facts} />
-            <EndHookChip clip={clip} x={clipEnd * pxPerSecond} />
-            <BookmarkFlags axis={axis} pxPerSecond={pxPerSecond} />
             <ChapterMarks axis={axis} pxPerSecond={pxPerSecond} />
             {view === 'output' && <BakeProgress clipId={clip.id} />}
             <DropLine />
             <HoverLine scroller={scroller} pxPerSecond={pxPerSecond} end={end} />
             <PlayheadLine axis={axis} pxPerSecond={pxPerSecond} scroller={scroller} />
-            <TrimHint />
           </div>
         </section>
       </div>
@@ -130,7 +132,10 @@ export function Timeline() {
   );
 }
 
-/** The wheel moves along the timeline; with Ctrl, as a pinch comes, it zooms where the pointer is. */
+/**
+ * The wheel moves along the timeline, or through its lanes where nothing lies beside the view. With Ctrl, as a pinch comes,
+ * it zooms where the pointer is.
+ */
 function useWheel(
   scroller: React.RefObject<HTMLDivElement | null>,
   zoomBy: (factor: number, anchorPx: number) => void,
@@ -140,7 +145,8 @@ function useWheel(
     const onWheel = (event: WheelEvent) => {
       const { deltaX, deltaY, ctrlKey, metaKey, clientX } = event;
       if (ctrlKey || metaKey) zoomBy(Math.exp(-deltaY / 200), clientX - view.getBoundingClientRect().left);
-      else if (Math.abs(deltaY) > Math.abs(deltaX)) view.scrollLeft += deltaY;
+      else if (Math.abs(deltaY) > Math.abs(deltaX) && view.scrollWidth > view.clientWidth)
+        view.scrollLeft += deltaY;
       else return;
       event.preventDefault();
     };
