@@ -1,5 +1,13 @@
 // Cutting at the playhead, and removing what is picked.
-import { type CutRule, cutAt, cutRuleWhy, snapCutPoint, trimEdgeTo } from '#editing/cuts/cut-commands.ts';
+import {
+  autoCutPoints,
+  type CutRule,
+  cutAt,
+  cutCandidates,
+  cutRuleWhy,
+  snapCutPoint,
+  trimEdgeTo,
+} from '#editing/cuts/cut-commands.ts';
 import { selectionTarget } from '#editing/script/caption-inline.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { cutKept, newId, type Segment } from '#shared/project/project-types.ts';
@@ -43,6 +51,24 @@ function split(): void {
     atSourceSeconds: fits ? near : time,
     newSegmentId: newId(),
   });
+}
+
+/** Where the cut that plays falls into parts by itself: behind sentences and in pauses. */
+function speechParts({ project, clip, playhead: time, cutId }: PaletteFacts) {
+  const cut = clip && cutAt(clip, time, cutId);
+  const { words = [], sentences = [] } = project.transcript ?? {};
+  return { cut, points: cut ? autoCutPoints(cut, cutCandidates(cut, words, sentences)) : [] };
+}
+
+function splitBySpeech(): void {
+  const { cut, points } = speechParts(actions.facts());
+  const clipId = editor.get().clip?.id;
+  if (!cut || !clipId) return;
+  // From the end: what is left before each keeps the cut's id.
+  const splits = points.toReversed().map((atSourceSeconds): EditCommand => {
+    return { type: 'split-segment', clipId, segmentId: cut.id, atSourceSeconds, newSegmentId: newId() };
+  });
+  if (editor.dispatchAll(splits)) editor.say(CUT_TEXTS.splitInto(points.length + 1), { undo: true });
 }
 
 const trim = (edge: 'start' | 'end') => () => {
@@ -116,6 +142,18 @@ export const CUT_CONTROLS: readonly Control[] = [
     tellsWhy: true,
     why: whyBy('split-cut'),
     run: split,
+  },
+  {
+    id: 'splitBySpeech',
+    order: 205,
+    name: '말에 맞춰 여러 컷으로 나누기',
+    group: 'cut',
+    aliases: ['긴 컷 나누기', '자동으로 나누기', 'auto split'],
+    why(facts) {
+      if (facts.cutLocked) return OFF_TEXTS.cutsLocked;
+      return speechParts(facts).points.length > 0 ? null : CUT_TEXTS.onePart;
+    },
+    run: splitBySpeech,
   },
   {
     id: 'trimBefore',

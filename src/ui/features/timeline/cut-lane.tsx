@@ -1,15 +1,19 @@
-import { memo, useCallback, useRef, useState } from 'react';
+import { memo, useCallback, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { AxisSpan, TimelineAxis } from '#editing/cuts/clip-clocks.ts';
+import { trimmedRanges } from '#editing/cuts/length-meter.ts';
 import { bandCut, type PauseBand } from '#editing/cuts/pause-batch.ts';
 import type { SourceStretch } from '#editing/script/script-cuts.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
+import { cutSpans } from '#shared/project/cut-times.ts';
 import type { Clip, Segment } from '#shared/project/project-types.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { lengthPlan } from '#ui/editor/length-plan.ts';
 import { pauses, usePauses } from '#ui/editor/workspace-actions.ts';
 import { TransitionPicker } from '#ui/features/transitions/transition-picker.tsx';
 import { classes } from '#ui/kit/classes.ts';
+import { useStore } from '#ui/kit/store.ts';
 import type { LaneProps } from '#ui/places/stage-parts.ts';
 import { UnusedSource } from './add-cut/unused-source.tsx';
 import { CutBlock } from './cut-block.tsx';
@@ -72,6 +76,7 @@ export function CutLane({ clip, axis, scale, facts }: LaneProps) {
           );
         })}
       </ol>
+      <Trimmed clip={clip} axis={axis} scale={scale} />
       <Pauses axis={axis} scale={scale} />
       {axis.kind === 'output' && !cutsLocked && (
         <TransitionMarks cuts={clip.segments} axis={axis} scale={scale} onOpen={openTransition} />
@@ -104,13 +109,34 @@ function partsOn(spans: readonly AxisSpan[], { from, to }: SourceStretch): { sta
   });
 }
 
+const spansSeen = ({ spans }: TimelineAxis, { from, to }: Scale) =>
+  spans.filter(({ axisStart, axisEnd }) => axisEnd > from && axisStart < to);
+
+/** What the film leaves out by itself, while the cuts stay as they are. */
+function Trimmed({ clip, axis, scale }: { clip: Clip; axis: TimelineAxis; scale: Scale }) {
+  const plan = useStore(lengthPlan, (state) => state.plan);
+  const ranges = useMemo(() => (plan ? trimmedRanges(cutSpans(clip), plan) : []), [clip, plan]);
+  if (ranges.length === 0) return null;
+  const { pxPerSecond } = scale;
+  const seen = spansSeen(axis, scale);
+  return (
+    <div className={styles.trimmed} aria-hidden="true">
+      {ranges.flatMap(({ start: from, end: to }) =>
+        partsOn(seen, { from, to }).map(({ start, end }) => (
+          <span key={start} style={{ left: start * pxPerSecond, width: (end - start) * pxPerSecond }} />
+        )),
+      )}
+    </div>
+  );
+}
+
 const lockOf = (band: PauseBand) =>
   editor.get().cutsLocked ? OFF_TEXTS.cutsLocked : bandCut(band) ? null : PAUSE_TEXTS.loud;
 
 function Pauses({ axis, scale }: { axis: TimelineAxis; scale: Scale }) {
   const bands = usePauses((state) => state.bands);
   const off = usePauses((state) => state.off);
-  const seen = axis.spans.filter(({ axisStart, axisEnd }) => axisEnd > scale.from && axisStart < scale.to);
+  const seen = spansSeen(axis, scale);
   const shown = bands.filter(({ from, to }) =>
     seen.some(({ sourceStart, sourceEnd }) => to > sourceStart && from < sourceEnd),
   );

@@ -29,6 +29,8 @@ export const CUT_TEXTS = {
   cut: (place: number, length: string) => `컷 ${place}, ${length}`,
   move: '끌어서 옮겨요 (Alt+←→)',
   pickToMove: '먼저 옮길 컷을 골라 주세요',
+  splitInto: (count: number) => `컷 ${count}개로 나눴어요`,
+  onePart: '이 컷에는 나눌 만한 곳이 없어요',
   start: '컷 앞쪽 끝',
   end: '컷 뒤쪽 끝',
   trimKeys: '←→로 말에 맞춰, Shift와 함께 한 장면씩',
