@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { wordSpots } from '#editing/script/dictionary-hints.ts';
 import { sampleProject } from '#shared/testing/sample-project.ts';
 import { createCaptionEdits } from './caption-edits.ts';
 import { createEditor } from './editor-store.ts';
@@ -16,7 +17,7 @@ test('typed words are one step, and a word corrected twice the same way goes int
     add: async ({ from, to }: { from: string; to: string }) => shared.push(`${from} → ${to}`),
     remove: async ({ from }: { from: string }) => shared.push(`no ${from}`),
   };
-  const apply = createCaptionEdits(
+  const { apply, replace } = createCaptionEdits(
     editor,
     () => storage,
     () => dictionary,
@@ -37,4 +38,24 @@ test('typed words are one step, and a word corrected twice the same way goes int
   expect(shared.slice(1)).toEqual(['no 바다에']);
   expect(line().text).toBe('오늘은 산에 왔어요');
   expect(type('오늘은 산에 왔어요')).toBe(false);
+
+  // The other clip says the same words, one of them in a line of the user's own.
+  editor.dispatch({ type: 'duplicate-clip', clipId: 'clip', newClipId: 'copy', title: '' });
+  const texts = () =>
+    editor
+      .get()
+      .project.clips.flatMap(({ segments }) =>
+        segments.flatMap(({ captions }) => captions.map(({ text }) => text)),
+      );
+  const captionId = editor.get().project.clips[1]!.segments[0]!.captions[1]!.captionId;
+  editor.dispatch({ type: 'edit-caption-text', clipId: 'copy', captionId, text: '산에 산 사람' });
+  const before = texts();
+  const find = (word: string) => wordSpots(editor.get().project.clips, word);
+  expect(find('산').length).toBe(4);
+  replace(find('산'), '산', '산들');
+  expect(texts()).toEqual(before.map((text) => text.replaceAll('산', '산들')));
+  editor.undo();
+  expect(texts()).toEqual(before);
+  replace(find('산').slice(-1), '산', '강');
+  expect(texts().filter((text) => text.includes('강'))).toEqual(['산에 강 사람']);
 });

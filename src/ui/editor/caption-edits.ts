@@ -2,8 +2,10 @@
 // a dictionary that learns what is heard wrong again and again.
 
 import { type CaptionEdit, captionEditCommands, captionEditNotice } from '#editing/script/caption-inline.ts';
-import { noteCorrection, readHintState } from '#editing/script/dictionary-hints.ts';
+import { noteCorrection, readHintState, type WordSpot } from '#editing/script/dictionary-hints.ts';
+import { replaceCommands } from '#editing/script/replace-word.ts';
 import { tidy } from '#editing/script/speech.ts';
+import type { CommandOf } from '#shared/project/edit-commands.ts';
 import type { DictionaryEntry, Project } from '#shared/project/project-types.ts';
 import { newId } from '#shared/project/project-types.ts';
 import type { Editor } from './editor-store.ts';
@@ -21,11 +23,15 @@ function changedWord(before: string, after: string): [wrong: string, right: stri
     : null;
 }
 
-/**
- * `edits` hold each line as it was when it was opened. `clipId` is the clip in which that was: its text never lands in
- * another one. Tells whether anything changed.
- */
-export type ApplyCaptionEdits = (clipId: string, edits: readonly CaptionEdit[]) => boolean;
+export interface CaptionEdits {
+  /**
+   * `edits` hold each line as it was when it was opened. `clipId` is the clip in which that was: its text never lands in
+   * another one. Tells whether anything changed.
+   */
+  apply(clipId: string, edits: readonly CaptionEdit[]): boolean;
+  /** Writes another word in some places of any clips. */
+  replace(spots: readonly WordSpot[], word: string, replacement: string): void;
+}
 
 /** The dictionary for all projects, with which later videos are heard. */
 export interface SharedDictionary {
@@ -37,7 +43,7 @@ export function createCaptionEdits(
   editor: Editor,
   storage: () => Pick<Storage, 'getItem' | 'setItem'>,
   dictionary: () => SharedDictionary | undefined,
-): ApplyCaptionEdits {
+): CaptionEdits {
   /** What was learned since the page began, and whether the shared dictionary has it. */
   const learned: { entry: DictionaryEntry; projectId: Project['id']; isShared: boolean }[] = [];
 
@@ -53,25 +59,30 @@ export function createCaptionEdits(
     }
   });
 
-  const learn = (wrong: string, right: string) => {
+  /** What is to go into the dictionary, once a word was corrected the same way often enough. */
+  const learn = (wrong: string, right: string): CommandOf<'add-dictionary-entry'> | null => {
     const { project } = editor.get();
     const known = [...project.dictionary, ...learned.map(({ entry }) => entry)].map(({ from }) => from);
     try {
       const stored = readHintState(JSON.parse(storage().getItem(HINTS_KEY) ?? 'null'));
       const { state, ready } = noteCorrection(stored, wrong, right, known);
       if (state !== stored) storage().setItem(HINTS_KEY, JSON.stringify(state));
-      if (!ready) return;
+      if (!ready) return null;
     } catch {
       // Without a storage nothing is learned.
-      return;
+      return null;
     }
     const entry = { from: wrong, to: right, addedAt: new Date().toISOString() };
     learned.push({ entry, projectId: project.id, isShared: false });
-    if (editor.dispatchCoalesced({ type: 'add-dictionary-entry', ...entry }, `dict-auto:${newId()}`))
+    return { type: 'add-dictionary-entry', ...entry };
+  };
+  const learnAlone = (wrong: string, right: string) => {
+    const entry = learn(wrong, right);
+    if (entry && editor.dispatchCoalesced(entry, `dict-auto:${newId()}`))
       editor.say(CAPTION_TEXTS.learned(wrong, right), { undo: true });
   };
 
-  return (clipId, edits) => {
+  const apply: CaptionEdits['apply'] = (clipId, edits) => {
     const { project } = editor.get();
     const results = captionEditCommands(project, clipId, edits);
     const commands = results.flatMap((result) => result.commands);
@@ -82,11 +93,22 @@ export function createCaptionEdits(
 
     for (const { caption, commands: own } of results) {
       const fixes = own.filter((command) => command.type === 'set-word-text');
-      for (const { index, text } of fixes) learn(project.transcript!.words[index]!.text, text);
+      for (const { index, text } of fixes) learnAlone(project.transcript!.words[index]!.text, text);
       const rewrite = own.find((command) => command.type === 'edit-caption-text');
       const pair = rewrite && fixes.length === 0 && changedWord(caption.text, rewrite.text);
-      if (pair) learn(...pair);
+      if (pair) learnAlone(...pair);
     }
     return true;
+  };
+
+  return {
+    apply,
+    replace(spots, word, replacement) {
+      const commands = replaceCommands(editor.get().project, spots, word, replacement);
+      if (commands.length === 0) return;
+      const entries = spots.flatMap(() => learn(word, replacement) ?? []);
+      editor.dispatchAll([...commands, ...entries]);
+      editor.say(CAPTION_TEXTS.replaced(spots.length, entries.length > 0), { undo: true });
+    },
   };
 }

@@ -3,7 +3,7 @@ import type { Caption } from '#shared/project/project-types.ts';
 import { LINE_FIELD_LABEL } from './ko-editor.ts';
 import styles from './line-field.module.css';
 import type { TextRange } from './script-store.ts';
-import { applyCaptionEdits } from './workspace-actions.ts';
+import { captionEdits } from './workspace-actions.ts';
 
 export interface LineFieldProps {
   clipId: string;
@@ -24,7 +24,7 @@ export function LineField({ clipId, caption, marked, onClose }: LineFieldProps) 
     const { current } = opened;
     if (current.isDone) return;
     current.isDone = true;
-    applyCaptionEdits(current.clipId, [
+    captionEdits.apply(current.clipId, [
       { hit: { caption: current.caption }, text: field.current?.textContent ?? current.caption.text },
     ]);
   };

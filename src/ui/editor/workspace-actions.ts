@@ -21,7 +21,7 @@ makeJobs.subscribe(() => activity.set({ isExporting: makeJobs.get().running !== 
 export const pauses = createPauses(editor, () => globalThis.qxDesktop?.shorts.getAudioLevels);
 
 /** Keeps what was typed into caption lines, on the stage and in the script. */
-export const applyCaptionEdits = createCaptionEdits(
+export const captionEdits = createCaptionEdits(
   editor,
   () => localStorage,
   () => globalThis.qxDesktop?.shorts.dictionary,

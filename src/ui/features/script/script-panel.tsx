@@ -30,6 +30,7 @@ import { go } from '#ui/places/place.ts';
 import { FindBar } from './find-bar.tsx';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import { PickBubble } from './pick-bubble.tsx';
+import { ReplaceRow } from './replace-row.tsx';
 import styles from './script.module.css';
 import { cutPicked, goToToken, partWith, saidParts } from './script-edits.ts';
 import { currentToken, scriptKey } from './script-keys.ts';
@@ -95,12 +96,22 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
     setQuery(text);
     setPlace(0);
   };
-  const shownFind = query ? found[place] : undefined;
+  // A row that no longer holds what is looked for leaves its number to the next one.
+  const foundPlace = Math.min(place, found.length - 1);
+  const shownFind = query ? found[foundPlace] : undefined;
   useEffect(() => {
     if (shownFind !== undefined) reveal(shownFind);
   }, [shownFind, reveal]);
+  const shownRow = shownFind === undefined ? undefined : rows[shownFind];
+  /** The line to which a replaced word leads. Its row is known once the rows are new. */
+  const [nextId, setNextId] = useState<string | null>(null);
+  useEffect(() => {
+    const at = nextId === null ? -1 : found.indexOf(rowOf(rows, nextId));
+    if (at >= 0) setPlace(at);
+    setNextId(null);
+  }, [nextId, rows, found]);
   const step = (by: 1 | -1) => {
-    if (found.length > 0) setPlace((place + by + found.length) % found.length);
+    if (found.length > 0) setPlace((foundPlace + by + found.length) % found.length);
   };
 
   const edit = (captionId: string, marked?: TextRange) => {
@@ -174,7 +185,17 @@ const Script = memo(function Script({ clip, bandAfter }: ScriptProps) {
     return <PanelState kind="empty" title={SCRIPT_TEXTS.empty} text={SCRIPT_TEXTS.emptyNext} />;
   return (
     <div className={styles.panel}>
-      <FindBar query={query} onQuery={look} count={found.length} place={place} onStep={step} />
+      <div>
+        <FindBar query={query} onQuery={look} count={found.length} place={foundPlace} onStep={step} />
+        {query.trim() && (
+          <ReplaceRow
+            clip={clip}
+            query={query}
+            captionIds={shownRow ? saidParts([shownRow]).map(({ caption }) => caption.captionId) : []}
+            onNext={setNextId}
+          />
+        )}
+      </div>
       <section
         ref={view}
         className={styles.view}

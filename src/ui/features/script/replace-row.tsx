@@ -1,0 +1,78 @@
+import { useMemo, useState } from 'react';
+import { findSpot, type SpotTarget, type WordSpot, wordSpots } from '#editing/script/dictionary-hints.ts';
+import type { Clip } from '#shared/project/project-types.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
+import { captionEdits } from '#ui/editor/workspace-actions.ts';
+import { Button } from '#ui/kit/button.tsx';
+import { TextField } from '#ui/kit/fields.tsx';
+import { SCRIPT_TEXTS } from './ko-script.ts';
+import styles from './script.module.css';
+
+export interface ReplaceRowProps {
+  clip: Clip;
+  query: string;
+  /** The lines of the row that the search shows. */
+  captionIds: readonly string[];
+  onNext: (captionId: string) => void;
+}
+
+/** Writes what was looked for otherwise: here and on to the next place, or in all clips at once. */
+export function ReplaceRow({ clip, query, captionIds, onNext }: ReplaceRowProps) {
+  const clips = useEditor(({ project }) => project.clips);
+  const [text, setText] = useState('');
+  /** Where one was replaced last; `end`: nothing comes behind it but words that were just written. */
+  const [last, setLast] = useState<(SpotTarget & { end: string | null }) | null>(null);
+  const word = query.trim();
+  const spots = useMemo(() => wordSpots(clips, word), [clips, word]);
+  if (spots.length === 0) return null;
+
+  const next = text.trim();
+  const isHere = ({ captionId }: { captionId: string }) => captionIds.includes(captionId);
+  const own = spots.filter(({ clipId }) => clipId === clip.id);
+  const target = last && isHere(last) ? last : own.find(isHere);
+  const endOf = (left: readonly WordSpot[], id?: string) =>
+    [word, next, left.find(({ captionId }) => captionId === id)?.text].join('\n');
+  const isEnd = target === last && last?.end === endOf(own, last?.captionId);
+  const spot = isEnd ? undefined : own[findSpot(editor.get().project, own, target) ?? -1];
+  const off = !next && SCRIPT_TEXTS.replaceOff;
+
+  const replaceOne = () => {
+    if (!spot || off) return;
+    captionEdits.replace([spot], word, next);
+    const { clipId, captionId, at } = spot;
+    const behind = { clipId, captionId, at: at + next.length, after: true };
+    const { project, clip: now } = editor.get();
+    const left = wordSpots(now ? [now] : [], word);
+    const place = findSpot(project, left, behind) ?? -1;
+    const written = next.split(word).length - 1;
+    // From the end it goes on at the beginning, but never to a word that was just written.
+    const goesOn = written === 0 || place >= own.indexOf(spot) + written;
+    setLast({ ...behind, end: goesOn ? null : endOf(left, captionId) });
+    if (goesOn && left[place]) onNext(left[place].captionId);
+  };
+  return (
+    <div className={styles.replace}>
+      <TextField
+        label={SCRIPT_TEXTS.replace}
+        placeholder={SCRIPT_TEXTS.replace}
+        value={text}
+        onChange={setText}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          replaceOne();
+        }}
+      />
+      <Button off={off || (!spot && SCRIPT_TEXTS.notHere)} onClick={replaceOne}>
+        {SCRIPT_TEXTS.replaceOne}
+      </Button>
+      <Button
+        off={off}
+        title={SCRIPT_TEXTS.replaceAllTip}
+        onClick={() => captionEdits.replace(spots, word, next)}
+      >
+        {SCRIPT_TEXTS.replaceAll(spots.length)}
+      </Button>
+    </div>
+  );
+}
