@@ -3,6 +3,7 @@ import { cutSpans } from '#shared/project/cut-times.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { fillerDeletions } from '../script/filler-deletions.ts';
 import { fillerCuts, nonFillerWordsIn, speechKeeps, standaloneFillers } from '../script/fillers.ts';
 import { simulateDeleteWordRange, wordPauses } from '../script/script-cuts.ts';
 import {
@@ -138,6 +139,8 @@ test('fillers go only where they stand apart, and take the pause around them alo
   ).toBe(1);
   const widened = widenCutToQuiet({ from: 2.8, to: 3.2 }, said, levels([1, 2], [2.7, 3.3], [4, 9]), 'ko');
   expect(widened).toEqual({ from: 2.667, to: 3.333 });
+  const apart = fillerDeletions(project.clips[1]!, thinking, levels([1, 2], [2.7, 3.3], [4, 9]), ids());
+  expect(apart.at(-1)).toMatchObject({ fromSourceSeconds: 2.667, toSourceSeconds: 3.333 });
   const spoken = nonFillerWordsIn(said, [{ start: 0, end: 6 }], 'ko');
   expect(spoken.map(({ text }) => text)).toEqual(['오늘은', '바다에']);
   const pad = (isQuiet: (bin: number) => boolean) =>

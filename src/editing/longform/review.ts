@@ -4,8 +4,10 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { MAX_REVIEW_SKIPS } from '#shared/project/editor-limits.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, MAX_LAYERS, type Project } from '#shared/project/project-types.ts';
+import type { Levels } from '../cuts/quiet-levels.ts';
 import { reviewLayerShifts, reviewPointLayer } from '../layers/review-layers.ts';
 import type { TextLook } from '../layers/text-styles.ts';
+import { fillerDeletion } from '../script/filler-deletions.ts';
 import { speechSafeDeletion } from '../script/safe-deletion.ts';
 import { simulateDeleteWordRange } from '../script/script-cuts.ts';
 import { isReviewEdit, type ReviewItem } from './review-items.ts';
@@ -60,7 +62,7 @@ export function reviewApproveCommands(
   project: Project,
   clipId: string,
   newId: () => string,
-  looks: ReviewLooks = {},
+  { looks = {}, levels = null }: { looks?: ReviewLooks; levels?: Levels | null } = {},
 ): { commands: EditCommand[]; done: string[]; failed: string[] } {
   const clipIn = ({ clips }: Project) => clips.find(({ id }) => id === clipId);
   const clip = clipIn(project);
@@ -70,8 +72,13 @@ export function reviewApproveCommands(
   const commands: EditCommand[] = [];
   const cut: string[] = [];
   let cuts: readonly CutSpan[] = cutSpans(clip).filter((_, place) => !clip.segments[place]!.coldOpen);
-  for (const { key, range } of items.filter(isReviewEdit)) {
-    const deletion = speechSafeDeletion(clipId, cuts, range, project.transcript?.words ?? [], newId);
+  const { transcript } = project;
+  const withoutFiller = transcript && fillerDeletion(transcript, levels);
+  for (const { key, kind, range } of items.filter(isReviewEdit)) {
+    const deletion =
+      kind === 'filler' && withoutFiller
+        ? withoutFiller(clipId, cuts, range, newId)
+        : speechSafeDeletion(clipId, cuts, range, transcript?.words ?? [], newId);
     if (!deletion) continue;
     commands.push(deletion);
     cut.push(key);

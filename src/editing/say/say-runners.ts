@@ -9,7 +9,6 @@ import {
   type Design,
   MAX_BGM_VOLUME,
   MIN_BGM_VOLUME,
-  newId,
   type Project,
   type Rotation,
   TITLE_LINES,
@@ -23,7 +22,6 @@ import {
   type SayVolume,
 } from '#shared/say-types.ts';
 import { trimClipBy } from '../cuts/cut-commands.ts';
-import { fillerCuts } from '../script/fillers.ts';
 import { DONE_TEXTS, SOUND_NAMES, WHY_TEXTS } from './ko-say.ts';
 import { plainOf } from './read/clauses.ts';
 import { findTargets } from './read/targets.ts';
@@ -65,24 +63,6 @@ function trim(
   return why
     ? { why: TRIM_WHYS[why] }
     : { commands, line: DONE_TEXTS[mode ? 'kept' : 'trimmed'](edge, seconds) };
-}
-
-function cutFillers({ project: { transcript }, clip, cutsLocked }: RunContext): Outcome {
-  if (cutsLocked) return { why: WHY_TEXTS.locked };
-  if (!transcript) return { why: WHY_TEXTS.noScript };
-  const commands = fillerCuts(clip.segments, transcript.words, transcript.language).map(
-    ({ segmentId, start, end }): EditCommand => ({
-      type: 'delete-word-range',
-      clipId: clip.id,
-      segmentId,
-      fromSourceSeconds: start,
-      toSourceSeconds: end,
-      newSegmentId: newId(),
-    }),
-  );
-  return commands.length > 0
-    ? { commands, line: DONE_TEXTS.fillers(commands.length) }
-    : { why: WHY_TEXTS.noFillers };
 }
 
 export const speedBeside = (speed: number, isUp: boolean) =>
@@ -238,7 +218,6 @@ const atLimit = ({ change }: SayVolume): Outcome => ({
 
 export const SAY_RUNNERS = {
   'trim-edge': trim,
-  'filler-cut': (_, context) => cutFillers(context),
   speed: setSpeed,
   'source-rotate': rotate,
   'title-size': ({ args }, context) => resize('title', args.change, context),

@@ -34,6 +34,8 @@ export interface Pauses extends Readable<PauseState> {
   why(): string | null;
   /** Cuts out all bands that aren't off, as one step. */
   runPauseBatch(): void;
+  /** The loudness of the source; null until it was measured. */
+  levels(): Levels | null;
   /** What would cut the pauses of any clip, and how many those are. Nothing until the sound was measured. */
   pauseCommandsFor(clip: Clip): { commands: EditCommand[]; count: number };
 }
@@ -108,6 +110,7 @@ export function createPauses(editor: Editor, readLevels: () => ReadLevels | unde
     get: store.get,
     subscribe: store.subscribe,
     why,
+    levels: () => levels,
     pauseCommandsFor,
 
     follow() {

@@ -3,6 +3,7 @@ import { isReviewEdit, type ReviewItem } from '#editing/longform/review-items.ts
 import { newId } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { OFF_TEXTS } from '#ui/editor/ko-editor.ts';
+import { pauses } from '#ui/editor/workspace-actions.ts';
 import { REVIEW } from './ko-long-cut.ts';
 import { reviewLooks } from './review-styles.tsx';
 
@@ -11,7 +12,10 @@ export function approveReviewItems(items: readonly ReviewItem[]) {
   const { project, clip, cutsLocked } = editor.get();
   if (!clip || !items[0]) return;
   if (cutsLocked) return editor.say(OFF_TEXTS.cutsLocked);
-  const { commands, done, failed } = reviewApproveCommands(items, project, clip.id, newId, reviewLooks());
+  const { commands, done, failed } = reviewApproveCommands(items, project, clip.id, newId, {
+    looks: reviewLooks(),
+    levels: pauses.levels(),
+  });
   if (commands.length === 0)
     return editor.say(items.some(isReviewEdit) ? REVIEW.cannotCut : REVIEW.layersFull);
   editor.dispatchAll(commands, `review-ok:${clip.id}:${Date.now()}`);

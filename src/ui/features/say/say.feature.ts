@@ -5,7 +5,6 @@ import { SAY_TEXTS } from './ko-say.ts';
 /** Where the same can be done by hand. */
 const TABS: Record<keyof typeof SAY_RUNNERS, string[]> = {
   'trim-edge': [],
-  'filler-cut': ['script'],
   speed: ['speed'],
   'source-rotate': ['clip'],
   'title-set': ['title'],
@@ -51,7 +50,13 @@ export const feature: Feature = {
       id: 'pause-cut',
       order: 0,
       tabs: ['speed'],
-      load: async () => (await import('./cut-pauses.ts')).cutPauses,
+      load: async () => (await import('./cut-silence.ts')).cutPauses,
+    },
+    {
+      id: 'filler-cut',
+      order: 0,
+      tabs: ['script'],
+      load: async () => (await import('./cut-silence.ts')).cutFillers,
     },
   ],
 };
