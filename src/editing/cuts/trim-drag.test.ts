@@ -5,7 +5,6 @@ import { edited, SENTENCES, sampleProject, transcriptOf } from '#shared/testing/
 import { layerEdgeDrag } from '#ui/editor/layer-drag.ts';
 import {
   candidateLanes,
-  densityBars,
   fitZoom,
   stackOutsideMarks,
   zoomAround,
@@ -146,10 +145,9 @@ test('zoom keeps the moment under the pointer, and what shares a place stays apa
   expect(hour).toEqual({ zoom: { pxPerSecond: 0.25 }, scrollPx: 0 });
   expect(zoomAround(zoom, 1e-6, 0, 0, hour?.zoom).zoom).toEqual(hour?.zoom);
   expect(zoomAround(zoom, 1e-6, 0, 0).zoom.pxPerSecond).toBeGreaterThan(1);
-  const candidate = (startSeconds: number, endSeconds: number) => ({
-    key: String(startSeconds),
-    candidate: { id: '', title: '', hook: '', reason: '', emphasisKeywords: [], startSeconds, endSeconds },
-  });
+  const candidate = (startSeconds: number, endSeconds: number) => {
+    return { id: '', title: '', hook: '', reason: '', emphasisKeywords: [], startSeconds, endSeconds };
+  };
   const lanes = candidateLanes([candidate(0, 5), candidate(3, 8), candidate(6, 9)], 10);
   expect(lanes.map(({ lane }) => lane)).toEqual([0, 1, 0]);
   const marks = ['a', 'b', 'c', 'd', 'e'].map((id) => ({ id, outside: true, lane: 2 }));
@@ -162,5 +160,4 @@ test('zoom keeps the moment under the pointer, and what shares a place stays apa
     [2, true, 0],
     [2, true, 0],
   ]);
-  expect(densityBars([5], 10, 4)).toEqual([0.06, 0.5, 1, 0.5]);
 });

@@ -7,9 +7,9 @@ import { clockText } from '#shared/project/chapters.ts';
 import { useEditor } from '#ui/editor/editor-store.ts';
 import { fontFamilyOf, useFontFaces } from '#ui/features/fonts/font-faces.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
+import { HoverVideo } from '#ui/kit/hover-video.tsx';
 import { sizeText } from '#ui/kit/size-text.ts';
 import { useArmed } from '#ui/kit/use-armed.ts';
-import { VideoStill } from '#ui/kit/video-still.tsx';
 import { applyAsset, removeAsset, whyBlocked } from './asset-actions.ts';
 import { type AssetUse, isUsedAs, usesOf } from './asset-uses.ts';
 import { KIND_NAMES, SHELF_TEXTS, USE_NAMES } from './ko-library.ts';
@@ -52,7 +52,7 @@ export function AssetThumb({ item }: { item: Pick<AssetItem, 'kind' | 'path'> & 
   return (
     <span className={styles.thumb} data-picture>
       {kind === 'videos' ? (
-        <VideoStill src={url} at={STILL_SECONDS} />
+        <HoverVideo src={url} at={STILL_SECONDS} />
       ) : (
         <img src={mediaSrc(url)} alt="" loading="lazy" decoding="async" draggable={false} />
       )}

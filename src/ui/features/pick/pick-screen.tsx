@@ -8,6 +8,7 @@ import { clockText } from '#shared/project/chapters.ts';
 import type { CandidateView, Project, RecommendSession } from '#shared/project/project-types.ts';
 import { candidateRanges } from '#shared/project/recommendation.ts';
 import { FlowBar } from '#ui/features/intake/flow-bar.tsx';
+import { candidateLanes } from '#ui/features/timeline/timeline-layout.ts';
 import { timelineMedia } from '#ui/features/timeline/timeline-store.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
@@ -193,6 +194,7 @@ function Cards(props: CardsProps) {
   const music = useSceneMusic(project, session);
   const view = useMemo(() => viewOf(session), [session]);
   const candidates = useMemo(() => shownCandidates(session.candidates, view), [session, view]);
+  const lanes = useMemo(() => candidateLanes(session.candidates, source.durationSeconds), [session, source]);
   const isOwn = isTextSession(session);
   const { genre, lengths, range } = askOf(project, session);
   const length = lengths[0]!;
@@ -248,10 +250,9 @@ function Cards(props: CardsProps) {
       <RecommendBand
         source={source}
         sentences={transcript.sentences}
-        spans={session.candidates.flatMap((candidate) =>
-          candidateRanges(candidate).map(({ start, end }) => {
-            const { id: key, title } = candidate;
-            return { key, title, from: start, to: end, isPicked: view.picked.includes(key) };
+        spans={lanes.flatMap(({ candidate: { id: key, title }, lane, pieces }) =>
+          pieces.map(({ start, end }) => {
+            return { key, title, lane, from: start, to: end, isPicked: view.picked.includes(key) };
           }),
         )}
         activeKey={active}

@@ -2,15 +2,13 @@
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { MAX_ZOOM_PX_PER_SECOND, MIN_ZOOM_PX_PER_SECOND } from '#shared/project/editor-limits.ts';
-import type { RecommendCandidate } from '#shared/project/project-types.ts';
+import type { RecommendCandidate, SourceSpan } from '#shared/project/project-types.ts';
 import { candidateRanges } from '#shared/project/recommendation.ts';
 
 const FIT_MARGIN_SECONDS = 1;
 const CANDIDATE_LANES = 3;
-const CANDIDATE_COLOURS = 6;
 /** Marks at one place of which each can still be seen. */
 const STACKED_MARKS = 3;
-const SMALLEST_BAR = 0.06;
 
 export interface Zoom {
   pxPerSecond: number;
@@ -99,42 +97,28 @@ export function bandNarrow<Thing extends Stretch>(
 }
 
 export interface CandidateLane {
-  key: string;
-  /** From 1. */
-  number: number;
-  color: number;
+  candidate: RecommendCandidate;
+  /** From 0. */
   lane: number;
-  /** `left` and `width` are shares of the source. */
-  pieces: { left: number; width: number; start: SourceSeconds; end: SourceSeconds }[];
+  pieces: SourceSpan[];
 }
 
 /** Puts proposed clips on as few lanes as keep them apart; what finds no room lies on the last. */
 export function candidateLanes(
-  rows: readonly { key: string; candidate: RecommendCandidate }[],
+  candidates: readonly RecommendCandidate[],
   length: SourceSeconds,
 ): CandidateLane[] {
-  const lanes: { start: number; end: number }[][] = Array.from({ length: CANDIDATE_LANES }, () => []);
-  return rows.map(({ key, candidate }, place) => {
+  const lanes: SourceSpan[][] = Array.from({ length: CANDIDATE_LANES }, () => []);
+  return candidates.map((candidate) => {
     const spans = candidateRanges(candidate)
       .map(({ start, end }) => ({ start: clamp(start, 0, length), end: clamp(end, 0, length) }))
       .filter(({ start, end }) => end > start);
-    const isFree = (taken: { start: number; end: number }[]) =>
+    const isFree = (taken: readonly SourceSpan[]) =>
       !taken.some((other) => spans.some((span) => span.start < other.end && span.end > other.start));
     const free = lanes.findIndex(isFree);
     const lane = free < 0 ? CANDIDATE_LANES - 1 : free;
     lanes[lane]!.push(...spans);
-    return {
-      key,
-      number: place + 1,
-      color: place % CANDIDATE_COLOURS,
-      lane,
-      pieces: spans.map(({ start, end }) => ({
-        left: start / length,
-        width: (end - start) / length,
-        start,
-        end,
-      })),
-    };
+    return { candidate, lane, pieces: spans };
   });
 }
 
@@ -163,19 +147,4 @@ export function stackOutsideMarks(
     }
   }
   return places;
-}
-
-/** How densely moments lie along a length, as heights up to 1. */
-export function densityBars(times: readonly number[], length: number, count: number): number[] {
-  if (!Number.isFinite(length) || length <= 0 || count < 1) return [];
-  const counts = new Array<number>(count).fill(0);
-  for (const time of times) {
-    if (Number.isFinite(time) && time >= 0 && time <= length)
-      counts[Math.min(count - 1, Math.floor((time / length) * count))]! += 1;
-  }
-  const smooth = counts.map(
-    (own, place) => (2 * own + (counts[place - 1] ?? own) + (counts[place + 1] ?? own)) / 4,
-  );
-  const highest = smooth.reduce((most, bar) => Math.max(most, bar), 0);
-  return highest > 0 ? smooth.map((bar) => clamp(bar / highest, SMALLEST_BAR, 1)) : [];
 }

@@ -10,6 +10,8 @@ const FRAME_WIDTH = 84;
 export interface BandSpan {
   key: string;
   title: string;
+  /** From 0: scenes that share a part of the source lie one under the other. */
+  lane: number;
   from: number;
   to: number;
   isPicked: boolean;
@@ -35,6 +37,7 @@ export function RecommendBand({ source, sentences, spans = [], activeKey, lit, o
   );
   if (!(durationSeconds > 0)) return null;
   const percent = (seconds: number) => `${(100 * seconds) / durationSeconds}%`;
+  const height = 100 / (1 + Math.max(0, ...spans.map(({ lane }) => lane)));
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be positioned in every engine
     <div
@@ -52,12 +55,17 @@ export function RecommendBand({ source, sentences, spans = [], activeKey, lit, o
       >
         <path d={speech} />
       </svg>
-      {spans.map(({ key, title, from, to, isPicked }) => (
+      {spans.map(({ key, title, lane, from, to, isPicked }) => (
         <button
           key={`${key} ${from}`}
           type="button"
           className={classes(styles.span, isPicked && styles.picked, key === activeKey && styles.active)}
-          style={{ left: percent(from), width: percent(to - from) }}
+          style={{
+            left: percent(from),
+            width: percent(to - from),
+            top: `${lane * height}%`,
+            height: `${height}%`,
+          }}
           title={title}
           aria-label={title}
           onClick={() => onSpan?.(key)}

@@ -1,0 +1,30 @@
+import { type CSSProperties, useState } from 'react';
+import { mediaSrc } from '#shared/media-src.ts';
+import { VideoStill } from './video-still.tsx';
+
+const OVER_STILL: CSSProperties = {
+  position: 'absolute',
+  inset: 0,
+  width: '100%',
+  height: '100%',
+  objectFit: 'cover',
+};
+
+/** An element that only lost its source keeps its connection, of which there are few. */
+const unloadOnLeave = (video: HTMLVideoElement | null) => () => {
+  video?.removeAttribute('src');
+  video?.load();
+};
+
+/** A still of a video that plays without sound while the pointer is over it. Its place has to be positioned. */
+export function HoverVideo({ src, at }: { src: string; at: number }) {
+  const [isOver, setOver] = useState(false);
+  return (
+    <span onPointerEnter={() => setOver(true)} onPointerLeave={() => setOver(false)}>
+      <VideoStill src={src} at={at} />
+      {isOver && (
+        <video ref={unloadOnLeave} src={mediaSrc(src)} style={OVER_STILL} autoPlay muted loop playsInline />
+      )}
+    </span>
+  );
+}
