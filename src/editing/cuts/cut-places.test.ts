@@ -73,13 +73,9 @@ test('transitions are as long on the stage as in the film', () => {
     { type: 'set-design', ...at, design: { speed: 2 } },
   );
   const cuts = transitionCuts(project.clips[0]!);
-  expect(transitionAt(5, cuts, 2)).toEqual({ kind: 'fade', amount: 1 });
-  expect(transitionAt(4.85, cuts, 2)?.amount).toBeCloseTo(0.5);
-  expect([transitionAt(5.3, cuts, 2), transitionAt(0, cuts, 2), transitionAt(11, cuts, 2)]).toEqual([
-    null,
-    null,
-    null,
-  ]);
+  expect(transitionAt(cuts, 1, 5, 2)).toEqual({ kind: 'fade', amount: 1 });
+  expect(transitionAt(cuts, 0, 4.85, 2)?.amount).toBeCloseTo(0.5);
+  expect([transitionAt(cuts, 1, 5.3, 2), transitionAt(cuts, 0, 0, 2)]).toEqual([null, null]);
   const short = { id: 'c', sourceStart: 0, sourceEnd: 0.6, transitionIn: 'dissolve' as const };
   expect(transitionSeconds({ ...short, transitionLength: 'long' })).toBeCloseTo(0.27);
 });

@@ -58,12 +58,12 @@ export function transitionSeconds(cut: TransitionCut, speed = 1): number {
     : DRAWN_SECONDS[kind] * scale;
 }
 
-/** As `transitionAt`, in a cut that is known: a clip may show the same moment twice. */
-export function stateIn(
+/** What is to be drawn over the picture of a cut at a moment. The cut is named: a clip may show the same moment twice. */
+export function transitionAt(
   cuts: readonly TransitionCut[],
   place: number,
   time: SourceSeconds,
-  speed: number,
+  speed = 1,
 ): TransitionState | null {
   const cut = cuts[place]!;
   const kind = place > 0 ? cut.transitionIn : undefined;
@@ -77,16 +77,6 @@ export function stateIn(
   const darkens = transitionSeconds({ ...next, rate: cut.rate }, speed);
   const left = cut.sourceEnd - time;
   return left >= 0 && left < darkens - EDGE ? { kind: 'fade', amount: 1 - left / darkens } : null;
-}
-
-/** What is to be drawn over the picture at a moment. */
-export function transitionAt(
-  time: SourceSeconds,
-  cuts: readonly TransitionCut[],
-  speed = 1,
-): TransitionState | null {
-  const place = cuts.findIndex(({ sourceStart, sourceEnd }) => sourceStart <= time && time < sourceEnd);
-  return place < 0 ? null : stateIn(cuts, place, time, speed);
 }
 
 // ── A moving dissolve ───────────────────────────────────────────────────────────────────────────────────
@@ -261,7 +251,7 @@ export function previewShot(pair: TransitionPair, speed = 1, frameCount = SHOWN_
     return {
       source,
       still: nearest(isBefore ? times.before : times.after, source),
-      transition: stateIn(cuts, isBefore ? 0 : 1, source, speed),
+      transition: transitionAt(cuts, isBefore ? 0 : 1, source, speed),
     };
   });
   return {

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, TextLayer } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { firstCutPreview } from '../cuts/first-cut-preview.ts';
 import { outputSentenceLines } from '../script/output-sentences.ts';
 import { textEditCommands } from './layer-texts.ts';
 import { numberPhrases } from './number-phrases.ts';
@@ -127,14 +126,6 @@ test('a sentence is listed for each piece that plays it', () => {
     [1, 4, true],
     [4, 6, false],
   ]);
-});
-
-test('only a clip without cuts is previewed with the whole source', () => {
-  const empty = edited(bare, { type: 'add-clip', clipId, title: '' });
-  expect(firstCutPreview(empty, clipId)?.segments).toMatchObject([
-    { sourceStart: 0, sourceEnd: bare.source!.durationSeconds },
-  ]);
-  expect(firstCutPreview(start, clipId)).toBeNull();
 });
 
 test('the brand row keeps its corner when the frame or the name changes', () => {

@@ -40,7 +40,14 @@ test('a plain clip sends its cuts and lines, and no feature that it does not use
 });
 
 test('edits of a cut reach the render under its names', () => {
-  const payload = payloadAfter(
+  const { clips, ...rest } = sampleProject;
+  const [first, ...others] = clips[0]!.segments;
+  const captions = first!.captions.map((line, at) =>
+    at === 1 ? { ...line, excluded: true as const } : line,
+  );
+  const project = { ...rest, clips: [{ ...clips[0]!, segments: [{ ...first!, captions }, ...others] }] };
+  const changed = edited(
+    project,
     {
       type: 'set-camera-angles',
       angles: [
@@ -58,12 +65,11 @@ test('edits of a cut reach the render under its names', () => {
     },
     { type: 'edit-caption-text', clipId, captionId: 'a-w0', text: '바다!' },
     { type: 'set-caption-cues', clipId, captionId: 'a-w3', cues: [{ text: '정말 좋네요', from: 0, to: 1 }] },
-    { type: 'set-caption-excluded', clipId, captionId: 'a-w3', excluded: true },
     { type: 'set-caption-hidden', clipId, captionId: 'a-w0', hidden: true },
     { type: 'set-mirror', clipId, mirror: true },
     { type: 'set-mirror', ...a, mirror: false },
   );
-  const cut = payload?.candidate?.segments?.[0];
+  const cut = buildPayload(changed, clipId)?.candidate?.segments?.[0];
   expect(cut).toMatchObject({
     angle: { path: '/side.mp4', offset: 1.5 },
     faceInAngle: true,

@@ -93,7 +93,6 @@ interface Commands {
   'retime-transcript': { timings: WordTiming[] | null; wordCount: number; ahead?: WordRange[] };
   /** Replaces the list; cuts that showed an angle which is gone show the source again. */
   'set-camera-angles': { angles: CameraAngle[] };
-  'set-timeline': { timeline: Record<string, unknown> | null };
 
   // Clips
   'add-clip': OfClip & {
@@ -174,8 +173,6 @@ interface Commands {
   'add-caption': OfSegment & { captionId: string; text: string; from: SourceSeconds; to: SourceSeconds };
   'edit-caption-text': OfCaption & { text: string };
   'set-caption-hidden': OfCaption & { hidden: boolean };
-  /** Takes the line out of the clip together with its time. */
-  'set-caption-excluded': OfCaption & { excluded: boolean };
   /** null: the line follows its words again. */
   'set-caption-times': OfCaption & { times: { from: SourceSeconds; to: SourceSeconds } | null };
   /** The pieces in which the line is shown, to split and to merge them; null: as the layout breaks it. */

@@ -21,12 +21,6 @@ function handTimes(times: { from: number; to: number }): NonNullable<Caption['ha
   return hand.from < hand.to ? hand : null;
 }
 
-/** Sets or takes away a mark that is only ever true. */
-function marked(caption: Caption, mark: 'hidden' | 'excluded', on: boolean): Caption {
-  const { [mark]: _, ...rest } = caption;
-  return on ? { ...rest, [mark]: true } : rest;
-}
-
 export const captionReducers: Reducers<CaptionCommand> = {
   'add-caption': (project, { clipId, segmentId, captionId, text, from, to }) =>
     changeSegment(project, { clipId, segmentId }, (segment, clip) => {
@@ -57,9 +51,7 @@ export const captionReducers: Reducers<CaptionCommand> = {
     }),
 
   'set-caption-hidden': (project, { hidden, ...at }) =>
-    changeCaption(project, at, (caption) => marked(caption, 'hidden', hidden)),
-  'set-caption-excluded': (project, { excluded, ...at }) =>
-    changeCaption(project, at, (caption) => marked(caption, 'excluded', excluded)),
+    changeCaption(project, at, ({ hidden: _, ...caption }) => (hidden ? { ...caption, hidden } : caption)),
 
   'set-caption-times': (project, { clipId, captionId, times }) =>
     changeClip(project, clipId, (clip) => {

@@ -25,8 +25,7 @@ type ProjectCommand =
   | 'set-precise-speakers'
   | 'precision-transcript'
   | 'retime-transcript'
-  | 'set-camera-angles'
-  | 'set-timeline';
+  | 'set-camera-angles';
 
 /** All cuts of all clips, each changed; clips and cuts that come out the same stay what they are. */
 function changeCuts(project: Project, step: (cut: Segment) => Segment): Project {
@@ -133,7 +132,4 @@ export const projectReducers: Reducers<ProjectCommand> = {
       return rest;
     });
   },
-
-  'set-timeline': ({ timeline: _, ...project }, { timeline }) =>
-    asRecord(timeline) ? { ...project, timeline: timeline! } : project,
 };

@@ -129,7 +129,6 @@ const fields: Fields = {
       }),
     ),
   }),
-  'set-timeline': record({ timeline: constantFrom(null, { perSprite: 60 }) }),
 
   'add-clip': record({
     clipId,
@@ -254,7 +253,6 @@ const fields: Fields = {
     .map(([own, times]) => ({ ...own, ...times })),
   'edit-caption-text': record({ clipId, captionId, text }),
   'set-caption-hidden': record({ clipId, captionId, hidden: flag }),
-  'set-caption-excluded': record({ clipId, captionId, excluded: flag }),
   'set-caption-times': record({ clipId, captionId, times: option(span) }),
   'set-caption-cues': record({
     clipId,

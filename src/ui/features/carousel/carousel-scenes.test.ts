@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { sampleProject } from '#shared/testing/sample-project.ts';
 import { carouselResultLine, carouselSceneSeconds } from './carousel-scenes.ts';
 
 const clip = sampleProject.clips[0]!;
@@ -7,13 +7,11 @@ const [first, second] = clip.segments[0]!.captions;
 
 test('scenes lie in the middle of captions, never twice and never in a line that is cut out', () => {
   expect(carouselSceneSeconds(clip, 4)[0]).toBeCloseTo((first!.fromSeconds + first!.toSeconds) / 2, 1);
-  const without = edited(sampleProject, {
-    type: 'set-caption-excluded',
-    clipId: 'clip',
-    captionId: second!.captionId,
-    excluded: true,
-  });
-  const scenes = carouselSceneSeconds(without.clips[0]!, 99);
+  const [cut, ...others] = clip.segments;
+  const captions = cut!.captions.map((line) =>
+    line === second ? { ...line, excluded: true as const } : line,
+  );
+  const scenes = carouselSceneSeconds({ ...clip, segments: [{ ...cut!, captions }, ...others] }, 99);
   expect(scenes.filter((at) => second!.fromSeconds <= at && at < second!.toSeconds)).toEqual([]);
   expect(new Set(scenes).size).toBe(scenes.length);
   expect(scenes.length).toBeGreaterThan(6);

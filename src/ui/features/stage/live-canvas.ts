@@ -3,7 +3,7 @@
 // only drawn when something in it has changed.
 
 import type { QxDesktop } from '#bridge/contract.ts';
-import { stateIn } from '#editing/cuts/cut-transitions.ts';
+import { transitionAt } from '#editing/cuts/cut-transitions.ts';
 import type { JoinedSeconds, PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { mediaSrc } from '#shared/media-src.ts';
 import { clamp } from '#shared/numbers.ts';
@@ -298,7 +298,7 @@ export function createLiveStage(options: LiveStageOptions): LiveStage {
     const now = playerMoment();
     const moment = cut && drawCut(target, others.syncAngleVideos(now) ?? source, index, now.time);
     if (!moment) return;
-    const state = stateIn(cuts, index, startOfFrame(cut, now.time), played!.map.playbackSpeed);
+    const state = transitionAt(cuts, index, startOfFrame(cut, now.time), played!.map.playbackSpeed);
     const isMoving = isMoveTransition(state?.kind);
     const tailVideo = others.moveTailVideo(now, isMoving);
     if (!isMoving) tailUse.index = -1;
