@@ -197,6 +197,8 @@ test('a video from a phone stands upright in its own colours, and a thin picture
   for (const anim of [undefined, 'pulse']) {
     expect(litBox((await draw(layersOf({ ...thin, anim }), 0.1))[0]!)).toEqual([0, 80, 32, 82]);
   }
+  const tall = { ...thin, path: picture('tall.png', '2x3000'), w: 1, anim: 'spin' };
+  expect(furthest(litBox((await draw(layersOf(tall), 0.1))[0]!), [0, 80, SIDE, SIDE])).toBeLessThan(3);
 });
 
 /** Writes the matrix of the track's header, as phones do. */

@@ -8,7 +8,7 @@ import { decimalText, fixedText } from '#shared/numbers.ts';
 import type { BlurLayer, ImageLayer, VideoLayer } from '#shared/project/project-types.ts';
 import type { LayerVideo, Size } from '#shared/render/render-types.ts';
 import { getBlurGeometry } from '../model/blur-geometry.ts';
-import { imageMotionFilter, MOTION } from '../model/image-motion.ts';
+import { imageMotionFilter, MOTION, mostHeight } from '../model/image-motion.ts';
 import { buildEnable, secondsText } from './filter-text.ts';
 
 /** A stream goes on for so long behind its layer, so that its last frame is sure to show. */
@@ -81,7 +81,9 @@ export function imageOverlay(
 ): Overlay {
   const { fill, round, flip, anim, from, to } = layer;
   const drawWidth = fill ? plate.width : Math.max(2, Math.round(layer.w * plate.width));
-  const free = round ? roundPicture(drawWidth) : `scale=${drawWidth}:'max(round(ow*ih/iw),2)'`;
+  const most = mostHeight(anim, plate.height);
+  const cut = most < Number.POSITIVE_INFINITY ? `crop=iw:'min(ih,iw*${most}/${drawWidth})':0:0,` : '';
+  const free = round ? roundPicture(drawWidth) : `${cut}scale=${drawWidth}:'max(round(ow*ih/iw),2)'`;
   const motion = imageMotionFilter(anim, {
     ...cornerOf(layer, plate),
     from: from - headStart(layer),

@@ -27,6 +27,14 @@ export function normalizeImageAnim(value: unknown): ImageAnim | null {
   return isMemberOf(IMAGE_LAYER_ANIMS, value) ? value : null;
 }
 
+/**
+ * The most that is drawn of a picture's height: all of it, but for one that turns. Its plate is a square of its
+ * diagonal, which for a long screenshot would take gigabytes, so what hangs far below the frame is cut off.
+ */
+export function mostHeight(anim: unknown, frameHeight: number): number {
+  return anim === 'spin' || anim === 'wiggle' ? Math.round(1.25 * frameHeight) : Number.POSITIVE_INFINITY;
+}
+
 // ---- For the stage ----------------------------------------------------------------------------------------
 
 /** Offsets in shares of the drawn width; scale and clockwise angle about the picture's centre. */

@@ -1,7 +1,7 @@
 // Pictures, videos and mosaics on the stage, in the film's order and at its pixels.
 import type { Box } from '#geometry/crop-framing.ts';
 import { blurSigma, getBlurGeometry } from '#layers/model/blur-geometry.ts';
-import { type ImageMotion, imageMotionAt } from '#layers/model/image-motion.ts';
+import { type ImageMotion, imageMotionAt, mostHeight } from '#layers/model/image-motion.ts';
 import { isLayerOn } from '#layers/model/layers-at-moment.ts';
 import type { ImageLayer, Layer, VideoLayer } from '#shared/project/project-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -25,7 +25,8 @@ const even = (value: number) => 2 * Math.floor(value / 2);
 function restingBox(layer: ImageLayer | VideoLayer, picture: Size, { width, height }: Size): Box {
   if (layer.fill) return { x: 0, y: 0, w: width, h: height };
   const w = Math.max(2, Math.round(layer.w * width));
-  const h = 'round' in layer ? w : Math.max(2, Math.round((w * picture.height) / picture.width));
+  const whole = Math.max(2, Math.round((w * picture.height) / picture.width));
+  const h = 'round' in layer ? w : Math.min(whole, mostHeight('anim' in layer && layer.anim, height));
   return { x: Math.round(layer.x * width), y: Math.round(layer.y * height), w, h };
 }
 
@@ -110,7 +111,11 @@ export function createLayerPainter({ invalidate }: StageHost): Painter {
     target.imageSmoothingQuality = 'medium';
     const box = { x: -w / 2, y: -h / 2, w, h };
     if (round || layer.fill) drawCovering(target, picture, box);
-    else target.drawImage(picture.image, box.x, box.y, w, h);
+    else {
+      const isCut = rest.h === mostHeight(anim, film.height);
+      const shown = isCut ? (picture.width * rest.h) / rest.w : picture.height;
+      target.drawImage(picture.image, 0, 0, picture.width, shown, box.x, box.y, w, h);
+    }
     target.restore();
   };
 
