@@ -51,3 +51,16 @@ test('a long hearing holds nobody up, and comes too late once there is a clip', 
   push('graft', { transcript: grafted });
   expect(sentenceCount(await withGraft(project))).toBe(first.sentences.length);
 });
+
+test('a hearing without any marks is no single endless sentence', async () => {
+  const { project, push } = heard();
+  const words = first.words.map((word) => ({ ...word, text: word.text.replace(/[.?!…]/g, '') }));
+  const whole = {
+    ...first.sentences[0]!,
+    text: words.map(({ text }) => text).join(' '),
+    end: words.at(-1)!.end,
+    wordEnd: words.length - 1,
+  };
+  push('graft', { transcript: { ...first, words, sentences: [whole] } });
+  expect(sentenceCount(await withGraft(project))).toBeGreaterThan(5);
+});

@@ -2,6 +2,7 @@
 // long as no clip was made of the first one.
 import { storedSession } from '#editing/proposals/asking/ask.ts';
 import type { DictionaryPair } from '#editing/script/dictionary-prompt.ts';
+import { splitLongSentences } from '#editing/script/transcript-tools.ts';
 import type { Project, Transcript } from '#shared/project/project-types.ts';
 import { transcriptKeyOf } from '#shared/project/recommendation.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -64,7 +65,8 @@ export function takeGraft(): void {
   const { project } = editor.get();
   if (project.transcript !== hearing.first || project.clips.length > 0) return;
   const session = storedSession(project);
-  editor.note({ type: 'set-transcript', transcript: hearing.grafted, entries: [...hearing.entries] });
+  const transcript = splitLongSentences(hearing.grafted);
+  editor.note({ type: 'set-transcript', transcript, entries: [...hearing.entries] });
   if (!session) return;
   const transcriptKey = transcriptKeyOf(editor.get().project.transcript!);
   editor.note({ type: 'set-recommendations', session: { ...session, transcriptKey } });

@@ -10,6 +10,7 @@ import type { TakenItem } from '#channel/drafts/requests.ts';
 import { askCandidates } from '#editing/proposals/asking/ask.ts';
 import { projectFromSource } from '#editing/proposals/new-project.ts';
 import { type DictionaryPair, dictionaryPrompt, readDictionary } from '#editing/script/dictionary-prompt.ts';
+import { splitLongSentences } from '#editing/script/transcript-tools.ts';
 import { watchLink } from '#projects/youtube-link.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { newId, type Project, type RecommendSession } from '#shared/project/project-types.ts';
@@ -75,7 +76,8 @@ async function transcribe({ bridge, ticket, language, entries }: Draft, project:
   const lacksModel = !answer.ok && answer.reason === 'model-not-ready';
   if (lacksModel && (await bridge.transcribe.downloadModel()).ok) answer = await hear();
   if (!answer.ok) return reasonOf(answer, 'transcribe');
-  const heard = applyCommand(project, { type: 'set-transcript', transcript: answer.transcript, entries });
+  const transcript = splitLongSentences(answer.transcript);
+  const heard = applyCommand(project, { type: 'set-transcript', transcript, entries });
   return heard.transcript?.sentences.length ? heard : 'transcribe';
 }
 

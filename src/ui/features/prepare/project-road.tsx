@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { splitLongSentences } from '#editing/script/transcript-tools.ts';
 import { applyFlowCommands } from '#ui/editor/clip-steps.ts';
 import { dropGraft, followGraft } from '#ui/editor/dict-graft.ts';
 import { editor, useEditor } from '#ui/editor/editor-store.ts';
@@ -94,7 +95,11 @@ function OpenRoad({ saver }: { saver: ProjectSaver }) {
         <PrepareScreen
           project={project}
           onTranscript={async (transcript, entries) => {
-            editor.dispatch({ type: 'set-transcript', transcript, entries: [...entries] });
+            editor.dispatch({
+              type: 'set-transcript',
+              transcript: splitLongSentences(transcript),
+              entries: [...entries],
+            });
             forgetPreparation(project.id);
             followGraft(entries);
             // Until it is on the disk, the core keeps it, too.
