@@ -13,13 +13,6 @@ export const PROPOSALS = {
   music: (name: string) => `음악 ${name}`,
 } as const;
 
-/** What silence trimming does to the length of a clip. */
-export const SILENCE_TRIM = {
-  same: '그대로',
-  change: (seconds: number) =>
-    seconds > 0 ? `${seconds.toFixed(1)}초 여유` : `${Math.abs(seconds).toFixed(1)}초 줄어요`,
-} as const;
-
 /** What the lines of the user's wishes begin with. */
 export const WISHES = { focus: '집중할 것', look: '분위기' } as const;
 

@@ -6,13 +6,7 @@ import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { fillerDeletions } from '../script/filler-deletions.ts';
 import { fillerCuts, nonFillerWordsIn, speechKeeps, standaloneFillers } from '../script/fillers.ts';
 import { simulateDeleteWordRange, wordPauses } from '../script/script-cuts.ts';
-import {
-  applyPauseRules,
-  pauseBands,
-  pauseCutsByLevels,
-  planPauseCuts,
-  silenceSummaryLabel,
-} from './pause-batch.ts';
+import { applyPauseRules, pauseBands, pauseCutsByLevels, planPauseCuts } from './pause-batch.ts';
 import { padFillerCuts, quietLevel, widenCutToQuiet } from './quiet-levels.ts';
 
 type Said = [text: string, start: number, end: number];
@@ -147,15 +141,4 @@ test('fillers go only where they stand apart, and take the pause around them alo
     padFillerCuts([{ from: 2.8, to: 3.2 }], spoken, 0.1, isQuiet);
   expect(pad((bin) => bin < 81 || bin > 98)).toEqual([{ from: 2.667, to: 3.333 }]);
   expect(pad(() => false)).toEqual([{ from: 2.77, to: 3.23 }]);
-});
-
-test('each level of silence trimming tells what it does to the length', () => {
-  const modes = {
-    off: { seconds: 65, deltaSeconds: 0, places: 0 },
-    light: { seconds: 65, deltaSeconds: 0, places: 0 },
-    normal: { seconds: 61.5, deltaSeconds: -3.5, places: 4 },
-  };
-  const labels = (['off', 'light', 'normal'] as const).map((mode) => silenceSummaryLabel(mode, { modes }));
-  expect(labels).toEqual(['→ 1:05', '그대로 · 1:05', '4곳 · 3.5초 줄어요 → 1:01']);
-  expect(silenceSummaryLabel('off', null)).toBeNull();
 });

@@ -1,7 +1,6 @@
 // The pauses of a clip as bands that can be switched off, and the edits that cut the others out.
 
 import { clamp, fixedText } from '#shared/numbers.ts';
-import { clockText } from '#shared/project/chapters.ts';
 import { type CutSpan, cutSpans, spanLength } from '#shared/project/cut-times.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
@@ -12,11 +11,8 @@ import {
   type PauseAuto,
   type Project,
   roundSeconds,
-  type SilenceTrimMode,
   type TranscriptWord,
 } from '#shared/project/project-types.ts';
-import type { TrimSummary } from '#timing/plan-length.ts';
-import { SILENCE_TRIM } from '../ko-editing.ts';
 import { standaloneFillers } from '../script/fillers.ts';
 import {
   deletionOf,
@@ -301,23 +297,4 @@ export function applyPauseRules(
     run.count += cuts.count;
   }
   return run;
-}
-
-// ── What the levels of silence trimming do ──────────────────────────────────────────────────────────────
-
-/** What stands beside a level; nothing when it wasn't measured. */
-export function silenceSummaryLabel(
-  mode: SilenceTrimMode,
-  summary: TrimSummary | null | undefined,
-): string | null {
-  const known = summary?.modes[mode];
-  if (!known) return null;
-  const total = clockText(known.seconds);
-  if (mode === 'off') return `→ ${total}`;
-  const { places, deltaSeconds } = known;
-  const parts = [
-    ...(places > 0 ? [`${places}곳`] : []),
-    ...(Math.abs(deltaSeconds) >= 0.05 ? [SILENCE_TRIM.change(deltaSeconds)] : []),
-  ];
-  return parts.length > 0 ? `${parts.join(' · ')} → ${total}` : `${SILENCE_TRIM.same} · ${total}`;
 }
