@@ -146,6 +146,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       profileDir: profileDir(),
       server,
       answer,
+      shortcuts: menus.shortcuts,
       screens,
       hooks,
       start: async (args) => start(true, isHeadless ? [...args, '--screen-info={1920x1080}'] : args),
@@ -159,8 +160,6 @@ export function createDesktop(options: DesktopOptions): Desktop {
       },
       onPageUp: (address) => options.onPageUp?.(address),
     });
-    const { page } = main;
-    page.events.on('loaded', () => page.connection.send({ kind: 'shortcuts', shortcuts: menus.shortcuts() }));
     return main;
   }
 

@@ -48,6 +48,7 @@ export interface MainWindowOptions {
   start(args: string[]): Promise<RunningBrowser>;
   server(): Promise<PageServer>;
   answer: PageOptions['answer'];
+  shortcuts: PageOptions['shortcuts'];
   screens: Screens;
   hooks: readonly HostHook[];
   hear(news: WindowNews, win: OwnWindow): void;
@@ -241,6 +242,7 @@ export function createMainWindow(options: MainWindowOptions): OwnWindow {
     appDir: options.appDir,
     server: options.server,
     answer: options.answer,
+    shortcuts: options.shortcuts,
     bridge: wanted.bridge,
     args: wanted.pageArgs ?? [],
     isWindow: true,

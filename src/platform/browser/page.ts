@@ -1,7 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import type { CDPSession } from 'puppeteer-core';
 import { createEvents } from '../events.ts';
-import type { Farewell, WindowNews } from '../page/messages.ts';
+import type { Farewell, Shortcut, WindowNews } from '../page/messages.ts';
 import { swapBase } from '../server/address.ts';
 import { type Connection, createConnection } from '../server/connection.ts';
 import { writeDocumentHead } from '../server/document-head.ts';
@@ -44,6 +44,8 @@ export interface PageOptions {
   server(): Promise<PageServer>;
   /** Answers a request of the page, or throws. */
   answer(event: RequestEvent, channel: string, args: unknown[]): unknown;
+  /** A new document knows the menu's keys from its first moment: one pressed right after a reload counts. */
+  shortcuts?(): Shortcut[];
   bridge?: string;
   /** The page's own, and then its only source. */
   media?: MediaHandler;
@@ -139,7 +141,7 @@ export function createPage(options: PageOptions): OwnPage {
       guest.token = token;
       connection.begin();
       const setup = { token, platform: process.platform, args: options.args };
-      return writeDocumentHead({ setup, bridge: options.bridge, isWindow });
+      return writeDocumentHead({ setup, bridge: options.bridge, isWindow, shortcuts: options.shortcuts?.() });
     },
     connect: connection.connect,
   };

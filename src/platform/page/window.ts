@@ -7,8 +7,8 @@ import type { PageLink } from './transport.ts';
  * shows through, and the core hears what it can't see from outside. Its text is written into the document, so it
  * must not name anything outside itself.
  */
-export function guardWindow(link: PageLink, isMac: boolean): void {
-  let shortcuts: Shortcut[] = [];
+export function guardWindow(link: PageLink, isMac: boolean, shortcutsAtFirst: Shortcut[]): void {
+  let shortcuts = shortcutsAtFirst;
   let left = false;
 
   /**

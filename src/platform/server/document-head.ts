@@ -3,7 +3,7 @@ import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { veilBehindDialogs } from '../page/dialog-veil.ts';
 import { showMenus } from '../page/menu.ts';
-import type { PageSetup } from '../page/messages.ts';
+import type { PageSetup, Shortcut } from '../page/messages.ts';
 import { connectPage } from '../page/transport.ts';
 import { guardWindow } from '../page/window.ts';
 
@@ -26,11 +26,12 @@ export interface DocumentHead {
   /** Runs with the constant `transport` in scope. */
   bridge?: string;
   isWindow: boolean;
+  shortcuts?: Shortcut[];
 }
 
 /** The script that precedes all others in a document. Only the bridge script can reach the transport. */
-export function writeDocumentHead({ setup, bridge = '', isWindow }: DocumentHead): string {
-  const guard = `(${showMenus})(link);(${guardWindow})(link, ${setup.platform === 'darwin'});(${veilBehindDialogs})(link);`;
+export function writeDocumentHead({ setup, bridge = '', isWindow, shortcuts = [] }: DocumentHead): string {
+  const guard = `(${showMenus})(link);(${guardWindow})(link, ${setup.platform === 'darwin'}, ${JSON.stringify(shortcuts)});(${veilBehindDialogs})(link);`;
   const script = `(() => {
 const { Packr } = (() => { const exports = {}, module = { exports };
 ${readPackerScript()}
