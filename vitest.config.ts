@@ -13,35 +13,59 @@ const patience = {
 const LONGEST = 'test/stage.test.ts';
 /** By then every walk has begun; what is left are short files that end together. */
 const WALKS_BEGUN = 0.8;
+const TURNS = 10;
 
 /**
- * Spreads the walks evenly among the unit tests. A walk has a core, a browser and an encoder at work, but often waits:
- * walks alone would leave cores idle or, with more of them at once, crowd each other out.
+ * Lets walks and unit tests take turns. A walk has a core, a browser and an encoder at work, but often waits: walks alone
+ * would leave cores idle or, with more of them at once, crowd each other out. Unit tests come many at a time, since a
+ * process goes on to the next file only while that is one of them, too.
  */
-class Spread extends BaseSequencer {
+class TakeTurns extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
     const sorted = await super.sort(files);
     const isLongest = ({ moduleId }: TestSpecification) => Number(moduleId.endsWith(LONGEST));
     const walks = sorted
       .filter(({ project }) => project.name === 'app')
       .sort((one, other) => isLongest(other) - isLongest(one));
-    const units = sorted.filter(({ project }) => project.name !== 'app');
-    const unitsForEach = (WALKS_BEGUN * units.length) / walks.length;
-    const mixed = walks.flatMap((walk, at) => [
-      walk,
-      ...units.slice(Math.floor(at * unitsForEach), Math.floor((at + 1) * unitsForEach)),
+    const units = sorted
+      .filter(({ project }) => project.name !== 'app')
+      .sort((one, other) => one.project.name.localeCompare(other.project.name));
+    const part = (all: TestSpecification[], turn: number, share = 1) =>
+      all.slice(...[turn, turn + 1].map((at) => Math.round((at / TURNS) * share * all.length)));
+    const turns = Array.from({ length: TURNS }, (_, turn) => [
+      ...part(walks, turn),
+      ...part(units, turn, WALKS_BEGUN),
     ]);
-    return [...mixed, ...units.slice(walks.length ? Math.floor(walks.length * unitsForEach) : 0)];
+    return [...turns.flat(), ...units.slice(Math.round(WALKS_BEGUN * units.length))];
   }
 }
+
+/** They put modules of their own in place of others, which the next file in the same process would still meet. */
+const WITH_OTHER_MODULES = [
+  'src/scratch/channels/flow-channels.test.ts',
+  'src/ui/features/narration/narration-actions.test.ts',
+  'src/ui/features/scratch/flow/flow.test.ts',
+  'src/ui/features/stage/text-surface.test.ts',
+];
+const unit = { ...patience, testTimeout: 180_000 };
 
 // "unit" stands beside its module and needs no window; "app" drives the built application.
 export default defineConfig({
   test: {
-    sequence: { sequencer: Spread },
+    sequence: { sequencer: TakeTurns },
     maxWorkers: Math.max(1, Math.floor(0.75 * availableParallelism())),
     projects: [
-      { test: { ...patience, name: 'unit', include: ['src/**/*.test.{ts,tsx}'], testTimeout: 180_000 } },
+      {
+        test: {
+          ...unit,
+          name: 'unit',
+          include: ['src/**/*.test.{ts,tsx}'],
+          exclude: WITH_OTHER_MODULES,
+          // To load the same modules for each file anew took most of the unit tests' time.
+          isolate: false,
+        },
+      },
+      { test: { ...unit, name: 'replaced', include: WITH_OTHER_MODULES } },
       {
         test: {
           ...patience,

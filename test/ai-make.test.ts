@@ -79,7 +79,7 @@ test('what the server makes goes into a clip and its label, and a video outlives
   await again.page.locator('::-p-text(재료 만들기)').click();
   await hands.sees('전에 맡긴 영상');
   await hands.picture('assets');
-  expect(stored('ai-jobs.json')).toEqual([]);
+  await expect.poll(() => stored('ai-jobs.json'), soon).toEqual([]);
   expect(standIn.requests(`/results/${jobId}`)).toHaveLength(1);
   expect(Object.values(stored('ai-made.json'))).toMatchObject([{ sticker: true }, { kind: 'video' }]);
   await hands.press('만든 그림과 영상의 공유 허용', 'switch');

@@ -108,6 +108,8 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
   const browser = await attach(core.userDataDir);
   const page = (await browser.pages()).find((each) => each.url().startsWith('http'))!;
   page.setDefaultTimeout(PATIENCE_MS);
+  // Each frame of a spinner is drawn in software here, and every press waits until what it presses stands still.
+  await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
   if (!options.tours) await page.evaluate(() => qxDesktop?.shorts.onboarding.coach({ off: true }));
   return {
     ...core,
