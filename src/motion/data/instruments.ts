@@ -142,6 +142,8 @@ export function thermo(k: MotionKit): void {
   const unitScale = 0.9;
   const np = numberFit(k, [text], 170, p.x1 - left, (part, px) => numberWidth(part, px, unitScale));
   const lp = optionalFit(k, label, 48, p.x1 - left);
-  count(k, p, left, p.cy - 0.6 * lp, text, np, { ...rising, an: 4, color: heat, unitScale });
+  // Mild orange can't be read on a light card.
+  const color = light ? p.look.text : heat;
+  count(k, p, left, p.cy - 0.6 * lp, text, np, { ...rising, an: 4, color, unitScale });
   if (label) say(k, p, left, p.cy + 0.5 * np, label, lp, { color: sub, delay: 600 });
 }

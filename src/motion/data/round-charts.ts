@@ -17,6 +17,7 @@ import {
   polygon,
   scalePath,
   stroke,
+  themeId,
   times,
   whole,
 } from '../style/index.ts';
@@ -154,10 +155,13 @@ export function halfDonut(k: MotionKit): void {
 const DIAL_SEGMENTS = 24;
 
 /** Green through yellow to red. */
+const DIAL_TONES = ['#3ddc97', '#ffd23f', '#ff4d4f'] as const;
+/** On a yellow card, where yellow would not be seen. */
+const TONES_ON_YELLOW = ['#16a34a', '#8a6a00', '#e53935'] as const;
+
 function toneOf(k: MotionKit, share: number): string {
-  return share < 0.5
-    ? k.mixColor('#3ddc97', '#ffd23f', 2 * share)
-    : k.mixColor('#ffd23f', '#ff4d4f', 2 * share - 1);
+  const [low, middle, high] = themeId(k) === 'yellow' ? TONES_ON_YELLOW : DIAL_TONES;
+  return share < 0.5 ? k.mixColor(low, middle, 2 * share) : k.mixColor(middle, high, 2 * share - 1);
 }
 
 /** It turns about the dial's centre, so it can't take the card's glide. */

@@ -42,8 +42,8 @@ export const onWhite = (k: MotionKit) => ON_WHITE[themeId(k)];
 export const onVideo = (k: MotionKit) => ON_VIDEO[themeId(k)];
 /** The colour of text on a block of this colour. */
 export const inkOn = (k: MotionKit, color: string) => (k.isLightColor(color) ? INK : WHITE);
-/** An accent that has a hue in every theme: the yellow look's own is black. */
-export const strongAccent = (k: MotionKit) => (infoLook(k).light ? onWhite(k) : infoLook(k).accent);
+/** An accent that has a hue on every card: the yellow look's own is black. */
+export const strongAccent = (k: MotionKit) => (themeId(k) === 'yellow' ? '#c62828' : infoLook(k).accent);
 export const kickerColor = (look: InfoLook) => (look.light ? look.sub : look.accent);
 /** Black on a light panel, white on a dark one. */
 export const against = (look: InfoLook) => (look.light ? BLACK : WHITE);

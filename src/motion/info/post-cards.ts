@@ -218,9 +218,7 @@ function communityPost(k: MotionKit): void {
     color: look.sub,
     tags: popIn(k, 160) + lightUp(k, 600, accent, 125, 120),
   });
-  // Amber can't be read on the yellow card.
-  const lit = themeId(k) === 'yellow' ? '' : recolor(k, 600, accent);
-  glyph(k, cx, Y, count, n, { color: look.text, delay: 220, tags: lit });
+  glyph(k, cx, Y, count, n, { color: look.text, delay: 220, tags: recolor(k, 600, accent) });
   k.shape(cx, Y + away, arrow, { an: 5, color: look.sub, tags: `\\frz180${popIn(k, 200)}` });
 
   const [tx, top] = [x0 + v + 24 * U, Y - textH / 2];

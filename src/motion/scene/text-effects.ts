@@ -59,6 +59,9 @@ export function neonOn(k: MotionKit): void {
   });
   const w = Math.min(roomOf(k) - 30 * U, width + 1.1 * px);
   const h = clamp(roomTall(k, 40), 0, height + 0.9 * px);
+  // On bright footage light tubes would not be seen.
+  const wall = k.rrect(w, h, 40 * U);
+  centred(k, X, Y, wall, BLACK, blur(24 * U) + appear(k, 0, 200, { fill: '60' }));
   centred(
     k,
     X,
@@ -68,7 +71,7 @@ export function neonOn(k: MotionKit): void {
     blur(80 * U) + appear(k, 460, 440, { fill: 'E2' }),
   );
   for (const [i, row] of rows.entries()) neonText(k, X, rowY(i), row, px, { color: neon, delay: 80 * i });
-  neonShape(k, X - w / 2, Y - h / 2, k.rrect(w, h, 40 * U), 0.5 * px, {
+  neonShape(k, X - w / 2, Y - h / 2, wall, 0.5 * px, {
     color: FRAME_TUBES[themeId(k)],
     delay: 340,
   });
