@@ -169,7 +169,8 @@ export function wayClear(
     const moved = { ...box, y: box.y + way };
     return moved.y >= top && moved.y + box.h <= bottom && !all.some((other) => meets(moved, other));
   });
-  return free.sort((one, other) => Math.abs(one) - Math.abs(other))[0] ?? null;
+  // The ways down come first, and stay there when the way up is as long.
+  return free.sort((one, other) => rounded(Math.abs(one) - Math.abs(other)))[0] ?? null;
 }
 
 export interface SnapLines {

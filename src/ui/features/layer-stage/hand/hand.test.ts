@@ -50,6 +50,7 @@ it('pastes at the playhead and in sight, or says why not', () => {
   };
   expect(paste(picture)).toEqual({ layer: { ...picture, id: 'b', from: 8, to: 10 } });
   expect(paste(picture, [picture], {}, true)).toMatchObject({ layer: { from: 0, to: 10, x: 0.14 } });
+  expect(paste(text, [text], {}, true)).toMatchObject({ layer: { x: 0.3, y: expect.closeTo(0.145, 3) } });
   expect(paste(picture, [], { view: { x: 0.6, y: 0, w: 0.4, h: 1 } })).toMatchObject({ layer: { x: 0.6 } });
   expect(paste(picture, Array(MAX_LAYERS).fill(text))).toEqual({ why: 'full' });
   expect(paste(credit, [credit])).toEqual({ why: 'hasCredit' });

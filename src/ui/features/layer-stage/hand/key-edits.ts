@@ -5,9 +5,8 @@ import type { Point } from '#shared/render/caption-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { spansWholeClip } from '#ui/editor/layer-actions.ts';
 import { pickedOnStage } from '#ui/editor/shown-layers.ts';
-import { playheadOutput } from '#ui/editor/spread-layer.ts';
 import { stageView } from '#ui/editor/stage-view.ts';
-import { showEntered } from '#ui/features/elements/insert-layers.ts';
+import { newLayerStart, showEntered } from '#ui/features/elements/insert-layers.ts';
 import { HAND_TEXTS, PASTE_TEXTS } from '../ko-layer-stage.ts';
 import { layerClipboard, NUDGES } from '../layer-controls.ts';
 import { pickLayer } from '../layer-gesture.ts';
@@ -45,7 +44,7 @@ function paste(): void {
   const pasted = pasteLayer(copied, {
     projectId: project.id,
     clip,
-    at: playheadOutput(clip),
+    at: newLayerStart(clip),
     id: newId(),
     view: stageView(),
   });

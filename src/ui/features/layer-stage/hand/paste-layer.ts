@@ -3,8 +3,9 @@ import type { JoinedSeconds } from '#shared/clocks.ts';
 import { joinedLength } from '#shared/project/cut-times.ts';
 import { type Clip, type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
 import { aspectOf, layersOf, spanAt } from '#ui/editor/layer-actions.ts';
-import { nudgeNewLayer } from '#ui/editor/layer-boxes.ts';
 import { intoView } from '#ui/editor/stage-view.ts';
+import { besideOthers } from '#ui/features/elements/beside-others.ts';
+import { stageDocument } from '#ui/features/elements/stage-facts.ts';
 
 export interface LayerClipboard {
   layer: Layer;
@@ -40,7 +41,7 @@ export function pasteLayer(
   if (layers.length >= MAX_LAYERS) return { why: 'full' };
   const copy = { ...layer, id, ...spanAt(clip, at, copied.spannedClip ? length : layer.to - layer.from) };
   const staysPut = isCredit(layer) || (layer.kind === 'blur' && copied.spannedClip);
-  return {
-    layer: staysPut ? copy : nudgeNewLayer(intoView(copy, aspectOf(clip), view), layers, aspectOf(clip)),
-  };
+  if (staysPut) return { layer: copy };
+  const measured = stageDocument()?.captions?.layerRects[copied.layer.id];
+  return { layer: besideOthers(intoView(copy, aspectOf(clip), view), clip, { text: measured }) };
 }
