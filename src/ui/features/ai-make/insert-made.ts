@@ -2,7 +2,9 @@
 import type { AiComment } from '#ai/create/pick-job.ts';
 import { commentCardsOf } from '#editing/layers/comment-cards.ts';
 import { commentCardLines, commentLayerCommands, commentPlace } from '#editing/layers/comment-layers.ts';
+import { geometryFor } from '#geometry/render-geometry.ts';
 import type { AssetItem } from '#media/library/types.ts';
+import { motionSize } from '#motion/motion-size.ts';
 import { type EditorState, editor } from '#ui/editor/editor-store.ts';
 import { layersOf } from '#ui/editor/layer-actions.ts';
 import { surroundingsOf } from '#ui/features/elements/comments/surroundings.ts';
@@ -31,16 +33,23 @@ function markUsed(): void {
   aiMake.set({ comments: comments && { ...comments, isUsed: true } });
 }
 
+function insertCard(lines: string[]) {
+  const { renderSize } = geometryFor(editor.get().clip?.design.aspect);
+  const { width: w, height: h } = motionSize({ template: 'comment', lines }, renderSize);
+  return insertLayer(
+    (base, clip) => {
+      const { avoid, canvas } = surroundingsOf(clip);
+      const place = commentPlace([lines], avoid, canvas);
+      return { ...base, ...place, kind: 'motion', template: 'comment', theme: THEME, lines, masked: true };
+    },
+    { text: { offsetX: 0, offsetY: 0, w, h } },
+  );
+}
+
 export function insertAiComment(comment: AiComment): void {
   const lines = commentCardLines(named(comment));
   const card = pickedCard(editor.get());
-  const isIn = card
-    ? updateLayer(card, { lines })
-    : insertLayer((base, clip) => {
-        const { avoid, canvas } = surroundingsOf(clip);
-        const place = commentPlace([lines], avoid, canvas);
-        return { ...base, ...place, kind: 'motion', template: 'comment', theme: THEME, lines, masked: true };
-      });
+  const isIn = card ? updateLayer(card, { lines }) : insertCard(lines);
   if (!isIn) return;
   markUsed();
   editor.say(AI_TEXTS.inserted);
