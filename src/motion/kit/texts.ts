@@ -43,7 +43,16 @@ export function emOf(text: string, shares: EmShares): number {
   return em;
 }
 
-const ROUGH: EmShares = { wide: 0.84, capital: 0.7, small: 0.56, space: 0.3, other: 0.42 };
+/** In most fonts. */
+export const WIDE_SIGNS = { M: 0.76, W: 0.88, m: 0.76, w: 0.71, '@': 0.73, '₩': 0.77 };
+const ROUGH: EmShares = {
+  wide: 0.84,
+  capital: 0.7,
+  small: 0.56,
+  space: 0.3,
+  other: 0.42,
+  signs: WIDE_SIGNS,
+};
 
 /** Errs on the wide side for Hangul in every built-in font. */
 export const roughTextWidth = (text: string, size: number) => emOf(text, ROUGH) * size;

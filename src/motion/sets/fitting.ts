@@ -2,8 +2,8 @@
 
 import { graphemesOf } from '#shared/letters.ts';
 import { roundTo } from '#shared/numbers.ts';
-import { cutToWidth, emojiWidth, roughTextWidth, wrapRows } from '../kit/texts.ts';
-import { FIT } from './looks.ts';
+import { bigTextWidth, cutToWidth, emojiWidth, roughTextWidth, wrapRows } from '../kit/texts.ts';
+import { F, FIT, type SetFont } from './looks.ts';
 
 export interface Lettering {
   text: string;
@@ -18,8 +18,8 @@ type WidthAt = (text: string, px: number) => number;
 const spacingOf = (text: string, px: number, track: number) =>
   roundTo(px * track, 1) * graphemesOf(text).length;
 
-export const textW = (text: string, px: number, track = 0) =>
-  roughTextWidth(text, px) + spacingOf(text, px, track);
+export const textW = (text: string, px: number, track = 0, font = '') =>
+  (font === F.han ? bigTextWidth : roughTextWidth)(text, px) + spacingOf(text, px, track);
 
 /** The width that a row really covers: for what hugs its text. */
 export function seen({ w, text, px, font }: Omit<Lettering, 'track'> & { w: number }): number {
@@ -43,12 +43,12 @@ function fitBy(text: string, base: number, room: number, widthAt: WidthAt) {
 }
 
 /** One line, shrunk to half its size and then cut. */
-export const fitOne = (text: string, base: number, room: number, track = 0) =>
-  fitBy(text, base, room, (part, px) => textW(part, px, track));
+export const fitOne = (text: string, base: number, room: number, track = 0, font = '') =>
+  fitBy(text, base, room, (part, px) => textW(part, px, track, font));
 
 /** The most that a text really covers: Hangul without blanks is a little wider than `seen` says. */
 export const widest = ({ text, px, font, track }: Lettering) =>
-  1.06 * seen({ w: textW(text, px), text, px, font }) + spacingOf(text, px, track);
+  1.06 * seen({ w: textW(text, px, 0, font), text, px, font }) + spacingOf(text, px, track);
 
 /** For a row that a painter moves to a narrower place. What fits there stays as it is. */
 export function refit<Row extends Lettering>(row: Row, room: number): Row {
@@ -67,21 +67,22 @@ function evenTwo(words: readonly string[], room: number, widthOf: (text: string)
 }
 
 /** One or two rows of one size. With `one`, a single row is tried first, down to that share of the size. */
-export function wrapTitle(text: string, base: number, room: number, track: number, one = 0) {
+export function wrapTitle(text: string, base: number, room: number, [font, , track]: SetFont, one = 0) {
+  const widthAt = (part: string, px: number) => textW(part, px, track, font);
   const words = text.split(' ').filter(Boolean);
   if (one > 0) {
     if (words.length < 2) {
-      const fitted = fitOne(text, base, room, track);
+      const fitted = fitOne(text, base, room, track, font);
       return { px: fitted.px, rows: [fitted.text] };
     }
-    const tooWide = (size: number) => textW(text, size, track) > room;
+    const tooWide = (size: number) => widthAt(text, size) > room;
     const px = shrunk(base, 0.97, one, tooWide);
     if (!tooWide(px)) return { px, rows: [text] };
   }
-  const wrapAt = (size: number) => wrapRows(text, room, (row) => textW(row, size, track));
+  const wrapAt = (size: number) => wrapRows(text, room, (row) => widthAt(row, size));
   const px = shrunk(base, 0.92, 0.55, (size) => wrapAt(size).length > 2);
   let rows = wrapAt(px);
   if (rows.length > 2) rows = [rows[0]!, rows.slice(1).join(' ')];
-  if (one > 0 && rows.length === 2) rows = evenTwo(words, room, (row) => textW(row, px, track)) ?? rows;
-  return { px, rows: rows.map((row) => cutTo(row, px, track, room)) };
+  if (one > 0 && rows.length === 2) rows = evenTwo(words, room, (row) => widthAt(row, px)) ?? rows;
+  return { px, rows: rows.map((row) => cutToWidth(row, room, (part) => widthAt(part, px))) };
 }

@@ -131,11 +131,12 @@ function stack(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook, w: n
     y = top + Math.max(...block.map((row) => row.top + row.lh));
   }
   function addLine(role: SetRole, text: string, px: number, height: number, track = look.font[role][2]) {
-    const [font, lh, width] = [look.font[role][0], height * px, textW(text, px, track)];
+    const [font] = look.font[role];
+    const [lh, width] = [height * px, textW(text, px, track, font)];
     add([{ role, text, px, font, track, top: 0, lh, w: width, index: 0, col: 0, colW: 0, indent: 0 }]);
   }
   function addFitted(role: SetRole, text: string, height: number, room = inner, track = look.font[role][2]) {
-    const fitted = fitOne(text, sizeOf(role), room, track);
+    const fitted = fitOne(text, sizeOf(role), room, track, look.font[role][0]);
     addLine(role, fitted.text, fitted.px, height, track);
   }
 
@@ -143,7 +144,7 @@ function stack(k: MotionKit, kind: SetKind, texts: SetTexts, look: SetLook, w: n
   addFitted('kicker', kicker.text, 1.2, inner, kicker.track);
   if (texts.head) addFitted('head', texts.head, 1.06);
   const one = kind === 'outro' ? look.outroOne : 0;
-  const title = wrapTitle(texts.title, sizeOf('title'), inner, look.font.title[2], one);
+  const title = wrapTitle(texts.title, sizeOf('title'), inner, look.font.title, one);
   for (const text of title.rows) addLine('title', text, title.px, 1.2);
   if (kind === 'outro') addFitted('cta', texts.sub, 2, inner - CHIP_PAD * sizeOf('cta'));
   else if (texts.sub) addFitted('sub', texts.sub, 1.3);

@@ -31,6 +31,8 @@ export const FIT: Readonly<Record<string, number>> = {
 
 export type SetRole = 'kicker' | 'head' | 'title' | 'sub' | 'cta' | 'item';
 
+export type SetFont = readonly [tag: string, size: number, track: number];
+
 export interface SetLook {
   /** The panel's width as a share of the frame's, and its most. */
   share: number;
@@ -47,7 +49,7 @@ export interface SetLook {
   /** For a layer without a kicker of its own. */
   kicker: Record<SetKind, string>;
   /** The track is a share of the size. */
-  font: Record<SetRole, readonly [tag: string, size: number, track: number]>;
+  font: Record<SetRole, SetFont>;
   /** The panel spans the frame, whatever the layer's x. */
   full?: true;
   /** Short items may stand in two columns. */

@@ -3,7 +3,7 @@
 import { fixedText } from '#shared/numbers.ts';
 import { type EventTimes, type MotionKit, placeTag } from '../kit/motion-kit.ts';
 import { whole } from '../kit/paths.ts';
-import { emOf, trackingWidth } from '../kit/texts.ts';
+import { emOf, trackingWidth, WIDE_SIGNS } from '../kit/texts.ts';
 import { appear } from './keyframes.ts';
 import { INFO_FONTS, RATIO, WHITE } from './looks.ts';
 
@@ -76,7 +76,7 @@ const PRETENDARD = {
   small: 0.54,
   space: 0.22,
   other: 0.42,
-  signs: { M: 0.76, W: 0.88, m: 0.76, w: 0.71, '@': 0.73, '₩': 0.77 },
+  signs: WIDE_SIGNS,
 };
 
 /** The width in Pretendard at size 1, slightly generous. */
