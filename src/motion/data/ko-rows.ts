@@ -36,7 +36,7 @@ export const SAMPLES = {
   wait: '잠깐!',
 };
 
-const seriesHint = (sample = '') => `이름과 숫자: ${sample} (3만은 30000으로 적어요)`;
+const seriesHint = (sample = '') => `이름과 숫자: ${sample}`;
 const severalHint = (form: string, sample = '') => `${form}: ${sample} (쉼표는 숫자를 나눠요)`;
 
 function titled([title, ...samples]: readonly string[], hint = seriesHint(samples[0])): MotionField[] {

@@ -2,6 +2,7 @@
 
 import { clamp, decimalText } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
+import { trailingText } from '../kit/texts.ts';
 
 const MAX_VALUE = 1e14;
 
@@ -21,10 +22,6 @@ export function splitTitle(lines: readonly string[], holdsData: (line: string) =
   return { title: hasTitle ? lines[0]! : '', rows: hasTitle ? lines.slice(1) : lines };
 }
 
-function valueText(line: string): string {
-  return /(-?\d[\d,]*(?:\.\d+)?)\s*([%명개원회점배]?)\s*$/.exec(line)?.slice(1).join('') ?? '';
-}
-
 export function seriesOf(
   k: MotionKit,
   samples: readonly string[],
@@ -34,7 +31,7 @@ export function seriesOf(
   const items = rows.slice(0, limit).map((row, index) => ({
     label: k.labelOf(row) || String(index + 1),
     value: clamp(k.trailingNumber(row) ?? 0, 0, MAX_VALUE),
-    text: valueText(row) || '0',
+    text: trailingText(row) || '0',
   }));
   return { title, items };
 }

@@ -40,8 +40,14 @@ test.each<[unknown, unknown]>([
   ],
   [Math.round(k.roughTextWidth('가나 Ab1!', 100)), 422],
   [k.wrapRows('a b cdefgh i', 4, (row) => row.length), ['a b', 'cdef', 'gh i']],
-  [['1,234명', '-5.5점', '3 7', '3만'].map((line) => k.trailingNumber(line)), [1234, -5.5, 7, null]],
-  [k.labelOf('서울: 30%'), '서울'],
+  [['1,234명', '-5.5점', '3 7', '10월'].map((line) => k.trailingNumber(line)), [1234, -5.5, 7, null]],
+  [
+    ['1월 12만', '치킨 2만 3천원', '집값 1.5억', '매출 2,000만 원', '운동 30분'].map((line) =>
+      k.trailingNumber(line),
+    ),
+    [120_000, 23_000, 150_000_000, 20_000_000, 30],
+  ],
+  [['서울: 30%', '치킨 2만 3천원'].map(k.labelOf), ['서울', '치킨']],
   [k.chatTurns(['a', '10:30', 'https://b']).map(({ mine }) => mine), [false, true, false]],
   [
     k.chatTurns(['a', '민수：b', 'c', '나: d']).map(({ mine, name, text }) => `${mine} ${name} ${text}`),

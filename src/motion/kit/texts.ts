@@ -107,13 +107,31 @@ export function cutToWidth(text: string, maxWidth: number, widthOf: (text: strin
   return cut();
 }
 
-const TRAILING_NUMBER = /(-?\d[\d,]*(?:\.\d+)?)\s*[%명개원회점배]?\s*$/;
+const SCALES: Record<string, number> = { 천만: 1e7, 백만: 1e6, 천: 1e3, 만: 1e4, 억: 1e8 };
+const PART = String.raw`\d[\d,]*(?:\.\d+)?`;
+const SCALE = String.raw`\s*(?:${Object.keys(SCALES).join('|')})`;
+const UNIT = '[%명개원회점배건편곳잔분초°℃]|시간|km|kg|g';
+const TRAILING_NUMBER = new RegExp(
+  String.raw`(-?(?:${PART}${SCALE}\s*)*${PART}(?:${SCALE})?)\s*(${UNIT})?\s*$`,
+);
 
-/** 92 of "김치찌개 92", 1234 of "1,234명"; null when the line ends otherwise, as "3만" does. */
+/** 92 of "김치찌개 92", 1234 of "1,234명", 23000 of "2만 3천원"; null when the line ends otherwise. */
 export function trailingNumber(line = ''): number | null {
-  const value = Number(TRAILING_NUMBER.exec(line)?.[1]?.replaceAll(',', ''));
-  return Number.isFinite(value) ? value : null;
+  const number = TRAILING_NUMBER.exec(line)?.[1];
+  if (!number) return null;
+  let value = 0;
+  for (const [, digits, scale = ''] of number.matchAll(/([\d,.]+)\s*([^\d\s]*)/g))
+    value += Number(digits!.replaceAll(',', '')) * (SCALES[scale] ?? 1);
+  if (!Number.isFinite(value)) return null;
+  return number.startsWith('-') ? -value : value;
 }
+
+/** The trailing number as it is written, with its unit. */
+export const trailingText = (line: string) =>
+  TRAILING_NUMBER.exec(line)
+    ?.slice(1)
+    .map((part = '') => part.trim())
+    .join('') ?? '';
 
 /** The line without its trailing number and what sets that off. */
 export function labelOf(line = ''): string {
