@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/editor-store.ts';
-import { backgroundSubtitleBlur, coverBurnedSubtitles } from './cover-subtitles.ts';
+import { coverBurnedSubtitles, coversOfClip } from './cover-subtitles.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 
 const clipId = 'clip';
@@ -54,14 +54,14 @@ test('without room for all pieces only the first goes in; without a band the usu
 test.each([
   ['under the video', 'blur-background', 0.8, { x: 0, y: 0.8, w: 1, h: 0.1, from: 0, to: 2 }],
   ['half behind it', 'blur-background', 0.6, { y: expect.closeTo(0.658, 2), h: expect.closeTo(0.042, 2) }],
-  ['behind it', 'blur-background', 0.45, null],
-  ['without a blurred background', 'square-title', 0.8, null],
+  ['behind it', 'blur-background', 0.45, undefined],
+  ['without a blurred background', 'square-title', 0.8, undefined],
 ] as const)('the band in the background: %s', (_, layout, y, blur) => {
   const project = edited(
     { ...sampleProject, clips: [] },
     { type: 'add-clip', clipId, title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 2 }] },
     { type: 'set-design', clipId, design: { aspect: '9:16', layout } },
   );
-  const made = backgroundSubtitleBlur(project, project.clips[0]!, { x: 0.1, y, w: 0.8, h: 0.1 });
-  expect(made).toEqual(blur && expect.objectContaining(blur));
+  const [, behind] = coversOfClip(project, project.clips[0]!, { x: 0.1, y, w: 0.8, h: 0.1 });
+  expect(behind).toEqual(blur && expect.objectContaining(blur));
 });

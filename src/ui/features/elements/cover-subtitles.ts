@@ -29,21 +29,16 @@ async function findBand({ id: projectId, source }: Project, clip: Clip): Promise
   return answer?.ok ? answer.band : undefined;
 }
 
-/** The blurs that hide a band of the source wherever the clip shows it. */
-export function coversOfClip(project: Project, clipId: string, band: Box): BlurLayer[] {
-  const payload = buildPayload(project, clipId);
-  const { width = 0, height = 0 } = project.source ?? {};
-  return (payload && width > 0 && height > 0 ? coverPieces(band, { width, height }, payload) : []).map(
-    coverOf,
-  );
-}
-
-/** The blur that hides the band where it shows in the clip's blurred background. */
-export function backgroundSubtitleBlur(project: Project, clip: Clip, band: Box): BlurLayer | null {
+/** The blurs that hide a band of the source wherever the clip shows it, its blurred background included. */
+export function coversOfClip(project: Project, clip: Clip, band: Box): BlurLayer[] {
   const payload = buildPayload(project, clip.id);
   const { width = 0, height = 0 } = project.source ?? {};
-  const box = payload && width > 0 && height > 0 && bandInBackground(band, { width, height }, payload);
-  return box ? coverOf({ ...box, from: 0, to: Math.max(joinedLength(clip), MIN_COVER_SECONDS) }) : null;
+  if (!payload || width <= 0 || height <= 0) return [];
+  const behind = bandInBackground(band, { width, height }, payload);
+  return [
+    ...coverPieces(band, { width, height }, payload),
+    ...(behind ? [{ ...behind, from: 0, to: Math.max(joinedLength(clip), MIN_COVER_SECONDS) }] : []),
+  ].map(coverOf);
 }
 
 export async function coverBurnedSubtitles(): Promise<void> {
@@ -52,7 +47,7 @@ export async function coverBurnedSubtitles(): Promise<void> {
   const band = await findBand(asked.project, asked.clip);
   const { project, clip } = editor.get();
   if (project.id !== asked.project.id || clip?.id !== asked.clip.id) return;
-  const covers = band ? coversOfClip(project, clip.id, band) : [];
+  const covers = band ? coversOfClip(project, clip, band) : [];
   const [first] = covers;
 
   if (!first) {
