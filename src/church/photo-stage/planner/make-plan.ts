@@ -159,8 +159,10 @@ function wishOf(
   // Under passing light both photos are half clear, which only looks well over a frame that they share.
   const framesMeet = ownFrame && shots.length > 0 && last !== undefined && last.shots.length > 0;
   let enter = framesMeet && wanted === 'light-pass' ? 'soft-zoom' : wanted;
-  // Words only begin to rise at a cut, and the board would be empty until they can be seen.
-  if (shots.length === 0 && enter === 'beat-cut') enter = 'dissolve';
+  // Words only begin to rise at a cut, and the board would be empty until they can be seen. Light would flash past
+  // in the short turn of a verse's page.
+  const turnsPage = part === 'quote' && last?.part === 'quote';
+  if (turnsPage || (shots.length === 0 && enter === 'beat-cut')) enter = 'dissolve';
   const usual = PACE[theme.feel].scene;
   if (part === 'chapter') return { enter, seconds: 0.7 * usual, atLeast: CHAPTER_SECONDS };
   const reading = readingSeconds(texts);

@@ -8,6 +8,7 @@ import { brokenBySense, CLAUSE_END, type Column, linesOf, widthOf } from './line
 
 /** A page of a verse has no more lines than are read at a glance. */
 const PAGE_LINES: Record<StageAspect, number> = { '9:16': 6, '16:9': 4 };
+
 export const oneLine = (text: string | undefined) => paragraphsOf(text).flat().join(' ');
 
 /** On as few lines of like length as fit, broken between any two letters. */
