@@ -2,7 +2,7 @@
 
 import { clamp, decimalText } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
-import { trailingText } from '../kit/texts.ts';
+import { labelOf, trailingNumber, trailingText } from '../kit/texts.ts';
 
 const MAX_VALUE = 1e14;
 
@@ -58,9 +58,11 @@ export const tenth = (percent: number) => `10명 중 ${Math.round(percent / 10)}
 /** The pieces of a line with several numbers: a comma separates them as a blank does. */
 export const piecesOf = (line: string) => line.split(/[\s,]+/).filter(Boolean);
 
-/** Null unless the whole piece is a number. */
+/** Null unless the whole piece is a number. A unit alone, as in 1회, makes a label of it. */
 export function numberOf(piece = ''): number | null {
-  const value = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(piece) ? Number(piece) : Number.NaN;
+  const isPlain = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(piece);
+  const isScaled = /^-?[\d.]+[천백만억]/.test(piece) && !labelOf(piece);
+  const value = isPlain ? Number(piece) : ((isScaled ? trailingNumber(piece) : null) ?? Number.NaN);
   return Number.isFinite(value) ? clamp(value, -MAX_VALUE, MAX_VALUE) : null;
 }
 
