@@ -24,8 +24,8 @@ const coverOf = (piece: LayerSpan & Box): BlurLayer => ({
 async function findBand({ id: projectId, source }: Project, clip: Clip): Promise<Box | null | undefined> {
   if (!source?.path) return undefined;
   const segments = clip.segments.map(({ sourceStart: start, sourceEnd: end }) => ({ start, end }));
-  const asked = qxDesktop?.shorts.text.findSubtitles({ projectId, videoPath: source.path, segments });
-  const answer = await asked?.catch(() => null);
+  const asked = { projectId, videoPath: source.path, segments };
+  const answer = await qxDesktop!.shorts.text.findSubtitles(asked).catch(() => null);
   return answer?.ok ? answer.band : undefined;
 }
 

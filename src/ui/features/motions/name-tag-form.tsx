@@ -40,7 +40,7 @@ function usePeople(clip: Clip): PersonSpot[] {
   useEffect(() => {
     if (!videoPath || start === undefined || end === undefined) return;
     let isWanted = true;
-    qxDesktop?.shorts.faces.people({ projectId, videoPath, start, end, rotate }).then(
+    qxDesktop!.shorts.faces.people({ projectId, videoPath, start, end, rotate }).then(
       (answer) => isWanted && setPeople(answer.ok ? answer.people : []),
       () => {},
     );

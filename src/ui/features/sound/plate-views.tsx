@@ -53,7 +53,7 @@ export function PlateRow() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a plate that was made is looked for again
   useEffect(() => {
     let isCurrent = true;
-    void qxDesktop?.shorts.voice.status({ projectId, videoPath, level: levelOf(choice) }).then((answer) => {
+    void qxDesktop!.shorts.voice.status({ projectId, videoPath, level: levelOf(choice) }).then((answer) => {
       if (!isCurrent) return;
       playedPlate.set({ url: answer.ok && answer.ready ? answer.url : null });
       setMissing(answer.ok && !answer.ready);

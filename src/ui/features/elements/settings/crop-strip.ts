@@ -11,7 +11,7 @@ export async function cropImageToStrip(layerId: string): Promise<void> {
   if (!clip || layer?.kind !== 'image') return editor.say(ELEMENT_TEXTS.gone);
   const aspect = aspectOf(clip);
   const answer = asRecord(
-    await qxDesktop?.shorts.assets.cropStrip({ path: layer.path, aspect }).catch(() => null),
+    await qxDesktop!.shorts.assets.cropStrip({ path: layer.path, aspect }).catch(() => null),
   );
   if (!answer?.ok) return editor.say(ELEMENT_TEXTS.cropFailed, { tone: 'fail' });
   const place = defaultLayerRect('image', aspect, Number(answer.height) / Number(answer.width));

@@ -8,13 +8,13 @@ import { TEXT_TEXTS } from '../ko-elements.ts';
 
 export const savedStyles = createListStore<TextStyle>(() => ({
   async list() {
-    const kept = await qxDesktop?.shorts.keep.get();
-    return kept?.ok && kept.textStyles;
+    const kept = await qxDesktop!.shorts.keep.get();
+    return kept.ok && kept.textStyles;
   },
 }));
 
-async function changed(request: Promise<{ ok: boolean }> | undefined): Promise<boolean> {
-  const answer = await request?.catch(() => null);
+async function changed(request: Promise<{ ok: boolean }>): Promise<boolean> {
+  const answer = await request.catch(() => null);
   await savedStyles.reload();
   if (!answer?.ok) editor.say(TEXT_TEXTS.failed, { tone: 'fail' });
   return answer?.ok === true;
@@ -23,13 +23,13 @@ async function changed(request: Promise<{ ok: boolean }> | undefined): Promise<b
 /** A style of the same name is replaced. */
 export function saveStyle(name: string, look: TextStyle['look']): Promise<boolean> {
   const id = savedStyles.get().find((style) => style.name === name)?.id ?? newId();
-  return changed(qxDesktop?.shorts.keep.addTextStyle({ style: { id, name, look } }));
+  return changed(qxDesktop!.shorts.keep.addTextStyle({ style: { id, name, look } }));
 }
 
-export const forgetStyle = (id: string) => changed(qxDesktop?.shorts.keep.removeTextStyle({ id }));
+export const forgetStyle = (id: string) => changed(qxDesktop!.shorts.keep.removeTextStyle({ id }));
 
 /** Answers the style's look. Stored again, the style moves to the front of the list. */
 export function takeStyle(style: TextStyle): TextLook {
-  if (savedStyles.get()[0] !== style) void changed(qxDesktop?.shorts.keep.addTextStyle({ style }));
+  if (savedStyles.get()[0] !== style) void changed(qxDesktop!.shorts.keep.addTextStyle({ style }));
   return style.look as TextLook;
 }

@@ -15,7 +15,7 @@ async function probe(): Promise<'busy' | undefined> {
   const { id: projectId, source } = editor.get().project;
   if (!source || source.upright) return;
   const { path: videoPath, durationSeconds } = source;
-  const answer = await qxDesktop?.shorts.faces
+  const answer = await qxDesktop!.shorts.faces
     .upright({ projectId, videoPath, durationSeconds })
     .catch(() => null);
   if (answer?.ok === false && answer.reason === 'busy') return 'busy';

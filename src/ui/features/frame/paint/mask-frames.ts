@@ -66,7 +66,7 @@ export function createMaskFrames(onReady: () => void): MaskFrames {
   let readers: Reader[] = [];
 
   async function load(projectId: string, videoPath: string, start: SourceSeconds, end: SourceSeconds) {
-    const answer = await globalThis.qxDesktop?.shorts.personMask
+    const answer = await qxDesktop!.shorts.personMask
       .read({ projectId, videoPath, start, end })
       .catch(() => null);
     if (!answer?.ok) return false;

@@ -26,7 +26,7 @@ export function createWavePainter({ invalidate }: StageHost): Painter {
     if (heard?.videoPath === videoPath) return heard.curve;
     const asked: NonNullable<typeof heard> = { videoPath, curve: null };
     heard = asked;
-    globalThis.qxDesktop?.shorts.getAudioLevels({ videoPath }).then(
+    qxDesktop!.shorts.getAudioLevels({ videoPath }).then(
       (curve) => {
         asked.curve = curve;
         invalidate();
