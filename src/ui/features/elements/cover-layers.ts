@@ -11,6 +11,7 @@ import {
   type StageScene,
   shownSize,
   stageSceneAt,
+  storedRect,
   turnedRect,
 } from '#ui/features/stage/live-stage.ts';
 import { mapOf } from '#ui/features/stage/stage-document.ts';
@@ -34,6 +35,26 @@ function sourceRectOnFrame(band: Box, natural: Size, scene: StageScene, parts = 
       w: roundTo((w * scaleX) / plan.frame.width, 3),
       h: roundTo((h * scaleY) / plan.frame.height, 3),
     };
+  });
+}
+
+/** The bands of the source that a box over the video may cover from this moment on: one for each part under it. */
+export function bandsUnder(box: Box, from: number, natural: Size, payload: RenderPayload): Box[] {
+  const map = mapOf(payload);
+  const index = map.spans.findIndex(({ outputStart }) => roundSeconds(outputStart) === from);
+  if (index < 0) return [];
+  const { plan, turn, mirrored } = stageSceneAt(payload, map, index, natural, filmSize(payload));
+  const { width, height } = plan.frame;
+  return plan.parts.map(({ source, dest }) => {
+    const [scaleX, scaleY] = [source.w / dest.w, source.h / dest.h];
+    const shown = {
+      x: source.x + (box.x * width - dest.x) * scaleX,
+      y: source.y + (box.y * height - dest.y) * scaleY,
+      w: box.w * width * scaleX,
+      h: box.h * height * scaleY,
+    };
+    const { x, y, w, h } = storedRect(shown, shownSize(natural, turn), turn, mirrored);
+    return { x: x / natural.width, y: y / natural.height, w: w / natural.width, h: h / natural.height };
   });
 }
 

@@ -4,6 +4,7 @@ import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { coverBurnedSubtitles, coversOfClip } from './cover-subtitles.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
+import { moveCovers } from './moved-covers.ts';
 
 const clipId = 'clip';
 afterEach(() => vi.unstubAllGlobals());
@@ -64,4 +65,34 @@ test.each([
   );
   const [, behind] = coversOfClip(project, project.clips[0]!, { x: 0.1, y, w: 0.8, h: 0.1 });
   expect(behind).toEqual(blur && expect.objectContaining(blur));
+});
+
+test.each([
+  ['above and below', { x: 0, y: 0.12, w: 1, h: 0.76 }],
+  ['at the sides', { x: 0.125, y: 0, w: 0.75, h: 1 }],
+])('covers follow their band when black bars %s go; one that was moved by hand stays', (_, sourceCrop) => {
+  const band = { x: 0.2, y: 0.72, w: 0.6, h: 0.1 };
+  const clipNow = ({ clips }: typeof sampleProject) => clips[0]!;
+  const plain = edited(
+    { ...sampleProject, clips: [] },
+    { type: 'add-clip', clipId, title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 2 }] },
+    { type: 'set-design', clipId, design: { aspect: '9:16', layout: 'blur-background' } },
+  );
+  const layers = coversOfClip(plain, clipNow(plain), band);
+  const covered = edited(plain, ...layers.map((layer) => ({ type: 'add-layer', clipId, layer }) as const));
+  const crop = { type: 'set-design', clipId, design: { sourceCrop } } as const;
+  const cropped = edited(covered, crop);
+  const fitting = coversOfClip(cropped, clipNow(cropped), band);
+  const moved = edited(cropped, ...moveCovers(covered, cropped, clipId));
+  const near = (value: number) => expect.closeTo(value, 2);
+  expect(layers).toHaveLength(2);
+  expect(clipNow(moved).design.layers).toEqual(
+    fitting.map(({ id, x, y, w, h, ...rest }) =>
+      expect.objectContaining({ ...rest, x: near(x), y: near(y), w: near(w), h: near(h) }),
+    ),
+  );
+
+  const patch = { y: 0.1 };
+  const byHand = edited(covered, { type: 'update-layer', clipId, layerId: layers[0]!.id, patch });
+  expect(moveCovers(byHand, edited(byHand, crop), clipId)).toEqual([]);
 });
