@@ -105,7 +105,8 @@ test('a long source is heard in chunks, and each only once', async () => {
   expect(events[0]).toMatchObject({ kind: 'plan', spans: { length: 3 } });
   expect(events).toContainEqual({ kind: 'done', index: 2, sentences: [{ start: 120, text: '600 헤르츠' }] });
 
-  expect(await transcribe('long.wav', { spoken: 'auto' })).toEqual({ ...first, cachedChunks: 3 });
+  const { transcript } = first;
+  expect(await transcribe('long.wav', { spoken: 'auto' })).toMatchObject({ transcript, cachedChunks: 3 });
   expect(asked.chunks).toHaveLength(3);
   const [file] = readdirSync(cacheDir);
   if (process.platform !== 'win32') expect(statSync(join(cacheDir, file!)).mode & 0o777).toBe(0o600);

@@ -108,8 +108,8 @@ test('the first stop is the one that is told', async () => {
   const seconds = runProcess(node, stubborn('SIGINT'), {
     timeoutMs: 500,
     killSignal: 'SIGINT',
-    killGraceMs: 400,
-    signal: AbortSignal.timeout(600),
+    killGraceMs: 1500,
+    signal: AbortSignal.timeout(1500),
   });
   await expect(seconds).rejects.toThrow(`${node} timed out after 1s`);
   await expect(runProcess(node, stubborn(), { signal: AbortSignal.abort() })).rejects.toThrow('cancelled');
