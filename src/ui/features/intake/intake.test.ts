@@ -74,8 +74,11 @@ test('of a long file one may take a part', async () => {
   const { answers, projects, intake } = setUp();
   const long = { ...video, mediaInfo: { ...video.mediaInfo!, durationSeconds: 7200 } };
   answers.inspectVideo.mockResolvedValue(long);
+  answers.peekYouTube.mockResolvedValue({ ok: true, cached: false, title: '면접', channel: '' });
+  await intake.submitLink('youtu.be/abcdefghijk');
+  expect(intake.get().card?.url).toBe(LINK);
   await intake.dropFile([{ name: 'a.mp4' } as File]);
-  await vi.waitFor(() => expect(intake.get()).toMatchObject({ busy: false, file: long }));
+  await vi.waitFor(() => expect(intake.get()).toMatchObject({ busy: false, file: long, card: null }));
   expect(projects).toEqual([]);
   intake.setSection({ from: 600, to: 1200 });
   await intake.takeFile();

@@ -20,7 +20,7 @@ import { errorText } from '#ui/kit/ko-reasons.ts';
 import { createPace } from '#ui/kit/pace.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { CONVERSION, LINK_HINTS } from './ko-intake.ts';
-import type { LinkFrom } from './source-links.ts';
+import { type LinkFrom, wholeLink } from './source-links.ts';
 import { wholeInstead } from './whole-instead.ts';
 
 /** A download of these can't succeed, so that none is begun. The others are judged by the download itself. */
@@ -176,11 +176,12 @@ export function createIntake(options: IntakeOptions) {
 
   const openFile = (open: (own: IntakeBridge) => Promise<IntakeFile | null>) =>
     during('file', async (own) => {
-      store.set({ file: null });
+      // Another video's card would cover this one, and what is wrong with it.
+      store.set({ file: null, card: null, section: null });
       try {
         const file = await open(own);
         const isLong = (file?.mediaInfo?.durationSeconds ?? 0) >= LONG_SECONDS;
-        if (isLong) store.set({ file, section: null });
+        if (isLong) store.set({ file });
         else if (file) await finish(own, file);
       } catch (error) {
         store.set(isStopped ? { stopped: true } : { fileFault: sentenceOf(error) });
@@ -339,7 +340,7 @@ export function createIntake(options: IntakeOptions) {
     },
 
     async submitLink(text = store.get().link): Promise<void> {
-      const url = text.trim();
+      const url = wholeLink(text);
       store.set(CLEARED);
       if (drive && driveFileId(url))
         return download('drive', url, ({ shorts }) => shorts.downloadDriveVideo({ url }));

@@ -12,9 +12,9 @@ import { useNow } from '#ui/kit/use-now.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import styles from './intake.module.css';
 import type { Intake, IntakeState, PeekCard } from './intake.ts';
-import { CONVERSION, INTAKE, SECTION } from './ko-intake.ts';
+import { CONVERSION, INTAKE, LINK_HINTS, SECTION } from './ko-intake.ts';
 import { LocalSectionCard, SectionPick } from './section-pick.tsx';
-import { intakeLinkHint } from './source-links.ts';
+import { intakeLinkHint, isSourceLink } from './source-links.ts';
 
 declare module '#ui/places/feature.ts' {
   interface Slots {
@@ -117,7 +117,10 @@ function HintLine({ state }: { state: IntakeState }) {
     fileFailed: fileFault !== null,
   });
   if (busy === 'link') return <p className={styles.hint}>{INTAKE.peeking}</p>;
-  if (!hint) return <p className={styles.hint}>{stopped ? INTAKE.stopped : wayIn().formats}</p>;
+  // Words that are no address have no fault of their own, yet pressing the button does nothing with them.
+  const isNoLink = link.trim() !== '' && !isSourceLink(link);
+  const atRest = isNoLink ? LINK_HINTS['not-source'] : wayIn().formats;
+  if (!hint) return <p className={styles.hint}>{stopped ? INTAKE.stopped : atRest}</p>;
   return (
     <>
       <p className={styles.fault} role="alert">

@@ -10,6 +10,8 @@ test('a link to one video passes, every other one is told what it is', () => {
     ['https://youtu.be/abc', null],
     ['https://m.youtube.com/shorts/abc', null],
     ['https://www.youtube-nocookie.com/embed/abc', null],
+    ['youtu.be/abc', null],
+    ['www.youtube.com/@someone', 'channel'],
     ['https://youtu.be/', 'not-video'],
     ['https://youtube.com/watch?v=', 'not-video'],
     ['https://youtube.com/shorts/', 'not-video'],

@@ -1,11 +1,20 @@
 // Which pasted links lead to a video, and what to say about the others.
 import { driveFileId, driveLinkProblem } from '#projects/drive-link.ts';
-import { youTubeLinkProblem } from '#projects/youtube-link.ts';
+import { isYouTubeVideoLink, youTubeLinkProblem } from '#projects/youtube-link.ts';
 import type { FailCode } from '#shared/fail-codes.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { FAILED_LINKS, LINK_HINTS, type LinkProblem } from './ko-intake.ts';
 
 export type LinkFrom = 'youtube' | 'drive';
+
+/** People also type or share a link without its beginning. */
+export function wholeLink(typed: string): string {
+  const text = typed.trim();
+  return /^[a-z0-9-]+(\.[a-z0-9-]+)+\//i.test(text) ? `https://${text}` : text;
+}
+
+export const isSourceLink = (typed: string): boolean =>
+  isYouTubeVideoLink(wholeLink(typed)) || driveFileId(wholeLink(typed)) !== null;
 
 export interface LinkHint {
   kind: 'file-open' | FailCode | LinkProblem;
@@ -26,7 +35,7 @@ export interface LinkHintFacts {
 
 /** The one line under the intake; null when there is nothing to explain. */
 export function intakeLinkHint({
-  link,
+  link: typed,
   failed,
   failedFrom = 'youtube',
   busy,
@@ -37,6 +46,7 @@ export function intakeLinkHint({
   if (fileFailed) return { kind: 'file-open', text: LINK_HINTS['file-open'], file: true };
   if (failed)
     return { kind: failed, text: FAILED_LINKS[failedFrom][failed] ?? reasonText(failed), file: true };
+  const link = wholeLink(typed);
   if (drive && driveFileId(link)) return null;
   const found = (drive && driveLinkProblem(link)) || youTubeLinkProblem(link);
   if (!found) return null;

@@ -8,6 +8,8 @@ import { createStore, useStore } from '#ui/kit/store.ts';
 import { jobNotices, pushOwnNotices } from './post-notices.ts';
 
 const POLL_MS = { busy: 2500, resting: 60_000 };
+/** A timer can't count to a day that is weeks ahead. */
+const LONGEST_WAIT_MS = 86_400_000;
 const NO_LEDGER: LedgerView = { entries: [], unsure: [] };
 const UNREAD = {
   loaded: false,
@@ -26,10 +28,23 @@ export const useSendGuard = () => useStore(sendGuard, ({ isTaken }) => isTaken);
 let reads = 0;
 let reading: Promise<void> = Promise.resolve();
 
+let watcher: ReturnType<typeof setTimeout> | undefined;
+
+/** The inbox tells how a post ended, although no screen that shows posts may be open by then. */
+function lookAgainWhenDue(jobs: readonly SocialJob[], now: number): void {
+  clearTimeout(watcher);
+  const open = jobs.filter((job) => ['busy', 'wait'].includes(jobTone({ job }, now)));
+  if (open.length === 0) return;
+  const msUntil = (time: string | null | undefined) => Date.parse(time ?? '') - now || 0;
+  const waits = open.map((job) => Math.max(0, msUntil(job.scheduledAt), msUntil(job.nextRunAt)));
+  watcher = setTimeout(refreshPosts, Math.min(LONGEST_WAIT_MS, ...waits) + POLL_MS.resting);
+}
+
 let user: string | null | undefined;
 onUserChange(({ email }) => {
   if (user !== undefined && user !== email) {
     reads += 1;
+    clearTimeout(watcher);
     posts.set(UNREAD);
   }
   user = email;
@@ -51,6 +66,7 @@ async function read(number: number): Promise<void> {
     broken: !ledger?.ok,
   });
   pushOwnNotices(jobNotices(jobs ?? [], Date.now()));
+  lookAgainWhenDue(posts.get().jobs, Date.now());
 }
 
 /** Resolves when the store holds a read that began no earlier than this call. */

@@ -1,0 +1,32 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { SocialJob } from '#shared/social.ts';
+import { inbox } from '#ui/features/inbox/inbox-store.ts';
+import { refreshPosts } from './post-store.ts';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('the inbox tells how a scheduled post ended while no screen showed it', async () => {
+  vi.useFakeTimers({ now: Date.parse('2026-03-01T09:00:00Z') });
+  const post: SocialJob = {
+    id: 'job',
+    platform: 'youtube',
+    status: 'queued',
+    title: '면접',
+    scheduledAt: '2026-03-03T09:00:00Z',
+  };
+  const jobs = vi.fn(async () => {
+    const isOver = Date.now() >= Date.parse(post.scheduledAt!);
+    const ended = { status: 'done', updatedAt: new Date().toISOString() } as const;
+    return { ok: true, jobs: [isOver ? { ...post, ...ended } : post] };
+  });
+  vi.stubGlobal('qxDesktop', { shorts: { social: { jobs, ledger: async () => ({ ok: false }) } } });
+  await refreshPosts();
+  expect(inbox.get().notices).toEqual([]);
+  await vi.advanceTimersByTimeAsync(3 * 86_400_000);
+  expect(inbox.get().notices).toMatchObject([{ id: 'upload-done:job', kind: 'upload-done' }]);
+  // A look a day, one when it was due, and none after it.
+  expect(jobs.mock.calls.length).toBeLessThan(6);
+});
