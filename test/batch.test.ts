@@ -85,6 +85,8 @@ test('three clips with one press, the second fails and is made again; the librar
   await thumbs(3);
 
   await press('모래성 자세히');
+  await press('만든 영상');
+  await press('모래성 자세히');
   await picture('detail');
   await press('목록으로');
   await page.waitForFunction(() => document.activeElement?.ariaLabel === '모래성 자세히');

@@ -54,6 +54,8 @@ function longClip(
     speechKeeps(words, to, tempo, { start: Math.max(start, from), end }, { fillers, language, rule }),
   );
   const keeps = parts.flatMap((part) => part.keeps).filter(({ start, end }) => cutKept(start, end));
+  // A plan that lies outside the wanted part is none.
+  if (keeps.length === 0 && plan) return longClip(project, null, { settings, title }, newId);
   if (keeps.length === 0 || sentences.length === 0) return null;
   const sum = (counts: number[]) => counts.reduce((total, count) => total + count, 0);
   return {

@@ -120,6 +120,11 @@ test('the cut keeps every word of the plan whole, and is as long as its map said
   expect(cut(null, { fillers: false, pauseAuto: false }).clips).toMatchObject([
     { title: '이름', segments: [{ sourceStart: 0, sourceEnd: 40 }] },
   ]);
+  const source = { ...project.source!, sectionInFile: true as const, section: { from: 0, to: 20 } };
+  const outside = { ...PLAN, keep: [{ start: 31, end: 40 }] };
+  expect(longformKeepMap({ ...project, source }, outside, cleanCutSettings({}))?.keptSeconds).toBeGreaterThan(
+    5,
+  );
   expect(cut(null, { hook: true }).clips[0]!.segments[0]).toMatchObject({ coldOpen: true, teaser: true });
 });
 

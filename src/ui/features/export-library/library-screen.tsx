@@ -8,6 +8,7 @@ import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { PanelState } from '#ui/kit/panel.tsx';
 import { Toast } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
+import type { Place } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { FilmDetail } from './film-detail.tsx';
 import { FilmGroup, type RowActions } from './film-row.tsx';
@@ -22,7 +23,7 @@ import { useLibrary } from './use-library.ts';
 const PAGE = 40;
 const TITLE_ID = 'exlib-title';
 
-export function LibraryScreen() {
+export function LibraryScreen({ place }: { place: Place }) {
   const library = useLibrary();
   const { list, scan, said } = useStore(library.store, (state) => state);
   const [picked, setPicked] = useState<ReadonlySet<string>>(new Set());
@@ -32,6 +33,8 @@ export function LibraryScreen() {
   const root = useRef<HTMLDivElement>(null);
   const scrolled = useRef(0);
   const scroller = () => root.current?.closest('main');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever presses the menu's row again wants the list
+  useEffect(() => setDetailId(null), [place]);
 
   const groups = useMemo(() => versionGroups(list?.ok ? list.items : []), [list]);
   const items = groups.flat();
