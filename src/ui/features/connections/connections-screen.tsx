@@ -5,10 +5,11 @@ import { dayText } from '#channel/publish/rules/calendar-days.ts';
 import { platformsToReconnect } from '#channel/publish/rules/job-reasons.ts';
 import { SOCIAL_PLATFORM_KEYS, type SocialPlatform } from '#shared/limits.ts';
 import { PLATFORM_NAMES, type SocialAccount } from '#shared/social.ts';
-import { inbox } from '#ui/features/inbox/inbox-store.ts';
+import { inbox, ownerOf, shownNotices } from '#ui/features/inbox/inbox-store.ts';
 import { expiryOf, revokeReminders } from '#ui/features/posts/post-notices.ts';
 import { Offline, SignedInScreen } from '#ui/features/posts/post-parts.tsx';
 import { usePosts } from '#ui/features/posts/post-store.ts';
+import { useAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import { Chip, PanelState } from '#ui/kit/panel.tsx';
@@ -71,7 +72,8 @@ function PlatformCard({
   isLost: boolean;
 }) {
   const working = useStore(socialAccounts, (state) => state.working);
-  const isRevokeLeft = useStore(inbox, ({ notices }) => revokeReminders(notices).has(platform));
+  const owner = ownerOf(useAuth()?.email);
+  const isRevokeLeft = useStore(inbox, (all) => revokeReminders(shownNotices(all, owner)).has(platform));
   const [handle, setHandle] = useState('');
   const name = PLATFORM_NAMES[platform];
   const accounts = [...list.accounts, ...(list.heldAccounts ?? [])].filter(
