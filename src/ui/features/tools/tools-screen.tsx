@@ -36,6 +36,11 @@ function factsOf({ durationSeconds, width, height, hasAudio, sizeBytes }: Picked
   return facts.filter(Boolean).join(' · ');
 }
 
+function pickFor(tab: ToolTab): void {
+  tools.set({ tab });
+  void pickVideo();
+}
+
 /** What is typed on the board stays while another tool is looked at. */
 function VideoTools({ video }: { video: PickedVideo }) {
   const tab = useStore(tools, (state) => state.tab);
@@ -95,8 +100,9 @@ export function ToolsScreen() {
           <ul className={styles.offer}>
             {TABS.map(({ value, label, icon }) => (
               <li key={value}>
-                {icon}
-                {label}
+                <Button kind="quiet" icon={icon} onClick={() => pickFor(value)}>
+                  {label}
+                </Button>
               </li>
             ))}
           </ul>
