@@ -1,7 +1,6 @@
 import { useEffect } from 'react';
 import type { ProjectRow } from '#projects/requests.ts';
 import { isChurch } from '#shared/edition.ts';
-import { INTAKE } from '#ui/features/intake/ko-intake.ts';
 import { SignInPrompt } from '#ui/features/intake/sign-in-prompt.tsx';
 import { SourceIntake } from '#ui/features/intake/source-intake.tsx';
 import { jobs } from '#ui/features/jobs/job-store.ts';
@@ -12,7 +11,7 @@ import { go, type Place } from '#ui/places/place.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import { drafts } from './draft-store.ts';
 import styles from './home.module.css';
-import { intake, projectList as list, newProject, signInGate } from './home-store.ts';
+import { intake, projectList as list, signInGate } from './home-store.ts';
 import { HOME, PROJECT } from './ko-home.ts';
 import { ProjectList } from './project-list-view.tsx';
 import { SampleGallery, SampleLine } from './sample-gallery.tsx';
@@ -53,19 +52,7 @@ export function HomeScreen({ place }: { place: Place }) {
       {hasMany ? <SampleLine {...samples} /> : <SampleGallery {...samples} openingId={coming} />}
       <ListNotice />
       <SignInPrompt gate={signInGate} />
-      <UnsavedToast />
     </>
-  );
-}
-
-export function UnsavedToast() {
-  if (!useStore(newProject, (state) => state.isUnsaved)) return null;
-  return (
-    <Toast
-      text={INTAKE.unsaved}
-      tone="fail"
-      action={{ label: INTAKE.ok, onClick: () => newProject.set({ isUnsaved: false }) }}
-    />
   );
 }
 

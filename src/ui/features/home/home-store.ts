@@ -6,7 +6,7 @@ import { createIntake } from '#ui/features/intake/intake.ts';
 import { createSignInGate } from '#ui/features/intake/sign-in-gate.ts';
 import { readSpeechLanguage } from '#ui/features/intake/speech-language.ts';
 import { createStore } from '#ui/kit/store.ts';
-import { go, placeNow } from '#ui/places/place.ts';
+import { go, HOME_PLACE, placeNow } from '#ui/places/place.ts';
 import { createProjectList } from './project-list.ts';
 
 const bridge = () => qxDesktop!;
@@ -18,15 +18,25 @@ export const signInGate = createSignInGate({
   storage: localStorage,
 });
 
-/** Whether the project of the last video couldn't be written. */
-export const newProject = createStore({ isUnsaved: false });
+export const newProject = createStore({
+  /** The project of the last video couldn't be written. */
+  isUnsaved: false,
+  /** It came while the user was busy elsewhere. */
+  arrived: null as Pick<Project, 'id' | 'name'> | null,
+});
+
+const LONG_SCREEN = 'longform';
+const INTAKE_SCREENS = [HOME_PLACE.screen, LONG_SCREEN];
+/** The screen on which the video was given: a download takes long, and the user may leave it. */
+let givenOn = '';
 
 async function openNew(project: Project): Promise<void> {
   const { id, name } = project;
-  if (placeNow().screen === 'longform') markLongProject(id);
+  if (givenOn === LONG_SCREEN) markLongProject(id);
   const answer = await qxDesktop!.project.create({ id, name, project }).catch(() => null);
-  newProject.set({ isUnsaved: !answer?.ok });
-  if (answer?.ok) go({ screen: 'road', projectId: id });
+  const isWaitedFor = INTAKE_SCREENS.includes(placeNow().screen);
+  newProject.set({ isUnsaved: !answer?.ok, arrived: answer?.ok && !isWaitedFor ? { id, name } : null });
+  if (answer?.ok && isWaitedFor) go({ screen: 'road', projectId: id });
 }
 
 export const intake = createIntake({
@@ -35,4 +45,11 @@ export const intake = createIntake({
   language: () => readSpeechLanguage(localStorage),
   takeSermon: takeChosenSermon,
   onProject: (project) => void openNew(project),
+});
+
+let wasBusy = false;
+intake.subscribe(() => {
+  const isBusy = intake.get().busy !== false;
+  if (isBusy && !wasBusy) givenOn = placeNow().screen;
+  wasBusy = isBusy;
 });

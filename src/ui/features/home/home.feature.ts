@@ -5,7 +5,7 @@ import { AutoDraftLine, FfmpegLine, UpdateNotice, WatchLine } from './home-lines
 import { HomeScreen } from './home-screen.tsx';
 import { JobBar } from './job-bar.tsx';
 import { HOME, LONG_HOME } from './ko-home.ts';
-import { openNoticedProject, UnopenedToast } from './project-notice.tsx';
+import { NewProjectToast, openNoticedProject, UnopenedToast } from './project-notice.tsx';
 
 // The page begins with these, so they come with it.
 export const feature: Feature = {
@@ -34,6 +34,7 @@ export const feature: Feature = {
   ],
   noticeTargets: [{ id: 'project', order: 100, open: openNoticedProject }],
   dialogs: [
+    { id: 'new-project', order: 120, view: async () => NewProjectToast },
     { id: 'unopened', order: 110, view: async () => UnopenedToast },
     { id: 'job-end', order: 100, view: async () => EndToast },
   ],

@@ -2,7 +2,6 @@ import { SignInPrompt } from '#ui/features/intake/sign-in-prompt.tsx';
 import { SourceIntake } from '#ui/features/intake/source-intake.tsx';
 import { useFileDrop } from '#ui/kit/use-file-drop.ts';
 import styles from './home.module.css';
-import { UnsavedToast } from './home-screen.tsx';
 import { intake, signInGate } from './home-store.ts';
 import { LONG_HOME } from './ko-home.ts';
 
@@ -15,7 +14,6 @@ export function LongScreen() {
       <SourceIntake intake={intake} isOver={isOver} />
       <p className={styles.about}>{LONG_HOME.about}</p>
       <SignInPrompt gate={signInGate} />
-      <UnsavedToast />
     </div>
   );
 }

@@ -1,11 +1,13 @@
-// A notice that leads to a project.
+// Notices that lead to a project.
 import { useEffect } from 'react';
+import { INTAKE } from '#ui/features/intake/ko-intake.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { Toast } from '#ui/kit/popup.tsx';
 import { createStore, useStore } from '#ui/kit/store.ts';
 import type { NoticeTarget } from '#ui/places/feature.ts';
-import { go, placeNow } from '#ui/places/place.ts';
-import { PROJECT } from './ko-home.ts';
+import { go, placeNow, usePlace } from '#ui/places/place.ts';
+import { newProject } from './home-store.ts';
+import { END_TOAST, PROJECT } from './ko-home.ts';
 
 const SHOWN_MS = 8000;
 const failure = createStore<{ told: { reason: string } | null }>({ told: null });
@@ -33,4 +35,25 @@ export function UnopenedToast() {
     return () => clearTimeout(timer);
   }, [told]);
   return told && <Toast text={PROJECT.unopened(reasonText(told.reason))} tone="fail" />;
+}
+
+/** What became of a video that came in, wherever the user is by then. */
+export function NewProjectToast() {
+  const { isUnsaved, arrived } = useStore(newProject, (state) => state);
+  const { projectId } = usePlace();
+  const close = () => newProject.set({ isUnsaved: false, arrived: null });
+  if (isUnsaved)
+    return <Toast text={INTAKE.unsaved} tone="fail" action={{ label: INTAKE.ok, onClick: close }} />;
+  if (!arrived || arrived.id === projectId) return null;
+  const open = () => {
+    close();
+    go({ screen: 'road', projectId: arrived.id });
+  };
+  return (
+    <Toast
+      text={INTAKE.arrived(arrived.name)}
+      action={{ label: END_TOAST.open, onClick: open }}
+      onClose={close}
+    />
+  );
 }

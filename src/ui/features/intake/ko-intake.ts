@@ -14,6 +14,7 @@ export const INTAKE = {
   stop: '그만두기',
   stopped: '가져오기를 멈췄어요',
   unsaved: '프로젝트를 저장하지 못했어요. 디스크에 자리가 있는지 확인하고 다시 해 주세요',
+  arrived: (name: string) => `「${name}」 영상을 가져왔어요`,
   link: '유튜브나 구글 드라이브 링크 붙여넣기',
   linkGo: '가져오기',
   peeking: '링크를 살펴보고 있어요',
