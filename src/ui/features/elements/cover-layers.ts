@@ -38,23 +38,43 @@ function sourceRectOnFrame(band: Box, natural: Size, scene: StageScene, parts = 
   });
 }
 
-/** The bands of the source that a box over the video may cover from this moment on: one for each part under it. */
+/** Boxes have three decimals. */
+const ROUNDED = 0.002;
+
+/** What ends where the shown part of the source does may go on behind that edge. */
+function reach(at: number, length: number, edge: number, room: number, whole: number): [number, number] {
+  const slack = ROUNDED * room;
+  const from = at - edge < slack ? 0 : at;
+  return [from, (edge + room - at - length < slack ? whole : at + length) - from];
+}
+
+/** The bands of the source that a box over the video may be made for, from this moment on. */
 export function bandsUnder(box: Box, from: number, natural: Size, payload: RenderPayload): Box[] {
   const map = mapOf(payload);
   const index = map.spans.findIndex(({ outputStart }) => roundSeconds(outputStart) === from);
   if (index < 0) return [];
   const { plan, turn, mirrored } = stageSceneAt(payload, map, index, natural, filmSize(payload));
   const { width, height } = plan.frame;
-  return plan.parts.map(({ source, dest }) => {
+  const whole = shownSize(natural, turn);
+  return plan.parts.flatMap(({ source, dest }) => {
     const [scaleX, scaleY] = [source.w / dest.w, source.h / dest.h];
-    const shown = {
+    const seen = {
       x: source.x + (box.x * width - dest.x) * scaleX,
       y: source.y + (box.y * height - dest.y) * scaleY,
       w: box.w * width * scaleX,
       h: box.h * height * scaleY,
     };
-    const { x, y, w, h } = storedRect(shown, shownSize(natural, turn), turn, mirrored);
-    return { x: x / natural.width, y: y / natural.height, w: w / natural.width, h: h / natural.height };
+    const [x, w] = reach(seen.x, seen.w, source.x, source.w, whole.width);
+    const [y, h] = reach(seen.y, seen.h, source.y, source.h, whole.height);
+    return [{ x, y, w, h }, seen].map((shown) => {
+      const stored = storedRect(shown, whole, turn, mirrored);
+      return {
+        x: stored.x / natural.width,
+        y: stored.y / natural.height,
+        w: stored.w / natural.width,
+        h: stored.h / natural.height,
+      };
+    });
   });
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import type { BlurLayer } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { coverBurnedSubtitles, coversOfClip } from './cover-subtitles.ts';
@@ -95,4 +96,24 @@ test.each([
   const patch = { y: 0.1 };
   const byHand = edited(covered, { type: 'update-layer', clipId, layerId: layers[0]!.id, patch });
   expect(moveCovers(byHand, edited(byHand, crop), clipId)).toEqual([]);
+});
+
+test('a cover whose ends were out of sight has them again when the black bars come back', () => {
+  const design = { aspect: '9:16', layout: 'square-title' } as const;
+  const whole = edited(
+    { ...sampleProject, clips: [] },
+    { type: 'add-clip', clipId, title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 2 }] },
+    { type: 'set-design', clipId, design },
+  );
+  const band = { x: 0.24, y: 0.72, w: 0.52, h: 0.1 };
+  const [layer] = coversOfClip(whole, whole.clips[0]!, band);
+  const sourceCrop = { x: 0, y: 0.12, w: 1, h: 0.76 };
+  let project = edited(whole, { type: 'add-layer', clipId, layer: layer! });
+  for (const crop of [sourceCrop, null]) {
+    const next = edited(project, { type: 'set-design', clipId, design: { sourceCrop: crop } });
+    project = edited(next, ...moveCovers(project, next, clipId));
+  }
+  const { x, w } = project.clips[0]!.design.layers![0] as BlurLayer;
+  expect(x).toBeLessThanOrEqual(layer!.x);
+  expect(x + w).toBeGreaterThanOrEqual(layer!.x + layer!.w);
 });
