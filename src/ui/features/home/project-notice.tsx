@@ -42,6 +42,12 @@ export function NewProjectToast() {
   const { isUnsaved, arrived } = useStore(newProject, (state) => state);
   const { projectId } = usePlace();
   const close = () => newProject.set({ isUnsaved: false, arrived: null });
+  // It must not stand over the editor's own lines for long, and the home screen lists the project anyway.
+  useEffect(() => {
+    if (!arrived) return;
+    const timer = setTimeout(() => newProject.set({ arrived: null }), SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [arrived]);
   if (isUnsaved)
     return <Toast text={INTAKE.unsaved} tone="fail" action={{ label: INTAKE.ok, onClick: close }} />;
   if (!arrived || arrived.id === projectId) return null;
@@ -49,11 +55,5 @@ export function NewProjectToast() {
     close();
     go({ screen: 'road', projectId: arrived.id });
   };
-  return (
-    <Toast
-      text={INTAKE.arrived(arrived.name)}
-      action={{ label: END_TOAST.open, onClick: open }}
-      onClose={close}
-    />
-  );
+  return <Toast text={INTAKE.arrived(arrived.name)} action={{ label: END_TOAST.open, onClick: open }} />;
 }
