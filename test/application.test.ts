@@ -145,7 +145,7 @@ test('quitting ends a render and leaves nothing of it', async () => {
   const films = newFolder('films');
   // This ffmpeg writes a piece and then never ends, so the render still runs at the quit on any machine.
   const programs = newFolder('programs');
-  const endless = '#!/bin/sh\nffmpeg "$@" || exit\ncase "$*" in *.mov) exec sleep 600 ;; esac\n';
+  const endless = '#!/bin/sh\nffmpeg "$@" || exit\ncase "$*" in *.mov) >"$0.waits"; exec sleep 600 ;; esac\n';
   writeFileSync(join(programs, 'ffmpeg'), endless, { mode: 0o755 });
   const env = { TMPDIR: temp, QX_BIN_DIR: programs };
   const app = await startApp({ env, args: [`--qx-smoke-output-dir=${films}`] });
@@ -155,7 +155,8 @@ test('quitting ends a render and leaves nothing of it', async () => {
     if (!place.canceled) void shorts.renderShort(payload, { saveTicket: place.ticket });
   }, makeShort(temp));
   const pieces = () => readdirSync(temp, { recursive: true }).filter((name) => /\.mov$/.test(String(name)));
-  await vi.waitFor(() => expect(pieces()).not.toEqual([]));
+  await vi.waitFor(() => expect(existsSync(join(programs, 'ffmpeg.waits'))).toBe(true));
+  expect(pieces()).not.toEqual([]);
   await app.quit();
   expect([pieces(), readdirSync(films)]).toEqual([[], []]);
 });
