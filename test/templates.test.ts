@@ -160,15 +160,15 @@ test('stock is found, lies in the film and keeps its credit', async () => {
   const layers = design()!.layers!;
   const { items } = stored('stock-credits.json');
   expect(layers.map((layer) => 'path' in layer && items[layer.path].text)).toEqual(credits);
-  expect(layers).toMatchObject([{ from: 0 }, { kind: 'video', from: 0.45 }, { animated: {}, from: 0.5 }]);
+  expect(layers).toMatchObject([{ from: 0 }, { kind: 'video', from: 0 }, { animated: {}, from: 0 }]);
 
-  // The playhead has moved on to 0.95 s, where all three are in sight; the film needs only its first seconds.
+  // The playhead has moved to 0.45 s, where all three are in sight; the film needs only its first seconds.
   const project = projects()[0]!;
   const clip = project.clips[0]!;
   const cut = { ...clip.segments[0]!, sourceEnd: clip.segments[0]!.sourceStart + 3.5 };
   const film = await filmOf(page, { ...project, clips: [{ ...clip, segments: [cut] }] }, clip.id);
   const filmUrl = createMediaProtocolUrl(film.outputPath);
-  await expect.poll(async () => (await distanceToFilm(page, filmUrl, 28)).others, SLOW).toBeLessThan(3);
+  await expect.poll(async () => (await distanceToFilm(page, filmUrl, 13)).others, SLOW).toBeLessThan(3);
 
   await press('무료소재', 'tab');
   await press('알아서 채우기');
