@@ -40,12 +40,13 @@ class TakeTurns extends BaseSequencer {
   }
 }
 
-/** They put modules of their own in place of others, which the next file in the same process would still meet. */
-const WITH_OTHER_MODULES = [
+/** They put modules in place of others, or need React as it is for tests: files that share a process would disagree. */
+const APART = [
   'src/scratch/channels/flow-channels.test.ts',
   'src/ui/features/narration/narration-actions.test.ts',
   'src/ui/features/scratch/flow/flow.test.ts',
   'src/ui/features/stage/text-surface.test.ts',
+  'src/ui/features/timeline/use-scale.test.tsx',
 ];
 const unit = { ...patience, testTimeout: 180_000 };
 
@@ -60,12 +61,12 @@ export default defineConfig({
           ...unit,
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}'],
-          exclude: WITH_OTHER_MODULES,
+          exclude: APART,
           // To load the same modules for each file anew took most of the unit tests' time.
           isolate: false,
         },
       },
-      { test: { ...unit, name: 'replaced', include: WITH_OTHER_MODULES } },
+      { test: { ...unit, name: 'apart', include: APART } },
       {
         test: {
           ...patience,

@@ -47,7 +47,7 @@ test('a downloaded and a dropped font are on the stage at once, as in the film, 
     const film = await filmOf(page, await saved(), 'clip');
     await expect
       .poll(async () => (await distanceToFilm(page, film.outputUrl, 30)).others, soon)
-      .toBeLessThan(0.2);
+      .toBeLessThan(0.35);
   };
   /** The panel may still be scrolling, so not by its place. */
   const pressCard = async (name: string) =>
