@@ -32,6 +32,6 @@ export function makeVideo(path: string, ...codec: string[]): string {
   const colours = 'format=gbrp,scale=out_color_matrix=bt709,format=yuv420p';
   const picture = `testsrc2=s=1280x720:r=30:d=10,${colours},gblur=sigma=4`;
   const sources = ['-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', 'sine=d=10', '-pix_fmt', 'yuv420p'];
-  execFileSync('ffmpeg', ['-v', 'error', ...sources, ...codec, path]);
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...sources, ...codec, path]);
   return path;
 }

@@ -73,6 +73,7 @@ test('the stage is zoomed and panned and shows the platforms, and a cut is added
   await page.keyboard.press('Home');
   await expect.poll(clock).toBe('0:00.0');
   await page.locator('::-p-aria(보는 곳)').click();
+  await expect.poll(async () => (await frame()).top).toBeCloseTo(whole.top - whole.height / 2, -1);
   await page.keyboard.press('ArrowDown');
   await expect.poll(async () => (await frame()).top).toBeLessThan(whole.top - whole.height / 2);
   await withControl(page, '0');
