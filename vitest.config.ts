@@ -7,6 +7,8 @@ const patience = {
   hookTimeout: 120_000,
   expect: { poll: { timeout: 90_000 } },
   setupFiles: ['test/patience.ts'],
+  // The build, which runs first, leaves "production" behind; React then has no `act`.
+  env: { NODE_ENV: 'test' },
 };
 
 /** Takes minutes, which a clean checkout can't know yet: begun last, it would run on alone. */
@@ -40,13 +42,12 @@ class TakeTurns extends BaseSequencer {
   }
 }
 
-/** They put modules in place of others, or need React as it is for tests: files that share a process would disagree. */
+/** They put modules of their own in place of others, which the next file in the same process would still meet. */
 const APART = [
   'src/scratch/channels/flow-channels.test.ts',
   'src/ui/features/narration/narration-actions.test.ts',
   'src/ui/features/scratch/flow/flow.test.ts',
   'src/ui/features/stage/text-surface.test.ts',
-  'src/ui/features/timeline/use-scale.test.tsx',
 ];
 const unit = { ...patience, testTimeout: 180_000 };
 
