@@ -51,8 +51,9 @@ test('a user signs in, stays so, is asked once before speech leaves, and deletes
   const standIn = await start();
   const first = await startAgainst(standIn);
   const login = first.page.evaluate(() => qxDesktop!.shorts.auth.login({ provider: 'google' }));
-  const [address] = await vi.waitFor(() => opened(first), WAIT);
-  expect(await (await fetch(address!)).text()).toContain('로그인됐어요');
+  // The file may be there before its first line is.
+  const address = await vi.waitFor(() => new URL(opened(first)[0]!), WAIT);
+  expect(await (await fetch(address)).text()).toContain('로그인됐어요');
   const email = 'google@stand-in.test';
   const answers: unknown[] = [await login];
   expect(answers[0]).toMatchObject({ ok: true, state: { signedIn: true, email, termsAgreedHere: false } });
