@@ -6,7 +6,7 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 const patience = {
   hookTimeout: 120_000,
   expect: { poll: { timeout: 90_000 } },
-  setupFiles: ['test/patience.ts'],
+  setupFiles: ['test/patience.ts', 'test/own-cores.ts'],
   // The build, which runs first, leaves "production" behind; React then has no `act`.
   env: { NODE_ENV: 'test' },
 };
