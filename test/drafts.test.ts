@@ -13,6 +13,7 @@ import { writeToyModel } from './fixtures/toy-whisper-model.mjs';
 import { startVideoSite } from './fixtures/video-site/video-site.ts';
 import { handsOn, sizeWindow } from './hands.ts';
 import { type App, lacksYtDlp, newFolder, processesOn } from './harness.ts';
+import { useAllCores } from './own-cores.ts';
 import { signIn, startAgainst } from './sign-in.ts';
 
 const test = always.skipIf(lacksYtDlp());
@@ -54,6 +55,7 @@ async function signInAnew() {
 }
 
 beforeAll(async () => {
+  useAllCores();
   const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args], { cwd: files });
   const pieces = ['-t', `${SECONDS}`, '-movflags', '+dash+global_sidx', '-frag_duration', '5000000'];
   const still = ['-loop', '1', '-r', '2', '-i', join(process.cwd(), 'src/ui/public/samples/ko-info.jpg')];

@@ -4,9 +4,15 @@ import { spawnSync } from 'node:child_process';
 import { cpus } from 'node:os';
 import { env, pid, platform } from 'node:process';
 
+/** Without the program everything goes on as before. */
+const stayOn = (first: number, last: number) =>
+  spawnSync('taskset', ['-acp', `${first}-${last}`, String(pid)]);
+
+/** For a walk whose programs must not be slower than they are for a user. */
+export const useAllCores = () => platform === 'linux' && stayOn(0, cpus().length - 1);
+
 const half = Math.floor(cpus().length / 2);
 if (env.CI && platform === 'linux' && half >= 4) {
   const first = (Number(env.VITEST_POOL_ID) % 2) * half;
-  // Without the program it goes on everywhere.
-  spawnSync('taskset', ['-acp', `${first}-${first + half - 1}`, String(pid)]);
+  stayOn(first, first + half - 1);
 }
