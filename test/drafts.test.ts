@@ -179,7 +179,10 @@ test('a window that is closed in the middle of a draft leaves no program, and it
   await signIn(app, standIn);
   await hands.press('추가');
   await hands.press('정리하는 사람 자동 초안', 'switch');
-  await app.page.waitForSelector('[role="switch"][aria-checked="true"]');
+  // What comes before the core knows is only offered, and its download would be waited for in vain.
+  const isDrafted = () =>
+    app.page.evaluate(async () => (await qxDesktop!.shorts.channelWatch.get()).channels[0]?.autoDraft);
+  await expect.poll(isDrafted, PATIENCE).toBe(true);
 
   const download = holdBack(VIDEOS[0]!);
   standIn.feeds.upload([VIDEOS[0]!]);
