@@ -7,8 +7,6 @@ const patience = {
   hookTimeout: 120_000,
   expect: { poll: { timeout: 90_000 } },
   setupFiles: ['test/patience.ts', 'test/own-cores.ts'],
-  // The build, which runs first, leaves "production" behind; React then has no `act`.
-  env: { NODE_ENV: 'test' },
 };
 
 /** Takes minutes, which a clean checkout can't know yet: begun last, it would run on alone. */
