@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useLayoutEffect, useRef } from 'react';
 import { createStore, useStore } from './store.ts';
 
 /** Popups by what they are for, so that one can silence another. */
@@ -154,7 +154,8 @@ export function usePopupKeys(
 ): void {
   const latest = useRef(onEscape);
   latest.current = onEscape;
-  useEffect(() => {
+  // With the popup's first picture, so that no key that answers it is lost.
+  useLayoutEffect(() => {
     const handler = popupKeyHandler({
       getBox: () => box.current,
       kind,

@@ -150,7 +150,7 @@ export function Dialog({
   useFocusReturn();
   // It steps back for a more urgent one, so that the one on top is the one that has the keyboard.
   const isBehind = useStore(openPopups, () => isCovered(kind));
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (isBehind) return box.current?.close();
     box.current?.showModal();
     box.current?.querySelector<HTMLElement>('[data-start]')?.focus();
