@@ -196,7 +196,7 @@ export const chip = (pitch, seconds, how = {}) => [
 
 const STEPS = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
 /** "C#5" and the like as a frequency. */
-export function note(name) {
+function note(name) {
   const [, letter, sharp, octave] = /^([A-G])(#?)(\d)$/.exec(name);
   return 440 * 2 ** ((STEPS[letter] + (sharp ? 1 : 0) - 9) / 12 + Number(octave) - 4);
 }

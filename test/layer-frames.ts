@@ -14,7 +14,7 @@ const INTO = 10;
 const LATE_SECONDS = 0.02;
 
 type Untimed<Kind> = Kind extends Layer ? Omit<Kind, 'id' | 'from' | 'to'> : never;
-export type LayerCases = Record<string, Untimed<Layer>>;
+type LayerCases = Record<string, Untimed<Layer>>;
 
 /** Makes their files in the library of a data folder. */
 export function layerCases(userDataDir: string): { kinds: LayerCases; moves: LayerCases; modes: LayerCases } {

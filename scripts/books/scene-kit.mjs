@@ -9,7 +9,7 @@ export const [CORAL, SUN, MINT, SKY, SAND] = ['#ff7a52', '#f7c35c', '#54c98f', '
 const folder = await scratchPackage('@iconify-json/fluent-emoji-flat', '1.2.6');
 const { icons } = JSON.parse(await readFile(join(folder, 'icons.json'), 'utf8'));
 
-export const group = (transform, ...parts) => `<g transform="${transform}">${parts.flat(9).join('')}</g>`;
+const group = (transform, ...parts) => `<g transform="${transform}">${parts.flat(9).join('')}</g>`;
 export const faint = (opacity, ...parts) => `<g opacity="${opacity}">${parts.flat(9).join('')}</g>`;
 export const at = (x, y, turn, size, ...parts) =>
   group(`translate(${x} ${y}) rotate(${turn}) scale(${size})`, parts);

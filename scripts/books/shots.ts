@@ -12,7 +12,7 @@ import { signIn, startAgainst } from '../../test/sign-in.ts';
 export const shotWindow = (page: Page, width = 1280, height = 800) =>
   page.setViewport({ width, height, deviceScaleFactor: 2 });
 
-export async function savePicture(book: string, name: string, picture: Uint8Array): Promise<void> {
+async function savePicture(book: string, name: string, picture: Uint8Array): Promise<void> {
   const folder = join('src', 'guides', 'img', book);
   mkdirSync(folder, { recursive: true });
   await sharp(picture)

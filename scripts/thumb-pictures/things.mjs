@@ -4,7 +4,7 @@ import * as pen from './pen.mjs';
 const { across, around, at, ball, box, disc, down, faint, flame, icon, line, mirrored, oval, path } = pen;
 const { ring, shadowed, shine, slant, times, within } = pen;
 
-export const BRASS = across('#9a6a1a', '#fbe7a0', '#d9a83c', '#8a5a14');
+const BRASS = across('#9a6a1a', '#fbe7a0', '#d9a83c', '#8a5a14');
 const WOOD = across('#b9814a', '#8f5a2c', '#6e4120');
 const STEEL = across('#6d757f', '#f1f4f7', '#a3abb5', '#555c66');
 const RED = across('#8f1c1c', '#e2503f', '#b52a22', '#7a1616');

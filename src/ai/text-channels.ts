@@ -13,7 +13,7 @@ function copyUsesQuota(request: unknown): boolean {
   return !prefill && kind !== 'comments' && kind !== 'help';
 }
 
-export interface TextChannelServices {
+interface TextChannelServices {
   translateClient: TranslateClient;
   copyClient: CopyClient;
   sayClient: SayClient;

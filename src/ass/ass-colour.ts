@@ -37,7 +37,7 @@ const CANVAS_COLORS: Readonly<Record<CanvasName, string>> = {
 const BACKGROUND_COLORS = { light: '&HBB000000', normal: '&H88000000', strong: '&H66000000' } as const;
 
 /** A canvas above this relative luminance is light: text on it turns dark. */
-export const LIGHT_CANVAS_LUMINANCE = 0.5;
+const LIGHT_CANVAS_LUMINANCE = 0.5;
 
 /** Behind dark title text when the canvas itself is dark. */
 const TITLE_CARD_FALLBACK = CANVAS_COLORS.white;

@@ -8,9 +8,9 @@ import { clamp } from '#shared/numbers.ts';
 /** Seconds by which a line counts as on beyond its own times. */
 export const MOMENT_SLACK = 0.001;
 /** An animation that starts within these milliseconds is the line's entry. */
-export const ENTRY_HEAD_MS = 50;
+const ENTRY_HEAD_MS = 50;
 /** A layer is never shown later than this before its end: it may be leaving already. */
-export const EXIT_GUARD_SECONDS = 0.15;
+const EXIT_GUARD_SECONDS = 0.15;
 
 /** Whose line it is. The lines of one layer share one owner. */
 export interface AssEventOwner {

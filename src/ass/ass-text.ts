@@ -89,7 +89,7 @@ export function normalizeOverlayText(value: unknown): string {
 }
 
 /** The size and font of a title word that has its own. */
-export function wordLookTags({ scale, fontPreset }: Pick<EmphasisSpan, 'scale' | 'fontPreset'>): string {
+function wordLookTags({ scale, fontPreset }: Pick<EmphasisSpan, 'scale' | 'fontPreset'>): string {
   const percent = Math.round((scale ?? 1) * 100);
   const scaleTags = (scale ?? 1) === 1 ? '' : `\\fscx${percent}\\fscy${percent}`;
   if (typeof fontPreset !== 'string') return scaleTags;
@@ -105,7 +105,7 @@ export function titleWordLooks(keywords: unknown): boolean {
   );
 }
 
-export interface EmphasisTextOptions {
+interface EmphasisTextOptions {
   target: EmphasisTarget;
   /** The ASS style the text is drawn with; each emphasised word ends by returning to it. */
   styleName: string;

@@ -9,8 +9,8 @@ import { isColor } from '#shared/project/project-types.ts';
 import { asRecord } from '#shared/record.ts';
 import type { CaptionDecoration, DecorationLayer, OutlineRing, Point } from '#shared/render/caption-types.ts';
 
-export const MAX_OUTLINES = 3;
-export const MIN_OUTLINE_WIDTH = 0.5;
+const MAX_OUTLINES = 3;
+const MIN_OUTLINE_WIDTH = 0.5;
 export const MAX_OUTLINE_WIDTH = 8;
 const MAX_SHADOW_DEPTH = 40;
 const MAX_SHADOW_BLUR = 20;
@@ -100,7 +100,7 @@ export function decorationLayers(decoration?: CaptionDecoration | null): Decorat
 }
 
 /** Writes the tags again after every reset to a style, which would wipe them for the rest of the event. */
-export function reapplyLayerTags(text: string, tags: string): string {
+function reapplyLayerTags(text: string, tags: string): string {
   if (!tags) return text;
   return text.replace(/\{[^}]*\}/g, (block) => block.replace(/\\r[^\\}]*/g, (reset) => reset + tags));
 }

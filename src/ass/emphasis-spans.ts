@@ -14,9 +14,9 @@ import type {
   TextRange,
 } from '#shared/render/caption-types.ts';
 
-export const WORD_SCALE_MIN = 0.8;
-export const WORD_SCALE_MAX = 1.6;
-export const WORD_FONT_PRESETS: readonly string[] = FONT_PRESET_ORDER;
+const WORD_SCALE_MIN = 0.8;
+const WORD_SCALE_MAX = 1.6;
+const WORD_FONT_PRESETS: readonly string[] = FONT_PRESET_ORDER;
 
 const MAX_KEYWORDS = 10;
 
@@ -31,7 +31,7 @@ export function expandToWordBoundary(text: string, start: number, end: number): 
 }
 
 /** The keywords that take part for a target, longest first, so that a phrase wins over a word of it. */
-export function getEnabledEmphasisKeywords(keywords: unknown, target: EmphasisTarget): EmphasisKeyword[] {
+function getEnabledEmphasisKeywords(keywords: unknown, target: EmphasisTarget): EmphasisKeyword[] {
   if (!Array.isArray(keywords)) return [];
   return keywords
     .filter(
@@ -48,10 +48,7 @@ export function getEnabledEmphasisKeywords(keywords: unknown, target: EmphasisTa
 }
 
 /** The size and font a title word has of its own. */
-export function wordLookOf({
-  scale,
-  fontPreset,
-}: EmphasisKeyword): Pick<EmphasisSpan, 'scale' | 'fontPreset'> {
+function wordLookOf({ scale, fontPreset }: EmphasisKeyword): Pick<EmphasisSpan, 'scale' | 'fontPreset'> {
   const scaled =
     typeof scale === 'number' && scale !== 1 && scale >= WORD_SCALE_MIN && scale <= WORD_SCALE_MAX;
   return {

@@ -19,7 +19,7 @@ import {
 export const MIN_LIGHT_CONTRAST = 3;
 
 /** When no darker shade reaches the threshold, as on a canvas that isn't light. */
-export const LIGHT_INK_FALLBACK = '#1a1a1a';
+const LIGHT_INK_FALLBACK = '#1a1a1a';
 
 const LIGHTNESS_STEP = 0.02;
 

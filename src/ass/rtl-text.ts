@@ -14,7 +14,7 @@ export function assEncodingFor(rightToLeft: boolean): -1 | 1 {
 const RTL_MARK = '\u200f';
 
 /** A paragraph runs as its first letter does, so one that opens with a Latin name would run the wrong way. */
-export function rtlMarkAssText(text: string): string {
+function rtlMarkAssText(text: string): string {
   return text.replace(/(^|\\N)((?:\{[^}]*\})*)/g, (start) => start + RTL_MARK);
 }
 

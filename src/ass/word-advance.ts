@@ -14,7 +14,7 @@ export interface MeasuredFonts {
   ownWidthsOf?: (family: string) => Omit<TitleLineMeasure, 'text'> | null;
 }
 
-export type WordMeasure = (text: string) => number;
+type WordMeasure = (text: string) => number;
 
 function advanceInUnitsOf(fonts: MeasuredFonts, baseFamily: string, family: string): WordMeasure | null {
   const base = fonts.metricsOf(baseFamily);

@@ -13,7 +13,7 @@ import type { SoundMeasures } from './sound-measures.ts';
 
 const MAX_DELAY_MS = 30 * 60_000;
 
-export interface AudioServices extends SoundMeasures {
+interface AudioServices extends SoundMeasures {
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];
   createShortsRenderPlan: CreateShortsRenderPlan;
   /** Of a development run; a packaged application gives none. */

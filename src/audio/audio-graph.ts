@@ -64,12 +64,12 @@ export function normalizeVoiceEnhancementMode(value: unknown): VoiceEnhancement 
   return isMemberOf(VOICE_ENHANCEMENTS, value) ? value : 'standard';
 }
 
-export function normalizeSourceVolume(value: unknown): number {
+function normalizeSourceVolume(value: unknown): number {
   const volume = finiteNumber(value);
   return volume === null || volume < 0 || volume > 2 ? 1 : roundTo(volume, 2);
 }
 
-export function buildVoiceEnhancementFilter(mode: unknown): string {
+function buildVoiceEnhancementFilter(mode: unknown): string {
   return ENHANCEMENTS[normalizeVoiceEnhancementMode(mode)];
 }
 
@@ -148,7 +148,7 @@ export function buildBgmAudioFilter(
 }
 
 /** Neither sped up nor ducked nor faded: speech under speech can't be understood. */
-export function buildNarrationAudioFilter(
+function buildNarrationAudioFilter(
   inputIndex: number,
   bodySeconds: JoinedSeconds,
   { from, volume }: Pick<Narration, 'from' | 'volume'>,
@@ -166,7 +166,7 @@ export function buildNarrationAudioFilter(
  * Lays another sound over a finished text. `parts` end in the label `over`; `name` is what the sound so far is called
  * from then on.
  */
-export function mixOver(chain: string, name: string, parts: readonly string[], over: string): string {
+function mixOver(chain: string, name: string, parts: readonly string[], over: string): string {
   return [
     chain.replace(/\[a\]$/, `[${name}]`),
     ...parts,

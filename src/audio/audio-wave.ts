@@ -33,7 +33,7 @@ export function normalizeAudioWave(value: unknown): Required<AudioWave> | null {
 }
 
 /** The video on the frame; `full` when it covers all of it. */
-export interface VideoBox extends Box {
+interface VideoBox extends Box {
   full: boolean;
 }
 
@@ -71,7 +71,7 @@ export function videoRectFor({
   return { x: x + inset, y: y + inset, w, h, full: false };
 }
 
-export interface Band {
+interface Band {
   top: number;
   bottom: number;
 }
@@ -108,14 +108,14 @@ export function audioWaveRect(
   return { x, y: fits ? above : Math.min(height - h, Math.round(band.bottom + gap)), w, h };
 }
 
-export interface WaveLook {
+interface WaveLook {
   /** Six hex digits; anything else is white. */
   colorHex?: string;
   frameRate?: number;
 }
 
 /** Draws the sound of the first input as `[aw]`. */
-export function buildAudioWaveChain(
+function buildAudioWaveChain(
   style: WaveStyle,
   { w, h }: Pick<Box, 'w' | 'h'>,
   { colorHex = '', frameRate }: WaveLook = {},

@@ -2,7 +2,7 @@
 
 const VALIDATION_FAILED = 'SHORTS_AUDIO_VALIDATION_FAILED';
 
-export type AudioValidationReason =
+type AudioValidationReason =
   | 'chunk-count-mismatch'
   | 'empty-chunk'
   | 'unreadable-chunk'

@@ -1,5 +1,5 @@
 /** The discrete Fourier transform of complex values, in place. The inverse isn't divided by their number. */
-export type Fft = (re: Float64Array, im: Float64Array, inverse?: boolean) => void;
+type Fft = (re: Float64Array, im: Float64Array, inverse?: boolean) => void;
 
 /** For one length, a power of two. Its tables are built once, so keep it for all frames. */
 export function createFft(size: number): Fft {

@@ -24,7 +24,7 @@ interface CleanCue {
 type Piece = Pick<PlanSegment, 'startSeconds' | 'endSeconds' | 'durationSeconds' | 'rate'>;
 
 /** The usable cues by time. Too many are cut off in the order of the list. */
-export function normalizeSfxCues(value: unknown): CleanCue[] {
+function normalizeSfxCues(value: unknown): CleanCue[] {
   const cues: CleanCue[] = [];
   for (const entry of Array.isArray(value) ? value : []) {
     const { sound, at: moment, volume: gain = 1, piece } = asRecord(entry) ?? {};

@@ -14,7 +14,7 @@ const SILENCE_FILTER = 'silencedetect=noise=-32dB:d=0.12';
 /** Without the mapping ffmpeg would decode the picture too, which takes twenty times as long. */
 const FIRST_SOUND = ['-map', '0:a:0'];
 
-export interface SoundMeasureOptions {
+interface SoundMeasureOptions {
   resolveMediaBinary: ResolveMediaBinary;
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];
 }

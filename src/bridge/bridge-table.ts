@@ -18,7 +18,7 @@ export type Sends =
   | readonly string[];
 
 /** `asker` is the page whose request is running. */
-export type PushTarget = 'asker' | 'main window' | 'all windows';
+type PushTarget = 'asker' | 'main window' | 'all windows';
 
 export type RequestRow = readonly [channel: string, sends: Sends];
 export type PushRow = readonly [channel: string, target: PushTarget];
@@ -603,9 +603,5 @@ export type PushChannelTo<Target extends PushTarget> = Extract<Row, readonly [st
 export type RequestChannel = Exclude<Row, PushRow>[0];
 
 const ROWS = rowsOf(BRIDGE);
-
-export const REQUEST_CHANNELS = ROWS.filter((row) => !isPushRow(row)).map(
-  ([channel]) => channel,
-) as RequestChannel[];
 
 export const PUSHES = new Map(ROWS.filter(isPushRow)) as ReadonlyMap<PushChannel, PushTarget>;

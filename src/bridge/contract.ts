@@ -70,7 +70,7 @@ import type { MaskPushes, MaskRequests } from '#vision/masks/mask-requests.ts';
 import type { VisionPushes, VisionRequests } from '#vision/requests.ts';
 import type { BRIDGE, PushChannel, PushRow, RequestChannel } from './bridge-table.ts';
 
-export type TypedRequests = ShellRequests &
+type TypedRequests = ShellRequests &
   ServerRequests &
   ChurchRequests &
   DiagnosticRequests &
@@ -172,7 +172,7 @@ type FieldsOf<Payload> = Payload extends unknown ? keyof Payload : never;
 type ReceivedAll<Args extends unknown[]> = { [Index in keyof Args]: Received<Args[Index]> };
 
 /** Who made a request. Core code that runs a channel's work itself gives a sender of its own. */
-export interface Asker {
+interface Asker {
   isDestroyed(): boolean;
   send(channel: string, value: unknown): void;
 }

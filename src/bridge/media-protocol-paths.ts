@@ -31,7 +31,7 @@ export function getMediaContentType(filePath: string): string | undefined {
   return MEDIA_CONTENT_TYPES[extname(filePath).toLowerCase()];
 }
 
-export interface MediaFolders {
+interface MediaFolders {
   userData: string;
   /** Where renders, previews and stills lie until they are moved. */
   renderTemp: string;
@@ -74,7 +74,7 @@ export function createMediaProtocolPathResolver(getRoots: () => readonly string[
   };
 }
 
-export interface ByteRange {
+interface ByteRange {
   start: number;
   /** The last byte that belongs to the range. */
   end: number;

@@ -24,7 +24,7 @@ export interface EmojiPictures {
   ): Promise<{ ok: true; path: string } | { ok: false; reason?: string }>;
 }
 
-export interface MediaSchemeServices {
+interface MediaSchemeServices {
   /** Asked for each request, so that a folder that is made later counts at once. */
   getRoots(): readonly string[];
   /** The real path of a file that this run produced or was granted, else null. */

@@ -11,7 +11,7 @@ export function pushToAsker<Channel extends PushChannelTo<'asker'>>(
   if (!sender.isDestroyed()) sender.send(channel, value);
 }
 
-export interface PushTargets {
+interface PushTargets {
   windows(): readonly Win[];
   mainWindow(): Win | null;
 }

@@ -3,7 +3,7 @@ import type { RequestChannel } from './bridge-table.ts';
 import type { AskerEvent, Handler, RegisterHandle } from './contract.ts';
 
 /** Work that takes long enough for the machine to fall asleep over it. */
-export const KEEP_AWAKE_CHANNELS = Object.freeze({
+const KEEP_AWAKE_CHANNELS = Object.freeze({
   'qx:shorts:download-youtube-video': 'download',
   'qx:shorts:download-drive-video': 'download',
   'qx:shorts:transcribe:start': 'transcribe',
@@ -13,7 +13,7 @@ export const KEEP_AWAKE_CHANNELS = Object.freeze({
   'qx:shorts:render-short': 'render',
 } satisfies Partial<Record<RequestChannel, string>>);
 
-export type KeepAwakeReason = (typeof KEEP_AWAKE_CHANNELS)[keyof typeof KEEP_AWAKE_CHANNELS];
+type KeepAwakeReason = (typeof KEEP_AWAKE_CHANNELS)[keyof typeof KEEP_AWAKE_CHANNELS];
 
 type AnyHandler = (event: AskerEvent, ...args: unknown[]) => unknown;
 
@@ -24,7 +24,7 @@ export interface ConsentGate {
   run(channel: string, handler: AnyHandler, event: AskerEvent, args: unknown[]): unknown;
 }
 
-export interface RequestFrameOptions {
+interface RequestFrameOptions {
   requests: Pick<Requests, 'handle'>;
   /** The addresses of the application's own page: its file and, in a development run, its page server. */
   ownPages: readonly string[];
@@ -34,7 +34,7 @@ export interface RequestFrameOptions {
 }
 
 /** The framed handlers, for core code that runs a channel's work itself. */
-export interface TrustedShortsHandlers {
+interface TrustedShortsHandlers {
   get<Channel extends RequestChannel>(channel: Channel): Handler<Channel> | undefined;
 }
 

@@ -26,10 +26,6 @@ export {
   getCaptionAspectFontBoost,
   getCaptionEventMarginV,
   getCaptionRenderMaxLineChars,
-  isWideCaptionPlayRes,
-  MAX_CAPTION_LINE_CHARS,
-  MAX_CAPTION_SCALE,
-  MIN_CAPTION_LINE_CHARS,
   normalizeCaptionLineMode,
   normalizeCaptionScale,
   normalizeCaptionStyle,
@@ -44,7 +40,6 @@ export {
   isBadKoreanBreak,
   layoutPhraseLines,
   normalizeCaptionText,
-  splitLongToken,
   splitPhraseIntoLines,
 } from './caption-lines.ts';
 
@@ -68,7 +63,7 @@ export function splitCaptionTextIntoPhrases(text: unknown): string[] {
 const joinWords = (first: string, second: string) => (first ? `${first} ${second}` : second);
 
 /** Fills one chunk after another with the words of a phrase that is too long for a single one. */
-export function splitCaptionPhraseIntoRenderChunks(text: string, budget: number, maxLines = 2): string[] {
+function splitCaptionPhraseIntoRenderChunks(text: string, budget: number, maxLines = 2): string[] {
   const words = text
     .split(' ')
     .flatMap((word) => (word.length > budget ? splitLongToken(word, budget) : word))

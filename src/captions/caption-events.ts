@@ -10,14 +10,14 @@ import type { CaptionCue, CaptionEvent, CaptionedCut, CaptionRow } from '#shared
 /** The one gap between consecutive captions. */
 export const CAPTION_EVENT_GAP_SECONDS = 0.04;
 /** How long a line's last cue stays after the speech. */
-export const CAPTION_HOLD_SECONDS = 0.4;
+const CAPTION_HOLD_SECONDS = 0.4;
 /** When the next caption of the same cut comes sooner than this, the held one stays until then. */
-export const CAPTION_CHAIN_GAP_SECONDS = 0.6;
+const CAPTION_CHAIN_GAP_SECONDS = 0.6;
 /** Cue times are stored on a grid of 1 ms. */
-export const CAPTION_CUE_END_TOLERANCE_SECONDS = 0.002;
+const CAPTION_CUE_END_TOLERANCE_SECONDS = 0.002;
 /** Long pauses are filled only partly. */
-export const CAPTION_GAP_FILL_MAX_SECONDS = 1.5;
-export const CAPTION_ROW_TAIL_MIN_SECONDS = 0.001;
+const CAPTION_GAP_FILL_MAX_SECONDS = 1.5;
+const CAPTION_ROW_TAIL_MIN_SECONDS = 0.001;
 
 /** An event that is not longer than this is dropped. */
 const DROP_SECONDS = 0.24;

@@ -11,7 +11,7 @@ import type { AdvanceMeasure, FontMetrics } from '#shared/render/caption-types.t
 import { CAPTION_FONT_METRICS_BASIS, getCaptionFontMetrics } from './caption-font-table.ts';
 
 /** Width in pixels of the document's grid, at a horizontal scale of 100 %. */
-export type TextWidth = (text: string, fontSize: number) => number;
+type TextWidth = (text: string, fontSize: number) => number;
 
 interface FontWidths {
   /** The font's units that libass makes as high as the font size. */

@@ -17,7 +17,7 @@ import type { CaptionLineMode, CaptionTextOptions, PlayRes } from '#shared/rende
 export const MIN_CAPTION_LINE_CHARS = 6;
 export const MAX_CAPTION_LINE_CHARS = 30;
 /** Top of the caption scale, also after the font boost of wide frames. */
-export const MAX_CAPTION_SCALE = 2.5;
+const MAX_CAPTION_SCALE = 2.5;
 const MIN_CAPTION_SCALE = 0.75;
 
 /** Caption font factor by frame, width to height; 1 for every other frame. */
@@ -64,7 +64,7 @@ function otherFrameOf(playRes: PlayRes | null | undefined): PlayRes | null {
   return frame && frame.x * 16 !== frame.y * 9 ? frame : null;
 }
 
-export function isWideCaptionPlayRes(playRes: PlayRes | null | undefined): boolean {
+function isWideCaptionPlayRes(playRes: PlayRes | null | undefined): boolean {
   const frame = frameOf(playRes);
   return frame !== null && frame.x >= frame.y;
 }

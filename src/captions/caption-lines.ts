@@ -79,7 +79,7 @@ export function splitLongToken(token: string, budget: number): string[] {
   return piece ? [...pieces, piece] : pieces;
 }
 
-export interface LineFill {
+interface LineFill {
   lines: string[];
   /** Puts a word on the last line, or on a new one; false when that would be a line too many. */
   add(word: string): boolean;

@@ -9,13 +9,13 @@ import type { CaptionedCut, LineWord, TimeGap } from '#shared/render/caption-typ
 import { collapse } from './caption-lines.ts';
 
 /** The shortest silence that counts as a pause; the silence map is measured with the same minimum. */
-export const CUE_GAP_MIN_SECONDS = 0.12;
+const CUE_GAP_MIN_SECONDS = 0.12;
 /** A word may start this long before its line; it is then pinned to the line's start. */
-export const WORD_LEAD_CLAMP_SECONDS = 1;
+const WORD_LEAD_CLAMP_SECONDS = 1;
 /** A word may start this long after its line's end; one that ends later is cut there. */
-export const WORD_TAIL_SLACK_SECONDS = 0.3;
+const WORD_TAIL_SLACK_SECONDS = 0.3;
 /** The shortest cue that words may ask for. */
-export const WORD_CUE_MIN_SECONDS = 0.35;
+const WORD_CUE_MIN_SECONDS = 0.35;
 /** So that 0.35 computed as 0.34999… counts as 0.35. */
 const WORD_EPSILON = 1e-9;
 /** With less speech than this, the cues would crowd into one place. */

@@ -50,7 +50,7 @@ export function textKeywordsFor(keywords: Keywords): Keywords {
   );
 }
 
-export interface HighlightBox extends BoxRect {
+interface HighlightBox extends BoxRect {
   /** The keyword's own colour. */
   color: string;
 }

@@ -77,7 +77,7 @@ function normalizeLine(line: PayloadCaption, position: number, cutDuration: numb
   };
 }
 
-export function normalizeExcludedCaptionIndexes(indexes: unknown, bound: number): Set<number> {
+function normalizeExcludedCaptionIndexes(indexes: unknown, bound: number): Set<number> {
   if (!Array.isArray(indexes)) return new Set();
   return new Set(
     indexes.map(looseNumber).filter((index) => Number.isInteger(index) && index >= 0 && index < bound),
@@ -145,7 +145,7 @@ export function expandSegmentByIncludedCaptions<Cut extends CaptionedCut>(
 }
 
 /** Joins a last line that would only flash to the one before it, unless the user fixed cues in either. */
-export function stabilizeSegmentFinalCaptionCue(lines: CutCaption[], cutDuration: number): CutCaption[] {
+function stabilizeSegmentFinalCaptionCue(lines: CutCaption[], cutDuration: number): CutCaption[] {
   const [previous, last] = lines.slice(-2);
   if (!previous || !last) return lines;
   if (last.endSeconds - last.startSeconds >= MIN_LAST_LINE_SECONDS - EPSILON) return lines;

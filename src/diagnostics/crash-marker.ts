@@ -5,11 +5,11 @@ import { readSmallFile } from '#server/small-files.ts';
 import { asRecord } from '#shared/record.ts';
 import { FEEDBACK_CRASH_HEADS, fitVersion, foldPlatform, isOneOf } from './feedback/formats.ts';
 
-export const CRASH_KINDS = ['uncaught', 'render-gone', 'gpu-gone'] as const;
+const CRASH_KINDS = ['uncaught', 'render-gone', 'gpu-gone'] as const;
 export type CrashKind = (typeof CRASH_KINDS)[number];
 
 /** Beside the diagnostic log. The next start offers to report it, and it holds nothing else than time and kind. */
-export const crashFileOf = (userData: string) => join(userData, 'logs', 'last-crash.json');
+const crashFileOf = (userData: string) => join(userData, 'logs', 'last-crash.json');
 
 export interface CrashMarker {
   at: string;
@@ -88,7 +88,7 @@ export function isMainUiUrl(url: string, devServerUrl: string): boolean {
   );
 }
 
-export interface FirstPage {
+interface FirstPage {
   /** The one reload of this run has been spent. */
   reloaded: boolean;
   hasWindow: boolean;

@@ -31,7 +31,7 @@ function bodyOf(head: string, message = '', stack = ''): string {
 }
 
 /** An error of the page, as it stands behind the time in its line. */
-export function formatRendererError(message?: string, stack?: string): string {
+function formatRendererError(message?: string, stack?: string): string {
   return bodyOf('[renderer]', message, stack);
 }
 
@@ -47,7 +47,7 @@ export interface DiagLog {
   install(target: Pick<NodeJS.Process, 'on'>, options?: { onCrash?: (at: number) => void }): void;
 }
 
-export interface DiagLogOptions {
+interface DiagLogOptions {
   dir: string;
   now?: () => number;
   maxBytes?: number;

@@ -25,7 +25,7 @@ export interface DiagPreview {
   lines: number;
 }
 
-export interface TelemetryStatus {
+interface TelemetryStatus {
   /** The user's switch. It counts from the next start. */
   off: boolean;
   /** The build has a key for reports or events. */

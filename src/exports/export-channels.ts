@@ -6,7 +6,7 @@ import type { QuickSave } from './quick-save.ts';
 import type { SavePlaces } from './save-places.ts';
 import { createSingleExport, type SingleExportServices } from './single-export.ts';
 
-export interface ExportServices extends SingleExportServices {
+interface ExportServices extends SingleExportServices {
   savePlaces: SavePlaces;
   quickSave: QuickSave;
   madeFiles: MadeFiles;

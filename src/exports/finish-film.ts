@@ -21,7 +21,7 @@ export interface FinishServices {
   recordExport(path: string, result: Pick<RenderResult, 'durationSeconds'>, meta: unknown): Promise<void>;
 }
 
-export interface FinishedFilm {
+interface FinishedFilm {
   outputPath: string;
   payload: RenderPayload;
   /** The page's `ExportMeta`, unchecked. */

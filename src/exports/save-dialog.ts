@@ -5,7 +5,7 @@ import { fileExists } from '#kit/file-facts.ts';
 import { chooseExportPath } from '#media/export-name.ts';
 import type { Os, Win } from '#platform/types.ts';
 
-export interface SaveQuestion {
+interface SaveQuestion {
   title: string;
   /** The folder that is offered first. */
   dir: string;

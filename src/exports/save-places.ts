@@ -23,7 +23,7 @@ import type { AskSavePath } from './save-dialog.ts';
 /** The page drops tickets of renders that were given up, so the oldest go by themselves. */
 const MAX_TICKETS = 20;
 
-export interface SavePlaceServices {
+interface SavePlaceServices {
   askSavePath: AskSavePath;
   quickSave: QuickSave;
   /** The system's folder of videos. */

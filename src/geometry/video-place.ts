@@ -30,7 +30,7 @@ export { cleanVideoPlace };
 /** Why a placement rests and the layout's own box is used. */
 export type PlaceRest = 'none' | 'dual' | 'face' | 'card';
 
-export interface PlaceChoices {
+interface PlaceChoices {
   videoPlace?: unknown;
   dualFrame?: unknown;
   /** A mode, or whether the cut being drawn follows a face. */
@@ -39,7 +39,7 @@ export interface PlaceChoices {
 }
 
 /** A card that only asks for room above the title draws nothing. */
-export function cardDraws(card: VideoCard | null | undefined): boolean {
+function cardDraws(card: VideoCard | null | undefined): boolean {
   return Boolean(card && (card.round || (card.border ?? null) !== null || card.frame || card.soft));
 }
 
@@ -80,7 +80,7 @@ export function layoutBox(
 }
 
 /** The box at the size and place the user chose, always inside the frame. `even` for pictures that are encoded. */
-export function placeRect(
+function placeRect(
   box: Pick<Box, 'w' | 'h'>,
   { width, height }: Size,
   place: VideoPlace,

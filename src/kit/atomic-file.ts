@@ -4,7 +4,7 @@ import { open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { asRecord } from '#shared/record.ts';
 
-export interface ReplaceOptions {
+interface ReplaceOptions {
   mode?: number;
   /** Where the new content is written first; it must lie on the same volume. */
   temporaryPath?: string;

@@ -16,7 +16,7 @@ export interface BackgroundSlot {
   onPreempt?: () => void;
 }
 
-export interface HeavyLockOptions {
+interface HeavyLockOptions {
   now?: () => number;
   /** How long the user's work must have rested before background work tries to enter. */
   quietMs?: number;

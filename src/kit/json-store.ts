@@ -6,7 +6,7 @@ import { asRecord } from '#shared/record.ts';
 import { replaceFile } from './atomic-file.ts';
 import { createSerialQueue } from './serial-queue.ts';
 
-export interface JsonStoreOptions<State> {
+interface JsonStoreOptions<State> {
   filePath: string;
   /** Rebuilds the state from the file's record, without the rows that are no good. Null for a broken file. */
   parse(root: Record<string, unknown>): State | null;
@@ -17,7 +17,7 @@ export interface JsonStoreOptions<State> {
   now?: () => number;
 }
 
-export interface StoreChange<State, Answer> {
+interface StoreChange<State, Answer> {
   answer: Answer;
   /** Without it nothing is written. */
   state?: State;

@@ -66,7 +66,7 @@ function splitExtension(fileName: string): { stem: string; extension: string } {
     : { stem: fileName.slice(0, dot), extension: fileName.slice(dot) };
 }
 
-export function numberedName(fileName: string, n: number): string {
+function numberedName(fileName: string, n: number): string {
   if (n <= 1) return fileName;
   const { stem, extension } = splitExtension(fileName);
   return `${stem} (${n})${extension}`;
@@ -82,7 +82,7 @@ export function ownerOfPath(entries: readonly ExportRecord[], target: string): C
   return clipOf(latest);
 }
 
-export interface ExportPlace {
+interface ExportPlace {
   dir: string;
   fileName: string;
   /** The clip that is exported: it may take its own earlier file's name. */

@@ -20,7 +20,7 @@ export interface AssetDownload {
 
 export type FetchFailure =
   `http-${number}` | 'offline' | 'timeout' | 'blocked' | 'too-large' | 'bad-content' | 'changed';
-export type FetchedAsset = { ok: true; bytes: Buffer } | { ok: false; reason: FetchFailure };
+type FetchedAsset = { ok: true; bytes: Buffer } | { ok: false; reason: FetchFailure };
 /** Never throws. */
 export type FetchAsset = (download: AssetDownload) => Promise<FetchedAsset>;
 

@@ -20,7 +20,7 @@ import { listUserFonts, readFontFileNames } from './user-fonts.ts';
 
 const MERGED_FONTS_DIRS_KEPT = 3;
 
-export interface FontFolderSources {
+interface FontFolderSources {
   /** Where the built-in fonts should be; they may be missing. */
   builtInDir: () => string;
   userDir: () => string;
@@ -59,7 +59,7 @@ export function createFontFolders({ builtInDir, userDir, tempRoot }: FontFolderS
 }
 
 /** Named after what is in it, so the same fonts find the same folder again. Without user fonts it isn't needed. */
-export function buildMergedFontsDir({
+function buildMergedFontsDir({
   bundledDir,
   userDir,
   tempRoot,

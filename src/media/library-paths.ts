@@ -31,8 +31,6 @@ export interface EditionPictures {
   decorPath(file: string): string | null;
 }
 
-export type LibraryPaths = ReturnType<typeof createLibraryPaths>;
-
 /** The small ones are the picker's. */
 const LAYER_EMOJI_FOLDERS = ['2d-512', '3d-512', 'anim-512'];
 

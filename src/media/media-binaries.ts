@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 
-export type MediaProgram = 'ffmpeg' | 'ffprobe' | 'yt-dlp';
+type MediaProgram = 'ffmpeg' | 'ffprobe' | 'yt-dlp';
 
 /** Where a program lies now. It is asked before every start and never fails: the start tells what is missing. */
 export type ResolveMediaBinary = (
@@ -10,7 +10,7 @@ export type ResolveMediaBinary = (
   options?: { skipUpdatable?: boolean },
 ) => string;
 
-export interface MediaBinaryPlaces {
+interface MediaBinaryPlaces {
   isPackaged: boolean;
   /** What a packaged application carries beside its code. */
   resourcesDir: string;

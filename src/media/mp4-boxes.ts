@@ -11,7 +11,7 @@ interface BoxHead {
 }
 
 /** A top box of a file. */
-export interface Mp4Box extends BoxHead {
+interface Mp4Box extends BoxHead {
   offset: number;
 }
 

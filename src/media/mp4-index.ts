@@ -6,7 +6,7 @@ import { open } from 'node:fs/promises';
 import { mp4BoxesOf } from './mp4-boxes.ts';
 
 /** A stretch of the file, and how far behind its old place it stands in the copy. The last one has no end. */
-export interface MovedStretch {
+interface MovedStretch {
   start: number;
   end: number;
   by: number;

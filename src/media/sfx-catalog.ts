@@ -3,7 +3,7 @@
  * themselves are made by `scripts/make-sound-effects.mjs`, each exactly as long as it says here.
  */
 
-export interface SfxEntry {
+interface SfxEntry {
   id: string;
   label: string;
   category: string;

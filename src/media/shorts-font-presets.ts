@@ -24,11 +24,11 @@ const FONT_PRESET_CONFIGS = {
 /** Keys of older projects. They all draw as `pretendard-bold`, so that those projects keep their look. */
 const LEGACY_FONT_PRESETS = ['default', 'rounded', 'heavy', 'clean'] as const;
 
-export const DEFAULT_FONT_PRESET = 'default';
+const DEFAULT_FONT_PRESET = 'default';
 
 export type CurrentFontPreset = keyof typeof FONT_PRESET_CONFIGS;
-export type LegacyFontPreset = (typeof LEGACY_FONT_PRESETS)[number];
-export type FontPreset = CurrentFontPreset | LegacyFontPreset;
+type LegacyFontPreset = (typeof LEGACY_FONT_PRESETS)[number];
+type FontPreset = CurrentFontPreset | LegacyFontPreset;
 
 export interface FontPresetConfig {
   readonly preset: FontPreset;
@@ -40,7 +40,7 @@ export interface FontPresetConfig {
   readonly titleBold: AssBold;
 }
 
-export interface FontPresetOption {
+interface FontPresetOption {
   readonly value: CurrentFontPreset;
   readonly label: string;
   /** For the narrow picker at the head of a caption card. */
@@ -125,7 +125,7 @@ export const FONT_PRESET_OPTIONS: readonly FontPresetOption[] = [
 
 export const FONT_PRESET_ORDER: readonly CurrentFontPreset[] = FONT_PRESET_OPTIONS.map(({ value }) => value);
 
-export interface HeavierFont {
+interface HeavierFont {
   readonly family: string;
   readonly bold: AssBold;
 }
@@ -161,7 +161,7 @@ const LEGACY_ONLY_TRANSLATION_FAMILIES: ReadonlyMap<string, string> = new Map([
   ['Noto Sans Thai', 'Thonburi'],
 ]);
 
-export function isLegacyFontPreset(value: unknown): value is LegacyFontPreset {
+function isLegacyFontPreset(value: unknown): value is LegacyFontPreset {
   return isMemberOf(LEGACY_FONT_PRESETS, value);
 }
 

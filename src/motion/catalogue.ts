@@ -31,7 +31,7 @@ const SETS = new Map<unknown, { kind: SetKind; themeId: SetTheme }>(
     SET_KINDS.map((kind) => [`${kind}-${themeId}`, { kind, themeId }] as const),
   ),
 );
-export const SET_TEMPLATES = Object.freeze([...SETS.keys()] as string[]);
+const SET_TEMPLATES = Object.freeze([...SETS.keys()] as string[]);
 
 export function parseSetTemplate(template: unknown): { kind: SetKind; themeId: SetTheme } | null {
   return SETS.get(template) ?? null;
@@ -101,7 +101,7 @@ export const CENTERED_TEMPLATES: readonly string[] = Object.freeze([
 ]);
 
 /** `#rrggbb` colours: the plate, the text on it, the highlight, and quiet secondary text. */
-export interface MotionTheme {
+interface MotionTheme {
   bg: string;
   fg: string;
   accent: string;

@@ -23,9 +23,9 @@ import { createUpdaterComponent } from './update/updater-component.ts';
 const HIDDEN_ARGS = ['--enable-blink-features=FaceDetector,TextDetector', '--force-color-profile=srgb'];
 
 /** Everything of the browsers, in the user-data folder. It appears with the first window. */
-export const BROWSER_DIR = 'browser';
+const BROWSER_DIR = 'browser';
 
-export interface DesktopOptions {
+interface DesktopOptions {
   /** The core's code with `ui/` and `assets/`. */
   appDir: string;
   name: string;

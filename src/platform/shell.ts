@@ -12,7 +12,7 @@ const TICK_MS = 10_000;
 /** A clock that jumped this far further than a timer ran through the system's sleep. */
 const SLEPT_MS = 30_000;
 
-export interface ShellOptions {
+interface ShellOptions {
   appDir: string;
   name: string;
   version: string;
@@ -23,7 +23,7 @@ export interface ShellOptions {
 }
 
 /** Everything of the shell that is about the process and its end, not about windows. */
-export type ProcessShell = Omit<
+type ProcessShell = Omit<
   Shell,
   'createWindow' | 'createWebSession' | 'setMenu' | 'popupMenu' | 'displays' | 'gpu' | 'windows'
 > & {

@@ -86,7 +86,7 @@ export interface Shell {
   gpu(): Promise<{ features: Record<string, string>; devices: GpuDevice[] }>;
 }
 
-export interface GpuDevice {
+interface GpuDevice {
   vendorId: number;
   deviceId: number;
   active: boolean;

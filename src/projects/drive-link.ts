@@ -3,7 +3,7 @@ import { webUrlOf } from '#shared/web-url.ts';
 
 const DRIVE = 'drive.google.com';
 const DOWNLOADS = 'drive.usercontent.google.com';
-export const DRIVE_HOSTS: readonly string[] = [DRIVE, 'docs.google.com', DOWNLOADS];
+const DRIVE_HOSTS: readonly string[] = [DRIVE, 'docs.google.com', DOWNLOADS];
 
 const MAX_LINK_CHARS = 2048;
 const FILE_ID = /^[A-Za-z0-9_-]{28,128}$/;

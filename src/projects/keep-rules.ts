@@ -8,14 +8,14 @@ import { asRecord } from '#shared/record.ts';
 export const MAX_TEXT_STYLES = 24;
 /** Of each kind. */
 export const MAX_STYLES = 24;
-export const MAX_LOOK_BYTES = 65_536;
-export const MAX_STYLE_LOOK_BYTES = 4096;
-export const MAX_THUMB_CHARS = 65_536;
+const MAX_LOOK_BYTES = 65_536;
+const MAX_STYLE_LOOK_BYTES = 4096;
+const MAX_THUMB_CHARS = 65_536;
 export const MAX_PROJECT_TAGS = 5;
-export const MAX_TAG_CHARS = 12;
+const MAX_TAG_CHARS = 12;
 export const MAX_TAGGED_PROJECTS = 1000;
 export const MAX_SPOTS = 200;
-export const MAX_SPOT_SECONDS = 86_400;
+const MAX_SPOT_SECONDS = 86_400;
 export const MAX_FAVORITE_COLORS = 12;
 
 const MAX_STYLE_NAME_CHARS = 40;
@@ -84,7 +84,7 @@ export type StyleKind = keyof typeof STYLE_KEYS;
 /** The look that every new project starts with: a part of a clip's design. */
 export type KeptLook = Record<string, unknown>;
 
-export interface TextLook {
+interface TextLook {
   color: string;
   box?: string;
   outline?: { color: string; width: number };

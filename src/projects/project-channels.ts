@@ -11,7 +11,7 @@ import { timelineDir } from './project-id.ts';
 import type { RemoveProject } from './project-removal.ts';
 import type { ProjectStore } from './project-store.ts';
 
-export interface ProjectServices {
+interface ProjectServices {
   projectsDir: string;
   projects: ProjectStore;
   removeProject: RemoveProject;

@@ -12,7 +12,7 @@ export interface RemovedProject {
   project: Record<string, unknown> | null;
 }
 
-export interface ProjectRemovalServices {
+interface ProjectRemovalServices {
   projectsDir: string;
   store: Pick<ProjectStore, 'remove'>;
   sources: Pick<SourceStore, 'mentionedIn'>;

@@ -40,7 +40,7 @@ export interface ProjectSummary {
 /** Whether the source is the file that the project was made with. */
 export type SourceStatus = 'ok' | 'missing' | 'changed';
 
-export interface ProjectStoreOptions {
+interface ProjectStoreOptions {
   rootDir: string;
   /** The system's trash. Without it, and where it refuses, a removed project is gone for good. */
   trash?: (path: string) => Promise<void>;

@@ -17,7 +17,7 @@ const STILL_MS = 30_000;
 /** The last moment of a video often has no frame. */
 const END_SECONDS = 0.1;
 
-export interface SourceLookServices {
+interface SourceLookServices {
   /** The real path of a file in the source or media library or of one that the page was granted; else null. */
   resolveSource(path: string): Promise<string | null>;
   probe: Pick<

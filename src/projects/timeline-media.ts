@@ -18,7 +18,7 @@ import type { VideoFiles } from './sources/video-file.ts';
 
 type Channel = 'qx:shorts:media:prepare-timeline';
 
-export interface TimelineMediaServices {
+interface TimelineMediaServices {
   projectsDir: string;
   projects: Pick<ProjectStore, 'dropIfGone'>;
   isTimelineSourceAllowed: VideoFiles['isTimelineSourceAllowed'];

@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { PROJECT_DIR_SUFFIX, projectFile } from './project-id.ts';
 
-export interface UsagePlaces {
+interface UsagePlaces {
   /** Null when there is none. */
   projectsDir: string | null;
   /** Files other than projects that may name library files. */

@@ -13,7 +13,7 @@ import { createPreviews, type PreviewServices } from './stills/previews.ts';
 import type { FrameRenderer } from './stills/render-frame.ts';
 import type { Thumbnails } from './stills/thumbnail.ts';
 
-export interface RenderChannelServices extends PreviewServices, CoverImageServices {
+interface RenderChannelServices extends PreviewServices, CoverImageServices {
   frames: FrameRenderer;
   thumbnails: Thumbnails;
   /** Asks for the place of a cover picture with this name. */

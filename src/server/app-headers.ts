@@ -4,9 +4,9 @@ import { webUrlOf } from '#shared/web-url.ts';
 import { isVersion } from './version-text.ts';
 
 /** What every request to the own server tells about the application, and the only place where it is put together. */
-export const VERSION_HEADER = 'x-pomka-version';
-export const PLATFORM_HEADER = 'x-pomka-platform';
-export const FLAVOR_HEADER = 'x-pomka-flavor';
+const VERSION_HEADER = 'x-pomka-version';
+const PLATFORM_HEADER = 'x-pomka-platform';
+const FLAVOR_HEADER = 'x-pomka-flavor';
 
 const OWN_HEADERS = [VERSION_HEADER, PLATFORM_HEADER, FLAVOR_HEADER];
 
@@ -36,7 +36,7 @@ export function appHeaders(): HeaderRecord {
 }
 
 /** Nobody but the application itself sets its headers. */
-export function withAppRequestHeaders(headers: HeaderRecord): HeaderRecord {
+function withAppRequestHeaders(headers: HeaderRecord): HeaderRecord {
   const others = Object.entries(headers).filter(([name]) => !OWN_HEADERS.includes(name.toLowerCase()));
   return { ...Object.fromEntries(others), ...appHeaders() };
 }

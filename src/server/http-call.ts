@@ -1,7 +1,7 @@
 import { TimeLimitError, withTimeLimit } from '#kit/time-limit.ts';
 import { asRecord } from '#shared/record.ts';
 
-export const MAX_RESPONSE_BYTES = 1_048_576;
+const MAX_RESPONSE_BYTES = 1_048_576;
 
 /** With these the request has not left the machine, so the other side has done nothing. */
 const NEVER_SENT_CODES = [

@@ -7,7 +7,7 @@ import { jsonOf, readCapped } from './http-call.ts';
 const MAX_URL_LENGTH = 1000;
 const MAX_ANSWER_BYTES = 64 * 1024;
 
-export interface PutOptions {
+interface PutOptions {
   /** From the own server's permit. */
   token: string;
   access: 'public' | 'private';
@@ -50,15 +50,13 @@ function putRequest(content: Parameters<PutImpl>[1], options: PutOptions) {
   } as const;
 }
 
-export interface ObjectStoreOptions {
+interface ObjectStoreOptions {
   /** What follows the one label of a store's host, such as ".files.example.com". Empty where there is no store. */
   hostSuffix: string;
   /** Where checked addresses are really sent, so that a development run can meet a stand-in. */
   devUrl?: string;
   fetchImpl?: typeof fetch;
 }
-
-export type ObjectStore = ReturnType<typeof createObjectStore>;
 
 export function createObjectStore({ hostSuffix, devUrl = '', fetchImpl = fetch }: ObjectStoreOptions) {
   const suffix = hostSuffix

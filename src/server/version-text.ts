@@ -1,5 +1,5 @@
 /** Versions as texts such as "1.4.0", "1.4.0-beta.2" or "1.4.0+7", by the rules of semantic versioning. */
-export const MAX_VERSION_LENGTH = 64;
+const MAX_VERSION_LENGTH = 64;
 
 const NUMBER = '(?:0|[1-9]\\d*)';
 const IDENTIFIER = `(?:${NUMBER}|\\d*[A-Za-z-][0-9A-Za-z-]*)`;

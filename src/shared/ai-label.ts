@@ -35,7 +35,7 @@ interface Materials extends Partial<Pick<Design, 'layers' | 'brand' | 'intro' | 
   background?: { kind: string; path?: string };
 }
 
-export interface AiInfo {
+interface AiInfo {
   kinds: AiLabelKind[];
   providers: AiProvider[];
 }
@@ -67,10 +67,10 @@ function madeRowsFor(marks: readonly string[], made?: AiMadeRows | null): AiMade
 
 const inLabelOrder = (kinds: readonly unknown[]) => AI_LABEL_KINDS.filter((kind) => kinds.includes(kind));
 
-export const aiMarksMade = (marks: readonly string[], made?: AiMadeRows | null): AiLabelKind[] =>
+const aiMarksMade = (marks: readonly string[], made?: AiMadeRows | null): AiLabelKind[] =>
   inLabelOrder(madeRowsFor(marks, made).map(kindOfInfo));
 
-export function aiMarksProviders(marks: readonly string[], made?: AiMadeRows | null): AiProvider[] {
+function aiMarksProviders(marks: readonly string[], made?: AiMadeRows | null): AiProvider[] {
   const rows = madeRowsFor(marks, made);
   return AI_PROVIDERS.filter((provider) => rows.some((row) => row.provider === provider));
 }
@@ -102,7 +102,7 @@ function designOfPayload(payload: RenderPayload): Materials {
   };
 }
 
-export interface FinishedExport {
+interface FinishedExport {
   payload: RenderPayload;
   /** The page's `ExportMeta`, unchecked. */
   record?: unknown;

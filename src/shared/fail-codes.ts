@@ -95,7 +95,7 @@ export function youtubeLiveCode(metadata: unknown): 'live' | null {
   return live ? 'live' : null;
 }
 
-export interface FailedWork {
+interface FailedWork {
   reason?: unknown;
   detail?: unknown;
 }

@@ -13,7 +13,7 @@ import {
 import { asRecord } from './record.ts';
 
 /** A crop that keeps less than this share of the source is a mistake. */
-export const MIN_SOURCE_CROP_AREA = 0.35;
+const MIN_SOURCE_CROP_AREA = 0.35;
 
 export function normalizeRotate(value: unknown): Rotation {
   return value === 90 || value === 180 || value === 270 ? value : 0;

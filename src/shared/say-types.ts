@@ -18,7 +18,7 @@ const TITLE_MAX = 200;
 const CHOICES_MAX = 4;
 
 export const SAY_SPEEDS = [0.5, 0.75, 1, 1.1, 1.25, 1.5, 2] as const;
-export const SAY_NEAR_TABS = [
+const SAY_NEAR_TABS = [
   'audio',
   'title',
   'caption',
@@ -39,7 +39,7 @@ const DIRECTIONS = ['down', 'up'] as const;
 /** A question card speaks as the rest of the page does: no stiff endings, no names of what works behind it. */
 const SAY_BANNED = /입니다|하세요|합니다|whisper|모델|ffmpeg|렌더/i;
 
-export type SaySpeed = (typeof SAY_SPEEDS)[number];
+type SaySpeed = (typeof SAY_SPEEDS)[number];
 export type SayNearTab = (typeof SAY_NEAR_TABS)[number];
 export type SaySizeChange = (typeof SAY_SIZE_CHANGES)[number];
 export type SaySizeFact = (typeof SAY_SIZE_FACTS)[number];
@@ -78,7 +78,7 @@ export interface SayArgs {
 export type SayIntent = keyof SayArgs;
 
 /** A question card, for a step that needs the user to pick one value. */
-export interface SayAsk {
+interface SayAsk {
   question: string;
   choices: { value: string; label: string }[];
 }

@@ -29,7 +29,7 @@ export type TranslationLanguage = (typeof TRANSLATION_LANGUAGES)[number];
 
 export const RTL_LANGUAGES: readonly string[] = ['ar', 'he'];
 export const MAX_TRANSLATE_LINES = 200;
-export const MAX_TRANSLATE_LINE_CHARS = 300;
+const MAX_TRANSLATE_LINE_CHARS = 300;
 const MAX_ID_CHARS = 200;
 
 /** For scripts that no built-in font writes: the row of the font catalogue, and its family. */

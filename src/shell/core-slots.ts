@@ -102,7 +102,7 @@ interface FilledSlots {
   autoDrafts: AutoDrafts;
 }
 
-export type CoreSlots = ReturnType<typeof createEmptySlots> & FilledSlots;
+type CoreSlots = ReturnType<typeof createEmptySlots> & FilledSlots;
 
 /** One slot for each store, controller and client that others look up. It stays as it is until the process ends. */
 export function createCoreSlots(): CoreSlots {

@@ -40,7 +40,7 @@ import type { UserDataStartup } from './userdata/user-data-plan.ts';
 import { createFontSteps } from './window/font-step-controller.ts';
 import { createMainWindow, ownPagesOf } from './window/main-window.ts';
 
-export interface CoreOptions {
+interface CoreOptions {
   desktop: Desktop;
   brand: Brand;
   config: RuntimeConfig;

@@ -1,6 +1,6 @@
 import { type BlockCode, externalUrlVerdict } from './external-url.ts';
 
-export interface ExternalOpenerOptions {
+interface ExternalOpenerOptions {
   openExternal(url: string): Promise<void>;
   /** Hears of every refusal, but never of the address. */
   log(where: string, code: BlockCode): void;

@@ -7,7 +7,7 @@ const MAX_RESULT_LINK_LENGTH = 2048;
 const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]'];
 
 export type BlockCode = 'not-string' | 'too-long' | 'parse' | 'credentials' | 'http' | 'scheme';
-export type UrlVerdict = { ok: true; url: string } | { ok: false; code: BlockCode };
+type UrlVerdict = { ok: true; url: string } | { ok: false; code: BlockCode };
 
 /** Whether an address may leave the application, judged as the system will read it and not by its letters. */
 export function externalUrlVerdict(value: unknown): UrlVerdict {

@@ -3,7 +3,7 @@ import { isAbsolute, join, resolve } from 'node:path';
 import { claimPrivateFolder } from '#kit/private-folder.ts';
 import type { Shell } from '#platform/types.ts';
 
-export interface FolderSources {
+interface FolderSources {
   shell: Pick<Shell, 'isPackaged' | 'appDir' | 'resourcesDir' | 'getPath'>;
   /** Of the running edition, so that two editions never tidy up each other's work. */
   tempDirName: string;

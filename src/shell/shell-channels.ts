@@ -18,7 +18,7 @@ import type { FontSteps } from './window/font-step-controller.ts';
 const PAGE_STAGES: readonly SpeedStage[] = ['flow', 'editor', 'precision', 'cards', 'dictionary'];
 const MAX_JOB_ID = 40;
 
-export interface ShellServices {
+interface ShellServices {
   appDir: string;
   config: Pick<RuntimeConfig, 'privacyUrl' | 'termsUrl' | 'gplSourceUrl'>;
   runtimeInfo: RuntimeInfo;

@@ -7,7 +7,7 @@ import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { MediaInfo } from '#shared/render/render-types.ts';
 import { getBodyStartInFinal } from '#timing/playback-speed.ts';
 
-export interface ExportOffsetServices {
+interface ExportOffsetServices {
   /** The path of an attached video that may be used; null for any other. */
   pickAttachedVideo(video: RenderPayload['introVideo']): Promise<string | null> | string | null;
   probeMediaPath(path: string): Promise<MediaInfo>;

@@ -14,12 +14,12 @@ import { segmentRate } from './segment-speed.ts';
 const MIN_PLACE_SECONDS = 0.05;
 const TOUCH_SECONDS = 1e-6;
 
-export interface SourceRange {
+interface SourceRange {
   start: number;
   end: number;
 }
 
-export interface TrimModeSummary {
+interface TrimModeSummary {
   seconds: PlayedSeconds;
   /** Against the level "off"; negative when the clip gets shorter. */
   deltaSeconds: PlayedSeconds;
@@ -34,7 +34,7 @@ type TrimPlan = Pick<RenderPlan, 'durationSeconds' | 'playbackSpeed'> & {
 };
 
 /** The stretches of the source that cuts play, in source order, touching ones joined. */
-export function keptRanges(segments: TrimPlan['segments']): SourceRange[] {
+function keptRanges(segments: TrimPlan['segments']): SourceRange[] {
   const ranges = segments
     .map(({ startSeconds, endSeconds }) => ({ start: startSeconds, end: endSeconds }))
     .filter(({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start)
@@ -49,10 +49,7 @@ export function keptRanges(segments: TrimPlan['segments']): SourceRange[] {
 }
 
 /** What of the first list the second does not cover. */
-export function subtractRanges(
-  ranges: readonly SourceRange[],
-  covering: readonly SourceRange[],
-): SourceRange[] {
+function subtractRanges(ranges: readonly SourceRange[], covering: readonly SourceRange[]): SourceRange[] {
   const byStart = (a: SourceRange, b: SourceRange) => a.start - b.start;
   const covers = [...covering].sort(byStart);
   return [...ranges].sort(byStart).flatMap(({ start, end }) => {

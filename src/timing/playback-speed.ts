@@ -7,7 +7,7 @@ import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { clamp, decimalText, finiteNumber } from '#shared/numbers.ts';
 import { MAX_SPEED, MIN_SPEED } from '#shared/project/project-types.ts';
 
-export const DEFAULT_SHORTS_SPEED = 1;
+const DEFAULT_SHORTS_SPEED = 1;
 const STEPS_PER_UNIT = 20;
 
 export const TITLE_CARD_DURATION_SECONDS = 1.2;
@@ -45,7 +45,7 @@ export function getSpedUpDuration(seconds: JoinedSeconds | null | undefined, spe
   return length !== null && length > 0 ? length / normalizeShortsSpeed(speed) : 0;
 }
 
-export interface BeforeBody {
+interface BeforeBody {
   /** The file begins with a picked still, one frame long. */
   thumbnailStill?: boolean;
   introVideoSeconds?: number;

@@ -2,7 +2,7 @@
 import { FINAL_FRAME_RATE } from '#shared/limits.ts';
 import { getRateAudioFilter } from './segment-speed.ts';
 
-export const SEGMENT_SAMPLE_RATE = 48000;
+const SEGMENT_SAMPLE_RATE = 48000;
 
 const usableFrameRate = (frameRate: number) => (frameRate > 0 ? frameRate : FINAL_FRAME_RATE);
 

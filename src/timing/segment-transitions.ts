@@ -22,16 +22,16 @@ export const ZOOM_AMOUNT = 0.12;
 export const FREEZE_SECONDS = 0.4;
 /** A blended transition takes at most this share of the new piece. */
 export const FREEZE_MAX_SHARE = 0.45;
-export const LENGTH_SCALE: Readonly<Record<TransitionLength, number>> = { short: 0.6, long: 1.75 };
-export const MOVE_TRANSITION = 'move-dissolve';
+const LENGTH_SCALE: Readonly<Record<TransitionLength, number>> = { short: 0.6, long: 1.75 };
+const MOVE_TRANSITION = 'move-dissolve';
 /** The moving tail of a cut stays this far away from the end of the source. */
-export const MOVE_TAIL_MARGIN = 1 / 30;
+const MOVE_TAIL_MARGIN = 1 / 30;
 
 type DrawnTransition = 'fade' | 'flash' | 'zoom';
 export type FreezeTransition = Exclude<CutTransition, DrawnTransition>;
 
 /** What ffmpeg calls the blended transitions. */
-export const FREEZE_XFADE: Readonly<Record<FreezeTransition, string>> = {
+const FREEZE_XFADE: Readonly<Record<FreezeTransition, string>> = {
   dissolve: 'fade',
   blur: 'hblur',
   pixel: 'pixelize',
@@ -63,7 +63,7 @@ const FLIP_EXPR = (() => {
 })();
 
 /** What happens at the two ends of a piece; the length factors stand only when they are not 1. */
-export interface PieceTransition {
+interface PieceTransition {
   in: CutTransition | null;
   out: 'fade' | null;
   scale?: number;
@@ -122,7 +122,7 @@ export function planSegmentTransitions(
 const milliseconds = (seconds: number) => roundTo(seconds, 3);
 const positive = (value: number | undefined) => (value !== undefined && value > 0 ? value : 1);
 
-export interface PieceLength {
+interface PieceLength {
   /** Length of the piece on the body. */
   durationSeconds: number;
   /** The clip's speed: it comes on top later, so everything is drawn that much longer. */
@@ -213,7 +213,7 @@ export function appendFreezeTransition(
   ].join(';');
 }
 
-export interface MoveTail {
+interface MoveTail {
   /** Where the cut before ends in the source. */
   previousEnd: number;
   sourceDuration: number | null | undefined;

@@ -17,7 +17,7 @@ import {
   type SilenceMap,
 } from './silence-map.ts';
 
-export interface SilenceTrimPreset {
+interface SilenceTrimPreset {
   /** Without a silence map: breath kept before the first caption and room after the last. */
   beforePaddingSeconds: number;
   afterPaddingSeconds: number;
@@ -54,13 +54,13 @@ export const SILENCE_TRIM_PRESETS: Readonly<Record<'normal' | 'light', Readonly<
 };
 
 /** A caption pushed out of a pause starts this long after it. */
-export const CAPTION_SPEECH_LAG_SECONDS = 0.05;
+const CAPTION_SPEECH_LAG_SECONDS = 0.05;
 /** The tail is cut at least this long before the next speech. */
-export const TAIL_ONSET_GUARD_SECONDS = 0.05;
+const TAIL_ONSET_GUARD_SECONDS = 0.05;
 /** The furthest that the start of a piece is pulled back. */
-export const CUE_HEAD_PULL_SECONDS = 0.6;
+const CUE_HEAD_PULL_SECONDS = 0.6;
 /** The shortest pause between two sentences; shorter ones lie inside words. */
-export const CUE_SENTENCE_GAP_SECONDS = 0.3;
+const CUE_SENTENCE_GAP_SECONDS = 0.3;
 
 /** A pause that begins this soon after the cut touches its start: shorter sounds are not in the map. */
 const HEAD_SPEECH_TOLERANCE_SECONDS = 0.12;
@@ -68,13 +68,13 @@ const SILENT_SHARE = 0.8;
 const TOUCH_SECONDS = 0.01;
 const MIN_TRIMMED_SECONDS = 1;
 
-export interface TimedCaption {
+interface TimedCaption {
   startSeconds: number;
   endSeconds: number;
   words?: LineWord[];
 }
 
-export interface TimedCut {
+interface TimedCut {
   startSeconds: number;
   durationSeconds: number;
   captions?: readonly TimedCaption[];
@@ -87,7 +87,7 @@ export interface ExpandLimits {
 }
 
 /** Seconds to take away at each edge; a negative value widens the cut there. */
-export interface TrimOffsets {
+interface TrimOffsets {
   trimStartSeconds: number;
   trimEndSeconds: number;
 }
@@ -107,7 +107,7 @@ export function normalizeSilenceTrimMode(value: unknown): SilenceTrimMode {
   return value === 'normal' || value === 'light' ? value : 'off';
 }
 
-export function getSilenceTrimOptions(mode: unknown): Readonly<SilenceTrimPreset> | null {
+function getSilenceTrimOptions(mode: unknown): Readonly<SilenceTrimPreset> | null {
   const level = normalizeSilenceTrimMode(mode);
   return level === 'off' ? null : SILENCE_TRIM_PRESETS[level];
 }
@@ -182,7 +182,7 @@ export function easeCaptionsIntoSpeech<Caption extends TimedCaption>(
 }
 
 /** The first start and the last end among the captions. */
-export function getCaptionBounds(captions: readonly TimedCaption[] | undefined): Range | null {
+function getCaptionBounds(captions: readonly TimedCaption[] | undefined): Range | null {
   const starts = (captions ?? []).map((caption) => caption.startSeconds).filter(Number.isFinite);
   const ends = (captions ?? []).map((caption) => caption.endSeconds).filter(Number.isFinite);
   if (starts.length === 0 || ends.length === 0) return null;
@@ -202,7 +202,7 @@ function joinTouchingSilence(map: SilenceMap, silence: SilenceInterval): Silence
 }
 
 /** Offsets measured on the silence map; null when there is nothing to measure on. */
-export function getMeasuredTrimOffsets(
+function getMeasuredTrimOffsets(
   cut: TimedCut,
   mode: unknown,
   silenceMap: SilenceMap,

@@ -28,7 +28,7 @@ const CODECS = {
 } as const;
 type Codec = keyof typeof CODECS;
 
-export interface AudioChunkRange {
+interface AudioChunkRange {
   index: number;
   startSeconds: SourceSeconds;
   endSeconds: SourceSeconds;
@@ -49,7 +49,7 @@ export interface AudioChunk extends EncodedAudio {
 }
 
 /** Null for what is unknown. */
-export interface AudioChunkInfo {
+interface AudioChunkInfo {
   durationSeconds: number | null;
   codec: string | null;
   sampleRate: number | null;
@@ -58,7 +58,7 @@ export interface AudioChunkInfo {
   channels: number | null;
 }
 
-export interface ExtractedAudio {
+interface ExtractedAudio {
   chunks: AudioChunk[];
   extractionMs: number;
   validationMs: number;

@@ -28,7 +28,7 @@ export interface ExtractRequests {
   };
 }
 
-export interface ExtractServices {
+interface ExtractServices {
   audio: ReturnType<typeof createAudioChunks>;
   probeMediaPath: MediaProbe['probeMediaPath'];
   inWorkFolder: TempFolders['inWorkFolder'];

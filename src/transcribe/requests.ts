@@ -14,7 +14,7 @@ import type {
   TranscribeState,
 } from './types.ts';
 
-export type ModelDownloadAnswer =
+type ModelDownloadAnswer =
   { ok: true; path: string; reason?: 'already' } | { ok: false; reason: string; code?: FailCode };
 
 export interface TranscribeRequests extends ExtractRequests {

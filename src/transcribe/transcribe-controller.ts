@@ -23,7 +23,7 @@ import { createWordJobs } from './words/word-jobs.ts';
 
 export { fastTranscribeOn } from './controller/start-rules.ts';
 
-export const STATE_CHANNEL = 'qx:shorts:transcribe:state';
+const STATE_CHANNEL = 'qx:shorts:transcribe:state';
 
 export interface TranscribeControllerOptions extends WhisperPlaces {
   userDataDir: string;
@@ -57,7 +57,7 @@ export interface TranscribeControllerOptions extends WhisperPlaces {
   onRetimeChunk?: (report: ChunkReport) => void;
 }
 
-export interface CancelOptions {
+interface CancelOptions {
   only?: unknown;
   videoPath?: unknown;
 }

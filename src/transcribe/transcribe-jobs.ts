@@ -13,7 +13,7 @@ const MAX_DURATION_SECONDS = 7 * 24 * 60 * 60;
 const MAX_DETAIL = 200;
 
 /** What a page asks for, as it arrives. */
-export type StartPayload = Readonly<Record<string, unknown>> | null | undefined;
+type StartPayload = Readonly<Record<string, unknown>> | null | undefined;
 
 interface TranscribeRequest {
   /** Null for work outside any project: nobody joins it and nothing of it is kept. */
@@ -50,7 +50,7 @@ interface HeldKey {
   kind: typeof HELD;
 }
 
-export interface HeldTranscripts {
+interface HeldTranscripts {
   read(key: HeldKey): Promise<unknown>;
   put(entry: HeldKey & { value: unknown }): Promise<{ ok: boolean }>;
   /** Changes what is held while nobody can take it; what was taken stays gone. */

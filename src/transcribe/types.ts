@@ -156,7 +156,7 @@ export interface ServerRequest {
   onProgress: (percent: number) => void;
 }
 
-export interface ServerResult {
+interface ServerResult {
   transcript: Transcript;
   audioSeconds: number;
   chunks: number;

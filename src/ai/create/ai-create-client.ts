@@ -48,7 +48,7 @@ type Done<Fields> = ({ ok: true } & Fields) | AiFailure;
 export type JobAnswer = Done<
   (DoneJob | OpenJob) & { /** Of a scratch plan: its pictures name it. */ requestId?: string }
 >;
-export type CommentsAnswer = Done<{ status: 'done'; comments: AiComment[] }>;
+type CommentsAnswer = Done<{ status: 'done'; comments: AiComment[] }>;
 
 /** An open outcome may have been a success on the server. */
 type Outcome<Answer> = { answer: Answer; isOpen?: boolean };

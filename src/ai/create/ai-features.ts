@@ -13,7 +13,7 @@ import { isModelId, isOneOf } from './field-rules.ts';
 
 const MAX_MODELS = 20;
 
-export interface VideoModel {
+interface VideoModel {
   id: string;
   look: VideoLook;
   /** The lengths that it makes. */

@@ -12,7 +12,7 @@ import type { AiCreateResult } from './requests.ts';
 
 const MAX_LOGGED_STEP = 16;
 
-export interface AiChannelServices extends RunServices {
+interface AiChannelServices extends RunServices {
   made: AiMadeStore;
   voiceHandler: VoiceHandler;
   board: Pick<JobBoard, 'begin' | 'end'>;

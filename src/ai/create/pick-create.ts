@@ -91,7 +91,7 @@ interface Asking {
 /** The fields that it adds; null refuses the request. */
 type Rule = (asking: Asking) => Fields | null;
 
-export function pickDub(value: unknown): AiCreateRequest['dub'] | null {
+function pickDub(value: unknown): AiCreateRequest['dub'] | null {
   const { lang, lines } = asRecord(value) ?? {};
   if (!isLanguageTag(lang) || !isListOf(lines, 1, DUB_LIMITS.lines)) return null;
   const good = lines.flatMap((line) => {

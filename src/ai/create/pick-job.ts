@@ -59,7 +59,7 @@ export interface OpenJob {
   status: 'queued' | 'running';
 }
 type EndedJob = { jobId: string; status: 'failed' | 'refunded'; reason: string };
-export type AiJob = DoneJob | OpenJob | EndedJob;
+type AiJob = DoneJob | OpenJob | EndedJob;
 
 export interface AiComment {
   nick: string;
@@ -92,7 +92,7 @@ export const dubbedLinesOf = (value: unknown, isResultUrl: IsResultUrl) =>
       isWithin(seconds, 0, HOUR_SECONDS) && { start, end, url, seconds, text: textOf(text).slice(0, 500) },
   );
 
-export function checkOf(value: unknown): PictureCheck | undefined {
+function checkOf(value: unknown): PictureCheck | undefined {
   const { extra, text, productSame, fits } = asRecord(value) ?? {};
   if (typeof text !== 'boolean' || !Array.isArray(extra)) return undefined;
   const things = extra.filter(isText).map((thing) => thing.slice(0, 40));

@@ -29,13 +29,13 @@ const TYPES: Record<Medium, Record<string, RegExp>> = {
   },
 };
 
-export const extOf = (medium: Medium, head: Buffer): string | undefined =>
+const extOf = (medium: Medium, head: Buffer): string | undefined =>
   Object.entries(TYPES[medium]).find(([, begins]) => begins.test(head.toString('latin1')))?.[0];
 
 /** Keeps the files of calls that run side by side apart. */
 export const newStamp = () => `${process.pid}-${Date.now()}-${randomBytes(3).toString('hex')}`;
 
-export type FetchedResult = { ok: true; path: string; bytes: number } | { ok: false; reason: string };
+type FetchedResult = { ok: true; path: string; bytes: number } | { ok: false; reason: string };
 
 export interface ResultFilesOptions {
   isResultUrl: IsResultUrl;

@@ -18,7 +18,7 @@ const labelArgs = (input: string, output: string, text: string) => [
   ...['-movflags', '+faststart', output],
 ];
 
-export interface LabelServices {
+interface LabelServices {
   made: Pick<AiMadeStore, 'read'>;
   productName: string;
   /** Rejects on any failure. */

@@ -28,7 +28,7 @@ const MAX_TICKET_LENGTH = 2000;
 const JUST_MADE_MS = 10 * 60_000;
 const DUB_OPTIONS = ['mine', 'premium', 'hd', 'own'];
 
-export interface VoiceServices {
+interface VoiceServices {
   client: AiCreateClient;
   made: Pick<AiMadeStore, 'put'>;
   /** Rejects on any failure. */

@@ -25,7 +25,7 @@ const STITCH_TIMEOUT_MS = 60_000;
 
 type StitchAnswer = { ok: true; path: string; cached: boolean } | { ok: false; reason: 'failed' };
 
-export interface NarrationFileServices {
+interface NarrationFileServices {
   getTtsDir: () => string;
   resolveMediaBinary: ResolveMediaBinary;
 }

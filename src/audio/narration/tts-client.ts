@@ -30,7 +30,7 @@ type SpeakAnswer = Spoken | { ok: false };
 
 const FAILED = { ok: false } as const;
 
-export interface TtsClientOptions {
+interface TtsClientOptions {
   server: Pick<OwnServer, 'call' | 'isConfigured'>;
   dir: string;
   toMp3: ToMp3;

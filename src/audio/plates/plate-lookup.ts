@@ -4,7 +4,7 @@
  */
 import { isMemberOf, MUSIC_LEVELS } from '#shared/project/project-types.ts';
 
-export interface PlateLookupOptions {
+interface PlateLookupOptions {
   fingerprintFile: (path: string) => Promise<string>;
   findVoiceOnly: (fingerprint: string) => Promise<string | null>;
   findMusicLevel: (fingerprint: string, level: number) => Promise<string | null>;

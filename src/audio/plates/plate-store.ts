@@ -24,7 +24,7 @@ async function touchUsed(path: string, mtimeMs: number): Promise<void> {
   }
 }
 
-export interface MusicLevelWish {
+interface MusicLevelWish {
   fingerprint: string;
   level: number;
   voicePath: string;

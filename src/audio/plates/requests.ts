@@ -1,6 +1,6 @@
 import type { OkAnswer } from '#shared/answer.ts';
 
-export interface PlateAsk {
+interface PlateAsk {
   projectId: string;
   videoPath: string;
   /** Without one, the plate that has no music at all. */

@@ -18,7 +18,7 @@ const NORM_FLOOR = 1e-3;
 const RIGHT = FRAMES * BINS;
 
 /** Magnitudes by channel, frame and bin go in; the estimates come in the same order. */
-export type RunModels = (input: Float32Array) => Promise<Record<'vocals' | 'accompaniment', Float32Array>>;
+type RunModels = (input: Float32Array) => Promise<Record<'vocals' | 'accompaniment', Float32Array>>;
 
 export const createModelRunner =
   (vocalsModel: Model, accompanimentModel: Model): RunModels =>

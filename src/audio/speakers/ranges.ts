@@ -15,7 +15,7 @@ export interface TimedWord {
 /** Comparisons of seconds allow this much. */
 export const SLACK = 1e-9;
 /** The server labels no more at once. */
-export const SPEAKER_LABEL_MAX_SECONDS = 1200;
+const SPEAKER_LABEL_MAX_SECONDS = 1200;
 const MAX_RANGES = 200;
 
 export const lengthOf = ({ from, to }: Range) => to - from;

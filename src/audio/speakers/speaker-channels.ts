@@ -21,7 +21,7 @@ const MAX_WORDS = 20_000;
 
 type StopHands = Map<string, AbortController>;
 
-export interface SpeakerServices {
+interface SpeakerServices {
   isTimelineSourceAllowed(projectId: string, path: string): Promise<boolean>;
   labeler: SpeakerLabeler;
   speakerLabelControllers: StopHands;

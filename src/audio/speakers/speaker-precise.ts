@@ -41,7 +41,7 @@ export class LabelFailure extends Error {
 }
 
 /** Equal shares, so that no short rest is left at the end. */
-export function speakerChunks({ from, to }: Range): Chunk[] {
+function speakerChunks({ from, to }: Range): Chunk[] {
   if (to - from < MIN_SECONDS) return [];
   const count = Math.ceil((to - from) / CHUNK_SECONDS - SLACK);
   const size = (to - from) / count;
@@ -52,7 +52,7 @@ export function speakerChunks({ from, to }: Range): Chunk[] {
 }
 
 /** The server's names hold for one chunk, so each name begins with its chunk. */
-export function rowsFromTurns(chunk: Chunk, turns: readonly unknown[]): SpeakerRow[] {
+function rowsFromTurns(chunk: Chunk, turns: readonly unknown[]): SpeakerRow[] {
   return turns.flatMap((turn): SpeakerRow[] => {
     const { start, end, speaker } = asRecord(turn) ?? {};
     if (typeof start !== 'number' || typeof end !== 'number' || typeof speaker !== 'string') return [];

@@ -15,7 +15,7 @@ interface WordStretch {
   wordEnd: number;
 }
 
-export interface AlignWindow extends SourceSpan, WordStretch {
+interface AlignWindow extends SourceSpan, WordStretch {
   sentences: number;
   words: JobWord[];
 }

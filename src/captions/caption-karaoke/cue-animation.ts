@@ -69,7 +69,7 @@ export function shouldPinCaptionPosition({
 }
 
 /** The words with their emphasis colours and nothing else. */
-export function formatPlainAssTextWithEmphasis(
+function formatPlainAssTextWithEmphasis(
   cueText: string,
   { restoreTags, ...options }: CueTextOptions & { restoreTags?: string },
 ): string {

@@ -65,7 +65,7 @@ export function visibilityTags({
   return { hide: '\\1a&HFF&\\3a&HFF&\\4a&HFF&', show: `${text}\\3a${outline}\\4a${shadow}` };
 }
 
-export interface EmphasisMark extends TextRange {
+interface EmphasisMark extends TextRange {
   color: string;
 }
 
@@ -85,7 +85,7 @@ export function emphasisRanges(
 
 export const overlaps = (one: TextRange, other: TextRange) => one.from < other.to && one.to > other.from;
 
-export interface CueWord extends WordToken {
+interface CueWord extends WordToken {
   /** Its place among the cue's words, line breaks notwithstanding. */
   index: number;
   emphasised: boolean;

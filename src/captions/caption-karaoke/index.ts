@@ -18,4 +18,4 @@ export {
 } from './word-layout.ts';
 export { formatWordOverlays, planWordOverlays, type WordOverlayPlan } from './word-overlays.ts';
 export { getCuePrefixFade } from './word-texts.ts';
-export { buildWordTimingsFrom, tokenizeCueWords } from './word-timings.ts';
+export { tokenizeCueWords } from './word-timings.ts';

@@ -15,14 +15,14 @@ export interface EventWindow {
   eventEnd?: number;
 }
 
-export interface WordHold {
+interface WordHold {
   start: number;
   end: number;
 }
 
 type Timed = Pick<WordTiming, 'start' | 'end'>;
 
-export const toMs = (seconds: number) => Math.max(0, Math.round(seconds * 1000));
+const toMs = (seconds: number) => Math.max(0, Math.round(seconds * 1000));
 
 export const writtenEventStartCs = (eventStart = 0) => Math.round(Math.max(0, eventStart) * 100);
 

@@ -25,7 +25,7 @@ export interface PlacedToken extends WordToken {
   width: number;
 }
 
-export interface CueWordLayout {
+interface CueWordLayout {
   /** From values at font size 100 to pixels. */
   f: number;
   lineHeight: number;

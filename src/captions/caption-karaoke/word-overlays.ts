@@ -124,7 +124,7 @@ export function overlayBounceTags(windowMs: number, peakScaleX: number): string 
 
 const peakTags = (scaleX: number) => `\\fscx${scaleX}\\fscy${MAX_SCALE_Y}`;
 
-export interface WordOverlayEvent {
+interface WordOverlayEvent {
   start: number;
   end: number;
   /** The position group; `text` is decorated without it. */

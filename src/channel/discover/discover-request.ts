@@ -3,12 +3,12 @@ import { asRecord } from '#shared/record.ts';
 import { cleanLine, isOneOf } from '../fetched-fields.ts';
 import type { DiscoverFilters } from './requests.ts';
 
-export const DISCOVER_REGIONS = ['KR', 'US', 'JP', 'GB', 'IN'] as const;
+const DISCOVER_REGIONS = ['KR', 'US', 'JP', 'GB', 'IN'] as const;
 /** The video site's own numbers; 0 stands for all. */
-export const DISCOVER_CATEGORIES = ['0', '10', '17', '20', '22', '23', '24', '25', '26', '27', '28'] as const;
-export const DISCOVER_ORDERS = ['relevance', 'viewCount', 'date'] as const;
-export const DISCOVER_PERIODS = ['all', 'day', 'week', 'month'] as const;
-export const DISCOVER_LANGS = ['any', 'ko', 'en', 'ja'] as const;
+const DISCOVER_CATEGORIES = ['0', '10', '17', '20', '22', '23', '24', '25', '26', '27', '28'] as const;
+const DISCOVER_ORDERS = ['relevance', 'viewCount', 'date'] as const;
+const DISCOVER_PERIODS = ['all', 'day', 'week', 'month'] as const;
+const DISCOVER_LANGS = ['any', 'ko', 'en', 'ja'] as const;
 export const SEARCH_TEXT_MAX = 60;
 export const SAVED_NOTE_MAX = 100;
 

@@ -24,7 +24,7 @@ const WORK_STALE_MS = 3 * 3_600_000;
 type Video = Pick<NewVideoRow, 'videoId' | 'channelId' | 'title' | 'channelTitle'>;
 type EndRow = (row: AutoDraftRow, result: AutoDraftRun['result'], reason: DraftReason | null) => void;
 
-export interface TakeRequest {
+interface TakeRequest {
   acct: string;
   projectId: string;
   busy?: boolean;
@@ -32,7 +32,7 @@ export interface TakeRequest {
   blocked?: DraftReason;
 }
 
-export interface FinishRequest {
+interface FinishRequest {
   ticket: unknown;
   ok: boolean;
   projectId?: string;

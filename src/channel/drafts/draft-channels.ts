@@ -8,7 +8,7 @@ import type { DownloadStops } from '#shell/stores/download-stops.ts';
 import type { AutoDraftStore } from './auto-draft.ts';
 import type { DraftHandlers, WatchPage } from './draft-handlers.ts';
 
-export interface DraftServices {
+interface DraftServices {
   store: Pick<AutoDraftStore, 'stateOf' | 'runs' | 'viewed'>;
   handlers: DraftHandlers;
   acctNow(): string | null;

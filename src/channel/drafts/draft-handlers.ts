@@ -23,7 +23,7 @@ interface AutoDraftWork {
   unwatch(): void;
 }
 
-export interface DraftHandlerOptions {
+interface DraftHandlerOptions {
   store: AutoDraftStore;
   acctNow(): string | null;
   readConsent(): Promise<DraftConsent>;

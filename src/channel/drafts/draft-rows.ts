@@ -32,7 +32,7 @@ export interface AutoDraftRow {
   viewed: boolean;
 }
 
-export type RunLine = AutoDraftRun & { acct: string };
+type RunLine = AutoDraftRun & { acct: string };
 
 export function draftRowOf(value: unknown): AutoDraftRow | [] {
   const row = asRecord(value) ?? {};

@@ -3,7 +3,7 @@ import type { PublishAnswer, PublishRequest } from '#shared/social.ts';
 import type { PublishLedger } from './publish-ledger.ts';
 import type { SocialClient } from './social-client.ts';
 
-export interface RecordedPublishOptions {
+interface RecordedPublishOptions {
   client: Pick<SocialClient, 'publish'>;
   ledger: Pick<PublishLedger, 'begin' | 'settle'>;
   /** A publish has ended, for which an update may have waited. */

@@ -46,7 +46,7 @@ export type FacebookAnswer = OkAnswer<{
   posts?: FacebookPost[];
 }>;
 
-export interface LedgerViewRow {
+interface LedgerViewRow {
   jobId: string;
   accountId: string;
   platform: string;
@@ -65,7 +65,7 @@ export interface LedgerView {
   isUnsaved?: boolean;
 }
 
-export type JobChange =
+type JobChange =
   ({ editId: string } & PostTexts) | { rescheduleId: string; scheduledAt: string } | { cancelId: string };
 
 /** Only the list has `jobs`. A change that comes too late is refused with status 409. */

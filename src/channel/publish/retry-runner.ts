@@ -13,7 +13,7 @@ import {
 import { type PublishLedger, repeatedJobs } from './publish-ledger.ts';
 import type { SocialClient } from './social-client.ts';
 
-export interface RetryRunnerOptions {
+interface RetryRunnerOptions {
   ledger: Pick<PublishLedger, 'list'>;
   jobs: SocialClient['jobs'];
   publish(request: PublishRequest, retryOf: string): Promise<PublishAnswer>;

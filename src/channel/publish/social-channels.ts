@@ -25,7 +25,7 @@ const NOT_OK = { ok: false } as const;
 const ID_MAX = 64;
 const MAX_SEEN_FILES = 50;
 
-export interface SocialServices {
+interface SocialServices {
   client: SocialClient;
   ledger: PublishLedger;
   runner: RetryRunner;

@@ -27,7 +27,7 @@ const MAX_HANDLE = 253;
 const RETRY_REFUSALS = ['maybe_posted', 'fix_first', 'wait_day', 'other_file', 'not_failed', 'too_many'];
 const REVOKE_RESULTS: readonly Revoked[] = ['revoked', 'unsupported', 'failed'];
 
-export interface SocialClientOptions extends GatewayOptions {
+interface SocialClientOptions extends GatewayOptions {
   /** Null where there is no object store. */
   putImpl: PutImpl | null;
   /** For Facebook's pictures. */

@@ -9,7 +9,7 @@ interface FeedsOfStore extends FeedSource {
   store: Pick<WatchStore, 'read' | 'update'>;
 }
 
-export interface FeedCheck extends FeedsOfStore {
+interface FeedCheck extends FeedsOfStore {
   nowMs: number;
   /** A channel's id; without it, all channels. */
   only?: string;

@@ -6,7 +6,7 @@ import type { WatchLoop } from './watch-loop.ts';
 import { cleanText, isChannelId, parseWatchInput, WATCH_MAX } from './watch-rules.ts';
 import type { WatchStore } from './watch-store.ts';
 
-export interface WatchServices {
+interface WatchServices {
   store: WatchStore;
   /** Tells the page of the new state itself. */
   baseline: WatchLoop['baseline'];

@@ -9,7 +9,7 @@ export const WATCH_EVERY_MS = 3 * 3_600_000;
 /** A start so soon after the last check makes no request. */
 const START_GAP_MS = 10 * 60_000;
 
-export interface WatchLoopOptions extends FeedSource {
+interface WatchLoopOptions extends FeedSource {
   store: WatchStore;
   /** Gets all alerts of one check. */
   notify(alerts: NewVideoRow[]): void;

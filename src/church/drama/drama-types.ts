@@ -28,7 +28,7 @@ export const REDRAW_CAP = { cast: 3, scene: 2, clip: 1 } as const;
 export const RUN_ID_RE = /^[A-Za-z0-9_-]{8,64}$/;
 
 export type DramaStory = (typeof STORIES)[number];
-export type Motion = (typeof MOTIONS)[number];
+type Motion = (typeof MOTIONS)[number];
 export type StepKind = (typeof STEP_KINDS)[number];
 
 export interface DramaLook {

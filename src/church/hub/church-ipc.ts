@@ -20,7 +20,7 @@ import { registerProfile } from './server/profile-channels.ts';
 import { createTemplateSampleHandler } from './template-sample.ts';
 import { createTextSizeHandler } from './text-size.ts';
 
-export interface ChurchHub {
+interface ChurchHub {
   deps: ChurchDeps;
   client: ChurchClient;
   assets: ChurchAssets;
@@ -29,7 +29,7 @@ export interface ChurchHub {
 }
 
 /** What a step leaves for the end of the application. */
-export interface ChurchWork {
+interface ChurchWork {
   /** The user quits: ends what runs. */
   cancel?(): unknown;
   /** Resolves when what it writes is on the disk. Quitting waits for that, two seconds at most. */

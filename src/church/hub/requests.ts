@@ -15,7 +15,7 @@ export interface ChurchPicture {
   url: string;
 }
 
-export interface SizedPicture extends ChurchPicture {
+interface SizedPicture extends ChurchPicture {
   w: number;
   h: number;
 }

@@ -1,5 +1,5 @@
 /** The families that the stage may use. The built-in file fixes the weight. */
-export const FONT_FILES: Readonly<Record<string, string>> = {
+const FONT_FILES: Readonly<Record<string, string>> = {
   Pretendard: 'Pretendard-Bold.otf',
   'Pretendard Black': 'Pretendard-Black.otf',
   'Pretendard Light': 'Pretendard-Light.otf',

@@ -29,7 +29,7 @@ function churchAudioStart({ request, audioPath, duration }: DownloadedSound) {
   };
 }
 
-export interface AudioStartServices extends Pick<ChurchDeps, 'probeVideo'> {
+interface AudioStartServices extends Pick<ChurchDeps, 'probeVideo'> {
   /** The page's own way to a transcription, with its consent gate. */
   start(asker: AskerEvent, body: Record<string, unknown>): Promise<{ ok: boolean }>;
   jobs: Pick<TranscribeJobs, 'adopt' | 'cancel'>;

@@ -33,7 +33,7 @@ const UNIT_WORD =
   /^\s*(\d+|[일이삼사오육칠팔구십백]+)([장편절])(에서|에|의|을|를|은|는|이라고|라고|이|가|과|와|도|로|으로|까지|부터|말씀)?([.,?!]*)\s*$/;
 
 /** From 1 to 999, in digits or in Sino-Korean words. */
-export function koreanNumber(text: string): number | null {
+function koreanNumber(text: string): number | null {
   if (/^\d+$/.test(text)) return Number(text) >= 1 && Number(text) <= 999 ? Number(text) : null;
   const [, hundreds, tens, ones] = KOREAN_NUMBER.exec(text) ?? [];
   // 백 and 십 without a digit count once.

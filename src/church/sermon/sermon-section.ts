@@ -2,7 +2,7 @@ import { cleanSection } from '#projects/sources/source-section.ts';
 import type { TranscribeSection } from '#transcribe/types.ts';
 import type { SermonRange } from './sermon-range.ts';
 
-export const CHURCH_MAX_TRANSCRIBE_SECONDS = 7200;
+const CHURCH_MAX_TRANSCRIBE_SECONDS = 7200;
 /** A recording of two hours is often a fraction of a second longer. */
 const CHURCH_GRACE_SECONDS = 1;
 

@@ -5,7 +5,7 @@ import type { OkAnswer } from '#shared/answer.ts';
 export const SONG_MAKE_OPTIONS = ['song-2m', 'song-3m', 'song-mr'] as const;
 export type SongMakeOption = (typeof SONG_MAKE_OPTIONS)[number];
 
-export interface SongVersion {
+interface SongVersion {
   index: number;
   mime: 'audio/mpeg';
   audioBase64: string;

@@ -20,7 +20,7 @@ import { isBasePhotoId, isPhotoId, MAX_BYTES } from './thumb-limits.ts';
 
 const KEEP_PHOTOS = 60;
 
-export interface PhotoServices {
+interface PhotoServices {
   dir: string;
   runFfmpeg(args: string[]): Promise<unknown>;
   mayRead(path: string): boolean;

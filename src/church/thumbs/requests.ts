@@ -81,7 +81,7 @@ export interface SermonStill {
 export type CutoutAnswer =
   { ok: true; id: string; box: PersonBox } | (FailedAnswer & { modelReason?: string });
 
-export type ThumbStepAnswer =
+type ThumbStepAnswer =
   | { ok: true; status: number; body: unknown }
   | { ok: false; reason?: string; status?: number; code?: string };
 

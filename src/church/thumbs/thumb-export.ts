@@ -65,7 +65,7 @@ async function createExclusively(path: string, bytes: Buffer): Promise<void> {
   }
 }
 
-export interface ExportServices {
+interface ExportServices {
   exportDir(): Promise<string>;
   reveal(path: string): unknown;
   hardLink?: typeof link;

@@ -62,7 +62,7 @@ export interface FitResult {
   focus: FitFocus | null;
 }
 
-export interface LyricSyncRequest {
+interface LyricSyncRequest {
   path: string;
   seconds: number | string;
   lines?: readonly string[];

@@ -18,7 +18,7 @@ export function posthogHost(
   return isolated && /^http:\/\/127\.0\.0\.1:\d{2,5}$/.test(host) ? host : null;
 }
 
-export interface ProductEventsOptions {
+interface ProductEventsOptions {
   key: string;
   host: string;
   /** Events belong to the installation, never to an account. */

@@ -105,7 +105,7 @@ export function sourceToAxis(
   return nearest.at;
 }
 
-export interface MarkerLane {
+interface MarkerLane {
   id: string;
   lane: number;
   /** The clip doesn't show its moment. */

@@ -41,7 +41,7 @@ const middle = (before: Spoken, after: Spoken) => roundSeconds((before.end + aft
 
 // ── Where speech leaves room for a cut ──────────────────────────────────────────────────────────────────
 
-export interface CutPoint {
+interface CutPoint {
   at: SourceSeconds;
   /** 2 behind a sentence, 1 in a pause. */
   rank: 1 | 2;
@@ -89,7 +89,7 @@ export function cutCandidates(
   return [...points.values()].sort((one, other) => one.at - other.at);
 }
 
-export interface SnappedPoint {
+interface SnappedPoint {
   at: SourceSeconds;
   kind: 'sentence' | 'pause' | 'word' | 'exact';
 }
@@ -246,7 +246,7 @@ export function trimEdgeTo(
   return range;
 }
 
-export interface ClipTrim {
+interface ClipTrim {
   commands: EditCommand[];
   why: 'locked' | 'empty' | 'too-long' | null;
 }

@@ -85,7 +85,7 @@ export function addCutCommands(
   return index === clip.segments.length - 1 ? [add] : [add, move];
 }
 
-export interface FlaggedRange extends SourceSpan {
+interface FlaggedRange extends SourceSpan {
   /** The moment for which it was found. */
   flag?: SourceSeconds;
 }

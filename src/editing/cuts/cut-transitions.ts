@@ -149,7 +149,7 @@ const SHORTEST_FRAME_MS = 50;
 const LAST_MOMENT = 0.001;
 
 /** The two cuts that a preview plays, with what is needed to know whether a tail fits. */
-export interface TransitionPair {
+interface TransitionPair {
   before: TransitionCut;
   after: TransitionCut;
   sourceDuration: number;
@@ -190,7 +190,7 @@ function stepsFrom(start: SourceSeconds, length: number, step: number, last: Sou
   return [...new Set(times)];
 }
 
-export interface PreviewFrames {
+interface PreviewFrames {
   before: SourceSeconds[];
   after: SourceSeconds[];
   /** Of the cut before, after its end. */

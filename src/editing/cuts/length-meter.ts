@@ -18,7 +18,7 @@ const LONG_SECONDS = 60;
 /** and on all of them here. */
 const TOO_LONG_SECONDS = 180;
 
-export interface LengthMeter {
+interface LengthMeter {
   now: PlayedSeconds;
   total: PlayedSeconds;
   level: 'ok' | 'long' | 'too-long';

@@ -116,7 +116,7 @@ export const startsOff = (bands: readonly PauseBand[]): Set<string> =>
 
 // ── Cutting them out ────────────────────────────────────────────────────────────────────────────────────
 
-export interface PauseCutPlan {
+interface PauseCutPlan {
   /** In the order in which they have to be sent. */
   commands: CommandOf<'delete-word-range'>[];
   cutKeys: Set<string>;
@@ -188,13 +188,13 @@ function losesItems(
 // ── The rule that runs before an export ─────────────────────────────────────────────────────────────────
 
 /** How pauses are found in a clip whose fillers are cut as well: between what is really said. */
-export interface SpeechGaps {
+interface SpeechGaps {
   fillers: boolean;
   language: string;
 }
 
 /** Long videos that were cut as a whole had their fillers taken out, unless the user kept them. */
-export function speechGapsOf({ transcript }: Project, { plan }: Clip): SpeechGaps | null {
+function speechGapsOf({ transcript }: Project, { plan }: Clip): SpeechGaps | null {
   if (!plan || !transcript) return null;
   return { fillers: plan.suggest?.fillers !== false, language: transcript.language };
 }
@@ -212,7 +212,7 @@ function speechGapBands(
   return plain.flatMap((band) => (hasWordIn(fillers, band) ? band : (measured.get(band.key) ?? [])));
 }
 
-export interface PauseCutRequest {
+interface PauseCutRequest {
   clipId: string;
   segments: readonly CutSpan[];
   words: readonly TranscriptWord[];
@@ -251,7 +251,7 @@ export function pauseCutsByLevels({
   return { commands, count: cutKeys.size };
 }
 
-export interface PauseRuleRun {
+interface PauseRuleRun {
   project: Project;
   /** Every command in order; a fact notes that a rule has run. */
   order: { command: EditCommand; fact: boolean }[];

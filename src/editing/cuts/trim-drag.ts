@@ -107,7 +107,7 @@ function reachOf(
   return { min: least, max: Math.max(max, least) };
 }
 
-export function trimEdge(
+function trimEdge(
   cut: SourceRange,
   edge: Edge,
   deltaPx: number,
@@ -132,7 +132,7 @@ export interface TrimAnswer extends SourceRange {
   stop: StopReason | null;
 }
 
-export interface TrimDragOptions {
+interface TrimDragOptions {
   minLength?: number;
   snap?: boolean;
   sourceSeconds?: number;
@@ -263,7 +263,7 @@ function outerCut(clip: Clip, edge: Edge): Segment | undefined {
   }, undefined);
 }
 
-export function clipEdgeBounds(
+function clipEdgeBounds(
   clip: Clip,
   edge: Edge,
   sourceLength: number,

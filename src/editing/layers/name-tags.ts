@@ -99,7 +99,7 @@ export function faceInOutput(
   return { cx: rounded(cx), cy: rounded(cy), top: rounded(cy - half), chin: rounded(cy + half) };
 }
 
-export interface TagPlace extends Point {
+interface TagPlace extends Point {
   side: 'below' | 'above';
 }
 

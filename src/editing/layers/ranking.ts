@@ -33,7 +33,7 @@ export interface RankSlotBoard {
   slots: readonly { scene?: RankScene }[];
 }
 
-export interface BoardProblem {
+interface BoardProblem {
   kind: keyof typeof RANKING_TEXTS.problems;
   ranks: number[];
   text: string;

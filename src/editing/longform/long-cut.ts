@@ -92,7 +92,7 @@ export function longformCommands(
   return [add, { type: 'set-design', clipId, design }, ...opening];
 }
 
-export interface KeepMap {
+interface KeepMap {
   keeps: SourceStretch[];
   keptSeconds: SourceSeconds;
   sourceSeconds: SourceSeconds;

@@ -20,7 +20,7 @@ const MIN_RETAKE_LETTERS = 5;
 const POINT_SPACING_SECONDS = 15;
 const CHAPTER_SHOW_SECONDS = 4;
 
-export interface ReviewEdit {
+interface ReviewEdit {
   key: string;
   /** `repeat`: a word that is said twice. `retake`: a sentence that is begun again. */
   kind: 'filler' | 'repeat' | 'retake' | 'pause';

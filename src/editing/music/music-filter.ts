@@ -6,7 +6,7 @@ import { FACET_LABELS } from './ko-music.ts';
 
 export type MusicFacet = 'genre' | 'mood' | keyof typeof FACET_LABELS;
 /** "all" leaves a facet open. The genre may also be "mine", "favorites" or "recent". */
-export type MusicFilter = Record<MusicFacet | 'query', string>;
+type MusicFilter = Record<MusicFacet | 'query', string>;
 
 export const DEFAULT_MUSIC_FILTER: MusicFilter = {
   genre: 'all',

@@ -16,9 +16,9 @@ import type { Size } from '#shared/render/render-types.ts';
 import { framingAround } from '#vision/framing/face-framing.ts';
 import { PLACE_NOTES } from './ko-place.ts';
 
-export type PlaceKind = 'speaker' | 'talk' | 'product';
+type PlaceKind = 'speaker' | 'talk' | 'product';
 
-export interface LayoutResult {
+interface LayoutResult {
   design: Patch<Design>;
   note: string;
 }

@@ -17,23 +17,23 @@ const PRODUCT_MAX_ZOOM = 2.5;
 const PRODUCT_FACE_MARGIN = 0.03;
 const SPAN_MERGE_GAP = 1;
 
-export interface FocusSpan extends Span {
+interface FocusSpan extends Span {
   focus: 'top' | 'bottom';
 }
 
 /** `top` is null for the place that the clip's own upper frame shows. */
-export interface ProductPlace extends Span {
+interface ProductPlace extends Span {
   top: FramePart | null;
 }
 
-export interface ProductLayout {
+interface ProductLayout {
   design?: Patch<Design>;
   note: string;
   spans: FocusSpan[];
   places: ProductPlace[];
 }
 
-export interface ProductFindings {
+interface ProductFindings {
   /** In the coordinates of the stored source, like the face. */
   found: {
     product: ProductBox | null;

@@ -159,7 +159,7 @@ export function restoreCandidatePiece(
 
 // ── The clip itself ─────────────────────────────────────────────────────────────────────────────────────
 
-export interface CandidateContext {
+interface CandidateContext {
   sourceDuration: SourceSeconds;
   clipId: string;
   firstCutId: string;
@@ -235,7 +235,7 @@ function secondLine(title: string, hook: string): string | null {
 
 // ── The list of proposals ───────────────────────────────────────────────────────────────────────────────
 
-export interface CandidateRow {
+interface CandidateRow {
   candidate: RecommendCandidate;
   /** In the order in which they came. */
   index: number;

@@ -45,7 +45,7 @@ export interface HookLine {
 type Words = readonly TranscriptWord[];
 
 /** How much of a caption is spoken before a limit. Both times count from the cut's start. */
-export function captionPartBefore(
+function captionPartBefore(
   caption: Caption,
   cut: Pick<Segment, 'sourceStart'>,
   limit: number,

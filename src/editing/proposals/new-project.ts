@@ -73,7 +73,7 @@ export function projectFromSource(
   return applyCommand(project, { type: 'set-source', source: sourceOf(file, fingerprint) });
 }
 
-export interface SampleContents {
+interface SampleContents {
   transcript: Transcript;
   /** Proposals that were kept for the sample, or anything else when there are none. */
   session: unknown;

@@ -19,7 +19,7 @@ import { candidateCommands } from './candidate-cuts.ts';
 const CLIPS_AT_ONCE = 3;
 const MAX_SCRIPT_CHARS = 600;
 
-export interface ApplyInput {
+interface ApplyInput {
   transcript: Transcript;
   durationSeconds: SourceSeconds;
   candidates: readonly RecommendCandidate[];
@@ -104,13 +104,13 @@ export function candidateScriptLines({ sentences }: Transcript, candidate: Recom
   return lines;
 }
 
-export interface CardChip {
+interface CardChip {
   key: 'found' | 'run' | 'hook' | 'bundle' | 'genre' | 'music';
   text: string;
   tone: 'found' | 'run' | 'bundle' | 'hook' | 'music';
 }
 
-export interface ChipFacts {
+interface ChipFacts {
   /** What is being done with the card just now. */
   run?: string;
   hookScene?: boolean;

@@ -3,7 +3,7 @@ import type { RecommendGenre } from '#shared/project/recommendation.ts';
 import { SAMPLE_TEXTS } from '../ko-editing.ts';
 import type { Sample } from './new-project.ts';
 
-export interface SampleCard extends Sample {
+interface SampleCard extends Sample {
   id: SampleId;
   title: string;
   kind: string;

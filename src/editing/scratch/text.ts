@@ -27,7 +27,7 @@ export const isIndexOf = (value: unknown, count: number): value is number =>
 /** Characters a second, spaces included. */
 export const SPEAKING_SPEED: Record<ScratchLanguage, number> = { ko: 7.5, en: 15, ja: 7 };
 
-export const spokenSeconds = (line: string, language: ScratchLanguage) =>
+const spokenSeconds = (line: string, language: ScratchLanguage) =>
   Math.max(SCENE_SECONDS.min, line.trim().length / SPEAKING_SPEED[language] + SCENE_SECONDS.pad);
 
 /** How long the video will be, before any voice was made. */

@@ -11,14 +11,14 @@ import { cutAt } from '../cuts/cut-commands.ts';
 import { EDIT_NOTICES } from '../ko-editing.ts';
 import { tidy } from './speech.ts';
 
-export interface WordChange {
+interface WordChange {
   index: number;
   from: string;
   to: string;
 }
 
 /** The words that a new text corrects; null when it is no longer the line's words, one by one. */
-export function wordChanges({ transcript }: Project, caption: Caption, newText: string): WordChange[] | null {
+function wordChanges({ transcript }: Project, caption: Caption, newText: string): WordChange[] | null {
   if (!transcript || !hasWords(caption)) return null;
   const { wordStart: from, wordEnd: to } = caption;
   const words = transcript.words.slice(from, to + 1);
@@ -72,7 +72,7 @@ export interface CaptionEdit {
   text: string;
 }
 
-export interface CaptionEditResult {
+interface CaptionEditResult {
   caption: Caption;
   commands: EditCommand[];
   /** The line has changed meanwhile, so that nothing of the edit can be kept. */
@@ -103,7 +103,7 @@ export function captionEditCommands(
   });
 }
 
-export type EditNoticeKind = keyof typeof EDIT_NOTICES;
+type EditNoticeKind = keyof typeof EDIT_NOTICES;
 
 export interface EditNotice {
   kind: EditNoticeKind;
@@ -141,13 +141,13 @@ export function captionEditNotice(results: readonly CaptionEditResult[]): EditNo
 
 // ── What the keyboard acts on ───────────────────────────────────────────────────────────────────────────
 
-export type SelectionTarget = { kind: 'layer' | 'caption' | 'cut'; id: string } | { kind: 'title' };
+type SelectionTarget = { kind: 'layer' | 'caption' | 'cut'; id: string } | { kind: 'title' };
 
 /** While the video itself is placed, its frame has the keys. */
 const TABS_WITHOUT_LAYERS: readonly (string | null | undefined)[] = ['layout'];
 export const layersActUnder = (tab: string | null | undefined) => !TABS_WITHOUT_LAYERS.includes(tab);
 
-export interface Selection {
+interface Selection {
   layerId?: string | null;
   stagePick?: 'title' | 'caption' | null;
   playhead: SourceSeconds;

@@ -91,7 +91,7 @@ export function lineEnds(words: readonly SpokenWord[], limits: LineLimits): numb
 export const textOf = (words: readonly Pick<TranscriptWord, 'text'>[]) =>
   words.map(({ text }) => text).join(' ');
 
-export function splitLineByWords(words: readonly SpokenWord[]): TimedLine[] {
+function splitLineByWords(words: readonly SpokenWord[]): TimedLine[] {
   let first = 0;
   return lineEnds(words, PLANNER_LINE).map((last) => {
     const line = words.slice(first, last + 1);

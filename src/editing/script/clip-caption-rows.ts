@@ -2,7 +2,7 @@ import type { PlayedSeconds, SourceSeconds } from '#shared/clocks.ts';
 import { type Caption, type Clip, clipSpeed, roundSeconds } from '#shared/project/project-types.ts';
 import { tidy } from './speech.ts';
 
-export interface ClipCaptionRow {
+interface ClipCaptionRow {
   captionId: string;
   text: string;
   start: SourceSeconds;
@@ -12,7 +12,7 @@ export interface ClipCaptionRow {
   hidden: boolean;
 }
 
-export interface ClipCaptionOptions {
+interface ClipCaptionOptions {
   /** The texts as they come on the screen, by caption. */
   chunksByCaption?: ReadonlyMap<string, readonly { text: string }[]>;
   /** Whether a line is hidden, or the text to list a hidden line with. */

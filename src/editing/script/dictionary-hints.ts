@@ -16,12 +16,12 @@ const MAX_SEEN = 200;
 const MAX_READY = 20;
 const MAX_SKIPPED = 500;
 
-export interface WordPair {
+interface WordPair {
   wrong: string;
   right: string;
 }
 
-export interface HintState {
+interface HintState {
   /** Corrected, but not often enough. */
   seen: (WordPair & { hits: number })[];
   /** To be added. */
@@ -30,7 +30,7 @@ export interface HintState {
   skipped: string[];
 }
 
-export const pairKey = ({ wrong, right }: WordPair) => `${wrong}\t${right}`;
+const pairKey = ({ wrong, right }: WordPair) => `${wrong}\t${right}`;
 const sameAs = (pair: WordPair) => (other: WordPair) => pairKey(other) === pairKey(pair);
 
 /** One word with at least two letters: a single syllable begins too many others. */

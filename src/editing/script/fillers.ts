@@ -52,11 +52,7 @@ export function standaloneFillers(
 }
 
 /** What stays of a stretch without its fillers. Times count from its start. */
-export function fillerKeepParts(
-  items: readonly TimedText[],
-  duration: number,
-  language?: string,
-): SourceSpan[] {
+function fillerKeepParts(items: readonly TimedText[], duration: number, language?: string): SourceSpan[] {
   if (!(duration > 0)) return [];
   const timed = items.filter(
     ({ start, end }) => Number.isFinite(start) && Number.isFinite(end) && end > start,
@@ -76,7 +72,7 @@ export function fillerKeepParts(
   return [...parts, { start: roundSeconds(cursor), end: roundSeconds(duration) }];
 }
 
-export interface FillerCut extends SourceSpan {
+interface FillerCut extends SourceSpan {
   segmentId: string;
 }
 
@@ -136,7 +132,7 @@ export const tempoPause = (tempo: Tempo): PauseRule => ({
   keepSeconds: 2 * TEMPOS[tempo].kept,
 });
 
-export interface SpeechKeeps {
+interface SpeechKeeps {
   keeps: SourceSpan[];
   /** How many were cut out. */
   fillers: number;

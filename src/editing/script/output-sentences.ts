@@ -5,7 +5,7 @@ import { endsWithMark } from './speech.ts';
 /** After so many silent seconds a sentence begins anew, whatever came before. */
 const HEAD_PAUSE = 0.6;
 
-export interface OutputPiece {
+interface OutputPiece {
   /** Seconds of the clip. */
   from: number;
   sourceStart: number;

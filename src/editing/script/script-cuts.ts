@@ -8,7 +8,7 @@ import { partsAround } from '#shared/project/segment-builder.ts';
 import { firstIndex } from '#shared/sorted.ts';
 
 /** Cuts that lie this near together leave nothing out. */
-export const TOUCH_SECONDS = 0.001;
+const TOUCH_SECONDS = 0.001;
 
 export interface SourceStretch {
   from: SourceSeconds;
@@ -41,7 +41,7 @@ export function hasWordIn(
   return next !== undefined && next.start < to;
 }
 
-export interface WordPause {
+interface WordPause {
   /** From the end of the word before to the start of the next. */
   seconds: number;
   /** The clip leaves it out already. */

@@ -23,7 +23,7 @@ export interface PickedWords {
   words: WordRange;
 }
 
-export interface WordCut {
+interface WordCut {
   /** In the order in which they have to be sent. */
   commands: EditCommand[];
   /** How many words go that weren't picked: what is left beside them would be too short for a cut. */

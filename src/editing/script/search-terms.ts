@@ -10,7 +10,7 @@ interface SearchTerm {
 }
 type Term = Omit<SearchTerm, 'count'>;
 
-export interface SearchSuggestion extends Term {
+interface SearchSuggestion extends Term {
   /** `here`: the cut at the playhead. A number: another cut, counted from 1. */
   where: 'here' | 'title' | 'clip' | number;
 }

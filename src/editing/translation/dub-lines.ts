@@ -6,7 +6,7 @@ import { timelineAxis } from '../cuts/clip-clocks.ts';
 const MAX_DUB_LINES = 80;
 const MAX_DUB_CHARS = 200;
 
-export interface DubLine {
+interface DubLine {
   start: PlayedSeconds;
   end: PlayedSeconds;
   text: string;

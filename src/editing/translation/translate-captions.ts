@@ -113,7 +113,7 @@ export async function translateCaptions({
   return isWhole ? { ok: true, partial: false } : { ok: false, partial };
 }
 
-export interface FillOutcome {
+interface FillOutcome {
   outcome: 'stopped' | 'done' | 'failed';
   /** How many clips got a command. */
   landed: number;

@@ -47,7 +47,7 @@ export const askTranslation = (translate: Translate, request: TranslateRequest):
 
 type LinesAnswer = OkAnswer<{ lines: readonly string[] }>;
 
-export type TranslateLinesCache = ReturnType<typeof createTranslateLinesCache>;
+type TranslateLinesCache = ReturnType<typeof createTranslateLinesCache>;
 
 /** A key's translation counts only for the lines that it was made of. */
 export function createTranslateLinesCache() {

@@ -6,7 +6,7 @@ import type { Os, Win } from '#platform/types.ts';
 import { askOpenPath } from '../open-dialog.ts';
 import { isUsableFolder } from '../save-failure.ts';
 
-export interface ExportFolderOptions {
+interface ExportFolderOptions {
   filePath: string;
   os: Pick<Os, 'openDialog'>;
   videosDir(): string;

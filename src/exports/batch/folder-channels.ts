@@ -15,7 +15,7 @@ import type { MovedOutput } from './requests.ts';
 const CANCELED = { ok: false, canceled: true } as const;
 const BUSY = { ok: false, busy: true } as const;
 
-export interface FolderServices {
+interface FolderServices {
   exportFolder: ExportFolderStore;
   batchStop: Pick<BatchStop, 'running'>;
   madeFiles: Pick<MadeFiles, 'resolveMovable' | 'moved'>;

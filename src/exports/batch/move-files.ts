@@ -7,7 +7,7 @@ import type { MoveFailure } from './requests.ts';
 
 const MAX_MOVE = 50;
 
-export interface MoveServices {
+interface MoveServices {
   /** The real path of a file that may be moved; null for any other. */
   isOurs(path: string): Promise<string | null>;
   fs?: Pick<typeof files, 'rename' | 'copyFile' | 'rm'>;

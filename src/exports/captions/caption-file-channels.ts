@@ -27,7 +27,7 @@ const FORMATS = {
 
 export type FilmCueServices = Pick<StageChannelServices, 'computeCaptionRows' | 'captionExportOffsetSeconds'>;
 
-export interface CaptionFileServices extends FilmCueServices {
+interface CaptionFileServices extends FilmCueServices {
   askSavePath: AskSavePath;
   os: Pick<Os, 'openDialog'>;
   documentsDir(): string;

@@ -16,7 +16,7 @@ const NAME_MAX = 80;
 /** Without scripts nobody can ask the page whether its fonts have loaded. */
 const SETTLE_MS = 400;
 
-export interface EbookPdfDeps {
+interface EbookPdfDeps {
   /** Null when the user chose no file. Its answer ends in ".pdf". */
   pickTarget(fileName: string): Promise<string | null>;
   fontCss(): Promise<string>;

@@ -24,7 +24,7 @@ import {
 
 export const LIBRARY_MAX = 1000;
 
-export interface FoundFilm extends Partial<FileFacts> {
+interface FoundFilm extends Partial<FileFacts> {
   path: string;
   fingerprint?: string | null;
 }
@@ -37,7 +37,7 @@ interface Change<Answer> {
   added?: Entry;
 }
 
-export interface ExportLibraryOptions {
+interface ExportLibraryOptions {
   filePath: string;
   /** The application's own work folders: nothing in them is ever listed. */
   excludeRoots?: () => readonly string[];

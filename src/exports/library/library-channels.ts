@@ -27,7 +27,7 @@ const CANCELED = { ok: false, canceled: true } as const;
 /** Reads the ledger of publishings, and answers how to look a file up in it. Null when it can't be read. */
 export type ReadSeenMarks = () => Promise<((fingerprint: string) => SeenMark[]) | null>;
 
-export interface LibraryServices {
+interface LibraryServices {
   library: ExportLibrary;
   thumbs: LibraryThumbs;
   madeFiles: Pick<MadeFiles, 'grant'>;

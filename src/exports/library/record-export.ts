@@ -28,7 +28,7 @@ export async function examineFilm(given: string, probeMediaPath: ProbeFilm) {
   };
 }
 
-export interface RecordServices {
+interface RecordServices {
   library: Pick<ExportLibrary, 'record'>;
   probeMediaPath: ProbeFilm;
   onExported(seconds: number): void;

@@ -67,7 +67,7 @@ async function sweepThumbs(dir: string, keepIds: ReadonlySet<string>, busyIds: R
   return count;
 }
 
-export interface ThumbServices {
+interface ThumbServices {
   dir: string;
   ffmpeg(args: string[]): Promise<unknown>;
   isExporting(): boolean;

@@ -2,7 +2,7 @@
 import { type EditPoint, type FrameRate, fpsOf, MAX_FPS, RATE_TOLERANCE } from './edit-cuts.ts';
 import { type EditTimelineInput, escapeXml, pathUrlOf, timelineOf } from './timeline.ts';
 
-export interface FcpxmlInput extends EditTimelineInput {
+interface FcpxmlInput extends EditTimelineInput {
   eventName?: string;
   /** The source's first timecode: a camera's file is addressed from there. */
   startFrames?: number;

@@ -1,7 +1,7 @@
 /** What of a clip another editor doesn't get, and what it is called for the user. */
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 
-export type EditTarget = 'xmeml' | 'fcpxml' | 'capcut';
+type EditTarget = 'xmeml' | 'fcpxml' | 'capcut';
 
 /** In the order in which they are told. */
 export const LEFT_OUT_LINES = {

@@ -23,7 +23,7 @@ export interface EditServices {
   productName: string;
 }
 
-export interface PreparedEditExport {
+interface PreparedEditExport {
   plan: RenderPlan;
   title: string;
   cuts: EditCut[];

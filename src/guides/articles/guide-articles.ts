@@ -10,7 +10,7 @@ export interface GuideArticle {
   action?: 'make' | 'connections';
 }
 
-export interface GuideSources {
+interface GuideSources {
   tips: readonly string[];
   news: readonly { id: string; name: string; line: string }[];
 }

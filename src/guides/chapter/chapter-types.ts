@@ -25,7 +25,7 @@ export type EbookFigure = { title: string } & (
 );
 export type FigureOf<Type> = Extract<EbookFigure, { type: Type }>;
 
-export interface SourceItem {
+interface SourceItem {
   n: number;
   html: string;
   /** When somebody last opened the page, as YYYY-MM-DD; empty while nobody has. */

@@ -27,12 +27,12 @@ const FORMS = new RegExp(
   'g',
 );
 
-export function isOfficialLink(address: string): boolean {
+function isOfficialLink(address: string): boolean {
   const url = URL.parse(address);
   return url?.protocol === 'https:' && OFFICIAL_HOSTS.includes(url.host);
 }
 
-export const footnoteMark = (n: number) => `<sup class="eb-fn"><a href="#src-${n}">${n}</a></sup>`;
+const footnoteMark = (n: number) => `<sup class="eb-fn"><a href="#src-${n}">${n}</a></sup>`;
 
 function mark(digits: string, state: ChapterParseState): string {
   state.notes.add(Number(digits));

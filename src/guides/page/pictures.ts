@@ -3,7 +3,7 @@ import { ART_CREDIT, type PictureUrls } from '../catalog.ts';
 import type { EbookImage } from '../chapter/chapter-types.ts';
 import { tag } from './figure-text.ts';
 
-export type PictureKind = 'shot' | 'cover' | 'open' | 'promise';
+type PictureKind = 'shot' | 'cover' | 'open' | 'promise';
 
 /** The core finds the pictures of a print by exactly this order of attributes. */
 export function pictureHtml(

@@ -8,7 +8,7 @@ import { renderFigure } from './figures.ts';
 import { accentShades } from './names.ts';
 import { renderImageFigure } from './pictures.ts';
 
-export interface BlockPlace {
+interface BlockPlace {
   slug: string;
   accent: string;
   urls: PictureUrls;

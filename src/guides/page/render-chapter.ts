@@ -93,7 +93,7 @@ function aimOf(blocks: EbookChapter['blocks']) {
   return undefined;
 }
 
-export interface ContentsEntry {
+interface ContentsEntry {
   id: string;
   title: string;
   /** From `chapterLead`. */

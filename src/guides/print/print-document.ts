@@ -12,7 +12,7 @@ import {
   renderPromisePage,
 } from '../page/render-chapter.ts';
 
-export type Chapters = readonly (EbookChapter | null)[];
+type Chapters = readonly (EbookChapter | null)[];
 
 /** A drawn scene is printed 64 mm high at most. */
 export const EBOOK_ART_LONG_SIDE = 1100;
@@ -43,7 +43,7 @@ const EM_SPACE = '\u2003';
 const footer = (side: string, content: string) => `@bottom-${side}{content:${content};${FOOTER}}`;
 const NO_FOOTER = '@bottom-left{content:none}@bottom-right{content:none}';
 
-export function ebookPageCss(book: Ebook, language: Language, chapters: Chapters): string {
+function ebookPageCss(book: Ebook, language: Language, chapters: Chapters): string {
   const bookFooter = footer('left', `counter(page) ${cssString(EM_SPACE + book.title[language])}`);
   return [
     '@page{size:148mm 210mm;margin:18mm 18mm 20mm 20mm}',

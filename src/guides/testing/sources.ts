@@ -1,6 +1,6 @@
 // Every outside page that a chapter may name. The addresses come from memory and from others' citations.
 
-export interface Source {
+interface Source {
   /** Its owner and its subject, in our words. */
   name: string;
   address: string;

@@ -90,7 +90,7 @@ export async function sha256File(path: string): Promise<string> {
 }
 
 /** Removes what nobody will use any more: older versions, and the partial file of a complete model. */
-export async function pruneStaleModels({ manifest, dir }: ModelPlace): Promise<void> {
+async function pruneStaleModels({ manifest, dir }: ModelPlace): Promise<void> {
   const { fileName, staleFileNames = [] } = manifest;
   const stale = staleFileNames.filter((name) => name !== fileName).flatMap((name) => [name, `${name}.part`]);
   if (isWhole(manifest, await sizeOf(join(dir, fileName)))) stale.push(`${fileName}.part`);

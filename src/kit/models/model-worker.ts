@@ -28,7 +28,7 @@ export interface ModelRequest {
 export type ModelReply =
   { id: number; value: unknown } | { id: number; code: ModelFailure['code']; message: string };
 
-export interface ModelWorker<Calls extends ModelCalls> {
+interface ModelWorker<Calls extends ModelCalls> {
   /** Fails with a `ModelFailure`. A stop ends the process, since a model can't be interrupted. */
   call<Name extends keyof Calls & string>(
     name: Name,

@@ -2,7 +2,7 @@ import { fork } from 'node:child_process';
 import type { Readable } from 'node:stream';
 import { ownChild, signalChild } from './children.ts';
 
-export interface WorkerEvents {
+interface WorkerEvents {
   message: (value: unknown) => void;
   /** A code when the worker chose its end, a signal when it was killed. */
   exit: (code: number | null, signal: NodeJS.Signals | null) => void;

@@ -1,4 +1,4 @@
-export interface WorkerChannel {
+interface WorkerChannel {
   /** False in a module that was started by hand. */
   readonly available: boolean;
   send(message: unknown): void;

@@ -7,7 +7,7 @@ import { workerChannel } from './worker-channel.ts';
 
 /** By name. What goes in and what comes out must survive JSON. */
 // biome-ignore lint/suspicious/noExplicitAny: only `any` stands for every parameter.
-export type Jobs = Readonly<Record<string, (input: any) => unknown>>;
+type Jobs = Readonly<Record<string, (input: any) => unknown>>;
 
 const MAX_ITEMS = 2000;
 

@@ -26,7 +26,7 @@ import {
   videoCardGeometry,
 } from './video-card.ts';
 
-export interface CardComposition extends Omit<PlacedChain, 'rect'> {
+interface CardComposition extends Omit<PlacedChain, 'rect'> {
   card: DrawnCard;
   canvasLight: boolean;
   /** The square room is on. */

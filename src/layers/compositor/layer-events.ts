@@ -12,7 +12,7 @@ import { drawnMotion } from './motion-layer.ts';
 import { rankBoardEvents } from './rank-board.ts';
 import { type TextStyleNames, textLayerEvents } from './text-layer.ts';
 
-export interface LayerEventOptions {
+interface LayerEventOptions {
   /** As a plan has cleaned them. */
   layers: readonly Layer[];
   playRes: PlayRes;
@@ -22,7 +22,7 @@ export interface LayerEventOptions {
   measureText?: (family: string) => ((text: string, size: number) => number) | null;
 }
 
-export interface LayerEvents {
+interface LayerEvents {
   assStyles: string[];
   assEvents: string[];
   /** Parallel to the events. */

@@ -13,7 +13,7 @@ import { blendAssName } from './blend-files.ts';
 import { SPARE_FRAME } from './filter-text.ts';
 import { blurChain, imageOverlay, type Plate, videoOverlay } from './picture-layers.ts';
 
-export interface LayerBuildOptions {
+interface LayerBuildOptions {
   /** As a plan has cleaned them. */
   layers: readonly LayerAtMoment[];
   plate: Plate;

@@ -27,7 +27,7 @@ export interface Plate extends Size {
 }
 
 /** A picture that is ready, without its label, and the options of the `overlay` that lays it on. */
-export interface Overlay {
+interface Overlay {
   picture: string;
   options: string;
 }

@@ -2,7 +2,7 @@
 import { clamp, finiteNumber } from '#shared/numbers.ts';
 import type { OverlayEffect } from '#shared/project/effect-catalogue.ts';
 
-export const TUNE_OPACITY_MIN = 0.1;
+const TUNE_OPACITY_MIN = 0.1;
 export const TUNE_RATE_MIN = 0.5;
 export const TUNE_RATE_MAX = 2;
 

@@ -7,7 +7,7 @@ const MIN_BLUR_CROP = 4;
 /** The radius of strength 1, as a share of the frame's width: films of all sizes look alike. */
 const RADIUS_SHARE = { pixels: 10, ofWidth: 720 };
 
-export interface BlurGeometry {
+interface BlurGeometry {
   cropW: number;
   cropH: number;
   cropX: number;

@@ -36,7 +36,7 @@ import {
   textSizeOf,
 } from './layer-values.ts';
 
-export type LayerWarning = 'layer-limit' | 'layer-unavailable';
+type LayerWarning = 'layer-limit' | 'layer-unavailable';
 
 type Fields = Record<string, unknown>;
 

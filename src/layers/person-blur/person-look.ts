@@ -7,7 +7,7 @@ import type { Size } from '#shared/render/render-types.ts';
 
 export const DEFAULT_PERSON_BLUR: PersonBlur = { amount: 50, mode: 'blur' };
 
-export function normalizePersonBlur(value: unknown): PersonBlur | null {
+function normalizePersonBlur(value: unknown): PersonBlur | null {
   const { amount, mode } = asRecord(value) ?? {};
   if (typeof amount !== 'number' || !Number.isFinite(amount)) return null;
   return isMemberOf(PERSON_BLUR_MODES, mode) ? { amount: clamp(Math.round(amount), 0, 100), mode } : null;

@@ -12,9 +12,9 @@ import { type PictureColours, pictureColours } from './picture-colours.ts';
 import { plainPictureFilters } from './plain-picture.ts';
 
 /** What the library knows of a video of its own; a fact that is unknown is absent. */
-export type VideoAssetMeta = Partial<Record<'durationSeconds' | 'width' | 'height', number>>;
+type VideoAssetMeta = Partial<Record<'durationSeconds' | 'width' | 'height', number>>;
 
-export interface WaveSourceInfo {
+interface WaveSourceInfo {
   hasAudio: boolean;
   /** Of the stored picture, with square pixels. */
   aspect: number | null;

@@ -10,7 +10,7 @@ import {
 } from '../user-fonts.ts';
 import type { createFontStore } from './font-store.ts';
 
-export interface FontChannelServices {
+interface FontChannelServices {
   getUserFontsDir(): string;
   openDialog: Os['openDialog'];
   fetchAsset: FetchAsset;

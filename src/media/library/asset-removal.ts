@@ -23,7 +23,7 @@ export interface UsagePlaces {
   eachUsageFile(visit: (file: UsageFile) => unknown): Promise<void>;
 }
 
-export interface HiddenSweepResult {
+interface HiddenSweepResult {
   /** Keys whose files were deleted. */
   removed: string[];
   /** Keys whose files were gone already. */

@@ -28,7 +28,7 @@ import {
 } from './types.ts';
 import type { UserAssets } from './user-assets.ts';
 
-export interface LibraryChannelServices {
+interface LibraryChannelServices {
   assets: UserAssets;
   library: LibraryService;
   writes: Pick<LibraryWrites, 'inAssetsQueue' | 'noteAssetActivity'>;

@@ -40,7 +40,7 @@ export interface LibraryPlugs {
   markVoiceCopy(sourcePath: string, copyPath: string): Promise<unknown>;
 }
 
-export interface LibraryServices {
+interface LibraryServices {
   assets: UserAssets;
   writes: Pick<LibraryWrites, 'inAssetsQueue' | 'watchWrites'>;
   plugs: LibraryPlugs;

@@ -18,7 +18,7 @@ interface Shown {
 }
 
 export type StoredAnswer = { canceled: false } & (({ ok: true } & AddedFile & Shown) | Refusal);
-export type BatchAnswer = { canceled: true } | ({ canceled: false } & LibraryAddResult);
+type BatchAnswer = { canceled: true } | ({ canceled: false } & LibraryAddResult);
 
 export interface LibraryRequests {
   'qx:shorts:assets:list': (payload: { kind: AssetKind }) => AssetItem[];

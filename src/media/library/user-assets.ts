@@ -25,7 +25,7 @@ import {
 } from './types.ts';
 import { createVideoImport } from './video-import.ts';
 
-export interface UserAssetsOptions extends UsagePlaces {
+interface UserAssetsOptions extends UsagePlaces {
   rootDir: string;
   extraDirs: { music: string; fonts: string };
   /** Hears why a file that nothing uses was not deleted. */

@@ -1,6 +1,6 @@
 import entries from './tables/beats.json';
 
-export interface BeatEntry {
+interface BeatEntry {
   /** As measured; it may be half or twice the catalogue's. */
   bpm: number;
   /** The median of the seconds between hits. */

@@ -2,7 +2,7 @@
 import { asRecord } from '#shared/record.ts';
 
 export const BGM_MAX_SECONDS = 120;
-export const BGM_PREVIEW_SECONDS = 8;
+const BGM_PREVIEW_SECONDS = 8;
 export const BGM_LUFS = -18;
 
 const FADE_OUT_SECONDS = 3;
@@ -12,7 +12,7 @@ const MEASURES = ['input_i', 'input_tp', 'input_lra', 'input_thresh', 'target_of
 const EXACT = ['-map_metadata', '-1', '-fflags', '+bitexact', '-flags:a', '+bitexact'];
 
 /** As ffmpeg printed them. */
-export type LoudnessMeasure = Record<(typeof MEASURES)[number], string>;
+type LoudnessMeasure = Record<(typeof MEASURES)[number], string>;
 
 const shapeFilter = (cut: number) =>
   `atrim=0:${cut.toFixed(2)},afade=t=in:d=0.02,afade=t=out:st=${(cut - FADE_OUT_SECONDS).toFixed(2)}:d=${FADE_OUT_SECONDS}`;

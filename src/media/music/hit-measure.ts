@@ -2,7 +2,7 @@
 
 /** Samples a second, seconds a frame, and how much of a track is heard. */
 export const PCM = { rate: 4000, hop: 0.005, seconds: 75 } as const;
-export const HITS_MIN = 24;
+const HITS_MIN = 24;
 const HEAD_MAX = 3;
 const STEADY_SECONDS = 30;
 

@@ -8,7 +8,7 @@ import { BGM_EXTENSIONS, BGM_MIME_TYPES, MAX_BGM_PREVIEW_BYTES } from '#shared/l
 import { BGM_GENRES } from './bgm-genres.ts';
 import type { MusicLibrary } from './music-library.ts';
 
-export interface MusicServices {
+interface MusicServices {
   music: MusicLibrary;
   os: Pick<Os, 'openDialog' | 'openPath'>;
   log(kind: string, message: string): void;

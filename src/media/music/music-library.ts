@@ -11,7 +11,7 @@ import type { BgmStore } from './bgm-store.ts';
 import { copyToMusicFolder } from './copy-bgm-files.ts';
 import type { BgmCopyResult, BgmTrack, MusicTrack } from './types.ts';
 
-export interface MusicLibraryOptions {
+interface MusicLibraryOptions {
   catalog: readonly CatalogTrack[];
   /** Who made the tracks that name nobody. */
   ownArtist: string;

@@ -6,7 +6,7 @@ import { asRecord } from '#shared/record.ts';
 import { ANIM_MAX_SIDE } from '../animated-picture.ts';
 import { ANIM_MAX_SECONDS, MAX_SOURCE_FRAMES } from './apng-pack.ts';
 
-export interface DecodedFrames {
+interface DecodedFrames {
   /** Whole pictures as PNG, in the order in which they show. */
   frames: Buffer[];
   durationsMs: number[];

@@ -22,7 +22,7 @@ export interface Bitmap extends Size {
   bitmap: Buffer;
 }
 
-export type PictureFailure = 'size' | 'failed';
+type PictureFailure = 'size' | 'failed';
 
 /** From the header alone. Null for anything but a PNG, JPEG, WebP or GIF. */
 export function uprightSize(bytes: Buffer): Size | null {

@@ -26,15 +26,15 @@ import {
   validTimelineRanges,
 } from './timeline-ranges.ts';
 
-export const TIMELINE_FILE = 'timeline.json';
-export const WAVEFORM_FILE = 'waveform.json';
-export const THUMB_HEIGHT = 90;
-export const PER_SPRITE = 60;
+const TIMELINE_FILE = 'timeline.json';
+const WAVEFORM_FILE = 'waveform.json';
+const THUMB_HEIGHT = 90;
+const PER_SPRITE = 60;
 const UNKNOWN_THUMB_WIDTH = 180;
 const SHEET_NAME = /^sprite-\d{3}\.jpg$/;
 
 /** Thumbnail k shows the source second `startSeconds` + k. */
-export interface TimelineSprite {
+interface TimelineSprite {
   /** Relative to the folder, with "/". */
   file: string;
   startSeconds: SourceSeconds;
@@ -338,7 +338,7 @@ function heldPicture(end: SourceSeconds | null, start: SourceSeconds, length: nu
   return { early: clamp(Math.ceil(start - end) + 1, 0, Math.floor(start)), thumbs };
 }
 
-export function buildSpriteArgs(
+function buildSpriteArgs(
   videoPath: string,
   folder: string,
   thumbWidth: number,
@@ -375,7 +375,7 @@ const heldFilters = ({ early, thumbs }: HeldPicture) => [
   'setpts=N/TB',
 ];
 
-export function buildWaveformArgs(videoPath: string, window: TimelineRange | null): string[] {
+function buildWaveformArgs(videoPath: string, window: TimelineRange | null): string[] {
   return [
     ...['-v', 'error', ...inputArgs(videoPath, window), '-map', '0:a:0'],
     // A sound track that begins late or has gaps keeps its place under the picture.

@@ -11,7 +11,7 @@ export interface TimelineRange {
   endSeconds: SourceSeconds;
 }
 
-export const RANGE_STEP_SECONDS = 30;
+const RANGE_STEP_SECONDS = 30;
 /** For an editor that wants to have a little more than what it shows. */
 export const RANGE_PADDING_SECONDS = 5;
 const MAX_RANGES = 1000;

@@ -24,7 +24,7 @@ export const TEXT_STYLE = 'MotionText';
 /** libass draws a box behind such a text, in the outline's colour and with the outline's width as padding. */
 export const BOX_STYLE = 'MotionBox';
 /** Closes the tags of every event. */
-export const OUT = '\\fad(0,250)';
+const OUT = '\\fad(0,250)';
 /** For an event that another one replaces: `OUT` would keep a short step from ever being seen. */
 export const NO_FADE = '\\fad(0,0)';
 

@@ -141,7 +141,7 @@ export function labelOf(line = ''): string {
     .trim();
 }
 
-export interface ChatTurn {
+interface ChatTurn {
   mine: boolean;
   /** Empty for the user and for an unnamed other person. */
   name: string;

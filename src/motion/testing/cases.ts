@@ -22,7 +22,7 @@ const VARIANTS: Record<string, Record<string, MotionSpec>> = {
   'nt-tail': { down: { tail: 'down' } },
 };
 
-export interface MotionCase {
+interface MotionCase {
   /** Drawer, group, id and variant, separated by spaces: what cases are picked by. */
   name: string;
   id: string;

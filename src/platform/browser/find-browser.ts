@@ -1,6 +1,6 @@
 import { posix, win32 } from 'node:path';
 
-export interface BrowserSearch {
+interface BrowserSearch {
   platform: NodeJS.Platform;
   env: Readonly<Record<string, string | undefined>>;
   home: string;

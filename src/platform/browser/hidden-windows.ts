@@ -7,7 +7,7 @@ import type { OwnWindow } from './main-window.ts';
 import { createPage, type PageOptions, type Tab } from './page.ts';
 import { filterRequests } from './request-filter.ts';
 
-export interface HiddenWindowsOptions {
+interface HiddenWindowsOptions {
   appDir: string;
   start(): Promise<RunningBrowser>;
   server(): Promise<PageServer>;

@@ -40,7 +40,7 @@ export interface OwnWindow extends Win {
   readonly ended: Promise<void>;
 }
 
-export interface MainWindowOptions {
+interface MainWindowOptions {
   id: number;
   window: WindowOptions;
   appDir: string;

@@ -39,7 +39,7 @@ const WITHOUT_EFFECT = ['about', 'hide', 'hideothers', 'unhide', 'front'];
 const roleOf = (item: MenuItem) => ROLES[item.role?.toLowerCase() ?? ''];
 const keysOf = (item: MenuItem) => item.accelerator ?? roleOf(item)?.keys ?? '';
 
-export function parseKeys(keys: string, id: number, isMac: boolean): Shortcut | null {
+function parseKeys(keys: string, id: number, isMac: boolean): Shortcut | null {
   if (keys === '') return null;
   // The sign "+" itself is written as a word.
   const parts = keys.split('+');

@@ -14,7 +14,7 @@ export interface WindowTab extends Tab {
   windowId: number;
 }
 
-export interface PlacementOptions {
+interface PlacementOptions {
   tab: Promise<WindowTab>;
   wanted: WindowOptions;
   events: ReturnType<typeof createEvents<WinEvents>>;

@@ -13,7 +13,7 @@ export function findHook(hooks: readonly HostHook[], url: string): HostHook | un
   return hooks.find(({ scheme, host }) => protocol === `${scheme}:` && hostname === host);
 }
 
-export interface RequestRules {
+interface RequestRules {
   /** Whether the page may load this address at all. Absent: every one. */
   allow?(url: string): boolean;
   /** Whether the window may go to this address. Absent: to every one. */

@@ -10,7 +10,7 @@ const distance = (a: Rect, b: Rect) =>
   Math.hypot(a.x + a.width / 2 - b.x - b.width / 2, a.y + a.height / 2 - b.y - b.height / 2);
 
 /** The area that holds most of a rectangle, or the nearest when none holds any of it. */
-export function matchingArea(areas: readonly Rect[], bounds: Rect): Rect {
+function matchingArea(areas: readonly Rect[], bounds: Rect): Rect {
   const [best] = areas.toSorted(
     (a, b) => overlap(b, bounds) - overlap(a, bounds) || distance(a, bounds) - distance(b, bounds),
   );

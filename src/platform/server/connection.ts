@@ -19,7 +19,7 @@ function unpack(data: Buffer): FromPage | null {
   }
 }
 
-export interface ConnectionOptions {
+interface ConnectionOptions {
   /** Answers the value for a request, or throws. Called in the order in which the page asked. */
   answer(question: PageQuestion, url: string): unknown;
   hear(message: Exclude<FromPage, PageQuestion>): void;

@@ -21,7 +21,7 @@ function readPackerScript(): string {
   return packerScript;
 }
 
-export interface DocumentHead {
+interface DocumentHead {
   setup: PageSetup;
   /** Runs with the constant `transport` in scope. */
   bridge?: string;

@@ -40,7 +40,7 @@ interface Admitted {
   documents: Map<string, { url: string; lanes: Set<string> }>;
 }
 
-export interface PageServerOptions {
+interface PageServerOptions {
   appDir: string;
   /** Remembers the ports: the page's own storage is bound to them. */
   portsFile: string;

@@ -40,7 +40,7 @@ const address = () => { try { return require('node:fs').readlinkSync(place); } c
 `;
 const HAND_OVER_MS = 5000;
 
-export interface LockOptions {
+interface LockOptions {
   userDataDir: string;
   argv: readonly string[];
   onSecondInstance(argv: string[]): void;

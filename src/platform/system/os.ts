@@ -21,7 +21,7 @@ export interface OsOptions {
   dialogs?: Pick<Os, 'openDialog' | 'saveDialog'>;
 }
 
-export type OwnOs = Os & { clickNotice(id: number): void; raiseDialog(): void };
+type OwnOs = Os & { clickNotice(id: number): void; raiseDialog(): void };
 
 export function createOs({ mainWindow, secrets, hooks, dialogs }: OsOptions): OwnOs {
   const networkFetch = globalThis.fetch;

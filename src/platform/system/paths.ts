@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { posix, win32 } from 'node:path';
 import type { PathName } from '../types.ts';
 
-export interface PathSources {
+interface PathSources {
   platform: NodeJS.Platform;
   env: Readonly<Record<string, string | undefined>>;
   home: string;

@@ -8,7 +8,7 @@ const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
 /** Where the one key lies that seals everything. Both calls throw when there is no such place. */
-export interface KeyStore {
+interface KeyStore {
   read(): Uint8Array | null;
   write(key: Uint8Array): void;
 }

@@ -15,7 +15,7 @@ const MAX_FEED_BYTES = 256 * 1024;
 const STALL_MS = 30_000;
 const PROGRESS_MS = 250;
 
-export interface ComponentOptions {
+interface ComponentOptions {
   shell: Pick<Shell, 'version' | 'installRoot' | 'resourcesDir' | 'appDir' | 'on' | 'quit'>;
   /** The Node program and its arguments, as the new version is to get them. */
   argv: readonly string[];

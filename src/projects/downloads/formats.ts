@@ -22,7 +22,7 @@ const SIZES_1080 = ['[aspect_ratio<1][height=1920]', '[aspect_ratio>=1][height=1
 const picturesOf = (size: string) => [`bv*${size}[ext=mp4][vcodec^=avc1]`, `bv*${size}[ext=mp4]`];
 const withSound = (picture: string) => `${picture}+${AUDIO_FORMAT}`;
 
-export const VIDEO_FORMAT = PICTURES_720.join('/');
+const VIDEO_FORMAT = PICTURES_720.join('/');
 export const YOUTUBE_FORMAT = [...PICTURES_720.map(withSound), LAST_RESORTS].join('/');
 
 /** `single` is for a run that fetches and joins everything, `video` for the picture alone. */

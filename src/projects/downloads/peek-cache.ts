@@ -9,7 +9,7 @@ import type { VideoInfo } from './yt-dlp.ts';
 const PEEK_INFO_TTL_MS = 20 * 60_000;
 const PEEK_INFO_LIMIT = 3;
 
-export interface PeekInfo {
+interface PeekInfo {
   /** Alone in a work folder, which belongs to whoever has the entry. */
   infoPath: string;
   metadata: VideoInfo;

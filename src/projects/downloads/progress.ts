@@ -47,7 +47,7 @@ export function formatSizes(info: unknown): Map<string, number> {
   return sizes;
 }
 
-export interface TrackerOptions {
+interface TrackerOptions {
   /** The streams that come side by side. There is no percent before each has been heard of. */
   keys?: readonly string[];
   /** For formats that come one after the other: without them the first would end at 100. */
@@ -56,7 +56,7 @@ export interface TrackerOptions {
   minGapMs?: number;
 }
 
-export type ProgressTracker = ReturnType<typeof createProgressTracker>;
+type ProgressTracker = ReturnType<typeof createProgressTracker>;
 
 const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, each) => sum + each, 0);
 

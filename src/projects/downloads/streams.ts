@@ -34,7 +34,7 @@ export interface Attempt extends Pick<DownloadRun, 'source' | 'infoJsonPath' | '
   onProgress(progress: DownloadProgress): void;
 }
 
-export interface StreamsAttempt extends Attempt {
+interface StreamsAttempt extends Attempt {
   audioDir: string;
   /** The sound that an earlier attempt brought. */
   audioPath: string | null;

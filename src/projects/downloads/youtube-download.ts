@@ -16,7 +16,7 @@ export interface YouTubeServices extends Programs, Pick<YtDlp, 'readYouTubeMetad
   takePeekInfo: PeekCache['takePeekInfo'];
 }
 
-export interface YouTubeDownload extends Pick<Attempt, 'quality' | 'signal' | 'onProgress'> {
+interface YouTubeDownload extends Pick<Attempt, 'quality' | 'signal' | 'onProgress'> {
   /** As the page asked for it. It is cleaned when the video's length is known. */
   section: unknown;
   folders: WorkFolders;
@@ -26,7 +26,7 @@ export interface YouTubeDownload extends Pick<Attempt, 'quality' | 'signal' | 'o
   facts: Record<string, number | boolean>;
 }
 
-export interface DownloadResult {
+interface DownloadResult {
   filePath: string;
   origin: YouTubeOrigin;
   /** It was joined from the sound that `onAudio` was given. */

@@ -21,7 +21,7 @@ const NEEDS_JS_RUNTIME = '2025.11.12';
 /** What yt-dlp tells of one video. Its addresses are signed for the user, so none of it may reach a log. */
 export type VideoInfo = Record<string, unknown>;
 
-export interface YtDlpServices {
+interface YtDlpServices {
   run: typeof runProcess;
   resolveMediaBinary: ResolveMediaBinary;
   /** Resolves when the self-update of this run is over. */

@@ -21,7 +21,7 @@ import { inPlainWords } from './video-check.ts';
 const CAMERA_EXTENSIONS = ['mp4', 'mov', 'm4v', 'mkv', 'webm'];
 const NOT_SYNCED: MulticamOffset = { ok: false, offset: 0, confidence: 0 };
 
-export interface AngleServices {
+interface AngleServices {
   projectsDir: string;
   openDialog: Os['openDialog'];
   probe: Pick<MediaProbe, 'probeMediaPath' | 'placeSourceAspect'>;

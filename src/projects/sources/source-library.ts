@@ -6,7 +6,7 @@ import { createSourceTake, type SourceTakeServices } from './source-take.ts';
 import { createSourceUrlCache } from './source-url-cache.ts';
 import { createVideoFiles } from './video-file.ts';
 
-export interface SourceLibraryOptions extends Pick<SourceTakeServices, 'onTaken' | 'shortsTempRoot'> {
+interface SourceLibraryOptions extends Pick<SourceTakeServices, 'onTaken' | 'shortsTempRoot'> {
   sourceMediaDir: string;
   userDataDir: string;
   projectsDir: string;

@@ -23,9 +23,9 @@ import { SOURCE_CACHE_DIR } from './source-url-cache.ts';
 const MAX_HELD_CHARS = 32 * 1024 * 1024;
 
 /** Why a file must stay; null when it may be cleaned. */
-export type KeepReason = 'used' | 'held' | 'recent' | 'unsure' | null;
+type KeepReason = 'used' | 'held' | 'recent' | 'unsure' | null;
 
-export interface SourceRow {
+interface SourceRow {
   file: string;
   bytes: number;
   modifiedMs: number;
@@ -56,7 +56,7 @@ export interface CleanAnswer {
   reason: string | null;
 }
 
-export interface SourceStoreOptions {
+interface SourceStoreOptions {
   sourceMediaDir: string;
   userDataDir: string;
   projectsDir: string;

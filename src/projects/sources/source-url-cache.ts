@@ -11,7 +11,7 @@ import type { StoredVideo } from './video-file.ts';
 export const SOURCE_CACHE_DIR = '.source-cache';
 
 /** One file of the index: which copy was downloaded from a link. */
-export interface SourceUrlCacheEntry extends YouTubeOrigin {
+interface SourceUrlCacheEntry extends YouTubeOrigin {
   schemaVersion: 1;
   sourceUrl: string;
   fileName: string;

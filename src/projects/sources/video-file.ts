@@ -23,7 +23,7 @@ export interface StoredVideo {
   origin?: YouTubeOrigin;
 }
 
-export interface PreparationTimings {
+interface PreparationTimings {
   cacheHit: boolean;
   metadataMs: number;
   downloadMs: number;
@@ -47,7 +47,7 @@ export interface QxVideoFile {
   preparationTimings?: PreparationTimings;
 }
 
-export interface VideoFileServices {
+interface VideoFileServices {
   sourceMediaDir: string;
   projectsDir: string;
   sourceMediaInfo: MediaProbe['sourceMediaInfo'];

@@ -3,9 +3,9 @@ import type { SourceSeconds } from '#shared/clocks.ts';
 import type { Size } from '#shared/render/render-types.ts';
 
 /** Lengths and offsets of cameras are rounded. */
-export const ANGLE_EDGE_SECONDS = 0.05;
+const ANGLE_EDGE_SECONDS = 0.05;
 
-export interface AngleSpan {
+interface AngleSpan {
   /** The camera's time minus the source's. */
   offset: number;
   /** Of the camera's file; 0 when unknown, which covers nothing. */

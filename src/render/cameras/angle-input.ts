@@ -14,7 +14,7 @@ interface Span {
   durationSeconds: number;
 }
 
-export interface AngleInput extends Span {
+interface AngleInput extends Span {
   videoPath: string;
   angle: SegmentAngle;
   /** Kept by the caller for one render: each camera is measured once, also when pieces ask at the same time. */

@@ -48,7 +48,7 @@ export function normalizeSegmentFrame(value: unknown): StillFraming | null {
 const startsWithNumbers = (value: unknown, count: number): value is number[] =>
   Array.isArray(value) && value.length >= count && value.slice(0, count).every(Number.isFinite);
 
-export type FaceTrackFields = Pick<PlanSegment, 'faceTrack' | 'faceTrackGaps' | 'faceTrackRange'>;
+type FaceTrackFields = Pick<PlanSegment, 'faceTrack' | 'faceTrackGaps' | 'faceTrackRange'>;
 
 /**
  * A cut's face track with the range it was made for. Every piece of the cut carries the same rows: the way of the

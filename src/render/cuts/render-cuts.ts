@@ -151,7 +151,7 @@ function readFlatClip(clip: Record<string, unknown>, sourceLength: number): Plan
 }
 
 /** Moves the edges of a cut to its speech. A trim that can't be made safely leaves the cut as it was. */
-export function trimSegmentByCaptions(
+function trimSegmentByCaptions(
   segment: PlanSegment,
   trimMode: unknown,
   silenceMap: SilenceMap,

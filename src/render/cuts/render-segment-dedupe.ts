@@ -12,11 +12,11 @@ const NEAR_SECONDS = 1.2;
 const TOUCH_SECONDS = 0.001;
 
 /** Ids that name a passage, in whatever clip they stand. */
-export function isStableSegmentId(id: unknown): boolean {
+function isStableSegmentId(id: unknown): boolean {
   return typeof id === 'string' && /^[hH]\d+$|^manual-|^transcript-/.test(id);
 }
 
-export function getSegmentOverlapSeconds(one: Cut, other: Cut): number {
+function getSegmentOverlapSeconds(one: Cut, other: Cut): number {
   return Math.max(
     0,
     Math.min(one.endSeconds, other.endSeconds) - Math.max(one.startSeconds, other.startSeconds),

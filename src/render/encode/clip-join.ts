@@ -22,7 +22,7 @@ import {
 } from './encode-args.ts';
 import type { EncodeSettings } from './encode-settings.ts';
 
-export interface ClipServices {
+interface ClipServices {
   runFfmpeg: RunFfmpeg;
   probeMediaPath: MediaProbe['probeMediaPath'];
   sourceColours: MediaProbe['sourceColours'];

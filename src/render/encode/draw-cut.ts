@@ -10,7 +10,7 @@ import { cutPictureOptions } from '../cuts/cut-picture.ts';
 import type { SourceOptions } from '../source-options.ts';
 import type { BodyRequest } from './body-encode.ts';
 
-export type PersonBlurPart = Pick<VideoFilterOptions, 'personBlur'>;
+type PersonBlurPart = Pick<VideoFilterOptions, 'personBlur'>;
 
 /** Looks for the person mask of a cut; an empty record when there is nothing to blur. */
 export type PersonBlurOptions = (
@@ -39,7 +39,7 @@ export const newDrawCaches = () => ({
   angleLengths: new Map<string, Promise<number>>(),
   masks: new Map<string, unknown>(),
 });
-export type DrawCaches = ReturnType<typeof newDrawCaches>;
+type DrawCaches = ReturnType<typeof newDrawCaches>;
 
 export interface DrawnCut {
   cut: PlanSegment;

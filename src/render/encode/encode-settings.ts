@@ -55,7 +55,7 @@ export function settingsAroundBody(
 /** Options of the filter graph and of the sound alike. */
 export type BodyEffects = VideoFilterOptions & BodySound;
 
-export interface BodyEffectsInput {
+interface BodyEffectsInput {
   payload: RenderPayload;
   plan: RenderPlan;
   frameRate: number;

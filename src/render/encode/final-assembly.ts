@@ -9,14 +9,14 @@ import type { JoinedClip } from './encode-args.ts';
 import { type EncodeSettings, type RenderProfile, settingsAroundBody } from './encode-settings.ts';
 
 /** What else than the body the film holds. Subtitle files count the same parts. */
-export interface FilmParts {
+interface FilmParts {
   /** Draws the picked thumbnail and answers the picture's path. */
   drawThumbnail: (() => Promise<string>) | null;
   introVideo: string | null;
   endingVideo: string | null;
 }
 
-export interface Assembly extends FilmParts {
+interface Assembly extends FilmParts {
   payload: RenderPayload;
   plan: RenderPlan;
   profile: RenderProfile;

@@ -24,7 +24,7 @@ import {
 import type { BodyEffects, EncodeSettings } from './encode-settings.ts';
 import type { BgmSelection } from './sound-inputs.ts';
 
-export interface PlanFileInput {
+interface PlanFileInput {
   payload: RenderPayload;
   plan: RenderPlan;
   preview: boolean;

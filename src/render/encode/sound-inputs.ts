@@ -14,7 +14,7 @@ export interface BgmSelection extends BgmMix {
   id: string;
 }
 
-export type NarrationSelection = Pick<Narration, 'path' | 'from' | 'volume'>;
+type NarrationSelection = Pick<Narration, 'path' | 'from' | 'volume'>;
 
 /** Null means no music. */
 export function normalizeBgmSelection(value: unknown): BgmSelection | null {

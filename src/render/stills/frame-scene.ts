@@ -138,7 +138,7 @@ function cueTextAt(cues: readonly StoredCue[], moment: number): string | null {
   return timed.find(({ from }) => from === start)!.text;
 }
 
-export function pickAtScene(
+function pickAtScene(
   scene: FrameScene | null,
   fallback: FrameScene | null,
   captionOrBack: boolean | undefined,
@@ -209,7 +209,7 @@ export function frameGraphFor(filter: string, format: unknown): { filter: string
       };
 }
 
-export interface FrameFingerprint {
+interface FrameFingerprint {
   path: string;
   size: number | null;
   mtimeMs: number | null;

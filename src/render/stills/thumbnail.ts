@@ -33,7 +33,7 @@ export type ThumbnailFrame = Pick<
   'framePath' | 'frameUrl' | 'frameFileSize' | 'cacheHit' | 'renderSize'
 > & { frameKind: 'image' };
 
-export type ThumbnailPick = { kind: 'image'; imagePath: string } | { kind: 'scene'; at: SourceSeconds };
+type ThumbnailPick = { kind: 'image'; imagePath: string } | { kind: 'scene'; at: SourceSeconds };
 
 export type ThumbnailExport =
   | {
@@ -44,7 +44,7 @@ export type ThumbnailExport =
     }
   | { ok: false; canceled: true };
 
-export interface ThumbnailServices extends FrameRenderer {
+interface ThumbnailServices extends FrameRenderer {
   resolveMediaBinary: ResolveMediaBinary;
   getShortsFrameCacheDir(): Promise<string>;
   isLibraryFile(path: string): boolean;

@@ -66,7 +66,7 @@ export type AssetAnswer =
     }
   | MaterialFailure;
 
-export interface VoiceRequest {
+interface VoiceRequest {
   flow: string;
   text: string;
   scene: number;

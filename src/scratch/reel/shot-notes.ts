@@ -5,7 +5,7 @@ import { pricesIn } from '#shared/scratch/prices.ts';
 import { round3 } from './reel-plan.ts';
 
 type ScriptScene = Pick<PlanScene, 'text' | 'image' | 'role'>;
-export type ShotNotes = Pick<BakeScene, 'mention' | 'lead'>;
+type ShotNotes = Pick<BakeScene, 'mention' | 'lead'>;
 
 const PARTICLE = /[은는이가도을를의와과]$/;
 const NAME = /^[가-힣A-Za-z]{2,12}$/;

@@ -6,7 +6,7 @@ import type { Material, ScratchRun, ScratchStep } from '#shared/scratch/run.ts';
 import type { SwapTable } from '#shared/scratch/swap.ts';
 import { firstPictureScene, spokenScenes, stepSceneOf } from './record/run-steps.ts';
 
-export type MaterialStep = ScratchStep & { kind: MaterialKind; scene: number };
+type MaterialStep = ScratchStep & { kind: MaterialKind; scene: number };
 
 export const isMaterialStep = (step: ScratchStep): step is MaterialStep => isOneOf(MATERIAL_KINDS, step.kind);
 export const isFinished = (step?: ScratchStep) => step?.status === 'done' || step?.status === 'failed';

@@ -10,7 +10,7 @@ const PROVIDERS: readonly LoginProvider[] = ['google', 'kakao', 'email'];
 const MAX_EMAIL = 254;
 const EMAIL = /^[^@\s]+@[^@\s]+\.[^@\s]+$/;
 
-export interface AccountServices {
+interface AccountServices {
   account: Account;
   accountClient: AccountClient;
   loginRunner: LoginRunner;

@@ -10,7 +10,7 @@ import { createDevToken, createSessionToken, type DevTokenSources, subjectOf } f
 
 const DEV_USER = { email: '로컬 개발', id: 'dev-local' };
 
-export interface AccountOptions extends DevTokenSources {
+interface AccountOptions extends DevTokenSources {
   userDataDir: string;
   authUrl: string;
   publishableKey: string;

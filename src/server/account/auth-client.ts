@@ -26,7 +26,7 @@ function sessionFromTokens(answer: unknown, nowMs: number): AuthSession | null {
   };
 }
 
-export interface AuthClientOptions {
+interface AuthClientOptions {
   baseUrl: string;
   /** Names the application to the service; it is no user's secret. */
   publishableKey: string;

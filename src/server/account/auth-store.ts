@@ -16,7 +16,7 @@ function isSession(value: unknown): value is AuthSession {
   return hasTokens && Number.isFinite(expiresAtMs) && (email === null || typeof email === 'string');
 }
 
-export interface AuthStoreOptions {
+interface AuthStoreOptions {
   file: string;
   secrets: Os['secrets'];
   /** One line, without anything of the session. */

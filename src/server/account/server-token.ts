@@ -16,7 +16,7 @@ export function subjectOf(accessToken: string): string | null {
   return typeof subject === 'string' && subject ? subject : null;
 }
 
-export const isLoopbackUrl = (url: string) =>
+const isLoopbackUrl = (url: string) =>
   URL.canParse(url) && ['127.0.0.1', 'localhost'].includes(new URL(url).hostname);
 
 /** Whether a token may go there: encrypted, or without leaving this machine. The parsed host counts, not the first letters. */

@@ -54,7 +54,7 @@ interface Known {
 
 const viewOf = ({ cache, local }: Known) => cache && { ...cache.meta, ...stillNeeded(local, cache.meta) };
 
-export interface AuthMetaOptions {
+interface AuthMetaOptions {
   authClient: Pick<AuthClient, 'getUser' | 'updateUser'>;
   /** Of a real session only. */
   getAccessToken(): Promise<string | null>;

@@ -13,7 +13,7 @@ const REFUSAL_REASONS = { adult: 'age', sns: 'consent' };
 
 type ReadyCheck = (payload: GatedPayload) => Promise<boolean>;
 
-export interface ConsentGateOptions {
+interface ConsentGateOptions {
   records: ConsentRecords;
   ask: AskBroker['ask'];
   ageWatch: Pick<AgeWatch, 'run'>;

@@ -21,7 +21,7 @@ function readOrMakeInstallId(file: string): string {
   return made;
 }
 
-export interface AppHelloOptions {
+interface AppHelloOptions {
   server: Pick<OwnServer, 'isConfigured' | 'call'>;
   userDataDir: string;
   version: string;

@@ -7,7 +7,7 @@ import type { NoticesSeen } from './notices-seen.ts';
 /** Time for the answer to reach the page. */
 const QUIT_DELAY_MS = 50;
 
-export interface HelloServices {
+interface HelloServices {
   appHelloView(): HelloView;
   noticesSeen: Pick<NoticesSeen, 'add'>;
   updater: Pick<UpdaterController, 'getState' | 'forceUpdate'>;

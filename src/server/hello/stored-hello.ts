@@ -8,7 +8,7 @@ const STALE_MS = 7 * 24 * 60 * 60 * 1000;
 const NOTICE_MAX = 20;
 const LEVELS = ['info', 'warn', 'critical'] as const;
 
-export interface StoredHello {
+interface StoredHello {
   /** When the answer came, in milliseconds. */
   at: number;
   result: HelloResult;

@@ -46,7 +46,7 @@ function isWritable(folder: string): boolean {
 
 const amountOf = (value: unknown) => (Number.isFinite(value) ? Math.max(0, value as number) : 0);
 
-export interface UpdaterOptions {
+interface UpdaterOptions {
   app: { isPackaged: boolean; version: string; appId: string; installRoot: string };
   config: { updateFeedUrl: string; updatePublicKey: string; updateChannel: string; releaseChannel: string };
   /** Without one the application can't replace itself. */

@@ -20,7 +20,7 @@ export const BRAND_ROW = {
 /** From the top of a text to its middle, against its size. */
 const TEXT_MIDDLE = 0.6;
 
-export function brandRowGeometry(aspect: Aspect, spot: BrandPlacement, name: string, hasMark: boolean) {
+function brandRowGeometry(aspect: Aspect, spot: BrandPlacement, name: string, hasMark: boolean) {
   const [across, down] = aspect.split(':').map(Number) as [number, number];
   const isWide = across >= down;
   const [width, height] = isWide ? [(1080 * across) / down, 1080] : [1080, 1920];

@@ -196,7 +196,7 @@ function payloadCaption(
  * The words of a line with their times from its start, as long as the line says just what was spoken. A line
  * without them is highlighted by the length of its words instead.
  */
-export function cuesFromWords(
+function cuesFromWords(
   transcript: Transcript | undefined,
   segmentStart: SourceSeconds,
   caption: Caption,

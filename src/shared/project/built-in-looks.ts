@@ -3,7 +3,7 @@
 import type { HexColor, TitleBlock } from './project-types.ts';
 import type { Template, TemplateDesign } from './templates.ts';
 
-export interface BuiltInLook extends Pick<Template, 'tag' | 'brandSpots'> {
+interface BuiltInLook extends Pick<Template, 'tag' | 'brandSpots'> {
   id: string;
   name: string;
   design: TemplateDesign;

@@ -17,7 +17,7 @@ import {
 /** Some words come without a length. */
 const SHORTEST_LINE_SECONDS = 0.1;
 
-export type CaptionedCut = CutRange & { id: string };
+type CaptionedCut = CutRange & { id: string };
 type WordCaption = Caption & { wordStart: number; wordEnd: number };
 
 /** The words of which most is heard between two moments; null when there are none. */
@@ -194,7 +194,7 @@ function carried(line: Caption, before: Caption): Caption {
 }
 
 /** Pieces made by hand keep their share of a line whose length changed. */
-export function stretchedCues(
+function stretchedCues(
   cues: Cue[],
   from: Pick<Caption, 'fromSeconds' | 'toSeconds'>,
   to: Pick<Caption, 'fromSeconds' | 'toSeconds'>,

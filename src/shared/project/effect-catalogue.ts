@@ -75,7 +75,7 @@ export const SCREEN_EFFECTS = [
   'old-paper',
 ] as const;
 
-export const OVERLAY_EFFECTS = [...PARTICLE_EFFECTS, ...COMIC_EFFECTS, ...SCREEN_EFFECTS] as const;
+const OVERLAY_EFFECTS = [...PARTICLE_EFFECTS, ...COMIC_EFFECTS, ...SCREEN_EFFECTS] as const;
 export const LAYER_EFFECTS = [...LINE_EFFECTS, ...OVERLAY_EFFECTS] as const;
 
 export type OverlayEffect = (typeof OVERLAY_EFFECTS)[number];

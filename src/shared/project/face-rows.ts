@@ -152,7 +152,7 @@ export function trackOfPerson(tracks: SegmentTracks, person: number): Track {
   };
 }
 
-export type TrackedRange = SegmentTracks & { sourceStart: SourceSeconds; sourceEnd: SourceSeconds };
+type TrackedRange = SegmentTracks & { sourceStart: SourceSeconds; sourceEnd: SourceSeconds };
 
 /** The face fields of a cut for another range. What the cut never had stays absent. */
 export function cutSegmentTracks(

@@ -10,7 +10,7 @@ const SLACK = 1e-9;
 const READING_CHARS_PER_SECOND = 8;
 
 export type CutRange = Pick<Segment, 'sourceStart' | 'sourceEnd'>;
-export type HandTimes = NonNullable<Caption['hand']>;
+type HandTimes = NonNullable<Caption['hand']>;
 type Span = Pick<Caption, 'fromSeconds' | 'toSeconds'>;
 
 const isRange = ({ sourceStart, sourceEnd }: CutRange) => sourceEnd > sourceStart;

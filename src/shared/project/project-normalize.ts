@@ -254,12 +254,12 @@ export const cleanFaceSummary = recordOf<FaceSummary>(
   { required: ['cx', 'cy', 'h', 'aspect'] },
 );
 
-export const cleanPersonSeed = recordOf<PersonSeed>(
+const cleanPersonSeed = recordOf<PersonSeed>(
   { cx: share, cy: share, h: shareAboveZero },
   { required: ['cx', 'cy', 'h'] },
 );
 
-export const cleanFaceZoom = between(types.MIN_VIDEO_ZOOM, types.MAX_VIDEO_ZOOM, 2);
+const cleanFaceZoom = between(types.MIN_VIDEO_ZOOM, types.MAX_VIDEO_ZOOM, 2);
 
 /** The fields of a cut that don't hang on its range. */
 export const segmentFields: FieldTable<Omit<Segment, 'captions' | keyof types.SegmentTracks>> = {

@@ -23,7 +23,7 @@ const REDUCERS: Reducers<CommandType> = {
   ...captionReducers,
 };
 
-export function projectReducer(project: Project, command: EditCommand): Project {
+function projectReducer(project: Project, command: EditCommand): Project {
   if (!asRecord(project) || !asRecord(command) || !Object.hasOwn(REDUCERS, command.type)) return project;
   const reduce = REDUCERS[command.type] as Reducer<CommandType>;
   const next = reduce(project, command as never);

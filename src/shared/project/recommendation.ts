@@ -63,10 +63,10 @@ export const offeredLengths = (): readonly string[] =>
 const storedLength: Clean<string> = (value) => oneOf([...RECOMMEND_LENGTH_KEYS, ...offeredLengths()])(value);
 
 export const MAX_RECOMMEND_CANDIDATES = 15;
-export const MAX_RECOMMEND_SCORE = 100;
-export const MIN_BUNDLE_PIECES = 2;
-export const MAX_BUNDLE_PIECES = 5;
-export const MAX_PIECE_NOTE = 120;
+const MAX_RECOMMEND_SCORE = 100;
+const MIN_BUNDLE_PIECES = 2;
+const MAX_BUNDLE_PIECES = 5;
+const MAX_PIECE_NOTE = 120;
 export const MAX_SESSION_INSTRUCTIONS = 500;
 /** What a server takes that doesn't announce the longer wishes. */
 export const LEGACY_RECOMMEND_INSTRUCTIONS = 300;

@@ -131,7 +131,7 @@ export interface PrecisionPlan {
   rest: AlignedSentence[];
 }
 
-export interface PrecisionOptions {
+interface PrecisionOptions {
   /** The languages that the aligner understands. */
   languages?: readonly string[];
 }
@@ -179,7 +179,7 @@ export function precisionSplit(project: Project, clipId: string | null): Precisi
   };
 }
 
-export type PrecisionStatus = 'none' | 'done' | 'pending' | 'tried';
+type PrecisionStatus = 'none' | 'done' | 'pending' | 'tried';
 
 /** How far the aligner has come with what is said in some windows of the source. */
 export function precisionStatus(

@@ -42,7 +42,7 @@ export interface Template {
 }
 
 /** A place in a built-in design that takes the brand's colour. */
-export interface BrandSpot {
+interface BrandSpot {
   /** A key of the design, or "title." and a key of its title. */
   key: string;
   accepts?: (color: string) => boolean;
@@ -165,7 +165,7 @@ export function applyTemplate(clip: Clip, template: Template, brandColor?: strin
   return { ...clip, design: addPinnedLayers(design, rows, joinedLength(clip)) };
 }
 
-export function designWithBrandSpots(template: Template, color: string | undefined): TemplateDesign {
+function designWithBrandSpots(template: Template, color: string | undefined): TemplateDesign {
   if (!template.builtIn || !template.brandSpots || !isBrandColor(color)) return template.design;
   const brand = color.toLowerCase() as HexColor;
   const design: Design = { ...template.design };
@@ -179,7 +179,7 @@ export function designWithBrandSpots(template: Template, color: string | undefin
 }
 
 /** The clip's words in the template's look; all of the template's title when the clip has no words yet. */
-export function mergeTemplateTitle(
+function mergeTemplateTitle(
   look: TitleBlock | undefined,
   own: TitleBlock | undefined,
 ): TitleBlock | undefined {
@@ -189,7 +189,7 @@ export function mergeTemplateTitle(
 }
 
 /** Lays a template's layers over the whole clip, or refreshes those that are there already. */
-export function addPinnedLayers(design: Design, rows: readonly Layer[], length: number): Design {
+function addPinnedLayers(design: Design, rows: readonly Layer[], length: number): Design {
   if (length <= 0) return design;
   const before = design.layers ?? [];
   let layers = before;
@@ -267,7 +267,7 @@ export function reapplyBuiltInTemplate(
 }
 
 /** `id` without "builtin-". */
-export function builtInTemplate(
+function builtInTemplate(
   id: string,
   name: string,
   design: TemplateDesign,

@@ -19,7 +19,7 @@ function replaceOccurrence(text: string, word: string, replacement: string, occu
  * Puts a corrected word into a line in which the user has written other things too: in place of the same
  * occurrence of the old word. `words` are the transcript's as they were.
  */
-export function replayWordFix(
+function replayWordFix(
   caption: Caption,
   words: readonly TranscriptWord[],
   index: number,

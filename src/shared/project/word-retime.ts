@@ -84,7 +84,7 @@ function marksOf(wordCount: number, ranges: readonly WordRange[], without: reado
 // ── Words at new times ──────────────────────────────────────────────────────────────────────────────────
 
 /** The start that was measured for a word, when it can be trusted. */
-export function acceptAlignedStart(
+function acceptAlignedStart(
   word: TranscriptWord,
   aligned: AlignedWord | undefined,
   { minConfidence = MIN_CONFIDENCE, maxShiftSeconds = MAX_SHIFT_SECONDS } = {},
@@ -102,7 +102,7 @@ export function acceptAlignedStart(
 }
 
 /** Whether measured times belong to these words. */
-export function timingsFit({ words }: Transcript, timings: unknown): timings is WordTiming[] {
+function timingsFit({ words }: Transcript, timings: unknown): timings is WordTiming[] {
   if (!Array.isArray(timings) || timings.length !== words.length) return false;
   let named = 0;
   let alike = 0;
@@ -187,7 +187,7 @@ function wordsAt(
   return changed ? moved : words;
 }
 
-export function applyTimingsInRanges(
+function applyTimingsInRanges(
   words: TranscriptWord[],
   timings: readonly WordTiming[],
   ranges: readonly WordRange[],
@@ -198,7 +198,7 @@ export function applyTimingsInRanges(
 
 // ── The two ways in which times arrive ──────────────────────────────────────────────────────────────────
 
-export interface RetimeOptions {
+interface RetimeOptions {
   /** The times of single windows, which came before those of the whole source. */
   ahead?: boolean;
   onlyRanges?: readonly WordRange[];
@@ -279,7 +279,7 @@ function stampOf(transcript: Transcript, precisionRanges: WordRange[]): Transcri
 // ── Cuts that follow their words ────────────────────────────────────────────────────────────────────────
 
 /** The range of a cut around some words, with half of the pause on each side up to a little air. */
-export function cutBoundsAround(
+function cutBoundsAround(
   words: readonly TranscriptWord[],
   { from, to }: WordRange,
   sourceLength = 0,
@@ -299,7 +299,7 @@ export function cutBoundsAround(
   return [roundSeconds(Math.min(start, limit)), roundSeconds(Math.min(end, limit))];
 }
 
-export interface WidenedBounds {
+interface WidenedBounds {
   sourceStart: SourceSeconds;
   sourceEnd: SourceSeconds;
   /** Words that moved out of the cut where it could not follow. */
@@ -346,7 +346,7 @@ export function widenOnlyBounds(
  * Puts a transcript in place of one with the same words at other times. A word record that is still the same one has
  * not moved, and only the cuts whose words did are built anew.
  */
-export function applyWordChanges(
+function applyWordChanges(
   project: Project,
   before: Transcript,
   after: Transcript,

@@ -20,7 +20,7 @@ import type {
 import type { PayloadCandidate } from './render-payload.ts';
 import type { BrandOverlay } from './render-types.ts';
 
-export type { CaptionStyle, TextPositionPreset } from '../project/project-types.ts';
+export type { TextPositionPreset } from '../project/project-types.ts';
 
 // ---- Frame and text choices -------------------------------------------------------------------------------
 
@@ -156,7 +156,7 @@ export interface WordToken extends TextRange {
   word: boolean;
 }
 
-export type WordTimeLabel = 'aligned' | 'transcript' | 'proportional';
+type WordTimeLabel = 'aligned' | 'transcript' | 'proportional';
 
 /** One white-space-separated word of a cue with its time on the body. */
 export interface WordTiming {
@@ -421,7 +421,7 @@ export interface LitWindow {
 }
 
 /** Parts of a cue drawn in the heavier font, with that font's measure in the caption font's units. */
-export interface HeavyEmphasis {
+interface HeavyEmphasis {
   ranges: TextRange[];
   measureAdvance: (text: string) => number;
 }

@@ -43,15 +43,8 @@ import type {
 import type { CaptionLineMode, EmphasisKeyword, LineWord, StoredCue } from './caption-types.ts';
 
 // What the fields may hold is what the project record may hold.
-export type { Layer, PaletteColor, VideoCard, VideoPlace } from '../project/project-types.ts';
-export {
-  BACKGROUND_STRENGTHS,
-  CANVAS_BACKGROUND_COLORS as CANVAS_BACKGROUNDS,
-  CAPTION_LINE_MODES,
-  CAPTION_PALETTE_COLORS as PALETTE_COLORS,
-  CAPTION_STYLES,
-  TEXT_POSITION_PRESETS,
-} from '../project/project-types.ts';
+export type { Layer } from '../project/project-types.ts';
+export { CAPTION_STYLES } from '../project/project-types.ts';
 
 /** A second camera's file; `offset` is its time minus the source's. */
 export interface SegmentAngle {
@@ -177,7 +170,7 @@ export interface PayloadEnding {
   markPlacement?: 'above' | 'left';
 }
 
-export interface PayloadBrandOverlay {
+interface PayloadBrandOverlay {
   brandName?: string;
   markPath?: string;
   placement?: BrandPlacement;
@@ -190,7 +183,7 @@ export interface PayloadBrandOverlay {
   nameColor?: Color;
 }
 
-export interface PayloadBgm {
+interface PayloadBgm {
   id: string;
   volume?: number;
   fade?: boolean;

@@ -2,8 +2,8 @@
 
 export const FLOW_RE = /^[A-Za-z0-9_-]{1,64}$/;
 /** A file directly in a flow's folder: no separator, and never the leading dot of a half-written one. */
-export const FILE_RE = /^[A-Za-z0-9_-][A-Za-z0-9_.-]{0,119}$/;
-export const MOVIE_RE = /\.(mp4|mov|m4v)$/i;
+const FILE_RE = /^[A-Za-z0-9_-][A-Za-z0-9_.-]{0,119}$/;
+const MOVIE_RE = /\.(mp4|mov|m4v)$/i;
 const VOICE_RE = /^v-[0-9a-f]{10}$/;
 
 /** Lies beside the flows' folders, and keeps what was made while input was read. */

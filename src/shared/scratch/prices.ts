@@ -1,7 +1,7 @@
 /** The one reader of prices in a script, for the page's price card and for the cuts of the reel. */
 import { roundTo } from '../numbers.ts';
 
-export interface Amount {
+interface Amount {
   value: number;
   /** Where it stands in the text. `end` lies behind the last character, a closing 원 included. */
   start: number;
@@ -47,7 +47,7 @@ function amountAt(text: string, start: number): Amount {
 }
 
 /** Every number of a text, each read whole: 1만 9,900원 is one amount. */
-export function amountsIn(text: string): Amount[] {
+function amountsIn(text: string): Amount[] {
   const amounts: Amount[] = [];
   const digit = /\d/g;
   for (let found = digit.exec(text); found; found = digit.exec(text)) {

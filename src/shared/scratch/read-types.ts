@@ -94,7 +94,7 @@ export interface OwnVideo extends Size {
   clips: OwnVideoClip[];
 }
 
-export interface ReadVideo extends OwnVideo {
+interface ReadVideo extends OwnVideo {
   index: number;
 }
 

@@ -83,7 +83,7 @@ export interface ScratchRunRequest {
 }
 
 export const RUN_STATUSES = ['running', 'paused', 'built', 'done'] as const;
-export type RunStatus = (typeof RUN_STATUSES)[number];
+type RunStatus = (typeof RUN_STATUSES)[number];
 
 export const STEP_STATUSES = ['todo', 'sent', 'done', 'failed'] as const;
 

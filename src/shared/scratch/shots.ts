@@ -6,7 +6,7 @@ export type PictureFit = 'cover' | 'contain' | 'screen';
 
 export type WindowMoveId = 'in' | 'out' | 'pan-lr' | 'pan-rl' | 'pan-tb' | 'rise' | 'punch' | 'focus';
 /** These have a filter graph of their own. */
-export type GraphMoveId = 'scroll' | 'split' | 'parallax';
+type GraphMoveId = 'scroll' | 'split' | 'parallax';
 export type MoveId = WindowMoveId | GraphMoveId;
 
 /** A value at the cut's first frame and at its last. */
@@ -45,7 +45,7 @@ export interface VideoShot {
   clip: { start: number; length: number; focus?: number; zoom?: number; speed?: number };
 }
 
-export interface CardShot {
+interface CardShot {
   kind: 'card';
   color?: string;
   word?: string;

@@ -13,7 +13,7 @@ export function readBuiltFlavor(text: unknown): Flavor | null {
   return match ? normalizeFlavor(match[1]) : null;
 }
 
-export interface FlavorSources {
+interface FlavorSources {
   env: Readonly<Record<string, string | undefined>>;
   isPackaged: boolean;
   /** The text of the runtime configuration; empty when there is none. */
@@ -26,7 +26,7 @@ export function resolveFlavor({ env, isPackaged, baked }: FlavorSources): Flavor
   return readBuiltFlavor(baked) ?? 'pomka';
 }
 
-export function readUiFlavor(html: string): string | null {
+function readUiFlavor(html: string): string | null {
   return PAGE_MARK.exec(html)?.[1] ?? null;
 }
 

@@ -78,7 +78,7 @@ export async function runHeadless(core: Core, mode: HeadlessMode): Promise<void>
 }
 
 /** How a program failed, for whoever looks into it: some die without a word. Empty for any other failure. */
-export function headlessFailureDetail(error: unknown): string {
+function headlessFailureDetail(error: unknown): string {
   if (!(error instanceof ProcessFailure) || !error.command || !('code' in error)) return '';
   const { code, command, args = [] } = error;
   const isLarge = typeof code === 'number' && code > LARGEST_PLAIN_CODE;

@@ -24,7 +24,7 @@ export function isolatedSubdir(
   return userDataDir && join(userDataDir, name);
 }
 
-export interface RehearsalOptions {
+interface RehearsalOptions {
   env: Readonly<Record<string, string | undefined>>;
   userDataDir: string | null;
 }

@@ -5,7 +5,7 @@ import type { Core } from '../core.ts';
 
 const QUIT_WRITE_WAIT_MS = 2000;
 
-export interface QuitWrites {
+interface QuitWrites {
   quit(): void;
   /** What still has to reach the disk now. */
   pending(): Promise<unknown>[];

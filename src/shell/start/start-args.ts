@@ -21,7 +21,7 @@ const SWITCHES = {
 
 export type StartArgs = Readonly<Record<keyof typeof SWITCHES, string | null>>;
 
-export function getDesktopArgPath(name: string, variable: string, { argv, env }: StartSource): string | null {
+function getDesktopArgPath(name: string, variable: string, { argv, env }: StartSource): string | null {
   const start = `--${name}=`;
   const value =
     switchesOf(argv)

@@ -3,8 +3,6 @@ import { createSegmentQueue } from '#kit/segment-queue.ts';
 /** Running jobs by project, each with what stops it. A job takes itself out when it ends. */
 type StopHands = Map<string, AbortController>;
 
-export type AnalysisQueues = ReturnType<typeof createAnalysisQueues>;
-
 /**
  * What the analysis features share over all projects: who is at work, what stops it, and whose turn it is.
  * Nothing of it outlives the run.

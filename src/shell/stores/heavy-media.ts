@@ -1,7 +1,5 @@
 import type { HeavyLock } from '#kit/heavy-lock.ts';
 
-export type HeavyMedia = ReturnType<typeof createHeavyMedia>;
-
 /** What renders, stills and bakes pass through, so that one of them runs at a time. */
 export function createHeavyMedia({ withHeavyLock }: Pick<HeavyLock, 'withHeavyLock'>) {
   let shortRenders = 0;

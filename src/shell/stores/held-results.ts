@@ -5,7 +5,7 @@ import { createSerialQueue } from '#kit/serial-queue.ts';
 import { failed } from '#shared/answer.ts';
 import { isValidId } from '#shared/ids.ts';
 
-export const HELD_KINDS = ['transcript', 'recommend', 'longform'] as const;
+const HELD_KINDS = ['transcript', 'recommend', 'longform'] as const;
 export type HeldKind = (typeof HELD_KINDS)[number];
 
 const MIB = 1024 * 1024;
@@ -19,7 +19,7 @@ const MAX_BYTES: Readonly<Record<HeldKind, number>> = {
 const isHeldKind = (value: unknown): value is HeldKind => HELD_KINDS.includes(value as HeldKind);
 
 /** Which value is meant. It may come from the page, so both parts are checked before they name a file. */
-export interface HeldKey {
+interface HeldKey {
   projectId?: unknown;
   kind?: unknown;
 }

@@ -2,7 +2,7 @@ import { clamp } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 import type { HeldKind } from './held-results.ts';
 
-export const JOB_KINDS = [
+const JOB_KINDS = [
   'transcribe',
   'recommend',
   'longform',
@@ -14,7 +14,7 @@ export const JOB_KINDS = [
 ] as const;
 export type JobKind = (typeof JOB_KINDS)[number];
 
-export const JOBS_CHANNEL = 'qx:shorts:jobs:state';
+const JOBS_CHANNEL = 'qx:shorts:jobs:state';
 const KEEP_DONE_MS = 10 * 60_000;
 const MAX_PHASE = 40;
 const MAX_PROVIDER = 20;
@@ -54,7 +54,7 @@ export interface JobRow {
   ahead: number;
 }
 
-export interface JobStart {
+interface JobStart {
   kind: JobKind;
   projectId?: string | null;
   waiting?: boolean;
@@ -62,7 +62,7 @@ export interface JobStart {
   phase?: string | null;
 }
 
-export interface JobProgress {
+interface JobProgress {
   percent?: number | null;
   phase?: string | null;
   started?: boolean;
@@ -86,7 +86,7 @@ export function settleOf(answer: unknown): JobEnd {
 
 export type JobBoard = ReturnType<typeof createJobBoard>;
 
-export interface JobBoardOptions {
+interface JobBoardOptions {
   /** Gets every change at once, before the call that made it returns. */
   emit(channel: typeof JOBS_CHANNEL, rows: JobRow[]): void;
   now?: () => number;
@@ -215,7 +215,7 @@ export interface DraftBuilder {
   checkYield(): void;
 }
 
-export interface AppJobBoardOptions {
+interface AppJobBoardOptions {
   broadcast(channel: typeof JOBS_CHANNEL, rows: JobRow[]): void;
   drafts(): DraftBuilder;
 }

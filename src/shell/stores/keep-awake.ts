@@ -1,7 +1,7 @@
 import type { Os } from '#platform/types.ts';
 
-export const KEEP_AWAKE_REASONS = ['download', 'transcribe', 'recommend', 'render', 'intake'] as const;
-export type KeepAwakeReason = (typeof KEEP_AWAKE_REASONS)[number];
+const KEEP_AWAKE_REASONS = ['download', 'transcribe', 'recommend', 'render', 'intake'] as const;
+type KeepAwakeReason = (typeof KEEP_AWAKE_REASONS)[number];
 
 /** The system stays up while its display may go dark. */
 const KEEP_AWAKE_KIND = 'prevent-app-suspension';

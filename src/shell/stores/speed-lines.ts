@@ -2,7 +2,7 @@ import type { DiagLog } from '#diagnostics/diagnostic-log.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { asRecord } from '#shared/record.ts';
 
-export const SPEED_STAGES = [
+const SPEED_STAGES = [
   'peek',
   'download',
   'transcribe',

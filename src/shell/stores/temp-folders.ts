@@ -11,7 +11,7 @@ const FRAME_CACHE = 'frame-cache';
 /** The name of a work folder. Nothing else under the temporary root is ever taken for one. */
 const WORK_FOLDER = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
-export function isOwnRenderTempDir(root: string, dir: string): boolean {
+function isOwnRenderTempDir(root: string, dir: string): boolean {
   return (
     isAbsolute(root) &&
     isAbsolute(dir) &&

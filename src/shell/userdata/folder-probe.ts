@@ -87,13 +87,13 @@ function isEmptyWatch(path: string, fs: Fs): boolean {
   }
 }
 
-export type SocketState = 'connected' | 'refused' | 'missing' | 'unknown';
+type SocketState = 'connected' | 'refused' | 'missing' | 'unknown';
 
 const CONNECT = `require('node:net').connect(process.argv[1])
   .on('connect', () => process.exit(0)).on('error', () => process.exit(1))`;
 
 /** Whether somebody answers at the socket by which a running application is told of a second start. */
-export function socketStateOf(folder: string, fs: Fs = nodeFs): SocketState {
+function socketStateOf(folder: string, fs: Fs = nodeFs): SocketState {
   let target: string;
   try {
     target = fs.readlinkSync(join(folder, 'SingletonSocket'));
@@ -118,7 +118,7 @@ export interface FolderProbe {
   lockAlive(folder: string): boolean;
 }
 
-export interface FolderProbeOptions {
+interface FolderProbeOptions {
   fs?: Fs;
   host?: string;
   isAlive?: (pid: number) => boolean;

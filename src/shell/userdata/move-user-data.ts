@@ -4,7 +4,7 @@ import { asRecord } from '#shared/record.ts';
 import { dirHasData, type FolderProbe, type Fs } from './folder-probe.ts';
 
 /** Lies in a folder that was moved, and tells where it came from. */
-export const MOVED_MARKER = 'userdata-moved.json';
+const MOVED_MARKER = 'userdata-moved.json';
 /** The sealed sign-in, and the name under which one is kept that only the earlier application can open. */
 const SESSION = 'auth-session.bin';
 export const MOVED_SESSION = 'auth-session.moved.bin';
@@ -21,7 +21,7 @@ export interface MovedMarker {
 
 export type MoveResult = { ok: true; marker: string } | { ok: false; reason: string };
 
-export interface MoveOptions {
+interface MoveOptions {
   fs?: Fs;
   now?: () => number;
   platform?: NodeJS.Platform;
@@ -98,7 +98,7 @@ export function moveUserDataSync(
   return { ok: true, marker: join(to, MOVED_MARKER) };
 }
 
-export type RollbackResult =
+type RollbackResult =
   | { ok: true; restoredAuth: boolean; leftover?: string }
   | { ok: false; restoredAuth: false; reason: string; leftover?: string; leftoverFrom?: string };
 

@@ -20,7 +20,7 @@ const PASSING = new Set([
 ]);
 
 /** The notice must not ask for another start where that can't help. */
-export function isLastingMoveFailure(code: string, platform: NodeJS.Platform): boolean {
+function isLastingMoveFailure(code: string, platform: NodeJS.Platform): boolean {
   // Windows says so of a file that is just held open.
   return !PASSING.has(code) && !(platform === 'win32' && code === 'EPERM');
 }
@@ -36,7 +36,7 @@ export function oldAppNameOf({
 
 type Action = 'folder' | 'help';
 
-export interface QuitMessage {
+interface QuitMessage {
   message: string;
   detail: string;
   actions: Action[];

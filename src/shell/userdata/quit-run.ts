@@ -14,7 +14,7 @@ import {
 } from './quit-notice.ts';
 import type { BlockedStartup } from './user-data-plan.ts';
 
-export interface QuitRunOptions {
+interface QuitRunOptions {
   shell: Shell;
   os: Pick<Os, 'openPath'>;
   brand: Brand;

@@ -4,7 +4,7 @@ import type { FolderProbe } from './folder-probe.ts';
 import type { MovedMarker, MoveResult } from './move-user-data.ts';
 
 /** How long after a move the page explains why one sign-in more is needed. */
-export const RELOGIN_WINDOW_MS = 7 * 24 * 60 * 60 * 1000;
+const RELOGIN_WINDOW_MS = 7 * 24 * 60 * 60 * 1000;
 
 export interface UserDataPlace {
   /** The folder of an isolated run. */
@@ -40,7 +40,7 @@ export function legacyCandidates(
   return names.map((name) => join(dirname(current), name));
 }
 
-export type UserDataPlan =
+type UserDataPlan =
   | { action: 'none' }
   | { action: 'move'; from: string }
   | { action: 'blocked'; from: string; reason: 'both-have-data' | 'old-running' };
@@ -90,7 +90,7 @@ export function userDataStartup(plan: UserDataPlan, result?: MoveResult): UserDa
   return { start: false, reason: 'move-failed', from, code: result?.reason ?? '' };
 }
 
-export interface NoteFacts {
+interface NoteFacts {
   startup: UserDataStartup;
   marker: MovedMarker | null;
   now: number;

@@ -20,7 +20,7 @@ export interface FontStepState {
   allowed: FontStep[];
 }
 
-export interface FontStepOptions {
+interface FontStepOptions {
   shell: Pick<Shell, 'displays' | 'setMenu'>;
   mainWindow(): Win | null;
   /** The step lives in the window's zoom, so it is kept with the window's state. */

@@ -30,7 +30,7 @@ export function stepBy(step: FontStep, delta: number): FontStep {
 }
 
 /** Larger letters need a larger window, or the page would be cut off. */
-export function minFor(step: FontStep): Size {
+function minFor(step: FontStep): Size {
   const factor = STEPS[step];
   return { width: Math.round(WINDOW_MIN.width * factor), height: Math.round(WINDOW_MIN.height * factor) };
 }

@@ -54,8 +54,6 @@ export interface MainWindowOptions {
   now?: () => number;
 }
 
-export type MainWindow = ReturnType<typeof createMainWindow>;
-
 /** The addresses of the application's own page. No other may call the core or take its place in the window. */
 export function ownPagesOf(appDir: string, devUiUrl: string): string[] {
   return [pathToFileURL(join(appDir, 'ui', 'index.html')).href, ...(devUiUrl ? [devUiUrl] : [])];

@@ -5,7 +5,7 @@ import { asRecord } from '#shared/record.ts';
 import { WINDOW_MIN } from './window-fit.ts';
 
 /** How the window was left. What the file doesn't tell in a usable way is absent. */
-export interface WindowState {
+interface WindowState {
   x?: number;
   y?: number;
   width?: number;

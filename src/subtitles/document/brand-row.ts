@@ -49,7 +49,7 @@ export function layOutBrandRow(
   });
 }
 
-export interface BrandNameFont {
+interface BrandNameFont {
   fontFamily: string;
   /** Only with a font of its own. */
   bold?: AssBold;

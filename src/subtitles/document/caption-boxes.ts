@@ -13,7 +13,7 @@ const WITHOUT_LETTERS = '\\1a&HFF&';
 
 const BASE_SCALE = 103;
 
-export interface CaptionBoxes {
+interface CaptionBoxes {
   /** Plain text lines, safe for the document. */
   lines: readonly string[];
   /** Where each line stands when it is an event of its own; null: all of them share one event, anchored at `y`. */

@@ -9,7 +9,7 @@ import { getShortsFontConfig } from '#media/shorts-font-presets.ts';
 import { lineWidth } from '../titles/title-fit.ts';
 import type { DocumentContext } from './context.ts';
 
-export interface DrawnLayers {
+interface DrawnLayers {
   styles: string[];
   events: string[];
   blendFiles: { name: string; text: string }[];

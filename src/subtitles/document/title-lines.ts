@@ -23,7 +23,7 @@ import { drawnBoxLines, titleBoxEvents } from './title-boxes.ts';
 import { isBareTitleLine, titleTagExtra } from './title-look.ts';
 import type { SettledTitle } from './title-place.ts';
 
-export interface TitleLines {
+interface TitleLines {
   /** `TitleMain` and `TitleAccent`, written whether they are used or not. */
   mainStyles: string[];
   tagStyle: string | null;

@@ -18,7 +18,7 @@ import type { DocumentContext } from './context.ts';
 
 export const TRANSLATION_STYLE = 'Translation';
 
-export interface Translation {
+interface Translation {
   style: string;
   rightToLeft: boolean;
   /** The events of a caption's translation; none for a caption without one. */

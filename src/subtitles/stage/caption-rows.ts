@@ -21,7 +21,7 @@ export interface CaptionRowsAnswer {
   durationSeconds: PlayedSeconds;
 }
 
-export interface CaptionRowServices {
+interface CaptionRowServices {
   createShortsRenderPlan: CreateShortsRenderPlan;
   resolveCaptionFontOverride: (
     payload: RenderPayload,

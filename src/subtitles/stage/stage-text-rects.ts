@@ -46,7 +46,7 @@ const given = (value: string | undefined) => Number(value) || null;
 
 // ---- Reading ----------------------------------------------------------------------------------------------
 
-export function parseAss(assText: string): {
+function parseAss(assText: string): {
   playRes: PlayRes;
   styles: Map<string, Fields>;
   events: Fields[];
@@ -90,7 +90,7 @@ const POS = new RegExp(String.raw`\\pos\(${NUMBER},${NUMBER}\)`);
 const MOVE = new RegExp(String.raw`\\move\(${NUMBER},${NUMBER},${NUMBER},${NUMBER}[,)]`);
 
 /** Where an event's tags put it; null for a drawing. A moving text counts where it comes to rest. */
-export function readPlacement(
+function readPlacement(
   text: string,
 ): { alignment: number | null; x: number | null; y: number | null } | null {
   const tags = (text.match(/\{[^}]*\}/g) ?? []).join('');

@@ -30,12 +30,12 @@ export interface StageTimeMap {
 }
 
 /** Nothing to do, a jump, or the end of the film. `spanIndex` is the span that plays from now on. */
-export type PlayStep =
+type PlayStep =
   | { kind: 'stay'; spanIndex: number }
   | { kind: 'seek'; sourceSeconds: SourceSeconds; spanIndex: number }
   | { kind: 'end' };
 
-export interface SpanStart {
+interface SpanStart {
   sourceSeconds: SourceSeconds;
   spanIndex: number;
 }
@@ -52,7 +52,7 @@ const PLAYHEAD_TICK = 0.05;
 /** Play flows on into a cut that begins here: a jump would break the sound. */
 const JOIN_SECONDS = 0.3;
 /** The same for the guard, which looks at the cuts' edges alone. */
-export const CUT_END_JOIN_SECONDS = 0.01;
+const CUT_END_JOIN_SECONDS = 0.01;
 
 // ---- Building ---------------------------------------------------------------------------------------------
 
@@ -121,7 +121,7 @@ export function spanAtSource(map: MaybeMap, seconds: SourceSeconds): StageSpan |
   return map?.spans[indexAtSource(map, seconds)] ?? null;
 }
 
-export function spanAtOutput(map: MaybeMap, seconds: JoinedSeconds): StageSpan | null {
+function spanAtOutput(map: MaybeMap, seconds: JoinedSeconds): StageSpan | null {
   return map?.spans.find((span) => span.outputStart <= seconds && seconds < span.outputEnd) ?? null;
 }
 
@@ -150,12 +150,12 @@ export function nextKeptSource(map: MaybeMap, seconds: SourceSeconds): SourceSec
 }
 
 /** Where play goes on after a span; after -1 that is the first one. */
-export function nextSpanSource(map: MaybeMap, spanIndex: number): SpanStart | null {
+function nextSpanSource(map: MaybeMap, spanIndex: number): SpanStart | null {
   const next = map?.spans[spanIndex + 1];
   return next ? { sourceSeconds: next.sourceStart, spanIndex: spanIndex + 1 } : null;
 }
 
-export interface PlayFacts {
+interface PlayFacts {
   /** The span that the user picked on the timeline. */
   prefer?: MaybeIndex;
   /** The length of the source file, when it is known. */

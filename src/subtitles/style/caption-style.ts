@@ -159,7 +159,7 @@ export function getBaseCaptionStyleOptions(layout: unknown, look: CaptionLook): 
 }
 
 /** Moves a style to the frame's grid. Wide frames get larger letters, but no larger margins. */
-export function scaleCaptionStyleOptions(
+function scaleCaptionStyleOptions(
   options: CaptionStyleOptions,
   playRes: PlayRes | undefined,
   captionScale: unknown,

@@ -9,17 +9,17 @@ import { cleanVideoPlace, placeApplies, placedBox } from '#geometry/video-place.
 import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/caption-types.ts';
 
 /** Pixels of the document's grid, from the top of the frame. */
-export interface TextBox {
+interface TextBox {
   top: number;
   bottom: number;
 }
 
-export interface BrandRowBox extends TextBox {
+interface BrandRowBox extends TextBox {
   left: number;
   right: number;
 }
 
-export type TextOverVideoOptions = Pick<
+type TextOverVideoOptions = Pick<
   CaptionRenderOptions,
   'videoPlace' | 'videoCard' | 'dualFrame' | 'placeAspect' | 'title' | 'sourceAspectRatio' | 'squareRoom'
 > & {
@@ -31,7 +31,7 @@ const sourceAspectOf = ({ title, sourceAspectRatio }: TextOverVideoOptions) =>
   title?.sourceAspectRatio || sourceAspectRatio;
 
 /** The box of a video that isn't where a layout with margins puts it; null when it is. */
-export function placedForText(layout: string, options: TextOverVideoOptions, playRes: PlayRes): Box | null {
+function placedForText(layout: string, options: TextOverVideoOptions, playRes: PlayRes): Box | null {
   const { videoPlace, videoCard, dualFrame, placeAspect, squareRoom } = options;
   if (!isPadLayout(layout)) return null;
   // Two pictures one above the other leave nothing of the canvas.

@@ -166,7 +166,7 @@ export function wideTitleAlignment(title: { align?: unknown }, positionPreset: u
   return title.align === 'left' ? 7 : 9;
 }
 
-export interface TitleTexts {
+interface TitleTexts {
   mode?: unknown;
   line1?: unknown;
   line2?: unknown;

@@ -70,7 +70,7 @@ export interface Bitmap extends Pick<Picture, 'w' | 'h' | 'stride' | 'color'> {
   cover: Uint8Array;
 }
 
-export interface Frame {
+interface Frame {
   width: number;
   height: number;
 }

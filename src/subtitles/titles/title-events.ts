@@ -45,7 +45,7 @@ export interface TitleLineExtra {
   tags?: string;
 }
 
-export type TitleLineExtras = Partial<Record<TitleLine, TitleLineExtra>>;
+type TitleLineExtras = Partial<Record<TitleLine, TitleLineExtra>>;
 
 export const wholeClip = (duration: number) => ({ start: 0, end: Math.max(MIN_TITLE_SECONDS, duration) });
 

@@ -10,13 +10,13 @@ import { type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 
 export { hasLine3 } from './title-block.ts';
 
-export const TITLE_FIT_MAX_SCALE = 2.4;
-export const TITLE_FIT_MIN_SCALE = 0.6;
+const TITLE_FIT_MAX_SCALE = 2.4;
+const TITLE_FIT_MIN_SCALE = 0.6;
 /** From one row's top to the next, against the upper row's size. */
-export const TITLE_FIT_LINE_PITCH = 1.08;
+const TITLE_FIT_LINE_PITCH = 1.08;
 /** Highest and lowest top edge of a line, on the 1080×1920 grid. */
-export const TITLE_TOP_EDGE = 60;
-export const TITLE_BOTTOM_EDGE = 1820;
+const TITLE_TOP_EDGE = 60;
+const TITLE_BOTTOM_EDGE = 1820;
 
 const MIN_SIZE = 8;
 /** The fonts were measured under the captions' scale; titles are drawn at 100 %. */

@@ -10,11 +10,11 @@ import { isMemberOf, TITLE_LINES, type TitleLine } from '#shared/project/project
 import { asRecord } from '#shared/record.ts';
 import type { TitleLineLook, TitleLookBase, TitleUnderLayer } from '#shared/render/caption-types.ts';
 
-export const MAX_OUTLINE2_WIDTH = 30;
-export const MAX_GLOW_WIDTH = 30;
-export const MAX_SHADOW_BLUR = 20;
+const MAX_OUTLINE2_WIDTH = 30;
+const MAX_GLOW_WIDTH = 30;
+const MAX_SHADOW_BLUR = 20;
 /** Right and down, where an ASS shadow falls by itself. */
-export const DEFAULT_SHADOW_ANGLE = 45;
+const DEFAULT_SHADOW_ANGLE = 45;
 
 const TRANSPARENT = '&HFF000000';
 /** As good as invisible. Letters that are wholly so have a hollow shadow. */
@@ -49,7 +49,7 @@ function ringOf(value: unknown, max: number, toColor: ColorReader): Ring | null 
   return color && width > 0 ? { color, width } : null;
 }
 
-export function shadowAngleOf(shadow: unknown): number | null {
+function shadowAngleOf(shadow: unknown): number | null {
   const angle = asRecord(shadow)?.angle;
   if (typeof angle !== 'number' || !Number.isFinite(angle)) return null;
   const turned = ((Math.round(angle) % 360) + 360) % 360;

@@ -16,13 +16,13 @@ import {
   usableWidth,
 } from './title-fit.ts';
 
-export const TITLE_MAX_ROWS = 3;
+const TITLE_MAX_ROWS = 3;
 /** Two ways to fold whose widest rows differ by at most this share are equally wide. */
 const ROW_TIE = 0.04;
 /** An enlarged word moves the rows below it down by this share of what it grows. */
 const WORD_GROW_ASCENT = 1;
 
-export interface BlockLimits {
+interface BlockLimits {
   /** Null or absent: the block may reach down as far as it likes. */
   floorY?: number | null;
   /** The highest top edge that the block may be moved to. */

@@ -80,7 +80,7 @@ function sizeFactors({ size, line1Size, line2Size, line3Size }: TitleLike): [num
 }
 
 /** On the 1080×1920 grid. Without a `playRes`, a title never takes the place that wide frames have for it. */
-export function getBaseFixedTitleStyleOptions(
+function getBaseFixedTitleStyleOptions(
   layout: string,
   title: TitleLike,
   playRes?: PlayRes,
@@ -108,7 +108,7 @@ export function getBaseFixedTitleStyleOptions(
 }
 
 /** Hangs line 3 under the lower of the other two. `based` is the same title before its line spacing. */
-export function placeTitleLine3(
+function placeTitleLine3(
   spaced: TitleStyleOptions,
   based: TitleStyleOptions,
   title: TitleLike,

@@ -9,14 +9,14 @@ import { asRecord } from '#shared/record.ts';
 import type { TitleLinesOn, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { drawnRows, type TitleLine, titleLinesOf, withTitleLines } from './title-block.ts';
 
-export const TITLE_TAG_MAX = 4;
+const TITLE_TAG_MAX = 4;
 /** Characters of one hashtag. */
-export const TITLE_TAG_CHARS = 12;
+const TITLE_TAG_CHARS = 12;
 /** Size against the smallest title line. */
-export const TITLE_TAG_RATIO = 0.8;
+const TITLE_TAG_RATIO = 0.8;
 /** Between the title and the row, on the 1080×1920 grid. */
 export const TITLE_TAG_GAP = 16;
-export const TITLE_TAG_MIN_SIZE = 8;
+const TITLE_TAG_MIN_SIZE = 8;
 
 export function titleTagWords(keywords: unknown): string[] {
   const words = new Set<string>();
@@ -46,7 +46,7 @@ export function titleRowBoxes(style: TitleStyleOptions, on: TitleLinesOn): { top
   );
 }
 
-export function titleBlockTop(style: TitleStyleOptions, on: TitleLinesOn): number {
+function titleBlockTop(style: TitleStyleOptions, on: TitleLinesOn): number {
   const boxes = titleRowBoxes(style, on);
   return boxes.length > 0 ? Math.min(...boxes.map(({ top }) => top)) : 0;
 }
@@ -205,7 +205,7 @@ function fitTagSize(first: string, size: number, maxWidth: number, widthOf: Widt
   return fitted;
 }
 
-export interface TitleTagsOptions
+interface TitleTagsOptions
   extends Pick<AssStyle, 'font' | 'bold' | 'outlineColour' | 'backColour' | 'outline' | 'shadow'> {
   /** Style colour; null: no hashtags. */
   color: string | null;

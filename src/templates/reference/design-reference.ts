@@ -45,7 +45,7 @@ function designFromReference(answered: Fields): TemplateDesign | null {
   return kept.length > 0 ? { ...DESIGN_DEFAULTS, ...Object.fromEntries(kept) } : null;
 }
 
-export interface ReferenceServices {
+interface ReferenceServices {
   server: Pick<OwnServer, 'call' | 'health'>;
   stills: VideoStills;
   save(template: Template): Promise<SaveAnswer>;

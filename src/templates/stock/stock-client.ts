@@ -34,7 +34,7 @@ const REFUSALS: Record<number, string> = { 400: 'invalid', 401: 'auth', 404: 'of
 type Fetched = OkAnswer<{ path: string; item: StockItem; credit: CreditLine }>;
 type FetchOptions = Pick<DownloadOptions, 'onProgress'>;
 
-export interface StockClientOptions extends Pick<DownloadOptions, 'downloadFetch' | 'tmpDir'> {
+interface StockClientOptions extends Pick<DownloadOptions, 'downloadFetch' | 'tmpDir'> {
   server: Pick<OwnServer, 'call' | 'health'>;
 }
 

@@ -37,7 +37,7 @@ const DROP_KEYS = [
   'layers',
 ] satisfies (keyof RenderPayload)[];
 
-export interface ThumbBoardServices {
+interface ThumbBoardServices {
   register: RegisterHandle;
   toolInputs: ReadonlyMap<string, ToolInput>;
   toolOutputs: Set<string>;

@@ -26,7 +26,7 @@ export interface Owned {
   acct?: string;
 }
 
-export interface ThumbSlot extends Owned {
+interface ThumbSlot extends Owned {
   framePath: string;
   at: number;
   bundle: string | null;

@@ -29,7 +29,7 @@ export type ThumbClient = Pick<
   'upload' | 'create' | 'poll' | 'cancel' | 'fetchJson' | 'fetchResult' | 'discard' | 'ack'
 >;
 
-export interface ThumbPress extends Owned {
+interface ThumbPress extends Owned {
   aspect: ThumbAspect;
   prompt: string;
   words: string;

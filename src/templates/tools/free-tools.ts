@@ -26,7 +26,7 @@ const DETAIL_MAX = 300;
 
 export const SAVE_TITLE = '저장할 곳';
 
-export interface FreeToolServices {
+interface FreeToolServices {
   os: Pick<Os, 'openDialog' | 'showItem'>;
   askSavePath: AskSavePath;
   probe: Pick<MediaProbe, 'sourceMediaInfo' | 'decodedPicture' | 'placeSourceAspect'>;

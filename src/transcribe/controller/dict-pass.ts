@@ -17,7 +17,7 @@ export interface DictHold {
 
 export const DICT_HOLD: DictHold = { pollMs: 2000, maxMs: 30 * 60_000 };
 
-export interface DictPassOptions {
+interface DictPassOptions {
   renderActive?: () => boolean;
   dictHold: DictHold;
 }

@@ -8,7 +8,7 @@ import { cleanTitle } from './start-rules.ts';
 /** How long a finished run waits for the start that takes it over. */
 export const EARLY_TTL_MS = 20 * 60_000;
 
-export interface EarlyRequest {
+interface EarlyRequest {
   audioPath: string;
   prompt?: string;
   title?: string;

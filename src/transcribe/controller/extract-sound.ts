@@ -3,7 +3,7 @@ import { extractSectionAudio } from '../transcribe-section.ts';
 import type { TranscribeSection } from '../types.ts';
 import { extractWav } from '../whisper/whisper-runner.ts';
 
-export interface SoundRequest {
+interface SoundRequest {
   videoPath: string;
   /** Null for the whole source. */
   section: TranscribeSection | null;

@@ -41,7 +41,7 @@ async function statPrint(path: string): Promise<string> {
   return info ? `${info.size}:${Math.round(info.mtimeMs)}` : '';
 }
 
-export interface ChunkedSound {
+interface ChunkedSound {
   plan: readonly Chunk[];
   chunkSeconds: number;
   whisper: RetimeCommand;
@@ -57,7 +57,7 @@ export interface ChunkedSound {
   onChunk?: (report: ChunkReport) => void;
 }
 
-export interface ChunkedHearing {
+interface ChunkedHearing {
   timed: TimedWord[];
   chunks: number;
   cachedChunks: number;

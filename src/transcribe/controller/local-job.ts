@@ -13,7 +13,7 @@ const PREVIEW_PUSH_MS = 300;
 /** With less the disk is full. */
 const LEAST_FREE_BYTES = 1024 * 1024;
 
-export interface LocalJobRequest {
+interface LocalJobRequest {
   videoPath: string;
   /** The dictionary's words, joined. */
   prompt: string;

@@ -3,7 +3,7 @@ import { failed } from '#shared/answer.ts';
 /** A transcription, the alignment of words that were heard before, or the background dictionary pass. */
 export type LockKind = 'transcribe' | 'retime' | 'dict';
 
-export interface Claim {
+interface Claim {
   kind: LockKind;
   /** The source of a transcription or dictionary pass. */
   path?: string;

@@ -17,7 +17,7 @@ export interface RestartHold {
 
 export const RESTART_HOLD: RestartHold = { graceMs: 1500, pollMs: 500, maxMs: 180_000 };
 
-export interface LongHearingOptions {
+interface LongHearingOptions {
   pass: RetimePass;
   whisper: RetimeCommand;
   /** Serves those who wait; answers whether there was anybody. */
@@ -27,7 +27,7 @@ export interface LongHearingOptions {
   restartHold: RestartHold;
 }
 
-export interface LongSound extends Pick<WhisperRun, 'wavPath' | 'outBase'> {
+interface LongSound extends Pick<WhisperRun, 'wavPath' | 'outBase'> {
   seconds: number | undefined;
   onProgress(percent: number): void;
 }

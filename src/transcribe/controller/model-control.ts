@@ -11,7 +11,7 @@ import {
 import type { TranscribeModelState } from '../types.ts';
 import type { WhisperModel } from '../whisper/whisper-models.ts';
 
-export interface ModelControlOptions {
+interface ModelControlOptions {
   manifest: WhisperModel;
   dir: string;
   totalMemoryBytes: number;

@@ -4,7 +4,7 @@ import { type HeardWindow, planRefill } from '../whisper/whisper-refill.ts';
 import type { ControllerContext } from './context.ts';
 import { type HearRequest, hearWindow } from './hear-window.ts';
 
-export interface RefillRequest extends Pick<HearRequest, 'whisper' | 'tempDir'> {
+interface RefillRequest extends Pick<HearRequest, 'whisper' | 'tempDir'> {
   transcript: Transcript;
   wavPath: string;
   audioSeconds: number | undefined;

@@ -17,7 +17,7 @@ import { normalizeLanguage } from './start-rules.ts';
 /** A long run that ends sooner is waited for: stopped, it has to begin again. */
 const AHEAD_WAIT_MS = 60_000;
 
-export interface RetimeAheadRequest {
+interface RetimeAheadRequest {
   videoPath: string;
   words: readonly RetimeWord[];
   windows: readonly RetimeWindow[];

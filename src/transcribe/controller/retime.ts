@@ -21,7 +21,7 @@ import {
 } from './retime-pass.ts';
 import { normalizeLanguage } from './start-rules.ts';
 
-export interface RetimeOptions {
+interface RetimeOptions {
   renderActive?: () => boolean;
   restartHold: RestartHold;
   /** Infinite: every source is heard whole. */
@@ -30,7 +30,7 @@ export interface RetimeOptions {
   onChunk?: (report: ChunkReport) => void;
 }
 
-export interface RetimeRequest {
+interface RetimeRequest {
   videoPath: string;
   words: readonly RetimeWord[];
   language?: string;

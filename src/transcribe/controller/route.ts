@@ -17,13 +17,13 @@ import { cloudStartLanguage, normalizeLanguage } from './start-rules.ts';
 const MAX_DETAIL = 200;
 
 /** A transcription that has the lock. */
-export interface RouteRequest extends Omit<ServerJobRequest, 'shownPath'> {
+interface RouteRequest extends Omit<ServerJobRequest, 'shownPath'> {
   language: TranscribeLanguage;
   provider?: 'whisper';
   section?: TranscribeSection | null;
 }
 
-export interface ServerWay {
+interface ServerWay {
   client: ServerTranscriber;
   run(request: ServerJobRequest): Promise<TranscribeResult>;
 }

@@ -27,7 +27,7 @@ export interface DictGraft {
 export type DictProgress =
   { projectId: string; percent: number; etaMs: number | null } | { projectId: string; done: true };
 
-export interface DictPassReport {
+interface DictPassReport {
   ok: boolean;
   reason: string | null;
   swaps: number;
@@ -40,7 +40,7 @@ export interface DictPassHooks {
   onDictPass: (report: DictPassReport) => void;
 }
 
-export interface DictPassesOptions extends DictPassHooks {
+interface DictPassesOptions extends DictPassHooks {
   run: RunDictPass;
   now: () => number;
   polished(transcript: Transcript): Transcript;

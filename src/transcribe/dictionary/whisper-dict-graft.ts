@@ -161,7 +161,7 @@ function widenGroups(groups: readonly Group[], steps: readonly WordStep[]): void
   }
 }
 
-export interface GraftLimits {
+interface GraftLimits {
   maxCells?: number;
   pieceSeconds?: number;
 }

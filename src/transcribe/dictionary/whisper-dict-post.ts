@@ -25,7 +25,7 @@ const CHARACTER_CLASSES = [
   [/[A-Za-z]/, 'L'],
 ] as const;
 
-export interface DictChange {
+interface DictChange {
   from: string;
   to: string;
 }

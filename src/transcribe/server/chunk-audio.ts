@@ -17,7 +17,7 @@ export interface ChunkRange extends ChunkSpan {
 export const chunkRanges = (plan: readonly ChunkSpan[], tempDir: string): ChunkRange[] =>
   plan.map((span, index) => ({ ...span, path: join(tempDir, `chunk-${index}.ogg`) }));
 
-export interface ChunkSound {
+interface ChunkSound {
   videoPath: string;
   /** "scribe" hears more in a better sound. */
   engine?: 'scribe';
@@ -60,7 +60,7 @@ export function scribeRedoArgs(sound: ChunkSound, range: ChunkRange): string[] {
 }
 
 /** The first chunk of a job, and the one after its last. */
-export type ChunkJob = readonly [from: number, to: number];
+type ChunkJob = readonly [from: number, to: number];
 
 /**
  * The first chunks stand alone, so that the first is soon there. Later jobs hold more: each reads the source from its
@@ -88,7 +88,7 @@ interface ChunkSet {
   stop(): Promise<void>;
 }
 
-export interface ChunkWork extends Omit<ChunkSound, 'fillGaps'> {
+interface ChunkWork extends Omit<ChunkSound, 'fillGaps'> {
   ffmpegPath: string;
   ranges: readonly ChunkRange[];
   signal: AbortSignal;
@@ -136,7 +136,7 @@ function startChunkJobs(work: ChunkWork, fillGaps: boolean, first = 0): ChunkSet
   };
 }
 
-export interface WrittenChunk {
+interface WrittenChunk {
   measure: ChunkMeasure;
   fillGaps: boolean;
 }

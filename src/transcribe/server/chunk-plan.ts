@@ -14,7 +14,7 @@ export const SERVER_MAX_CHUNK_SEC = 61;
 const QUIET_MIN_CHUNK_SEC = 55;
 
 /** Chunks of one minute; what is left over for less than a second joins the last. */
-export function chunkPlan(audioSeconds: number): ChunkSpan[] {
+function chunkPlan(audioSeconds: number): ChunkSpan[] {
   const count = Math.max(1, Math.floor((audioSeconds - MIN_TAIL_SEC) / CHUNK_SEC) + 1);
   return Array.from({ length: count }, (_, index) => {
     const start = index * CHUNK_SEC;

@@ -28,8 +28,7 @@ export interface HeardChunk {
   how: 'cached' | 'sent' | 'recovered' | 'silent';
 }
 
-export interface HearingRun
-  extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken' | 'fallback' | 'signal'> {
+interface HearingRun extends Pick<ServerRequest, 'prompt' | 'language' | 'spoken' | 'fallback' | 'signal'> {
   ownServer: OwnServer;
   server: TranscribeCapabilities;
   /** Whose answers they are. */

@@ -64,7 +64,7 @@ export async function readLevelFile(path: string, signal?: AbortSignal): Promise
 }
 
 /** The same sound on the same clock as in the chunks. */
-export function levelArgs(videoPath: string, outPath: string): string[] {
+function levelArgs(videoPath: string, outPath: string): string[] {
   return [
     ...['-y', '-i', videoPath],
     ...['-filter_complex', `[0:a]aresample=${LEVEL_RATE},asetpts=PTS-STARTPTS[l]`, '-map', '[l]'],
@@ -72,7 +72,7 @@ export function levelArgs(videoPath: string, outPath: string): string[] {
   ];
 }
 
-export interface LevelRequest {
+interface LevelRequest {
   ffmpegPath: string;
   videoPath: string;
   tempDir: string;

@@ -26,7 +26,7 @@ const QUIET_KEEP_DB = 1;
 const TINY = 1e-9;
 
 /** All in whole milliseconds from the start of the sound. */
-export interface CutSearch {
+interface CutSearch {
   /** Where the chunk starts that the cut will end. */
   startMs: number;
   /** The first and the last place where the cut may lie, and the one it takes when no other is better. */

@@ -7,7 +7,7 @@ const living = new Set<ChildProcess>();
 
 const ERROR_TAIL_LENGTH = 2000;
 
-export interface ChildRunOptions {
+interface ChildRunOptions {
   /** Added to the environment that the program inherits. */
   env?: Readonly<Record<string, string>>;
   /** Lets everything else on the machine go first. */
@@ -22,7 +22,7 @@ export interface ChildRunOptions {
   onStderr?: (text: string) => void;
 }
 
-export interface ChildEnd {
+interface ChildEnd {
   cancelled: boolean;
   /** Null when a signal ended the program or it never started. */
   code: number | null;

@@ -42,7 +42,7 @@ export const WHISPER_MODELS = {
   }),
 } as const satisfies Record<string, WhisperModel>;
 
-export interface Device {
+interface Device {
   platform: string;
   arch: string;
   totalMemoryBytes: number;

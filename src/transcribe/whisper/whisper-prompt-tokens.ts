@@ -10,7 +10,7 @@ const MAX_VOCABULARY = 200_000;
 type Vocabulary = ReadonlySet<string>;
 
 /** Pieces of text that no token reaches across, over a byte string. */
-export const SPLIT =
+const SPLIT =
   /'(?:s|t|re|ve|m|ll|d)| ?[A-Za-z]+| ?[0-9]+| ?[^ \t\n\v\f\rA-Za-z0-9]+|[ \t\n\v\f\r]+(?![^ \t\n\v\f\r])|[ \t\n\v\f\r]+/g;
 
 const vocabularies = new Map<string, Vocabulary | null>();
@@ -48,7 +48,7 @@ function vocabularyIn(head: Buffer): Vocabulary | null {
 }
 
 /** Null for a file that is missing or no model. The answer holds for the life of the process. */
-export function readVocab(modelPath: string): Vocabulary | null {
+function readVocab(modelPath: string): Vocabulary | null {
   const known = vocabularies.get(modelPath);
   if (known !== undefined) return known;
   let vocabulary: Vocabulary | null = null;

@@ -159,7 +159,7 @@ export interface HeardWindow extends RetimeWindow {
   words: readonly TranscriptWord[];
 }
 
-export interface RefillResult {
+interface RefillResult {
   transcript: Transcript;
   added: number;
   /** Words that whisper only repeated. */

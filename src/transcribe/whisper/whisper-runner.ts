@@ -27,7 +27,7 @@ const DTW_REJECTED =
 
 // ── Other programs ──────────────────────────────────────────────────────────────────────────────────────
 
-export interface RunProcessOptions {
+interface RunProcessOptions {
   signal?: AbortSignal;
   /** After a stop the call fails only when the program has closed: its files can then be removed. */
   waitClose?: boolean;
@@ -104,7 +104,7 @@ export function resolveWhisperBinary({
 }
 
 /** Empty when the model is not known to have one. */
-export function dtwPresetFor(model: string): string {
+function dtwPresetFor(model: string): string {
   const key = basename(model)
     .trim()
     .replace(/^ggml-|\.bin$/gi, '');
@@ -112,12 +112,12 @@ export function dtwPresetFor(model: string): string {
 }
 
 /** How much context a carried prompt needs: whisper fills any spare room with the text before, and then loops. */
-export function promptContextTokens(prompt: string, modelPath: string): number {
+function promptContextTokens(prompt: string, modelPath: string): number {
   if (!prompt) return 0;
   return Math.min((promptTokenCount(modelPath, prompt) || [...prompt].length) + 1, PROMPT_CONTEXT_CAP);
 }
 
-export interface WhisperArgs {
+interface WhisperArgs {
   modelPath: string;
   wavPath: string;
   /** Without an ending: whisper-cli adds ".json". */
@@ -175,7 +175,7 @@ export interface WhisperTimings {
 }
 
 /** Reads the report that whisper-cli prints at its end; what it doesn't tell is absent. */
-export function parseWhisperTimings(text: string): WhisperTimings {
+function parseWhisperTimings(text: string): WhisperTimings {
   const timings: Record<string, number> = {};
   const times = /\b(load|mel|sample|encode|decode|batchd|prompt|total) time =\s*([\d.]+) ms/g;
   for (const [, name, value] of text.matchAll(times)) timings[`${name}Ms`] = Number(value);

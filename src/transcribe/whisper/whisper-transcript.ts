@@ -7,7 +7,7 @@ import {
 import { asRecord } from '#shared/record.ts';
 
 /** A pause of at least this length ends a sentence. */
-export const SENTENCE_GAP_SECONDS = 0.8;
+const SENTENCE_GAP_SECONDS = 0.8;
 /** How long a word goes on after the mark of its last syllable. */
 const WORD_TAIL_SECONDS = 0.35;
 const DTW_UNIT_MS = 10;

@@ -86,7 +86,7 @@ export function mergeChunkWords(chunks: readonly (readonly TimedWord[])[]): Time
 
 // ── Records ─────────────────────────────────────────────────────────────────────────────────────────────
 
-export interface ChunkKeyParts {
+interface ChunkKeyParts {
   fingerprint: string;
   modelFile: string;
   modelPrint: string;

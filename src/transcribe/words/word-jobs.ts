@@ -27,7 +27,7 @@ async function readHearing({ path }: { path: string }): Promise<Hearing> {
   return { transcript: parseWhisperJson(output), measured: hasDtwTimings(output) };
 }
 
-export interface FinishedHearing {
+interface FinishedHearing {
   transcript: Transcript;
   /** The transcript before the dictionary touched it, when another hearing could bring in words of it. */
   dictBase?: Transcript;
@@ -46,7 +46,7 @@ function finishHearing({ transcript, measured, prompt }: Hearing & { prompt: str
   };
 }
 
-export interface GraftRequest {
+interface GraftRequest {
   base: Transcript;
   /** Of the hearing with the dictionary, whose sound begins at `offset` of the source. */
   path: string;

@@ -46,14 +46,14 @@ export interface TimedWord {
 }
 
 /** A stretch that is worth another hearing: words in the list, both ends included, and their sound. */
-export interface RepairWindow extends WordRange, RetimeWindow {}
+interface RepairWindow extends WordRange, RetimeWindow {}
 
 /** What was heard there. */
 export interface Patch extends RepairWindow {
   timed: readonly TimedWord[];
 }
 
-export type RetimeResult = Pick<RetimeDone, 'words' | 'matched' | 'total' | 'repaired' | 'patchedRanges'>;
+type RetimeResult = Pick<RetimeDone, 'words' | 'matched' | 'total' | 'repaired' | 'patchedRanges'>;
 
 /** For each word the place of its partner in the other list, or NONE. */
 type Pairs = number[];
@@ -68,7 +68,7 @@ const baseEnd = ({ start, end }: RetimeWindow) => (end > start ? end : start);
 
 // ── Pairing by text ─────────────────────────────────────────────────────────────────────────────────────
 
-export interface PairOptions {
+interface PairOptions {
   /** Lets words be skipped only where all that follows agrees to the end of both lists. */
   strictEnds?: boolean;
   maxGapSeconds?: number;
@@ -398,7 +398,7 @@ export interface RetimeSteps {
   ): RetimeResult | Promise<RetimeResult>;
 }
 
-export interface RepairRequest {
+interface RepairRequest {
   words: readonly RetimeWord[];
   timed: readonly TimedWord[];
   /** Hears a stretch once more; null when that failed. What it throws ends the retiming. */

@@ -23,7 +23,7 @@ function changedWord(before: string, after: string): [wrong: string, right: stri
     : null;
 }
 
-export interface CaptionEdits {
+interface CaptionEdits {
   /**
    * `edits` hold each line as it was when it was opened. `clipId` is the clip in which that was: its text never lands in
    * another one. Tells whether anything changed.
@@ -34,7 +34,7 @@ export interface CaptionEdits {
 }
 
 /** The dictionary for all projects, with which later videos are heard. */
-export interface SharedDictionary {
+interface SharedDictionary {
   add(entry: DictionaryEntry): Promise<unknown>;
   remove(word: { from: string }): Promise<unknown>;
 }

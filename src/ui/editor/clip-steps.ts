@@ -7,7 +7,7 @@ import { registered } from '#ui/places/register.ts';
 import { type BatchWishes, type FlowApply, RENDER_ORDER } from '#ui/places/steps.ts';
 import type { Editor } from './editor-store.ts';
 
-export interface ReadyClips {
+interface ReadyClips {
   /** With the commands applied. */
   project: Project;
   commands: EditCommand[];

@@ -74,7 +74,7 @@ export function jumpTo(history: HistoryState, depth: number): HistoryState {
 
 // ── The list of steps ───────────────────────────────────────────────────────────────────────────────────
 
-export interface StepMeta {
+interface StepMeta {
   label: string;
   at: number;
   /** The key that the step was made under. */

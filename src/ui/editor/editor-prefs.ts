@@ -8,7 +8,7 @@ const PANELS_KEY = 'editor-panels';
 const MAX_PROJECTS = 40;
 export const PANEL_WIDTH = { min: 320, usual: 392, max: 560 } as const;
 
-export interface PanelMemory {
+interface PanelMemory {
   /** When it was last written. */
   at: number;
   clipId?: string;

@@ -21,7 +21,7 @@ import {
 import { editNoticeFor } from './edit-notices.ts';
 
 /** What the next action is about. Picks that are gone from the clip fall away by themselves. */
-export interface Picked {
+interface Picked {
   cutId: string | null;
   captionId: string | null;
   layerId: string | null;
@@ -29,7 +29,7 @@ export interface Picked {
   stagePick: 'title' | 'caption' | null;
 }
 
-export interface Notice {
+interface Notice {
   text: string;
   tone?: 'fail';
   /** The project as the action left it; undo is offered as long as it is still so. */

@@ -1,7 +1,7 @@
 // Keys as controls name them: which press fits one, and how it is shown.
 import type { Control } from '#ui/places/feature.ts';
 
-export interface KeyPattern {
+interface KeyPattern {
   key: string;
   code?: string;
   shiftKey?: true;
@@ -36,7 +36,7 @@ export function parseShortcutLabel(label: string): KeyPattern | null {
   return key === null ? null : { key, ...held };
 }
 
-export type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'metaKey' | 'ctrlKey' | 'altKey'>;
 
 function fits(
   { key, code, shiftKey, metaKey, altKey }: KeyPattern,

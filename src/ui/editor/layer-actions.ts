@@ -114,7 +114,7 @@ export function wholeClipSpan(
   return { patch: spanAt(clip, playheadOutput, seconds), remember: null };
 }
 
-export interface Spread {
+interface Spread {
   /** The other clips that can take a copy, each with the copy's time. */
   targets: { clipId: string; span: LayerSpan }[];
   skipped: number;
@@ -151,7 +151,7 @@ export type LayerBlock =
   | 'empty-clip'
   | 'no-room';
 
-export interface LayerAction {
+interface LayerAction {
   id: LayerActionId;
   group: 'order' | 'align' | 'media' | 'home' | 'time';
   block: LayerBlock | null;

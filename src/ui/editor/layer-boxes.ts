@@ -9,7 +9,7 @@ import type { Aspect, ImageLayer, Layer, MotionLayer, VideoLayer } from '#shared
 import type { Size } from '#shared/render/render-types.ts';
 
 /** Top left corner and width; the height follows from the picture. */
-export type LayerPlace = Pick<Box, 'x' | 'y' | 'w'>;
+type LayerPlace = Pick<Box, 'x' | 'y' | 'w'>;
 type PictureKind = 'image' | 'video';
 
 const GRAIN = 3;

@@ -10,7 +10,7 @@ import type { Zoom } from '#ui/features/timeline/timeline-layout.ts';
 
 const EDGE = 1e-9;
 
-export interface LayerDrag {
+interface LayerDrag {
   layer: Layer;
   edge: Edge;
   pointerSource?: SourceSeconds;
@@ -23,7 +23,7 @@ export interface LayerDrag {
   free?: boolean;
 }
 
-export interface LayerDragAnswer {
+interface LayerDragAnswer {
   patch: { from: JoinedSeconds } | { to: JoinedSeconds } | null;
   snapped: number | null;
 }

@@ -5,7 +5,7 @@ import styles from './line-field.module.css';
 import type { TextRange } from './script-store.ts';
 import { captionEdits } from './workspace-actions.ts';
 
-export interface LineFieldProps {
+interface LineFieldProps {
   clipId: string;
   caption: Caption;
   /** What is marked at first, so that typing replaces it; without it the cursor stands at the end. */

@@ -24,14 +24,14 @@ interface OfClip {
   title: string;
 }
 
-export interface RunningMake extends OfClip {
+interface RunningMake extends OfClip {
   kind: RenderKind;
   progress: ShownProgress | null;
   /** The first progress, from which the time left is reckoned. */
   first: { at: number; percent: number } | null;
 }
 
-export interface ExportRequest extends OfClip {
+interface ExportRequest extends OfClip {
   /** When it was asked; also its identity. */
   key: number;
   /** Without one the core asks for the place when it renders. */
@@ -59,7 +59,7 @@ interface ExportOptions {
   mode?: 'auto' | 'dialog';
 }
 
-export interface MakeState {
+interface MakeState {
   running: RunningMake | null;
   /** An export whose clip is not ready yet. */
   waiting: ExportRequest | null;
@@ -90,7 +90,7 @@ export interface MakeJobsOptions {
   timing: FilmTiming;
 }
 
-export interface MakeJobs extends Readable<MakeState> {
+interface MakeJobs extends Readable<MakeState> {
   exportOneClip(options?: ExportOptions): Promise<void>;
   /** Asks for another folder for the last film; the next ones go there, too. */
   moveLastOutput(): Promise<void>;

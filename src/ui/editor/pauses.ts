@@ -11,7 +11,7 @@ import type { Editor, EditorState } from './editor-store.ts';
 import { MAKE_TEXTS, OFF_TEXTS } from './ko-editor.ts';
 import { isLongClip, REST_MS } from './long-clip.ts';
 
-export type PauseRule = Pick<PauseAuto, 'overSeconds' | 'keepSeconds'>;
+type PauseRule = Pick<PauseAuto, 'overSeconds' | 'keepSeconds'>;
 const USUAL_RULE: PauseRule = { overSeconds: 0.7, keepSeconds: 0.2 };
 
 export interface PauseState {
@@ -25,7 +25,7 @@ export interface PauseState {
   measured: boolean;
 }
 
-export interface Pauses extends Readable<PauseState> {
+interface Pauses extends Readable<PauseState> {
   /** Follows the open project until the answered function is called. */
   follow(): () => void;
   setRule(rule: Partial<PauseRule>): void;

@@ -12,7 +12,7 @@ import type { PlayheadState } from './playhead.ts';
 /** A caption fades in over its first frame. Whoever goes to one wants to see it: so much later it is there. */
 export const CAPTION_SEEN_SECONDS = 0.08;
 
-export interface PlayedLine {
+interface PlayedLine {
   caption: Caption;
   cut: Segment;
   /** Where it lies on the axis; played seconds on that of the clip as it plays. */
@@ -43,7 +43,7 @@ export function playedLines(clip: Clip): PlayedLine[] {
 
 // ── What is heard now ───────────────────────────────────────────────────────────────────────────────────
 
-export interface Heard {
+interface Heard {
   captionId: string | null;
   /** The word of the transcript; -1 between lines. */
   word: number;

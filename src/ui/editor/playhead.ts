@@ -76,7 +76,7 @@ export function createPlayhead(): Playhead {
 // ── The moment that is shown ────────────────────────────────────────────────────────────────────────────
 
 /** A moment of the source in one cut of the clip: a clip may show the same moment twice. */
-export interface Moment {
+interface Moment {
   sourceSeconds: SourceSeconds;
   segmentId: string | null;
 }

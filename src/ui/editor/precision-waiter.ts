@@ -10,7 +10,7 @@ const WAIT_MS = 20_000;
 const STALE_MS = 15_000;
 
 /** What a run of the aligner was started for. */
-export interface PrecisionRun {
+interface PrecisionRun {
   sentences: readonly AlignedSentence[];
   wordCount: number;
   /** The words' times are a server's guess, so that also a failed try is noted. */
@@ -36,14 +36,12 @@ export function precisionCommand(
   };
 }
 
-export interface PrecisionProgress {
+interface PrecisionProgress {
   projectId: string;
   done?: boolean;
   percent?: number;
   etaMs?: number | null;
 }
-
-export type PrecisionWaiter = ReturnType<typeof createPrecisionWaiter>;
 
 /** Watches one run at a time, and lets one export at a time wait for it. `onDrop` hears of runs that are given up. */
 export function createPrecisionWaiter(

@@ -13,7 +13,7 @@ const FLUSH_ROUNDS = 5;
 const FIRST_RETRY_MS = 2000;
 const LAST_RETRY_MS = 30_000;
 
-export interface SaveState {
+interface SaveState {
   saved: boolean;
   /** Why the last attempt failed; null when it didn't. */
   failure: string | null;
@@ -26,7 +26,7 @@ export interface ProjectSaver extends Readable<SaveState> {
   end(): Promise<boolean>;
 }
 
-export interface SaverOptions {
+interface SaverOptions {
   editor: Readable<EditorState>;
   /** Answers why it failed, or null. */
   write: (project: Project) => Promise<string | null>;

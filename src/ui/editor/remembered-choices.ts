@@ -9,7 +9,7 @@ export type Howto = (typeof HOWTOS)[number];
 const MAX_NOTES = 5;
 const KEY = 'qx.editor.choices';
 
-export interface RememberedChoices {
+interface RememberedChoices {
   /** The way in which the last draft was made. */
   howto?: Howto;
   bgmAuto?: boolean;

@@ -13,13 +13,13 @@ export interface TextRange {
   to: number;
 }
 
-export interface LineEdit {
+interface LineEdit {
   captionId: string;
   /** What is marked in the text at first; without it the cursor stands at the end. */
   marked?: TextRange;
 }
 
-export interface ScriptState {
+interface ScriptState {
   pick: ScriptPick | null;
   /** The pointer is still picking. */
   isPicking: boolean;

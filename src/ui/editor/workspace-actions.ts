@@ -103,7 +103,7 @@ export const nameOf = (id: string): string => {
   return control ? controlName(control, facts()) : '';
 };
 
-export interface ShownControl {
+interface ShownControl {
   name: string;
   key: string;
   /** The name with the key, for a tooltip. */

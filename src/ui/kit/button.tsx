@@ -55,7 +55,7 @@ export function Button({
   );
 }
 
-export interface IconButtonProps extends Omit<ButtonProps, 'children' | 'icon'> {
+interface IconButtonProps extends Omit<ButtonProps, 'children' | 'icon'> {
   /** What it does, in words: the accessible name and the tooltip. */
   label: string;
   icon: ReactNode;

@@ -128,7 +128,7 @@ function ColourPicker({ start, onPick }: { start: string; onPick: (colour: strin
   );
 }
 
-export interface ColorPickButtonProps {
+interface ColorPickButtonProps {
   value: string | null;
   initial?: string;
   onPick: (colour: string) => void;
@@ -161,7 +161,7 @@ export function ColorPickButton({ value, initial, onPick, title, label }: ColorP
   );
 }
 
-export interface SwatchesProps {
+interface SwatchesProps {
   value: string;
   colors: readonly string[];
   /** How a palette name looks; values that begin with "#" show themselves. */

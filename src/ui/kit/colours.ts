@@ -14,7 +14,7 @@ const hexOf = (parts: number[]) =>
   `#${parts.map((part) => Math.round(part).toString(16).padStart(2, '0')).join('')}`;
 
 /** Hue in degrees, saturation and value from 0 to 1. */
-export interface Hsv {
+interface Hsv {
   h: number;
   s: number;
   v: number;

@@ -3,7 +3,7 @@ import type { SourceSeconds } from '#shared/clocks.ts';
 import { same } from '#shared/project/fields.ts';
 import { createSlots } from './slots.ts';
 
-export interface StillMoment {
+interface StillMoment {
   url: string;
   at: SourceSeconds;
   /** Of its longer side. */

@@ -16,7 +16,7 @@ export interface DragMove {
   shiftKey: boolean;
 }
 
-export interface DragHandlers {
+interface DragHandlers {
   /** The first one comes when the pointer has moved far enough to mean it. */
   onMove: (move: DragMove) => void;
   /** `moved`: false for a click. `canceled`: what was done is to be taken back. */

@@ -1,6 +1,6 @@
 import { normalHex } from './colours.ts';
 
-export interface EyeDropperOptions {
+interface EyeDropperOptions {
   /** Starts one sampling and resolves with the colour. */
   open: (signal: AbortSignal) => Promise<string>;
   onPick: (colour: string) => void;

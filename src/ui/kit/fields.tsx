@@ -4,7 +4,7 @@ import { classes } from './classes.ts';
 import styles from './fields.module.css';
 import { type NumberEdit, nextNumberDraft } from './number-draft.ts';
 
-export interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'size' | 'onChange'> {
+interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'size' | 'onChange'> {
   /** The accessible name; shown nowhere. */
   label: string;
   value: string;
@@ -49,7 +49,7 @@ export function TextField({
   );
 }
 
-export interface NumberInputProps {
+interface NumberInputProps {
   label: string;
   value: number;
   disabled?: boolean;
@@ -94,7 +94,7 @@ export function NumberInput({ label, value, disabled, unit, step = 0.1, onSend }
   );
 }
 
-export interface SliderProps {
+interface SliderProps {
   label: string;
   value: number;
   min: number;
@@ -126,7 +126,7 @@ export function Slider({ label, value, min, max, step = 1, disabled, onChange, o
   );
 }
 
-export interface SwitchProps {
+interface SwitchProps {
   label: string;
   on: boolean;
   disabled?: boolean;
@@ -155,7 +155,7 @@ export interface Choice<Value extends string> {
   title?: string;
 }
 
-export interface ChoiceProps<Value extends string> {
+interface ChoiceProps<Value extends string> {
   label: string;
   value: Value;
   choices: readonly Choice<Value>[];

@@ -1,6 +1,6 @@
 import type { Readable } from './store.ts';
 
-export interface ListStore<Item> extends Readable<readonly Item[]> {
+interface ListStore<Item> extends Readable<readonly Item[]> {
   /** Loads again; answers what the store then holds. */
   reload(): Promise<readonly Item[]>;
   /** Loads once. */

@@ -7,7 +7,7 @@ export type NumberEdit =
   | { kind: 'escape' }
   | { kind: 'left' };
 
-export interface NumberDraft {
+interface NumberDraft {
   /** The text that stands in the field instead of the value; null for none. */
   draft: string | null;
   /** The value to send now, or null. */

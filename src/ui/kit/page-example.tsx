@@ -20,7 +20,7 @@ export interface ExampleChip {
   credit?: string;
 }
 
-export interface PageExampleProps {
+interface PageExampleProps {
   id: string;
   chips: readonly ExampleChip[];
   /** Any other than a chip's shows the first. */

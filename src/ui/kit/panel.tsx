@@ -6,7 +6,7 @@ import { Switch } from './fields.tsx';
 import styles from './panel.module.css';
 import { ProgressBar } from './progress.tsx';
 
-export interface PanelSectionProps {
+interface PanelSectionProps {
   title: string;
   on?: boolean;
   onToggle?: (on: boolean) => void;
@@ -44,7 +44,7 @@ export function Fold({ title, children }: { title: string; children: ReactNode }
   );
 }
 
-export interface PanelStateProps {
+interface PanelStateProps {
   /**
    * empty: nothing here yet. loading: a moment. busy: work that takes a while, with its percent.
    * failed: what to do next. off: why this can't be used now.
@@ -85,7 +85,7 @@ export function Key({ children }: { children: ReactNode }) {
   return <kbd className={styles.key}>{children}</kbd>;
 }
 
-export interface TabsProps<Value extends string> {
+interface TabsProps<Value extends string> {
   label: string;
   value: Value;
   tabs: readonly { value: Value; label: string; icon?: ReactNode }[];

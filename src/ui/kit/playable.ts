@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { mediaSrc } from '#shared/media-src.ts';
 
 /** What the page can't play of a source; null when it plays all that there is. */
-export type Unplayed = 'picture' | 'sound' | 'both' | null;
+type Unplayed = 'picture' | 'sound' | 'both' | null;
 
 function tracksOf(url: string): Promise<{ picture: boolean; sound: boolean }> {
   const video = document.createElement('video') as HTMLVideoElement & { captureStream(): MediaStream };

@@ -1,6 +1,6 @@
 export type PollState = 'loading' | 'ready' | 'failed';
 
-export interface PollerOptions<Result> {
+interface PollerOptions<Result> {
   get: () => Promise<Result>;
   onRead: (result: Result) => void;
   onState: (state: PollState) => void;

@@ -37,7 +37,7 @@ export function isCovered(kind: PopupKind): boolean {
   return COVERED_BY[kind].some((other) => openPopups.get()[other] > 0);
 }
 
-export interface KeyFacts {
+interface KeyFacts {
   key: string;
   shift: boolean;
   inside: boolean;
@@ -48,7 +48,7 @@ export interface KeyFacts {
 }
 
 /** Tab and the arrows go round the popup's buttons; Enter and space press only what was aimed at in the popup. */
-export function popupKeyRule({ key, shift, inside, at, count, repeat, downSeen }: KeyFacts): {
+function popupKeyRule({ key, shift, inside, at, count, repeat, downSeen }: KeyFacts): {
   prevent: boolean;
   focus?: number;
 } {
@@ -62,7 +62,7 @@ export function popupKeyRule({ key, shift, inside, at, count, repeat, downSeen }
   return { prevent: false };
 }
 
-export interface PopupKeyOptions {
+interface PopupKeyOptions {
   getBox: () => HTMLElement | null;
   kind: PopupKind;
   onEscape?: () => void;

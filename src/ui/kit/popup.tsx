@@ -36,7 +36,7 @@ function useFocusReturn(): void {
   );
 }
 
-export interface PopoverProps {
+interface PopoverProps {
   anchor: RefObject<HTMLElement | null>;
   label: string;
   onClose: () => void;
@@ -91,7 +91,7 @@ export function Popover({ anchor, label, onClose, prefer, place: rule, children 
   );
 }
 
-export interface MenuItemProps {
+interface MenuItemProps {
   children: ReactNode;
   icon?: ReactNode;
   aside?: ReactNode;
@@ -118,7 +118,7 @@ export function MenuItem({ children, icon, aside, off, chosen, onClick }: MenuIt
   );
 }
 
-export interface DialogProps extends AriaAttributes {
+interface DialogProps extends AriaAttributes {
   title: string;
   /** Without it only the dialog's own actions lead out. */
   onClose?: () => void;

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react';
 import styles from './range-slider.module.css';
 
-export interface RangeSliderProps {
+interface RangeSliderProps {
   /** The names of both ends. */
   labels: { from: string; to: string };
   from: number;

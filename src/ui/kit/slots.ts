@@ -1,4 +1,4 @@
-export interface Slots {
+interface Slots {
   /** Calls back when a slot is free. Answers the function that gives the slot, or the place in the queue, back. */
   take(onSlot: () => void): () => void;
 }

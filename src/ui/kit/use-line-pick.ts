@@ -1,6 +1,6 @@
 import { type SyntheticEvent, useState } from 'react';
 
-export interface LinePick {
+interface LinePick {
   line: number;
   start: number;
   end: number;

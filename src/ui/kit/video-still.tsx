@@ -70,7 +70,7 @@ const FILL: CSSProperties = { display: 'block', width: '100%', height: '100%', o
 /** Where a video shows what it is about: many begin in black. */
 export const TELLING_SHARE = 0.1;
 
-export interface VideoStillProps {
+interface VideoStillProps {
   src: string;
   /** Seconds of the video. */
   at: number;

@@ -1,14 +1,14 @@
 // Paints single frames of videos, one at a time and all through one hidden element: a strip of many frames must not
 // open many decoders.
 
-export interface StillSource {
+interface StillSource {
   readonly duration: number;
   currentTime: number;
   /** As of a media element: 2 and more when it has a frame to show. */
   readonly readyState: number;
 }
 
-export interface StillQueueOptions<Source extends StillSource, Target> {
+interface StillQueueOptions<Source extends StillSource, Target> {
   /** Opens a video, or answers the one that is open already. */
   open: (url: string) => Source;
   /** Whether the event came in time. */

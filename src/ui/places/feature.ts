@@ -106,7 +106,7 @@ export interface Tab extends Entry {
 }
 
 /** Stands in any feature's tab: under that tab's own view, or above it with an order below 0. */
-export interface Section extends Part {
+interface Section extends Part {
   tab: string;
 }
 
@@ -160,7 +160,7 @@ export interface ElementKind extends Entry {
 }
 
 /** Shown in the tab 요소 for the picked layer of this kind, above its time. A kind may have several. */
-export type LayerSettings = {
+type LayerSettings = {
   [Kind in LayerKind]: Part<{ layer: Extract<Layer, { kind: Kind }> }> & { kind: Kind };
 }[LayerKind];
 

@@ -8,7 +8,7 @@ type Kind = Exclude<keyof Feature, 'edition'>;
 type Entries<Of extends Kind> = NonNullable<Feature[Of]>;
 
 const NONE: readonly never[] = [];
-export const register = createStore<Feature>({});
+const register = createStore<Feature>({});
 let unfollow: (() => void)[] = [];
 
 /** Takes the place of what was registered before. Throws when two entries of a kind have one id. */

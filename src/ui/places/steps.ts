@@ -6,7 +6,7 @@ import type { SayIntent, SayStep } from '#shared/say-types.ts';
 type Soon<Value> = Value | Promise<Value>;
 
 /** The project and the open clip as the earlier steps of the request have left them. */
-export interface IntentContext {
+interface IntentContext {
   project: Project;
   clip: Clip;
   cutsLocked: boolean;

@@ -49,7 +49,7 @@ const input = (videoPath: string, start: number, end: number) => [
 const thinning = (fps: number, rotate?: number, width?: number) =>
   `fps=${decimalText(fps)},${rotateFilter(rotate)}scale=${Math.round(positiveOr(width, SAMPLE_WIDTH))}:-2`;
 
-export function sampleRate(durationSeconds: number): number {
+function sampleRate(durationSeconds: number): number {
   const seconds = Math.max(0.1, durationSeconds || 0);
   return roundTo(clamp(Math.round(2 * seconds), MIN_SAMPLES, MAX_SAMPLES) / seconds, 3);
 }

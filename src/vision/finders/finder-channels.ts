@@ -34,7 +34,7 @@ const PRODUCT_MAX_SECONDS = 600;
 const MAX_FACE_ROWS = 20_000;
 const MAX_TEXT_CUTS = 200;
 
-export interface FinderServices extends Pick<MediaProbe, 'decodedPicture'> {
+interface FinderServices extends Pick<MediaProbe, 'decodedPicture'> {
   isTimelineSourceAllowed(projectId: string, videoPath: string): Promise<boolean>;
   resolveMediaBinary: ResolveMediaBinary;
   newTextDetector(): TextDetector;

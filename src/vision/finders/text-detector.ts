@@ -22,7 +22,7 @@ export interface TextDetector {
   dispose(): void;
 }
 
-export interface TextDetectorServices {
+interface TextDetectorServices {
   /** Absent where the page engine is known to have no detector. */
   createWindow?: Shell['createWindow'];
   pageFile: string;

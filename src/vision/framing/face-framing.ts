@@ -26,7 +26,7 @@ export function exactAlign(point: number, size: number, place: number): number {
 export const alignPercent = (point: number, size: number, place = 0.5) =>
   Math.round(exactAlign(point, size, place));
 
-export interface FaceWindow {
+interface FaceWindow {
   /** Without one the window has the shape of the source. */
   targetAspect?: number;
   /** The zoom that is wanted, from the height of the widest window. */

@@ -22,7 +22,7 @@ export const MIN_SEEN_RATIO = 0.3;
 const STILL_SPREAD = 0.0015;
 const PEOPLE_MIN_GAP = 0.18;
 
-export interface PeopleLimits {
+interface PeopleLimits {
   /** The least height of a face that counts. */
   minFace: number;
   /** The least share of the frames in which a person must be seen. */

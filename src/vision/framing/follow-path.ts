@@ -139,7 +139,7 @@ function fewKeys(all: FacePathKey[], axes: Record<Axis, WindowAxis>): FacePathKe
   );
 }
 
-export interface FollowedTrack {
+interface FollowedTrack {
   faceTrack: number[][];
   faceTrackGaps: number[][];
   from: SourceSeconds;

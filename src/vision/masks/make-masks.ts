@@ -30,7 +30,7 @@ export interface MakerServices extends Pick<MaskOrder, 'startRefiner'> {
   log(kind: string, message: string): void;
 }
 
-export interface MaskTurn extends Pick<MaskOrder, 'videoPath' | 'fingerprint' | 'dir' | 'segmenter'> {
+interface MaskTurn extends Pick<MaskOrder, 'videoPath' | 'fingerprint' | 'dir' | 'segmenter'> {
   projectId: string;
   cuts: readonly MaskCut[];
   hand: AbortController;

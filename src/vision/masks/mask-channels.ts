@@ -22,7 +22,7 @@ export type WithPersonSegmenter = <Result>(
   signal?: AbortSignal,
 ) => Promise<Result>;
 
-export interface MaskServices extends MakerServices {
+interface MaskServices extends MakerServices {
   isTimelineSourceAllowed(projectId: string, videoPath: string): Promise<boolean>;
   fingerprintFile(path: string): Promise<string>;
   maskDirOf(projectId: string): string;

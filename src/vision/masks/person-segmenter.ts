@@ -34,7 +34,7 @@ export interface PersonSegmenter {
   dispose(): void;
 }
 
-export interface SegmenterServices {
+interface SegmenterServices {
   createWindow: Shell['createWindow'];
   pageFile: string;
   requests: Requests;

@@ -41,7 +41,7 @@ export interface MaskOrder {
   frameTimes(frames: number): Promise<FrameTimes | null>;
 }
 
-export type MadeMask =
+type MadeMask =
   | { ok: true; meta: PersonMaskMeta; refineMs: number }
   | { ok: false; reason: 'unsupported' | 'too-big' | 'aborted' }
   | { ok: false; reason: 'failed'; detail: string };

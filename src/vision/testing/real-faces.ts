@@ -5,7 +5,7 @@ import { resolve } from 'node:path';
 
 const FOLDER = process.env.QX_FACE_FIXTURES ?? '../shared/data/faces';
 export const REAL_MODEL = resolve(FOLDER, 'yunet_s_dynamic.onnx');
-export const PORTRAIT = resolve(FOLDER, 'astronaut.png');
+const PORTRAIT = resolve(FOLDER, 'astronaut.png');
 
 export const lacksRealFaces = !existsSync(REAL_MODEL) || !existsSync(PORTRAIT);
 if (lacksRealFaces) console.warn(`tests with real faces are skipped: no model and portrait in ${FOLDER}`);

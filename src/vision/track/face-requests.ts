@@ -23,7 +23,7 @@ export interface FaceServices {
   faceTrackControllers: Map<string, AbortController>;
 }
 
-export interface AskedSource {
+interface AskedSource {
   projectId: string;
   videoPath: string;
 }

@@ -36,7 +36,7 @@ function offLine(row: number[], first: number[], last: number[]): number {
 }
 
 /** Keeps the joints of straight lines: a face at rest costs two rows. No line crosses a gap. */
-export function simplifyRows(rows: readonly number[][]): number[][] {
+function simplifyRows(rows: readonly number[][]): number[][] {
   const breaksAt = (index: number) =>
     !((rows[index]?.[0] ?? Number.NaN) - (rows[index - 1]?.[0] ?? Number.NaN) <= TRACK_GAP_SECONDS);
   const kept = rows.map((_, index) => breaksAt(index) || breaksAt(index + 1));

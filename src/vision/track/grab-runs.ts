@@ -24,8 +24,6 @@ interface GrabRunOptions {
   parallel: number;
 }
 
-export type GrabRuns = ReturnType<typeof createGrabRuns>;
-
 /** What answers undefined has to be grabbed or searched alone. */
 export function createGrabRuns(
   cuts: readonly Piece[],

@@ -63,7 +63,7 @@ export const CROWD_PASS: Pass = {
 };
 
 /** What earlier searches of one source have found: a piece's samples, a cut's scene changes. */
-export interface CrowdMemo {
+interface CrowdMemo {
   get(key: string): unknown;
   set(key: string, value: FaceSample[] | SourceSeconds[]): unknown;
 }

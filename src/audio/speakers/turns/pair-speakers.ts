@@ -41,7 +41,7 @@ export interface Label extends Range {
 }
 
 /** A name that isn't in it is unsure. */
-export type Pairs = Map<string, Person>;
+type Pairs = Map<string, Person>;
 
 /** A longer stretch around the clip, with voice labels of its own. */
 export interface Wide extends Range {

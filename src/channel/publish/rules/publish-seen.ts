@@ -6,7 +6,7 @@ import { isAhead, scheduleText } from './calendar-days.ts';
 import { failureReasonOf, isPreUploaded } from './job-reasons.ts';
 import { JOB_LABELS, POST_STATUS } from './ko-jobs.ts';
 
-export interface PostRecord {
+interface PostRecord {
   kind: 'posted' | 'scheduled' | 'failed' | 'unknown';
   at: string | null;
 }
@@ -17,7 +17,7 @@ export interface PostStatus {
   text: string;
 }
 
-export interface PostTable {
+interface PostTable {
   loaded: boolean;
   /** The ledger can't be read. */
   broken: boolean;

@@ -22,7 +22,7 @@ export interface OwnText {
   tagText: string;
 }
 
-export interface PublishVideo extends Partial<OwnText> {
+interface PublishVideo extends Partial<OwnText> {
   filePath: string;
   title: string;
   /** Lines that must accompany the post. */

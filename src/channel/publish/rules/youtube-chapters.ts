@@ -14,7 +14,7 @@ export interface ClipChapters {
   chapterSkip?: 'lead' | 'unmeasured' | 'few';
 }
 
-export interface MeasuredSpans {
+interface MeasuredSpans {
   /** The length of the cuts for which they were measured. */
   requestedSeconds: number;
   spans: readonly KeptSpan[];

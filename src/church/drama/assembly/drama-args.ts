@@ -29,7 +29,7 @@ function cover(scale: number): string {
 }
 
 /** A clip fills a scene with its first `take` seconds, slowed by `speed` and then frozen for `hold`. `still` is what it can't fill. */
-export function stretchOf(drawn: number) {
+function stretchOf(drawn: number) {
   const { clip, maxSlow, maxHold, maxStretch } = STRETCH;
   const length = positiveOr(drawn, 0);
   const rest = length - clip * maxSlow;
@@ -75,7 +75,7 @@ function clipFilters(drawn: number): string[] {
   return [...fitted, `scale=${width * PRESCALE}:${height * PRESCALE}`, zoompan({ z, ...CENTRE }, 1)];
 }
 
-export interface DrawnScene extends DramaScene {
+interface DrawnScene extends DramaScene {
   /** The filter that brings the clip's colours to those that graphs draw in. */
   clipColours?: string;
 }

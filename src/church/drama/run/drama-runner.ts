@@ -12,7 +12,7 @@ import { materialOf, runSummary, sourcesOf } from './summaries.ts';
 
 const CAST_WAIT_MS = 60_000;
 
-export interface DramaRunnerDeps extends EpisodeServices {
+interface DramaRunnerDeps extends EpisodeServices {
   dir: string;
   windowSeen(): boolean;
   notify(text: string): unknown;
@@ -31,8 +31,6 @@ function quietly(tell: () => unknown): void {
     tell();
   } catch {}
 }
-
-export type DramaRunner = ReturnType<typeof createDramaRunner>;
 
 export function createDramaRunner(deps: DramaRunnerDeps) {
   const { makeId } = deps;

@@ -32,8 +32,6 @@ async function sweepHalfFiles(runDir: string): Promise<void> {
   );
 }
 
-export type RunStore = ReturnType<typeof createRunStore>;
-
 export function createRunStore(dir: string) {
   const live = new Map<string, DramaRun>();
   const joinRead = createJoinedWork<DramaRun | null>();

@@ -17,7 +17,7 @@ export const INDEX_FILE = 'index.json';
 
 const readRecord = async (path: string) => asRecord(jsonOf(await readFile(path).catch(() => null))) ?? {};
 
-export async function readIndexItems(dir: string): Promise<Record<string, unknown>[]> {
+async function readIndexItems(dir: string): Promise<Record<string, unknown>[]> {
   const { items } = await readRecord(join(dir, INDEX_FILE));
   return Array.isArray(items) ? items.map((item) => asRecord(item) ?? {}) : [];
 }

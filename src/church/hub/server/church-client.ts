@@ -18,7 +18,7 @@ const LIBRARY = '/api/church/library';
 const THUMB_LIMITS = { timeoutMs: 180_000, maxBytes: 16 * 1024 * 1024 };
 const REFUSED = { ok: false } as const;
 
-export type ThumbAiAnswer =
+type ThumbAiAnswer =
   | { ok: true; status: 200; body: unknown }
   | { ok: false; reason: 'invalid' | 'login' | 'network' | 'off' | 'failed'; status?: number; code?: string };
 

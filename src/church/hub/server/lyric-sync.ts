@@ -17,7 +17,7 @@ export interface LyricSyncInput {
 }
 
 /** Each mode answers its own fields. Their rows are as they arrived: the caller checks them. */
-export interface LyricSyncResult {
+interface LyricSyncResult {
   lines?: unknown[];
   uploads?: { url: string }[];
   words?: unknown;

@@ -12,7 +12,7 @@ export const LIBRARY_SEASONS = [
 ] as const;
 /** Where in the service a video is played. */
 export const LIBRARY_SLOTS = ['intro', 'before-sermon', 'before-offering', 'other'] as const;
-export const LIBRARY_ASPECTS = ['16:9', '9:16'] as const;
+const LIBRARY_ASPECTS = ['16:9', '9:16'] as const;
 const MARK_KINDS = ['symbol', 'denomination', 'upload'] as const;
 
 /** The name under which a church's own mark is kept. */
@@ -30,7 +30,7 @@ export interface ChurchMark {
   imageUrl: string | null;
 }
 
-export interface ChurchRow {
+interface ChurchRow {
   id: string;
   name: string;
   role: string;
@@ -87,7 +87,7 @@ export interface MultipartTarget {
   parts: { partNumber: number; url: string }[];
 }
 
-export interface LibraryUploadLinks {
+interface LibraryUploadLinks {
   itemId: string;
   uploads: {
     main: MultipartTarget;

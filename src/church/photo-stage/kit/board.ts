@@ -49,7 +49,7 @@ export function withWindow(theme: ThemeTokens, aspect: StageAspect, rect: Rect):
 }
 
 /** Relative luminance. What isn't six hexadecimal digits counts as light. */
-export function lumOf(hex: string): number {
+function lumOf(hex: string): number {
   const digits = /^#?([0-9a-f]{6})$/i.exec(hex)?.[1];
   return digits ? colorLuminance(`#${digits}`) : 1;
 }
@@ -95,7 +95,7 @@ export function ruleNode(
 }
 
 /** Opens a rule from its centre to both ends. */
-export const growTweens = (key: string, at: number, dur = 0.9) => [
+const growTweens = (key: string, at: number, dur = 0.9) => [
   tween(key, 'clipInset', [0.5, 0], at, dur, 'expo.out'),
 ];
 

@@ -8,7 +8,7 @@ import { close, quote } from './closing.ts';
 import { namePlate } from './name-plate.ts';
 import { openPhoto, openTitle } from './opening.ts';
 
-export interface PartOutput extends Drawing {
+interface PartOutput extends Drawing {
   note?: ChapterNote | null;
 }
 

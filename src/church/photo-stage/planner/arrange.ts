@@ -10,7 +10,7 @@ export interface Shot {
   look: Look;
 }
 
-export interface Arrangement {
+interface Arrangement {
   shown: Shot[];
   /** `like`: the id of the sharper photo that stays. Null for what lies beyond `MAX_SHOTS`. */
   aside: (Shot & { like: string | null })[];

@@ -15,7 +15,7 @@ const STILL_WORTH = 0.05;
 const STEP = 0.1;
 
 /** The span of up to six seconds that holds the most motion and no cut. */
-export function liveliestSpan({ duration, motion, cuts }: Facts): ClipSpan {
+function liveliestSpan({ duration, motion, cuts }: Facts): ClipSpan {
   const sums = [0];
   for (const value of motion) sums.push(sums.at(-1)! + value);
   const sumUpTo = (second: number) => sums[Math.min(motion.length, Math.round(second * MOTION_FPS))]!;

@@ -22,7 +22,7 @@ export interface Column {
   tracking?: number;
 }
 
-export interface Broken {
+interface Broken {
   text: string;
   /** 0 for lines of one length that each end a clause. */
   cost: number;

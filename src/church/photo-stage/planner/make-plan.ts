@@ -31,7 +31,7 @@ import { captionOf, readingSeconds, type Sketch, storyboard, written } from './s
 import { bigSizeFor, breakLongWords, oneLine, shortened, titleSizeFor } from './text-fit.ts';
 import { facesInCell, facesStayAbove, headsFit, ratioOf, viewsOf } from './views.ts';
 
-export interface PlanInput {
+interface PlanInput {
   looks: readonly Look[];
   content: PhotoContent;
   theme: ThemeTokens;

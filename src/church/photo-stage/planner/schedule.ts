@@ -21,7 +21,7 @@ export interface Wish {
   runsFor?: number;
 }
 
-export interface Slot {
+interface Slot {
   start: number;
   seconds: number;
   enterSeconds: number;

@@ -60,7 +60,7 @@ function centreOn(wanted: number, seen: number, stretches: [number, number][]): 
   return roundTo(within(centre, seen / 2, 1 - seen / 2), 5);
 }
 
-export interface Move {
+interface Move {
   /** The scale to end on, if the faces let it. */
   zoom: number;
   /** By how much a transition may enlarge the picture on top of that. */

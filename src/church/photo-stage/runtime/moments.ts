@@ -4,7 +4,7 @@ import { STAGE_FPS } from '../plan/stage-plan.ts';
 import type { Drawing, NodeSpec } from '../stage-nodes.ts';
 import { tracksOf, type Values, valuesOf } from './tween-values.ts';
 
-export interface NodeState {
+interface NodeState {
   values: Values;
   /** A picture's address. */
   src?: string;

@@ -8,7 +8,7 @@ import type { NodeSpec } from '../stage-nodes.ts';
 import type { LiveClip } from './live-clip.ts';
 import { type MountOptions, mountStage } from './mount-stage.ts';
 
-export interface ShowOptions extends Omit<MountOptions, 'clipOf'> {
+interface ShowOptions extends Omit<MountOptions, 'clipOf'> {
   /** The address that stands before a decor picture's file name. */
   decorBase?: string;
 }

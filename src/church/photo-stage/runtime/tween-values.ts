@@ -4,7 +4,7 @@ import type { Ease, Tween, TweenProp } from '../stage-nodes.ts';
 
 export type Values = Partial<Record<TweenProp, number>>;
 /** One node's tweens by property, each list in the order of their starts. */
-export type Tracks = Map<TweenProp, Tween[]>;
+type Tracks = Map<TweenProp, Tween[]>;
 
 const EASES: Record<Ease, (progress: number) => number> = {
   linear: (p) => p,

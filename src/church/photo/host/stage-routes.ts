@@ -15,7 +15,7 @@ export interface RunFolder {
 
 export type StageFolders = Record<'stage' | 'fonts' | 'decor', string>;
 
-export interface StageRoots extends StageFolders {
+interface StageRoots extends StageFolders {
   run: RunFolder;
 }
 

@@ -28,7 +28,7 @@ export interface ClipProbe extends Size {
   plain: string[];
 }
 
-export function videoProbeOf(json: string): ClipProbe {
+function videoProbeOf(json: string): ClipProbe {
   const answer = asRecord(JSON.parse(json));
   const format = asRecord(answer?.format);
   if (!format?.format_name) throw new Refused('unreadable');

@@ -27,7 +27,7 @@ const FLATTEN_ON_WHITE = 'format=rgba,negate,premultiply=inplace=1,negate';
 const DECODE_BROKEN =
   /^Stream mapping:[\s\S]*^(\[.+ @ \w+\] .*(EOI missing|overread|corrupt)|Error while decoding)/im;
 
-export interface Picture {
+interface Picture {
   source: string;
   demuxer: string;
   /** Its EXIF orientation. */

@@ -34,7 +34,7 @@ export interface FrameSet {
   isNew: boolean;
 }
 
-export interface FrameSetting {
+interface FrameSetting {
   tools: PhotoTools;
   workDir: string;
   signal: AbortSignal;

@@ -44,7 +44,7 @@ export type IntakeServices = Pick<
   | 'keepAwake'
 > & { freeBytes?: typeof freeBytesOf };
 
-export interface Prepared {
+interface Prepared {
   /** The file to use from now on. */
   path: string;
   /** As the user knows the file. */

@@ -2,10 +2,10 @@
 import type { FileFilter } from '#platform/types.ts';
 import { extensionOf, VIDEO_EXTENSIONS } from '#shared/limits.ts';
 
-export const CHURCH_AUDIO_EXTENSIONS: readonly string[] = ['mp3', 'm4a', 'wav', 'aac'];
+const CHURCH_AUDIO_EXTENSIONS: readonly string[] = ['mp3', 'm4a', 'wav', 'aac'];
 export const CHURCH_BROADCAST_EXTENSIONS: readonly string[] = ['mts', 'm2ts', 'ts', 'wmv', 'mpg', 'flv'];
 
-export type IntakeKind = 'as-is' | 'audio' | 'broadcast' | 'unsupported';
+type IntakeKind = 'as-is' | 'audio' | 'broadcast' | 'unsupported';
 
 export function intakeKind(filePath: string): IntakeKind {
   const extension = extensionOf(filePath);
@@ -22,7 +22,7 @@ export const pickFilters = (videoExtensions: readonly string[]): FileFilter[] =>
   { name: '모든 파일', extensions: ['*'] },
 ];
 
-export const INTAKE_TEXT = {
+const INTAKE_TEXT = {
   unsupported: '이 파일은 넣을 수 없어요 — 영상이나 설교 녹음 파일을 넣어 주세요',
   noAudio: '소리가 없는 파일이에요',
   unreadable: '이 파일을 열지 못했어요 — 다른 파일로 해 볼까요?',

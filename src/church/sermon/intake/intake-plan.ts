@@ -14,7 +14,7 @@ const REMUX_PIX = new Map([
 ]);
 const COPY_AUDIO = ['aac', 'mp3'];
 
-export interface ProbedVideo {
+interface ProbedVideo {
   codec: string;
   fieldOrder: string | null;
   width: number;

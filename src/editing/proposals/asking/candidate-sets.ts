@@ -46,7 +46,7 @@ function mergeLengthRuns(runs: readonly LengthRun[]): RecommendCandidate[] {
     });
 }
 
-export type FoldedRuns =
+type FoldedRuns =
   | {
       ok: true;
       candidates: RecommendCandidate[];

@@ -22,7 +22,7 @@ export const searchCandidates = (hits: readonly SearchHit[], key: string): Recom
     origin: 'search',
   }));
 
-export interface SearchMerge {
+interface SearchMerge {
   candidates: RecommendCandidate[];
   added: number;
   /** Not every hit had room. */

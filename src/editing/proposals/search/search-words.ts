@@ -63,7 +63,7 @@ export const searchTerms = (text: string): string[] => [
 ];
 
 /** Latin words are told by their start; scripts that join their words hold a term anywhere. */
-export const matchesTerm = (token: string, term: string): boolean =>
+const matchesTerm = (token: string, term: string): boolean =>
   isEnglish(term) ? token.startsWith(term) : token.includes(term);
 
 export function termsIn(text: string, terms: readonly string[]): string[] {

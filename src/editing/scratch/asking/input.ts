@@ -32,7 +32,7 @@ export interface ScratchVideo extends OwnVideo {
 }
 
 /** A photo of a bulletin or a notice. The server reads its print; no scene shows it. */
-export interface BulletinPage {
+interface BulletinPage {
   path: string;
   base64: string;
 }

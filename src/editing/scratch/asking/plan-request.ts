@@ -7,7 +7,7 @@ import { isIndexOf, oneLine } from '../text.ts';
 import { isUsed, PRODUCT_NAME_MAX, type ProductFacts, type ReadLink, type ScratchInput } from './input.ts';
 import { saidInText, snapSeconds } from './wishes.ts';
 
-export interface RequestPhoto {
+interface RequestPhoto {
   base64: string;
   product?: true;
   space?: true;

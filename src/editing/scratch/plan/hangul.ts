@@ -3,7 +3,7 @@ const VOWELS = 21;
 const FINALS = 28;
 
 /** Unicode's numbers of a syllable's letters. A final of 0 is none. */
-export interface Syllable {
+interface Syllable {
   initial: number;
   vowel: number;
   final: number;

@@ -42,7 +42,7 @@ export interface Choices {
   source: (SceneSource | null)[];
 }
 
-export interface ScenePreview {
+interface ScenePreview {
   scene: number;
   file: string;
   requestId: string;
@@ -50,7 +50,7 @@ export interface ScenePreview {
   thumb?: string;
 }
 
-export interface HeardVoice {
+interface HeardVoice {
   scene: number;
   file: string;
   text: string;

@@ -4,7 +4,7 @@ type Bytes = number[];
 /** A text names a size that is free. */
 type Dims = readonly (number | string)[];
 
-export interface OnnxGraph {
+interface OnnxGraph {
   /** Of 32-bit floats. */
   inputs: Record<string, Dims>;
   outputs: Record<string, Dims>;

@@ -156,7 +156,7 @@ function locaOf(offsets: readonly number[], isLong: boolean): Buffer {
 const hasBit = (bitmap: Buffer | null, index: number) =>
   bitmap !== null && (bitmap[index >> 3]! & (0x80 >> (index & 7))) !== 0;
 
-export interface RebuiltGlyphs {
+interface RebuiltGlyphs {
   glyf: Buffer;
   loca: Buffer;
   /** The left edge of each glyph. */

@@ -11,7 +11,7 @@ const stagingPathOf = (path: string) => `${path}.download`;
 /** What is locked stays until the next start. */
 const remove = (path: string) => rm(path).catch(() => {});
 
-export interface Install extends ReleaseClient {
+interface Install extends ReleaseClient {
   release: unknown;
   assetName: string;
   targetPath: string;

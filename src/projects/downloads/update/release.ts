@@ -25,7 +25,7 @@ export interface ReleaseClient {
   stallMs?: number;
 }
 
-export type VerifiedDownload =
+type VerifiedDownload =
   { ok: true; bytes: Uint8Array; sha256: string; tag: string } | { ok: false; reason: string };
 
 export function tagOf(release: unknown): string {

@@ -8,7 +8,7 @@ import type { YtDlp } from '../yt-dlp.ts';
 import { checkInstalled, dropUnverified, installLatest } from './installed-copy.ts';
 import { type ReleaseClient, readLatestRelease, tagOf } from './release.ts';
 
-export interface SelfUpdateServices extends ReleaseClient, Pick<YtDlp, 'readBinaryVersion' | 'noteVersion'> {
+interface SelfUpdateServices extends ReleaseClient, Pick<YtDlp, 'readBinaryVersion' | 'noteVersion'> {
   /** Where the fetched copy lies. */
   targetPath: string;
   resolveMediaBinary: ResolveMediaBinary;

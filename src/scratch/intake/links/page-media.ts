@@ -14,7 +14,7 @@ export const STREAM_LIST = /\.(?:m3u8|mpd)(?:\?|$)/i;
 const JSON_LD_BLOCKS_MAX = 10;
 const JSON_LD_CHARS_MAX = 200 * 1024;
 
-export interface FoundMedia {
+interface FoundMedia {
   images: string[];
   videos: string[];
   facts: LinkFacts;

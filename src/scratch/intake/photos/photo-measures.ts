@@ -6,7 +6,7 @@ import { roundTo } from '#shared/numbers.ts';
 const EDGE_BAND = 0.08;
 
 /** Where the middle of the card may stand, as shares of the frame's height. The first is the usual place. */
-export const CARD_SPOTS = [0.4, 0.3, 0.5, 0.6, 0.68] as const;
+const CARD_SPOTS = [0.4, 0.3, 0.5, 0.6, 0.68] as const;
 const CARD_BOX = { left: 0.14, right: 0.86, half: 0.075 };
 const SPOT_GRID = { columns: 27, rows: 48 };
 /** Without text in its way, the card leaves its usual place only for one that is clearly calmer. */
@@ -49,7 +49,7 @@ export function edgeColorOf(bitmap: Uint8Array, width: number, height: number): 
   return `#${channels.map((mean) => Math.round(mean).toString(16).padStart(2, '0')).join('')}`;
 }
 
-export interface SpotOptions {
+interface SpotOptions {
   fit?: 'cover' | 'contain' | 'screen';
   /** Where a contained picture stands: 0 at the top, 1 at the bottom. */
   alignY?: number;

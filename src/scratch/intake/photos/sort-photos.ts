@@ -16,7 +16,7 @@ const SCREEN_DETECT_WIDTH = 720;
 const ON_WHITE =
   'format=rgba,split[under][over];[under]lutrgb=r=255:g=255:b=255:a=255[white];[white][over]overlay=format=rgb';
 
-export interface SortServices {
+interface SortServices {
   detect: TextDetector['detect'];
   /** Answers the standard output. */
   runFfmpeg(args: string[]): Promise<Buffer>;

@@ -12,7 +12,7 @@ import { PHOTO_FILE_MAX } from './shrink-photos.ts';
 const COPY_EDGE = 4096;
 const COPY_QUALITIES = [92, 85, 75, 60];
 
-export interface UsablePhoto {
+interface UsablePhoto {
   bytes: Buffer;
   /** By the content, whatever the file was called. */
   extension: '.jpg' | '.png' | '.webp';

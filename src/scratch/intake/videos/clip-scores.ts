@@ -23,7 +23,7 @@ export interface ClipSpan {
 }
 
 /** For each frame, 0 to 1. */
-export interface FrameMeasures {
+interface FrameMeasures {
   diffs: number[];
   sharpness: number[];
 }

@@ -29,7 +29,7 @@ interface SpokenLine {
   text: string;
 }
 
-export interface OwnVideoServices {
+interface OwnVideoServices {
   run: RunMedia;
   /** Where the thumbnails go. */
   outDir: string;

@@ -34,7 +34,7 @@ interface Picture {
 }
 
 /** Null for a file that is no picture. Each is read once, so that scenes with one picture keep one path. */
-export type ReadPicture = (path: string) => Promise<Picture | null>;
+type ReadPicture = (path: string) => Promise<Picture | null>;
 
 export function createPictureReader({ workDir }: BakeJob): ReadPicture {
   const known = new Map<string, Promise<Picture | null>>();

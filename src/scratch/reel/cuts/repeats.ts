@@ -8,7 +8,7 @@ type Shown = Partial<Pick<PictureFacts, 'origin' | 'path'>>;
 const keyOf = (shown: Shown | undefined) => shown?.origin || shown?.path || '';
 export const isScreen = ({ photoKind }: Pick<PictureFacts, 'photoKind'>): boolean => photoKind === 'screen';
 
-export type PictureUses = ReturnType<typeof createPictureUses>;
+type PictureUses = ReturnType<typeof createPictureUses>;
 
 /** Counts in how many scenes each picture is shown. */
 export function createPictureUses() {

@@ -35,7 +35,7 @@ interface Loan {
 }
 
 /** Both by the scene's index. */
-export interface VideoPlans {
+interface VideoPlans {
   fronts: Map<number, { seconds: number; companion: PictureFacts }>;
   loans: Map<number, Loan>;
 }

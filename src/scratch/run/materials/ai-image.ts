@@ -21,7 +21,7 @@ export interface RefAddresses {
   refUrls?: string[];
 }
 
-export interface ImageWish extends RefAddresses {
+interface ImageWish extends RefAddresses {
   prompt: string;
   /** The path of the picture to resemble. */
   refImage?: string;
@@ -39,7 +39,7 @@ export interface ImageWish extends RefAddresses {
 }
 
 type Picture = { ok: true; path: string; jobId: string; bytes: number; redrawn?: true; unfit?: string };
-export type ImageAnswer = ((Picture & { ref: boolean }) | MaterialFailure) & RefAddresses;
+type ImageAnswer = ((Picture & { ref: boolean }) | MaterialFailure) & RefAddresses;
 
 const isAddress = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= 2000 && /^https:\/\/\S+$/.test(value);

@@ -9,7 +9,7 @@ const FINAL_REASONS = ['notfound', 'host', 'too-large'];
 
 export type ScenePending = Pick<AiPendingStore, 'add' | 'remove'>;
 
-export interface VideoWish {
+interface VideoWish {
   prompt: string;
   /** 4 or 8; with a model 5 or 10. */
   seconds: number;

@@ -6,7 +6,7 @@ import { derivedId, type JobCall, runJob, uploadRef, uploadRefs } from './ai-job
 const PRODUCT_SAME_MIN = 0.6;
 const CHECK_MATERIAL_MAX = 500;
 
-export interface PictureToCheck {
+interface PictureToCheck {
   /** The picture's path. */
   file: string;
   /** What it should show. */

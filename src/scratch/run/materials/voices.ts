@@ -85,7 +85,7 @@ async function settle(call: JobCall, stem: string, { jobId, seconds, tempo }: Vo
   );
 }
 
-export interface VoiceWish extends Speaker {
+interface VoiceWish extends Speaker {
   text: string;
   scene: unknown;
   /** The call for all lines that this one makes up for, and the line's number in it. */

@@ -22,7 +22,7 @@ export type Way =
   | { way: 'new'; image: StepHandlers['image'] }
   | ({ way: 'video' } & RevideoHands);
 
-export interface Swap extends Press {
+interface Swap extends Press {
   projectId: string;
   /** The project's choices, as the page sent them. */
   swaps: unknown;

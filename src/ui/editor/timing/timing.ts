@@ -13,7 +13,7 @@ const REST_MS = 600;
 /** From one of its screens to another a project is closed for a moment. */
 const LEAVE_MS = 5000;
 
-export interface TimingState {
+interface TimingState {
   pass: TimingWork['pass'] | null;
   percent: number | null;
   /** The user's wish: nothing runs, and nothing waits. */
@@ -33,7 +33,7 @@ export interface FilmTiming {
   confirm(): Promise<boolean>;
 }
 
-export interface Timing extends Readable<TimingState>, FilmTiming {
+interface Timing extends Readable<TimingState>, FilmTiming {
   /** Works on the project that was just opened, until the answered function is called. */
   follow(): () => void;
   stop(): void;

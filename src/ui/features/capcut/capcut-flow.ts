@@ -53,7 +53,7 @@ export function capcutLine(state: CapcutState): string | null {
 /** The core makes one at a time, and goes on when the dialog that asked for it is closed. */
 let isAtWork = false;
 
-export interface CapcutFlowOptions {
+interface CapcutFlowOptions {
   shorts: Pick<QxDesktop['shorts'], 'capcutProjects' | 'exportCapcut' | 'onCapcutProgress'>;
   /** Fails with a sentence when the clip isn't ready. */
   payload(): Promise<RenderPayload | null>;

@@ -8,7 +8,7 @@ const SHOWN_PRESETS = 9;
 /** When every motion has arrived and the last word is lit. */
 const SETTLED_SECONDS = 1.2;
 
-export interface CaptionPresetGridProps {
+interface CaptionPresetGridProps {
   presets: readonly CaptionPreset[];
   activeId: CaptionPresetId | null;
   onPick: (preset: CaptionPreset) => void;

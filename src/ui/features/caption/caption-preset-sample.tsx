@@ -6,7 +6,7 @@ import { CAPTION_LOOK_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { faceOf } from '#ui/features/looks/look-colours.ts';
 import styles from './caption-preset-sample.module.css';
 
-export interface CaptionPresetSampleProps {
+interface CaptionPresetSampleProps {
   style?: CaptionStyle;
   color?: string;
   animation?: string;

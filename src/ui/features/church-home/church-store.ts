@@ -5,7 +5,7 @@ import type { FailedAnswer } from '#shared/answer.ts';
 import { auth, onUserChange, refreshAuth } from '#ui/features/sign-in/auth-store.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 
-export interface Church {
+interface Church {
   name: string;
   denomination: string;
   /** Its own mark, or the built-in one that it has chosen. */

@@ -31,8 +31,7 @@ export async function readPicture({ id, set }: PictureRef): Promise<PictureAnswe
   return path ? church().thumbRead({ path }) : failed('missing');
 }
 
-export const blobOf = (bytes: Uint8Array, type: string) =>
-  new Blob([bytes as Uint8Array<ArrayBuffer>], { type });
+const blobOf = (bytes: Uint8Array, type: string) => new Blob([bytes as Uint8Array<ArrayBuffer>], { type });
 
 const decoded = new Map<string, Promise<ImageBitmap | undefined>>();
 

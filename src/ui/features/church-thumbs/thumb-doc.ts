@@ -38,7 +38,7 @@ export interface ThumbDoc {
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const photoOf = (value: unknown) => (isPhotoId(value) ? value : null);
 
-export function limitedMove(value: unknown): Move {
+function limitedMove(value: unknown): Move {
   const { dx, dy, scale, turn } = asRecord(value) ?? {};
   return {
     dx: clamp(finiteNumber(dx) ?? 0, -1, 1),

@@ -1,7 +1,7 @@
 // How a tour goes from balloon to balloon, and when it counts as seen.
 import type { TourStep } from '#ui/places/feature.ts';
 
-export interface CoachState {
+interface CoachState {
   index: number;
   /** A balloon of the tour has stood on the screen. */
   shown: boolean;

@@ -32,7 +32,7 @@ const FIRST_FILTERS = {
   long: false,
 };
 
-export type Filters = typeof FIRST_FILTERS;
+type Filters = typeof FIRST_FILTERS;
 
 export const discover = createStore({
   tab: 'popular' as 'popular' | 'search' | 'saved',

@@ -8,7 +8,7 @@ import { isCreditedEmoji } from '#ui/editor/bake.ts';
 import { maskRangesOf } from '#ui/features/person-masks/mask-search.ts';
 import { BLOCKS } from './ko-sheet.ts';
 
-export type ExportNeed = 'pause' | 'person' | 'translate' | 'precision';
+type ExportNeed = 'pause' | 'person' | 'translate' | 'precision';
 
 function isHalfTranslated({ segments }: Clip): boolean {
   const shown = segments

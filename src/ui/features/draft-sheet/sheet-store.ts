@@ -2,7 +2,7 @@
 import { createStore } from '#ui/kit/store.ts';
 import type { DraftPublishContext, DraftScheduleRow } from './draft-publish.ts';
 
-export interface SheetRun {
+interface SheetRun {
   /** As it was at the press: a second try goes to the same account. */
   context: DraftPublishContext | null;
   rows: Readonly<Record<string, DraftScheduleRow>>;

@@ -13,7 +13,7 @@ const RETRY_MS = 60_000;
 
 export type WorkResult = { ok: true; clips: number } | { ok: false; reason: DraftReason };
 
-export interface RunnerOptions {
+interface RunnerOptions {
   autoDraft: Pick<QxDesktop['shorts']['autoDraft'], 'take' | 'finish'>;
   held: Pick<QxDesktop['held'], 'drop'>;
   work(item: TakenItem, projectId: string): Promise<WorkResult>;

@@ -10,7 +10,7 @@ export interface FontOption {
   label: string;
 }
 
-export interface FontPickOptions {
+interface FontPickOptions {
   /** The current font, where no group has it. */
   extra: FontOption | null;
   recent: FontOption[];

@@ -18,7 +18,7 @@ import { FONT_TEXTS } from './ko-fonts.ts';
 const FIND_FROM = 8;
 const MARGIN = 12;
 
-export interface FontPickProps {
+interface FontPickProps {
   label: string;
   value: FontValue;
   onPick: (value: FontValue) => void;

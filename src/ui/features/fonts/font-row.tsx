@@ -6,7 +6,7 @@ import { fontFamilyOf, useFontFaces } from './font-faces.ts';
 import styles from './fonts.module.css';
 import { FONT_TEXTS } from './ko-fonts.ts';
 
-export type NamedFont = UserFont & { label: string };
+type NamedFont = UserFont & { label: string };
 
 /** A font that came from the catalogue goes by its name there. */
 export function namedFonts(mine: readonly UserFont[] | null, catalog: FontOffer | null): NamedFont[] {
@@ -38,7 +38,7 @@ export function OwnSample({ font: { file, hangul } }: { font: UserFont }) {
   );
 }
 
-export interface FontRowProps {
+interface FontRowProps {
   label: string;
   sample?: ReactNode;
   /** Stands at the end; without it the label does. */

@@ -15,7 +15,7 @@ import { FONT_TEXTS } from './ko-fonts.ts';
 
 const [ALL, MINE] = ['all', 'mine'];
 
-export interface FontsPanelProps {
+interface FontsPanelProps {
   value: string;
   onPick: (value: FontValue) => void;
   /** Fetches the font and then picks it. Answers why it didn't come, or null. */

@@ -10,7 +10,7 @@ const OPTION_FIELDS = {
   phone: { frame: 'phone' },
 } as const satisfies Record<string, VideoCard>;
 
-export type FrameOption = keyof typeof OPTION_FIELDS;
+type FrameOption = keyof typeof OPTION_FIELDS;
 export const FRAME_OPTIONS = Object.keys(OPTION_FIELDS) as FrameOption[];
 
 const isFrame = (option: FrameOption) => option === 'glass' || option === 'phone';

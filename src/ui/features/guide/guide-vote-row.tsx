@@ -3,7 +3,7 @@ import { GUIDE_VOTE_REASONS, type GuideVote } from '#diagnostics/feedback/format
 import { Button } from '#ui/kit/button.tsx';
 import { VOTE_COPY } from './ko-guide.ts';
 
-export interface GuideVoteRowProps {
+interface GuideVoteRowProps {
   article: string;
   saved?: GuideVote;
   /** For a reason. */

@@ -30,7 +30,7 @@ export function dateText(time: string, now: Date): string {
 
 // ── A new version of the application ────────────────────────────────────────────────────────────────────
 
-export interface UpdateLine {
+interface UpdateLine {
   text: string;
   action: keyof typeof UPDATE.actions | null;
 }
@@ -72,7 +72,7 @@ export function isChannelWatchState(value: unknown): value is ChannelWatchState 
 
 // ── Drafts that are made unseen ─────────────────────────────────────────────────────────────────────────
 
-export interface AutoDraftLine {
+interface AutoDraftLine {
   kind: 'ready' | 'working' | 'queued' | 'note';
   text: string;
   /** The project to open. */

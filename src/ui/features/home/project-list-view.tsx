@@ -23,7 +23,7 @@ import type { ProjectList as List } from './project-list.ts';
 const FIRST_ROWS = 8;
 const MAX_TAGS = 5;
 
-export interface ProjectListProps {
+interface ProjectListProps {
   list: List;
   onOpen: (project: ProjectRow) => void;
   /** Chooses among the scenes of a project that has clips already. */

@@ -6,7 +6,7 @@ import { sizeText } from '#ui/kit/size-text.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { PROJECT } from './ko-home.ts';
 
-export interface ProjectListState {
+interface ProjectListState {
   /** Null until the list has been read. */
   rows: readonly ProjectRow[] | null;
   tags: Readonly<Record<string, readonly string[]>>;

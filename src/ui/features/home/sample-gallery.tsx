@@ -6,7 +6,7 @@ import { Spinner } from '#ui/kit/progress.tsx';
 import styles from './home.module.css';
 import { HOME, SAMPLE } from './ko-home.ts';
 
-export interface SampleLineProps {
+interface SampleLineProps {
   onTry: (id: string) => void;
   busy: boolean;
   failed: boolean;
@@ -44,7 +44,7 @@ const SampleFault = () => (
   </p>
 );
 
-export interface SampleGalleryProps extends SampleLineProps {
+interface SampleGalleryProps extends SampleLineProps {
   /** The sample that is being opened. */
   openingId: string | null;
 }

@@ -8,7 +8,7 @@ import styles from './intake.module.css';
 import { INTAKE } from './ko-intake.ts';
 import { wholeInstead } from './whole-instead.ts';
 
-export interface FlowBarProps {
+interface FlowBarProps {
   project: Project;
   /** The place of the step that is shown. */
   at: number;

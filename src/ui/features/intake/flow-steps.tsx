@@ -3,7 +3,7 @@ import { Button } from '#ui/kit/button.tsx';
 import styles from './intake.module.css';
 import { STEPS } from './ko-intake.ts';
 
-export interface FlowStepsProps {
+interface FlowStepsProps {
   /** The place of the step that is shown now, from 0. */
   at: number;
   /** The way of a long video that stays long. */

@@ -68,7 +68,7 @@ export interface IntakeState {
 
 type IntakeBridge = Pick<QxDesktop, 'sample' | 'project' | 'shorts' | 'church'>;
 
-export interface IntakeOptions {
+interface IntakeOptions {
   bridge: () => IntakeBridge;
   onProject: (project: Project) => void;
   /** Asks for a sign-in where one is wanted, then runs the action. */

@@ -12,7 +12,7 @@ import { SECTION } from './ko-intake.ts';
 /** The part that is proposed first, of the whole length. */
 const FIRST_SHARE = 0.3;
 
-export interface SectionPickProps {
+interface SectionPickProps {
   durationSeconds: number;
   /** Null for the whole video. */
   section: TranscribeSection | null;
@@ -57,7 +57,7 @@ export function SectionPick({ durationSeconds, section, onChange, copy = SECTION
   );
 }
 
-export interface LocalSectionCardProps extends Omit<SectionPickProps, 'durationSeconds'> {
+interface LocalSectionCardProps extends Omit<SectionPickProps, 'durationSeconds'> {
   file: Pick<QxVideoFile, 'name' | 'mediaInfo' | 'playbackUrl'>;
   busy: boolean;
   onGo: () => void;

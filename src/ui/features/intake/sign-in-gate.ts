@@ -2,7 +2,7 @@
 import type { PublicAuthState } from '#server/requests.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-export interface GateState {
+interface GateState {
   /** Shown in the prompt; null while none is open. */
   prompt: Pick<PublicAuthState, 'signedIn'> | null;
   /** What the prompt holds up. */
@@ -10,7 +10,7 @@ export interface GateState {
   checking: boolean;
 }
 
-export interface SignInGateOptions {
+interface SignInGateOptions {
   getState: () => Promise<PublicAuthState | undefined>;
   onAuth?: (state: PublicAuthState) => void;
   storage: Pick<Storage, 'getItem' | 'setItem'>;

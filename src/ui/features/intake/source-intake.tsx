@@ -25,7 +25,7 @@ declare module '#ui/places/feature.ts' {
 
 const wayIn = () => (isChurch() ? CONVERSION : INTAKE);
 
-export interface SourceIntakeProps {
+interface SourceIntakeProps {
   intake: Intake;
   /** Files hang over the window. */
   isOver: boolean;

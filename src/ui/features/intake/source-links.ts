@@ -16,14 +16,14 @@ export function wholeLink(typed: string): string {
 export const isSourceLink = (typed: string): boolean =>
   isYouTubeVideoLink(wholeLink(typed)) || driveFileId(wholeLink(typed)) !== null;
 
-export interface LinkHint {
+interface LinkHint {
   kind: 'file-open' | FailCode | LinkProblem;
   text: string;
   /** It tells of an attempt that failed, not of the link's shape. */
   file: boolean;
 }
 
-export interface LinkHintFacts {
+interface LinkHintFacts {
   link: string;
   failed: FailCode | null;
   failedFrom?: LinkFrom;

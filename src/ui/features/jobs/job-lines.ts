@@ -62,7 +62,7 @@ const isActive = ({ state }: JobRow) => state === 'waiting' || state === 'runnin
 /** Ends that are nobody's failure. */
 const QUIET_ENDS = ['cancelled', 'stopped', 'skipped'];
 
-export interface ProjectLine {
+interface ProjectLine {
   text: string;
   state: 'waiting' | 'running' | 'failed' | 'done';
 }
@@ -89,7 +89,7 @@ export function projectJobLine(
   return kind ? { text: HELD_TEXTS[kind], state: 'done' } : null;
 }
 
-export interface JobLabel {
+interface JobLabel {
   label: string;
   detail: string | null;
 }
@@ -106,7 +106,7 @@ export function jobLabel(row: JobRow, now: number): JobLabel {
   return { label, detail };
 }
 
-export interface EndToast {
+interface EndToast {
   id: string;
   text: string;
   action: 'open' | 'assets' | null;

@@ -4,7 +4,7 @@ import type { HeldKind } from '#shell/stores/held-results.ts';
 import type { JobRow } from '#shell/stores/job-board.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-export interface JobState {
+interface JobState {
   rows: readonly JobRow[];
   /** Answers that wait for their project to be opened. */
   held: Readonly<Record<string, readonly HeldKind[]>>;

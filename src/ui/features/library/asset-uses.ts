@@ -27,7 +27,7 @@ export type AssetUse =
 /** A row of the shelf, or a file that has just been added. */
 export type Usable = Pick<AssetItem, 'kind' | 'family'> & Omit<AddedFile, 'family'>;
 
-export interface UseOptions {
+interface UseOptions {
   clip: Clip;
   /** Where a layer begins. */
   at: JoinedSeconds;

@@ -45,7 +45,7 @@ interface LongRun {
   skipping: AbortController;
 }
 
-export interface PlanWish {
+interface PlanWish {
   target: LongformTarget;
   mustInclude: string;
 }

@@ -13,7 +13,7 @@ import {
 } from '#shared/project/project-types.ts';
 
 /** A place between two words. Without a block the piece can be split there. */
-export interface FrameGap {
+interface FrameGap {
   atSeconds: SourceSeconds | null;
   block: 'short' | 'failed' | null;
 }
@@ -37,7 +37,7 @@ export interface CaptionFrameSet {
 }
 
 /** A piece as the core reports it; times count from the caption's start. */
-export interface FrameRow {
+interface FrameRow {
   fromSeconds: number;
   toSeconds: number;
   text: string;

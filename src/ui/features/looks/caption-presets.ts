@@ -11,7 +11,7 @@ import type {
   Stroke,
 } from '#shared/project/project-types.ts';
 
-export type CaptionBackground = (typeof CAPTION_BACKGROUNDS)[number];
+type CaptionBackground = (typeof CAPTION_BACKGROUNDS)[number];
 
 export interface CaptionPreset {
   id: CaptionPresetId;
@@ -193,7 +193,7 @@ export function motionPatch(design: Design, motion: string): Patch<Design> {
 // ── The drawn sample ────────────────────────────────────────────────────────────────────────────────────
 
 /** Outline and shadow of a look, at the size of a sample; absent where the look has none. */
-export interface SampleLook {
+interface SampleLook {
   stroke?: { width: number; color: Color };
   shadow?: { x: number; y: number; blur: number; color: Color };
 }

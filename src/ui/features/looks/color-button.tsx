@@ -7,7 +7,7 @@ import { useDesign, useEditSteps } from './edit-look.ts';
 import { faceOf } from './look-colours.ts';
 import styles from './looks.module.css';
 
-export interface ColorButtonProps {
+interface ColorButtonProps {
   label: string;
   value: Color;
   /** Tells its undo steps from those of other controls. */

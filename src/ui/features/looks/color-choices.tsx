@@ -5,7 +5,7 @@ import { LOOK_TEXTS } from './ko-looks.ts';
 import { faceOf } from './look-colours.ts';
 import styles from './looks.module.css';
 
-export interface ColorChoicesProps {
+interface ColorChoicesProps {
   value: Color | undefined;
   /** Called again and again while a colour is looked for in the colour field. */
   onPick: (color: Color) => void;

@@ -28,7 +28,7 @@ export const titleCommand = (title: Patch<TitleBlock>): EditCommand => ({
 export const setDesign = (design: Patch<Design>) => editor.dispatch(designCommand(design));
 export const setTitle = (title: Patch<TitleBlock>) => editor.dispatch(titleCommand(title));
 
-export interface EditSteps {
+interface EditSteps {
   /** Sends what is chosen, typed or dragged now. `name` tells the controls of a clip apart. */
   send(command: EditCommand, name: string): void;
   /** From here on, until `end`, everything is one undo step, however long the hand rests. */

@@ -7,7 +7,7 @@ import type { Clip, Color, EmphasisKeyword } from '#shared/project/project-types
 /** The film draws no more of them. */
 export const MAX_EMPHASIS_WORDS = 10;
 
-export interface LineSelection {
+interface LineSelection {
   line: number;
   start: number;
   end: number;
@@ -33,7 +33,7 @@ export function selectedWordText(
   return text.slice(from, to).trim() || null;
 }
 
-export interface EmphasisOrigin {
+interface EmphasisOrigin {
   text: string;
   keywords: readonly EmphasisKeyword[];
   clipId: string;

@@ -5,7 +5,7 @@ import { LookRow } from './look-row.tsx';
 import styles from './looks.module.css';
 
 const ICONS = { bold: Bold, italic: Italic, underline: Underline };
-export type LetterMark = keyof typeof ICONS;
+type LetterMark = keyof typeof ICONS;
 
 interface LetterMarksProps {
   isOn(mark: LetterMark): boolean;

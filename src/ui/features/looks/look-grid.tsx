@@ -10,7 +10,7 @@ export interface LookCard<Id extends string> {
   helpSpot?: string;
 }
 
-export interface LookGridProps<Id extends string> {
+interface LookGridProps<Id extends string> {
   label: string;
   cards: readonly LookCard<Id>[];
   /** The card that the clip looks like now. */

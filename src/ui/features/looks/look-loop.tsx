@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { playhead } from '#ui/editor/playhead.ts';
 import styles from './looks.module.css';
 
-export interface LookLoopProps {
+interface LookLoopProps {
   /** With the moment to begin at, which is also the picture that stands still: `name.webm#t=1`. */
   src: string;
   /** Stands there when the loop can't be played. */

@@ -98,7 +98,7 @@ export function referencesOf({ analysis, saved }: Pick<ChannelState, 'analysis' 
 }
 
 /** Null while no reference is picked. */
-export function channelPlanRequest(state: ChannelState): ChannelPlanRequest | null {
+function channelPlanRequest(state: ChannelState): ChannelPlanRequest | null {
   const references = referencesOf(state);
   const evidence = state.picked.flatMap((picked) => references.find(({ id }) => id === picked) ?? []);
   if (evidence.length === 0) return null;

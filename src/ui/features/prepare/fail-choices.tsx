@@ -4,7 +4,7 @@ import { FAILED } from './ko-prepare.ts';
 import styles from './prepare.module.css';
 import { type FailChoice, failChoices } from './prepare.ts';
 
-export interface FailChoicesProps {
+interface FailChoicesProps {
   /** Null when nothing failed: the user stopped. */
   code: FailCode | null;
   canLocal: boolean;

@@ -48,7 +48,7 @@ const STOPPED: PreparationState = { ...NOTHING, step: 'stopped' };
 
 type PreparationBridge = Pick<QxDesktop, 'transcribe'>;
 
-export interface StartChoice {
+interface StartChoice {
   entries?: readonly DictionaryPair[];
   /** Without it the speech is Korean. */
   language?: TranscribeLanguage;
@@ -56,7 +56,7 @@ export interface StartChoice {
   local?: boolean;
 }
 
-export type Preparation = ReturnType<typeof createPreparation>;
+type Preparation = ReturnType<typeof createPreparation>;
 
 export function createPreparation(
   { transcribe }: PreparationBridge,

@@ -28,7 +28,7 @@ const LANGUAGE_CHOICES = (Object.keys(LANGUAGES) as TranscribeLanguage[]).map((v
   label: LANGUAGES[value],
 }));
 
-export interface PrepareScreenProps {
+interface PrepareScreenProps {
   project: Project;
   onTranscript: (transcript: Transcript, entries: readonly DictionaryPair[]) => void;
   /** Goes on without a transcript. */

@@ -29,7 +29,7 @@ function transcriptOf({ cues }: AttachedSubtitles): Transcript {
   return { ...transcriptFromLines(cues), language };
 }
 
-export interface SubtitleInputProps {
+interface SubtitleInputProps {
   ref: Ref<{ open: () => void }>;
   sourceSeconds: number;
   onTranscript: (transcript: Transcript) => void;

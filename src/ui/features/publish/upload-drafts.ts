@@ -8,12 +8,12 @@ const KEY = 'upload-drafts';
 const MAX_CLIPS = 100;
 const SLOTS = ['all', ...SOCIAL_PLATFORM_KEYS] as const;
 
-export interface UploadDraft extends PostTexts {
+interface UploadDraft extends PostTexts {
   /** Written ahead by an AI, and untouched since. */
   prefilled?: true;
 }
 
-export type DraftSlots = Partial<Record<SocialPlatform | 'all', UploadDraft>>;
+type DraftSlots = Partial<Record<SocialPlatform | 'all', UploadDraft>>;
 
 export const clipKeyOf = (projectId: string, clipId: string) => `${projectId}/${clipId}`;
 

@@ -7,7 +7,7 @@ import { findWish } from './find-wish.ts';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import styles from './script.module.css';
 
-export interface FindBarProps {
+interface FindBarProps {
   query: string;
   onQuery: (query: string) => void;
   /** How many rows hold it, and which of them is shown, from 0. */

@@ -5,7 +5,7 @@ import { classes } from '#ui/kit/classes.ts';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import styles from './script.module.css';
 
-export interface ScriptPausePillProps {
+interface ScriptPausePillProps {
   band: PauseBand;
   seconds: number;
   off: boolean;

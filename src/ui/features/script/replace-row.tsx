@@ -8,7 +8,7 @@ import { TextField } from '#ui/kit/fields.tsx';
 import { SCRIPT_TEXTS } from './ko-script.ts';
 import styles from './script.module.css';
 
-export interface ReplaceRowProps {
+interface ReplaceRowProps {
   clip: Clip;
   query: string;
   /** The lines of the row that the search shows. */

@@ -18,7 +18,7 @@ import { bringPartBack, pauseLock, shortenPause, toggleRow } from './script-edit
 import { findWords } from './script-find.ts';
 import { type OutPart, type SaidPart, type ScriptLine, tokensOf } from './script-rows.ts';
 
-export interface ScriptRowProps {
+interface ScriptRowProps {
   clipId: string;
   row: ScriptLine;
   transcript: Transcript | undefined;

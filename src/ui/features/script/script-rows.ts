@@ -21,7 +21,7 @@ import { playedLines } from '#ui/editor/played-lines.ts';
 const SHOWN_OUT = 8;
 
 /** A word that can be picked, or a whole line that no longer follows its words. */
-export interface ScriptToken {
+interface ScriptToken {
   text: string;
   /** The transcript's words; null for a line that was made up. */
   words: WordRange | null;
@@ -100,7 +100,7 @@ export function tokensOf(
 // ── Rows ────────────────────────────────────────────────────────────────────────────────────────────────
 
 /** What the user has seen of a clip's script: in sentences, both ends included. */
-export interface ScriptView {
+interface ScriptView {
   /** From the first to the last that were ever in the clip while it was open. */
   reach: WordRange | null;
   /** Sentences that the clip leaves out and that are shown wherever they stand. */

@@ -25,7 +25,7 @@ function remember(clipId: string, change: Partial<Memory>): Memory {
   return memory;
 }
 
-export interface ScriptList {
+interface ScriptList {
   rows: ScriptRow[];
   /** The rows that hold what is looked for. */
   found: number[];

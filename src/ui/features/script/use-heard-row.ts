@@ -7,7 +7,7 @@ import { gesture, heard } from '#ui/features/timeline/timeline-store.ts';
 import type { SaidPart, ScriptRow } from './script-rows.ts';
 import { type MarkerBox, moveWordMarker } from './word-marker.ts';
 
-export interface HeardRowOptions {
+interface HeardRowOptions {
   rows: readonly ScriptRow[];
   parts: readonly SaidPart[];
   view: RefObject<HTMLElement | null>;

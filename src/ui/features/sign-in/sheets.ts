@@ -8,7 +8,7 @@ import { REFUSALS } from './ko-sign-in.ts';
 /** "local": the user would rather have the speech heard on this computer. */
 export type SheetEnd = 'yes' | 'no' | 'local';
 
-export interface Sheet {
+interface Sheet {
   id: number;
   kind: 'sign-in' | 'terms' | 'unreadable' | ConsentKind;
   canLocal: boolean;

@@ -5,13 +5,13 @@ import { SPEED_TEXTS } from '#ui/editor/ko-editor.ts';
 import { IconButton } from '#ui/kit/button.tsx';
 import styles from './speed-panel.module.css';
 
-export interface PauseStepLimits {
+interface PauseStepLimits {
   min: number;
   max: number;
   step: number;
 }
 
-export interface PauseStepProps {
+interface PauseStepProps {
   name: string;
   value: number;
   limits: PauseStepLimits;

@@ -15,7 +15,7 @@ import { useIsShort } from './chrome/stage-guides.tsx';
 import { CAPTION_BLOCK_TEXTS, STAGE_TEXTS } from './ko-stage.ts';
 import styles from './stage-texts.module.css';
 
-export interface NewCaptionPlace {
+interface NewCaptionPlace {
   clipId: string;
   segmentId: string;
   at: SourceSeconds;

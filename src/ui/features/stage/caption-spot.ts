@@ -11,7 +11,7 @@ import type { TextRect } from '#subtitles/stage/stage-text-rects.ts';
 export type CaptionAddBlock = 'hidden' | 'full' | 'narrow';
 
 /** Null: a caption stands there, or the clip shows none. */
-export type CaptionAddSpot = { block: CaptionAddBlock | null } | null;
+type CaptionAddSpot = { block: CaptionAddBlock | null } | null;
 
 export function captionAddSpot(
   clip: Clip | null,

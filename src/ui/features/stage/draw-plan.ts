@@ -116,7 +116,7 @@ const holds = (outer: Box, inner: Box) =>
   inner.x + inner.w <= outer.x + outer.w &&
   inner.y + inner.h <= outer.y + outer.h;
 
-export interface PlanPainter {
+interface PlanPainter {
   draw(target: Surface, image: CanvasImageSource, scene: StageScene): void;
 }
 

@@ -7,7 +7,7 @@ import { STAGE_TEXTS } from './ko-stage.ts';
 import { placeToolbarIn } from './stage-keys.ts';
 import { stageZoom } from './view/stage-zoom.ts';
 
-export interface FloatingToolbarProps {
+interface FloatingToolbarProps {
   /** What it belongs to; while that is gone, the toolbar stays where it was. */
   find: () => Element | null;
   /** The frame that it should not leave. */

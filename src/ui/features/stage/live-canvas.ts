@@ -53,7 +53,7 @@ const sizeOf = (picture: Picture): Size =>
     ? { width: picture.videoWidth, height: picture.videoHeight }
     : { width: picture.width, height: picture.height };
 
-export interface StageView {
+interface StageView {
   document: StageDocument;
   /** Without a moving picture the stage shows stills that the core takes; without the file not even those. */
   picture: 'opening' | 'live' | 'still' | 'gone';
@@ -73,7 +73,7 @@ export interface LiveStage extends Readable<StageView> {
   end(): void;
 }
 
-export interface LiveStageOptions {
+interface LiveStageOptions {
   editor: Editor;
   head: Playhead;
   stage: () => QxDesktop['shorts']['stage'] | undefined;

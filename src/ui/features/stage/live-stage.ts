@@ -170,7 +170,7 @@ export function shownSize({ width, height }: Size, rotate: unknown): Size {
 
 // ── The plan of a picture ───────────────────────────────────────────────────────────────────────────────
 
-export type StageBackground =
+type StageBackground =
   | { kind: 'color'; color: string }
   /** `darken`: the drop in brightness, 0 to 1, as the film's filter takes it. */
   | { kind: 'image'; path: string; darken: number };
@@ -205,7 +205,7 @@ export interface StageDrawPlan {
 const BLUR_DARKEN = 0.08;
 const BLACK: StageBackground = { kind: 'color', color: '#000000' };
 
-export function stageBackgroundFor({
+function stageBackgroundFor({
   canvasBackground,
   backgroundImage,
 }: Pick<StageDesign, 'canvasBackground' | 'backgroundImage'>): StageBackground {
@@ -269,7 +269,7 @@ function fittedIn(box: Box, aspect: number, isEven: boolean): Box {
   return { x: box.x + even((box.w - w) / 2), y: box.y + even((box.h - h) / 2), w, h };
 }
 
-export interface StageCut {
+interface StageCut {
   /** The cut's own, or the clip's. */
   layout?: Layout;
   segmentFrame?: FramePart;

@@ -4,7 +4,7 @@ const SWITCH_KEY = 'stage-diagnostics';
 const TICK_MS = 4000;
 const PROBE_SIZE = 4;
 
-export interface StageFacts {
+interface StageFacts {
   canvas: HTMLCanvasElement;
   /** The element that plays now. */
   video: () => HTMLVideoElement;
@@ -14,7 +14,7 @@ export interface StageFacts {
   report: (message: string) => void;
 }
 
-export interface StageDiagnostics {
+interface StageDiagnostics {
   drawn: number;
   /** Frames whose drawing threw. */
   errors: number;
@@ -22,7 +22,7 @@ export interface StageDiagnostics {
 }
 
 /** How bright a picture is on average, 0 to 255. */
-export function meanLuma(
+function meanLuma(
   image: CanvasImageSource,
   probe: CanvasRenderingContext2D | null,
 ): number | 'none' | 'tainted' {

@@ -30,7 +30,7 @@ export interface StageDocument {
   captions: StageCaptions | null;
 }
 
-export interface StageDocuments extends Readable<StageDocument> {
+interface StageDocuments extends Readable<StageDocument> {
   /** Asks again about the same clip: which font a document names depends on the fonts that are there. */
   renew(): void;
   end(): void;

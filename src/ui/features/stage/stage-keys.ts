@@ -138,7 +138,7 @@ const REACH = { across: 20, down: 50 };
 /** So near to where its layout has it, a title stands in line again. */
 const HOME_STEPS = 1.5;
 
-export interface TextMove<Offsets> {
+interface TextMove<Offsets> {
   offsets: Offsets;
   /** How far the text goes with them, in pixels of the document's grid. */
   dx: number;
@@ -174,14 +174,14 @@ export function movedCaption(
 
 // ── The toolbar of what is picked ───────────────────────────────────────────────────────────────────────
 
-export interface Rect {
+interface Rect {
   left: number;
   top: number;
   right: number;
   bottom: number;
 }
 
-export interface ToolbarPlace {
+interface ToolbarPlace {
   left: number;
   top: number;
   side: 'above' | 'below';
@@ -190,7 +190,7 @@ export interface ToolbarPlace {
   keepBottom: number;
 }
 
-export interface ToolbarRoom {
+interface ToolbarRoom {
   avoid?: readonly Rect[];
   top?: number;
   bottom?: number;

@@ -23,7 +23,7 @@ export interface PlayedClip {
   volume: number;
 }
 
-export interface StagePlayerOptions {
+interface StagePlayerOptions {
   head: Playhead;
   /** Asked at each use, so that it is always the clip as it is now. */
   played: () => PlayedClip | null;
@@ -35,7 +35,7 @@ export interface StagePlayerOptions {
   onOpen: (hasPicture: boolean) => void;
 }
 
-export interface StagePlayer {
+interface StagePlayer {
   open(src: string): void;
   /** The clip has changed, or its cuts are known better. */
   refresh(): void;

@@ -8,7 +8,7 @@ import { createStore } from '#ui/kit/store.ts';
 const RECENT_KEY = 'qx.stock.recent';
 const MAX_RECENT = 4;
 
-export interface StockResults {
+interface StockResults {
   items: readonly StockItem[];
   /** What the last page was asked with. */
   query: StockQuery;

@@ -5,7 +5,7 @@ import { CLIP_KEYS, type Template, without } from '#shared/project/templates.ts'
 import type { LOST_NAMES, PART_NAMES } from './ko-templates.ts';
 
 export type TemplatePart = keyof typeof PART_NAMES;
-export type Lost = keyof typeof LOST_NAMES;
+type Lost = keyof typeof LOST_NAMES;
 
 const PART_KEYS: Record<TemplatePart, RegExp> = {
   title: /^title$/,

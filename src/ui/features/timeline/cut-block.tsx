@@ -20,7 +20,7 @@ export interface CutHandlers {
   onEdgeKey: (event: KeyboardEvent<HTMLElement>, cut: Segment, edge: Edge) => void;
 }
 
-export interface CutBlockProps extends CutHandlers {
+interface CutBlockProps extends CutHandlers {
   cut: Segment;
   /** From 1. */
   place: number;

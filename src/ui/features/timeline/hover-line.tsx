@@ -5,7 +5,7 @@ import styles from './timeline.module.css';
 import { gesture } from './timeline-store.ts';
 import { TRACK_PAD_PX } from './use-scale.ts';
 
-export interface HoverLineProps {
+interface HoverLineProps {
   scroller: RefObject<HTMLDivElement | null>;
   pxPerSecond: number;
   /** Behind it there is nothing to point at. */

@@ -11,7 +11,7 @@ import { roundSeconds } from '#shared/project/project-types.ts';
 
 const SLACK = 1e-9;
 
-export interface PreparationPoint {
+interface PreparationPoint {
   phase: 'thumbs' | 'waveform';
   /** Up to where the running phase has come. */
   at: SourceSeconds;
@@ -62,7 +62,7 @@ export function picturedRanges(
 export type Share = SourceStretch;
 
 /** Where on the joined cuts some spans of the source lie. */
-export function spansToClipShares(cuts: readonly KeptSpan[], spans: readonly SourceStretch[]): Share[] {
+function spansToClipShares(cuts: readonly KeptSpan[], spans: readonly SourceStretch[]): Share[] {
   const lengthOf = ({ sourceStart, sourceEnd }: KeptSpan) => Math.max(0, sourceEnd - sourceStart);
   const total = cuts.reduce((sum, cut) => sum + lengthOf(cut), 0);
   if (total <= 0) return [];

@@ -9,7 +9,7 @@ const SLACK = 1e-6;
 const NARROWEST_PX = 2;
 const SHORT_PAUSE_SECONDS = 1;
 
-export interface PauseBandsRowProps {
+interface PauseBandsRowProps {
   bands: readonly PauseBand[];
   offKeys: ReadonlySet<string>;
   zoom: Zoom;

@@ -19,7 +19,7 @@ export function playheadOn(axis: TimelineAxis): number {
   return sourceToAxis(axis, sourceSeconds, segmentId);
 }
 
-export interface PlayheadLineProps {
+interface PlayheadLineProps {
   axis: TimelineAxis;
   pxPerSecond: number;
   scroller: RefObject<HTMLDivElement | null>;

@@ -96,7 +96,7 @@ export function bandNarrow<Thing extends Stretch>(
   return { wide, bands };
 }
 
-export interface CandidateLane {
+interface CandidateLane {
   candidate: RecommendCandidate;
   /** From 0. */
   lane: number;
@@ -122,7 +122,7 @@ export function candidateLanes(
   });
 }
 
-export interface MarkPlace {
+interface MarkPlace {
   offset: number;
   hidden: boolean;
   /** How many hidden marks it stands for. */

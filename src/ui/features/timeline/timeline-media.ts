@@ -26,7 +26,7 @@ const BUSY_RETRY_MS = 1500;
 /** What the core has kept from an earlier day is here by then, and needs no measuring. */
 const KEPT_MS = 150;
 
-export interface TimelineMediaState {
+interface TimelineMediaState {
   timeline: MediaTimeline | null;
   /** In the order of the timeline's sheets. */
   spriteUrls: readonly string[];
@@ -35,7 +35,7 @@ export interface TimelineMediaState {
   preparation: PreparationState | null;
 }
 
-export interface TimelineMedia extends Readable<TimelineMediaState> {
+interface TimelineMedia extends Readable<TimelineMediaState> {
   /** Follows the open clip until the answered function is called. */
   follow(): () => void;
   /** Prepares for clips that may be opened soon, the likeliest first, until the answered function is called. */

@@ -12,7 +12,7 @@ import { createTimelineMedia } from './timeline-media.ts';
 export const timelineMedia = createTimelineMedia(editor, () => globalThis.qxDesktop?.media);
 export const heard = createHeard(editor, playhead);
 
-export interface TrimHint extends Pick<TrimAnswer, 'snapped' | 'stop'> {
+interface TrimHint extends Pick<TrimAnswer, 'snapped' | 'stop'> {
   edge: Edge;
   /** From the start of the track. */
   x: number;

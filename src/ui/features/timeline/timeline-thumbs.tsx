@@ -6,9 +6,9 @@ import { firstIndex } from '#shared/sorted.ts';
 import styles from './timeline.module.css';
 import type { Zoom } from './timeline-layout.ts';
 
-export const THUMBS_HEIGHT = 56;
+const THUMBS_HEIGHT = 56;
 
-export interface TimelineThumbsProps {
+interface TimelineThumbsProps {
   timeline: MediaTimeline;
   spriteUrls: readonly string[];
   /** In seconds of the source. */

@@ -49,7 +49,7 @@ function PreparationText() {
   return <span className={styles.preparing}>{TIMELINE_TEXTS.preparing(Math.round(100 * done))}</span>;
 }
 
-export interface TimelineToolsProps {
+interface TimelineToolsProps {
   snap: boolean;
   onSnap: (snap: boolean) => void;
   view: TimelineView;

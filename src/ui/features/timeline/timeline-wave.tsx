@@ -6,7 +6,7 @@ import type { Zoom } from './timeline-layout.ts';
 /** Asking the page's styles for it would lay the page out anew with every move of an edge. */
 const COLOUR = '#7d848d';
 
-export interface TimelineWaveProps {
+interface TimelineWaveProps {
   waveform: Waveform | null;
   /** In seconds of the source. */
   zoom: Zoom;
@@ -17,7 +17,7 @@ export interface TimelineWaveProps {
 }
 
 /** The loudest of what lies under one column of pixels; null where nothing is prepared. */
-export function peakUnder({ binSeconds, peaks }: Waveform, from: number, to: number): number | null {
+function peakUnder({ binSeconds, peaks }: Waveform, from: number, to: number): number | null {
   const first = Math.floor(from / binSeconds);
   const last = Math.max(first, Math.ceil(to / binSeconds) - 1);
   let peak: number | null = null;

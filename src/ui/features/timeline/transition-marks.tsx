@@ -11,7 +11,7 @@ const NARROWEST_PX = 48;
 
 type OnOpen = (cutId: string, mark: HTMLElement) => void;
 
-export interface TransitionMarksProps {
+interface TransitionMarksProps {
   cuts: readonly Segment[];
   axis: TimelineAxis;
   scale: Scale;

@@ -5,7 +5,7 @@ import type { StageTextRects, TextRect } from '#subtitles/stage/stage-text-rects
 import { TITLE_SPOTS } from '#ui/features/looks/title-looks.ts';
 import { textRectSummary } from '#ui/features/stage/chrome/chrome-layouts.ts';
 
-export interface TitlePlaceOption {
+interface TitlePlaceOption {
   preset: TextPositionPreset;
   /** The captions' nudge that goes with it. */
   captionOffsetY: number;

@@ -27,7 +27,7 @@ import styles from './title.module.css';
 import { WordLookRow } from './word-look-row.tsx';
 
 /** As the film colours lines that have no colour of their own. */
-export function lineColorOf(title: TitleBlock, line: TitleLine): Color {
+function lineColorOf(title: TitleBlock, line: TitleLine): Color {
   const { line1Color = 'white', line2Color = 'yellow', line3Color = line2Color } = title;
   return { line1: line1Color, line2: line2Color, line3: line3Color }[line];
 }

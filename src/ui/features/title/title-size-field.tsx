@@ -3,7 +3,7 @@ import { TITLE_TEXTS } from '#ui/features/looks/ko-looks.ts';
 import { readTitleSize } from '#ui/features/looks/title-looks.ts';
 import styles from './title.module.css';
 
-export interface TitleSizeFieldProps {
+interface TitleSizeFieldProps {
   /** In percent. */
   value: number;
   onValue: (value: number) => void;

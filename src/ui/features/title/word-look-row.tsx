@@ -8,7 +8,7 @@ const FONTS = [
   ...FONT_PRESET_OPTIONS.map(({ value, fontName }) => ({ value, label: fontName })),
 ];
 
-export interface WordLookRowProps {
+interface WordLookRowProps {
   /** Against the size of its line. */
   scale: number;
   fontPreset: string | undefined;

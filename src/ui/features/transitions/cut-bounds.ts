@@ -5,7 +5,7 @@ import type { Clip, CutTransition, Segment, TransitionLength } from '#shared/pro
 /** joined: the speech goes on. skipped: something in between is left out. moved: the order is another one. */
 export type BoundKind = 'joined' | 'skipped' | 'moved';
 
-export interface CutBound {
+interface CutBound {
   /** The cut behind it, which holds the transition. */
   cut: Segment;
   /** Its place in the clip, from 1 on. */
@@ -27,7 +27,7 @@ export function cutBounds({ segments }: Clip): CutBound[] {
     .map((cut, place) => ({ cut, index: place + 1, kind: kindOf(segments[place]!, cut) }));
 }
 
-export interface TransitionChoice {
+interface TransitionChoice {
   transition: CutTransition | null;
   length: TransitionLength | null;
   sound: string | null;

@@ -45,7 +45,7 @@ const SOUNDS = [
   })),
 ];
 
-export interface TransitionPickerProps {
+interface TransitionPickerProps {
   anchor: RefObject<HTMLElement | null>;
   /** The cut that comes in with the transition; it isn't the clip's first. */
   cutId: string;

@@ -12,7 +12,7 @@ const REST_MS = 500;
 const NEAR = '40px';
 
 /** One picture of a preview. `held` is the last picture of the cut before, for transitions that blend it in. */
-export function drawPreviewFrame(
+function drawPreviewFrame(
   target: Surface,
   frame: HTMLCanvasElement,
   held: HTMLCanvasElement | null,

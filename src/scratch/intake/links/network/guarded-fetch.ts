@@ -33,7 +33,7 @@ export interface FetchDeps extends Pick<LinkNetwork, 'fetch' | 'lookup'> {
 type Reason = LinkFailure['reason'];
 
 /** A failure has `url` and `status` when the page refused, `url` and `html` when it has no text. */
-export type PageFetchResult =
+type PageFetchResult =
   (LinkText & { html: string }) | { ok: false; reason: Reason; url?: string; status?: number; html?: string };
 
 interface Road {

@@ -6,7 +6,7 @@ import { pipeline, Readable, type Transform } from 'node:stream';
 import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import type { ResolvedAddress } from './outside-address.ts';
 
-export interface PinnedRequest {
+interface PinnedRequest {
   addresses: readonly ResolvedAddress[];
   headers: Record<string, string>;
   signal: AbortSignal;

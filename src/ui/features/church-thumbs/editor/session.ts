@@ -20,7 +20,7 @@ export interface CardWriter {
   }): Promise<OkAnswer>;
 }
 
-export interface SessionState {
+interface SessionState {
   doc: ThumbDoc;
   size: ThumbSize;
   /** The key of what is being placed. */

@@ -60,7 +60,7 @@ function wash(pen: Pen, line: [number, number, number, number], ...colours: stri
   pen.fillRect(0, 0, pen.canvas.width, pen.canvas.height);
 }
 
-export interface Ground {
+interface Ground {
   picture?: ImageBitmap;
   /** The user's own may be busy anywhere; the themes' leave room for the text. */
   isOwn: boolean;
@@ -195,7 +195,7 @@ interface Row {
   plate?: string;
 }
 
-export interface TextLook {
+interface TextLook {
   theme: Theme;
   family: string;
   accent: string;

@@ -36,7 +36,7 @@ type Finders = Pick<
   QxDesktop['shorts'],
   'faces' | 'source' | 'product' | 'speakers' | 'talkLocal' | 'talkLocalCancel'
 >;
-export type FollowMode = NonNullable<Design['faceFollow']> | 'off';
+type FollowMode = NonNullable<Design['faceFollow']> | 'off';
 
 interface PlaceState {
   busy: 'faces' | 'voices' | 'bars' | 'product' | null;

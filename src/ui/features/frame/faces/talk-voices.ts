@@ -16,7 +16,7 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type Clip, newId, type Project } from '#shared/project/project-types.ts';
 import { TALK_TEXTS } from '../ko-frame.ts';
 
-export interface TalkRun {
+interface TalkRun {
   project: Project;
   clip: Clip;
   /** Of the clip's cuts, with their mouth scores. */

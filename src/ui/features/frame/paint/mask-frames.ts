@@ -47,7 +47,7 @@ async function decodeWeight(png: Uint8Array): Promise<OffscreenCanvas> {
   return weight;
 }
 
-export interface MaskFrames {
+interface MaskFrames {
   /** The background's weight at a moment; null while it is on its way. */
   at(
     payload: RenderPayload,

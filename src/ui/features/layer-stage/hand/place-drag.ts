@@ -10,9 +10,9 @@ import { nearestLine, type SnapLines, type SnappedRect, snapResizeRect } from '#
 
 const MIN_SIDE = 0.03;
 
-export const layerShare = (value: number) => roundTo(clamp(value, 0, 1), 4);
+const layerShare = (value: number) => roundTo(clamp(value, 0, 1), 4);
 
-export interface Snapping extends SnapLines {
+interface Snapping extends SnapLines {
   distance: Point;
 }
 

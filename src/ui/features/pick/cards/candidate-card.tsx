@@ -25,7 +25,7 @@ const BACKGROUND_WIDTH = 32;
 /** A word has to be spoken before a face looks like speaking. */
 const STILL_DELAY_SECONDS = 0.4;
 
-export interface CandidateCardProps {
+interface CandidateCardProps {
   candidate: RecommendCandidate;
   source: ProjectSource;
   transcript: Transcript;

@@ -5,7 +5,7 @@ import type { SourceSpan } from '#shared/project/project-types.ts';
 /** As often as an element tells its time. */
 const COUNT_MS = 250;
 
-export interface CandidatePlayerProps {
+interface CandidatePlayerProps {
   url: string;
   /** Played in their order, over the gaps between them. */
   ranges: readonly SourceSpan[];

@@ -7,7 +7,7 @@ import styles from '../pick.module.css';
 
 const FRAME_WIDTH = 84;
 
-export interface BandSpan {
+interface BandSpan {
   key: string;
   title: string;
   /** From 0: scenes that share a part of the source lie one under the other. */
@@ -17,7 +17,7 @@ export interface BandSpan {
   isPicked: boolean;
 }
 
-export interface RecommendBandProps {
+interface RecommendBandProps {
   source: ProjectSource;
   sentences: readonly SourceSpan[];
   spans?: readonly BandSpan[];

@@ -10,7 +10,7 @@ const ICONS: Record<Howto, LucideIcon> = { ai: Sparkles, long: WandSparkles, who
 const FAST_BAKE_SHARE = 0.5;
 
 /** How long a way takes until there is a draft. */
-export function makeChoiceTimes(estimatedSeconds: number, kind: Howto, { longUsesAi = false } = {}): string {
+function makeChoiceTimes(estimatedSeconds: number, kind: Howto, { longUsesAi = false } = {}): string {
   if (kind === 'ai' || (kind === 'long' && longUsesAi)) return MAKE.aiTime;
   if (kind === 'long') return MAKE.longTime;
   return kind === 'whole' && estimatedSeconds > 0

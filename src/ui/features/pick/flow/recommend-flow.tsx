@@ -31,7 +31,7 @@ import { flowOf, setFlow, useFlow } from './flow-store.ts';
 import { MakeChoices } from './make-choices.tsx';
 import { cancelRecommend, runRecommend } from './recommend-run.ts';
 
-export type RecommendFlowProps = Pick<PickScreenProps, 'project' | 'onClips' | 'onHome' | 'onResume'>;
+type RecommendFlowProps = Pick<PickScreenProps, 'project' | 'onClips' | 'onHome' | 'onResume'>;
 
 const hasSpeech = ({ transcript }: Project) => Boolean(transcript?.sentences.length);
 

@@ -4,7 +4,7 @@ import { bgmLevel } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 
 /** A sound that the clip doesn't have is left out. */
-export interface MixVolumes {
+interface MixVolumes {
   bgmVolume?: number | null;
   narrationVolume?: number | null;
   sourceVolume?: number;

@@ -8,7 +8,7 @@ export const STAGE_PLATFORMS = ['none', 'youtube', 'instagram', 'tiktok'] as con
 export type StagePlatform = (typeof STAGE_PLATFORMS)[number];
 export type Platform = Exclude<StagePlatform, 'none'>;
 
-export interface GuidePrefs {
+interface GuidePrefs {
   /** Veils over what the platform's buttons and texts cover. */
   deadzone: boolean;
   grid: boolean;

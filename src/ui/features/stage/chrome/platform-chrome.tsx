@@ -123,7 +123,7 @@ function Bar({ w, h, played }: PartOf<'bar'>) {
   );
 }
 
-export interface PlatformChromeProps {
+interface PlatformChromeProps {
   platform: Platform;
   channel: string;
   caption: string;

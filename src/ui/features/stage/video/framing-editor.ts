@@ -82,7 +82,7 @@ export function windowOf({ plan: { whole } }: StageScene, { source }: StagePart)
   };
 }
 
-export interface DragStep {
+interface DragStep {
   send(command: EditCommand): void;
   /** Takes back what was sent when the drag was given up. */
   end(how: { canceled: boolean }): void;

@@ -12,7 +12,7 @@ import styles from './view.module.css';
 
 const CHOICES = ASPECTS.map((value) => ({ value, label: `${value} ${ASPECT_NAMES[value]}` }));
 
-export interface StageHeadProps {
+interface StageHeadProps {
   aspect: Aspect;
   onAspect: (aspect: Aspect) => void;
   children: ReactNode;

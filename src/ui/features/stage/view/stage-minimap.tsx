@@ -9,7 +9,7 @@ const LONG_SIDE_PX = 112;
 /** It only has to say where one is, so it follows the stage a few times a second. */
 const COPY_MS = 200;
 
-export interface StageMinimapProps {
+interface StageMinimapProps {
   /** Width over height. */
   aspect: number;
   view: Box;

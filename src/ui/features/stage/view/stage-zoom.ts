@@ -6,7 +6,7 @@ import type { Point } from '#shared/render/caption-types.ts';
 import type { Size } from '#shared/render/render-types.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-export interface StageZoom {
+interface StageZoom {
   /** 1: the whole frame fits the pane. */
   zoom: number;
   /** The point of the frame in the middle of the pane, in shares of the frame. */

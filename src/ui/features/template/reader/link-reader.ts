@@ -4,7 +4,7 @@ import type { Template } from '#shared/project/templates.ts';
 import type { ReferenceAnswer } from '#templates/requests.ts';
 import { createStore } from '#ui/kit/store.ts';
 
-export type LinkReaderPhase =
+type LinkReaderPhase =
   | { kind: 'idle' }
   | { kind: 'reading'; preview?: string }
   | { kind: 'failed'; reason: string }

@@ -11,7 +11,7 @@ export interface CueRef {
 export type CueBlock = 'cut' | 'not-next' | 'other-line' | NonNullable<CaptionFrame['join']>;
 
 /** Without a block, the cue at `cueIndex` joins the one before it. */
-export type CueMerge = { captionId: string; cueIndex: number; block: null } | { block: CueBlock };
+type CueMerge = { captionId: string; cueIndex: number; block: null } | { block: CueBlock };
 
 export function cueMergeCheck(
   cuts: readonly Pick<Segment, 'captions'>[],
