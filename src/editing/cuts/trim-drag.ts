@@ -1,15 +1,13 @@
-// What a drag on the timeline does: the edge of a cut or of the whole clip follows the pointer, catches on what is near,
+// What a drag on the timeline does: the edge of a cut follows the pointer, catches on what is near,
 // and says why it stops.
-import { joinedFromPlayed, type PlayedSeconds, type SourceSeconds } from '#shared/clocks.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp, positiveOr } from '#shared/numbers.ts';
-import { cutSpans, type KeptSpan, spanLength } from '#shared/project/cut-times.ts';
+import type { KeptSpan } from '#shared/project/cut-times.ts';
 import type { CommandOf } from '#shared/project/edit-commands.ts';
 import { SNAP_MERGE_SECONDS } from '#shared/project/editor-limits.ts';
 import { same } from '#shared/project/fields.ts';
 import {
   type Clip,
-  clipSpeed,
-  cutKept,
   roundSeconds,
   type Segment,
   type TranscriptSentence,
@@ -17,13 +15,11 @@ import {
 } from '#shared/project/project-types.ts';
 import { firstIndex } from '#shared/sorted.ts';
 import type { Zoom } from '#ui/features/timeline/timeline-layout.ts';
-import { type EdgeBounds, MIN_CUT_SECONDS, type SourceRange, snapCutPoint } from './cut-commands.ts';
+import { type EdgeBounds, MIN_CUT_SECONDS, type SourceRange } from './cut-commands.ts';
 
 const SNAP_PX = 6;
 const EDGE = 1e-9;
 const STOP_TOLERANCE = 0.001;
-/** How far the clip's own edges can be dragged out in one go. */
-const CLIP_EDGE_REACH_SECONDS = 30;
 const HINT_CHARS = 6;
 const HINT_SLACK_SECONDS = 0.05;
 
@@ -239,79 +235,22 @@ export function trimHintWord(
     : `…${letters.slice(-HINT_CHARS).join('')}`;
 }
 
-/** Whether two cuts would look different on the timeline. */
+/** Whether two cuts were given different looks, so that one can't stand for both. */
 export function cutLookDiffers(one: Segment, other: Segment): boolean {
-  const lookOf = ({ speed, focus, repeat, dualTop, frame }: Segment) => ({
+  const lookOf = ({
     speed,
     focus,
     repeat,
     dualTop,
     frame,
-  });
+    angle,
+    layout,
+    mirror,
+    personBlur,
+    faceZoom,
+  }: Segment) => ({ speed, focus, repeat, dualTop, frame, angle, layout, mirror, personBlur, faceZoom });
   return !same(lookOf(one), lookOf(other));
 }
-
-// ── The edges of the whole clip ─────────────────────────────────────────────────────────────────────────
-
-/** The cut that holds the first or the last moment that a clip shows of its source. */
-function outerCut(clip: Clip, edge: Edge): Segment | undefined {
-  return clip.segments.reduce<Segment | undefined>((outer, cut) => {
-    if (!outer) return cut;
-    return (edge === 'start' ? cut.sourceStart < outer.sourceStart : cut.sourceEnd > outer.sourceEnd)
-      ? cut
-      : outer;
-  }, undefined);
-}
-
-function clipEdgeBounds(
-  clip: Clip,
-  edge: Edge,
-  sourceLength: number,
-): (EdgeBounds & { segmentId: string }) | null {
-  const cut = outerCut(clip, edge);
-  if (!cut) return null;
-  const { id: segmentId, sourceStart, sourceEnd } = cut;
-  return edge === 'start'
-    ? {
-        segmentId,
-        min: Math.max(0, sourceStart - CLIP_EDGE_REACH_SECONDS),
-        max: Math.max(sourceStart, sourceEnd - MIN_CUT_SECONDS),
-      }
-    : {
-        segmentId,
-        min: Math.min(sourceEnd, sourceStart + MIN_CUT_SECONDS),
-        max: Math.min(Math.max(sourceEnd, sourceLength), sourceEnd + CLIP_EDGE_REACH_SECONDS),
-      };
-}
-
-/** Moves the start or the end of a clip near to a moment, to where nothing that is said is cut in half. */
-export function clipEdgeTrim(
-  clip: Clip,
-  edge: Edge,
-  wanted: SourceSeconds,
-  { words, sentences }: { words: readonly TranscriptWord[]; sentences: readonly TranscriptSentence[] },
-  sourceLength: number,
-): CommandOf<'trim-segment'> | null {
-  const bounds = clipEdgeBounds(clip, edge, sourceLength);
-  const cut = outerCut(clip, edge);
-  if (!Number.isFinite(wanted) || !bounds || !cut) return null;
-  const rangeAt = (time: SourceSeconds): SourceRange =>
-    edge === 'start'
-      ? { sourceStart: roundSeconds(time), sourceEnd: cut.sourceEnd }
-      : { sourceStart: cut.sourceStart, sourceEnd: roundSeconds(time) };
-  const isKept = (range: SourceRange) => cutKept(range.sourceStart, range.sourceEnd);
-
-  const held = clamp(wanted, bounds.min, bounds.max);
-  const { at } = snapCutPoint({ sourceStart: 0, sourceEnd: sourceLength }, held, words, sentences);
-  const isInside = at >= bounds.min - EDGE && at <= bounds.max + EDGE;
-  const range = isInside && isKept(rangeAt(at)) ? rangeAt(at) : rangeAt(held);
-  const isSame = range.sourceStart === cut.sourceStart && range.sourceEnd === cut.sourceEnd;
-  return isKept(range) && !isSame
-    ? { type: 'trim-segment', clipId: clip.id, segmentId: cut.id, ...range }
-    : null;
-}
-
-// ── From the clip back to the source ────────────────────────────────────────────────────────────────────
 
 /** Whether stretches that the render kept are those of the clip as it is now. */
 export function spansFit(cuts: readonly KeptSpan[], spans: readonly KeptSpan[]): boolean {
@@ -320,22 +259,4 @@ export function spansFit(cuts: readonly KeptSpan[], spans: readonly KeptSpan[]):
     return other.sourceStart <= middle && middle < other.sourceEnd;
   };
   return spans.length > 0 && spans.every((span) => cuts.some(meets(span)));
-}
-
-/** What of the source is seen after so many seconds of the clip; null when it shows nothing. */
-export function sourceTimeAt(
-  seconds: PlayedSeconds,
-  clip: Clip,
-  outputSpans: readonly KeptSpan[] = [],
-): SourceSeconds | null {
-  const cuts = cutSpans(clip);
-  const spans = spansFit(cuts, outputSpans) ? outputSpans : cuts;
-  let rest = Number.isFinite(seconds) ? joinedFromPlayed(Math.max(0, seconds), clipSpeed(clip)) : 0;
-  for (const span of spans) {
-    const length = spanLength(span);
-    if (rest < length - 1e-6) return roundSeconds(span.sourceStart + rest * positiveOr(span.rate, 1));
-    rest = Math.max(0, rest - length);
-  }
-  const last = spans.at(-1);
-  return last ? roundSeconds(last.sourceEnd) : null;
 }

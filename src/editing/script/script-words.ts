@@ -4,6 +4,7 @@ import type { SourceSeconds } from '#shared/clocks.ts';
 import { wordsBetween } from '#shared/project/caption-builder.ts';
 import { type CutSpan, cutSpans } from '#shared/project/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { joinSegmentTracks } from '#shared/project/face-rows.ts';
 import {
   type Clip,
   MIN_SEGMENT_SECONDS,
@@ -102,8 +103,9 @@ const NEAR_SECONDS = 1;
 /** A new cut begins and ends this much beside its words. */
 const BREATH_SECONDS = 0.15;
 
-/** Nothing that the user made of a cut's lines is lost with the cut. */
-const isPlain = ({ captions }: Segment) =>
+/** Nothing that the user made of a cut's start and its lines is lost with the cut. */
+const isPlain = ({ captions, transitionIn }: Segment) =>
+  !transitionIn &&
   captions.every(({ editedByUser, hidden, hand, cues, translation }) => {
     return !editedByUser && !hidden && !hand && !cues && !translation;
   });
@@ -135,10 +137,13 @@ export function bringBack(
     const isNext = clip.segments.indexOf(after) === clip.segments.indexOf(before) + 1;
     if (!isNext || cutLookDiffers(before, after) || !isPlain(after))
       return [trim(before, before.sourceStart, to)];
-    return [
-      { type: 'remove-segment', clipId, segmentId: after.id },
-      trim(before, before.sourceStart, after.sourceEnd),
-    ];
+    const tracks = joinSegmentTracks(before, after);
+    const range: [SourceSeconds, SourceSeconds] = [before.sourceStart, after.sourceEnd];
+    const joined = [{ type: 'remove-segment', clipId, segmentId: after.id } as const, trim(before, ...range)];
+    if (!tracks.faceTrack && !tracks.faceTrackPeople) return joined;
+    // Trimmed alone, it would follow no face in the part that it took over.
+    const { id: segmentId, faceAngle } = before;
+    return [...joined, { type: 'set-segment-track', clipId, segmentId, ...tracks, faceAngle, range }];
   }
   if (joinsBefore) return [trim(before, before.sourceStart, end)];
   if (joinsAfter) return [trim(after, start, after.sourceEnd)];

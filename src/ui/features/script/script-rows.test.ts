@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { bringBack, cutWords } from '#editing/script/script-words.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { trackValueAt } from '#shared/project/face-rows.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Clip, Project, TranscriptWord } from '#shared/project/project-types.ts';
 import { heardAt } from '#ui/editor/played-lines.ts';
@@ -74,6 +75,26 @@ test('what is cut out of a sentence stands struck in its row, and comes back as 
       captions,
     ]),
   );
+});
+
+test('a cut that is whole again follows its face to the end, unless its second part got a look of its own', () => {
+  const { id: segmentId, sourceStart, sourceEnd } = clipOf(project).segments[1]!;
+  const at = { clipId: 'first', segmentId };
+  const faceTrack = [sourceStart, sourceEnd - 0.1].map((time) => [time, 0.4, 0.3, 0.2]);
+  const followed = after({ type: 'set-segment-track', ...at, faceTrack, faceTrackGaps: [] });
+  const parted = cut(followed, '번째', '질문에서').commands.reduce(applyCommand, followed);
+  const broughtBack = (now: Project) => {
+    const [, head, tail] = clipOf(now).segments;
+    const range = { from: wordOf('번째'), to: wordOf('질문에서') };
+    const gap = { words: range, before: head!, after: tail!, from: head!.sourceEnd, to: tail!.sourceStart };
+    return clipOf(bringBack(clipOf(now), words, gap, range, newId).reduce(applyCommand, now)).segments;
+  };
+  const [, whole, next] = broughtBack(parted);
+  expect([whole!.sourceEnd, next!.id]).toEqual([sourceEnd, 'first-3']);
+  expect(trackValueAt(whole!.faceTrack, sourceEnd - 0.3, whole!.faceTrackGaps)).toEqual([0.4, 0.3, 0.2]);
+  const tail = { clipId: 'first', segmentId: clipOf(parted).segments[2]!.id };
+  const own = applyCommand(parted, { type: 'set-segment-layout', ...tail, layout: 'square-title' });
+  expect(broughtBack(own)[2]).toMatchObject({ id: tail.segmentId, layout: 'square-title' });
 });
 
 test('a word too short for a cut takes silence in with it, else it goes as well, and that is told', () => {
