@@ -1,7 +1,11 @@
 import { useMemo } from 'react';
+import { spokenTextAround } from '#editing/proposals/suggestion-text.ts';
 import { AI_PROMPT_MAX } from '#shared/ai-kinds.ts';
-import { playedLength } from '#shared/project/cut-times.ts';
+import { joinedFromPlayed } from '#shared/clocks.ts';
+import { cutSpans, playedLength } from '#shared/project/cut-times.ts';
+import { clipSpeed } from '#shared/project/project-types.ts';
 import { useClip, useEditor } from '#ui/editor/editor-store.ts';
+import { usePlayhead } from '#ui/editor/playhead.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { Chip, PanelSection } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -39,15 +43,26 @@ function MadeComments({ comments, isUsed }: AiComments) {
 export function AiTab() {
   const clip = useClip();
   const projectId = useEditor(({ project }) => project.id);
-  const language = useEditor(({ project }) => project.transcript?.language);
+  const transcript = useEditor(({ project }) => project.transcript);
+  const language = transcript?.language;
+  const second = usePlayhead(({ seconds }) => Math.floor(seconds));
   const made = useStore(aiMake, (state) => state.comments);
+  // A picture goes in at the playhead, so it can show what is said there.
+  const here = useMemo(
+    () =>
+      transcript
+        ? spokenTextAround(transcript, cutSpans(clip), joinedFromPlayed(second, clipSpeed(clip)))
+        : '',
+    [clip, transcript, second],
+  );
   const forClip = useMemo((): ForClip => {
     const said = clip.segments.flatMap(({ captions }) => captions.filter(({ excluded }) => !excluded));
     const comments = asPrompt(
       [clip.title, ...said.slice(0, AI_PROMPT_MAX).map(({ text }) => text)].join(' '),
     );
-    return { projectId, clipId: clip.id, seconds: playedLength(clip), language, suggestions: { comments } };
-  }, [clip, projectId, language]);
+    const suggestions = { image: here, video: here, comments };
+    return { projectId, clipId: clip.id, seconds: playedLength(clip), language, suggestions };
+  }, [clip, projectId, language, here]);
   return (
     <>
       <div className={styles.tabForm}>

@@ -52,6 +52,7 @@ export const AI_TEXTS = {
   tone: '분위기',
   make: (kind: MakeKind) => `AI ${KINDS[kind].name} 만들기`,
   needsPrompt: '무엇을 만들지 적어 주세요',
+  suggested: (text: string) => `비워 두면 이 말로 만들어요: ${text}`,
   labelled: 'AI로 만든 것이 들어간 영상에는 그 사실이 파일 정보에 적혀요.',
   loading: '만들 수 있는 것을 알아보고 있어요',
   off: '지금은 AI로 만들 수 없어요',

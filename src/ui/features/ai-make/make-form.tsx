@@ -187,7 +187,7 @@ export function MakeForm({ clip }: { clip?: ForClip }) {
         label={AI_TEXTS.prompt}
         rows={3}
         maxLength={AI_PROMPT_MAX}
-        placeholder={suggested || `예: ${KINDS[kind].example}`}
+        placeholder={suggested ? AI_TEXTS.suggested(suggested) : `예: ${KINDS[kind].example}`}
         value={draft.prompt}
         onChange={(typed) => edit({ prompt: typed })}
       />

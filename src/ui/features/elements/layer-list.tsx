@@ -1,5 +1,6 @@
 import { ChartBarDecreasing, Clapperboard, Film, Grid3x3, Image, MessageCircle, Type } from 'lucide-react';
 import { isCommentCard } from '#editing/layers/comment-cards.ts';
+import { captionLabelAt } from '#editing/script/transcript-tools.ts';
 import { playedFromJoined } from '#shared/clocks.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { clipSpeed, type Layer, MAX_LAYERS } from '#shared/project/project-types.ts';
@@ -50,7 +51,9 @@ export function LayerList({ layers }: { layers: readonly Layer[] }) {
               <li key={layer.id}>
                 <button type="button" onClick={() => showLayer(layer)}>
                   <LayerIcon layer={layer} />
-                  <span className={styles.rowName}>{layerName(layer)}</span>
+                  <span className={styles.rowName}>
+                    {layerName(layer, spansWholeClip(layer, clip) ? null : captionLabelAt(clip, layer.from))}
+                  </span>
                   {leftOut?.includes(layer.id) && (
                     <span className={styles.warning}>{ELEMENT_TEXTS.leftOut}</span>
                   )}

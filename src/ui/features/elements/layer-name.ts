@@ -23,4 +23,6 @@ function ownName(layer: Layer): string | undefined {
   }
 }
 
-export const layerName = (layer: Layer): string => ownName(layer) ?? layerKindName(layer);
+/** `said`: what is heard as it comes on tells layers without words of their own apart. */
+export const layerName = (layer: Layer, said?: string | null): string =>
+  ownName(layer) ?? [layerKindName(layer), said].filter(Boolean).join(' · ');
