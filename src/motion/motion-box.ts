@@ -4,7 +4,6 @@ import { resolveOverrides } from '#ass/ass-freeze.ts';
 import type { Box } from '#geometry/crop-framing.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
-import { CENTERED_TEMPLATES, WHOLE } from './catalogue.ts';
 import { alignedExtent, extentOfEvents, type ReadEvent, readEvent } from './kit/read-events.ts';
 import { trackingWidth } from './kit/texts.ts';
 import { FONTS } from './style/looks.ts';
@@ -51,11 +50,4 @@ export function motionBoxOf(events: readonly string[], frame: PlayRes): Box | nu
   if (!box) return null;
   const [x, y] = [clamp(box.x0 / frame.x, 0, 1), clamp(box.y0 / frame.y, 0, 1)];
   return { x, y, w: clamp(box.x1 / frame.x, 0, 1) - x, h: clamp(box.y1 / frame.y, 0, 1) - y };
-}
-
-/** The layer's x, moved just enough to keep a drawing `width` wide `margin` inside the frame; all in shares. */
-export function motionPushX(template: string, x: number, width: number, margin: number): number {
-  const before = CENTERED_TEMPLATES.includes(template) ? width / 2 : 0;
-  const [lo, hi] = [margin + before, 1 - margin - width + before];
-  return WHOLE.includes(template) || lo > hi ? x : clamp(x, lo, hi);
 }

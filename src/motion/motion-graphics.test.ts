@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { formatAssTime } from '#ass/ass-text.ts';
 import { CENTERED_TEMPLATES, MOTION_TEMPLATES, normalizeMotionLines, parseSetTemplate } from './catalogue.ts';
 import { readEvent } from './kit/read-events.ts';
-import { motionBoxOf, motionPushX } from './motion-box.ts';
+import { motionBoxOf } from './motion-box.ts';
 import { motionEvents } from './motion-graphics.ts';
 import { motionSize } from './motion-size.ts';
 import { drawn, FRAMES } from './testing/cases.ts';
@@ -58,9 +58,6 @@ test('a drawing near an edge is moved in at its size, and its box leaves out the
     motionSize({ template: 'comment', hide }, { width: 720, height: 1280 }).height * 1920;
   expect([heightOf([]), heightOf(['likes'])].map(Math.round)).toEqual([282, 214]);
   expect(motionSize({ template: 'news-ticker' }, { width: 1920, height: 1080 }).width).toBe(1);
-  expect(['comment', 'shout', 'blackout'].map((template) => motionPushX(template, 1, 0.5, 0.125))).toEqual([
-    0.375, 0.625, 1,
-  ]);
 });
 
 test('tells when each variety-show motion has entered', () => {

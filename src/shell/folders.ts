@@ -10,8 +10,6 @@ interface FolderSources {
   env: Readonly<Record<string, string | undefined>>;
 }
 
-export type Folders = ReturnType<typeof createFolders>;
-
 /**
  * Where things lie. Only temporary folders are created here, and each call asks anew: the user-data folder is fixed
  * late.

@@ -5,10 +5,6 @@ import { cutSpans, type KeptSpan, spanLength } from '#shared/project/cut-times.t
 import { type Clip, clipSpeed, roundSeconds } from '#shared/project/project-types.ts';
 import type { TimelineView } from './trim-drag.ts';
 
-const EDGE = 1e-9;
-/** Rendered parts may reach this far over the edges of their cut. */
-const MATCH_SECONDS = 0.05;
-
 /** Where a moment of the source lies on the joined cuts; one that no cut shows lies at the nearest edge of one. */
 export function sourceToPlayed(time: SourceSeconds, cuts: readonly KeptSpan[]): JoinedSeconds {
   if (!Number.isFinite(time)) return 0;
@@ -122,35 +118,5 @@ export function markerLanes(
     if (inside !== null) return { id, lane: inside, outside: false };
     const next = axis.spans.find(({ sourceStart }) => sourceStart > at);
     return { id, lane: next?.axisStart ?? axis.spans.at(-1)?.axisEnd ?? 0, outside: true };
-  });
-}
-
-/** Which cut each rendered part came from. Parts are named after their cuts, or found by where they lie. */
-export function matchCutIds(
-  cuts: readonly (KeptSpan & { id: string })[],
-  parts: readonly KeptSpan[],
-  knownIds?: readonly (string | null)[] | null,
-): (string | null)[] {
-  const ids = new Set(cuts.map((cut) => cut.id));
-  if (knownIds?.length === parts.length) {
-    return knownIds.map((id) => {
-      const cutId = id && !ids.has(id) ? id.replace(/-cue-\d+$/, '') : id;
-      return cutId && ids.has(cutId) ? cutId : null;
-    });
-  }
-  const fits = (cut: KeptSpan | undefined, part: KeptSpan | undefined) =>
-    cut !== undefined &&
-    part !== undefined &&
-    part.sourceStart >= cut.sourceStart - MATCH_SECONDS &&
-    part.sourceEnd <= cut.sourceEnd + MATCH_SECONDS;
-  let cursor = 0;
-  return parts.map((part, place) => {
-    const found = cuts.findIndex((cut, at) => at >= cursor && fits(cut, part));
-    const cut = cuts[found];
-    if (!cut) return null;
-    const next = parts[place + 1];
-    const goesOn = fits(cut, next) && next!.sourceStart >= part.sourceEnd - EDGE;
-    cursor = goesOn ? found : found + 1;
-    return cut.id;
   });
 }

@@ -1,9 +1,8 @@
 import { expect, test } from 'vitest';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { addCutCommands, type CutPlace, freePartAround, freeRangeIn, sentenceRangeAt } from './cut-places.ts';
+import { addCutCommands, type CutPlace, freePartAround, sentenceRangeAt } from './cut-places.ts';
 import {
-  extendCutForTail,
   moveDissolveFallsBack,
   previewShot,
   transitionAt,
@@ -62,8 +61,6 @@ test('a new cut takes what is said around a moment and not yet in the clip', () 
   expect(sentenceRangeAt(13.8, sentences, 20)).toEqual({ start: 13.8, end: 16, flag: 13.8 });
   expect(freePartAround(clip, { start: 8, end: 12, flag: 9 })).toEqual({ start: 10, end: 12, flag: 9 });
   expect(freePartAround(clip, { start: 1, end: 9 })).toBeNull();
-  expect(freeRangeIn(clip, { start: 4, end: 30 })).toEqual({ start: 10, end: 30 });
-  expect(freeRangeIn(clip, { start: 4, end: 10.3 })).toBeNull();
 });
 
 test('transitions are as long on the stage as in the film', () => {
@@ -98,21 +95,4 @@ test('a moving dissolve needs more of the source behind the cut before', () => {
   expect(shot.tails).toEqual([null, null, null, 5.1, 5.24]);
   const alone = transitionPair([{ id: 'a', sourceStart: 0, sourceEnd: 4 }], { index: 1 }, 'flash')!;
   expect([alone.before.sourceEnd, alone.after.sourceStart, previewShot(alone).held]).toEqual([2, 2, null]);
-
-  const cut = (id: string, sourceStartSeconds: number, sourceEndSeconds: number) => ({
-    id,
-    sourceStartSeconds,
-    sourceEndSeconds,
-    captions: [],
-  });
-  const payload = {
-    videoPath: '',
-    silenceTrimMode: 'normal' as const,
-    candidate: { id: 'clip', segments: [cut('hook', 5, 6), cut('a', 0, 5), cut('b', 8, 9)] },
-  };
-  expect(extendCutForTail(payload, 'a', 0.4, 20)).toMatchObject({
-    silenceTrimMode: 'off',
-    candidate: { segments: [{ id: 'a', sourceEndSeconds: 5.5, boundaryEditedByUser: true }] },
-  });
-  expect(extendCutForTail(payload, 'gone', 1, 20)).toBeNull();
 });

@@ -6,7 +6,6 @@ import { type Clip, cutKept, roundSeconds, type SourceSpan } from '#shared/proje
 import { firstIndex } from '#shared/sorted.ts';
 import { cutRuleWhy, plannedCutEnd } from './cut-commands.ts';
 
-const EDGE = 1e-9;
 /** A moment so close to a sentence belongs to it. */
 const JOIN_SECONDS = 0.4;
 
@@ -25,19 +24,6 @@ export function gapsIn({ start, end }: SourceSpan, taken: readonly SourceSpan[])
 
 const rangesOf = (clip: Clip) =>
   clip.segments.map(({ sourceStart, sourceEnd }) => ({ start: sourceStart, end: sourceEnd }));
-
-/** The longest part of a range that the clip doesn't show yet. */
-export function freeRangeIn(
-  clip: Clip,
-  range: SourceSpan,
-  taken: readonly SourceSpan[] = rangesOf(clip),
-): SourceSpan | null {
-  const longest = gapsIn(range, taken).reduce<SourceSpan | null>(
-    (best, gap) => (!best || gap.end - gap.start > best.end - best.start + EDGE ? gap : best),
-    null,
-  );
-  return longest && cutKept(longest.start, longest.end) ? longest : null;
-}
 
 export type CutPlace =
   | { kind: 'end' }

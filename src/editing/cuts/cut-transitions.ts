@@ -12,7 +12,6 @@ import {
   type Segment,
   type TransitionLength,
 } from '#shared/project/project-types.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
 import {
   FADE_HALF_SECONDS,
   FLASH_SECONDS,
@@ -107,35 +106,6 @@ export function moveDissolveFallsBack(clip: Clip, sourceDuration: number, cutId:
   const [before, cut] = [cuts[place - 1], cuts[place]];
   if (!(sourceDuration > 0) || !before || !cut || !isMoveTransition(cut.transitionIn)) return false;
   return !tailFits(before, cut, clipSpeed(clip), sourceDuration);
-}
-
-const TAIL_SPARE_SECONDS = 0.1;
-
-/** A request for the end of a cut and a little of what follows it in the source. */
-export function extendCutForTail(
-  payload: RenderPayload,
-  cutId: string,
-  seconds: number,
-  sourceDuration: SourceSeconds,
-): RenderPayload | null {
-  const cuts = payload.candidate?.segments ?? [];
-  const place = cuts.findIndex((cut) => cut.id === cutId);
-  const cut = cuts[place];
-  if (!cut || !Number.isFinite(cut.sourceEndSeconds)) return null;
-  const before = cut.sourceEndSeconds;
-  const end = roundSeconds(Math.min(sourceDuration, before + Math.max(0, seconds) + TAIL_SPARE_SECONDS));
-  const earlier = cuts
-    .slice(0, place)
-    .filter((other) => other.sourceStartSeconds >= end || other.sourceEndSeconds <= before);
-  const { silenceTrimMode, ...rest } = payload;
-  return {
-    ...rest,
-    ...(silenceTrimMode && { silenceTrimMode: 'off' }),
-    candidate: {
-      ...payload.candidate,
-      segments: [...earlier, { ...cut, sourceEndSeconds: end, boundaryEditedByUser: true }],
-    },
-  };
 }
 
 // ── Small previews ──────────────────────────────────────────────────────────────────────────────────────

@@ -4,10 +4,10 @@ import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { fillerDeletions } from '../script/filler-deletions.ts';
-import { fillerCuts, nonFillerWordsIn, speechKeeps, standaloneFillers } from '../script/fillers.ts';
+import { fillerCuts, speechKeeps, standaloneFillers } from '../script/fillers.ts';
 import { simulateDeleteWordRange, wordPauses } from '../script/script-cuts.ts';
 import { applyPauseRules, pauseBands, pauseCutsByLevels, planPauseCuts } from './pause-batch.ts';
-import { padFillerCuts, quietLevel, widenCutToQuiet } from './quiet-levels.ts';
+import { quietLevel, widenCutToQuiet } from './quiet-levels.ts';
 
 type Said = [text: string, start: number, end: number];
 const script = (...said: Said[]): Transcript => ({
@@ -135,10 +135,4 @@ test('fillers go only where they stand apart, and take the pause around them alo
   expect(widened).toEqual({ from: 2.667, to: 3.333 });
   const apart = fillerDeletions(project.clips[1]!, thinking, levels([1, 2], [2.7, 3.3], [4, 9]), ids());
   expect(apart.at(-1)).toMatchObject({ fromSourceSeconds: 2.667, toSourceSeconds: 3.333 });
-  const spoken = nonFillerWordsIn(said, [{ start: 0, end: 6 }], 'ko');
-  expect(spoken.map(({ text }) => text)).toEqual(['오늘은', '바다에']);
-  const pad = (isQuiet: (bin: number) => boolean) =>
-    padFillerCuts([{ from: 2.8, to: 3.2 }], spoken, 0.1, isQuiet);
-  expect(pad((bin) => bin < 81 || bin > 98)).toEqual([{ from: 2.667, to: 3.333 }]);
-  expect(pad(() => false)).toEqual([{ from: 2.77, to: 3.23 }]);
 });

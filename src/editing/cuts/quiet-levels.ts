@@ -16,7 +16,6 @@ const FLOOR_MARGIN = 0.25;
 const SPEECH_MARGIN = 0.15;
 /** How far a cut may grow to reach quiet. */
 const WIDEN_SECONDS = 0.25;
-const FILLER_PAD_SECONDS = 0.03;
 
 export type Levels = readonly number[];
 type Timed = Pick<TranscriptWord, 'start' | 'end'>;
@@ -141,14 +140,7 @@ function quietEdges(bins: Bins, limits: Bins, isQuiet: (bin: number) => boolean)
   let { first, last } = bins;
   while (first > limits.first && !isQuiet(first)) first -= 1;
   while (last < limits.last && !isQuiet(last)) last += 1;
-  const loudBefore = !isQuiet(first);
-  const loudAfter = !isQuiet(last);
-  return {
-    first: loudBefore ? bins.first : first,
-    last: loudAfter ? bins.last : last,
-    loudBefore,
-    loudAfter,
-  };
+  return { first, last, loudBefore: !isQuiet(first), loudAfter: !isQuiet(last) };
 }
 
 /** The quietest of some bins; of equal ones the first, or the last. */
@@ -196,35 +188,4 @@ export function widenCutToQuiet(
   const from = roundSeconds(Math.max(Math.min(start / BINS_PER_SECOND, range.from), lower));
   const to = roundSeconds(Math.min(Math.max((end + 1) / BINS_PER_SECOND, range.to), upper));
   return from < to ? { from, to } : range;
-}
-
-/** Gives fillers that are cut out a little room, and more where that ends in quiet without touching a spoken word. */
-export function padFillerCuts(
-  ranges: readonly SourceStretch[],
-  words: readonly Timed[],
-  margin: number,
-  isQuiet: (bin: number) => boolean,
-): SourceStretch[] {
-  return ranges.map((range) => {
-    const padded = {
-      from: roundSeconds(Math.max(0, range.from - FILLER_PAD_SECONDS)),
-      to: roundSeconds(range.to + FILLER_PAD_SECONDS),
-    };
-    const limits = {
-      first: firstBinOf(Math.max(0, range.from - WIDEN_SECONDS)),
-      last: lastBinOf(range.to + WIDEN_SECONDS),
-    };
-    const bins = { first: firstBinOf(padded.from), last: lastBinOf(padded.to) };
-    const { first, last, loudBefore, loudAfter } = quietEdges(bins, limits, isQuiet);
-    if (loudBefore || loudAfter) return padded;
-    const grown = {
-      from: roundSeconds(Math.min(padded.from, first / BINS_PER_SECOND)),
-      to: roundSeconds(Math.max(padded.to, (last + 1) / BINS_PER_SECOND)),
-    };
-    const next = firstIndex(words, (word) => word.start >= grown.to + margin);
-    const touches = words
-      .slice(Math.max(0, next - 2), next + 1)
-      .some(({ start, end }) => start < grown.to + margin && end > grown.from - margin);
-    return touches ? padded : grown;
-  });
 }

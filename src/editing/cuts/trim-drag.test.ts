@@ -9,21 +9,12 @@ import {
   stackOutsideMarks,
   zoomAround,
 } from '#ui/features/timeline/timeline-layout.ts';
-import {
-  axisToSource,
-  markerLanes,
-  matchCutIds,
-  sourceToAxis,
-  sourceToPlayed,
-  timelineAxis,
-} from './clip-clocks.ts';
+import { axisToSource, markerLanes, sourceToAxis, sourceToPlayed, timelineAxis } from './clip-clocks.ts';
 import { lengthMeter, trimmedRanges } from './length-meter.ts';
 import {
-  clipEdgeTrim,
   dragTrimEdge,
   type SnapCandidate,
   snapCandidates,
-  sourceTimeAt,
   trimBounds,
   trimCommand,
   trimHintWord,
@@ -72,17 +63,6 @@ test('of times that lie together the more telling one stays', () => {
   expect(trimHintWord(words, 7, 'start', b)).toBe('올게요…');
 });
 
-test('the clip grows to the end of what is said', () => {
-  const script = { words, sentences };
-  expect(clipEdgeTrim(clip, 'start', 5.2, script, 20)).toMatchObject({ sourceStart: 4.5, sourceEnd: 5 });
-  expect(clipEdgeTrim(clip, 'start', -1, script, 20)).toBeNull();
-  expect(clipEdgeTrim({ ...clip, segments: [b] }, 'start', 4.9, script, 20)).toMatchObject({
-    segmentId: 'b',
-    sourceStart: 4.75,
-    sourceEnd: 10,
-  });
-});
-
 test('a layer is as long as it must be and never leaves the clip', () => {
   const layer: Layer = { id: 'one', kind: 'text', text: '', from: 1, to: 3, x: 0, y: 0 };
   const drag = (edge: 'start' | 'end', pointerOutput: number, candidates: number[] = []) =>
@@ -96,10 +76,10 @@ test('a layer is as long as it must be and never leaves the clip', () => {
 test('every clock finds the way back', () => {
   const cuts = cutSpans(clip);
   expect([2, 5.4, 5.5, 8, 12].map((time) => sourceToPlayed(time, cuts))).toEqual([2, 5, 5, 6.5, 8]);
-  expect([0, 2, 4, 99].map((time) => sourceTimeAt(time, clip))).toEqual([0, 3, 7.333, 10]);
   const axis = timelineAxis(clip, 'output');
-  for (const time of [0.5, 4.5, 6, 9.99])
-    expect(axisToSource(axis, sourceToAxis(axis, time)).sourceSeconds).toBeCloseTo(time, 2);
+  const shownAt = (time: number) => axisToSource(axis, time).sourceSeconds;
+  expect([0, 2, 4, 99].map(shownAt)).toEqual([0, 3, 7.333, 10]);
+  for (const time of [0.5, 4.5, 6, 9.99]) expect(shownAt(sourceToAxis(axis, time))).toBeCloseTo(time, 2);
   const markers = [
     { id: 'm', at: 5.5 },
     { id: 'n', at: 11 },
@@ -110,13 +90,6 @@ test('every clock finds the way back', () => {
     ['5.333', true],
     ['4.333', false],
   ]);
-  const parts = [
-    { sourceStart: 0, sourceEnd: 2 },
-    { sourceStart: 3, sourceEnd: 5 },
-    { sourceStart: 6, sourceEnd: 10 },
-  ];
-  expect(matchCutIds(clip.segments, parts)).toEqual(['a', 'a', 'b']);
-  expect(matchCutIds(clip.segments, parts, ['a-cue-1', 'b', 'gone'])).toEqual(['a', 'b', null]);
 });
 
 test('the meter counts what will be rendered', () => {

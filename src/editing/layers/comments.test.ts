@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import type { Clip, Layer, MotionLayer } from '#shared/project/project-types.ts';
-import { commentCardTextUpdates } from './comment-cards.ts';
 import { commentLayerCommands, commentPlace, commentTimes, regenerateComments } from './comment-layers.ts';
 import { clipKeywords, mixedCommentLines, toneCommentLines } from './comment-lines.ts';
 
@@ -86,10 +85,4 @@ test("made again, cards keep the user's own comment and the place he chose", () 
     { layer: { x: 0.3, y: 0.5, look: 'tiktok' } },
   ]);
   expect(again({ lines: ['@나', '역시 면접이 중요하네요'] }).kept).toBe(false);
-  const updates = (comment: string) =>
-    commentCardTextUpdates(clipOf(40, '', [], [card]), [{ cardId: 'card', comment }]);
-  expect([updates('내가 쓴 말'), updates('새 말')]).toMatchObject([
-    [],
-    [{ patch: { lines: ['@나', '새 말', '3', '어제'] } }],
-  ]);
 });

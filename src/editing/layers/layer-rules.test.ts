@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import type { Clip, Layer, TextLayer } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
-import { outputSentenceLines } from '../script/output-sentences.ts';
-import { textEditCommands } from './layer-texts.ts';
 import { numberPhrases } from './number-phrases.ts';
 import { fittedRankY, parseRankItems, rankRoom } from './rank-items.ts';
 import { reviewLayerShifts, reviewPointLayer } from './review-layers.ts';
@@ -63,24 +61,6 @@ test('rank items take a value only behind a colon, and a board is moved up until
   expect(rankRoom(6, '16:9')).toBeLessThan(0);
 });
 
-test('an edited text is written back only when all its pieces are there', () => {
-  const motion: Layer = {
-    ...text('m'),
-    kind: 'motion',
-    template: 'vs',
-    lines: ['하나 | 둘', '셋 | 넷', '끝'],
-  };
-  const entries = { 't:0': ' new ', 'm:0:0': 'one', 'm:0:1': 'two', 'm:1:0': 'three', 'm:2': ' ' };
-  const commands = textEditCommands(
-    clipAfter(add(text('t')), add(text('same')), add(motion)),
-    Object.entries(entries).map(([id, words]) => ({ id: `layer:${id}`, text: words })),
-  );
-  expect(commands).toMatchObject([
-    { patch: { text: 'new' } },
-    { patch: { lines: ['one | two', '셋 | 넷', '끝'] } },
-  ]);
-});
-
 test('a review lays a text where its moment plays, and it follows a cut before it', () => {
   const layerAt = (at: number) =>
     reviewPointLayer({ kind: 'chapter', at, text: '둘째' }, start.clips[0]!, () => 'id');
@@ -109,23 +89,6 @@ test.each([
 ])('amounts in "%s"', (said, phrases) => {
   const words = said.split(' ').map((word, at) => ({ text: word, start: at, end: at + 1 }));
   expect(numberPhrases(words).map((phrase) => phrase.text)).toEqual(phrases);
-});
-
-test('a sentence is listed for each piece that plays it', () => {
-  const pieces = [
-    { from: 0, sourceStart: 2, sourceEnd: 4, rate: 2 },
-    { from: 1, sourceStart: 0, sourceEnd: 9, rate: 1 },
-    { from: 10, sourceStart: 0, sourceEnd: 9, rate: 1, skip: true },
-  ];
-  const lines = outputSentenceLines(pieces, [
-    { text: '그리고', start: 0, end: 3 },
-    { text: '끝.', start: 3, end: 5 },
-  ]);
-  expect(lines.map(({ start, end, head }) => [start, end, head])).toEqual([
-    [0.5, 1, false],
-    [1, 4, true],
-    [4, 6, false],
-  ]);
 });
 
 test('the brand row keeps its corner when the frame or the name changes', () => {

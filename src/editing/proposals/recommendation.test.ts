@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import type { RecommendCandidate } from '#shared/project/project-types.ts';
 import { isRecommendSession } from '#shared/project/recommendation.ts';
-import { edited, SENTENCES, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
+import { SENTENCES, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { transcriptFromLines } from '../script/transcript-tools.ts';
 import {
   candidateCommands,
@@ -14,7 +14,7 @@ import {
 } from './candidate-cuts.ts';
 import { hookLineScore } from './hook-lines.ts';
 import { projectFromSample, projectFromSource } from './new-project.ts';
-import { applyCandidates, candidateChips, candidateScriptLines } from './recommendation.ts';
+import { candidateChips, candidateScriptLines } from './recommendation.ts';
 import { sampleSessionFromText } from './text-session.ts';
 
 const candidate = (
@@ -118,23 +118,8 @@ test('what a search found comes first, then the best', () => {
   expect(order('length')).toEqual([0, 2, 3, 4, 1]);
 });
 
-test('the first proposals that show something become clips', () => {
+test('a card tells what is said in its scene, as much as it can show, and where it comes from', () => {
   const transcript = transcriptOf(...SENTENCES);
-  const candidates = [candidate(0, 3), candidate(50, 60), candidate(3, 5), candidate(5, 8), candidate(8, 10)];
-  const { session, commands } = applyCandidates({
-    transcript,
-    durationSeconds: 20,
-    candidates,
-    newId: ids(),
-    genre: 'talk',
-    length: '30s',
-    instructions: `${'가'.repeat(400)}`,
-    range: { from: 0, to: 20 },
-  });
-  const made = edited(sampleProject, ...commands);
-  expect(Object.keys(session.clipIds)).toEqual(['c-0', 'c-3', 'c-5']);
-  expect(made.clips.slice(1).map((clip) => clip.id)).toEqual(Object.values(session.clipIds));
-  expect(isRecommendSession(made.recommendations)).toBe(true);
   expect(candidateScriptLines(transcript, candidate(0, 9, { pieces: pieces([0, 2], [5, 7]) }))).toEqual([
     '0:00 오늘은 바다에 왔어요',
     '0:05 다음에 또 올게요',

@@ -1,82 +1,13 @@
 // From the answer to "which clips?" to a project that holds the first of them, and what the cards of the others say.
 
-import type { SourceSeconds } from '#shared/clocks.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { cappedText } from '#shared/project/design-normalize.ts';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { RecommendCandidate, RecommendSession, Transcript } from '#shared/project/project-types.ts';
-import {
-  candidateRanges,
-  MAX_SESSION_INSTRUCTIONS,
-  type RecommendGenre,
-  type RecommendLength,
-  transcriptKeyOf,
-} from '#shared/project/recommendation.ts';
+import type { RecommendCandidate, Transcript } from '#shared/project/project-types.ts';
+import { candidateRanges } from '#shared/project/recommendation.ts';
 import { PROPOSALS } from '../ko-editing.ts';
 import { tidy } from '../script/speech.ts';
-import { candidateCommands } from './candidate-cuts.ts';
 
-const CLIPS_AT_ONCE = 3;
 const MAX_SCRIPT_CHARS = 600;
-
-interface ApplyInput {
-  transcript: Transcript;
-  durationSeconds: SourceSeconds;
-  candidates: readonly RecommendCandidate[];
-  newId: () => string;
-  genre: RecommendGenre;
-  length: RecommendLength;
-  instructions: string;
-  range: { from: SourceSeconds; to: SourceSeconds };
-  /** How many clips to make. */
-  count?: number;
-}
-
-/** Keeps the proposals and makes clips of the first ones that show something. The commands are one step. */
-export function applyCandidates({
-  transcript,
-  durationSeconds,
-  candidates,
-  newId,
-  genre,
-  length,
-  instructions,
-  range,
-  count = CLIPS_AT_ONCE,
-}: ApplyInput): { session: RecommendSession; commands: EditCommand[] } {
-  const id = newId();
-  const clipIds: Record<string, string> = {};
-  const commands: EditCommand[] = [];
-  let made = 0;
-  for (const candidate of candidates) {
-    if (made >= count) break;
-    const clipId = newId();
-    const own = candidateCommands(candidate, {
-      sourceDuration: durationSeconds,
-      clipId,
-      firstCutId: newId(),
-      newId,
-      sentences: transcript.sentences,
-    });
-    if (own.length === 0) continue;
-    commands.push(...own);
-    clipIds[candidate.id] = clipId;
-    made += 1;
-  }
-  const session: RecommendSession = {
-    id,
-    transcriptKey: transcriptKeyOf(transcript),
-    candidates: candidates.map((candidate) => ({ ...candidate })),
-    clipIds,
-    genre,
-    length,
-
-    instructions: cappedText(MAX_SESSION_INSTRUCTIONS)(instructions.trim()) ?? '',
-    range,
-    look: null,
-  };
-  return { session, commands: [...commands, { type: 'set-recommendations', session }] };
-}
 
 // ── Cards ───────────────────────────────────────────────────────────────────────────────────────────────
 

@@ -2,20 +2,15 @@
 
 import type { SourceSeconds } from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { chapterLines } from '#shared/project/chapters.ts';
-import { cutSpans, joinedLength, outputTimeAt, playedLength } from '#shared/project/cut-times.ts';
 import {
   type Caption,
   type Clip,
   type Cue,
-  clipSpeed,
   roundSeconds,
   type Transcript,
   type TranscriptSentence,
   type TranscriptWord,
 } from '#shared/project/project-types.ts';
-import type { CaptionRow } from '#shared/render/caption-types.ts';
-import type { RenderPayload } from '#shared/render/render-payload.ts';
 import { breakScore } from './speech.ts';
 
 export interface TimedLine {
@@ -161,14 +156,6 @@ export function shownChapters({ plan, segments }: Clip) {
   });
 }
 
-/** The chapters of a long clip for its description. */
-export function clipChapterLines(clip: Clip): string[] {
-  const lead = { ...clip, segments: clip.segments.filter((cut) => cut.coldOpen) };
-  const body = cutSpans({ ...clip, segments: clip.segments.filter((cut) => !cut.coldOpen) });
-  const playedAt = (time: SourceSeconds) => (joinedLength(lead) + outputTimeAt(time, body)) / clipSpeed(clip);
-  return chapterLines(shownChapters(clip), playedAt, playedLength(clip));
-}
-
 export type CueLine = Pick<Caption, 'text' | 'fromSeconds' | 'toSeconds'>;
 
 /** Gives the lines of a caption its whole time without gaps; null when there is nothing to spread. */
@@ -192,47 +179,4 @@ export function spreadCaptionLines(
     fromSeconds: place === 0 ? 0 : line.fromSeconds,
     toSeconds: spread[place + 1]?.fromSeconds ?? length,
   }));
-}
-
-type CueItem = Pick<CaptionRow, 'captionId' | 'cueIndex' | 'fromSeconds'>;
-
-/** Items by their caption, in the order of the captions and of their pieces. */
-export function groupByCue<Item extends CueItem>(
-  items: readonly (Item | null | undefined)[],
-  captions: readonly Pick<Caption, 'captionId'>[],
-): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>(captions.map(({ captionId }) => [captionId, []]));
-  for (const item of items) if (item?.captionId) groups.get(item.captionId)?.push(item);
-  for (const [id, group] of groups) {
-    if (group.length === 0) groups.delete(id);
-    else group.sort((one, other) => one.cueIndex - other.cueIndex || one.fromSeconds - other.fromSeconds);
-  }
-  return groups;
-}
-
-type PreviewRequest = Partial<
-  Pick<RenderPayload, 'videoPath' | 'removeMusic' | 'musicLevel' | 'speed' | 'candidate'>
->;
-
-/** Two requests with the same key look and sound the same in a preview of cuts and captions. */
-export function previewKey({ videoPath, removeMusic, musicLevel, speed, candidate }: PreviewRequest): string {
-  return JSON.stringify({
-    id: candidate?.id ?? null,
-    videoPath: videoPath ?? null,
-    removeMusic: removeMusic === true,
-    ...(musicLevel !== undefined && { musicLevel }),
-    speed: speed ?? 1,
-    segments: (candidate?.segments ?? []).map((cut) => [
-      cut.id ?? null,
-      cut.sourceStartSeconds ?? null,
-      cut.sourceEndSeconds ?? null,
-      cut.excludedCaptionIndexes ?? [],
-      (cut.captions ?? []).map((line) => [
-        line.startSeconds ?? null,
-        line.endSeconds ?? null,
-        line.text ?? null,
-        line.hidden === true,
-      ]),
-    ]),
-  });
 }

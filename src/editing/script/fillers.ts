@@ -102,25 +102,6 @@ export function fillerCuts(
   });
 }
 
-/** What is really said in some stretches of the source. */
-export function nonFillerWordsIn(
-  words: readonly TranscriptWord[],
-  ranges: readonly SourceSpan[],
-  language?: string,
-): Pick<TranscriptWord, 'index' | 'start' | 'end' | 'text'>[] {
-  return ranges.flatMap((range) => {
-    const start = Math.max(0, range.start);
-    if (!(range.end > start)) return [];
-    return words
-      .slice(
-        firstIndex(words, (word) => word.start >= start - 0.01),
-        firstIndex(words, (word) => word.start > range.end + 0.01),
-      )
-      .filter((word) => word.end <= range.end + 0.01 && !isFiller(word.text, language))
-      .map(({ index, start, end, text }) => ({ index, start, end, text }));
-  });
-}
-
 /** From which length on a pause is shortened, and what stays of it on each side. */
 const TEMPOS = { normal: { pause: 0.8, kept: 0.2 }, fast: { pause: 0.4, kept: 0.12 } } as const;
 export type Tempo = keyof typeof TEMPOS;

@@ -1,17 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { cleanPlan } from '#shared/project/project-normalize.ts';
 import type { Transcript } from '#shared/project/project-types.ts';
 import { edited, SENTENCES, sampleProject, transcriptOf } from '#shared/testing/sample-project.ts';
 import { createPrecisionWaiter } from '#ui/editor/precision-waiter.ts';
 import { addFocusLine, spokenTextAround } from '../proposals/suggestion-text.ts';
-import {
-  clipChapterLines,
-  groupByCue,
-  previewKey,
-  splitLineByText,
-  spreadCaptionLines,
-  transcriptLines,
-} from './caption-lines.ts';
+import { splitLineByText, spreadCaptionLines, transcriptLines } from './caption-lines.ts';
 import { parseSubtitleFile } from './subtitle-file.ts';
 import {
   captionLabelAt,
@@ -106,40 +98,6 @@ test('the lines of a caption fill its time', () => {
   });
   expect(spread).toEqual([line(0, 1.2), line(1.2, 2), line(2, 3.2)]);
   expect(spreadCaptionLines([line(0, 1), line(0, 1)], { fromSeconds: 0, toSeconds: 1 })).toBeNull();
-  const items = [
-    { captionId: 'b', cueIndex: 0, fromSeconds: 0 },
-    { captionId: 'a', cueIndex: 1, fromSeconds: 1 },
-    { captionId: 'a', cueIndex: 0, fromSeconds: 0 },
-    null,
-  ];
-  const grouped = groupByCue(items, [{ captionId: 'a' }, { captionId: 'b' }, { captionId: 'c' }]);
-  expect([...grouped].map(([id, rows]) => [id, ...rows.map((row) => row.cueIndex)])).toEqual([
-    ['a', 0, 1],
-    ['b', 0],
-  ]);
-  expect(previewKey({})).toBe(previewKey({ speed: 1, removeMusic: undefined }));
-});
-
-test('chapters of a long clip stand where they are heard', () => {
-  const chapter = (title: string, start: number, end: number) => ({ title, start, end });
-  const plan = cleanPlan({
-    sourceSeconds: 90,
-    keptSeconds: 60,
-    chapters: [chapter('하나', 0, 20), chapter('없음', 40, 50), chapter('둘', 25, 40), chapter('셋', 50, 90)],
-  })!;
-  const segments = [
-    { id: 'x', sourceStart: 0, sourceEnd: 40 },
-    { id: 'y', sourceStart: 60, sourceEnd: 90 },
-    { id: 'hook', sourceStart: 70, sourceEnd: 72 },
-  ];
-  const source = { ...sampleProject.source!, durationSeconds: 90 };
-  const project = edited(
-    sampleProject,
-    { type: 'set-source', source },
-    { type: 'add-clip', clipId: 'long', title: '', segments, plan },
-    { type: 'set-cold-open', clipId: 'long', segmentId: 'hook', teaser: true },
-  );
-  expect(clipChapterLines(project.clips[1]!)).toEqual(['0:00 하나', '0:27 둘', '0:42 셋']);
 });
 
 test('what is said at a moment of the clip, in short', () => {

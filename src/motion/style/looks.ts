@@ -69,8 +69,6 @@ export const DATA = {
   unit: 0.6,
 };
 
-export const SCENE = { hero: 150, title: 96, body: 54, label: 50, min: 48, share: 0.8, maxShare: 0.85 };
-
 export function themeId(k: MotionKit): MotionThemeId {
   return MOTION_THEME_IDS.find((id) => MOTION_THEMES[id].bg === k.theme.bg) ?? 'ink';
 }

@@ -80,7 +80,6 @@ const MAX_ID_CHARS = 100;
 const MAX_PICKED_ID_CHARS = 200;
 
 export type RecommendGenre = (typeof RECOMMEND_GENRES)[number];
-export type RecommendLength = (typeof RECOMMEND_LENGTH_KEYS)[number];
 
 /** A list in which every item passes, as it is. */
 function every<Item>(item: Clean<Item>, min = 0, max = Number.POSITIVE_INFINITY): Clean<Item[]> {

@@ -1,6 +1,5 @@
 // What still has to be listened to before word times are exact, and what the core is asked for.
 
-import type { SourceSeconds } from '../clocks.ts';
 import { asRecord } from '../record.ts';
 import { firstIndex } from '../sorted.ts';
 import { wordsBetween } from './caption-builder.ts';
@@ -9,7 +8,6 @@ import {
   type Project,
   roundSeconds,
   type SourceSpan,
-  type Transcript,
   type TranscriptSentence,
   type TranscriptWord,
   type WordRange,
@@ -177,49 +175,6 @@ export function precisionSplit(project: Project, clipId: string | null): Precisi
     first: plan.first.filter(isOwn),
     rest: others.sort((one, other) => one.wordStart - other.wordStart),
   };
-}
-
-type PrecisionStatus = 'none' | 'done' | 'pending' | 'tried';
-
-/** How far the aligner has come with what is said in some windows of the source. */
-export function precisionStatus(
-  transcript: Transcript | undefined,
-  windows: readonly (readonly [SourceSeconds, SourceSeconds])[],
-  mayBePending = true,
-): PrecisionStatus {
-  if (transcript?.provider !== 'gemini') return 'none';
-  const {
-    words,
-    sentences,
-    exactRanges = [],
-    precisionRanges = [],
-    precisionAttemptedRanges = [],
-  } = transcript;
-  const join = (ranges: readonly WordRange[]) => joinWordRanges(ranges, words.length);
-  const isWithout = (ranges: readonly WordRange[]) => {
-    const open = isOpen(join(ranges));
-    return (index: number) => open({ wordStart: index, wordEnd: index });
-  };
-  const isEstimated = isWithout(exactRanges);
-  const heard = new Set<number>();
-  for (const [start, end] of windows) {
-    const to = firstIndex(words, (word) => word.start >= end);
-    for (let index = firstIndex(words, (word) => word.end > start); index < to; index++) {
-      if (isEstimated(index)) heard.add(index);
-    }
-  }
-  if (heard.size === 0) return 'none';
-  if (transcript.timing === 'aligned') return 'done';
-
-  const isNew = isWithout([...precisionRanges, ...precisionAttemptedRanges]);
-  const inSentence = (index: number) => {
-    const sentence = sentences[firstIndex(sentences, ({ wordEnd }) => wordEnd >= index)];
-    return sentence !== undefined && sentence.wordStart <= index;
-  };
-  const indexes = [...heard];
-  if (indexes.some((index) => isNew(index) && inSentence(index))) return mayBePending ? 'pending' : 'none';
-  const isUnmeasured = isWithout(precisionRanges);
-  return indexes.some((index) => !isUnmeasured(index)) ? 'done' : 'tried';
 }
 
 const finite = (value: unknown) => (Number.isFinite(value) ? (value as number) : null);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { edited, sampleProject } from '../testing/sample-project.ts';
 import type { AlignedWord, CommandOf, WordTiming } from './edit-commands.ts';
 import type { Clip, Project, TranscriptWord } from './project-types.ts';
-import { aheadPlan, precisionSentences, precisionStatus } from './retime-plan.ts';
+import { aheadPlan, precisionSentences } from './retime-plan.ts';
 import {
   clampToScenes,
   needsRetime,
@@ -120,17 +120,9 @@ test('what is still to be listened to follows from what was heard', () => {
   };
   const plan = (project: Project) => precisionSentences(project, 'clip')!;
   expect(plan(estimated).first).toHaveLength(4);
-  const status = (project: Project, from: number, to: number) =>
-    precisionStatus(project.transcript, [[from, to]]);
-  expect(status(estimated, 0, 4)).toBe('pending');
 
   const heard = edited(estimated, command(word(5, '다음에', 5.2)));
   expect(plan(heard).first.map((sentence) => sentence.wordStart)).toEqual([0, 3]);
-  expect([status(heard, 6, 8), status(heard, 0, 4), status(heard, 12, 14)]).toEqual([
-    'done',
-    'pending',
-    'none',
-  ]);
   expect(heard.transcript).toMatchObject({ retimeRanges: [{ from: 0, to: 4 }] });
   expect(heard.transcript).not.toHaveProperty('timing');
 

@@ -1,14 +1,5 @@
 import { expect, it } from 'vitest';
-import {
-  assToSource,
-  buildStageTimeMap,
-  cutEndGuard,
-  isInHole,
-  nextKeptSource,
-  playOrderStep,
-  playStartSource,
-  sourceToAss,
-} from './stage-time-map.ts';
+import { buildStageTimeMap, cutEndGuard, isInHole, nextKeptSource, playOrderStep } from './stage-time-map.ts';
 
 /** A plan's cut as the plan writes it when it has no rate. */
 const cut = (startSeconds: number, endSeconds: number, more = {}) => ({
@@ -32,17 +23,16 @@ it('lays the cuts end to end in playing order, and leaves out those without a le
     durationSeconds: 7,
     playbackSpeed: 1,
   });
-  expect(sourceToAss(map, 12)).toBe(5);
-  expect(assToSource(map, 5)).toBe(12);
-  expect(assToSource(map, 7)).toBeNull();
 });
 
 it('scales by a cut’s own rate and never by the speed of the clip', () => {
   const own = { startSeconds: 30, endSeconds: 34, rate: 2, sourceDurationSeconds: 4, durationSeconds: 2 };
   const map = buildStageTimeMap({ renderedSegments: [cut(0, 10), own], playbackSpeed: 2 });
-  expect(map.spans[0]).toEqual({ sourceStart: 0, sourceEnd: 10, outputStart: 0, outputEnd: 10 });
+  expect(map.spans).toEqual([
+    { sourceStart: 0, sourceEnd: 10, outputStart: 0, outputEnd: 10 },
+    { sourceStart: 30, sourceEnd: 34, outputStart: 10, outputEnd: 12, rate: 2 },
+  ]);
   expect(map.playbackSpeed).toBe(2);
-  expect([sourceToAss(map, 33), assToSource(map, 11.5)]).toEqual([11.5, 33]);
 
   const speeds = (speed: number, playbackSpeed: number) =>
     buildStageTimeMap({ renderedSegments: [cut(0, 6, { speed })], playbackSpeed }).spans[0];
@@ -52,15 +42,13 @@ it('scales by a cut’s own rate and never by the speed of the clip', () => {
 
 it('finds nothing in a hole, and where the source goes on', () => {
   const map = mapOf(cut(10, 14), cut(20, 25));
-  expect([9, 14, 17, 25, Number.NaN].map((second) => sourceToAss(map, second))).toEqual(Array(5).fill(null));
-  expect([10, 14, 24.9].map((second) => isInHole(map, second))).toEqual([false, true, false]);
+  const holes = [9, 10, 14, 17, 24.9, 25, Number.NaN].map((second) => isInHole(map, second));
+  expect(holes).toEqual([true, false, true, true, false, true, true]);
   expect([3, 12, 15, 25].map((second) => nextKeptSource(map, second))).toEqual([10, 12, 20, null]);
-  expect(sourceToAss(null, 1)).toBeNull();
 });
 
 it('plays a scene that is used twice in its turn', () => {
   const map = mapOf(cut(10, 14), cut(30, 32), cut(11, 13));
-  expect(sourceToAss(map, 12)).toBe(2);
   expect(playOrderStep(map, 12, 2)).toEqual({ kind: 'stay', spanIndex: 2 });
   expect(playOrderStep(map, 12, null, { prefer: 2 })).toEqual({ kind: 'stay', spanIndex: 2 });
   expect(playOrderStep(map, 12, null)).toEqual({ kind: 'stay', spanIndex: 0 });
@@ -92,11 +80,4 @@ it('guards the end of a cut, but for cuts that touch and for jumps', () => {
   expect(cutEndGuard(map, 17.9, 1, 0.05)).toBeNull();
   expect(cutEndGuard(map, 19, 1, 0.05)).toBeNull();
   expect(cutEndGuard(map, 3.98, null, 0.05)).toEqual({ kind: 'end' });
-});
-
-it('starts anew from the end of the film only', () => {
-  const map = mapOf(cut(30, 34), cut(10, 14));
-  const start = { sourceSeconds: 30, spanIndex: 0 };
-  expect([14, 14.5, 13.97, 40].map((at) => playStartSource(map, at, 0.05))).toEqual(Array(4).fill(start));
-  expect([12, 33.99, 5, 20].map((at) => playStartSource(map, at, 0.05))).toEqual(Array(4).fill(null));
 });

@@ -121,21 +121,6 @@ export function spanAtSource(map: MaybeMap, seconds: SourceSeconds): StageSpan |
   return map?.spans[indexAtSource(map, seconds)] ?? null;
 }
 
-function spanAtOutput(map: MaybeMap, seconds: JoinedSeconds): StageSpan | null {
-  return map?.spans.find((span) => span.outputStart <= seconds && seconds < span.outputEnd) ?? null;
-}
-
-/** Null in a hole: as 0 it would bring the first caption back while cut-away material passes. */
-export function sourceToAss(map: MaybeMap, seconds: SourceSeconds): JoinedSeconds | null {
-  const span = spanAtSource(map, seconds);
-  return span && span.outputStart + (seconds - span.sourceStart) / (span.rate ?? 1);
-}
-
-export function assToSource(map: MaybeMap, seconds: JoinedSeconds): SourceSeconds | null {
-  const span = spanAtOutput(map, seconds);
-  return span && span.sourceStart + (seconds - span.outputStart) * (span.rate ?? 1);
-}
-
 export function isInHole(map: MaybeMap, seconds: SourceSeconds): boolean {
   return spanAtSource(map, seconds) === null;
 }
@@ -223,22 +208,4 @@ export function cutEndGuard(
   if (!next) return { kind: 'end' };
   const touches = Math.abs(next.sourceSeconds - current.sourceEnd) <= CUT_END_JOIN_SECONDS;
   return touches ? null : { kind: 'seek', ...next };
-}
-
-/** Where play begins when it is started at the end of the film; null when it can go on from where it is. */
-export function playStartSource(
-  map: MaybeMap,
-  sourceSeconds: SourceSeconds,
-  lookahead = 0,
-): SpanStart | null {
-  const last = map?.spans.at(-1);
-  if (!last || !Number.isFinite(sourceSeconds)) return null;
-  const start = nextSpanSource(map, -1);
-  const shown = spanAtSource(map, sourceSeconds);
-  if (shown) {
-    return shown === last && sourceSeconds >= last.sourceEnd - Math.max(0, lookahead) ? start : null;
-  }
-  const past = sourceSeconds - last.sourceEnd;
-  const isAtEnd = past >= 0 && past < PASS_SECONDS;
-  return isAtEnd || nextKeptSource(map, sourceSeconds) === null ? start : null;
 }

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
 import { fadeIn, tween } from '../kit/board.ts';
 import { built, photo, scene } from '../testing/plans.ts';
+import { valuesAt } from '../testing/values-at.ts';
 import { createMoments, pictureAt } from './moments.ts';
-import { valuesAt } from './tween-values.ts';
 
 it('holds values before and after a tween, steps on the moment, and lets the later of two govern', () => {
   const tweens = [tween('a', 'x', [10, 20], 2, 2, 'linear'), tween('a', 'x', [0, 4], 1, 4, 'linear')];

@@ -40,8 +40,3 @@ export function valuesOf(tracks: Tracks | undefined, t: number): Values {
   for (const [prop, track] of tracks ?? []) values[prop] = trackValue(track, t);
   return values;
 }
-
-/** By node key. */
-export function valuesAt(tweens: readonly Tween[], t: number): Map<string, Values> {
-  return new Map(Array.from(tracksOf(tweens), ([key, tracks]) => [key, valuesOf(tracks, t)]));
-}

@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
 import {
-  cleanSegmentFrame,
   draggedFrame,
   frameCommandFor,
   movedCaption,
@@ -26,7 +25,6 @@ it('moves the window by keys as far as there is room', () => {
   const largest = { zoom: 3 };
   expect(nudgeSegmentFrame(largest, wide, '+', false)).toBe(largest);
   expect(nudgeSegmentFrame(frame, wide, 'a', false)).toBeNull();
-  expect([{ zoom: 0.9 }, {}, { alignX: 100 }].map(cleanSegmentFrame)).toEqual([null, null, { alignX: 100 }]);
 });
 
 it('follows the pointer with the picture, and holds it in the middle', () => {

@@ -2,7 +2,6 @@
 
 import type { Box } from '#geometry/crop-framing.ts';
 import { playResScale } from '#geometry/render-geometry.ts';
-import { normalizeSegmentFrame } from '#render/cuts/cut-framing.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { alignFor } from '#shared/orientation.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
@@ -24,9 +23,6 @@ import { CAPTION_NUDGE_PX } from '#subtitles/style/caption-style.ts';
 import { TITLE_NUDGE_PX } from '#subtitles/titles/title-style.ts';
 
 // ── The window that is shown of the source ──────────────────────────────────────────────────────────────
-
-/** A crop set by hand as it may be stored. */
-export const cleanSegmentFrame = normalizeSegmentFrame;
 
 /** The part of the source that is shown, in shares of it. */
 export type SourceWindow = Box;
