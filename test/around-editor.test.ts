@@ -54,6 +54,10 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   await keyboard.press('Escape');
   await page.waitForSelector('[data-balloon]', { hidden: true });
 
+  // A look that stands still shows the moment when its words are there, not its empty beginning.
+  const looks = () =>
+    page.$$eval('video[src*="looks/captions"]', (all) => all.map((look) => look.currentTime));
+  await expect.poll(looks).toEqual(Array(9).fill(1.2));
   await press('밑줄');
   await press('굵게');
   await press('편집 기록');

@@ -74,28 +74,6 @@ export function createMediaProtocolPathResolver(getRoots: () => readonly string[
   };
 }
 
-interface ByteRange {
-  start: number;
-  /** The last byte that belongs to the range. */
-  end: number;
-}
-
-/** Null for a range that can't be served: the whole file is sent then. */
-export function parseByteRange(header: string | null, size: number): ByteRange | null {
-  const match = /^bytes=(\d*)-(\d*)$/.exec(header?.trim() ?? '');
-  if (!match || size <= 0) return null;
-  const [, first = '', last = ''] = match;
-  if (first === '') {
-    const length = Number(last);
-    return length > 0 && Number.isFinite(length)
-      ? { start: Math.max(0, size - length), end: size - 1 }
-      : null;
-  }
-  const start = Number(first);
-  const end = last === '' ? size - 1 : Math.min(Number(last), size - 1);
-  return start <= end ? { start, end } : null;
-}
-
 interface OpenRead {
   destroy(): unknown;
 }

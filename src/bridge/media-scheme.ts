@@ -1,11 +1,11 @@
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
+import { parseByteRange } from '#kit/byte-range.ts';
 import type { MediaAnswer, MediaHandler, MediaRequest } from '#platform/types.ts';
 import {
   createMediaProtocolPathResolver,
   createMediaReadRegistry,
   getMediaContentType,
-  parseByteRange,
 } from './media-protocol-paths.ts';
 
 const WHOLE_PICTURE_MAX_BYTES = 32 * 1024 * 1024;

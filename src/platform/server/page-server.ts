@@ -8,6 +8,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { replaceFile } from '#kit/atomic-file.ts';
+import { parseByteRange } from '#kit/byte-range.ts';
 import { isPathInside } from '#kit/path-inside.ts';
 import type { MediaHandler } from '../types.ts';
 import { contentTypeOf } from './content-types.ts';
@@ -141,7 +142,15 @@ export async function startPageServer({ appDir, portsFile, lanes, media }: PageS
     // Unchanged files stay in the browser's cache, and with them the code it has compiled.
     const headers = { 'Cache-Control': 'no-cache', ETag: `"${info.size}-${info.mtimeMs}"` };
     if (request.headers['if-none-match'] === headers.ETag) return { status: 304, type, headers, body: null };
-    return { status: 200, type, headers, body: createReadStream(path) };
+    // The page's own small videos begin and loop only where the browser may ask for a part.
+    const ranged = { ...headers, 'Accept-Ranges': 'bytes' };
+    const range = parseByteRange(request.headers.range ?? null, info.size);
+    if (!range) return { status: 200, type, headers: ranged, body: createReadStream(path) };
+    const part = {
+      'Content-Range': `bytes ${range.start}-${range.end}/${info.size}`,
+      'Content-Length': range.end - range.start + 1,
+    };
+    return { status: 206, type, headers: { ...ranged, ...part }, body: createReadStream(path, range) };
   }
 
   async function fetchFile(url: string, request: IncomingMessage) {
