@@ -29,9 +29,19 @@ export default defineConfig({
     },
     {
       name: 'edition',
-      transformIndexHtml: (html) => ({
+      transformIndexHtml: (html, { bundle = {} }) => ({
         html: html.replace(/(?<=<title>)[^<]*/, shortName),
-        tags: [{ tag: 'meta', attrs: { name: 'qx-flavor', content: flavor }, injectTo: 'head' }],
+        tags: [
+          { tag: 'meta', attrs: { name: 'qx-flavor', content: flavor }, injectTo: 'head' },
+          // Text is invisible until its font is there, and the sheet alone would ask for it only with the first text.
+          ...Object.keys(bundle)
+            .filter((file) => /Pretendard.*\.woff2$/.test(file))
+            .map((file) => ({
+              tag: 'link',
+              attrs: { rel: 'preload', as: 'font', type: 'font/woff2', crossorigin: true, href: `./${file}` },
+              injectTo: 'head' as const,
+            })),
+        ],
       }),
     },
   ],
