@@ -11,9 +11,9 @@ import { applySwitches } from '../window/win-preview.ts';
 import { readBrand, readRuntimeConfig, readText } from './built-files.ts';
 import { resolveFlavor } from './flavor.ts';
 import { applyIsolatedSwitches } from './isolated-run.ts';
+import { keepLog } from './keep-log.ts';
 import { receiveLinks } from './links.ts';
 import { failToStart, startWithoutWindow } from './no-window.ts';
-import { openApplication } from './open-application.ts';
 import { loadRuntimeConfig } from './runtime-config.ts';
 import { headlessModeOf, readStartArgs, type StartSource } from './start-args.ts';
 
@@ -75,12 +75,34 @@ export function startCore(desktop: Desktop, source: StartSource): void {
   shell.on('second-instance', () => core.mainWindow.show());
   shell.on('ready', async () => {
     try {
-      const ofEdition = isChurch()
-        ? { church: (await import('../concerns/church.ts')).buildChurch }
-        : undefined;
-      openApplication(core, desktop.serveMedia, winSwitches, ofEdition);
+      keepLog(core);
+      let serve = () => {};
+      const served = new Promise<void>((done) => {
+        serve = done;
+      });
+      // The browser takes as long to start as the rest of the core to load, so both go on at once.
+      const refusal = isHeadless ? null : whyNot(() => core.mainWindow.open(served));
+      const [{ openApplication }, ofEdition] = await Promise.all([
+        import('./open-application.ts'),
+        isChurch()
+          ? import('../concerns/church.ts').then(({ buildChurch }) => ({ church: buildChurch }))
+          : undefined,
+      ]);
+      const begin = openApplication(core, desktop.serveMedia, winSwitches, ofEdition);
+      if (refusal) throw refusal;
+      serve();
+      begin();
     } catch (error) {
       void startWithoutWindow(core, error);
     }
   });
+}
+
+function whyNot(work: () => void): unknown {
+  try {
+    work();
+    return null;
+  } catch (error) {
+    return error;
+  }
 }

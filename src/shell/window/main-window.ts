@@ -122,7 +122,8 @@ export function createMainWindow(options: MainWindowOptions) {
     }, RELOAD_AFTER_CRASH_MS);
   };
 
-  const open = () => {
+  /** Its page comes once it is `served`, if that takes time. */
+  const open = (served?: Promise<unknown>) => {
     const state = readWindowState(statePath());
     const wanted: Bounds = {
       width: state?.width ?? WINDOW_DEFAULT_WIDTH,
@@ -198,7 +199,9 @@ export function createMainWindow(options: MainWindowOptions) {
       if (!isMac && !isQuitting) shell.quit();
     });
 
-    loadUi(win).catch(options.onLoadFailed);
+    const load = () => loadUi(win).catch(options.onLoadFailed);
+    if (served) void served.then(load);
+    else void load();
     if (devUiUrl) page.toggleInspector();
   };
 

@@ -51,8 +51,11 @@ export interface NoticeTarget extends Entry {
 
 /** Runs once for the life of the page. */
 export interface StartUp extends Entry {
-  /** It waits until the first screen stands and the page has nothing to do. */
-  idle?: true;
+  /**
+   * It waits until the first screen stands and the page has nothing to do. With "user" also for the first move of pointer
+   * or keys: nobody opens a project before that, and a start must not pay for the editor.
+   */
+  waits?: 'idle' | 'user';
   run(): unknown;
 }
 

@@ -10,10 +10,24 @@ async function run(work: StartUp): Promise<void> {
   }
 }
 
+const FIRST_MOVES = ['pointermove', 'pointerdown', 'keydown', 'dragenter'];
+
+function atFirstMove(work: () => void): void {
+  const done = new AbortController();
+  const begin = () => {
+    done.abort();
+    work();
+  };
+  for (const move of FIRST_MOVES) addEventListener(move, begin, { capture: true, signal: done.signal });
+}
+
 /** Starts the features' work in its order. None waits for another, and one that fails stops nothing. */
 export function runStartUp(): void {
   for (const work of registered('startUp')) {
-    if (work.idle) requestIdleCallback(() => void run(work));
-    else void run(work);
+    const begin = () => void run(work);
+    const whenIdle = () => void requestIdleCallback(begin);
+    if (work.waits === 'user') atFirstMove(whenIdle);
+    else if (work.waits === 'idle') whenIdle();
+    else begin();
   }
 }

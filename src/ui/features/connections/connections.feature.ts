@@ -15,7 +15,7 @@ export const feature: Feature = {
     },
   ],
   noticeTargets: [{ id: 'connections', order: 310, open: () => go({ screen: 'connections' }) }],
-  startUp: [{ id: 'posts', order: 400, idle: true, run: tellWhatHappened }],
+  startUp: [{ id: 'posts', order: 400, waits: 'idle', run: tellWhatHappened }],
 };
 
 /** What became of posts and connections while the application was closed. Who has never posted asks no server. */

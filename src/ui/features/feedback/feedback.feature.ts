@@ -39,8 +39,8 @@ export const feature: Feature = {
   startUp: [
     { id: 'error-log', order: 5, run: logPageErrors },
     { id: 'error-reports', order: 10, run: startPageErrorReports },
-    { id: 'start-notes', order: 230, idle: true, run: readStartNotes },
-    { id: 'inquiries', order: 240, idle: true, run: followInquiries },
+    { id: 'start-notes', order: 230, waits: 'idle', run: readStartNotes },
+    { id: 'inquiries', order: 240, waits: 'idle', run: followInquiries },
     { id: 'rating', order: 250, run: countFilmsForRating },
   ],
   homeLines: [

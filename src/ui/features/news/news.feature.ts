@@ -14,7 +14,7 @@ export const feature: Feature = {
       view: async () => (await views()).NewsScreen,
     },
   ],
-  startUp: [{ id: 'news', order: 300, idle: true, run: readNews }],
+  startUp: [{ id: 'news', order: 300, waits: 'idle', run: readNews }],
   dialogs: [
     {
       id: 'news',

@@ -14,5 +14,5 @@ export const feature: Feature = {
       view: async () => (await import('./held-answers.ts')).HeldAnswers,
     },
   ],
-  startUp: [{ id: 'road', order: 200, idle: true, run: () => preload(road) }],
+  startUp: [{ id: 'road', order: 200, waits: 'user', run: () => preload(road) }],
 };

@@ -1,5 +1,6 @@
 // The page's libass: draws a subtitle document as the film's renderer does, on a canvas of its own. A worker draws it,
 // so a picture appears a moment after it was asked for, and only `drawImage` can read the canvas.
+import { transfer } from 'abslink';
 import JASSUB from 'jassub';
 import { ON_DEMAND_FONTS } from '#media/fallback-fonts.ts';
 import type { JoinedSeconds } from '#shared/clocks.ts';
@@ -25,16 +26,22 @@ export interface AssSurface {
   renewFonts(): void;
 }
 
+/** To copy all fonts would hold the page up. */
+function handOver(fonts: Uint8Array[], { renderer }: JASSUB) {
+  const buffers = new Set(fonts.map(({ buffer }) => buffer));
+  return renderer.addFonts(transfer(fonts, [...buffers]));
+}
+
 function startLibass({ fonts, names = [] }: StageFonts) {
   const canvas = document.createElement('canvas');
   const libass = new JASSUB({
     canvas,
     subContent: EMPTY_DOCUMENT,
-    fonts: [...fonts],
     defaultFont: FALLBACK_FONT,
     queryFonts: false,
   });
-  return { canvas, libass, files: new Set(names) };
+  const ready = libass.ready.then(() => handOver(fonts, libass));
+  return { canvas, libass, ready, files: new Set(names) };
 }
 
 /** Takes a second and some hundred megabytes, so one is made for a page and kept. */
@@ -42,7 +49,8 @@ export function createAssSurface(
   first: StageFonts,
   readFonts: (wanted?: string | string[]) => Promise<StageFonts>,
 ): AssSurface {
-  let { canvas, libass, files } = startLibass(first);
+  const start = startLibass(first);
+  let { canvas, libass, files } = start;
   let isReady = false;
   let shown: string | null = null;
   /** One record for all moments: many are asked for in a second. */
@@ -55,14 +63,14 @@ export function createAssSurface(
     await libass.manualRender(moment, repaint);
   };
   const addFonts = async ({ fonts, names = [] }: StageFonts) => {
-    if (fonts.length > 0) await libass.renderer.addFonts(fonts);
+    if (fonts.length > 0) await handOver(fonts, libass);
     for (const name of names) files.add(name);
     return fonts.length > 0;
   };
   /** libass can't forget a font, so another one takes its place. */
   const restart = async () => {
     const next = startLibass(await readFonts());
-    await next.libass.ready;
+    await next.ready;
     const old = libass;
     next.canvas.style.cssText = canvas.style.cssText;
     canvas.replaceWith(next.canvas);
@@ -87,7 +95,7 @@ export function createAssSurface(
   };
 
   /** One thing after the other, so that no document is drawn before the font that was asked for ahead of it. */
-  let turn = libass.ready.then(() => {
+  let turn = start.ready.then(() => {
     isReady = true;
   });
   const waiting = new Set<() => Promise<void>>();

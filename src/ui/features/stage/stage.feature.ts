@@ -35,7 +35,7 @@ export const feature: Feature = {
     {
       id: 'stage-texts',
       order: 300,
-      idle: true,
+      waits: 'user',
       run: async () => (await import('./text-surface.ts')).stageTexts(globalThis.qxDesktop?.shorts.stage),
     },
   ],

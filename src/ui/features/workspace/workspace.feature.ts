@@ -25,11 +25,11 @@ const makeWhy = ({ project, clip }: PaletteFacts) =>
 export const feature: Feature = {
   screens: [{ id: 'editor', order: 0, view: workspace }],
   startUp: [
-    { id: 'editor', order: 210, idle: true, run: () => preload(workspace) },
+    { id: 'editor', order: 210, waits: 'user', run: () => preload(workspace) },
     {
       id: 'failed-exports',
       order: 211,
-      idle: true,
+      waits: 'idle',
       run: async () => (await import('./failure-notices.ts')).noticeFailedExports(),
     },
   ],
