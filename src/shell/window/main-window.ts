@@ -200,7 +200,9 @@ export function createMainWindow(options: MainWindowOptions) {
     });
 
     const load = () => loadUi(win).catch(options.onLoadFailed);
-    if (served) void served.then(load);
+    // Why a window could not open is told only to whoever loads its page.
+    const closed = new Promise<void>((done) => win.on('closed', done));
+    if (served) void Promise.race([served, closed]).then(load);
     else void load();
     if (devUiUrl) page.toggleInspector();
   };
