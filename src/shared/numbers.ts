@@ -31,8 +31,27 @@ export function roundTo(value: number, decimals = 0): number {
 
 /** The middle value; of an even count the mean of the two middle ones. */
 export function median(values: readonly number[]): number {
-  const sorted = values.toSorted((one, other) => one - other);
-  return (sorted[(sorted.length - 1) >> 1]! + sorted[sorted.length >> 1]!) / 2;
+  return middleOf(values.toSorted((one, other) => one - other));
+}
+
+const middleOf = (sorted: readonly number[]) =>
+  (sorted[(sorted.length - 1) >> 1]! + sorted[sorted.length >> 1]!) / 2;
+
+/** For a list that grows: to sort a long one anew for each of its values takes seconds. */
+export function growingMedian() {
+  const sorted: number[] = [];
+  return {
+    median: () => middleOf(sorted),
+    add(value: number): void {
+      let [from, to] = [0, sorted.length];
+      while (from < to) {
+        const middle = (from + to) >> 1;
+        if (sorted[middle]! <= value) from = middle + 1;
+        else to = middle;
+      }
+      sorted.splice(from, 0, value);
+    },
+  };
 }
 
 /** Always with this many decimals, halves up. */

@@ -17,6 +17,7 @@ import { splitJpegStream } from '../detect/face-frames.ts';
 import { productFind } from './held-object.ts';
 import {
   type FaceRow,
+  faceTimes,
   MOTION_FPS,
   MOTION_FRAME_BYTES,
   motionArgs,
@@ -115,13 +116,14 @@ export function registerFinderChannels(handle: RegisterHandle, services: FinderS
             maxBytes: Math.ceil((to - from + 2) * MOTION_FPS) * MOTION_FRAME_BYTES,
           });
           const times = motionTimes(frames, from);
+          const faceRowsByTime = faceTimes(faceRows);
           const boxes = [];
           for (const [index, t] of times.entries()) {
-            boxes.push(productBox(frames, index, t, faceRows, aspect));
+            boxes.push(productBox(frames, index, t, faceRowsByTime, aspect));
             // Ten minutes in one go would hold up the core.
             await breathe();
           }
-          const found = productFind(boxes, times, faceRows, { from, to });
+          const found = productFind(boxes, times, faceRowsByTime, { from, to });
           return { ok: true as const, ...found, elapsedMs: Date.now() - began };
         },
       );

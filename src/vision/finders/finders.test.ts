@@ -7,7 +7,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { createMediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { registerFinderChannels } from './finder-channels.ts';
 import { productFind } from './held-object.ts';
-import type { FaceRow } from './motion-map.ts';
+import { type FaceRow, faceTimes } from './motion-map.ts';
 import { stableCrop } from './source-bars.ts';
 import { findSubtitleBand, planTextSamples } from './subtitle-band.ts';
 import type { TextSample } from './text-detector.ts';
@@ -87,7 +87,7 @@ describe('a held object', () => {
   const moments = times(120, (at) => (at + 1) / 4);
   const find = (boxAt: (t: number) => Partial<Box> | null, faces: FaceRow[] = []) => {
     const boxes = moments.map((t) => boxAt(t) && { t, x: 0.1, y: 0.2, w: 0.2, h: 0.2, ...boxAt(t) });
-    return productFind(boxes, moments, faces, { from: 0, to: 30 });
+    return productFind(boxes, moments, faceTimes(faces), { from: 0, to: 30 });
   };
 
   test('has its places, and is held up and away only for long enough', () => {

@@ -1,8 +1,8 @@
 /** Reads the boxes of what moved: whether they are one held object, where it stays, and when it is out of sight. */
 
 import type { SourceSeconds } from '#shared/clocks.ts';
-import { median, roundTo } from '#shared/numbers.ts';
-import { type FaceRow, MOTION_FPS, nearestRow, type ObjectBox } from './motion-map.ts';
+import { growingMedian, median, roundTo } from '#shared/numbers.ts';
+import { type FaceTimes, MOTION_FPS, type ObjectBox } from './motion-map.ts';
 import type { ProductBox, ProductFinding, Span } from './requests.ts';
 
 const SHOWN_SHARE = 0.3;
@@ -23,10 +23,23 @@ const MIN_SIDE = 0.05;
 
 const mean = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0) / values.length;
 
+const middleOf = ({ x, y, w, h }: ObjectBox) => ({ cx: x + w / 2, cy: y + h / 2 });
+
 const centreOf = (boxes: readonly ObjectBox[]) => ({
-  cx: median(boxes.map(({ x, w }) => x + w / 2)),
-  cy: median(boxes.map(({ y, h }) => y + h / 2)),
+  cx: median(boxes.map((box) => middleOf(box).cx)),
+  cy: median(boxes.map((box) => middleOf(box).cy)),
 });
+
+function growingCentre(boxes: readonly ObjectBox[]) {
+  const [across, down] = [growingMedian(), growingMedian()];
+  const add = (box: ObjectBox) => {
+    const { cx, cy } = middleOf(box);
+    across.add(cx);
+    down.add(cy);
+  };
+  boxes.forEach(add);
+  return { add, centre: () => ({ cx: across.median(), cy: down.median() }) };
+}
 
 function productSummary(boxes: readonly ObjectBox[]): ProductBox {
   const { cx, cy } = centreOf(boxes);
@@ -34,9 +47,9 @@ function productSummary(boxes: readonly ObjectBox[]): ProductBox {
   return { cx: roundTo(cx, 3), cy: roundTo(cy, 3), w: side('w'), h: side('h') };
 }
 
-function followsFace(boxes: readonly ObjectBox[], faceRows: readonly FaceRow[]): boolean {
+function followsFace(boxes: readonly ObjectBox[], faces: FaceTimes): boolean {
   const pairs = boxes.flatMap(({ t, x, w }) => {
-    const row = nearestRow(faceRows, t);
+    const row = faces.nearest(t);
     return row && Math.abs(row[0] - t) < 0.5 ? { box: x + w / 2, face: row[1] } : [];
   });
   if (pairs.length < MIN_FACE_PAIRS) return false;
@@ -55,16 +68,18 @@ function followsFace(boxes: readonly ObjectBox[], faceRows: readonly FaceRow[]):
 function productPlaces(boxes: readonly ObjectBox[], range: Span): ProductFinding['places'] {
   const starts = [0];
   let suspect: number | null = null;
+  let before = growingCentre([]);
   for (const [at, { t }] of boxes.entries()) {
-    const start = starts.at(-1)!;
-    if (t - boxes[start]!.t <= PLACE_MIN_SECONDS) continue;
-    const place = centreOf(boxes.slice(start, at));
+    if (at > 0) before.add(boxes[at - 1]!);
+    if (t - boxes[starts.at(-1)!]!.t <= PLACE_MIN_SECONDS) continue;
+    const place = before.centre();
     const near = boxes.slice(Math.max(0, at - MOTION_FPS), at + MOTION_FPS + 1);
     const here = centreOf(near.filter((box) => Math.abs(box.t - t) <= 1));
     const isOff = Math.max(Math.abs(here.cx - place.cx), Math.abs(here.cy - place.cy)) > PLACE_SHIFT;
     suspect = isOff ? (suspect ?? at) : null;
     if (suspect === null || t - boxes[suspect]!.t <= PLACE_HOLD_SECONDS) continue;
     starts.push(suspect);
+    before = growingCentre(boxes.slice(suspect, at));
     suspect = null;
   }
   return starts.map((start, index) => {
@@ -93,7 +108,7 @@ function spansOf(holds: readonly boolean[], times: readonly SourceSeconds[], lon
 export function productFind(
   frames: readonly (ObjectBox | null)[],
   times: readonly SourceSeconds[],
-  faceRows: readonly FaceRow[],
+  faces: FaceTimes,
   range: Span,
 ): ProductFinding {
   const boxes = frames.filter((box) => box !== null);
@@ -108,7 +123,7 @@ export function productFind(
     shown,
   });
   if (share <= SHOWN_SHARE) return declined('few');
-  if (followsFace(boxes, faceRows)) return declined('with-face');
+  if (followsFace(boxes, faces)) return declined('with-face');
   const places = productPlaces(boxes, range);
   if (places.length > MAX_PLACES) return declined('places');
 

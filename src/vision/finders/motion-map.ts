@@ -43,11 +43,37 @@ export const motionTimes = (frames: Uint8Array, from: SourceSeconds): SourceSeco
     roundTo(from + (index + 1) / MOTION_FPS, 3),
   );
 
-/** The first of the rows that lie nearest to a moment. */
-export function nearestRow(rows: readonly FaceRow[], t: SourceSeconds): FaceRow | undefined {
-  let nearest = rows[0];
-  for (const row of rows) if (Math.abs(row[0] - t) < Math.abs(nearest![0] - t)) nearest = row;
-  return nearest;
+export type FaceTimes = ReturnType<typeof faceTimes>;
+
+/** Finds face rows by their time. A long clip has thousands, and every frame asks. */
+export function faceTimes(rows: readonly FaceRow[]) {
+  const sorted = rows.toSorted((one, other) => one[0] - other[0]);
+  /** The place of the first row at a moment or behind it. */
+  const placeOf = (t: SourceSeconds) => {
+    let [from, to] = [0, sorted.length];
+    while (from < to) {
+      const middle = (from + to) >> 1;
+      if (sorted[middle]![0] < t) from = middle + 1;
+      else to = middle;
+    }
+    return from;
+  };
+  return {
+    /** The first row of the nearest sample. */
+    nearest(t: SourceSeconds): FaceRow | undefined {
+      const place = placeOf(t);
+      const after = sorted[place];
+      const last = sorted[place - 1];
+      if (!last || (after && after[0] - t < t - last[0])) return after;
+      return sorted[placeOf(last[0])];
+    },
+    within(from: SourceSeconds, to: SourceSeconds): FaceRow[] {
+      const found: FaceRow[] = [];
+      for (let place = placeOf(from); place < sorted.length && sorted[place]![0] <= to; place += 1)
+        found.push(sorted[place]!);
+      return found;
+    },
+  };
 }
 
 function stackAt(frames: Uint8Array, index: number): Uint16Array {
@@ -59,13 +85,13 @@ function stackAt(frames: Uint8Array, index: number): Uint16Array {
   return stack;
 }
 
-function removeFaces(stack: Uint16Array, rows: readonly FaceRow[], t: SourceSeconds, aspect: number): void {
-  const reach = Math.abs((nearestRow(rows, t)?.[0] ?? t) - t) + FACE_SAME_TIME;
+function removeFaces(stack: Uint16Array, faces: FaceTimes, t: SourceSeconds, aspect: number): void {
+  const reach = Math.abs((faces.nearest(t)?.[0] ?? t) - t) + FACE_SAME_TIME;
   const cellsOf = (centre: number, size: number, count: number) => [
     Math.max(0, Math.floor((centre - size / 2) * count)),
     Math.min(count, Math.ceil((centre + size / 2) * count)),
   ];
-  for (const [, cx, cy, h] of rows.filter((row) => Math.abs(row[0] - t) <= reach)) {
+  for (const [, cx, cy, h] of faces.within(t - reach, t + reach)) {
     const [left, right] = cellsOf(cx, (h / aspect) * FACE_GROW, GRID_W);
     const [top, bottom] = cellsOf(cy, h * FACE_GROW, GRID_H);
     for (let y = top!; y < bottom! && left! < right!; y += 1)
@@ -104,11 +130,11 @@ export function productBox(
   frames: Uint8Array,
   index: number,
   t: SourceSeconds,
-  faceRows: readonly FaceRow[],
+  faces: FaceTimes,
   aspect = DEFAULT_SOURCE_ASPECT,
 ): ObjectBox | null {
   const stack = stackAt(frames, index);
-  removeFaces(stack, faceRows, t, aspect);
+  removeFaces(stack, faces, t, aspect);
   let heaviest: ReturnType<typeof takeBlob> | null = null;
   for (let cell = 0; cell < stack.length; cell += 1) {
     if (stack[cell]! <= MOVE_MIN) continue;
