@@ -106,5 +106,10 @@ test('masks are begun for the look, stopped, and finished for a film; bars and s
     ],
   });
   await picture('covered');
+  // The cover goes with the picture.
+  await press('화면', 'tab');
+  await press('꽉 차게');
+  await expect.poll(design, soon).toMatchObject({ layers: [{ x: 0, w: 1, y: expect.closeTo(0.74, 1) }] });
+  await picture('covered full');
   await app.quit();
 }, 300_000);

@@ -44,6 +44,7 @@ import * as types from './project-types.ts';
 
 export const color = passing(types.isColor);
 const percent = between(0, 100);
+const share = between(0, 1);
 const presetName = text(1);
 
 /** Cuts a text to its limit without tearing a character apart. */
@@ -329,6 +330,13 @@ export const designFields: FieldTable<Design> = {
   outro: cleanOutro,
   thumbnail: recordOf({ enabled: flag, imagePath: text(1) }, { required: ['enabled'] }),
   layers: listOf(cleanLayer, types.MAX_LAYERS),
+  subtitleCover: recordOf<types.SubtitleCover>(
+    {
+      band: recordOf({ x: share, y: share, w: share, h: share }, { required: ['x', 'y', 'w', 'h'] }),
+      layers: listOf(text(1), types.MAX_LAYERS),
+    },
+    { required: ['layers'] },
+  ),
 
   sourceVolume: between(0, 2),
   removeMusic: onlyTrue,

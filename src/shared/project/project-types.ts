@@ -618,6 +618,7 @@ export interface Design {
   outro?: Outro;
   thumbnail?: Thumbnail;
   layers?: Layer[];
+  subtitleCover?: SubtitleCover;
 
   sourceVolume?: number;
   removeMusic?: true;
@@ -863,6 +864,14 @@ export interface BlurLayer extends LayerBase {
   w: number;
   h: number;
   strength?: number;
+}
+
+/** Blurs over the subtitles that are burned into the source. They go where its picture goes. */
+export interface SubtitleCover {
+  /** Where the subtitles are, in shares of the stored picture. Absent until a blur lies on it. */
+  band?: { x: number; y: number; w: number; h: number };
+  /** By id. None while the clip doesn't show the band. */
+  layers: string[];
 }
 
 export interface EffectLayer extends LayerBase {

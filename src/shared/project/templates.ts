@@ -51,6 +51,7 @@ interface BrandSpot {
 /** What a clip says and shows, and how its source lies: never part of a template, never touched by one. */
 export const CLIP_KEYS = [
   'layers',
+  'subtitleCover',
   'narration',
   'emphasis',
   'sfx',

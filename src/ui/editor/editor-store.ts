@@ -50,6 +50,9 @@ export interface EditorState extends Picked {
   notice: Notice | null;
 }
 
+/** Answers what an edit must change besides. */
+export type EditRule = (before: Project, after: Project) => readonly EditCommand[];
+
 export interface Editor extends Readable<EditorState> {
   open(project: Project, clipId?: string | null): void;
   close(): void;
@@ -67,6 +70,8 @@ export interface Editor extends Readable<EditorState> {
   note(command: EditCommand): void;
   /** A measurement that came by itself. It is no undo step; the other states get it when they are shown. */
   amend(command: EditCommand): void;
+  /** What has to go with every edit: its commands join the edit's step. Until the answered function is called. */
+  follow(rule: EditRule): () => void;
   undo(): void;
   redo(): void;
   /** To a step of `historySteps`. */
@@ -118,6 +123,7 @@ export function createEditor(now: () => number = Date.now): Editor {
     notice: null,
   });
   const steps: HistoryMeta = new WeakMap();
+  const rules = new Set<EditRule>();
   /** Amendments that a state of the history still lacks. New word times for all states at once would take seconds. */
   const owed = new WeakMap<Project, readonly EditCommand[]>();
 
@@ -133,11 +139,10 @@ export function createEditor(now: () => number = Date.now): Editor {
   const dispatchAll = (commands: readonly EditCommand[], key = newId(), options?: HistoryOptions) => {
     const { history: before, clip } = store.get();
     const at = now();
-    const history = commands.reduce(
-      (state, command) => pushHistory(state, command, key, at, options),
-      before,
-    );
-    if (history === before) return false;
+    const edited = commands.reduce((state, command) => pushHistory(state, command, key, at, options), before);
+    if (edited === before) return false;
+    const followed = [...rules].flatMap((rule) => rule(before.present, edited.present));
+    const history = { ...edited, present: followed.reduce(applyCommand, edited.present) };
     steps.set(history.present, { label: historyLabel(commands[0]!), at, key });
     show(history, clip?.id);
     // Counted from before the whole step, so that a drag tells at its end what it took in all.
@@ -212,6 +217,10 @@ export function createEditor(now: () => number = Date.now): Editor {
       showInPlace(history);
       const told = editNoticeFor(before.present, history.present);
       if (told) store.set({ notice: { text: told.text } });
+    },
+    follow(rule) {
+      rules.add(rule);
+      return () => void rules.delete(rule);
     },
     undo: () => travel(undo(store.get().history)),
     redo: () => travel(redo(store.get().history)),

@@ -1,5 +1,6 @@
 // Where a band of the source's picture lies on the frame, cut by cut, as mosaics that cover it.
 import type { Box } from '#geometry/crop-framing.ts';
+import type { SourceSeconds } from '#shared/clocks.ts';
 import { roundTo } from '#shared/numbers.ts';
 import { same } from '#shared/project/fields.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
@@ -16,6 +17,9 @@ import {
 } from '#ui/features/stage/live-stage.ts';
 import { mapOf } from '#ui/features/stage/stage-document.ts';
 
+/** A mosaic's sides are even numbers of pixels: where a letter is cut by the picture's edge, its last pixel would show. */
+const OVER_EDGE = 0.002;
+
 /** `band` is in shares of the stored picture. A layout that shows the source twice may show it twice. */
 function sourceRectOnFrame(band: Box, natural: Size, scene: StageScene, parts = scene.plan.parts): Box[] {
   const { plan, turn, mirrored } = scene;
@@ -29,11 +33,13 @@ function sourceRectOnFrame(band: Box, natural: Size, scene: StageScene, parts = 
     const h = Math.min(shown.y + shown.h, source.y + source.h) - y;
     if (w <= 0 || h <= 0) return [];
     const [scaleX, scaleY] = [dest.w / source.w, dest.h / source.h];
+    const overRight = x + w < left + shown.w ? OVER_EDGE : 0;
+    const overBottom = y + h < shown.y + shown.h ? OVER_EDGE : 0;
     return {
       x: roundTo((dest.x + (x - source.x) * scaleX) / plan.frame.width, 3),
       y: roundTo((dest.y + (y - source.y) * scaleY) / plan.frame.height, 3),
-      w: roundTo((w * scaleX) / plan.frame.width, 3),
-      h: roundTo((h * scaleY) / plan.frame.height, 3),
+      w: Math.min(1, roundTo((w * scaleX) / plan.frame.width + overRight, 3)),
+      h: Math.min(1, roundTo((h * scaleY) / plan.frame.height + overBottom, 3)),
     };
   });
 }
@@ -48,50 +54,101 @@ function reach(at: number, length: number, edge: number, room: number, whole: nu
   return [from, (edge + room - at - length < slack ? whole : at + length) - from];
 }
 
-/** The bands of the source that a box over the video may be made for, from this moment on. */
-export function bandsUnder(box: Box, from: number, natural: Size, payload: RenderPayload): Box[] {
+/** The band of the source on which a box lies when it comes in. Null for one beside the video. */
+export function bandUnder(box: Box & LayerSpan, natural: Size, payload: RenderPayload): Box | null {
   const map = mapOf(payload);
-  const index = map.spans.findIndex(({ outputStart }) => roundSeconds(outputStart) === from);
-  if (index < 0) return [];
+  const index = map.spans.findIndex(({ outputEnd }) => roundSeconds(outputEnd) > box.from);
+  if (index < 0) return null;
   const { plan, turn, mirrored } = stageSceneAt(payload, map, index, natural, filmSize(payload));
   const { width, height } = plan.frame;
+  const [middleX, middleY] = [(box.x + box.w / 2) * width, (box.y + box.h / 2) * height];
+  const part = plan.parts.find(
+    ({ dest: { x, y, w, h } }) => middleX > x && middleX < x + w && middleY > y && middleY < y + h,
+  );
+  if (!part) return null;
+  const { source, dest } = part;
+  const [scaleX, scaleY] = [source.w / dest.w, source.h / dest.h];
   const whole = shownSize(natural, turn);
-  return plan.parts.flatMap(({ source, dest }) => {
-    const [scaleX, scaleY] = [source.w / dest.w, source.h / dest.h];
-    const seen = {
-      x: source.x + (box.x * width - dest.x) * scaleX,
-      y: source.y + (box.y * height - dest.y) * scaleY,
-      w: box.w * width * scaleX,
-      h: box.h * height * scaleY,
-    };
-    const [x, w] = reach(seen.x, seen.w, source.x, source.w, whole.width);
-    const [y, h] = reach(seen.y, seen.h, source.y, source.h, whole.height);
-    return [{ x, y, w, h }, seen].map((shown) => {
-      const stored = storedRect(shown, whole, turn, mirrored);
-      return {
-        x: stored.x / natural.width,
-        y: stored.y / natural.height,
-        w: stored.w / natural.width,
-        h: stored.h / natural.height,
-      };
-    });
-  });
+  const left = source.x + (box.x * width - dest.x) * scaleX;
+  const top = source.y + (box.y * height - dest.y) * scaleY;
+  const [x, w] = reach(left, box.w * width * scaleX, source.x, source.w, whole.width);
+  const [y, h] = reach(top, box.h * height * scaleY, source.y, source.h, whole.height);
+  const stored = storedRect({ x, y, w, h }, whole, turn, mirrored);
+  return {
+    x: roundTo(stored.x / natural.width, 4),
+    y: roundTo(stored.y / natural.height, 4),
+    w: roundTo(stored.w / natural.width, 4),
+    h: roundTo(stored.h / natural.height, 4),
+  };
 }
 
-/** Cuts that follow each other and show the band in one place share a piece. */
-export function coverPieces(band: Box, natural: Size, payload: RenderPayload): (LayerSpan & Box)[] {
-  const pieces: { box: Box; span: LayerSpan }[] = [];
+type Piece = LayerSpan & Box;
+
+/** A crop that glides is looked at so often. */
+const GLIDE_STEP_SECONDS = 0.25;
+
+/** What holds both, in place and time. */
+function around(one: Piece, other: Piece): Piece {
+  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
+  return {
+    from: Math.min(one.from, other.from),
+    to: Math.max(one.to, other.to),
+    x,
+    y,
+    w: Math.max(one.x + one.w, other.x + other.w) - x,
+    h: Math.max(one.y + one.h, other.y + other.h) - y,
+  };
+}
+
+/** Where and when the band is seen. Cuts that follow each other and show it in one place share a piece. */
+export function coverPieces(band: Box, natural: Size, payload: RenderPayload): Piece[] {
+  const pieces: Piece[] = [];
   const map = mapOf(payload);
-  for (const [index, { outputStart, outputEnd }] of map.spans.entries()) {
-    const [from, to] = [roundSeconds(outputStart), roundSeconds(outputEnd)];
-    const scene = stageSceneAt(payload, map, index, natural, filmSize(payload));
-    for (const box of sourceRectOnFrame(band, natural, scene)) {
-      const before = pieces.find((piece) => piece.span.to === from && same(piece.box, box));
-      if (before) before.span.to = to;
-      else pieces.push({ box, span: { from, to } });
+  for (const [index, { outputStart, outputEnd, sourceStart, sourceEnd }] of map.spans.entries()) {
+    const span = { from: roundSeconds(outputStart), to: roundSeconds(outputEnd) };
+    const sceneAt = (seconds?: SourceSeconds) =>
+      stageSceneAt(payload, map, index, natural, filmSize(payload), false, seconds);
+    const piecesIn = (scene: StageScene) =>
+      sourceRectOnFrame(band, natural, scene).map((box) => ({ ...span, ...box }));
+    const scene = sceneAt();
+    let shown = piecesIn(scene);
+    if (scene.faceFraming?.path && scene.plan.parts.length === 1) {
+      const steps = Math.ceil((sourceEnd - sourceStart) / GLIDE_STEP_SECONDS);
+      const onTheWay = Array.from({ length: steps + 1 }, (_, step) =>
+        piecesIn(sceneAt(Math.min(step * GLIDE_STEP_SECONDS, sourceEnd - sourceStart))),
+      ).flat();
+      shown = onTheWay.length > 0 ? [onTheWay.reduce(around)] : [];
+    }
+    for (const piece of shown) {
+      const before = pieces.find(
+        ({ from, to, ...box }) => to === piece.from && same({ from, to, ...box }, { ...piece, from, to }),
+      );
+      if (before) before.to = piece.to;
+      else pieces.push(piece);
     }
   }
-  return pieces.map(({ box, span }) => ({ ...span, ...box }));
+  return pieces;
+}
+
+const volumeOf = ({ from, to, w, h }: Piece) => w * h * (to - from);
+
+/** Joins pieces until there are only so many: those first that hide the least beside what they have to. */
+export function joinPieces(pieces: readonly Piece[], most: number): Piece[] {
+  const joined: Piece[] = [];
+  if (most < 1) return joined;
+  for (const piece of pieces) {
+    joined.push(piece);
+    if (joined.length <= most) continue;
+    let best = { loss: Number.POSITIVE_INFINITY, one: piece, other: piece };
+    for (const [at, one] of joined.entries())
+      for (const other of joined.slice(at + 1)) {
+        const loss = volumeOf(around(one, other)) - volumeOf(one) - volumeOf(other);
+        if (loss < best.loss) best = { loss, one, other };
+      }
+    joined.splice(joined.indexOf(best.other), 1);
+    joined[joined.indexOf(best.one)] = around(best.one, best.other);
+  }
+  return joined;
 }
 
 const TOLERANCE = 1e-6;

@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { EditCommand } from '#shared/project/edit-commands.ts';
-import type { BlurLayer } from '#shared/project/project-types.ts';
+import type { EditCommand, Patch } from '#shared/project/edit-commands.ts';
+import type { BlurLayer, Design, Project } from '#shared/project/project-types.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { editor } from '#ui/editor/editor-store.ts';
-import { coverBurnedSubtitles, coversOfClip } from './cover-subtitles.ts';
+import { coverBurnedSubtitles, coverCommands, coversOfClip } from './cover-subtitles.ts';
+import { coversAfter } from './follow-covers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
-import { moveCovers } from './moved-covers.ts';
 
 const clipId = 'clip';
 afterEach(() => vi.unstubAllGlobals());
@@ -36,11 +36,18 @@ async function cover(findSubtitles: () => Promise<unknown>, taken = 0) {
 }
 const found = async () => ({ ok: true, band: { x: 0.1, y: 0.8, w: 0.5, h: 0.1 } });
 
-test('the cover lies on the band in every cut, and is one undo step', async () => {
-  expect(await cover(found)).toMatchObject([
+test('the cover lies on the band in every cut, goes with the picture, and is one undo step', async () => {
+  const leave = editor.follow(coversAfter);
+  const onBand = [
     { from: 0, to: 4, x: 0.1, y: 0.8, w: 0.5, h: 0.1, strength: 3 },
     { from: 4, to: 6, x: 0.4 },
-  ]);
+  ];
+  expect(await cover(found)).toMatchObject(onBand);
+  editor.dispatch({ type: 'set-mirror', clipId, segmentId: 'cut6', mirror: false });
+  expect(editor.get().clip!.design.layers).toMatchObject([{ from: 0, to: 6, x: 0.1 }]);
+  editor.undo();
+  expect(editor.get().clip!.design.layers).toMatchObject(onBand);
+  leave();
   editor.undo();
   expect(editor.get().clip!.design.layers ?? []).toEqual([]);
 });
@@ -68,52 +75,102 @@ test.each([
   expect(behind).toEqual(blur && expect.objectContaining(blur));
 });
 
-test.each([
-  ['above and below', { x: 0, y: 0.12, w: 1, h: 0.76 }],
-  ['at the sides', { x: 0.125, y: 0, w: 0.75, h: 1 }],
-])('covers follow their band when black bars %s go; one that was moved by hand stays', (_, sourceCrop) => {
-  const band = { x: 0.2, y: 0.72, w: 0.6, h: 0.1 };
-  const clipNow = ({ clips }: typeof sampleProject) => clips[0]!;
-  const plain = edited(
-    { ...sampleProject, clips: [] },
-    { type: 'add-clip', clipId, title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 2 }] },
-    { type: 'set-design', clipId, design: { aspect: '9:16', layout: 'blur-background' } },
-  );
-  const layers = coversOfClip(plain, clipNow(plain), band);
-  const covered = edited(plain, ...layers.map((layer) => ({ type: 'add-layer', clipId, layer }) as const));
-  const crop = { type: 'set-design', clipId, design: { sourceCrop } } as const;
-  const cropped = edited(covered, crop);
-  const fitting = coversOfClip(cropped, clipNow(cropped), band);
-  const moved = edited(cropped, ...moveCovers(covered, cropped, clipId));
-  const near = (value: number) => expect.closeTo(value, 2);
-  expect(layers).toHaveLength(2);
-  expect(clipNow(moved).design.layers).toEqual(
-    fitting.map(({ id, x, y, w, h, ...rest }) =>
-      expect.objectContaining({ ...rest, x: near(x), y: near(y), w: near(w), h: near(h) }),
-    ),
-  );
+const BAND = { x: 0.2, y: 0.72, w: 0.6, h: 0.1 };
 
-  const patch = { y: 0.1 };
-  const byHand = edited(covered, { type: 'update-layer', clipId, layerId: layers[0]!.id, patch });
-  expect(moveCovers(byHand, edited(byHand, crop), clipId)).toEqual([]);
+/** A clip of one cut whose band is covered, upright over a blurred background. */
+function covered(...commands: EditCommand[]) {
+  const project = edited(
+    { ...sampleProject, clips: [] },
+    { type: 'add-clip', clipId, title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 20 }] },
+    { type: 'set-design', clipId, design: { aspect: '9:16', layout: 'blur-background' } },
+    ...commands,
+  );
+  const [clip] = project.clips;
+  return edited(project, ...coverCommands(clip!, coversOfClip(project, clip!, BAND), BAND));
+}
+const step = (project: Project, ...commands: EditCommand[]) => {
+  const next = edited(project, ...commands);
+  return edited(next, ...coversAfter(project, next));
+};
+const look = (design: Patch<Design>): EditCommand => ({ type: 'set-design', clipId, design });
+const coversOf = ({ clips }: Project) => clips[0]!.design.layers as BlurLayer[];
+const near = (box: Partial<BlurLayer>) =>
+  expect.objectContaining(
+    Object.fromEntries(Object.entries(box).map(([key, value]) => [key, expect.closeTo(value as number, 2)])),
+  );
+const halves = (alignY: number) => ({
+  split: 0.5,
+  top: { zoom: 2, alignX: 50, alignY },
+  bottom: { zoom: 2, alignX: 50, alignY },
 });
 
-test('a cover whose ends were out of sight has them again when the black bars come back', () => {
-  const design = { aspect: '9:16', layout: 'square-title' } as const;
-  const whole = edited(
-    { ...sampleProject, clips: [] },
-    { type: 'add-clip', clipId, title: '', segments: [{ id: 'cut', sourceStart: 0, sourceEnd: 2 }] },
-    { type: 'set-design', clipId, design },
-  );
-  const band = { x: 0.24, y: 0.72, w: 0.52, h: 0.1 };
-  const [layer] = coversOfClip(whole, whole.clips[0]!, band);
-  const sourceCrop = { x: 0, y: 0.12, w: 1, h: 0.76 };
-  let project = edited(whole, { type: 'add-layer', clipId, layer: layer! });
-  for (const crop of [sourceCrop, null]) {
-    const next = edited(project, { type: 'set-design', clipId, design: { sourceCrop: crop } });
-    project = edited(next, ...moveCovers(project, next, clipId));
+test('covers go where the picture of their band goes, and come back with it', () => {
+  const before = covered();
+  expect(coversOf(before)).toEqual([near({ x: 0.2, w: 0.6, y: 0.57, h: 0.03 }), near({ y: 0.72, h: 0.1 })]);
+  let project = before;
+  for (const [design, ...boxes] of [
+    [{ layout: 'top-gradient' }, { x: 0, w: 1, y: 0.72, h: 0.1 }],
+    [{ dualFrame: halves(100) }, { y: 0.22, h: 0.1 }, { y: 0.72, h: 0.1 }],
+    [{ dualFrame: halves(0) }],
+    [
+      { dualFrame: null, layout: 'square-title' },
+      { x: 0, w: 1, y: 0.62, h: 0.06 },
+    ],
+  ] as [Patch<Design>, ...Partial<BlurLayer>[]][]) {
+    project = step(project, look(design));
+    expect(coversOf(project), JSON.stringify(design)).toEqual(boxes.map(near));
   }
-  const { x, w } = project.clips[0]!.design.layers![0] as BlurLayer;
-  expect(x).toBeLessThanOrEqual(layer!.x);
-  expect(x + w).toBeGreaterThanOrEqual(layer!.x + layer!.w);
+});
+
+test('a cover that was dragged tells where the band is, and one with a time of its own stays', () => {
+  const upright = step(covered(), look({ layout: 'top-gradient' }));
+  const layerId = coversOf(upright)[0]!.id;
+  const change = (patch: Patch<BlurLayer>): EditCommand => ({ type: 'update-layer', clipId, layerId, patch });
+  const wide = look({ layout: 'original-fit', aspect: '16:9' });
+  const dragged = step(upright, change({ y: 0.8 }));
+  expect(coversOf(dragged)).toEqual([near({ y: 0.8, h: 0.1 })]);
+  expect(coversOf(step(dragged, wide))).toEqual([near({ x: 0, w: 1, y: 0.8, h: 0.1 })]);
+
+  const shorter = step(upright, change({ to: 5 }));
+  expect(coversOf(step(shorter, wide))).toEqual(coversOf(shorter));
+  const gone = step(upright, { type: 'remove-layer', clipId, layerId });
+  expect(coversOf(step(gone, wide))).toEqual([]);
+});
+
+test('two people in turn are covered in every cut, by few layers', () => {
+  const cuts = Array.from({ length: 19 }, (_, at) => `cut${at}`);
+  const talk = step(
+    covered(look({ dualFrame: halves(100) })),
+    ...cuts.slice(1).map(
+      (newSegmentId, at): EditCommand => ({
+        type: 'split-segment',
+        clipId,
+        segmentId: at === 0 ? 'cut' : cuts[at]!,
+        atSourceSeconds: at + 1,
+        newSegmentId,
+      }),
+    ),
+    ...cuts.slice(1).map(
+      (segmentId, at): EditCommand => ({
+        type: 'set-segment-focus',
+        clipId,
+        segmentId,
+        focus: ([null, 'top', 'bottom'] as const)[at % 3]!,
+      }),
+    ),
+  );
+  expect(coversOf(talk).length).toBeLessThanOrEqual(8);
+  const { clips } = talk;
+  for (const { from, to, x, y, w, h } of coversOfClip(talk, clips[0]!, BAND, 99))
+    expect(
+      coversOf(talk).some(
+        (cover) =>
+          cover.from <= from &&
+          cover.to >= to &&
+          cover.y <= y + 0.001 &&
+          cover.y + cover.h >= y + h - 0.001 &&
+          cover.x <= x + 0.001 &&
+          cover.x + cover.w >= x + w - 0.001,
+      ),
+    ).toBe(true);
 });

@@ -3,15 +3,18 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { MAX_BLUR_STRENGTH } from '#layers/model/layer-values.ts';
 import { buildPayload } from '#shared/project/build-payload.ts';
 import { joinedLength } from '#shared/project/cut-times.ts';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type BlurLayer, type Clip, MAX_LAYERS, newId, type Project } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { type LayerSpan, layersOf } from '#ui/editor/layer-actions.ts';
-import { bandInBackground, coverPieces } from './cover-layers.ts';
+import { bandInBackground, coverPieces, joinPieces } from './cover-layers.ts';
 import { insertLayer, openLayer, whyNoLayer } from './insert-layers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 
 const USUAL_BAND: Box = { x: 0.02, y: 0.74, w: 0.96, h: 0.16 };
 const MIN_COVER_SECONDS = 0.5;
+/** Two people in turn make many short pieces, and the clip takes other layers, too. */
+const MAX_COVERS = 8;
 
 const coverOf = (piece: LayerSpan & Box): BlurLayer => ({
   ...piece,
@@ -29,16 +32,41 @@ async function findBand({ id: projectId, source }: Project, clip: Clip): Promise
   return answer?.ok ? answer.band : undefined;
 }
 
-/** The blurs that hide a band of the source wherever the clip shows it, its blurred background included. */
-export function coversOfClip(project: Project, clip: Clip, band: Box): BlurLayer[] {
-  const payload = buildPayload(project, clip.id);
+/** What decides where the clip shows its source. Null before the source's size is known. */
+export function clipPicture(project: Project, clip: Clip) {
   const { width = 0, height = 0 } = project.source ?? {};
-  if (!payload || width <= 0 || height <= 0) return [];
-  const behind = bandInBackground(band, { width, height }, payload);
-  return [
-    ...coverPieces(band, { width, height }, payload),
+  const segments = clip.segments.map((cut) => ({ ...cut, captions: [] }));
+  const payload = buildPayload({ ...project, clips: [{ ...clip, segments }] }, clip.id);
+  return payload && width > 0 && height > 0 ? { size: { width, height }, payload } : null;
+}
+
+/** The blurs that hide a band of the source wherever the clip shows it, its blurred background included. */
+export function coversOfClip(project: Project, clip: Clip, band: Box, room = MAX_COVERS): BlurLayer[] {
+  const picture = clipPicture(project, clip);
+  if (!picture) return [];
+  const { size, payload } = picture;
+  const behind = bandInBackground(band, size, payload);
+  const pieces = [
+    ...coverPieces(band, size, payload),
     ...(behind ? [{ ...behind, from: 0, to: Math.max(joinedLength(clip), MIN_COVER_SECONDS) }] : []),
-  ].map(coverOf);
+  ];
+  return joinPieces(pieces, Math.min(room, MAX_COVERS)).map(coverOf);
+}
+
+/** Puts covers in, in the place of earlier ones. From then on they go with the band (`follow-covers`). */
+export function coverCommands(
+  { id: clipId, design }: Clip,
+  covers: readonly BlurLayer[],
+  band?: Box | null,
+): EditCommand[] {
+  const subtitleCover = { ...(band && { band }), layers: covers.map(({ id }) => id) };
+  return [
+    ...covers.map((layer) => ({ type: 'add-layer', clipId, layer }) as const),
+    ...(design.subtitleCover?.layers ?? []).map(
+      (layerId) => ({ type: 'remove-layer', clipId, layerId }) as const,
+    ),
+    { type: 'set-design', clipId, design: { subtitleCover } },
+  ];
 }
 
 export async function coverBurnedSubtitles(): Promise<void> {
@@ -47,18 +75,18 @@ export async function coverBurnedSubtitles(): Promise<void> {
   const band = await findBand(asked.project, asked.clip);
   const { project, clip } = editor.get();
   if (project.id !== asked.project.id || clip?.id !== asked.clip.id) return;
-  const covers = band ? coversOfClip(project, clip, band) : [];
-  const [first] = covers;
+  const why = whyNoLayer(editor.get());
+  if (why) return editor.say(why);
 
-  if (!first) {
-    const to = Math.max(joinedLength(clip), MIN_COVER_SECONDS);
-    const note = band === null ? ELEMENT_TEXTS.noSubtitles : ELEMENT_TEXTS.noBand;
-    if (insertLayer(() => coverOf({ ...USUAL_BAND, from: 0, to }))) editor.say(note);
-  } else if (!whyNoLayer(editor.get()) && layersOf(clip).length + covers.length <= MAX_LAYERS) {
-    const commands = covers.map((layer) => ({ type: 'add-layer', clipId: clip.id, layer }) as const);
-    editor.dispatchAll(commands, `subtitle-cover:${clip.id}:${first.id}`);
-    openLayer(first.id);
-  } else if (insertLayer(() => first)) {
-    editor.say(ELEMENT_TEXTS.coverPartly);
+  const found = band ? coversOfClip(project, clip, band) : [];
+  const [first = coverOf({ ...USUAL_BAND, from: 0, to: Math.max(joinedLength(clip), MIN_COVER_SECONDS) })] =
+    found;
+  if (layersOf(clip).length + found.length > MAX_LAYERS) {
+    if (insertLayer(() => first)) editor.say(ELEMENT_TEXTS.coverPartly);
+    return;
   }
+  const commands = found.length > 0 ? coverCommands(clip, found, band) : coverCommands(clip, [first]);
+  editor.dispatchAll(commands, `subtitle-cover:${clip.id}:${first.id}`);
+  openLayer(first.id);
+  if (found.length === 0) editor.say(band === null ? ELEMENT_TEXTS.noSubtitles : ELEMENT_TEXTS.noBand);
 }

@@ -10,7 +10,7 @@ import {
   type Project,
   type RecommendSession,
 } from '#shared/project/project-types.ts';
-import { coversOfClip } from '#ui/features/elements/cover-subtitles.ts';
+import { coverCommands, coversOfClip } from '#ui/features/elements/cover-subtitles.ts';
 import { musicTaste, musicTracks } from '#ui/features/sound/music-store.ts';
 import type { NewClipStep } from '#ui/places/steps.ts';
 import { sceneClips, sceneMusic } from './scene-music.ts';
@@ -56,9 +56,8 @@ export const sceneMusicStep = sceneStep(async (scenes, session, project) => {
 });
 
 export const coverStep = sceneStep((scenes, { cover }, project) =>
-  scenes.flatMap(({ clip }) =>
-    (cover?.band ? coversOfClip(project, clip, cover.band) : [])
-      .slice(0, MAX_LAYERS - (clip.design.layers?.length ?? 0))
-      .map((layer) => ({ type: 'add-layer', clipId: clip.id, layer })),
-  ),
+  scenes.flatMap(({ clip }) => {
+    const room = MAX_LAYERS - (clip.design.layers?.length ?? 0);
+    return cover?.band ? coverCommands(clip, coversOfClip(project, clip, cover.band, room), cover.band) : [];
+  }),
 );

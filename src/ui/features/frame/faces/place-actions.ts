@@ -22,7 +22,6 @@ import {
   type SourceCrop,
 } from '#shared/project/project-types.ts';
 import type { Editor } from '#ui/editor/editor-store.ts';
-import { moveCovers } from '#ui/features/elements/moved-covers.ts';
 import { REFUSALS } from '#ui/features/sign-in/ko-sign-in.ts';
 import { answerRefusal } from '#ui/features/sign-in/sheets.ts';
 import { createStore } from '#ui/kit/store.ts';
@@ -418,9 +417,7 @@ export function createPlaceActions(editor: Editor, finders: () => Finders) {
       ? placeLayoutResult('talk', { ...auto, ...shapeOf(clip), crop }).design
       : reframed;
     const design = { sourceCrop: crop, keepSourceBars: crop ? null : (true as const) };
-    const commands = [...reframed.commands, setDesign({ ...design, ...(dualFrame && { dualFrame }) })];
-    const { project } = editor.get();
-    apply([...commands, ...moveCovers(project, commands.reduce(applyCommand, project), clip.id)], note);
+    apply([...reframed.commands, setDesign({ ...design, ...(dualFrame && { dualFrame }) })], note);
     if (auto) auto.dualFrame = openClip().design.dualFrame;
   }
 
