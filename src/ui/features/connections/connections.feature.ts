@@ -15,18 +15,11 @@ export const feature: Feature = {
     },
   ],
   noticeTargets: [{ id: 'connections', order: 310, open: () => go({ screen: 'connections' }) }],
-  startUp: [{ id: 'posts', order: 400, waits: 'idle', run: tellWhatHappened }],
+  startUp: [{ id: 'posts', order: 400, waits: 'idle', run: readNews }],
 };
 
-/** What became of posts and connections while the application was closed. Who has never posted asks no server. */
-async function tellWhatHappened() {
+/** Who has never posted asks no server. */
+async function readNews() {
   const ledger = await qxDesktop!.shorts.social.ledger();
-  if (!ledger.ok || ledger.entries.length === 0) return;
-  const [{ refreshPosts }, { refreshAccounts }, { refreshAuth }] = await Promise.all([
-    import('#ui/features/posts/post-store.ts'),
-    import('./social-accounts.ts'),
-    import('#ui/features/sign-in/auth-store.ts'),
-  ]);
-  await refreshAuth();
-  await Promise.all([refreshPosts(), refreshAccounts()]);
+  if (ledger.ok && ledger.entries.length > 0) await (await import('./what-happened.ts')).tellWhatHappened();
 }
