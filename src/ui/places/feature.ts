@@ -46,7 +46,7 @@ export interface Screen extends Part<{ place: Place }> {
 
 /** Where a notice leads whose target names the screen `id`. */
 export interface NoticeTarget extends Entry {
-  open(target: { screen: string; id?: string }, notice: { id: string }): unknown;
+  open(target: { screen: string; id?: string }, notice: { id: string; text: string }): unknown;
 }
 
 /** Runs once for the life of the page. */

@@ -27,6 +27,10 @@ export const feature: Feature = {
     },
   ],
   noticeTargets: [
-    { id: 'notice', order: 100, open: async ({ id }) => (await import('./notices.ts')).noticeHost.open(id) },
+    {
+      id: 'notice',
+      order: 100,
+      open: async ({ id }, { text }) => id && (await import('./notices.ts')).noticeHost.open(id, text),
+    },
   ],
 };

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { HelloView, Notice, UpdateState } from '#server/requests.ts';
 import { cleanInboxNotice, inbox, shownNotices } from '#ui/features/inbox/inbox-store.ts';
 import { createNoticeHost } from './notices.ts';
@@ -6,7 +6,9 @@ import { updateView } from './update-store.ts';
 
 /** Each notice's id begins with its level. */
 function viewOf(ids: string[], more: Partial<HelloView> = {}): HelloView {
-  const notices = ids.map((id) => ({ id, title: id, body: '', level: id.split('-')[0] }) as Notice);
+  const notices = ids.map(
+    (id) => ({ id, title: id, body: `about ${id}`, level: id.split('-')[0] }) as Notice,
+  );
   const facts = {
     minVersion: null,
     mustUpdate: false,
@@ -65,6 +67,21 @@ test('a withdrawn notice leaves the inbox and comes back with it, and a stale he
   expect(rows()).toEqual([]);
   host.take(viewOf(['info']), false);
   expect(rows()).toEqual(['info']);
+});
+
+test('a row of the inbox still opens its notice when the server no longer tells it', () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+  });
+  start().host.take(viewOf(['warn', 'info']), false);
+  const { host } = start();
+  host.open('info', 'info');
+  expect(host.get().shown).toEqual({ id: 'info', title: 'info', body: 'about info', level: 'info' });
+  host.open('unknown', '소식');
+  expect(host.get().shown).toMatchObject({ title: '소식' });
+  vi.unstubAllGlobals();
 });
 
 test.each([

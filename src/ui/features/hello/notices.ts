@@ -1,11 +1,15 @@
 // One notice pops up in a run, unless it is critical. The others go to the inbox.
 import type { HelloView, Notice } from '#server/requests.ts';
-import { markGoneNotices, markRead, pushNotices } from '#ui/features/inbox/inbox-store.ts';
+import { asRecord } from '#shared/record.ts';
+import { MAX_NOTICES, markGoneNotices, markRead, pushNotices } from '#ui/features/inbox/inbox-store.ts';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 import { createStore } from '#ui/kit/store.ts';
 
 const LEVEL_RANKS = { critical: 0, warn: 1, info: 2 };
 
 const inboxIdOf = ({ id }: Notice) => `notice:${id}`;
+/** The notices behind the inbox's rows, which outlive the server's last word. */
+const COPIES = 'server-notices';
 const isCritical = ({ level }: Notice) => level === 'critical';
 
 function pickNotices(notices: readonly Notice[], seen: readonly string[], onlyCritical: boolean) {
@@ -15,6 +19,24 @@ function pickNotices(notices: readonly Notice[], seen: readonly string[], onlyCr
   const [first, ...others] = unseen;
   if (!first || (onlyCritical && !isCritical(first))) return { show: null, inbox: unseen, queue: [] };
   return { show: first, inbox: others, queue: others.filter(isCritical) };
+}
+
+function keptCopies(): Notice[] {
+  const kept = readKept(COPIES);
+  return (Array.isArray(kept) ? kept : []).flatMap((value) => {
+    const { id, title, body, level } = asRecord(value) ?? {};
+    return [id, title, body].every((text) => typeof text === 'string') && String(level) in LEVEL_RANKS
+      ? ({ id, title, body, level } as Notice)
+      : [];
+  });
+}
+
+/** Without their links: those of a notice that is over open nothing. */
+function keepCopies(notices: readonly Notice[]): void {
+  if (notices.length === 0) return;
+  const older = keptCopies().filter(({ id }) => notices.every((notice) => notice.id !== id));
+  const newer = notices.map(({ id, title, body, level }) => ({ id, title, body, level }));
+  writeKept(COPIES, [...newer, ...older].slice(0, MAX_NOTICES));
 }
 
 export function createNoticeHost(markSeen: (id: string) => void) {
@@ -28,6 +50,7 @@ export function createNoticeHost(markSeen: (id: string) => void) {
   function noticesToShow({ fresh, seen }: HelloView): Notice[] {
     if (!fresh || isBlocked) return [];
     const picked = pickNotices(live, [...seen, ...closed, ...shownThisRun], shownThisRun.length > 0);
+    keepCopies(picked.inbox);
     const at = new Date().toISOString();
     pushNotices(
       picked.inbox.map((notice) => ({ id: inboxIdOf(notice), kind: 'notice', at, text: notice.title })),
@@ -55,8 +78,11 @@ export function createNoticeHost(markSeen: (id: string) => void) {
       if (!store.get().shown) showNext();
     },
 
-    /** For a row of the inbox. */
-    open: (id: string | undefined) => store.set({ shown: live.find((notice) => notice.id === id) ?? null }),
+    /** For a row of the inbox, which has the notice's title. */
+    open(id: string, title: string): void {
+      const known = [...live, ...keptCopies()].find((notice) => notice.id === id);
+      store.set({ shown: known ?? { id, title, body: '', level: 'info' } });
+    },
 
     close(notice: Notice): void {
       closed.push(notice.id);

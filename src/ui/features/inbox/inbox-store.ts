@@ -21,7 +21,7 @@ const INBOX_KINDS = [
 const PLATFORMS = ['youtube', 'instagram', 'tiktok', 'facebook', 'threads', 'bluesky'] as const;
 const SCREENS = ['project', 'schedule', 'connections', 'account'] as const;
 const OWNER = /^u[0-9a-f]{8}$/;
-const MAX_NOTICES = 100;
+export const MAX_NOTICES = 100;
 const KEY = 'inbox';
 
 export interface InboxNotice {
