@@ -147,6 +147,12 @@ test('a link is looked at first, and a failed part is offered again with the sam
   expect(projects).toHaveLength(2);
   expect(intake.get().failure?.code).toBe('live');
 
+  // Without a connection only the look tells why.
+  answers.peekYouTube.mockResolvedValueOnce({ ok: false, reason: 'failed', code: 'network' });
+  answers.downloadYouTubeVideo.mockResolvedValueOnce({ ok: false, reason: 'failed', code: 'failed' });
+  await intake.submitLink(LINK);
+  expect(intake.get().failure?.code).toBe('network');
+
   // A part was asked for, and all of it came.
   expect(wholeInstead.get().projectId).toBeNull();
   await intake.startYouTubeDownload(LINK, section);

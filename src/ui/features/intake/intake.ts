@@ -220,14 +220,19 @@ export function createIntake(options: IntakeOptions) {
       else showFailure(from, answer?.code ?? 'failed');
     });
 
-  const startYouTubeDownload = (url: string, section: TranscribeSection | null = null) => {
+  /** `suspected`: why the look at the link failed. A download tells less of a missing connection. */
+  const startYouTubeDownload = (
+    url: string,
+    section: TranscribeSection | null = null,
+    suspected?: FailCode,
+  ) => {
     const { card, quality } = store.get();
     const title = card?.url === url ? card.title.trim() : '';
     const fetchFile = async ({ shorts, church }: IntakeBridge, projectId: string) => {
       const entries = readDictionary(await shorts.dictionary.list().catch(() => null));
       // The core's stop reaches only what has begun.
       if (isStopped) return { ok: false as const, reason: 'cancelled' };
-      return shorts.downloadYouTubeVideo({
+      const answer = await shorts.downloadYouTubeVideo({
         url,
         prompt: dictionaryPrompt(entries),
         language: language?.(),
@@ -236,6 +241,8 @@ export function createIntake(options: IntakeOptions) {
           ? { quality, church: { projectId, transcribeSection: section ?? undefined, entries } }
           : section && { section }),
       });
+      const isUntold = suspected && 'code' in answer && answer.code === 'failed';
+      return isUntold ? { ...answer, code: suspected } : answer;
     };
     return download('youtube', url, fetchFile, section);
   };
@@ -346,15 +353,19 @@ export function createIntake(options: IntakeOptions) {
         return download('drive', url, ({ shorts }) => shorts.downloadDriveVideo({ url }));
       if (!isYouTubeVideoLink(url)) return;
       let goesOn = false;
+      let suspected: FailCode | undefined;
       await during('link', async ({ shorts, church }) => {
         const peek = await shorts.peekYouTube({ url }).catch(() => null);
         // A service that is here already still needs its sermon found.
         if (peek?.ok && (!peek.cached || church) && peek.title) showCard(url, peek);
         else if (peek && !peek.ok && peek.code && HOPELESS.includes(peek.code))
           showFailure('youtube', peek.code);
-        else goesOn = true;
+        else {
+          goesOn = true;
+          suspected = peek?.ok === false ? peek.code : undefined;
+        }
       });
-      if (goesOn) await startYouTubeDownload(url);
+      if (goesOn) await startYouTubeDownload(url, null, suspected);
     },
 
     startYouTubeDownload,

@@ -1,5 +1,6 @@
 import { useEditor } from '#ui/editor/editor-store.ts';
 import { designCommand, useDesign } from '#ui/features/looks/edit-look.ts';
+import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { PanelSection } from '#ui/kit/panel.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -27,6 +28,10 @@ const KINDS = (['music', 'effects', 'narration', 'source'] as const).map((value)
 export function SoundPanel() {
   const kind = useStore(soundView, (view) => view.kind);
   const clipId = useEditor(({ clip }) => clip?.id);
+  // A build without servers can make none, but shows the one that a clip has.
+  const speaks = useStore(mayHaveServer, (has) => has);
+  const isSpoken = useEditor(({ clip }) => clip?.design.narration !== undefined);
+  const kinds = speaks || isSpoken ? KINDS : KINDS.filter(({ value }) => value !== 'narration');
   useListeningEnds();
   const show = (next: typeof kind) => {
     stopListening();
@@ -35,7 +40,7 @@ export function SoundPanel() {
   return (
     <>
       <div className={styles.kinds}>
-        <Segmented label={SOUND_TEXTS.kinds} value={kind} choices={KINDS} onChange={show} />
+        <Segmented label={SOUND_TEXTS.kinds} value={kind} choices={kinds} onChange={show} />
       </div>
       {kind === 'music' && <MusicView key={clipId} />}
       {kind === 'effects' && <EffectsView />}

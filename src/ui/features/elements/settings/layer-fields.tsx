@@ -7,6 +7,7 @@ import { useDesign, useEditSteps } from '#ui/features/looks/edit-look.ts';
 import { faceOf } from '#ui/features/looks/look-colours.ts';
 import { LookRow } from '#ui/features/looks/look-row.tsx';
 import { LookSlider, type LookSliderProps } from '#ui/features/looks/look-slider.tsx';
+import { percentText } from '#ui/kit/count-text.ts';
 import { FieldRow, Select, Switch } from '#ui/kit/fields.tsx';
 import styles from '../elements.module.css';
 import { layerCommand, updateLayer } from '../insert-layers.ts';
@@ -39,7 +40,7 @@ export function OpacitySlider({ layer }: { layer: Layer & { opacity?: number } }
       step={0.05}
       patchFor={(next) => ({ opacity: next })}
     >
-      {opacity.toFixed(2)}
+      {percentText(opacity)}
     </LayerSlider>
   );
 }
