@@ -53,10 +53,15 @@ test('a user signs in by mail, is heard by the server, writes to the makers, get
   expect(await page.$$eval('dialog input:checked', (ticked) => ticked.length)).toBe(0);
   await keyboard.press('Space');
   while ((await user.focused()) !== '이메일') await keyboard.press('Tab');
+  await keyboard.type(`mistyped.${EMAIL}\n`);
+  await user.press('다시 고르기');
+  await page.waitForSelector('input[aria-label="이메일"]:focus');
+  await user.chord('a');
   await keyboard.type(`${EMAIL}\n`);
   await user.sees('메일은 꼭 이 컴퓨터에서 열어 주세요');
   await user.picture('waiting for the mail');
-  await fetch((await vi.waitUntil(() => standIn.auth.mails[0], WAIT)).link);
+  const mail = () => standIn.auth.mails.find(({ email }) => email === EMAIL);
+  await fetch((await vi.waitUntil(mail, WAIT)).link);
 
   await user.dialogIs('만 18세 이상인가요?');
   await user.picture('age');

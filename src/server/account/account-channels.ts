@@ -26,6 +26,8 @@ export function registerAccountChannels(
   const { authClient, authStore, consentRecords, publicAuthState } = account;
 
   async function signOut(scope?: 'local'): Promise<void> {
+    // One that waits for a mistyped address or a closed browser must not block the next for minutes.
+    loginRunner.cancel();
     const session = authStore.load();
     // Here first: a service that stalls must not keep the user signed in, also not past a quit.
     authStore.clear();

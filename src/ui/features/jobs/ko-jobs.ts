@@ -23,7 +23,11 @@ export const JOB_TEXTS: Record<JobKind, JobTexts> = {
   render: { running: '영상을 만드는 중', done: '영상을 다 만들었어요', failed: '영상을 만들지 못했어요' },
   person: { running: '사람을 찾는 중', done: '사람을 찾았어요', failed: '사람을 찾지 못했어요' },
   ai: { running: 'AI로 만드는 중', done: 'AI로 다 만들었어요', failed: 'AI로 만들지 못했어요' },
-  scratch: { running: '새 영상을 짓는 중', done: '새 영상을 다 지었어요', failed: '새 영상을 짓지 못했어요' },
+  scratch: {
+    running: '새 영상을 만드는 중',
+    done: '새 영상을 다 만들었어요',
+    failed: '새 영상을 만들지 못했어요',
+  },
   model: { running: '도구를 받는 중', done: '도구를 다 받았어요', failed: '도구를 받지 못했어요' },
 };
 

@@ -139,7 +139,7 @@ export const SEARCH = {
 export const VIEW = {
   sort: '순서',
   sorts: [
-    { value: 'score', label: '추천순' },
+    { value: 'score', label: '추천 순' },
     { value: 'time', label: '나오는 순' },
     { value: 'length', label: '짧은 순' },
   ],

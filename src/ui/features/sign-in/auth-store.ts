@@ -42,16 +42,26 @@ export async function refreshAuth(): Promise<void> {
   auth.set({ state, isLost: !state.signedIn && (isLost || before?.signedIn === true) });
 }
 
-/** Null when it failed, or another sign-in still waits. */
+let isStopped = false;
+
+/** Ends the sign-in that waits, so that the user can try another way. */
+export function stopSignIn(): void {
+  isStopped = true;
+  qxDesktop!.shorts.auth.logout({ scope: 'local' }).catch(() => {});
+}
+
+/** Null when it failed or was stopped, or another sign-in still waits. */
 export async function signIn(
   request: Parameters<NonNullable<typeof qxDesktop>['shorts']['auth']['login']>[0],
 ) {
   if (auth.get().waiting) return null;
   auth.set({ waiting: request, hasFailed: false });
+  isStopped = false;
   const answer = await qxDesktop!.shorts.auth.login(request).catch(() => null);
-  if (answer?.ok) takeAuth(answer.state);
-  auth.set({ waiting: null, hasFailed: !answer?.ok });
-  return answer?.ok ? answer.state : null;
+  const state = answer?.ok && !isStopped ? answer.state : null;
+  if (state) takeAuth(state);
+  auth.set({ waiting: null, hasFailed: !state && !isStopped });
+  return state;
 }
 
 /** The core forgets the sign-in at once; nobody waits until the service has heard of it. */

@@ -10,7 +10,7 @@ export const FORM = {
   inBrowser: '브라우저에서 로그인을 마쳐 주세요',
   inMail: (email: string) => `${email} 메일함에서 로그인 링크를 눌러 주세요`,
   onThisComputer: '메일은 꼭 이 컴퓨터에서 열어 주세요.',
-  again: '5분이 지나면 다시 해 볼 수 있어요.',
+  otherWay: '다시 고르기',
   failed: '로그인하지 못했어요. 인터넷 연결을 확인하고 다시 해 주세요',
   lost: '로그인이 풀렸어요. 다시 로그인해 주세요',
 } as const;

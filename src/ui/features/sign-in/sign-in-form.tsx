@@ -6,7 +6,7 @@ import { TextField } from '#ui/kit/fields.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
 import { Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
-import { auth, signIn } from './auth-store.ts';
+import { auth, signIn, stopSignIn } from './auth-store.ts';
 import { FORM } from './ko-sign-in.ts';
 import styles from './sign-in.module.css';
 import { NOTHING_TICKED, TermsLines } from './terms-lines.tsx';
@@ -23,7 +23,10 @@ export function SignInForm({ onSignedIn }: { onSignedIn?: (state: PublicAuthStat
       <div className={styles.waiting} role="status">
         <Spinner />
         <strong>{waiting.email ? FORM.inMail(waiting.email) : FORM.inBrowser}</strong>
-        <span>{[waiting.email && FORM.onThisComputer, FORM.again].filter(Boolean).join(' ')}</span>
+        {waiting.email && <span>{FORM.onThisComputer}</span>}
+        <Button kind="quiet" onClick={stopSignIn}>
+          {FORM.otherWay}
+        </Button>
       </div>
     );
   }
@@ -54,6 +57,8 @@ export function SignInForm({ onSignedIn }: { onSignedIn?: (state: PublicAuthStat
           size="large"
           icon={<Mail size={16} />}
           value={typed}
+          // Who comes back from waiting has an address to mend.
+          autoFocus={typed !== ''}
           onChange={setTyped}
           onKeyDown={({ key, nativeEvent }) =>
             key === 'Enter' && !nativeEvent.isComposing && !mailOff && start('email')
