@@ -84,7 +84,6 @@ export function createHeavyLock({
   return {
     withHeavyLock,
     withBackgroundLock,
-    waitForQuiet,
 
     /**
      * Runs a job when the user's work rests, and again from its beginning each time it was stopped, after ever

@@ -44,7 +44,6 @@ export function createFontFolders({ builtInDir, userDir, tempRoot }: FontFolderS
   };
   let known: { dir: string | null; families: string[] } = { dir: null, families: [] };
   return {
-    getShortsFontsDir,
     getRenderFontsDir,
     /** Other fonts lie in another folder, so each one is read once: that takes as long as drawing some texts. */
     getRenderFontFamilies: () => {

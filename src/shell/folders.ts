@@ -47,8 +47,6 @@ export function createFolders({ shell, tempDirName, env }: FolderSources) {
     getTtsDir: inUserData('tts'),
     /** One folder for each video that is made without footage. */
     scratchRoot: inUserData('scratch'),
-    /** The id must have passed `scratchFlowOf`. */
-    scratchRunDir: (flow: string) => join(shell.getPath('userData'), 'scratch', flow),
     getBgmAssetsDir: inAssets('bgm'),
     getShortsSfxDir: inAssets('sfx'),
     getSampleAssetsDir: inAssets('sample'),

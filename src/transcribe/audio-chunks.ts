@@ -183,9 +183,7 @@ export function createAudioChunks(resolveMediaBinary: ResolveMediaBinary) {
   };
 
   return {
-    probeAudioPath,
     validateAndReadAudioChunks,
-    extractAudioChunk,
 
     extractAudio: (videoPath: string, tempDir: string): Promise<EncodedAudio & { audioPath: string }> =>
       encode(['-i', videoPath], join(tempDir, 'source-audio')),

@@ -95,11 +95,12 @@ test('a pause rule runs once and notes what it did', () => {
   const ruled = edited(project, { type: 'set-design', clipId: 'talk', design: { pauseAuto: rule } });
   const quiet = levels([0.6, 1.5], [3, 5.5], [7, 8]);
   const run = applyPauseRules(ruled, ruled.clips, quiet, ids());
-  expect(run).toMatchObject({ count: 2, seen: ['talk:1:0.4'], facts: [{ type: 'set-design' }] });
-  expect(run.project.clips[1]!.design.pauseAuto).toEqual({ ...rule, ran: true, cut: 2 });
-  expect(run.order.map(({ command }) => command).reduce(applyCommand, ruled)).toEqual(run.project);
-  expect(applyPauseRules(project, project.clips, quiet, ids()).project).toBe(project);
-  expect(applyPauseRules(ruled, ruled.clips, [], ids()).project).toBe(ruled);
+  expect(run.count).toBe(2);
+  const cut = run.commands.reduce(applyCommand, ruled).clips[1]!;
+  expect(cut.segments).toHaveLength(3);
+  expect(cut.design.pauseAuto).toEqual({ ...rule, ran: true, cut: 2 });
+  expect(applyPauseRules(project, project.clips, quiet, ids()).commands).toEqual([]);
+  expect(applyPauseRules(ruled, ruled.clips, [], ids()).commands).toEqual([]);
 });
 
 test('fillers go only where they stand apart, and take the pause around them along', () => {

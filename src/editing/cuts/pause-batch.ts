@@ -3,7 +3,6 @@
 import { clamp, fixedText } from '#shared/numbers.ts';
 import { type CutSpan, cutSpans, spanLength } from '#shared/project/cut-times.ts';
 import type { CommandOf, EditCommand } from '#shared/project/edit-commands.ts';
-import { applyCommand } from '#shared/project/project-reducer.ts';
 import {
   type Clip,
   PAUSE_KEEP_LIMITS,
@@ -251,30 +250,15 @@ export function pauseCutsByLevels({
   return { commands, count: cutKeys.size };
 }
 
-interface PauseRuleRun {
-  project: Project;
-  /** Every command in order; a fact notes that a rule has run. */
-  order: { command: EditCommand; fact: boolean }[];
-  steps: EditCommand[];
-  facts: EditCommand[];
-  /** One key for each rule that ran. */
-  seen: string[];
-  count: number;
-}
-
 /** Runs the pause rules of some clips, and notes in each what it did, so that it isn't done again. */
 export function applyPauseRules(
   project: Project,
   clips: readonly Clip[],
   levels: Levels | null,
   newId: () => string,
-): PauseRuleRun {
-  const run: PauseRuleRun = { project, order: [], steps: [], facts: [], seen: [], count: 0 };
-  const send = (command: EditCommand, fact: boolean) => {
-    run.project = applyCommand(run.project, command);
-    run.order.push({ command, fact });
-    run[fact ? 'facts' : 'steps'].push(command);
-  };
+): { commands: EditCommand[]; count: number } {
+  const commands: EditCommand[] = [];
+  let count = 0;
   for (const clip of clips) {
     const rule = clip.design.pauseAuto;
     const cuts =
@@ -290,11 +274,9 @@ export function applyPauseRules(
       });
     if (!cuts) continue;
     const { overSeconds, keepSeconds } = rule;
-    run.seen.push([clip.id, overSeconds, keepSeconds].join(':'));
-    for (const command of cuts.commands) send(command, false);
     const pauseAuto: PauseAuto = { overSeconds, keepSeconds, ran: true, cut: Math.min(cuts.count, 9999) };
-    send({ type: 'set-design', clipId: clip.id, design: { pauseAuto } }, true);
-    run.count += cuts.count;
+    commands.push(...cuts.commands, { type: 'set-design', clipId: clip.id, design: { pauseAuto } });
+    count += cuts.count;
   }
-  return run;
+  return { commands, count };
 }

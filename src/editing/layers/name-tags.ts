@@ -3,7 +3,7 @@ import type { Box } from '#geometry/crop-framing.ts';
 import { nameTagSize, sizeOnFrame } from '#motion/card-sizes.ts';
 import { normalizeMotionLines } from '#motion/catalogue.ts';
 import { motionDefaultPlace } from '#motion/default-place.ts';
-import type { JoinedSeconds, SourceSeconds } from '#shared/clocks.ts';
+import type { JoinedSeconds } from '#shared/clocks.ts';
 import { clamp, roundTo } from '#shared/numbers.ts';
 import { cutLength } from '#shared/project/cut-times.ts';
 import {
@@ -32,7 +32,6 @@ export interface PersonCandidate<Face extends PersonSeed = PersonSeed> {
   key: string;
   segmentIndex: number;
   start: JoinedSeconds;
-  sourceAt: SourceSeconds;
   face: Face;
 }
 
@@ -59,7 +58,7 @@ export function peopleCandidates<Face extends PersonSeed>(
   const cuts = clip.segments.map((cut, segmentIndex) => {
     const start = roundSeconds(end);
     end += cutLength(cut, clipSpeed(clip));
-    return { segmentIndex, start, sourceAt: (cut.sourceStart + cut.sourceEnd) / 2 };
+    return { segmentIndex, start };
   });
   const anchor = cuts[anchorCutIndex(clip)];
   const together = people.filter(isFace).sort((one, other) => one.cx - other.cx);

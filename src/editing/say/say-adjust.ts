@@ -5,7 +5,7 @@ import { ADJUST_TEXTS } from './ko-say.ts';
 import { MOVE } from './read/read-texts.ts';
 import { findTargets, isTextTarget } from './read/targets.ts';
 import { anyOf, has, LOWER, RAISE, words } from './read/words.ts';
-import { nextSizeChange, type SayFacts, titlePercentOf } from './say-facts.ts';
+import { type SayFacts, titlePercentOf } from './say-facts.ts';
 
 const ROWS = ['top', 'middle', 'bottom'] as const;
 const COLUMNS = ['left', 'center', 'right'] as const;
@@ -123,8 +123,6 @@ export function sayAdjustTarget(step: SayStep, facts: SayFacts): SayAdjust | nul
 interface AdjustValue {
   value: string | number | null;
   label: string;
-  canUp?: boolean;
-  canDown?: boolean;
 }
 
 export function sayAdjustValue(adjust: SayAdjust, facts: SayFacts): AdjustValue {
@@ -137,15 +135,12 @@ export function sayAdjustValue(adjust: SayAdjust, facts: SayFacts): AdjustValue 
     };
   }
   if (adjust.kind === 'size') {
-    const [canUp, canDown] = (['up', 'down'] as const).map(
-      (change) => nextSizeChange(adjust.target, facts, change, 'number') !== null,
-    );
     const { titleLook, captionScale } = facts;
     if (adjust.target === 'caption')
-      return { value: captionScale, label: `${Math.round(captionScale * 100)}%`, canUp, canDown };
-    if (titleLook?.fit) return { value: 'fit', label: ADJUST_TEXTS.fit, canUp, canDown };
+      return { value: captionScale, label: `${Math.round(captionScale * 100)}%` };
+    if (titleLook?.fit) return { value: 'fit', label: ADJUST_TEXTS.fit };
     const percent = titleLook ? titlePercentOf(titleLook) : 100;
-    return { value: percent, label: `${percent}%`, canUp, canDown };
+    return { value: percent, label: `${percent}%` };
   }
   if (adjust.target === 'brand') {
     const { brandPlacement: value = 'auto' } = facts;
@@ -179,11 +174,11 @@ export function sayAdjustChip(
   turns: readonly AdjustedTurn[],
   clipId: string | undefined,
   latest: StepAt,
-): { turnId: string; adjust: SayAdjust; key: string } | null {
+): { adjust: SayAdjust; key: string } | null {
   const turn = turns.at(-1);
   if (!turn?.adjust || turn.clipId !== clipId || (turn.state !== 'done' && turn.state !== 'unknown'))
     return null;
   const key = turn.undoKey ?? `say:adjust:${turn.id}`;
   const isUnmoved = !turn.undoKey && latest.depth === turn.stepAt?.depth && latest.key === turn.stepAt.key;
-  return latest.key === key || isUnmoved ? { turnId: turn.id, adjust: turn.adjust, key } : null;
+  return latest.key === key || isUnmoved ? { adjust: turn.adjust, key } : null;
 }

@@ -59,10 +59,8 @@ export const DATA = {
   number: 64,
   minNumber: 58,
   axis: 40,
-  minAxis: 39,
   label: 46,
   title: 54,
-  hero: 150,
   share: 0.8,
   pad: 46,
   /** The size of a unit sign against its number's. */

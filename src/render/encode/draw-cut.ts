@@ -43,8 +43,6 @@ type DrawCaches = ReturnType<typeof newDrawCaches>;
 
 export interface DrawnCut {
   cut: PlanSegment;
-  /** Drawn from a camera, whose file begins with the cut. */
-  isAngle: boolean;
   /** Reads from the cut's start or a little earlier; how much is taken is up to the output. */
   input: string[];
   /** How much earlier. */
@@ -92,7 +90,6 @@ export async function drawCut(
   const framing = framings[index] ?? null;
   return {
     cut,
-    isAngle: angleFile !== null,
     // Even a seek to 0 would drop the camera file's first sound, which begins before its first picture.
     input: angleFile ? ['-i', angleFile] : [...DROP_REPEATS, '-ss', decimalText(start), '-i', videoPath],
     early: startSeconds - start,

@@ -75,8 +75,6 @@ export function createVideoFilters(services: FilterServices) {
   }
 
   return {
-    buildVideoFilterBase,
-
     /** `layout` is the cut's own, else the plan's; `assPath` are the captions to burn in. */
     buildVideoFilter(
       layout: string | undefined,

@@ -50,7 +50,6 @@ export function createAnalysisQueues<Segmenter extends { dispose(): void }>(
       personSegmenter ??= createPersonSegmenter();
       return personSegmenter;
     },
-    disposeSharedPersonSegmenter,
     /** For one who asks picture by picture: opening the window takes many times as long as a picture. */
     keepPersonSegmenter(ms: number): void {
       clearTimeout(keeping);

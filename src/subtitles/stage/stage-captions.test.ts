@@ -28,7 +28,6 @@ const services = (): StageServices => ({
   resolveCaptionFontOverride,
   writeAssSubtitles: createAssWriter({ ...UNMEASURED, brandRow: createBrandDrawing(() => null) }),
   brandMark: { brandMarkLayout: () => ({ markSize: 0, mark: null }) },
-  isBrandMarkPathAllowed: () => false,
   sourceOptions: { videoPlaceSourceOptions: async () => ({}) },
   stageTextWidthOf: () => () => null,
 });

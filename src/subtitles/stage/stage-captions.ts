@@ -24,7 +24,7 @@ import type { CaptionRenderOptions, PlayRes, Point } from '#shared/render/captio
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { RenderPlan } from '#shared/render/render-types.ts';
 import { requestedOf } from '#timing/plan-length.ts';
-import { type MeasureText, type StageTextRects, stageLayerUrls, stageTextRects } from './stage-text-rects.ts';
+import { type MeasureText, type StageTextRects, stageTextRects } from './stage-text-rects.ts';
 import { buildStageTimeMap, type StageTimeMap } from './stage-time-map.ts';
 
 /** The layers of one blend mode, in a document of their own. */
@@ -54,8 +54,6 @@ export interface StageCaptions {
   brandMark: StageBrandMark | null;
   /** Those that the film draws, at the film's times. */
   layers?: Layer[];
-  /** Pictures that the page lists nowhere, by path. */
-  layerUrls?: Record<string, string>;
   /** Of texts and motion graphics, by id. */
   layerRects: Record<string, TextLayerRect>;
   textRects: StageTextRects | null;
@@ -72,7 +70,6 @@ export interface StageServices {
   stageTextWidthOf(): MeasureText;
   resolveCaptionFontOverride: NonNullable<FileRenderServices['resolveCaptionFontOverride']>;
   brandMark: Pick<BrandMarkDrawing, 'brandMarkLayout'>;
-  isBrandMarkPathAllowed: (path: string) => boolean;
 }
 
 export type ComputeStageCaptions = (payload: RenderPayload) => Promise<StageCaptions>;
@@ -161,7 +158,6 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       ...(await services.sourceOptions.videoPlaceSourceOptions(payload, plan.videoPath)),
     });
     const widthOf = services.stageTextWidthOf();
-    const layerUrls = stageLayerUrls(plan.layers, services.isBrandMarkPathAllowed, createMediaProtocolUrl);
     return {
       assText,
       ...(blendTracks.length > 0 && { blendTracks }),
@@ -172,7 +168,6 @@ export function createStageCaptions(services: StageServices): ComputeStageCaptio
       requested: requestedOf(payload),
       brandMark: stageBrandMark(plan),
       ...(plan.layers && { layers: plan.layers }),
-      ...(Object.keys(layerUrls).length > 0 && { layerUrls }),
       layerRects: stageLayerRects(plan, payload, widthOf),
       textRects: assText === null ? null : stageTextRects(assText, { widthOf }),
       warnings: [...warnings],

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { EVENT_FORMAT, STYLE_FORMAT } from '#ass/ass-lines.ts';
-import { stageLayerUrls, stageTextRects } from './stage-text-rects.ts';
+import { stageTextRects } from './stage-text-rects.ts';
 
 const STYLES = [
   'Style: Default,Jua,80,a,b,c,d,0,0,0,0,100,100,0,0,1,4,0,2,60,60,200,1',
@@ -53,18 +53,4 @@ test('the title is one box around its own lines, enlarged words included', () =>
   const grown = rects(title('{\\an8\\pos(540,100)}{\\fscx120\\fscy120}두자{\\rTitleMain}두자')).title;
   expect(grown).toEqual({ x: 430, y: 100, w: 220, h: 146 });
   expect(stageTextRects(null)).toEqual({ playRes: { x: 1080, y: 1920 }, title: null, captions: [] });
-});
-
-test('only pictures that may be shown get an address', () => {
-  const layers = ['/a', '/a', '/no', '/throws'].map((path) => ({ kind: 'image', path }));
-  const allowed = (path: string) => {
-    if (path === '/throws') throw new Error('gone');
-    return path === '/a';
-  };
-  const urls = stageLayerUrls(
-    [...layers, { kind: 'text', path: '/a2' }, null],
-    allowed,
-    (path) => `x:${path}`,
-  );
-  expect(urls).toEqual({ '/a': 'x:/a' });
 });

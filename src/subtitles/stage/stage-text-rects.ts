@@ -3,7 +3,6 @@
  * document that is drawn, so there is one rule for where text stands: the writer's.
  */
 import { alignmentCell } from '#ass/caption-decoration.ts';
-import { asRecord } from '#shared/record.ts';
 import type { PlayRes } from '#shared/render/caption-types.ts';
 import { TITLE_STYLE_NAMES } from '../titles/title-events.ts';
 
@@ -236,23 +235,4 @@ export function stageTextRects(
         lines: [...lines.values()].reduce((sum, count) => sum + count, 0),
       })),
   };
-}
-
-/** Media addresses of the pictures that layers bring along and that the page doesn't list, by path. */
-export function stageLayerUrls(
-  layers: unknown,
-  isAllowed: (path: string) => boolean,
-  toUrl: (path: string) => string,
-): Record<string, string> {
-  const urls = new Map<string, string>();
-  for (const layer of Array.isArray(layers) ? layers : []) {
-    const { kind, path } = asRecord(layer) ?? {};
-    if (kind !== 'image' || typeof path !== 'string' || path === '' || urls.has(path)) continue;
-    try {
-      if (isAllowed(path) === true) urls.set(path, toUrl(path));
-    } catch {
-      // A path that can't be checked isn't shown.
-    }
-  }
-  return Object.fromEntries(urls);
 }

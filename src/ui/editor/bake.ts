@@ -57,8 +57,7 @@ export function createBake(editor: Editor, bridge: () => BakeBridge | undefined,
       if (isOpen(project.id)) editor.say(MAKE_TEXTS.unmeasured);
       return latest;
     }
-    const { order, count } = applyPauseRules(latest, latest.clips.filter(isDue), answer.levels, newId);
-    const commands = order.map(({ command }) => command);
+    const { commands, count } = applyPauseRules(latest, latest.clips.filter(isDue), answer.levels, newId);
     if (!isOpen(project.id)) return commands.reduce(applyCommand, latest);
     editor.dispatchAll(commands, `pause-batch:${clipIds.join()}:${now()}`);
     if (count > 0) editor.say(MAKE_TEXTS.pausesCut(count), { undo: true });

@@ -21,7 +21,6 @@ export const PROJECT = {
   pick: '장면 더 고르기',
   tags: '태그',
   addTag: '태그 더하기',
-  tagHint: '적고 Enter',
   removeTag: (tag: string) => `#${tag} 빼기`,
   tagsFull: '태그는 5개까지 달 수 있어요',
   badTag: '12자까지, 기호 없이 적어 주세요',

@@ -181,9 +181,6 @@ interface ToolbarPlace {
   left: number;
   top: number;
   side: 'above' | 'below';
-  /** The picked thing's own edges. */
-  keepTop: number;
-  keepBottom: number;
 }
 
 interface ToolbarRoom {
@@ -215,9 +212,8 @@ export function placeToolbar(
   const under = anchor.bottom + GAP_PX;
   const fitsUnder = bottom === undefined || under + size.height <= bottom;
   const takesOver = over >= Math.max(HEAD_PX, top) && !(collides(over) && !collides(under) && fitsUnder);
-  const kept = { left, keepTop: anchor.top, keepBottom: anchor.bottom };
-  if (below || (!takesOver && !fitsUnder)) return { ...kept, top: anchor.top + GAP_PX, side: 'below' };
-  return takesOver ? { ...kept, top: over, side: 'above' } : { ...kept, top: under, side: 'below' };
+  if (below || (!takesOver && !fitsUnder)) return { left, top: anchor.top + GAP_PX, side: 'below' };
+  return takesOver ? { left, top: over, side: 'above' } : { left, top: under, side: 'below' };
 }
 
 /** The same for something that may reach out of the frame it stands in. */
