@@ -22,6 +22,7 @@ const PROGRAMS = [
   },
   { name: 'zenity', debian: 'zenity' },
   { name: 'cmake', debian: 'cmake' },
+  { name: 'make', debian: 'make' },
   { name: 'c++', debian: 'g++' },
   { name: PYTHON, debian: 'python3' },
   { name: 'ots-sanitize', debian: 'opentype-sanitizer', tests: true },
