@@ -22,6 +22,7 @@ export const SAY_TEXTS = {
 
 export const MISS_TEXTS = {
   unread: '무슨 말인지 잘 모르겠어요. 다르게 적어 볼까요?',
+  near: '이걸 찾으셨나요?',
   byHand: '이건 직접 골라 주세요',
   byChip: '입력 칸 옆에서 골라 주세요',
   off: '아직 말로는 할 수 없어요',

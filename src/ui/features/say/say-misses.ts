@@ -89,6 +89,7 @@ export function sayMissLines(
       go = own.length > 0 || reason ? own : tabRows([near ?? step.near]);
       // Whoever says what not to do needs no way to do it.
       if (go.length === 0 && reason !== 'not') go = suggestSayTabs(step.text, rows);
+      if (why === MISS_TEXTS.unread && go.length > 0) why = MISS_TEXTS.near;
     }
     const isWhole = foldSayText(step.text) === foldSayText(request) && why !== WHY_TEXTS.tooLong;
     return {

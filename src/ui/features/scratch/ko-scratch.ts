@@ -191,6 +191,8 @@ export const MESSAGES = {
   unusablePlan: '대본이 제대로 오지 않았어요. 다시 써 주세요',
   stale: '대본을 쓰는 사이에 재료가 바뀌었어요. 바뀐 재료로 하려면 다시 써 주세요',
   noQuestions: '물어볼 것이 없어요. 바로 대본을 써도 돼요',
+  fileType: '여기에는 넣을 수 없는 파일이에요. 사진이나 문서를 넣어 주세요',
+  oneDoc: '문서는 하나만 넣을 수 있어서 첫 번째 문서만 읽었어요',
   photoType: '이 사진 형식은 읽을 수 없어요. JPG나 PNG로 바꿔서 넣어 주세요',
   photosFailed: (count: number) => `사진 ${count}장은 읽지 못했어요. 다른 파일로 해 주세요`,
   videoFailed: '읽지 못한 영상이 있어요. 다른 파일로 해 주세요',

@@ -84,6 +84,8 @@ test('only the photos that fit are read, and only the newest link counts', async
     photos: (paths as string[]).map((path, index) => ({ index, base64: path })),
   }));
   const files = (names: string) => [...names].map((name) => ({ name: `${name}.JPG` }) as File);
+  await dropFiles([{ name: 'x.zip' } as File]);
+  expect(page.get().message).toMatchObject({ at: 'input' });
   await dropFiles(files('abcd'));
   await dropFiles([...files('efghijklmnop'), { name: 'x.zip' } as File]);
   expect(core.read.mock.lastCall![0].paths).toHaveLength(6);

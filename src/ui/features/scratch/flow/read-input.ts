@@ -152,5 +152,8 @@ export async function dropFiles(files: readonly File[], { asPages = false } = {}
   if (!isHere()) return;
   hush();
   if (ofKind('unsupportedPhoto').length > 0) sayFailure('input', MESSAGES.photoType);
+  else if (files.length > 0 && photos.length + videos.length + docs.length === 0)
+    sayFailure('input', MESSAGES.fileType);
+  else if (docs.length > 1) sayFailure('input', MESSAGES.oneDoc);
   await Promise.all([(asPages ? addPages : addPhotos)(photos), addVideos(videos), addDoc(docs[0])]);
 }
