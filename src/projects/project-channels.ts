@@ -10,6 +10,7 @@ import type { KeepStore } from './keep-store.ts';
 import { timelineDir } from './project-id.ts';
 import type { RemoveProject } from './project-removal.ts';
 import type { ProjectStore } from './project-store.ts';
+import type { ProjectRow } from './requests.ts';
 
 interface ProjectServices {
   projectsDir: string;
@@ -31,8 +32,7 @@ export function registerProjectChannels(
   handle('qx:shorts:project:list', async () =>
     Promise.all(
       (await projects.list()).map(async (row) => {
-        const coverUrl = await coverOf(timelineDir(projectsDir, row.id));
-        return coverUrl ? { ...row, coverUrl } : row;
+        return { ...row, ...(await coverOf(timelineDir(projectsDir, row.id))) };
       }),
     ),
   );
@@ -61,12 +61,14 @@ export function registerProjectChannels(
 }
 
 /** The first sheet of thumbnails begins with the video's first picture. */
-async function coverOf(dir: string): Promise<string | null> {
+async function coverOf(dir: string): Promise<Pick<ProjectRow, 'coverUrl' | 'coverAspect'> | null> {
   try {
     const timeline = asRecord(JSON.parse(await readFile(join(dir, 'timeline.json'), 'utf8')));
     const [first] = Array.isArray(timeline?.sprites) ? timeline.sprites : [];
     const file = asRecord(first)?.file;
-    return typeof file === 'string' && file ? createMediaProtocolUrl(join(dir, file)) : null;
+    if (typeof file !== 'string' || !file) return null;
+    const coverAspect = Number(timeline?.thumbWidth) / Number(timeline?.thumbHeight) || undefined;
+    return { coverUrl: createMediaProtocolUrl(join(dir, file)), coverAspect };
   } catch {
     return null;
   }

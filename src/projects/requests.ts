@@ -8,7 +8,11 @@ import type { CleanAnswer, SourceList } from './sources/source-store.ts';
 import type { QxVideoFile } from './sources/video-file.ts';
 
 /** A row of the home screen; with a cover once the project's timeline has been prepared. */
-export type ProjectRow = ProjectSummary & { coverUrl?: string };
+export type ProjectRow = ProjectSummary & {
+  coverUrl?: string;
+  /** Width by height of the first picture on the cover, where others follow beside it. */
+  coverAspect?: number;
+};
 
 export interface ProjectRequests {
   'qx:shorts:project:list': () => ProjectRow[];

@@ -21,6 +21,8 @@ export const feature: Feature = {
     {
       id: 'church-drama',
       order: 590,
+      // Its screen is missing then, and the way to it would end on the home.
+      when: mayHaveServer,
       name: '설교 드라마로 만들기',
       group: 'make',
       aliases: ['드라마', 'drama'],

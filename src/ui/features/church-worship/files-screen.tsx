@@ -66,6 +66,7 @@ function Taken({ main, angles, unsynced, skipped = [], projectId }: WorshipFiles
           <FileRow key={name} name={name} state={FILES.skipped} />
         ))}
       </ul>
+      {angles.length > unsynced.length && <p>{FILES.camerasHelp}</p>}
       {unsynced.length > 0 && <p>{FILES.unsyncedHelp}</p>}
       {skipped.length > 0 && <p>{FILES.skippedHelp}</p>}
       <footer>

@@ -22,6 +22,9 @@ import type { ProjectList as List } from './project-list.ts';
 
 const FIRST_ROWS = 8;
 const MAX_TAGS = 5;
+const CARD_ASPECT = 16 / 9;
+/** Of an upright video the card shows the part where heads are: so many percent of the rest is cut off above it. */
+const HEADS_AT = 15;
 
 interface ProjectListProps {
   list: List;
@@ -88,7 +91,10 @@ interface ProjectCardProps {
 }
 
 function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) {
-  const { id, name, updatedAt, clipCount, coverUrl, sourceUrl, durationSeconds } = project;
+  const { id, name, updatedAt, clipCount, coverUrl, coverAspect = CARD_ASPECT } = project;
+  const { sourceUrl, durationSeconds } = project;
+  // The cover's other pictures stand beside the first, which fills the card.
+  const zoom = Math.max(1, CARD_ASPECT / coverAspect);
   const isDraft = useIsAutoDraft(id);
   const [menu, setMenu] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
@@ -101,7 +107,15 @@ function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) 
       <button type="button" className={styles.card} onClick={onOpen}>
         <span className={styles.still}>
           <Film size={22} />
-          {coverUrl && <img src={mediaSrc(coverUrl)} className={styles.cover} alt="" draggable={false} />}
+          {coverUrl && (
+            <img
+              src={mediaSrc(coverUrl)}
+              className={styles.cover}
+              style={{ height: `${100 * zoom}%`, top: `${HEADS_AT * (1 - zoom)}%` }}
+              alt=""
+              draggable={false}
+            />
+          )}
           {sourceUrl && <VideoStill src={sourceUrl} at={TELLING_SHARE * (durationSeconds ?? 0)} />}
           {durationSeconds ? <span className={styles.length}>{clockText(durationSeconds)}</span> : null}
           {isDraft && <span className={classes(styles.length, styles.draft)}>{AUTO_DRAFT.mark}</span>}

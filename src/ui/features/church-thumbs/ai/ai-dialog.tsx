@@ -106,12 +106,12 @@ export function AiDialog({ onClose, onCardLeft }: { onClose: () => void; onCardL
       onClose={onClose}
       actions={
         <>
-          <Button kind="main" busy={work !== null} onClick={next}>
-            {step === 'choose' ? AI.make : AI.next}
-          </Button>
           {step !== 'link' && !work && (
             <Button onClick={() => setStep(step === 'choose' ? 'check' : 'link')}>{AI.back}</Button>
           )}
+          <Button kind="main" busy={work !== null} onClick={next}>
+            {step === 'choose' ? AI.make : AI.next}
+          </Button>
         </>
       }
     >

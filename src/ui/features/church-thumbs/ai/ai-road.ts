@@ -95,7 +95,7 @@ export async function gatherStills(
   const taken = await church()
     .thumbAiFrames({ url, ...span, count: STILLS })
     .finally(unlisten);
-  if (!taken.ok) return ofLink(taken);
+  if (!taken.ok) return taken.reason === 'failed' ? failed('no-stills') : ofLink(taken);
   tell('pick');
   const pick = await ask(
     'pick',

@@ -67,12 +67,13 @@ export function ExportDialog({ session, onClose }: { session: Session; onClose: 
       onClose={onClose}
       actions={
         <>
-          <Button kind="main" busy={isBusy} off={sizes.length === 0 && EDITOR.needsSize} onClick={save}>
-            {EDITOR.save}
-          </Button>
           {end?.path && (
             <Button onClick={() => church().thumbReveal({ path: end.path! })}>{EDITOR.reveal}</Button>
           )}
+          {/* Last, so that it stays under the pointer when the other one comes. */}
+          <Button kind="main" busy={isBusy} off={sizes.length === 0 && EDITOR.needsSize} onClick={save}>
+            {EDITOR.save}
+          </Button>
         </>
       }
     >
