@@ -31,6 +31,9 @@ export function buildShell(core: Core): Concern {
     register(frame) {
       registerShellChannels(frame, { ...core, appDir: shell.appDir, runtimeInfo, onboarding, held });
     },
-    end: core.tempFolders.dropKeptFolders,
+    start() {
+      // A run without a window leaves its render's folder to whoever asked for it.
+      process.once('exit', core.tempFolders.dropFoldersInUse);
+    },
   };
 }

@@ -63,10 +63,12 @@ test('a job can drop its own folder and nothing else', async () => {
   expect(await readdir(root)).toEqual(['fonts-1']);
 });
 
-test('what is made for the page goes when it fails, else with the application', async () => {
+test('what is made for the page goes when it fails, else with the application, as do folders of cut-off jobs', async () => {
   await expect(folders.inWorkFolder(() => Promise.reject(new Error('no film')))).rejects.toThrow('no film');
   const kept = await folders.inWorkFolder(async (dir) => dir);
   expect((await readdir(root)).map((name) => join(root, name))).toEqual([kept]);
-  folders.dropKeptFolders();
-  expect(await readdir(root)).toEqual([]);
+  await folders.createShortsTempDir();
+  const others = await createTempFolders(() => root).createShortsTempDir();
+  folders.dropFoldersInUse();
+  expect((await readdir(root)).map((name) => join(root, name))).toEqual([others]);
 });

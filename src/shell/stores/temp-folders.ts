@@ -24,13 +24,18 @@ export type TempFolders = ReturnType<typeof createTempFolders>;
 
 /** The work folders and the still-frame cache under the application's temporary root. */
 export function createTempFolders(shortsTempRoot: () => string) {
+  /** Of this run's jobs, until they remove them. */
+  const inUse = new Set<string>();
   /**
    * Answers whether it was there and is gone; what can't be removed waits for the next start. Tries again for
    * a moment, as a program that was just stopped may still hold a file.
    */
   const remove = (path: string) =>
     rm(path, { recursive: true, maxRetries: 4 }).then(
-      () => true,
+      () => {
+        inUse.delete(path);
+        return true;
+      },
       () => false,
     );
 
@@ -58,10 +63,9 @@ export function createTempFolders(shortsTempRoot: () => string) {
   async function createShortsTempDir(): Promise<string> {
     const dir = join(shortsTempRoot(), randomUUID());
     await mkdir(dir, { recursive: true });
+    inUse.add(dir);
     return dir;
   }
-
-  const keptForPage = new Set<string>();
 
   return {
     createShortsTempDir,
@@ -69,18 +73,26 @@ export function createTempFolders(shortsTempRoot: () => string) {
     /** For a job whose files the page reads afterwards: its folder goes when it fails, else with the application. */
     async inWorkFolder<Result>(job: (dir: string) => Promise<Result>): Promise<Result> {
       const dir = await createShortsTempDir();
-      keptForPage.add(dir);
       try {
         return await job(dir);
       } catch (error) {
-        if (await remove(dir)) keptForPage.delete(dir);
+        await remove(dir);
         throw error;
       }
     },
 
-    /** At the end of the application, where nothing can be waited for. */
-    dropKeptFolders(): void {
-      for (const dir of keptForPage) rmSync(dir, { recursive: true, force: true });
+    /**
+     * When the process ends, and no sooner: until then a job may still take its result out. A program that was only
+     * just stopped may hold a file for a moment.
+     */
+    dropFoldersInUse(): void {
+      for (const dir of inUse) {
+        try {
+          rmSync(dir, { recursive: true, force: true, maxRetries: 3, retryDelay: 50 });
+        } catch {
+          // A later start sweeps it.
+        }
+      }
     },
 
     /** Rendered stills are kept here between requests. */
