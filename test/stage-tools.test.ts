@@ -72,10 +72,19 @@ test('the stage is zoomed and panned and shows the platforms, and a cut is added
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.press('Home');
   await expect.poll(clock).toBe('0:00.0');
-  await page.locator('::-p-aria(보는 곳)').click();
+  // The pane around it may go by the same name, as long as it holds no other text.
+  const map = '::-p-aria(보는 곳[role="application"])';
+  await page.locator(map).click();
   await expect.poll(async () => (await frame()).top).toBeCloseTo(whole.top - whole.height / 2, -1);
   await page.keyboard.press('ArrowDown');
   await expect.poll(async () => (await frame()).top).toBeLessThan(whole.top - whole.height / 2);
+  // A drag may begin beside the part that is seen.
+  const { x, top, bottom } = await boxOf(page, map);
+  await page.mouse.move(x + 20, bottom - 5);
+  await page.mouse.down();
+  await page.mouse.move(x + 20, top + 5, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(async () => (await frame()).top).toBeCloseTo(whole.top, 0);
   await withControl(page, '0');
   await expect.poll(frame).toEqual(whole);
   await withControl(page, '=');

@@ -6,7 +6,7 @@ import { stageZoom } from './stage-zoom.ts';
 const MIDDLE_BUTTON = 1;
 const DRAG_PX = 4;
 /** What lies on the picture keeps the left button. */
-const EMPTY = 'canvas, [data-stage-bare], [data-stage-pane]';
+const EMPTY = '[data-stage-frame] canvas, [data-stage-bare], [data-stage-pane]';
 
 interface StagePan {
   pointerId: number;
