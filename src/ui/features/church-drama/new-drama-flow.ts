@@ -8,6 +8,8 @@ import { createStore } from '#ui/kit/store.ts';
 import { type Proposal, piecesOf, proposalOf } from './episodes.ts';
 import { reloadRuns } from './runs-store.ts';
 
+/** Each has to be read whole. */
+const MOST_TRIED = 10;
 const UNASKED = { proposals: [] as Proposal[], picked: [] as number[], failure: null as string | null };
 
 export const newDrama = createStore({
@@ -21,20 +23,37 @@ export const newDrama = createStore({
   busy: null as 'finding' | 'starting' | null,
 });
 
+/** A project that can't be used comes as a failure. */
+async function readSermon(id: string): Promise<Pick<ReturnType<typeof newDrama.get>, 'project' | 'failure'>> {
+  const loaded = await qxDesktop!.project.load({ id }).catch(() => failed('failed'));
+  if (!loaded.ok) return { project: null, failure: loaded.reason ?? 'failed' };
+  const project = normalizeProject(loaded.project);
+  if (!project) return { project, failure: 'corrupt' };
+  const lack =
+    loaded.sourceStatus === 'missing' ? 'source' : project.transcript?.sentences.length ? null : 'no-words';
+  return { project: lack ? null : project, failure: lack };
+}
+
 /** Reads the project anew; the proposals stay while the choice is the same. */
 export async function chooseSermon(projectId: string, clipId = ''): Promise<void> {
   const before = newDrama.get();
   if (before.projectId !== projectId) newDrama.set({ project: null });
   if (before.projectId !== projectId || before.clipId !== clipId)
     newDrama.set({ projectId, clipId, ...UNASKED });
-  const loaded = await qxDesktop!.project.load({ id: projectId }).catch(() => failed('failed'));
-  if (newDrama.get().projectId !== projectId) return;
-  const project = loaded.ok ? normalizeProject(loaded.project) : null;
-  if (!loaded.ok || !project)
-    return newDrama.set({ project: null, failure: loaded.ok ? 'corrupt' : loaded.reason });
-  const lack =
-    loaded.sourceStatus === 'missing' ? 'source' : project.transcript?.sentences.length ? null : 'no-words';
-  newDrama.set({ project: lack ? null : project, failure: lack });
+  const sermon = await readSermon(projectId);
+  if (newDrama.get().projectId === projectId) newDrama.set(sermon);
+}
+
+/** Songs and photo videos are projects, too, but nobody preaches in them. */
+export async function chooseNewestSermon(projectIds: readonly string[]): Promise<void> {
+  const { projectId } = newDrama.get();
+  let chosen = projectIds[0]!;
+  for (const id of projectIds.slice(0, MOST_TRIED)) {
+    if (!(await readSermon(id)).project) continue;
+    chosen = id;
+    break;
+  }
+  if (newDrama.get().projectId === projectId) await chooseSermon(chosen);
 }
 
 async function proposalsFor(project: Project, clip?: Clip): Promise<OkAnswer<{ proposals: Proposal[] }>> {

@@ -17,6 +17,7 @@ import { isEpisodeProject } from './episode-project.ts';
 import type { Proposal } from './episodes.ts';
 import { dramaReasonText, FORM, LOOKS, SCREEN, STORY_NAMES, secondsText } from './ko-drama.ts';
 import {
+  chooseNewestSermon,
   chooseSermon,
   dropProposals,
   findStories,
@@ -80,10 +81,13 @@ export function NewDrama({ place, hasRuns }: { place: Place; hasRuns: boolean })
   const noServer = useServerLack() === 'none' && SERVER.none(SCREEN.making);
 
   useEffect(() => {
-    const wanted = place.projectId ? place : newDrama.get();
-    if (sermons?.some(({ id }) => id === wanted.projectId))
+    if (!sermons?.length) return;
+    const last = newDrama.get();
+    const isLastUsable = last.project !== null || last.proposals.length > 0;
+    const wanted = !place.projectId && isLastUsable ? last : place;
+    if (sermons.some(({ id }) => id === wanted.projectId))
       void chooseSermon(wanted.projectId!, wanted.clipId);
-    else if (sermons?.[0]) void chooseSermon(sermons[0].id);
+    else void chooseNewestSermon(sermons.map(({ id }) => id));
   }, [sermons, place]);
 
   if (!sermons) return null;
