@@ -207,7 +207,7 @@ test.runIf(process.platform === 'linux')(
     await press('영상+자막으로');
     await sees('만들고 있어요');
     await picture('capcut video');
-    await sees('이 영상을 CapCut 에');
+    await sees('이 영상을 CapCut에');
     await picture('capcut video done');
     expect(readdirSync(saved)).toEqual(
       expect.arrayContaining(['바다 (자막 없음).mp4', '바다-3.srt', '바다 읽어 주세요-3.txt']),

@@ -10,7 +10,7 @@ export const feature: Feature = {
     {
       id: 'capcut',
       order: 580,
-      name: 'CapCut 으로 보내기',
+      name: 'CapCut으로 보내기',
       group: 'make',
       aliases: ['캡컷', 'capcut'],
       inExportMenu: true,
