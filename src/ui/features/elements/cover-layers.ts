@@ -6,6 +6,7 @@ import { same } from '#shared/project/fields.ts';
 import { roundSeconds } from '#shared/project/project-types.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
+import type { StageTimeMap } from '#subtitles/stage/stage-time-map.ts';
 import type { LayerSpan } from '#ui/editor/layer-actions.ts';
 import {
   filmSize,
@@ -15,7 +16,15 @@ import {
   storedRect,
   turnedRect,
 } from '#ui/features/stage/live-stage.ts';
-import { mapOf } from '#ui/features/stage/stage-document.ts';
+
+/** What decides where a clip shows its source. */
+export interface ClipPicture {
+  payload: RenderPayload;
+  /** Of this payload: the way of a gliding crop is worked out once for the two together. */
+  map: StageTimeMap;
+  /** Of the stored picture. */
+  natural: Size;
+}
 
 /** A mosaic's sides are even numbers of pixels: where a letter is cut by the picture's edge, its last pixel would show. */
 const OVER_EDGE = 0.002;
@@ -55,8 +64,7 @@ function reach(at: number, length: number, edge: number, room: number, whole: nu
 }
 
 /** The band of the source on which a box lies when it comes in. Null for one beside the video. */
-export function bandUnder(box: Box & LayerSpan, natural: Size, payload: RenderPayload): Box | null {
-  const map = mapOf(payload);
+export function bandUnder(box: Box & LayerSpan, { payload, map, natural }: ClipPicture): Box | null {
   const index = map.spans.findIndex(({ outputEnd }) => roundSeconds(outputEnd) > box.from);
   if (index < 0) return null;
   const { plan, turn, mirrored } = stageSceneAt(payload, map, index, natural, filmSize(payload));
@@ -95,15 +103,14 @@ function around(one: Piece, other: Piece): Piece {
     to: Math.max(one.to, other.to),
     x,
     y,
-    w: Math.max(one.x + one.w, other.x + other.w) - x,
-    h: Math.max(one.y + one.h, other.y + other.h) - y,
+    w: Math.min(1, roundTo(Math.max(one.x + one.w, other.x + other.w) - x, 3)),
+    h: Math.min(1, roundTo(Math.max(one.y + one.h, other.y + other.h) - y, 3)),
   };
 }
 
 /** Where and when the band is seen. Cuts that follow each other and show it in one place share a piece. */
-export function coverPieces(band: Box, natural: Size, payload: RenderPayload): Piece[] {
+export function coverPieces(band: Box, { payload, map, natural }: ClipPicture): Piece[] {
   const pieces: Piece[] = [];
-  const map = mapOf(payload);
   for (const [index, { outputStart, outputEnd, sourceStart, sourceEnd }] of map.spans.entries()) {
     const span = { from: roundSeconds(outputStart), to: roundSeconds(outputEnd) };
     const sceneAt = (seconds?: SourceSeconds) =>
@@ -113,10 +120,10 @@ export function coverPieces(band: Box, natural: Size, payload: RenderPayload): P
     const scene = sceneAt();
     let shown = piecesIn(scene);
     if (scene.faceFraming?.path && scene.plan.parts.length === 1) {
-      const steps = Math.ceil((sourceEnd - sourceStart) / GLIDE_STEP_SECONDS);
-      const onTheWay = Array.from({ length: steps + 1 }, (_, step) =>
-        piecesIn(sceneAt(Math.min(step * GLIDE_STEP_SECONDS, sourceEnd - sourceStart))),
-      ).flat();
+      const length = sourceEnd - sourceStart;
+      const onTheWay: Piece[] = [];
+      for (let seconds = 0; seconds < length + GLIDE_STEP_SECONDS; seconds += GLIDE_STEP_SECONDS)
+        onTheWay.push(...piecesIn(sceneAt(Math.min(seconds, length))));
       shown = onTheWay.length > 0 ? [onTheWay.reduce(around)] : [];
     }
     for (const piece of shown) {
@@ -176,8 +183,8 @@ function uncoveredRect(rect: Box, covers: readonly Box[]): Box | null {
 }
 
 /** A blurred background shows the band once more, enlarged: the part of it that the video leaves in sight. */
-export function bandInBackground(band: Box, natural: Size, payload: RenderPayload): Box | null {
-  const scene = stageSceneAt(payload, mapOf(payload), 0, natural, filmSize(payload));
+export function bandInBackground(band: Box, { payload, map, natural }: ClipPicture): Box | null {
+  const scene = stageSceneAt(payload, map, 0, natural, filmSize(payload));
   const { base, frame, parts } = scene.plan;
   if (base.kind !== 'blur') return null;
   const { width, height } = frame;

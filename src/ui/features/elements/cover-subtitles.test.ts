@@ -174,3 +174,17 @@ test('two people in turn are covered in every cut, by few layers', () => {
       ),
     ).toBe(true);
 });
+
+test('a crop that glides is covered wherever it passes the band', () => {
+  const faceTrack = Array.from({ length: 80 }, (_, at) => [at / 4, 0.15 + at / 115, 0.4, 0.3] as const);
+  const face = { cx: 0.5, cy: 0.4, w: 0.2, h: 0.3, aspect: 16 / 9 };
+  const project = edited(
+    covered(look({ layout: 'top-gradient', faceFollow: 'smooth' })),
+    { type: 'set-segment-faces', clipId, faces: { cut: face } },
+    { type: 'set-segment-track', clipId, segmentId: 'cut', faceTrack: faceTrack.map((row) => [...row]) },
+  );
+  const farRight = { x: 0.75, y: 0.7, w: 0.1, h: 0.1 };
+  expect(coversOfClip(project, project.clips[0]!, farRight)).toEqual([
+    near({ from: 0, to: 20, x: 0.22, w: 0.785 }),
+  ]);
+});

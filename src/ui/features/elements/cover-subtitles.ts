@@ -7,7 +7,8 @@ import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { type BlurLayer, type Clip, MAX_LAYERS, newId, type Project } from '#shared/project/project-types.ts';
 import { editor } from '#ui/editor/editor-store.ts';
 import { type LayerSpan, layersOf } from '#ui/editor/layer-actions.ts';
-import { bandInBackground, coverPieces, joinPieces } from './cover-layers.ts';
+import { mapOf } from '#ui/features/stage/stage-document.ts';
+import { bandInBackground, type ClipPicture, coverPieces, joinPieces } from './cover-layers.ts';
 import { insertLayer, openLayer, whyNoLayer } from './insert-layers.ts';
 import { ELEMENT_TEXTS } from './ko-elements.ts';
 
@@ -32,22 +33,22 @@ async function findBand({ id: projectId, source }: Project, clip: Clip): Promise
   return answer?.ok ? answer.band : undefined;
 }
 
-/** What decides where the clip shows its source. Null before the source's size is known. */
-export function clipPicture(project: Project, clip: Clip) {
+/** Null before the source's size is known. */
+export function clipPicture(project: Project, clip: Clip): ClipPicture | null {
   const { width = 0, height = 0 } = project.source ?? {};
   const segments = clip.segments.map((cut) => ({ ...cut, captions: [] }));
   const payload = buildPayload({ ...project, clips: [{ ...clip, segments }] }, clip.id);
-  return payload && width > 0 && height > 0 ? { size: { width, height }, payload } : null;
+  if (!payload || width <= 0 || height <= 0) return null;
+  return { payload, map: mapOf(payload), natural: { width, height } };
 }
 
 /** The blurs that hide a band of the source wherever the clip shows it, its blurred background included. */
 export function coversOfClip(project: Project, clip: Clip, band: Box, room = MAX_COVERS): BlurLayer[] {
   const picture = clipPicture(project, clip);
   if (!picture) return [];
-  const { size, payload } = picture;
-  const behind = bandInBackground(band, size, payload);
+  const behind = bandInBackground(band, picture);
   const pieces = [
-    ...coverPieces(band, size, payload),
+    ...coverPieces(band, picture),
     ...(behind ? [{ ...behind, from: 0, to: Math.max(joinedLength(clip), MIN_COVER_SECONDS) }] : []),
   ];
   return joinPieces(pieces, Math.min(room, MAX_COVERS)).map(coverOf);

@@ -51,7 +51,7 @@ function keptByHand(was: Clip, clip: Clip, cover: SubtitleCover, project: Projec
     if (old.from !== layer.from || old.to !== layer.to) return null;
     const [from, to] = [old, layer].map(({ x, y, w, h }) => ({ x, y, w, h }));
     const picture = !same(from, to) && clipPicture(project, clip);
-    const band = picture && bandUnder(layer, picture.size, picture.payload);
+    const band = picture && bandUnder(layer, picture);
     if (band) return { ...cover, band };
   }
   return cover;
