@@ -5,6 +5,15 @@ export function Spinner() {
   return <span className={styles.spinner} aria-hidden="true" />;
 }
 
+/** In the middle of a screen that is on its way. One that comes at once is drawn without it. */
+export function LateSpinner() {
+  return (
+    <div className={styles.late}>
+      <Spinner />
+    </div>
+  );
+}
+
 /** `percent` null means that nobody knows yet how far it is. */
 export function ProgressBar({ percent, label }: { percent: number | null; label: string }) {
   return (

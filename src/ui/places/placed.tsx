@@ -1,6 +1,7 @@
 // Draws what features have registered. Not with `React.lazy`: React holds back what was suspended for 300 ms, and a view
 // comes from the disk in a few.
 import { type ComponentType, useEffect, useState } from 'react';
+import { LateSpinner } from '#ui/kit/progress.tsx';
 import { FailureBoundary, type FailureForm } from './failure-boundary.tsx';
 import type { Load, Part, Slots, View } from './feature.ts';
 import { useRegistered } from './register.ts';
@@ -12,7 +13,14 @@ export async function preload(view: Load<unknown>): Promise<void> {
   if (!loaded.has(view)) loaded.set(view, await view());
 }
 
-function LoadedView<Props extends object>({ view, props }: { view: View<Props>; props: Props }) {
+interface LoadedViewProps<Props> {
+  view: View<Props>;
+  props: Props;
+  /** It fills the page, which would be dark without it. */
+  isScreen: boolean;
+}
+
+function LoadedView<Props extends object>({ view, props, isScreen }: LoadedViewProps<Props>) {
   const [outcome, setOutcome] = useState<{ error?: unknown }>({});
   const Loaded = loaded.get(view) as ComponentType<Props> | undefined;
   const isThere = Loaded !== undefined;
@@ -24,7 +32,8 @@ function LoadedView<Props extends object>({ view, props }: { view: View<Props>; 
     );
   }, [view, isThere]);
   if ('error' in outcome) throw outcome.error;
-  return Loaded ? <Loaded {...props} /> : null;
+  if (Loaded) return <Loaded {...props} />;
+  return isScreen ? <LateSpinner /> : null;
 }
 
 interface PlacedProps<Props> {
@@ -38,7 +47,7 @@ interface PlacedProps<Props> {
 export function Placed<Props extends object>({ id, view, props, failure }: PlacedProps<Props>) {
   return (
     <FailureBoundary key={id} name={id} form={failure}>
-      <LoadedView view={view} props={props} />
+      <LoadedView view={view} props={props} isScreen={failure === 'screen' || failure === 'panel'} />
     </FailureBoundary>
   );
 }
