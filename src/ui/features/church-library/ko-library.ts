@@ -61,7 +61,7 @@ export const CARD = {
   hint: (title: string) => `「${title}」 끝에 ${TAIL_SECONDS}초 동안 보여요`,
   name: '교회 이름',
   message: '인사말',
-  messageExample: '예배에 오신 것을 환영합니다',
+  messageExample: '예: 예배에 오신 것을 환영합니다',
   contact: '연락처',
   contactExample: '전화번호나 홈페이지 주소',
   withMark: '마크 넣기',

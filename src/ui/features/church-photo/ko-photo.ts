@@ -57,7 +57,7 @@ export const FIELDS: Record<keyof PhotoTexts, { label: string; example: string }
   date: { label: '날짜', example: '예: 2025년 8월 14일 ~ 15일' },
   verse: { label: '말씀', example: '적으면 끝나기 전에 한 장면으로 보여 줘요' },
   reference: { label: '말씀 출처', example: '예: 시편 133:1' },
-  name: { label: '이름표', example: '예: 김은혜 권사 (사진마다 보여요)' },
+  name: { label: '이름표', example: '예: 김은혜 권사 (사진과 함께 보여요)' },
   years: { label: '이름 아래 한 줄', example: '예: 1941 ~ 2025' },
   church: { label: '교회 이름', example: '마지막 장면에 나와요' },
 };

@@ -33,7 +33,8 @@ export function SongsScreen() {
   const { church } = useChurch();
   const hasNoServer = useServerLack() === 'none';
   const form = { ...FIRST_FORM, name: [...(church?.name ?? '')].slice(0, SONG_MAX.name).join(''), ...typed };
-  const off = (hasNoServer && SERVER.none(SONGS.needsServer)) || (running && SONGS.busy) || formFault(form);
+  const missing = formFault(form);
+  const off = (hasNoServer && SERVER.none(SONGS.needsServer)) || (running && SONGS.busy) || missing;
   const isWritten = hasWords(sheet);
   const fault = LYRIC_SECTIONS.map((section) => sectionFault(sheet, section)).find(Boolean);
   return (
@@ -53,6 +54,7 @@ export function SongsScreen() {
           >
             {isWritten ? FORM.rewrite : FORM.write}
           </Button>
+          {missing && <p>{missing}</p>}
         </Step>
         <div className={styles.screen}>
           <Step step="make" title={LYRICS.title} hint={LYRICS.hint}>
