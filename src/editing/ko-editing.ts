@@ -29,8 +29,8 @@ export const EDIT_NOTICES = {
   unhiddenRetimed: (lines: number) => `말 시간을 맞추면서 숨긴 자막 ${lines}줄이 다시 보여요`,
 } as const;
 
-export const SAMPLE_TEXTS: Record<SampleId, { name: string; title: string; kind: string }> = {
-  'ko-review': { name: '텀블러 3주 후기', title: '환불하려던 텀블러, 3주 써 봤어요', kind: '제품 후기' },
-  'ko-info': { name: '할 일이 안 줄어드는 이유', title: '할 일 목록이 안 줄어드는 이유', kind: '짧은 강의' },
-  'ko-talk': { name: '동네 책방 사장님 이야기', title: '책 한 권만 파는 동네 책방', kind: '두 사람 대화' },
+export const SAMPLE_TEXTS: Record<SampleId, { title: string; kind: string }> = {
+  'ko-review': { title: '환불하려던 텀블러, 3주 써 봤어요', kind: '제품 후기' },
+  'ko-info': { title: '할 일 목록이 안 줄어드는 이유', kind: '짧은 강의' },
+  'ko-talk': { title: '책 한 권만 파는 동네 책방', kind: '두 사람 대화' },
 };

@@ -21,11 +21,12 @@ const CHANNEL = 'Tessaline';
 
 /** The videos that come with the application, as the home screen shows them. */
 export const SAMPLES: readonly SampleCard[] = SAMPLE_IDS.map((id) => {
-  const { name, title, kind } = SAMPLE_TEXTS[id];
+  const { title, kind } = SAMPLE_TEXTS[id];
   const origin = { channelName: CHANNEL, originalTitle: title };
   return {
     id,
-    name,
+    // The project is found again under what was pressed.
+    name: title,
     title,
     kind,
     origin,
