@@ -34,17 +34,24 @@ test('three clips with one press, the second fails and is made again; the librar
   const app = await startApp({ args });
   const editing = handsOn(app);
   const voice = join(app.userDataDir, 'tts', 'voice.wav');
-  await openEditor(app, source, ...TITLES.flatMap(clipOf), {
-    type: 'set-design',
-    clipId: 'c1',
-    design: { narration: { path: voice, from: 0, volume: 1 } },
-  });
+  await openEditor(
+    app,
+    source,
+    ...TITLES.flatMap(clipOf),
+    { type: 'set-design', clipId: 'c1', design: { narration: { path: voice, from: 0, volume: 1 } } },
+    {
+      type: 'set-design',
+      clipId: 'c2',
+      design: { outro: { enabled: true, videoPath: join(folder, 'gone.mp4') } },
+    },
+  );
   await sizeWindow(app);
   await editing.press('다르게 내보내기');
   await editing.picture('menu');
   await app.page.locator('::-p-text(클립 모두 만들기)').click();
   await editing.sees('2개를 만들었고, 1개는 만들지 못했어요');
   await editing.sees('나레이션 소리가 지워졌어요');
+  await editing.sees('뒤 영상을 읽을 수 없어서 빠졌어요');
   await editing.picture('one failed');
   expect(films()).toEqual([FILES[0], FILES[2]]);
 

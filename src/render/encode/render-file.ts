@@ -174,6 +174,8 @@ export function createFileRender(services: FileRenderServices) {
     );
 
     const { thumbnail, ...parts } = chooseParts(payload, options);
+    if (payload.introVideo && !parts.introVideo) warnings.add('intro-video-unavailable');
+    if (payload.endingVideo && !parts.endingVideo) warnings.add('outro-video-unavailable');
     const preview = options.preview === true;
     const planPath = join(tempDir, preview ? 'preview-plan.json' : 'render-plan.json');
     const bgm = music && { ...music.selection, label: music.track.label };

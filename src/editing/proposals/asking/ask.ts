@@ -98,7 +98,7 @@ export async function askCandidates(
   { id, transcript }: Pick<Project, 'id' | 'transcript'>,
   ask: RecommendAsk,
   newId: () => string,
-): Promise<{ ok: true; arrival: Arrival; partial: boolean } | FailedAnswer> {
+): Promise<{ ok: true; arrival: Arrival; partial: boolean; partialReason?: string } | FailedAnswer> {
   if (!transcript) return { ok: false };
   const keepable = (one: RecommendCandidate) => ({
     ...keepableCandidate(one),
@@ -128,7 +128,8 @@ export async function askCandidates(
     range: ask.range,
     look: null,
   };
-  return { ok: true, arrival: { session, more: ask.avoid !== undefined }, partial: runs.partial };
+  const { partial, partialReason } = runs;
+  return { ok: true, arrival: { session, more: ask.avoid !== undefined }, partial, partialReason };
 }
 
 /** The session that the project keeps, as long as it fits its transcript. */

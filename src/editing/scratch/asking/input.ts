@@ -54,7 +54,7 @@ export interface ReadLink {
 export interface ScratchInput {
   text: string;
   link?: ReadLink;
-  doc?: { name: string; pdf?: string; pages?: number; text?: string };
+  doc?: { name: string; pdf?: string; pages?: number; text?: string; truncated?: true };
   photos: readonly ScratchPhoto[];
   videos: readonly ScratchVideo[];
   /** Only in the church edition. */

@@ -1,11 +1,12 @@
 import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
+import { warned } from '#ui/features/stage/ko-stage.ts';
 import { isStopped, type MadeClip } from './batch-state.ts';
 import type { BatchView, ClipCard } from './batch-store.ts';
 
 type RowState =
   | { state: 'wait' | 'stopped' }
   | { state: 'baking'; percent: number | null }
-  | { state: 'done'; film: MadeClip; note?: string }
+  | { state: 'done'; film: MadeClip /** What the film lacks, or nothing. */; note: string }
   | { state: 'failed'; note: string };
 
 export type BakingRow = ClipCard & RowState;
@@ -22,8 +23,10 @@ export function bakingRows({ batch, cards, live, progress }: BatchView): BakingR
       return progress?.clipId === id ? { state: 'baking', percent: progress.percent } : { state: 'wait' };
     }
     if (batch.queued.includes(id)) return { state: 'wait' };
-    if (film?.aiLabel === 'failed') return { state: 'done', film, note: MAKE_TEXTS.notLabelled };
-    if (film) return { state: 'done', film };
+    if (film) {
+      const lacks = [film.aiLabel === 'failed' && MAKE_TEXTS.notLabelled, warned(film.warnings)];
+      return { state: 'done', film, note: lacks.filter(Boolean).join(' ') };
+    }
     if (!failure) return null;
     return isStopped(failure) ? { state: 'stopped' } : { state: 'failed', note: failure.detail };
   };

@@ -123,11 +123,12 @@ export function createBatchRunner({
       if (answer.results.some(({ candidateId = '' }) => hasGuessedCaptions(timing, project, candidateId)))
         store.set({ note: { text: MAKE_TEXTS.guessed } });
       return {
-        done: answer.results.map(({ candidateId = '', outputPath, outputUrl, aiLabel }) => ({
+        done: answer.results.map(({ candidateId = '', outputPath, outputUrl, aiLabel, warnings }) => ({
           clipId: candidateId,
           outputPath,
           outputUrl,
           aiLabel,
+          warnings,
         })),
         failed: answer.failed.map(failedClipOf),
         folder: answer.outputDirectory,

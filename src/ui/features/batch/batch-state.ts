@@ -6,6 +6,8 @@ export interface MadeClip {
   outputPath: string;
   outputUrl: string;
   aiLabel?: 'added' | 'failed';
+  /** What the film lacks, by the render's codes. */
+  warnings?: readonly string[];
 }
 
 export interface FailedClip {

@@ -98,8 +98,8 @@ export function BatchDialog() {
 
 function ClipRow({ row, onPlay }: { row: BakingRow; onPlay: (url: string) => void }) {
   const { clipId, title, still } = row;
-  const caution = row.state === 'done' ? row.note : undefined;
-  const text = row.state === 'failed' ? row.note : (caution ?? ROW_TEXTS[row.state]);
+  const caution = row.state === 'done' && row.note;
+  const text = row.state === 'failed' ? row.note : caution || ROW_TEXTS[row.state];
   return (
     <li className={styles.row} data-state={caution ? 'caution' : row.state}>
       <div className={styles.still}>

@@ -15,6 +15,7 @@ export const HOME = {
 export const PROJECT = {
   unopened: (why: string) => `프로젝트를 열 수 없어요 · ${why}`,
   clips: (count: number) => `쇼츠 ${count}개`,
+  exported: (count: number) => `${count}개 만듦`,
   noClips: '장면 고르기 전',
   model: (percent: number) => `말을 알아듣는 파일 받는 중 ${percent}%`,
   more: (name: string) => `${name} 메뉴`,

@@ -92,7 +92,7 @@ interface ProjectCardProps {
 
 function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) {
   const { id, name, updatedAt, clipCount, coverUrl, coverAspect = CARD_ASPECT } = project;
-  const { sourceUrl, durationSeconds } = project;
+  const { exportedCount, sourceUrl, durationSeconds } = project;
   // The cover's other pictures stand beside the first, which fills the card.
   const zoom = Math.max(1, CARD_ASPECT / coverAspect);
   const isDraft = useIsAutoDraft(id);
@@ -125,6 +125,7 @@ function ProjectCard({ project, tags, list, onOpen, onPick }: ProjectCardProps) 
         <JobLine projectId={id}>
           {[
             clipCount > 0 ? PROJECT.clips(clipCount) : PROJECT.noClips,
+            exportedCount > 0 && PROJECT.exported(exportedCount),
             dateText(updatedAt, new Date()),
             ...tags.map((tag) => `#${tag}`),
           ]

@@ -11,7 +11,15 @@ import { newLayerStart, openLayer, showEntered, whyNoLayer } from '#ui/features/
 import { ELEMENT_TEXTS } from '#ui/features/elements/ko-elements.ts';
 import { fontResetCommands } from '#ui/features/fonts/font-use.ts';
 import { type AssetUse, assetUseCommands, ratioOf, type Usable } from './asset-uses.ts';
-import { libraryAddNotice, notAddedText, SHELF_TEXTS, USE_DONE, USE_TEXTS } from './ko-library.ts';
+import {
+  hiddenText,
+  libraryAddNotice,
+  notAddedText,
+  SHELF_TEXTS,
+  takenPart,
+  USE_DONE,
+  USE_TEXTS,
+} from './ko-library.ts';
 import { library, noteAdded, noteChanged, reloadLibrary } from './library-store.ts';
 
 /** So much taller than the frame's own shape, and at least so tall for its width, a picture is a thin strip. */
@@ -75,7 +83,10 @@ export async function pickAsset(kind: AssetKind, use: AssetUse): Promise<void> {
   if (answer.canceled) return;
   if (!answer.ok) return fail(notAddedText(answer.reason));
   void reloadLibrary();
-  if (openClipId() === clipId) await applyAsset({ ...answer, kind }, use);
+  if (openClipId() !== clipId) return;
+  await applyAsset({ ...answer, kind }, use);
+  const part = use === 'layer' && takenPart([answer]);
+  if (part) editor.say(USE_TEXTS.part(part));
 }
 
 export const pickBrandLogo = () => pickAsset('brand-mark', 'logo');
@@ -120,7 +131,7 @@ export async function removeAsset(item: AssetItem): Promise<void> {
   const resets = answer?.ok && isStillOpen ? fontResetCommands(editor.get().project.clips, item.family) : [];
   if (!answer?.ok) fail(SHELF_TEXTS.unremoved);
   else if (editor.dispatchAll(resets, `asset-font-reset:${Date.now()}`)) editor.say(SHELF_TEXTS.fontReset);
-  else editor.say('hidden' in answer ? SHELF_TEXTS.hidden : SHELF_TEXTS.removed);
+  else editor.say('hidden' in answer ? hiddenText(answer.usedIn) : SHELF_TEXTS.removed);
   await noteChanged([kind]);
   library.set({ leaving: others(library.get().leaving) });
 }

@@ -9,7 +9,7 @@ import { type EditorState, editor } from '#ui/editor/editor-store.ts';
 import { playheadOutput } from '#ui/editor/spread-layer.ts';
 import { openLayer, whyNoLayer } from '#ui/features/elements/insert-layers.ts';
 import { assetUseCommands } from './asset-uses.ts';
-import { DROP_TEXTS, failedFilesText, notAddedText } from './ko-library.ts';
+import { DROP_TEXTS, failedFilesText, notAddedText, takenPart } from './ko-library.ts';
 import { library, noteAdded } from './library-store.ts';
 
 interface DropPlan {
@@ -62,12 +62,11 @@ export function dropSummary(
     .map((name) => DROP_TEXTS[name](counts[name]));
   if (!first) return notAddedText(result.failed[0]?.reason ?? 'failed');
   const failed = failedFilesText(result);
-  const isStill = !failed && result.added.some(({ firstFrame }) => firstFrame);
   const items = [
     { text: first, place: 0, kept: true },
     { text: failed, place: 20, kept: true },
     { text: refused ?? '', place: 8 },
-    { text: isStill ? DROP_TEXTS.firstFrame : '', place: 10 },
+    { text: failed ? '' : takenPart(result.added), place: 10 },
     { text: tooMany ? DROP_TEXTS.tooMany : '', place: 30 },
     ...others.map((text, index) => ({ text, place: index + 1, kept: false })),
   ];

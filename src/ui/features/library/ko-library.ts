@@ -1,5 +1,11 @@
 // Texts of the tab 보관함, and of files that are dropped on the editor.
-import { type LibraryAddResult, type LibraryKind, MAX_DROP_FILES } from '#media/library/types.ts';
+import {
+  type AddedFile,
+  type LibraryAddResult,
+  type LibraryKind,
+  MAX_DROP_FILES,
+  type UsageKind,
+} from '#media/library/types.ts';
 import { OUTRO_VIDEO_MAX_SECONDS } from '#render/cover-rules.ts';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import type { AssetUse } from './asset-uses.ts';
@@ -28,7 +34,6 @@ export const SHELF_TEXTS = {
   remove: (name: string) => `${name} 빼기`,
   armed: '정말 빼기',
   removed: '보관함에서 뺐어요',
-  hidden: '보관함에서 뺐어요. 이 파일을 쓰는 작업은 그대로예요',
   fontReset: '글꼴을 뺐어요. 이 글꼴을 쓰던 글자는 기본 글꼴로 바뀌었어요',
   unremoved: '빼지 못했어요. 다시 해 주세요',
   hiddenHere: '뺐지만 이 작업이 쓰는 파일',
@@ -41,6 +46,20 @@ export const SHELF_TEXTS = {
   takeVoice: '내 음악으로 가져오기',
   voiceTaken: '목소리를 내 음악에 넣었어요',
 } as const;
+
+const USERS: Record<Exclude<UsageKind, 'unknown'>, string> = {
+  projects: '작업',
+  keep: '기억한 모양',
+  templates: '템플릿',
+};
+
+/** For a file that stays on the disk, as something uses it or may do so. */
+export function hiddenText(usedIn: readonly UsageKind[]): string {
+  const users = usedIn.flatMap((kind) => (kind === 'unknown' ? [] : USERS[kind]));
+  return users.length > 0
+    ? `보관함에서 뺐어요. 이 파일을 쓰는 ${users.join(', ')}은 그대로예요`
+    : '보관함에서 뺐어요. 읽지 못한 작업이 쓸 수도 있어서 파일은 남겨 뒀어요';
+}
 
 export const KIND_NAMES: Record<LibraryKind, string> = {
   backgrounds: '배경 그림',
@@ -88,6 +107,7 @@ export const USE_TEXTS = {
   onlyLayer: '움직이는 그림은 화면에만 넣을 수 있어요. 멈춘 그림을 골라 주세요',
   noRoom: '이 구도에서는 배경이 보이지 않아요. 화면 탭에서 여백이 있는 구도를 골라 주세요',
   logoFailed: '로고로 쓰지 못했어요. 다시 해 주세요',
+  part: (part: string) => `움직이는 그림의 ${part} 넣었어요`,
   thin: '아주 긴 그림이라 화면을 벗어나요',
   thinStill: (button: string) => `아주 긴 그림이에요. 「${button}」를 누르면 가운데만 남겨요`,
 } as const;
@@ -117,6 +137,7 @@ export const DROP_TEXTS = {
   fonts: (count: number) => `글꼴 ${count}개`,
   stored: (count: number) => `보관함에 ${count}개`,
   firstFrame: '첫 장만',
+  trimmed: '앞부분만',
   tooMany: `한 번에 ${MAX_DROP_FILES}개까지만`,
 } as const;
 
@@ -138,11 +159,18 @@ export const notAddedText = (reason: string) => `넣지 못했어요 — ${addRe
 export const failedFilesText = ({ failed }: LibraryAddResult) =>
   failed[0] ? `${failed.length}개 못 넣음 — ${addReasonText(failed[0].reason)}` : '';
 
+/** How much of a moving picture was taken in; empty when that is all of it. */
+export function takenPart(added: readonly Pick<AddedFile, 'firstFrame' | 'trimmed'>[]): string {
+  if (added.some(({ firstFrame }) => firstFrame)) return DROP_TEXTS.firstFrame;
+  return added.some(({ trimmed }) => trimmed) ? DROP_TEXTS.trimmed : '';
+}
+
 /** Null when there is nothing to tell. */
 export function libraryAddNotice(result: LibraryAddResult): string | null {
   const { added, failed } = result;
   if (added.length === 0) return failed[0] ? notAddedText(failed[0].reason) : null;
-  const mark = added.some(({ firstFrame }) => firstFrame) ? ` · ${DROP_TEXTS.firstFrame}` : '';
+  const part = takenPart(added);
+  const mark = part && ` · ${part}`;
   return failed.length > 0
     ? `${added.length}개 넣음${mark} · ${failedFilesText(result)}`
     : `${added.length}개 넣었어요${mark}`;

@@ -40,6 +40,7 @@ export const INPUT = {
   dropDoc: '문서 빼기',
   pages: (count: number) => `${count}쪽`,
   letters: (count: number) => `${count.toLocaleString('ko')}자`,
+  firstLetters: (count: number) => `글이 길어서 앞 ${count.toLocaleString('ko')}자만 써요`,
   productName: '상품 이름',
   price: '가격(원)',
   sale: '할인가(원)',

@@ -7,16 +7,13 @@ import { showOutput } from '#ui/editor/show-output.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { renderProgressText } from '#ui/features/jobs/job-lines.ts';
 import { PROGRESS_LABELS } from '#ui/features/jobs/ko-jobs.ts';
-import { WARNING_TEXTS } from '#ui/features/stage/ko-stage.ts';
+import { warned } from '#ui/features/stage/ko-stage.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { FilmDialog } from '#ui/kit/film-dialog.tsx';
 import { ProgressBar, Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { Slot } from '#ui/places/placed.tsx';
 import styles from './export-line.module.css';
-
-const warned = (codes: readonly string[] = []) =>
-  codes.flatMap((code) => WARNING_TEXTS[code] ?? []).join(' ');
 
 /** How the film is getting on, and what to do with it. It stands in the top bar, so that editing goes on under it. */
 export function ExportLine() {
@@ -73,7 +70,7 @@ export function ExportLine() {
     }
     if (finished?.projectId !== projectId) return null;
     const { filePath, warnings, isGuessed, folder, note } = finished;
-    const lacks = note ?? [warned(warnings), isGuessed && MAKE_TEXTS.guessed].filter(Boolean).join(' ');
+    const lacks = [note, warned(warnings), isGuessed && MAKE_TEXTS.guessed].filter(Boolean).join(' ');
     return (
       <>
         {note ? (

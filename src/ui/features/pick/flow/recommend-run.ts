@@ -31,6 +31,15 @@ const SHEET_REASONS: Partial<Record<string, string>> = { 'signed-out': 'auth', t
 /** By project, the call whose answer is still wanted. */
 const wanted = new Map<string, object>();
 
+const refusalText = (refused: string) => REFUSALS[refused] ?? reasonText(refused);
+
+/** Why one of two lengths brought nothing, where the user can do something about it. */
+function partialNote(reason = ''): string {
+  const refused = SHEET_REASONS[reason];
+  const why = refused ? refusalText(refused) : reason === 'too-long' && RUN.tooLong;
+  return [RUN.partial, why].filter(Boolean).join('. ');
+}
+
 const isOpen = (projectId: string) => editor.get().project.id === projectId;
 
 /** Puts an answer into the open project, and answers the ids of the cards that it brought. */
@@ -93,14 +102,14 @@ export async function runRecommend(
     if (!isWanted()) return {};
     const answer = await askCandidates(recommend, project, { ...ask, genre }, newId);
     if (!isWanted()) return {};
-    if (answer.ok)
-      return deliver(id, answer.arrival, isMore, answer.partial ? RUN.partial : cutOffNote(project, ask));
+    if (answer.ok) {
+      const notes = [answer.partial && partialNote(answer.partialReason), cutOffNote(project, ask)];
+      return deliver(id, answer.arrival, isMore, notes.filter(Boolean).join('. ') || null);
+    }
     const refused = SHEET_REASONS[answer.reason ?? ''];
     if (!refused) return failureOf(answer.reason, ask);
     const refusal: Refusal =
-      unbidden || !isOpen(id)
-        ? { next: 'stop', text: REFUSALS[refused] ?? reasonText(refused) }
-        : await answerRefusal(refused);
+      unbidden || !isOpen(id) ? { next: 'stop', text: refusalText(refused) } : await answerRefusal(refused);
     return refusal.next === 'stop'
       ? { view: 'cards', outcome: { text: refusal.text, failed: true } }
       : call();

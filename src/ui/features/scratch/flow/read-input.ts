@@ -130,10 +130,8 @@ async function addDoc(path: string | undefined): Promise<void> {
   const answer = path && (await read({ kind: 'doc', path }));
   if (!answer) return;
   if (!answer.ok) return sayFailure('input', FAILURES.doc[answer.reason]);
-  const { name } = answer;
-  editInput({
-    doc: 'pdf' in answer ? { name, pdf: answer.pdf, pages: answer.pages } : { name, text: answer.text },
-  });
+  const { ok, ...doc } = answer;
+  editInput({ doc });
 }
 
 /** With `asPages` its photos are of a bulletin. */

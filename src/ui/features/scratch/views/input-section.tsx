@@ -94,13 +94,15 @@ interface TakenProps {
   icon: ReactNode;
   name: string;
   size: string;
+  /** Only its beginning was read. */
+  isCut?: boolean;
   dropLabel: string;
   onDrop(): void;
 }
 
-function Taken({ icon, name, size, dropLabel, onDrop }: TakenProps) {
+function Taken({ icon, name, size, isCut, dropLabel, onDrop }: TakenProps) {
   return (
-    <div className={styles.taken}>
+    <div className={styles.taken} data-cut={isCut}>
       {icon}
       <span>{name}</span>
       <small className="figures">{size}</small>
@@ -209,7 +211,12 @@ export function InputSection() {
         <Taken
           icon={<FileText size={15} />}
           name={doc.name}
-          size={doc.pages ? INPUT.pages(doc.pages) : INPUT.letters(doc.text?.length ?? 0)}
+          size={
+            doc.pages
+              ? INPUT.pages(doc.pages)
+              : (doc.truncated ? INPUT.firstLetters : INPUT.letters)(doc.text?.length ?? 0)
+          }
+          isCut={doc.truncated}
           dropLabel={INPUT.dropDoc}
           onDrop={() => editInput({ doc: undefined })}
         />
