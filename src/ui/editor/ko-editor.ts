@@ -26,6 +26,7 @@ export const MAKE_TEXTS = {
   done: '영상을 다 만들었어요',
   failed: '영상을 만들지 못했어요',
   previewFailed: '미리 보기를 만들지 못했어요',
+  cutOff: '앱이 꺼져서 만들던 영상을 다 만들지 못했어요',
   unknownFailure: '까닭을 알 수 없어요. 다시 해 주세요',
   waiting: '말 시간을 맞추고 나서 시작해요',
   guessed: '자막 시간은 어림한 그대로예요',

@@ -1,6 +1,11 @@
+import { MAKE_TEXTS } from '#ui/editor/ko-editor.ts';
 import { makeJobs } from '#ui/editor/workspace-actions.ts';
 import { pushNotices } from '#ui/features/inbox/inbox-store.ts';
 import { renderNotices } from '#ui/features/inbox/render-notices.ts';
+import { jobs } from '#ui/features/jobs/job-store.ts';
+import { readKept, writeKept } from '#ui/kit/page-storage.ts';
+
+const BEGUN_KEY = 'films-begun';
 
 /** The bell keeps a failed export for a user who has left the editor. */
 export function noticeFailedExports(): void {
@@ -12,4 +17,42 @@ export function noticeFailedExports(): void {
     const { projectId, title, detail: why } = failure;
     pushNotices(renderNotices({ projectId, runKey: Date.now(), made: 0, failed: 1, why, title }, Date.now()));
   });
+  noticeCutOffFilms();
+}
+
+/** The projects whose films are being made now. */
+const beingMade = () => [
+  ...new Set(
+    jobs
+      .get()
+      .rows.flatMap(({ kind, projectId, endedAt }) =>
+        kind === 'render' && projectId && endedAt === null ? projectId : [],
+      ),
+  ),
+];
+
+/** A quit ends the films that are being made, and nobody is there to be told: the next start tells it. */
+export function noticeCutOffFilms(): void {
+  const begun = readKept(BEGUN_KEY);
+  const goesOn = beingMade();
+  const at = new Date().toISOString();
+  const cutOff = (Array.isArray(begun) ? begun : []).filter((id) => !goesOn.includes(id));
+  pushNotices(
+    cutOff.map((id: string) => ({
+      id: `render-fail:${id}:${at}`,
+      kind: 'render-fail',
+      at,
+      text: MAKE_TEXTS.cutOff,
+      target: { screen: 'project', id },
+    })),
+  );
+  let known = '';
+  const remember = () => {
+    const now = beingMade();
+    if (known === now.join()) return;
+    known = now.join();
+    writeKept(BEGUN_KEY, now);
+  };
+  writeKept(BEGUN_KEY, goesOn);
+  jobs.subscribe(remember);
 }
