@@ -12,6 +12,7 @@ export const LIBRARY = {
   retry: '다시 하기',
   imported: '가져온 영상',
   unnamed: '이름 없는 프로젝트',
+  loose: '프로젝트 없는 영상',
   version: (version: number) => `${version}번째`,
   older: (count: number) => `이전 버전 ${count}개`,
   pick: (title: string) => `${title} 고르기`,

@@ -11,8 +11,9 @@ export function versionGroups(items: readonly LibraryItem[]): [LibraryItem, ...L
   return [...groups.values()];
 }
 
-export const projectLabel = ({ origin, projectName }: LibraryItem) =>
-  origin === 'import' ? LIBRARY.imported : projectName || LIBRARY.unnamed;
+/** What the church's video library has brought belongs to no project. */
+export const projectLabel = ({ origin, projectId, projectName }: LibraryItem) =>
+  origin === 'import' ? LIBRARY.imported : projectName || (projectId ? LIBRARY.unnamed : LIBRARY.loose);
 
 export function pickedSummary(rows: readonly LibraryItem[], isPosted: (row: LibraryItem) => boolean) {
   const projects = [...new Set(rows.map(projectLabel))];

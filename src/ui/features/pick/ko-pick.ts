@@ -70,6 +70,7 @@ export const ASK = {
       : `${Math.floor(seconds / 60)}분${seconds % 60 ? ` ${seconds % 60}초` : ''}`,
   wish: '바라는 점',
   wishHint: '비워 둬도 돼요. 예: 초보에게 도움이 되는 부분 위주로',
+  sermonWishHint: '비워 둬도 돼요. 예: 지친 분께 위로가 되는 부분 위주로',
   range: '살펴볼 구간',
   rangeEnds: { from: '구간 시작', to: '구간 끝' },
   cutOff: (clock: string) => `말이 너무 많아서 ${clock}까지만 살펴봐요. 뒤쪽은 구간을 옮겨서 찾아 주세요`,

@@ -62,7 +62,7 @@ export function AskForm({ project, ask, offers, onChange }: AskFormProps) {
         <TextArea
           label={ASK.wish}
           rows={2}
-          placeholder={ASK.wishHint}
+          placeholder={isChurch() ? ASK.sermonWishHint : ASK.wishHint}
           maxLength={offers.instructionsLimit}
           value={instructions}
           onChange={(text) => change({ instructions: text })}
