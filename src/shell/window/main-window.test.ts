@@ -174,6 +174,8 @@ test('on macOS the window hides while automatic drafts need its page, unless the
   const drafts = () => ({ areOn: () => true });
   expect(isPrevented(openWindow({ drafts }).tell, 'close')).toBe(false);
   const { tell, taken } = openWindow({ drafts, platform: 'darwin' });
+  expect(isPrevented(tell, 'close')).toBe(false);
+  tell('loaded');
   expect(isPrevented(tell, 'close')).toBe(true);
   expect(taken()).toEqual(['muted true', 'push hidden', 'throttling false', 'hide', 'log window hidden']);
   expect(isPrevented(tell, 'close')).toBe(false);

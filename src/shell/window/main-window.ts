@@ -178,7 +178,9 @@ export function createMainWindow(options: MainWindowOptions) {
       save();
       // The Dock's Quit arrives as a close, so the close of a window that is out of sight is meant.
       const isOutOfSight = win.isMinimized() || !win.isVisible();
-      if (!isMac || isQuitting || isUpdating || isOutOfSight || !options.drafts().areOn()) return;
+      const isMeant = !isMac || isQuitting || isUpdating || isOutOfSight;
+      // Without its page nothing works on, and while the application starts nobody knows of drafts yet.
+      if (isMeant || !uiLoaded || !options.drafts().areOn()) return;
       event.preventDefault();
       hide(win);
     });
