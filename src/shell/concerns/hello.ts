@@ -1,4 +1,4 @@
-import { attachAppHeadersToRenderer, platformOf } from '#server/app-headers.ts';
+import { platformOf } from '#server/app-headers.ts';
 import { createAppHello } from '#server/hello/app-hello.ts';
 import { registerHelloChannels } from '#server/hello/hello-channels.ts';
 import { createNoticesSeen } from '#server/hello/notices-seen.ts';
@@ -58,7 +58,6 @@ export function buildHello(core: Core): Concern {
         quit: () => shell.quit(),
       });
       registerUpdateChannels(frame, updater);
-      attachAppHeadersToRenderer(os.hook, config.serverBaseUrl, appHello.updateRequired);
     },
     start() {
       appHello.start();

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { Desktop } from '#platform/types.ts';
-import { configureAppHeaders } from '#server/app-headers.ts';
+import { attachAppHeadersToRenderer, configureAppHeaders } from '#server/app-headers.ts';
 import { currentFlavor, fixFlavor, isChurch } from '#shared/edition.ts';
 import { createCore } from '../core.ts';
 import { sweepClosingDirs } from '../userdata/quit-notice.ts';
@@ -76,6 +76,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
   shell.on('ready', async () => {
     try {
       keepLog(core);
+      attachAppHeadersToRenderer(os.hook, config.serverBaseUrl, () => core.slots.appHello.updateRequired());
       let serve = () => {};
       const served = new Promise<void>((done) => {
         serve = done;
