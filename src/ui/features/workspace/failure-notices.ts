@@ -8,7 +8,7 @@ import { readKept, writeKept } from '#ui/kit/page-storage.ts';
 const BEGUN_KEY = 'films-begun';
 
 /** The bell keeps a failed export for a user who has left the editor. */
-export function noticeFailedExports(): void {
+export async function noticeFailedExports(): Promise<void> {
   let told: unknown = null;
   makeJobs.subscribe(() => {
     const { failure } = makeJobs.get();
@@ -17,6 +17,8 @@ export function noticeFailedExports(): void {
     const { projectId, title, detail: why } = failure;
     pushNotices(renderNotices({ projectId, runKey: Date.now(), made: 0, failed: 1, why, title }, Date.now()));
   });
+  // Films go on while the page is loaded anew. By this answer the page has heard of them.
+  await qxDesktop!.jobs.get().catch(() => {});
   noticeCutOffFilms();
 }
 
