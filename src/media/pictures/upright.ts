@@ -2,6 +2,8 @@
  * Photos as they are seen: turned by their EXIF mark, as ffmpeg turns them, and with clear parts on white. The image
  * library is loaded at the first use and works off the event loop.
  */
+import { createRequire } from 'node:module';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { Size } from '#shared/render/render-types.ts';
 import { exifOrientation } from '../image-orientation.ts';
 import { imageSize } from './picture-heads.ts';
@@ -31,7 +33,29 @@ export function uprightSize(bytes: Buffer): Size | null {
   return exifOrientation(bytes) >= 5 ? { width: size.height, height: size.width } : size;
 }
 
-const loadSharp = async () => (await import('sharp')).default;
+/** Loaded in one go, the library holds the event loop up for more than a tenth of a second. */
+const SHARP_PIECES = [
+  'semver',
+  'detect-libc',
+  '@img/colour',
+  `@img/sharp-${process.platform}-${process.arch}/sharp.node`,
+];
+
+async function loadInTurns() {
+  try {
+    const ownRequire = createRequire(createRequire(import.meta.url).resolve('sharp'));
+    for (const piece of SHARP_PIECES) {
+      ownRequire(piece);
+      await nextTurn();
+    }
+  } catch {
+    // Another system or version is made of other pieces. The library itself tells what it lacks.
+  }
+  return (await import('sharp')).default;
+}
+
+let loading: ReturnType<typeof loadInTurns> | undefined;
+const loadSharp = () => (loading ??= loadInTurns());
 
 /** The header decides what is decoded at all: the library knows more formats than a stranger's file should reach. */
 async function decode(bytes: Buffer, sizeFor: (size: Size) => Size): Promise<Bitmap | PictureFailure> {

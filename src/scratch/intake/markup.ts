@@ -2,6 +2,7 @@
  * Reads HTML and XML that came from outside. No tree is built: everything is one pass forward, and patterns only run
  * over a single tag, so that no input can cost more than its length.
  */
+import { setImmediate as nextTurn } from 'node:timers/promises';
 
 export const XML_NAMED: ReadonlyMap<string, string> = new Map(
   Object.entries({ amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" }),
@@ -27,6 +28,8 @@ const NAMED: ReadonlyMap<string, string> = new Map([
 
 /** A "<" whose ">" lies further away than this is text. */
 const TAG_MAX = 4096;
+/** So many characters take a few milliseconds. */
+const STRETCH = 2 ** 17;
 
 const REFERENCE = /&(?:#x([0-9a-f]{1,6})|#(\d{1,7})|([a-z]{2,8}));/gi;
 const TAG_NAME = /^(\/?)([a-z][\w:.-]*)/i;
@@ -56,8 +59,8 @@ export const finishText = (pieces: readonly string[]) => tidyLines(decodeEntitie
 /** `tag` is all between "<" and ">"; `name` is in lower case. */
 export type OnTag = (tag: string, name: string, isEnd: boolean, isSelfClosing: boolean) => void;
 
-/** Tells the tags and the text between them in their order. Comments and declarations are passed over. */
-export function scanTags(page: string, onTag: OnTag, onText: (text: string) => void = () => {}): void {
+/** Stops for a moment after each stretch of the page. */
+function* scanInStretches(page: string, onTag: OnTag, onText: (text: string) => void): Generator<void> {
   const find = (mark: string, from: number) => {
     const found = page.indexOf(mark, from);
     return found < 0 ? Number.POSITIVE_INFINITY : found;
@@ -65,7 +68,12 @@ export function scanTags(page: string, onTag: OnTag, onText: (text: string) => v
   let at = 0;
   let open = -1;
   let close = -1;
+  let pause = STRETCH;
   while (at < page.length) {
+    if (at > pause) {
+      pause = at + STRETCH;
+      yield;
+    }
     // Both marks are kept while they lie ahead; searching anew from each stray "<" would take quadratic time.
     if (open < at) open = find('<', at);
     if (open > at) onText(page.slice(at, open));
@@ -87,6 +95,20 @@ export function scanTags(page: string, onTag: OnTag, onText: (text: string) => v
     if (head) onTag(tag, head[2]!.toLowerCase(), head[1] === '/', tag.endsWith('/'));
     at = close + 1;
   }
+}
+
+/** Tells the tags and the text between them in their order. Comments and declarations are passed over. */
+export function scanTags(page: string, onTag: OnTag, onText: (text: string) => void = () => {}): void {
+  for (const _ of scanInStretches(page, onTag, onText));
+}
+
+/** The same for a page that may be large: others get their turn in between. */
+export async function scanTagsInTurns(
+  page: string,
+  onTag: OnTag,
+  onText: (text: string) => void = () => {},
+): Promise<void> {
+  for (const _ of scanInStretches(page, onTag, onText)) await nextTurn();
 }
 
 const attributePatterns = new Map<string, RegExp>();

@@ -14,7 +14,7 @@ it.each([
   expect(otherProductHref(href, 'https://shop.test/products/1234?itemId=5678')).toBe(isOther),
 );
 
-it("asks app stores for their screenshots in a film's size, and for no icon", () => {
+it("asks app stores for their screenshots in a film's size, and for no icon", async () => {
   const thumb = 'https://is3-ssl.mzstatic.com/image/thumb';
   const apple = [
     `a/1290x2796bb.webp 1x, ${thumb}/z/1x9bb.png`,
@@ -24,28 +24,28 @@ it("asks app stores for their screenshots in a film's size, and for no icon", ()
   ]
     .map((rest) => `<source srcset="${thumb}/${rest}">`)
     .join('');
-  expect(pageMedia(apple, 'https://apps.apple.com/kr/app/id1').images).toEqual([
+  expect((await pageMedia(apple, 'https://apps.apple.com/kr/app/id1')).images).toEqual([
     `${thumb}/a/600x1300bb.jpg`,
     `${thumb}/c/1300x997bb.jpg`,
   ]);
-  expect(pageMedia(apple, 'https://elsewhere.test/').images).toEqual([]);
+  expect((await pageMedia(apple, 'https://elsewhere.test/')).images).toEqual([]);
 
   const host = 'https://play-lh.googleusercontent.com';
   const play = `<img alt="스크린샷 이미지" src="${host}/a=w526-h296"><img alt="아이콘" src="${host}/b=w240">`;
-  expect(pageMedia(play, 'https://play.google.com/store/apps/details').images).toEqual([
+  expect((await pageMedia(play, 'https://play.google.com/store/apps/details')).images).toEqual([
     `${host}/a=w1300-h1300`,
   ]);
 });
 
-it('takes five video files, but no stream list and not the page itself', () => {
+it('takes five video files, but no stream list and not the page itself', async () => {
   const files = [1, 1, 2, 3, 4, 5, 6].map((number) => `<source src="${number}.mp4">`).join('');
   const html = `<meta property="og:video" content="live.M3U8?x"><video><source src="http://localhost/0.mp4">${files}`;
-  expect(pageMedia(html, 'https://a.test/').videos).toEqual(
+  expect((await pageMedia(html, 'https://a.test/')).videos).toEqual(
     [1, 2, 3, 4, 5].map((n) => `https://a.test/${n}.mp4`),
   );
 });
 
-it('reads on behind a broken block of product data, and drops a rating out of ten', () => {
+it('reads on behind a broken block of product data, and drops a rating out of ten', async () => {
   const product = {
     '@type': 'Product',
     offers: { lowPrice: '₩16,720.4' },
@@ -54,5 +54,5 @@ it('reads on behind a broken block of product data, and drops a rating out of te
   const html = ['{oops', JSON.stringify([product])].map(
     (json) => `<script type="application/ld+json">${json}</script>`,
   );
-  expect(pageMedia(html.join(''), 'https://a.test/').facts).toEqual({ price: 16720, reviews: 12 });
+  expect((await pageMedia(html.join(''), 'https://a.test/')).facts).toEqual({ price: 16720, reviews: 12 });
 });

@@ -1,6 +1,6 @@
 /** Finds the pictures, videos and product facts that a fetched page names. */
 import type { LinkFacts } from '#shared/scratch/read-types.ts';
-import { attrOf, scanTags } from '../markup.ts';
+import { attrOf, scanTagsInTurns } from '../markup.ts';
 import { outsideUrl } from './network/outside-address.ts';
 import { BLOG_BODY_CLASS, classRegion, elementRegion } from './page-text.ts';
 import { otherProductHref, positive, productFacts, storeShotOf } from './product-rules.ts';
@@ -50,7 +50,7 @@ function fullBlogPhoto(address: string, pageAddress: string): string {
   return url.href;
 }
 
-export function pageMedia(html: string, pageAddress: string): FoundMedia {
+export async function pageMedia(html: string, pageAddress: string): Promise<FoundMedia> {
   const found = { images: new Set<string>(), videos: new Set<string>() };
   const store = appStoreOf(new URL(pageAddress));
   const blogBody = classRegion(BLOG_BODY_CLASS);
@@ -76,7 +76,7 @@ export function pageMedia(html: string, pageAddress: string): FoundMedia {
     }
   }
 
-  scanTags(html, (tag, name, isEnd, isSelfClosing) => {
+  await scanTagsInTurns(html, (tag, name, isEnd, isSelfClosing) => {
     blogBody.onTag(tag, name, isEnd, isSelfClosing);
     article.onTag(tag, name, isEnd, isSelfClosing);
     if (isEnd) {

@@ -16,17 +16,17 @@ it.each([
   ['else the longest', `<main><article>${a150}</article>${b30}</main><p>짧은</p>`, `${a150}\n${b30}`],
   ['a cut', `<p>${'라'.repeat(30_000)}`, '라'.repeat(20_000)],
   ['a body below a very long list', `${'<li>긴 목록</li>'.repeat(80_000)}<main>${c300}</main>`, c300],
-])('reads %s', (_name, html, text) => expect(pageText(html).text).toBe(text));
+])('reads %s', async (_name, html, text) => expect((await pageText(html)).text).toBe(text));
 
-it('takes the title, else the one for sharing', () => {
+it('takes the title, else the one for sharing', async () => {
   const shared = `<meta content="Tom's &amp; 제리" property="og:title">`;
-  expect(pageText(`${shared}<title>첫\n줄</title>글`)).toEqual({ title: '첫 줄', text: '글' });
-  expect(pageText(shared).title).toBe("Tom's & 제리");
+  expect(await pageText(`${shared}<title>첫\n줄</title>글`)).toEqual({ title: '첫 줄', text: '글' });
+  expect((await pageText(shared)).title).toBe("Tom's & 제리");
 });
 
-it('puts a description in front only when it says something new', () => {
+it('puts a description in front only when it says something new', async () => {
   const meta = (length: number) => `<meta name="Description" content="${'마'.repeat(length)}">`;
-  expect(withDescription('글', meta(40))).toBe('글');
-  expect(withDescription('글', meta(40) + meta(41))).toBe(`${'마'.repeat(41)}\n\n글`);
-  expect(withDescription('마'.repeat(40), meta(41))).toBe('마'.repeat(40));
+  expect(await withDescription('글', meta(40))).toBe('글');
+  expect(await withDescription('글', meta(40) + meta(41))).toBe(`${'마'.repeat(41)}\n\n글`);
+  expect(await withDescription('마'.repeat(40), meta(41))).toBe('마'.repeat(40));
 });

@@ -1,6 +1,6 @@
 /** A web page's title and body, without its scripts, its menus and what stands beside its article. */
 import { SCRATCH_TEXT_MAX } from '#shared/scratch/read-types.ts';
-import { attrOf, classWords, finishText, type OnTag, scanTags } from '../markup.ts';
+import { attrOf, classWords, finishText, type OnTag, scanTagsInTurns } from '../markup.ts';
 
 const DROP_TAGS = new Set(
   'script style noscript template svg iframe nav footer aside header form button select figcaption'.split(
@@ -64,7 +64,7 @@ function ogTitleOf(tag: string): string {
   return found?.[1] ?? found?.[2] ?? '';
 }
 
-export function pageText(html: string): { title: string; text: string } {
+export async function pageText(html: string): Promise<{ title: string; text: string }> {
   const heard = (region: Region) => ({ region, pieces: [] as string[], length: 0 });
   const containers = CONTENT_CLASSES.map(classRegion).map(heard);
   const elements = BODY_TAGS.map(elementRegion).map(heard);
@@ -84,7 +84,7 @@ export function pageText(html: string): { title: string; text: string } {
     }
   }
 
-  scanTags(
+  await scanTagsInTurns(
     html,
     (tag, name, isEnd, isSelfClosing) => {
       const opens = !isEnd && !isSelfClosing;
@@ -131,9 +131,9 @@ export function pageText(html: string): { title: string; text: string } {
 
 const singleSpaced = (text: string) => text.replace(/\s+/g, ' ');
 
-function descriptionOf(html: string): string {
+async function descriptionOf(html: string): Promise<string> {
   let description = '';
-  scanTags(html, (tag, name) => {
+  await scanTagsInTurns(html, (tag, name) => {
     if (description || name !== 'meta') return;
     if (!/^(?:og:)?description$/i.test(attrOf(tag, 'name') || attrOf(tag, 'property'))) return;
     const content = singleSpaced(attrOf(tag, 'content')).trim();
@@ -143,8 +143,8 @@ function descriptionOf(html: string): string {
 }
 
 /** Puts the page's own description in front of a text that lacks it. */
-export function withDescription(text: string, html: string): string {
-  const description = descriptionOf(html);
+export async function withDescription(text: string, html: string): Promise<string> {
+  const description = await descriptionOf(html);
   if (singleSpaced(text).includes(description.slice(0, DESCRIPTION_HEAD))) return text;
   return `${description}\n\n${text}`.slice(0, SCRATCH_TEXT_MAX);
 }

@@ -106,7 +106,7 @@ async function readWithMedia(link: string, deps: FullDeps): Promise<ReadLink | L
 
   // A large page has just been scanned for its text; others get their turn before the second scan.
   await nextTurn();
-  const { images, videos, facts } = pageMedia(page.html, page.url);
+  const { images, videos, facts } = await pageMedia(page.html, page.url);
   const hasFewPhotos = facts.price !== undefined && images.length < PRODUCT_PHOTOS_MIN;
   const wantsWindow = isShop || hasFewPhotos || page.text.length < LINK_THIN_TEXT;
   const shown = wantsWindow ? await readShown(url, page, deps) : null;
@@ -115,7 +115,7 @@ async function readWithMedia(link: string, deps: FullDeps): Promise<ReadLink | L
       ok: true,
       url: page.url,
       title: page.title,
-      text: withDescription(page.text, page.html),
+      text: await withDescription(page.text, page.html),
       facts,
       ...(await saveLinkMedia(images, videos, deps, deps.media)),
       via: 'fetch',

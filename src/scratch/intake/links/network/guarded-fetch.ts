@@ -89,7 +89,7 @@ async function readPage(
   }
   // Decoding a large page took a while already; others get their turn before the scan.
   await nextTurn();
-  const { title, text } = pageText(decoded);
+  const { title, text } = await pageText(decoded);
   return text ? { ok: true, url, title, text, html: decoded } : { ...failed('failed'), url, html: decoded };
 }
 
