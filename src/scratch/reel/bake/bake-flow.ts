@@ -22,7 +22,7 @@ import { fitWithBase } from '../voice-fit.ts';
 import { buildReel } from './build-reel.ts';
 import { checkScenes } from './check-scenes.ts';
 import { fetchedHits, pickMusic, trackOf } from './music.ts';
-import { createPictureReader, preparePictures, scratchCardSpots, sparePhotos } from './pictures.ts';
+import { createPictureReader, createSpotFinder, preparePictures, sparePhotos } from './pictures.ts';
 import type { BakeJob, BakeOptions } from './types.ts';
 import { findPauses, measureVoices, scratchFitVoices } from './voices.ts';
 
@@ -62,6 +62,27 @@ function withPricePictures(scenes: readonly CutScene[]): CutScene[] {
   return end ? moved.with(-1, end) : moved;
 }
 
+/** Gives the scenes what is known of their pictures. */
+async function lookAtPictures(
+  scenes: readonly CutScene[],
+  spares: unknown,
+  job: BakeJob,
+  { newTextDetector }: Pick<FlowBakeServices, 'newTextDetector'>,
+) {
+  const readPicture = createPictureReader(job);
+  if (job.plain) return { spots: await preparePictures(scenes, readPicture), spares: [] };
+  const finder = createSpotFinder(newTextDetector, job.signal);
+  try {
+    const [spots, found] = await Promise.all([
+      preparePictures(scenes, readPicture, finder),
+      sparePhotos(spares, job.dir, readPicture),
+    ]);
+    return { spots, spares: found };
+  } finally {
+    finder.dispose();
+  }
+}
+
 /** A stop ends the wait for the lock at once, but never the wait for a pass that has begun. */
 function inTurn(pass: () => Promise<void>, { withHeavyMediaLock }: FlowBakeServices, signal: AbortSignal) {
   let begun: Promise<void> | undefined;
@@ -85,9 +106,16 @@ export async function bakeFlow(
   const checked = await checkScenes(input.scenes, job);
   if (!checked.ok) return checked;
   const scenes = withPricePictures(checked.scenes);
+  // Pictures and voices need nothing of each other until the cuts are planned.
+  const looking = lookAtPictures(scenes, input.spares, job, services);
+  looking.catch(() => {});
   const hasLengths = await measureVoices(scenes, job);
   signal.throwIfAborted();
-  if (!hasLengths) return failed('voice-length');
+  if (!hasLengths) {
+    // It writes into the work folder, which goes with this answer.
+    await Promise.allSettled([looking]);
+    return failed('voice-length');
+  }
 
   const store = services.bgmStore();
   const track = isRebake
@@ -100,8 +128,6 @@ export async function bakeFlow(
   const voiceSeconds = plain ? lengthsNow() : await scratchFitVoices(scenes, fit, job);
   const plan = reelPlan(lengthsNow().map((seconds) => ({ voiceSeconds: seconds })));
 
-  const readPicture = createPictureReader(job);
-  const pictures = await preparePictures(scenes, readPicture);
   const extras: Pick<BakeResult, 'spots' | 'cuts' | 'loudBgm'> = {};
   if (!plain) {
     if (fit.pad > 0) log('scratch-fit', `fit ${input.fit}s pad ${fit.pad}`);
@@ -110,11 +136,7 @@ export async function bakeFlow(
     const missing = missingLetters(title.slice(0, TITLE_CHECKED), fontsDir);
     if (missing > 0) log('scratch-glyphs', `title missing ${missing}`);
 
-    const [spots, spares] = await Promise.all([
-      scratchCardSpots(scenes, pictures, services.newTextDetector, signal),
-      sparePhotos(input.spares, job.dir, readPicture),
-      findPauses(scenes, job),
-    ]);
+    const [{ spots, spares }] = await Promise.all([looking, findPauses(scenes, job)]);
     if (spots.some((spot) => spot !== null)) extras.spots = spots;
 
     const file = await unlessAborted(trackReady, signal);
@@ -131,6 +153,7 @@ export async function bakeFlow(
     if (file) extras.loudBgm = true;
   }
 
+  await looking;
   const outPath = join(sourceMediaDir, `${isRebake ? stem : `scratch-${projectId}`}.mp4`);
   const recipe = { plan, scenes, looks: checked.looks, fontPath: bodyFontPath(fontsDir) };
   await activity.sourceWrite(async () => {

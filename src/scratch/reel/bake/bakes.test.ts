@@ -148,7 +148,7 @@ test('a reel with cuts has the planned frames, true colours, upright pictures an
   reel.expectColour(155, 8, RED);
   reel.expectColour(215, 8, [255, 255, 255]);
 
-  expect(seen[0]).toEqual([360, 640]);
+  expect(seen).toContainEqual([360, 640]);
   expect(dispose).toHaveBeenCalledOnce();
   expect(reel.spots?.map((spot) => spot && spot !== 0.4)).toEqual([null, true, null, true]);
   expect(reel.voiceSeconds[1]).toBeCloseTo(1.1, 1);

@@ -1,5 +1,6 @@
 /** Rebuilds the scenes of a bake field by field, and lets only plain pictures and videos of the flow's folder in. */
 import { join } from 'node:path';
+import { eachLimit } from '#kit/each-limit.ts';
 import { pictureColours, toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
 import { plainPictureFilters } from '#media/ffmpeg/plain-picture.ts';
 import { failed } from '#shared/answer.ts';
@@ -15,6 +16,7 @@ import { cardFont } from '../graph/word-card.ts';
 import { isPictureKind, isVideoKind } from '../reel-scene.ts';
 import type { BakeJob } from './types.ts';
 
+const LANES = 4;
 const PROBE_MS = 20_000;
 /** No format among them names other files to read. */
 const PROBED_FORMATS = 'mov,png_pipe,jpeg_pipe,webp_pipe,gif,image2';
@@ -71,46 +73,58 @@ async function gatedStream(path: string, kind: MaterialKind, { run }: BakeJob): 
   return probe.streams.find((stream: Loose) => stream.codec_type === 'video');
 }
 
+/** Leaves how a video looks in `looks`. */
+async function checkScene(
+  given: Loose,
+  index: number,
+  last: number,
+  looks: Map<string, VideoLook>,
+  job: BakeJob,
+): Promise<CutScene | Refusal> {
+  const { dir, workDir, fontsDir, plain, signal, log } = job;
+  const kind = oneOf(MATERIAL_KINDS, given.pick);
+  if (!kind || (plain && kind === 'own-video')) return failed('invalid');
+  const scene: CutScene = { kind, voice: null, ...materialFields(kind, given) };
+  if (!plain) Object.assign(scene, cutFields(kind, given, index, last));
+
+  if (kind !== 'card') {
+    const path = await scratchFileIn(dir, given.file);
+    if (!path) return failed('missing');
+    const stream = await gatedStream(path, kind, job);
+    // A probe that was stopped says nothing against the material, which would be given up for a card.
+    signal.throwIfAborted();
+    if (!stream) return { ok: false, reason: 'material', scene: index };
+    scene.path = path;
+    if (isVideoKind(kind)) {
+      const cubePath = join(workDir, `colours-${index}.cube`);
+      const colours = await toDrawingColours(Promise.resolve(pictureColours(stream)), cubePath);
+      looks.set(path, { plain: plainPictureFilters(stream), colours });
+      const lengths = [finiteNumber(stream.duration), scene.clip?.end].flatMap((length) => length || []);
+      if (lengths.length > 0) scene.clipLength = Math.min(...lengths);
+    }
+  } else if (!plain) {
+    const { path, missing } = cardFont(scene.word ?? '', fontsDir);
+    scene.fontPath = path;
+    if (missing > 0) log('scratch-glyphs', `card ${index} missing ${missing}`);
+  }
+
+  if (given.voice !== null && given.voice !== undefined) {
+    scene.voice = await scratchFileIn(dir, given.voice);
+    if (!scene.voice) return failed('missing');
+  }
+  return scene;
+}
+
+/** Of several bad scenes the first is told. */
 export async function checkScenes(
   givenScenes: readonly unknown[],
   job: BakeJob,
 ): Promise<{ ok: true; scenes: CutScene[]; looks: Map<string, VideoLook> } | Refusal> {
-  const { dir, workDir, fontsDir, plain, signal, log } = job;
-  const scenes: CutScene[] = [];
   const looks = new Map<string, VideoLook>();
-
-  for (const [index, given] of givenScenes.map((each) => asRecord(each) ?? {}).entries()) {
-    const kind = oneOf(MATERIAL_KINDS, given.pick);
-    if (!kind || (plain && kind === 'own-video')) return failed('invalid');
-    const scene: CutScene = { kind, voice: null, ...materialFields(kind, given) };
-    if (!plain) Object.assign(scene, cutFields(kind, given, index, givenScenes.length - 1));
-
-    if (kind !== 'card') {
-      const path = await scratchFileIn(dir, given.file);
-      if (!path) return failed('missing');
-      const stream = await gatedStream(path, kind, job);
-      // A probe that was stopped says nothing against the material, which would be given up for a card.
-      signal.throwIfAborted();
-      if (!stream) return { ok: false, reason: 'material', scene: index };
-      scene.path = path;
-      if (isVideoKind(kind)) {
-        const cubePath = join(workDir, `colours-${index}.cube`);
-        const colours = await toDrawingColours(Promise.resolve(pictureColours(stream)), cubePath);
-        looks.set(path, { plain: plainPictureFilters(stream), colours });
-        const lengths = [finiteNumber(stream.duration), scene.clip?.end].flatMap((length) => length || []);
-        if (lengths.length > 0) scene.clipLength = Math.min(...lengths);
-      }
-    } else if (!plain) {
-      const { path, missing } = cardFont(scene.word ?? '', fontsDir);
-      scene.fontPath = path;
-      if (missing > 0) log('scratch-glyphs', `card ${index} missing ${missing}`);
-    }
-
-    if (given.voice !== null && given.voice !== undefined) {
-      scene.voice = await scratchFileIn(dir, given.voice);
-      if (!scene.voice) return failed('missing');
-    }
-    scenes.push(scene);
-  }
-  return { ok: true, scenes, looks };
+  const last = givenScenes.length - 1;
+  const checked = await eachLimit(givenScenes, LANES, (given, index) =>
+    checkScene(asRecord(given) ?? {}, index, last, looks, job),
+  );
+  const refusal = checked.find((each): each is Refusal => 'ok' in each);
+  return refusal ?? { ok: true, scenes: checked as CutScene[], looks };
 }

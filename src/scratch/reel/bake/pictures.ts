@@ -3,6 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Box } from '#geometry/crop-framing.ts';
 import { eachLimit } from '#kit/each-limit.ts';
+import { createSerialQueue } from '#kit/serial-queue.ts';
 import { unlessAborted } from '#kit/time-limit.ts';
 import { bitmapOf, isPlainPicture, jpegOfWidth, uprightSize } from '#media/pictures/upright.ts';
 import { asRecord } from '#shared/record.ts';
@@ -64,49 +65,60 @@ async function fillOf({ bytes }: Picture): Promise<string | undefined> {
 }
 
 /** Empty where this machine can't find text. */
-async function textBoxesOf({ bytes }: Picture, detector: TextDetector | undefined): Promise<Box[]> {
-  const jpeg = detector && (await jpegOfWidth(bytes, TEXT_WIDTH, 85));
-  const samples = jpeg && (await detector.detect([jpeg]).catch(() => null));
-  return samples?.[0]?.boxes ?? [];
-}
-
-/** Gives every picture scene its size and fill, and the path from which it is drawn. */
-export async function preparePictures(scenes: readonly CutScene[], readPicture: ReadPicture) {
-  const pictures = new Map<CutScene, Picture>();
-  await eachLimit(scenes.filter(showsPicture), LANES, async (scene) => {
-    const picture = await readPicture(scene.path);
-    if (!picture) return;
-    pictures.set(scene, picture);
-    Object.assign(scene, { path: picture.path, src: picture.src });
-    if (scene.photoKind) scene.fill = await fillOf(picture);
-  });
-  return pictures;
-}
-
-/** For each scene the height at which a price card would cover least. Leaves the text boxes on the scenes. */
-export async function scratchCardSpots(
-  scenes: readonly CutScene[],
-  pictures: ReadonlyMap<CutScene, Picture>,
-  newTextDetector: () => TextDetector | undefined,
+async function textBoxesOf(
+  { bytes }: Picture,
+  detector: TextDetector | undefined,
   signal: AbortSignal,
-): Promise<(number | null)[]> {
-  const detector = pictures.size > 0 ? newTextDetector() : undefined;
-  const found = new Map<Picture, Box[]>();
-  try {
-    return await eachLimit(scenes, 1, async (scene) => {
-      const picture = pictures.get(scene);
-      const small = picture && (await bitmapOf(picture.bytes, SPOT_WIDTH));
-      if (!picture || !small) return null;
-      const textBoxes = found.get(picture) ?? (await unlessAborted(textBoxesOf(picture, detector), signal));
-      found.set(picture, textBoxes);
+): Promise<Box[]> {
+  const jpeg = detector && (await jpegOfWidth(bytes, TEXT_WIDTH, 85));
+  // A detector that was disposed of would start anew.
+  const samples = jpeg && !signal.aborted && (await detector.detect([jpeg]).catch(() => null));
+  return samples ? (samples[0]?.boxes ?? []) : [];
+}
+
+/**
+ * Finds the height at which a price card would cover least of a scene's picture, and leaves the text boxes on the
+ * scene. The detector takes one picture at a time.
+ */
+export function createSpotFinder(newTextDetector: () => TextDetector | undefined, signal: AbortSignal) {
+  const inTurn = createSerialQueue();
+  const found = new Map<Picture, Promise<Box[]>>();
+  let detector: TextDetector | undefined;
+
+  function boxesOf(picture: Picture): Promise<Box[]> {
+    if (found.size === 0) detector = newTextDetector();
+    const boxes = found.get(picture) ?? inTurn(() => textBoxesOf(picture, detector, signal));
+    found.set(picture, boxes);
+    return boxes;
+  }
+
+  return {
+    async spotOf(scene: CutScene, picture: Picture): Promise<number | null> {
+      const small = await bitmapOf(picture.bytes, SPOT_WIDTH);
+      signal.throwIfAborted();
+      if (!small) return null;
+      const textBoxes = await unlessAborted(boxesOf(picture), signal);
       scene.textBoxes = textBoxes;
       const place = { fit: fitOf(scene.photoKind), alignY: PRODUCT_Y, textBoxes };
       return calmSpotOf(small.bitmap, small.width, small.height, place).y;
-    });
-  } finally {
-    detector?.dispose();
-  }
+    },
+    dispose: () => detector?.dispose(),
+  };
 }
+
+/** Gives every picture scene its size and fill, and the path from which it is drawn. Answers the cards' spots. */
+export const preparePictures = (
+  scenes: readonly CutScene[],
+  readPicture: ReadPicture,
+  finder?: ReturnType<typeof createSpotFinder>,
+): Promise<(number | null)[]> =>
+  eachLimit(scenes, LANES, async (scene) => {
+    const picture = showsPicture(scene) ? await readPicture(scene.path) : null;
+    if (!picture) return null;
+    Object.assign(scene, { path: picture.path, src: picture.src });
+    if (scene.photoKind) scene.fill = await fillOf(picture);
+    return finder ? finder.spotOf(scene, picture) : null;
+  });
 
 /** One that is missing or no picture is passed over. */
 export async function sparePhotos(
