@@ -5,14 +5,11 @@ import { picturesOf } from '#guides/chapter/chapter-types.ts';
 import { EBOOK_COPY } from '#guides/ko-ebooks.ts';
 import { chapterNoText, ebookAccentVars } from '#guides/page/names.ts';
 import { renderEbookChapter } from '#guides/page/render-chapter.ts';
-import { fontFamilyOf, useFontFaces } from '#ui/features/fonts/font-faces.ts';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
 import { placeAfterKey } from '#ui/kit/place-after-key.ts';
 import { createStore, useStore } from '#ui/kit/store.ts';
 import { BOOK_FACTS, loadChapter, resolveEbookPictures } from './book-files.ts';
-
-const SERIF = 'NanumMyeongjo-ExtraBold.ttf';
 
 /** By book. A save goes on, and tells its end, also when the reader was left meanwhile. */
 const saves = createStore<Record<string, { busy?: true; path?: string; failure?: string }>>({});
@@ -69,7 +66,6 @@ export function EbookReader({ book, first, onBack }: { book: Ebook; first: numbe
   const [shown, setShown] = useState<{ no: number; html: string | null } | null>(null);
   const { busy, path, failure } = useStore(saves, (all) => all[book.id]) ?? {};
   const titles = BOOK_FACTS[book.id]?.titles ?? [];
-  useFontFaces(SERIF);
   useEffect(() => {
     let isWanted = true;
     void chapterHtml(book, no)
@@ -82,10 +78,7 @@ export function EbookReader({ book, first, onBack }: { book: Ebook; first: numbe
   const next = shown && titles[shown.no + 1];
 
   return (
-    <section
-      className="ebk ebk-read"
-      style={{ ...ebookAccentVars(book.accent), ['--eb-serif' as string]: fontFamilyOf(SERIF) }}
-    >
+    <section className="ebk ebk-read" style={ebookAccentVars(book.accent)}>
       <header className="ebk-bar">
         <IconButton
           className="ebk-back"

@@ -9,6 +9,14 @@ import { BOOK_FACTS, resolveEbookPictures } from './book-files.ts';
 import { EbookReader } from './ebook-reader.tsx';
 import './ebooks.css';
 
+/** Three megabytes for the titles of cases: the browser fetches it, and only for a chapter that has one. */
+const SERIF_FACE = `@font-face {
+  font-family: "NanumMyeongjo";
+  font-weight: 800;
+  font-display: swap;
+  src: url("../assets/fonts/NanumMyeongjo-ExtraBold.ttf");
+}`;
+
 const open = (id?: string) => go({ screen: 'ebooks', id });
 
 function EbookShelf({ onOpen }: { onOpen(id: string): void }) {
@@ -59,7 +67,7 @@ export function EbookScreen({ place }: { place: Place }) {
   const book = EBOOK_CATALOG.find(({ id }) => id === bookId);
   return (
     <>
-      <style>{stylesheet}</style>
+      <style>{SERIF_FACE + stylesheet}</style>
       {book ? (
         <EbookReader
           key={place.id}
