@@ -1,6 +1,7 @@
 import { scheduleText } from '#channel/publish/rules/calendar-days.ts';
 import { clockText } from '#shared/project/chapters.ts';
 import { ToneLine } from '#ui/features/posts/post-parts.tsx';
+import { warned } from '#ui/features/stage/ko-stage.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { Spinner } from '#ui/kit/progress.tsx';
 import { useStore } from '#ui/kit/store.ts';
@@ -33,8 +34,10 @@ interface DraftClipRowProps {
   problem: string | null;
 }
 
-const toneOf = (row: DraftScheduleRow) =>
-  row.state === 'scheduled' ? 'done' : row.reason === 'uncertain' ? 'plain' : 'fail';
+function toneOf(row: DraftScheduleRow) {
+  if (row.state === 'scheduled') return warned(row.warnings) ? 'plain' : 'done';
+  return row.reason === 'uncertain' ? 'plain' : 'fail';
+}
 
 export function DraftClipRow(props: DraftClipRowProps) {
   const { clip, isChosen, onChoose, at, warning, sentSince, problem } = props;

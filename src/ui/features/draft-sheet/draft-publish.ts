@@ -1,6 +1,7 @@
 // From the press in the draft sheet to scheduled posts: slots, preparation, films, and one send after another.
 import type { QxDesktop } from '#bridge/contract.ts';
 import type { BatchRequest } from '#exports/batch/requests.ts';
+import type { RenderResult } from '#shared/render/render-types.ts';
 import {
   POST_LIMITS,
   type PostTexts,
@@ -49,10 +50,12 @@ interface Failure {
   /** The preparation's or the render's own sentence. */
   line?: string;
 }
-type Film = { filePath: string } | Failure;
+/** What it lacks, by the render's codes. */
+type Lacks = Pick<RenderResult, 'warnings'>;
+type Film = ({ filePath: string } & Lacks) | Failure;
 
 export type DraftScheduleRow = Slot &
-  ({ state: 'scheduled'; jobId: string } | ({ state: 'failed' } & Failure));
+  (({ state: 'scheduled'; jobId: string } & Lacks) | ({ state: 'failed' } & Failure));
 
 type Shorts = QxDesktop['shorts'];
 
@@ -109,7 +112,7 @@ async function renderForPublish(
     const made = answer.results.find(({ candidateId }) => candidateId === clipId);
     if (!made) return [clipId, { reason: 'render' }];
     deps.markExported(clipId);
-    return [clipId, made.aiLabel ? { reason: 'ai' } : { filePath: made.outputPath }];
+    return [clipId, made.aiLabel ? { reason: 'ai' } : { filePath: made.outputPath, warnings: made.warnings }];
   });
 }
 
@@ -136,7 +139,7 @@ async function scheduleDraftClip(
 ): Promise<DraftScheduleRow> {
   const failed = (failure: Failure): DraftScheduleRow => ({ ...slot, state: 'failed', ...failure });
   if ('reason' in film) return failed(film);
-  const { filePath } = film;
+  const { filePath, warnings } = film;
   const post = postOf(clips.find(({ clipId }) => clipId === slot.clipId)!);
   if (!post.title) return failed({ reason: 'title', filePath });
   const answer = await deps
@@ -149,7 +152,7 @@ async function scheduleDraftClip(
       scheduledAt: slot.at,
     })
     .catch(() => null);
-  if (answer?.ok) return { ...slot, state: 'scheduled', jobId: answer.job.id };
+  if (answer?.ok) return { ...slot, state: 'scheduled', jobId: answer.job.id, warnings };
   return failed(
     !answer || answer.uncertain ? { reason: 'uncertain' } : { reason: reasonOf(answer), filePath },
   );

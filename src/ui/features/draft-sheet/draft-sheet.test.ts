@@ -51,6 +51,7 @@ function core(left: number) {
           candidateId: id,
           outputPath: `/${id}.mp4`,
           aiLabel: id === 'ai' ? 'added' : undefined,
+          warnings: ['outro-video-unavailable'],
         }));
       return { canceled: false, results } as BatchAnswer;
     }),
@@ -96,6 +97,7 @@ test('every clip gets its row, and only scheduled ones keep their slot', async (
   expect(deps.publish.mock.calls.map(([{ title }]) => title)).toEqual(['good', 'refused', 'lost', 'thrown']);
   expect(deps.publish.mock.calls[0]![0]).toMatchObject({ description: '출처', scheduledAt: april(1, 9) });
   expect(deps.markExported).toHaveBeenCalledWith('ai');
+  expect(rows.good).toMatchObject({ warnings: ['outro-video-unavailable'] });
   expect(deps.done).toHaveBeenCalledExactlyOnceWith({ ticket: 't', jobIds: ['job-good'] });
   expect(await startDraftPublish(PRESS, context, core(0).deps)).toBe('cap');
 });

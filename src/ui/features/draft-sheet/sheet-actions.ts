@@ -8,6 +8,7 @@ import { timing } from '#ui/editor/timing/timing.ts';
 import type { InboxNotice } from '#ui/features/inbox/inbox-store.ts';
 import { pushOwnNotices } from '#ui/features/posts/post-notices.ts';
 import { sendGuard } from '#ui/features/posts/post-store.ts';
+import { warned } from '#ui/features/stage/ko-stage.ts';
 import {
   type DraftPublishContext,
   type DraftPublishDeps,
@@ -22,7 +23,9 @@ import { NO_RUN, sheetRun } from './sheet-store.ts';
 const bake = createBake(editor, () => qxDesktop, Date.now);
 
 export const rowLine = (row: DraftScheduleRow): string =>
-  row.state === 'scheduled' ? SHEET.scheduled(scheduleText(row.at)) : (row.line ?? ROW_REASONS[row.reason]);
+  row.state === 'scheduled'
+    ? [SHEET.scheduled(scheduleText(row.at)), warned(row.warnings)].filter(Boolean).join('. ')
+    : (row.line ?? ROW_REASONS[row.reason]);
 
 function draftPublishNotice(projectId: string, row: DraftScheduleRow, now: number): InboxNotice {
   const [key, at] = [`draft:${projectId}:${row.clipId}`, new Date(now).toISOString()];

@@ -1,7 +1,7 @@
 import { FolderOpen, Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { type AssetItem, isImageKind } from '#media/library/types.ts';
-import { useEditor } from '#ui/editor/editor-store.ts';
+import { editor, useEditor } from '#ui/editor/editor-store.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { Chip, PanelState, Tabs } from '#ui/kit/panel.tsx';
@@ -94,7 +94,8 @@ function OwnFiles({ filter, onFilter }: { filter: Filter; onFilter(filter: Filte
 /** What was removed, perhaps in another project, while this one uses it. */
 function HiddenHere({ items }: { items: readonly AssetItem[] }) {
   const show = async ({ kind, file }: AssetItem) => {
-    await qxDesktop!.shorts.assets.showUsed({ kind, file }).catch(() => null);
+    const answer = await qxDesktop!.shorts.assets.showUsed({ kind, file }).catch(() => null);
+    if (!answer?.ok) editor.say(SHELF_TEXTS.unshown, { tone: 'fail' });
     await reloadLibrary();
   };
   return (

@@ -38,6 +38,7 @@ export const SHELF_TEXTS = {
   unremoved: '빼지 못했어요. 다시 해 주세요',
   hiddenHere: '뺐지만 이 작업이 쓰는 파일',
   showAgain: '보관함에 되돌리기',
+  unshown: '되돌리지 못했어요. 다시 해 주세요',
   noOthers: '다른 작업에서 쓴 재료가 없어요',
   noOthersNext: '다른 작업에 넣은 그림, 영상, 음악, 목소리가 여기에 모여요.',
   from: ([first = '이름 없는 작업', ...rest]: readonly string[]) =>
