@@ -68,11 +68,11 @@ async function fillOf({ bytes }: Picture): Promise<string | undefined> {
 async function textBoxesOf(
   { bytes }: Picture,
   detector: TextDetector | undefined,
-  signal: AbortSignal,
+  isOver: () => boolean,
 ): Promise<Box[]> {
   const jpeg = detector && (await jpegOfWidth(bytes, TEXT_WIDTH, 85));
   // A detector that was disposed of would start anew.
-  const samples = jpeg && !signal.aborted && (await detector.detect([jpeg]).catch(() => null));
+  const samples = jpeg && !isOver() && (await detector.detect([jpeg]).catch(() => null));
   return samples ? (samples[0]?.boxes ?? []) : [];
 }
 
@@ -84,10 +84,12 @@ export function createSpotFinder(newTextDetector: () => TextDetector | undefined
   const inTurn = createSerialQueue();
   const found = new Map<Picture, Promise<Box[]>>();
   let detector: TextDetector | undefined;
+  let isDisposed = false;
+  const isOver = () => isDisposed || signal.aborted;
 
   function boxesOf(picture: Picture): Promise<Box[]> {
     if (found.size === 0) detector = newTextDetector();
-    const boxes = found.get(picture) ?? inTurn(() => textBoxesOf(picture, detector, signal));
+    const boxes = found.get(picture) ?? inTurn(() => textBoxesOf(picture, detector, isOver));
     found.set(picture, boxes);
     return boxes;
   }
@@ -102,7 +104,10 @@ export function createSpotFinder(newTextDetector: () => TextDetector | undefined
       const place = { fit: fitOf(scene.photoKind), alignY: PRODUCT_Y, textBoxes };
       return calmSpotOf(small.bitmap, small.width, small.height, place).y;
     },
-    dispose: () => detector?.dispose(),
+    dispose() {
+      isDisposed = true;
+      detector?.dispose();
+    },
   };
 }
 
