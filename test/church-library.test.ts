@@ -78,6 +78,13 @@ test('a song is written, edited, heard, kept and dropped', async () => {
   });
   expect(again).toEqual(made);
 
+  // Nobody has kept the song yet, so whoever closes the window is asked.
+  await app.page.waitForFunction(() => {
+    dispatchEvent(new CustomEvent('close-request', { detail: [] }));
+    return document.querySelector('dialog[open]') !== null;
+  });
+  await press('노래 보러 가기');
+  await app.page.waitForSelector('dialog', { hidden: true });
   await pressIn('두 번째 노래', '보관함에 넣기');
   await sees('보관함에 넣었어요: 새벽이슬교회 주제가 2.mp3');
   await pressIn('두 번째 노래', '폴더에서 보기');

@@ -7,11 +7,8 @@ import { guardLeaving } from '#ui/places/place.ts';
 import { SAVE_TEXTS } from './ko-editor.ts';
 import type { ProjectSaver } from './project-saver.ts';
 
-/**
- * Holds every way out while `mayLeave`, a stable function, says no: closing the window, quitting, and going to another
- * screen. `asked.way` goes on along the one that was held.
- */
-export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
+/** Holds closing the window and quitting while `mayLeave`, a stable function, says no. `asked.way` goes on with it. */
+export function useHeldClosing(mayLeave: () => boolean | Promise<boolean>) {
   const [asked, setAsked] = useState<{ way: () => void } | null>(null);
   const closesAnyway = useRef(false);
 
@@ -30,13 +27,19 @@ export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
     return () => window.removeEventListener('close-request', answer);
   }, [mayLeave]);
 
+  return { asked, setAsked };
+}
+
+/** The same for every way out, also to another screen. */
+export function useHeldWay(mayLeave: () => boolean | Promise<boolean>) {
+  const { asked, setAsked } = useHeldClosing(mayLeave);
   useEffect(
     () =>
       guardLeaving(async (way) => {
         if (await mayLeave()) way();
         else setAsked({ way });
       }),
-    [mayLeave],
+    [mayLeave, setAsked],
   );
 
   return { asked, stay: () => setAsked(null) };

@@ -91,6 +91,13 @@ export const TAKES = {
   cancel: '취소',
 } as const;
 
+export const QUIT = {
+  title: '노래를 보관하지 않고 끌까요?',
+  text: '만든 노래를 아직 보관함에 넣지 않았어요. 지금 끄면 노래가 사라져요.',
+  toSong: '노래 보러 가기',
+  quit: '그냥 끄기',
+} as const;
+
 const REASONS = {
   canceled: '노래를 받다가 멈췄어요. 가사를 그대로 두고 다시 누르면 그 노래를 받아요',
   download:

@@ -6,6 +6,7 @@ import { signedCall } from '#ui/features/sign-in/signed-call.ts';
 import { createStore } from '#ui/kit/store.ts';
 import { songFailureText } from './ko-songs.ts';
 import { hasWords, lyricsOf, type Sheet, type SongForm, sheetOf } from './song-draft.ts';
+import { unkeptSong } from './unkept-song.ts';
 
 export type SongStep = 'lyrics' | 'make' | 'keep';
 
@@ -23,6 +24,11 @@ export const songs = createStore({
   heard: null as HeardSong | null,
   running: null as SongStep | null,
   failure: null as { step: SongStep; text: string } | null,
+});
+
+songs.subscribe(() => {
+  const { heard } = songs.get();
+  unkeptSong.set({ isThere: heard !== null && !heard.versions.some(({ kept }) => kept) });
 });
 
 /** `work` answers the reason of its failure. */
