@@ -174,9 +174,16 @@ export function createFileRender(services: FileRenderServices) {
     );
 
     const { thumbnail, ...parts } = chooseParts(payload, options);
-    if (payload.introVideo && !parts.introVideo) warnings.add('intro-video-unavailable');
-    if (payload.endingVideo && !parts.endingVideo) warnings.add('outro-video-unavailable');
     const preview = options.preview === true;
+    const lost = {
+      'intro-video-unavailable': payload.introVideo && !parts.introVideo,
+      'outro-video-unavailable': payload.endingVideo && !parts.endingVideo,
+      // A preview has no thumbnail.
+      'thumbnail-unavailable':
+        payload.thumbnailImage && thumbnail !== 'image' && !preview && !options.fastPreview,
+      'brand-mark-unavailable': payload.brandOverlay?.markPath && !plan.brandOverlay?.markPath,
+    };
+    for (const [code, isLost] of Object.entries(lost)) if (isLost) warnings.add(code);
     const planPath = join(tempDir, preview ? 'preview-plan.json' : 'render-plan.json');
     const bgm = music && { ...music.selection, label: music.track.label };
     const videoCard = normalizeVideoCard(payload.videoCard);

@@ -41,6 +41,8 @@ export const WARNING_TEXTS: Readonly<Record<string, string>> = {
   'move-tail-fallback': '일부 「움직이며 겹치기」는 멈춘 화면으로 겹쳐요.',
   'intro-video-unavailable': '앞 영상을 읽을 수 없어서 빠졌어요.',
   'outro-video-unavailable': '뒤 영상을 읽을 수 없어서 빠졌어요.',
+  'thumbnail-unavailable': '썸네일 그림을 읽을 수 없어서 빠졌어요.',
+  'brand-mark-unavailable': '로고를 읽을 수 없어서 빠졌어요.',
 };
 
 /** Empty when a film has all that it should. */
