@@ -174,6 +174,7 @@ export function createFileRender(services: FileRenderServices) {
     );
 
     const { thumbnail, ...parts } = chooseParts(payload, options);
+    const { markPath, placement } = payload.brandOverlay ?? {};
     const preview = options.preview === true;
     const lost = {
       'intro-video-unavailable': payload.introVideo && !parts.introVideo,
@@ -181,7 +182,7 @@ export function createFileRender(services: FileRenderServices) {
       // A preview has no thumbnail.
       'thumbnail-unavailable':
         payload.thumbnailImage && thumbnail !== 'image' && !preview && !options.fastPreview,
-      'brand-mark-unavailable': payload.brandOverlay?.markPath && !plan.brandOverlay?.markPath,
+      'brand-mark-unavailable': markPath && placement !== 'off' && !plan.brandOverlay?.markPath,
     };
     for (const [code, isLost] of Object.entries(lost)) if (isLost) warnings.add(code);
     const planPath = join(tempDir, preview ? 'preview-plan.json' : 'render-plan.json');
