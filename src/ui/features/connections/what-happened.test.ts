@@ -5,13 +5,13 @@ import { tellWhatHappened } from './what-happened.ts';
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  inbox.set({ notices: [], gone: [] });
 });
 
 test.each(['online', 'focus'])(
   'posts are read again at “%s”, until the server has answered',
   async (event) => {
     vi.useFakeTimers({ now: Date.parse('2026-03-01T09:00:00Z') });
-    inbox.set({ notices: [], gone: [] });
     const window = new EventTarget();
     const done = { id: 'job', platform: 'youtube', status: 'done', updatedAt: '2026-03-01T08:00:00Z' };
     let isOnline = false;

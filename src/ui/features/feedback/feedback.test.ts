@@ -22,7 +22,10 @@ function pageWith(bridge: object): void {
   vi.stubGlobal('performance', { now: () => 0 });
   vi.stubGlobal('qxDesktop', { shorts: { feedback: bridge } });
 }
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  inbox.set({ notices: [], gone: [] });
+});
 
 test('a thread leaves out the messages that don’t fit, and names each day once', () => {
   const message = { id: 1, author: 'staff', body: '답', at: dayOf(2) };

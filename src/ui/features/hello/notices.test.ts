@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import type { HelloView, Notice, UpdateState } from '#server/requests.ts';
 import { cleanInboxNotice, inbox, shownNotices } from '#ui/features/inbox/inbox-store.ts';
 import { createNoticeHost } from './notices.ts';
@@ -34,7 +34,7 @@ const rows = () =>
   shownNotices(inbox.get(), undefined)
     .map(({ text, read }) => (read ? `${text} read` : text))
     .sort();
-beforeEach(() => inbox.set({ notices: [], gone: [] }));
+afterEach(() => inbox.set({ notices: [], gone: [] }));
 
 test('one notice pops up in a run, and every critical one; the others go to the inbox', () => {
   const { host, closeAll } = start();

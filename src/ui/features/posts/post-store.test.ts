@@ -6,6 +6,7 @@ import { refreshPosts } from './post-store.ts';
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
+  inbox.set({ notices: [], gone: [] });
 });
 
 test('the inbox tells how a scheduled post ended while no screen showed it', async () => {
