@@ -78,12 +78,16 @@ export function ExportLine() {
         ) : (
           <Check size={16} className={styles.done} />
         )}
-        <span title={filePath}>{named(finished, folder ? MAKE_TEXTS.doneIn(folder) : MAKE_TEXTS.done)}</span>
-        {lacks && (
-          <span className={styles.lacks} title={lacks}>
-            {lacks}
+        <span className={styles.result}>
+          <span title={filePath}>
+            {named(finished, folder ? MAKE_TEXTS.doneIn(folder) : MAKE_TEXTS.done)}
           </span>
-        )}
+          {lacks && (
+            <span className={styles.lacks} title={lacks}>
+              {lacks}
+            </span>
+          )}
+        </span>
         <Button kind="quiet" onClick={() => setPlays(true)}>
           {MAKE_TEXTS.play}
         </Button>
