@@ -1,6 +1,6 @@
 // What a talk is about: the nouns that come back most, all through it.
 import type { TimedLine } from '../../script/caption-lines.ts';
-import { SHORT_STEM_PARTICLES } from '../../script/particles.ts';
+import { SHORT_STEM_PARTICLES, splitParticle } from '../../script/particles.ts';
 import {
   ENDINGS,
   hasHangul,
@@ -12,14 +12,24 @@ import {
   withoutParticle,
 } from './search-words.ts';
 
-/** They end verbs and adjectives as well: 만드는, 좋은. */
-const NOT_OF_NOUNS = /[는은을도]$/;
+/** They end verbs and adjectives as well: 만드는, 좋은, 움직입니다. */
+const NOT_OF_NOUNS = /(?:[는은을도]|입니다)$/;
 /** Verbs, adjectives and adverbs, by their ends. */
 const LOOKS_LIKE_NO_NOUN = /(?:[다요죠까게고서면며데지히던]|[았었했겠].*)$/;
-const NO_TOPIC = /^(?:그[러래런렇]|이[러래런렇]|저[러래런렇]|어[떻떤])|[았었했겠]|(?:[되있없]|니다|세요)$/;
+const NO_TOPIC =
+  /^(?:그[러래런렇]|이[러래런렇]|저[러래런렇]|어[떻떤])|[았었했겠]|(?:[되있없]|니다|세요|[러라어려]서)$/;
+/** No particle follows these, so that one before another belongs to the noun: 고양이를 is about 고양이. */
+const ALWAYS_LAST = /[은는이가을를도의]$/;
 const MIN_ENGLISH_CHARS = 4;
 
 const saysNothing = (word: string) => isStopWord(word) || isWeakWord(word);
+
+const isObject = (word: string, tokens: ReadonlySet<string>) =>
+  tokens.has(`${word}을`) || tokens.has(`${word}를`);
+
+/** 권만 is 권 with a particle where 권을 is said as well; 불만 is a word. */
+const isScrap = (key: string, tokens: ReadonlySet<string>) =>
+  /^.(?:에|[만로과와들])$/.test(key) && (key.endsWith('에') || isObject(key[0]!, tokens));
 
 function topicKeyOf(
   token: string,
@@ -34,16 +44,20 @@ function topicKeyOf(
   }
   if (!isKorean || !hasHangul(token) || /\d/.test(token)) return null;
   if ([...SHORT_STEM_PARTICLES, ...ENDINGS].includes(token.slice(1))) return null;
-  const once = withoutParticle(token);
-  let key = withoutParticle(once);
+  const once = ALWAYS_LAST.test(token) && isObject(token, tokens) ? token : withoutParticle(token);
+  let key = once === token || ALWAYS_LAST.test(once) ? once : withoutParticle(once);
   let isNoun = once !== token && !(NOT_OF_NOUNS.test(token) && key === once);
   if (once === token) {
     const stem = withoutEnding(token);
-    isNoun = stem !== token && tokens.has(stem);
+    isNoun = stem !== token && tokens.has(stem) && splitParticle(stem).stem.length > 1;
     if (isNoun) key = stem;
     else if (LOOKS_LIKE_NO_NOUN.test(token)) return null;
   }
-  return key.length < 2 || saysNothing(key) || key.endsWith('하') || NO_TOPIC.test(key)
+  return key.length < 2 ||
+    saysNothing(key) ||
+    key.endsWith('하') ||
+    NO_TOPIC.test(key) ||
+    isScrap(key, tokens)
     ? null
     : { key, isNoun };
 }

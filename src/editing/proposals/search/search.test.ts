@@ -80,6 +80,14 @@ test('topics are the nouns that come back, whatever their particle or number', (
     30: '오늘은 복장도',
   });
   expect(keyTopics(korean, 'ko')).toEqual(['면접', '인상']);
+  const counted = talk({
+    0: '한 권만 골라요',
+    1: '한 권만요?',
+    2: '권만은 한 달에 고양이가',
+    3: '한 달에요 고양이',
+    4: '열 권을 움직이는 고양이를',
+  });
+  expect(keyTopics(counted.slice(0, 5), 'ko')).toEqual(['고양이']);
   const english = talk({ 0: 'Plants need water', 1: 'My plant really died', 2: 'Plants, you know' }).slice(
     0,
     3,
