@@ -1,4 +1,5 @@
 // What the home screen keeps while the user is elsewhere.
+import { numberedName } from '#shared/numbered-name.ts';
 import type { Project } from '#shared/project/project-types.ts';
 import { markLongProject } from '#ui/editor/auto-recommend.ts';
 import { takeChosenSermon } from '#ui/features/church-sermon/chosen-sermon.ts';
@@ -31,9 +32,16 @@ const INTAKE_SCREENS = [HOME_PLACE.screen, LONG_SCREEN];
 let givenOn = '';
 
 async function openNew(project: Project): Promise<void> {
-  const { id, name } = project;
+  const { id } = project;
   if (givenOn === LONG_SCREEN) markLongProject(id);
-  const answer = await qxDesktop!.project.create({ id, name, project }).catch(() => null);
+  // The same video may come again, for another cut of it.
+  const others = await bridge()
+    .project.list()
+    .catch(() => []);
+  const name = numberedName(project.name, others);
+  const answer = await bridge()
+    .project.create({ id, name, project })
+    .catch(() => null);
   const isWaitedFor = INTAKE_SCREENS.includes(placeNow().screen);
   newProject.set({ isUnsaved: !answer?.ok, arrived: answer?.ok && !isWaitedFor ? { id, name } : null });
   if (answer?.ok && isWaitedFor) go({ screen: 'road', projectId: id });

@@ -1,6 +1,7 @@
 // The page's copy of the user's templates, and what can be done to one. Each action tells how it went.
 import { useEffect } from 'react';
 import type { KeptLook } from '#projects/keep-rules.ts';
+import { numberedName } from '#shared/numbered-name.ts';
 import { type Design, newId } from '#shared/project/project-types.ts';
 import { cleanTemplateName, MAX_TEMPLATE_NAME, MAX_TEMPLATES } from '#shared/project/template-check.ts';
 import { only, type Template, templateFromDesign } from '#shared/project/templates.ts';
@@ -66,11 +67,7 @@ export const whyNoRoom = (mine: TemplatesState['mine']) =>
 
 export function uniqueName(typed: string, others: readonly Template[]): string {
   const wanted = cleanTemplateName(typed) || MINE.title;
-  let name = wanted;
-  for (let number = 2; others.some((other) => other.name === name); number += 1) {
-    name = `${cleanTemplateName(wanted, MAX_TEMPLATE_NAME - 4)} ${number}`;
-  }
-  return name;
+  return numberedName(wanted, others, cleanTemplateName(wanted, MAX_TEMPLATE_NAME - 4));
 }
 
 const REFUSALS: Record<string, string> = {
