@@ -1,6 +1,7 @@
 // The one surface that draws the texts of the stage. It outlives the editor: opened again, it shows them at once.
 import type { QxDesktop } from '#bridge/contract.ts';
 import { type AssSurface, createAssSurface } from './ass-surface.ts';
+import { readFirstFonts } from './first-fonts.ts';
 
 let surface: Promise<AssSurface | null> | null = null;
 /** Those of the blend modes too. None ever ends. */
@@ -13,9 +14,10 @@ type Stage = Pick<QxDesktop['shorts']['stage'], 'fonts'> | undefined;
 export async function makeTextSurface(stage: Stage): Promise<AssSurface | null> {
   try {
     const before = renewals;
-    const first = await stage?.fonts();
-    if (!stage || !first?.fonts.length) return null;
-    const made = createAssSurface(first, (wanted) => stage.fonts(wanted));
+    if (!stage) return null;
+    const first = await readFirstFonts(stage);
+    if (first.fonts.length === 0) return null;
+    const made = createAssSurface(first, (wanted) => (wanted ? stage.fonts(wanted) : readFirstFonts(stage)));
     surfaces.push(made);
     // A font that came while the others were on their way isn't among them.
     if (renewals !== before) made.renewFonts();
