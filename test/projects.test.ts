@@ -73,5 +73,13 @@ test('a video that is dropped on the window is a project for good, until the use
   const trash = readdirSync(join(folder, 'Trash', 'files'), { recursive: true }).map(String);
   expect(trash.some((name) => name.endsWith(files[0]!))).toBe(true);
   expect(trash.some((name) => name.endsWith('project.json'))).toBe(true);
+
+  // A second one of the name can be told from the first.
+  await page.evaluate((again) => qxDesktop!.project.create({ ...again, project: again }), project);
+  await handsOn(second).drop(video);
+  await vi.waitFor(async () => {
+    const rows = await page.evaluate(() => qxDesktop!.project.list());
+    expect(rows.map(({ name }) => name).sort()).toEqual([project.name, `${project.name} 2`]);
+  }, 60_000);
   await second.quit();
 });
