@@ -184,6 +184,7 @@ export const SILENCE_TEXTS = {
     return `${deltaSeconds < 0 ? '−' : '+'}${amount}초${places > 0 ? ` · ${places}곳` : ''}`;
   },
   hint: '컷은 그대로 두고 완성 영상에서만 빼요. 표지와 끝 화면은 뺀 길이예요.',
+  longer: '컷 앞뒤에서 잘린 말을 살리면 길어지기도 해요.',
 } as const;
 
 export const CAPTION_TEXTS = {

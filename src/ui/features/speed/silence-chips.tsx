@@ -15,6 +15,7 @@ export function SilenceChips() {
   const { silenceTrimMode: chosen = 'off' } = useDesign();
   const isLocked = useEditor((state) => state.cutsLocked);
   const { value, state } = useClipAnswer(estimate);
+  const isLonger = value && SILENCE_TRIM_MODES.some((mode) => value.modes[mode].deltaSeconds >= 0.05);
   return (
     <PanelSection title={SILENCE_TEXTS.title}>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be a grid in every engine */}
@@ -41,7 +42,9 @@ export function SilenceChips() {
           );
         })}
       </div>
-      <p className={styles.note}>{SILENCE_TEXTS.hint}</p>
+      <p className={styles.note}>
+        {SILENCE_TEXTS.hint} {isLonger && SILENCE_TEXTS.longer}
+      </p>
     </PanelSection>
   );
 }
