@@ -52,6 +52,7 @@ test('a video is cropped and gets its thumbnail, and an AI set outlives a killed
   await drop(video);
   await sees('640×360');
   await press('구간 자르기', 'tab');
+  await app.page.waitForSelector('figure:last-child canvas[style*="opacity: 1"]');
   await picture('trim');
   await press('비율 맞추기', 'tab');
   await press('1:1', 'radio');

@@ -50,6 +50,8 @@ const createEmptySlots = () => ({
   editionSpeech: null as EditionSpeech | null,
   /** The church edition holds new videos back here until they are ready to be announced. */
   watchScreen: null as WatchScreen | null,
+  /** Where the video of the free tools lies, by its token: the page has no path of it to ask for its picture. */
+  toolVideoPath: null as ((token: string) => string | null) | null,
 });
 
 /** Each is filled by the concern that owns it, and then there for everybody who is built or asked later. */

@@ -33,6 +33,7 @@ export function buildSourceMedia(core: Core): Concern {
         probe,
         resolveMediaBinary,
         resolveSource: async (path) =>
+          slots.toolVideoPath?.(path) ??
           (await library.resolveLibrarySource(path)) ??
           (await slots.madeFiles.resolvePlayable(path)) ??
           (isLibraryFile(path) ? await realpath(path) : null),

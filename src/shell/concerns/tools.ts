@@ -24,6 +24,7 @@ export function buildTools(core: Core): Concern {
     smokePick: smokeOutputDir && !core.shell.isPackaged ? core.env.QX_SMOKE_TOOL_PICK : undefined,
   });
   core.busyTests.add(tools.freeToolBusy);
+  slots.toolVideoPath = (token) => tools.toolInputs.get(token)?.path ?? null;
   let thumbBoard: ReturnType<typeof registerThumbBoard> | undefined;
 
   return {

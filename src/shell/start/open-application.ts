@@ -39,7 +39,7 @@ export function openApplication(
             ...(slots.editionPictures?.mediaRoots() ?? []),
           ],
         }),
-      resolveGenerated: (path) => slots.madeFiles.resolvePlayable(path),
+      resolveGenerated: async (path) => slots.toolVideoPath?.(path) ?? slots.madeFiles.resolvePlayable(path),
       emoji: slots.emojiPictures,
       decorPath: (file) => slots.editionPictures?.decorPath(file) ?? null,
     }),

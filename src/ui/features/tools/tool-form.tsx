@@ -1,5 +1,6 @@
 import { CircleCheck, FolderOpen } from 'lucide-react';
 import { useState } from 'react';
+import { createMediaProtocolUrl } from '#bridge/media-url.ts';
 import { clamp } from '#shared/numbers.ts';
 import {
   AUDIO_FORMATS,
@@ -20,6 +21,7 @@ import { ProgressBar } from '#ui/kit/progress.tsx';
 import { RangeSlider } from '#ui/kit/range-slider.tsx';
 import { sizeText } from '#ui/kit/size-text.ts';
 import { useStore } from '#ui/kit/store.ts';
+import { VideoStill } from '#ui/kit/video-still.tsx';
 import { CHOICE_WORDS, TOOL_TEXTS, TOOL_WORDS } from './ko-tools.ts';
 import styles from './tools.module.css';
 import { failureOf, revealFile, runTool, stopTool, tools } from './tools-store.ts';
@@ -33,21 +35,36 @@ const CHOICES = {
 
 /** In tenths of a second. The last one may reach past the video's end, and a whole one must remain. */
 const TRIM_GAP = 2;
+/** The picture at the end itself is the first that goes. */
+const LAST_KEPT_SECONDS = 0.05;
 
 interface TrimProps {
   range: ToolOptions['trim'];
-  length: number;
+  video: PickedVideo;
   onChange(range: ToolOptions['trim']): void;
 }
 
-function TrimRange({ range: { start, end }, length, onChange }: TrimProps) {
+function TrimRange({ range: { start, end }, video, onChange }: TrimProps) {
+  const { token, durationSeconds: length, width, height } = video;
   const [from, to, max] = [Math.round(start * 10), Math.round(end * 10), Math.ceil(length * 10)];
   const change = (next: { from: number; to: number }) =>
     onChange({ start: next.from / 10, end: next.to / 10 });
   const tenths = (seconds: number, least: number, most: number) =>
     clamp(Math.round(seconds * 10), least, most);
+  const edges = [
+    { name: TOOL_TEXTS.start, at: start },
+    { name: TOOL_TEXTS.end, at: end - LAST_KEPT_SECONDS },
+  ];
   return (
     <>
+      <div className={styles.edges}>
+        {edges.map(({ name, at }) => (
+          <figure key={name} style={{ aspectRatio: `${width} / ${height}` }}>
+            <VideoStill src={createMediaProtocolUrl(token)} at={at} />
+            <figcaption>{name}</figcaption>
+          </figure>
+        ))}
+      </div>
       <RangeSlider
         labels={{ from: TOOL_TEXTS.start, to: TOOL_TEXTS.end }}
         from={from}
@@ -95,11 +112,7 @@ export function ToolForm({ tool, video }: { tool: Tool; video: PickedVideo }) {
     <section className={styles.form}>
       <h2>{words.about}</h2>
       {tool === 'trim' ? (
-        <TrimRange
-          range={options.trim}
-          length={video.durationSeconds}
-          onChange={(trim) => setOptions({ ...options, trim })}
-        />
+        <TrimRange range={options.trim} video={video} onChange={(trim) => setOptions({ ...options, trim })} />
       ) : (
         <div className={styles.line}>
           <Segmented
