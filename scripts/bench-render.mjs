@@ -37,6 +37,7 @@ async function makeVideo(path) {
 const fontsDir = join(work, 'fonts');
 await copyFonts(fontsDir);
 const app = await loadAppModules(`
+  export { createBrandDrawing } from './src/render/picture/brand-drawing.ts';
   export { measuredFontsIn } from './src/captions/caption-font-metrics.ts';
   export { createMediaProbe } from './src/media/ffmpeg/media-probe.ts';
   export { createLayerFileCheck } from './src/media/layer-files.ts';
@@ -88,7 +89,11 @@ function createRenderer() {
       ...probe,
       canDrawLayerFile: app.createLayerFileCheck(resolveMediaBinary),
     }),
-    writeAssSubtitles: app.createAssWriter({ fonts: app.measuredFontsIn(fontsDir), fontFamilies: () => [] }),
+    writeAssSubtitles: app.createAssWriter({
+      fonts: app.measuredFontsIn(fontsDir),
+      fontFamilies: () => [],
+      brandRow: app.createBrandDrawing(() => fontsDir),
+    }),
     getRenderFontsDir: () => fontsDir,
     getSfxFilePath: String,
   });
