@@ -55,6 +55,10 @@ export function createDesktop(options: DesktopOptions): Desktop {
   let pageServer: Promise<PageServer> | null = null;
   let main: OwnWindow | undefined;
   let lastId = 0;
+  let tellBegun = () => {};
+  const browserBegun = new Promise<void>((done) => {
+    tellBegun = done;
+  });
 
   const processShell = createProcessShell(
     {
@@ -110,6 +114,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
       args: [...processShell.switches(), ...args],
       onGpuGone: (exitCode) =>
         processShell.events.emit('child-gone', { type: 'GPU', reason: 'crashed', exitCode }),
+      onBegun: tellBegun,
       ...own,
     });
   }
@@ -126,6 +131,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
     const win = wanted.show ? openMainWindow(lastId, wanted) : hiddenWindows.create(lastId, wanted);
     windows.add(win);
     win.on('closed', () => {
+      tellBegun();
       windows.delete(win);
       if (main === win) main = undefined;
       if (windows.size > 0 || processShell.isQuitting()) return;
@@ -166,6 +172,7 @@ export function createDesktop(options: DesktopOptions): Desktop {
   const shell: Shell = {
     ...processShell,
     windows: () => [...windows],
+    browserBegun: () => browserBegun,
     createWindow,
     createWebSession(wanted) {
       const ownDir = () => join(profileDir(), wanted.partition.replace(/^persist:/, ''));

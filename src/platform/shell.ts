@@ -25,7 +25,14 @@ interface ShellOptions {
 /** Everything of the shell that is about the process and its end, not about windows. */
 type ProcessShell = Omit<
   Shell,
-  'createWindow' | 'createWebSession' | 'setMenu' | 'popupMenu' | 'displays' | 'gpu' | 'windows'
+  | 'createWindow'
+  | 'browserBegun'
+  | 'createWebSession'
+  | 'setMenu'
+  | 'popupMenu'
+  | 'displays'
+  | 'gpu'
+  | 'windows'
 > & {
   events: ReturnType<typeof createEvents<ShellEvents>>;
   /** As last set. */

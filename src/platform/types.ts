@@ -76,6 +76,8 @@ export interface Shell {
   /** Every window that is not destroyed, hidden ones too. */
   windows(): Win[];
   createWindow(options: WindowOptions): Win;
+  /** Resolves when the first window's browser has begun to start, or can't. What else has to load had better wait for it. */
+  browserBegun(): Promise<void>;
   /** Once for each partition. Its windows are not among `windows`. */
   createWebSession(options: WebSessionOptions): WebSession;
   setMenu(template: MenuItem[]): void;

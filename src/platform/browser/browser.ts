@@ -38,6 +38,8 @@ export interface BrowserOptions {
   /** A page may open a window only after a gesture. */
   blocksPopups?: boolean;
   onGpuGone(exitCode: number): void;
+  /** The system has been asked to start it. */
+  onBegun?(): void;
 }
 
 export interface RunningBrowser {
@@ -61,7 +63,7 @@ export async function startBrowser(options: BrowserOptions): Promise<RunningBrow
   const deadline = Date.now() + PROFILE_MS;
   for (;;) {
     try {
-      const browser = await puppeteer.launch({
+      const launched = puppeteer.launch({
         executablePath: options.executablePath,
         userDataDir: options.profileDir,
         headless: options.headless,
@@ -75,6 +77,8 @@ export async function startBrowser(options: BrowserOptions): Promise<RunningBrow
         handleSIGHUP: false,
         timeout: START_MS,
       });
+      options.onBegun?.();
+      const browser = await launched;
       browser.process()?.stderr?.on('data', (text: Buffer) => {
         const exit = /GPU process exited unexpectedly: exit_code=(-?\d+)/.exec(String(text));
         if (exit) options.onGpuGone(Number(exit[1]));

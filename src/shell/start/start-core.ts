@@ -83,6 +83,7 @@ export function startCore(desktop: Desktop, source: StartSource): void {
       });
       // The browser takes as long to start as the rest of the core to load, so both go on at once.
       const refusal = isHeadless ? null : whyNot(() => core.mainWindow.open(served));
+      if (!isHeadless && !refusal) await shell.browserBegun();
       const [{ openApplication }, ofEdition] = await Promise.all([
         import('./open-application.ts'),
         isChurch()
