@@ -98,7 +98,8 @@ test('a newcomer is shown around once, and finds his steps, scenes, look and pla
   await goTo(3);
   await press('홈으로');
   await picture('home');
-  await page.locator('::-p-text(환불하려던 텀블러)').click();
+  // The sample itself, which stands below the projects, has the same name.
+  await page.locator('ul ::-p-text(환불하려던 텀블러)').click();
   await expect.poll(() => Promise.all([openTab(), clock()])).toEqual(['속도', '0:03.0']);
   await press('홈으로');
 

@@ -12,7 +12,11 @@ test('a video that took its time opens only for whoever still waits for it', asy
   let arrive = () => {};
   const file = { path: '/a.mp4', name: '강의.mp4', mediaInfo: null, playbackUrl: '' };
   vi.stubGlobal('qxDesktop', {
-    project: { fingerprint: async () => ({ fingerprint: 'f' }), create: async () => ({ ok: true }) },
+    project: {
+      fingerprint: async () => ({ fingerprint: 'f' }),
+      list: async () => [],
+      create: async () => ({ ok: true }),
+    },
     shorts: {
       auth: { getState: async () => ({ signedIn: true }) },
       selectVideo: () => new Promise((done) => (arrive = () => done({ canceled: false, file }))),
