@@ -24,8 +24,11 @@ export function handsOn({ page }: App) {
       );
       const session = await page.createCDPSession();
       const data = { items: [], files: [paths].flat(), dragOperationsMask: 1 };
-      for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      for (const type of ['dragEnter', 'dragOver', 'dragOver', 'drop'] as const) {
         await session.send('Input.dispatchDragEvent', { type, ...at, data });
+        // The browser lets go only what the page has said it takes.
+        await page.evaluate(() => new Promise((drawn) => void requestAnimationFrame(drawn)));
+      }
     },
     sees: (text: string) =>
       page.waitForFunction((wanted) => document.body.textContent.includes(wanted), {}, text),

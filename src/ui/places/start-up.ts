@@ -10,7 +10,8 @@ async function run(work: StartUp): Promise<void> {
   }
 }
 
-const FIRST_MOVES = ['pointermove', 'pointerdown', 'keydown', 'dragenter'];
+/** Not a file that is dragged in: the page must answer each of its moves. */
+const FIRST_MOVES = ['pointermove', 'pointerdown', 'keydown'];
 
 function atFirstMove(work: () => void): void {
   const done = new AbortController();
