@@ -1,6 +1,5 @@
 import { ImagePlay, Images } from 'lucide-react';
 import { editor } from '#ui/editor/editor-store.ts';
-import { mayHaveServer } from '#ui/features/sign-in/auth-store.ts';
 import { selected } from '#ui/kit/store.ts';
 import type { Feature } from '#ui/places/feature.ts';
 import { madeNews } from './made-news.ts';
@@ -12,7 +11,7 @@ export const feature: Feature = {
     {
       id: 'scratch',
       order: 110,
-      when: mayHaveServer,
+      // Also without a server: its page says what is off, and pictures of made videos can still be swapped.
       pageClass: 'page-scratch',
       row: { name: '영상 없이 만들기', icon: ImagePlay, help: '주제, 링크, 문서, 사진으로 쇼츠를 만들어요' },
       view: async () => (await import('./views/scratch-page.tsx')).ScratchPage,
