@@ -127,7 +127,8 @@ export const cleanOutro: Clean<Outro> = (value) => {
 
 export const cleanBgm = recordOf<Bgm>(
   {
-    id: text(1, 64),
+    // The user's own music is named by its file.
+    id: text(1, 260),
     volume: between(types.MIN_BGM_VOLUME, types.MAX_BGM_VOLUME),
     fade: flag,
     ducking: flag,

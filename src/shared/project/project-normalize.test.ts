@@ -15,6 +15,7 @@ import { cutKept, isSpeed } from './project-types.ts';
 test('a wrong value spoils what cannot do without it, and is only dropped elsewhere', () => {
   const line = { text: '안녕', path: '/a.mp3', seconds: 2, at: 0 };
   const bgm = { id: 'calm', volume: 0.2, fade: true, ducking: true };
+  const ownSong = { ...bgm, id: `user:${'a'.repeat(251)}.mp3` };
   const cases: [clean: (value: unknown) => unknown, value: unknown, expected: unknown][] = [
     [
       cleanBackground,
@@ -33,6 +34,7 @@ test('a wrong value spoils what cannot do without it, and is only dropped elsewh
     ],
     [cleanBgm, { ...bgm, gain: 9 }, bgm],
     [cleanBgm, { ...bgm, volume: 0.5 }, null],
+    [cleanBgm, ownSong, ownSong],
     [cleanVideoCard, { soft: true, border: 'auto', round: false }, { border: 'auto' }],
     [cleanVideoCard, { round: false }, null],
     [cleanVideoCard, { round: true, shadow: true }, null],
