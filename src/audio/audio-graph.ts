@@ -203,9 +203,11 @@ export function withSilentSource(chain: string, bodySeconds: JoinedSeconds): str
 }
 
 /**
- * The same text for a source that is read as it is. Its sound may begin after its picture or have holes, and would
- * otherwise close up and come early.
+ * The same text for a source that is read as it is. Its sound may begin after its picture, have holes or end early: it
+ * would close up and come early, and take the music along when it ends. It may also have one channel or six, and music
+ * takes on those of the voice.
  */
-export function withSourceGaps(chain: string): string {
-  return chain.replace(/^\[0:a\]/, '[0:a]aresample=48000:async=1:first_pts=0,');
+export function withSourceGaps(chain: string, bodySeconds: JoinedSeconds): string {
+  const whole = `aresample=48000:async=1:first_pts=0,aformat=channel_layouts=stereo,apad=whole_dur=${seconds(bodySeconds)}`;
+  return chain.replace(/^\[0:a\]/, `[0:a]${whole},`);
 }

@@ -95,7 +95,7 @@ export function createBodyEncoder(services: BodyServices) {
     return {
       source: input,
       picture: withoutEarlySound(picture, early),
-      sound: withoutEarlySound(withSourceGaps(sound.graph), early),
+      sound: withoutEarlySound(withSourceGaps(sound.graph, plan.durationSeconds), early),
     };
   }
 

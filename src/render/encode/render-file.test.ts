@@ -256,6 +256,21 @@ test('a source without sound gets its music, for as long as the slowed-down film
   rmSync(dirname(result.renderPlanPath!), { recursive: true });
 });
 
+test('music stays stereo under a voice with one channel, and plays on when that ends early', async () => {
+  const path = join(root, 'left.wav');
+  ffmpeg('-f', 'lavfi', '-i', 'aevalsrc=sin(1885*t)|0:d=1', path);
+  const videoPath = makeSource('early-end.mp4', '-af', 'atrim=end=0.2', '-t', '6');
+  const { outputPath } = await render(planOf([cut(0, 6)], { videoPath }), {
+    payload: { bgm: { id: 'left', fade: false, volume: 0.35 } },
+    resolveBgmTrackReady: async (id) => ({ track: { id, label: 'Left', path }, failed: false }),
+  });
+  const sound = ffmpeg('-ss', '5.5', '-i', outputPath, '-f', 's16le', '-');
+  const samples = [...new Int16Array(new Uint8Array(sound).buffer)];
+  const peaks = [0, 1].map((channel) => Math.max(...samples.filter((_, at) => at % 2 === channel)));
+  expect(peaks[0]).toBeGreaterThan(5000);
+  expect(peaks[1]).toBeLessThan(500);
+});
+
 test('a narration that is joined anew during the render stays in the film', async () => {
   const path = join(root, 'track.wav');
   ffmpeg('-f', 'lavfi', '-i', 'sine=f=300:d=2', path);
