@@ -53,6 +53,16 @@ test('reads the pauses and the loudness of a source once, and keeps them beside 
   expect(JSON.parse((await kept('talk.wav.silence.json'))!)).toEqual(map);
 });
 
+test('counts from the start of the film where the sound begins late', async () => {
+  const late = ['-itsoffset', '2', '-i', 'talk.wav', '-map', '0:v', '-map', '1:a', 'late.mp4'];
+  ffmpeg('color=s=16x16:r=5:d=6', ...late);
+  const { ensureSilenceMap, ensureAudioLevels } = measures();
+  const [lead] = await ensureSilenceMap(at('late.mp4'), 6);
+  expect([lead?.startSeconds, Math.round(lead!.endSeconds * 10)]).toEqual([0, 20]);
+  const levels = await ensureAudioLevels(at('late.mp4'));
+  expect([levels[15], levels[75], levels[105]]).toEqual([0, 0.75, 0]);
+});
+
 test('a failure is empty for this run only, a source without sound for good', async () => {
   await copyFile(at('talk.wav'), at('copy.wav'));
   const broken = measures(at('no-ffmpeg'));

@@ -9,6 +9,8 @@ import { parseSilenceLog } from '#timing/silence-map.ts';
 import { createLevelMeter, LEVEL_SAMPLE_RATE } from './level-curve.ts';
 
 const TIMEOUT_MS = 10 * 60_000;
+/** Sound may begin after the picture or have holes, which are silent. */
+const FROM_FILM_START = 'aresample=async=1:first_pts=0';
 /** Speech is recorded close by: lower, breaths count as speech; higher, short gaps between sentences are missed. */
 const SILENCE_FILTER = 'silencedetect=noise=-32dB:d=0.12';
 /** Without the mapping ffmpeg would decode the picture too, which takes twenty times as long. */
@@ -28,10 +30,13 @@ const reasonOf = (error: unknown) => String(error instanceof Error ? error.messa
  * fails: what can't be measured is empty, and whoever asks falls back to the captions.
  */
 export function createSoundMeasures({ resolveMediaBinary, sourceMediaInfo }: SoundMeasureOptions) {
-  const ffmpegArgs = (path: string) => ['-hide_banner', '-nostdin', '-i', path, ...FIRST_SOUND];
+  const ffmpegArgs = (path: string, ...filters: string[]) => [
+    ...['-hide_banner', '-nostdin', '-i', path, ...FIRST_SOUND],
+    ...['-af', [FROM_FILM_START, ...filters].join()],
+  ];
 
   async function detectSilence(path: string, length: number | null): Promise<SilenceInterval[]> {
-    const args = [...ffmpegArgs(path), '-af', SILENCE_FILTER, '-f', 'null', '-'];
+    const args = [...ffmpegArgs(path, SILENCE_FILTER), '-f', 'null', '-'];
     const { stderr, stdout } = await runProcess(resolveMediaBinary('ffmpeg'), args, {
       timeoutMs: TIMEOUT_MS,
     });
