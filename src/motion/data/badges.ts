@@ -99,6 +99,10 @@ function struckPrice(k: MotionKit, y: number, text: string, px: number): void {
   drawStroke(k, line, { color: RED, width: 8 * k.U, delay: 420, dur: 260, pieces: 6, shadow: false });
 }
 
+/** Also of prices like 1만 9천원, which hold several numbers. */
+const amountOf = (k: MotionKit, price: string) =>
+  k.trailingNumber(price.replace(/(\d\D*?원).*$/, '$1')) ?? splitNumber(price)?.value;
+
 export function priceTag(k: MotionKit): void {
   const { W, U, X, still } = k;
   const [price, old, room] = [k.line(0, SAMPLES.priceTag), k.line(1), usableWidth(k)];
@@ -108,10 +112,12 @@ export function priceTag(k: MotionKit): void {
   scrim(k, Math.max(nw, infoWidth(old, op)) + 180 * U, 1.4 * np + 2.4 * op);
   if (old) struckPrice(k, y - 0.62 * np - 0.75 * op, old, op);
 
-  const [now, before = 0] = [splitNumber(price)?.value, splitNumber(old)?.value];
+  const [now, before = 0] = [amountOf(k, price), amountOf(k, old)];
+  // What counts is the price's first number.
+  const first = splitNumber(price)?.value ?? 0;
   const counting = still
-    ? { from: now, delay: old ? 420 : 120, dur: 200, steps: 1 }
-    : { from: before, delay: old ? 640 : 300 };
+    ? { from: first, delay: old ? 420 : 120, dur: 200, steps: 1 }
+    : { from: now ? (before * first) / now : before, delay: old ? 640 : 300 };
   countUp(k, X, y, price, np, {
     ...counting,
     color: accentOnScrim(k),

@@ -88,6 +88,7 @@ describe('lines are read as', () => {
     ['counter', ['1234'], '1,234'],
     ['timeline', ['첫 영상 2020', '3월 첫 협찬'], '첫 영상 2020|3월|첫 협찬'],
     ['price-tag', ['29,000원', '39,000원'], '39,000원|29,000원|-26%'],
+    ['price-tag', ['1만 9천원', '29,000원'], '29,000원|1만 9천원|-34%'],
     ['price-tag', ['무료', '39,000원'], '39,000원|무료'],
   ])('%s %j', (template, lines, texts) => {
     expect(shown(template, lines)).toBe(texts);
