@@ -56,6 +56,9 @@ test('words keep time with the voice', () => {
   const letters = bodyOf('typing', {}, timings([1.5, 1.6])).matchAll(/\\t\((\d+),/g);
   expect(Array.from(letters, ([, ms]) => Number(ms))).toEqual([500, 533, 566]);
 
+  const emoji = formatCueAnimation('typing', '굿👍🏽', timings([1.5, 1.6]), OPTIONS).body;
+  expect(emoji).toContain('}👍🏽');
+
   // A word that is spoken when its caption, 2 s long, has gone still shows before.
   for (const animation of ['typing', 'fade-in', 'elevate'] as const) {
     const late = bodyOf(animation, {}, timings([1, 1.5], [1.5, 2], [2, 2.5], [3, 3]));

@@ -1,5 +1,6 @@
 /** The animations that keep time with the voice, as tags inside the caption's own event. */
 
+import { graphemesOf } from '#shared/letters.ts';
 import type {
   CaptionAnimation,
   CueAnimationOptions,
@@ -205,7 +206,7 @@ function neon(lit: LitWindow | null | undefined, emphasised: boolean, options: C
 
 /** The letters of a word come one by one, closer together when the word is short. */
 function typing(word: string, on: number, off: number, hide: string, show: string) {
-  const letters = Array.from(word);
+  const letters = graphemesOf(word);
   const step = Math.max(1, Math.min(TYPING_STEP_MS, Math.floor((off - on) / letters.length)));
   return letters.map((text, at) => {
     const ms = on + at * step;

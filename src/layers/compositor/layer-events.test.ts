@@ -34,6 +34,10 @@ test.each<[object, string]>([
     String.raw`\fad(0,200)}{\alpha&HFF&\t(0,1,\1a&H00&\3a&HAA&\4a&H00&)}가{\alpha&HFF&\t(55,56,\1a&H00&\3a&HAA&\4a&H00&)} {`,
   ],
   [{ anim: 'typing', text: '\\가' }, '\\\\\u2060{\\alpha'],
+  [
+    { anim: 'typing', text: '👍🏽가'.normalize('NFD') },
+    '}👍🏽{\\alpha&HFF&\\t(55,56,\\1a&H00&\\3a&HAA&\\4a&H00&)}가',
+  ],
 ])('a text with %j', (more, expected) => {
   expect(build({ ...text, ...more }).texts[0]).toContain(expected);
 });

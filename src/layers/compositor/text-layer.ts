@@ -4,6 +4,7 @@ import { alphaText, getAssOverrideColor } from '#ass/ass-colour.ts';
 import { styleLine } from '#ass/ass-lines.ts';
 import { dialogueLine, escapeAssText } from '#ass/ass-text.ts';
 import { beforeTags } from '#ass/font-fallback.ts';
+import { graphemesOf } from '#shared/letters.ts';
 import { DEFAULT_PLAY_RES } from '#shared/limits.ts';
 import { roundTo } from '#shared/numbers.ts';
 import type { TextLayer } from '#shared/project/project-types.ts';
@@ -62,7 +63,7 @@ function placeTag({ x, y, anim }: TextLayer, playRes: PlayRes): string {
 }
 
 function typedLetter(letter: string): string {
-  if (letter === '\n') return '\\N';
+  if (letter.endsWith('\n')) return '\\N';
   if (/\s/.test(letter)) return ' ';
   return beforeTags(escapeAssText(letter));
 }
@@ -70,7 +71,7 @@ function typedLetter(letter: string): string {
 /** Trimmed as every other text is, so that it ends up where that one stands. */
 function typedText(layer: TextLayer): string {
   const shown = alphaTags(layer);
-  return Array.from(layer.text.trim(), (letter, index) => {
+  return Array.from(graphemesOf(layer.text.trim()), (letter, index) => {
     const at = index * TEXT_TYPING_STEP_MS;
     return `{\\alpha&HFF&\\t(${at},${at + 1},${shown})}${typedLetter(letter)}`;
   }).join('');
@@ -78,7 +79,7 @@ function typedText(layer: TextLayer): string {
 
 export function textLayerSettle({ anim, text }: TextLayer): number {
   if (!anim) return 0;
-  return (anim === 'typing' ? Array.from(text).length * TEXT_TYPING_STEP_MS : TEXT_ANIM_IN_MS) / 1000;
+  return (anim === 'typing' ? graphemesOf(text).length * TEXT_TYPING_STEP_MS : TEXT_ANIM_IN_MS) / 1000;
 }
 
 export function textLayerEvents(
