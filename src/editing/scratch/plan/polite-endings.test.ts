@@ -12,11 +12,16 @@ test('formal endings turn polite', () => {
     pairs.map(([, polite]) => `${polite}.`),
   );
   expect(toPoliteEndings('싸게 팝니다! 지금 시작합니다')).toBe('싸게 팔아요! 지금 시작해요');
+  const told = '할 겁니다. 좋을 겁니다. 이런 겁니다. 전화를 겁니다. 댓글을 답니다. 반하고 맙니다. 돈을 법니다. 놀랍니다.';
+  const said = '할 거예요. 좋을 거예요. 이런 거예요. 전화를 걸어요. 댓글을 달아요. 반하고 말아요. 돈을 벌어요. 놀라요.';
+  expect(toPoliteEndings(told)).toBe(said);
 });
 
 test('what could come out wrong stays as it is', () => {
   const kept =
     '덥습니다 듣습니다 그렇습니다 보입니다 움직입니다 모입니다 깁니다 웁니다 하십니다 예쁩니다 PRO입니다 합니다만 아니다 Thanks';
   expect(toPoliteEndings(kept)).toBe(kept);
+  const unsure = '먹을 겁니다. 좋답니다. 선물이랍니다. 이런 얘깁니다. 특징을 갖습니다. 먼지를 빨아들입니다.';
+  expect(toPoliteEndings(unsure)).toBe(unsure);
   expect(['덥습니다.', '그건 아니다.', '좋아요'].map(hasFormalEnding)).toEqual([true, false, false]);
 });

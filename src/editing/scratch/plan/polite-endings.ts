@@ -6,6 +6,8 @@ const ENDING = /([가-힣])(습니다|니다)(?=$|[\s.,!?…~"'”’」)\p{Exte
 /** Stems with these finals change before a vowel (듣다, 덥다, 짓다, 그렇다), except the regular ones. */
 const IRREGULAR_FINALS: readonly number[] = [FINAL.ㄷ, FINAL.ㅂ, FINAL.ㅅ, FINAL.ㅎ];
 const REGULAR_STEMS = '받닫믿얻쏟굳돋뜯뻗입잡좁씹접뽑업집꼽웃씻벗솟빗뺏좋놓넣낳닿쌓';
+/** Short for 가지다, and never conjugated like this. */
+const SHORTENED_STEM = '갖';
 const BRIGHT_VOWELS: readonly number[] = [VOWEL.ㅏ, VOWEL.ㅑ, VOWEL.ㅗ];
 
 /** Behind these, 입니다 is the end of a verb such as 보이다 or 움직이다, and no copula. */
@@ -20,29 +22,43 @@ const VERB_STEMS = [
   '속삭',
   '받아들',
   '끌어들',
+  '빨아들',
+  '벌어들',
+  '불러들',
+  '북적',
+  '출렁',
   '끼얹',
   '곁들',
 ];
 /** The same, but only as a word of their own: 모입니다 is a verb, 규모입니다 is not. */
 const VERB_WORDS = '모줄늘속녹죽절졸숙들쓰꼬조고치트끼쪼';
 
-/** By the stem's last syllable. The second line brings back the ㄹ that the formal ending drops. */
+/** By the stem's last syllable. The second and third line bring back the ㄹ that the formal ending drops. */
 const POLITE_FORMS: Readonly<Record<string, string>> = Object.fromEntries(
   `하해요 되돼요 주줘요 보봐요 오와요 두둬요 우워요 추춰요 꾸꿔요 누눠요 루뤄요 쓰써요 크커요 뜨떠요 끄꺼요
-  아알아요 파팔아요 다달아요 여열어요 노놀아요 도돌아요 거걸어요 머멀어요 더덜어요 써썰어요 드들어요 느늘어요 푸풀어요
+  아알아요 파팔아요 다달아요 마말아요 빠빨아요 여열어요 노놀아요 도돌아요 머멀어요 버벌어요 더덜어요 터털어요 써썰어요
+  드들어요 느늘어요 푸풀어요
   내내요 대대요 개개요 매매요 배배요 래래요 세세요 레레요 네네요 애애요 빼빼요 깨깨요 펴펴요 켜켜요
   쉬쉬어요 뛰뛰어요 뀌뀌어요 피피어요 띄띄어요`
     .split(/\s+/)
     .map((row) => [row[0], row.slice(1)]),
 );
-/** As whole words these are the stems of 길다, 울다, 빌다, 밀다 and 살다 or 사다. */
-const UNSURE_WORDS = '기우비미사';
+/** As whole words these may be the stems of 길다, 울다, 빌다, 밀다, 살다, 깔다 and 널다. */
+const UNSURE_WORDS = '기우비미사까너';
+/** 얘깁니다 is short for 얘기입니다, and 여깁니다 may be. */
+const NOUNS = /(?:얘기|이야기|여기|거기|저기|하나)$/;
+/** As an ending these pass on what is said: 좋답니다, 선물이랍니다, 하잡니다. */
+const TOLD = '다라자';
+/** In front of them when they are verbs: 답니다, 잡니다, 바랍니다, 자랍니다, 놀랍니다. */
+const VERB_HEAD = /(?<![\p{L}\p{N}])[바자놀]?$/u;
+/** No noun that one could hang or stake ends in them. */
+const VERB_FINALS: readonly number[] = [FINAL.ㄶ, FINAL.ㅄ, FINAL.ㅆ, FINAL.ㅎ];
 
 const startsWord = (before: string) => !/[\p{L}\p{N}]$/u.test(before);
 
 function afterConsonant(stem: string): string | null {
   const { vowel, final } = splitSyllable(stem)!;
-  if (final === 0 || (IRREGULAR_FINALS.includes(final) && !REGULAR_STEMS.includes(stem))) return null;
+  if (final === 0 || stem === SHORTENED_STEM || (IRREGULAR_FINALS.includes(final) && !REGULAR_STEMS.includes(stem))) return null;
   return stem + (BRIGHT_VOWELS.includes(vowel) && final !== FINAL.ㅆ ? '아요' : '어요');
 }
 
@@ -55,6 +71,15 @@ function copula(before: string): string | null {
   return syllable.final === 0 ? '예요' : '이에요';
 }
 
+/** 할 겁니다 says 것, 전화를 겁니다 says 걸다. Behind 을 it may be either: 먹을 겁니다, 말을 겁니다. */
+function thingOrHang(before: string): string | null {
+  const word = before.trimEnd();
+  if (word.endsWith('를')) return '걸어요';
+  const isUnsure = word.endsWith('을');
+  const final = splitSyllable(word.at(isUnsure ? -2 : -1))?.final ?? 0;
+  return (isUnsure ? VERB_FINALS : [FINAL.ㄴ, FINAL.ㄹ]).includes(final) ? '거예요' : null;
+}
+
 function afterVowel(closed: string, before: string): string | null {
   const syllable = splitSyllable(closed)!;
   if (syllable.final !== FINAL.ㅂ) return null;
@@ -62,7 +87,9 @@ function afterVowel(closed: string, before: string): string | null {
   const stem = joinSyllable(open);
   if (stem === '이') return copula(before);
   if (stem === '니' && before.endsWith('아')) return '니에요';
+  if (stem === '거') return thingOrHang(before);
   if (stem === '시' || (UNSURE_WORDS.includes(stem) && startsWord(before))) return null;
+  if (NOUNS.test(before + stem) || (TOLD.includes(stem) && !VERB_HEAD.test(before))) return null;
   if (POLITE_FORMS[stem]) return POLITE_FORMS[stem];
   if (open.vowel === VOWEL.ㅣ) return `${joinSyllable({ ...open, vowel: VOWEL.ㅕ })}요`;
   return open.vowel === VOWEL.ㅏ || open.vowel === VOWEL.ㅓ ? `${stem}요` : null;
