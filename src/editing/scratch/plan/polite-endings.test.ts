@@ -12,8 +12,10 @@ test('formal endings turn polite', () => {
     pairs.map(([, polite]) => `${polite}.`),
   );
   expect(toPoliteEndings('싸게 팝니다! 지금 시작합니다')).toBe('싸게 팔아요! 지금 시작해요');
-  const told = '할 겁니다. 좋을 겁니다. 이런 겁니다. 전화를 겁니다. 댓글을 답니다. 반하고 맙니다. 돈을 법니다. 놀랍니다.';
-  const said = '할 거예요. 좋을 거예요. 이런 거예요. 전화를 걸어요. 댓글을 달아요. 반하고 말아요. 돈을 벌어요. 놀라요.';
+  const told =
+    '할 겁니다. 좋을 겁니다. 이런 겁니다. 전화를 겁니다. 댓글을 답니다. 반하고 맙니다. 돈을 법니다. 놀랍니다.';
+  const said =
+    '할 거예요. 좋을 거예요. 이런 거예요. 전화를 걸어요. 댓글을 달아요. 반하고 말아요. 돈을 벌어요. 놀라요.';
   expect(toPoliteEndings(told)).toBe(said);
 });
 

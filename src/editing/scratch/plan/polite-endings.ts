@@ -58,7 +58,12 @@ const startsWord = (before: string) => !/[\p{L}\p{N}]$/u.test(before);
 
 function afterConsonant(stem: string): string | null {
   const { vowel, final } = splitSyllable(stem)!;
-  if (final === 0 || stem === SHORTENED_STEM || (IRREGULAR_FINALS.includes(final) && !REGULAR_STEMS.includes(stem))) return null;
+  if (
+    final === 0 ||
+    stem === SHORTENED_STEM ||
+    (IRREGULAR_FINALS.includes(final) && !REGULAR_STEMS.includes(stem))
+  )
+    return null;
   return stem + (BRIGHT_VOWELS.includes(vowel) && final !== FINAL.ㅆ ? '아요' : '어요');
 }
 

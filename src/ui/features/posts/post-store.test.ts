@@ -9,7 +9,13 @@ afterEach(() => {
   inbox.set({ notices: [], gone: [] });
 });
 
-test('the inbox tells how a scheduled post ended while no screen showed it', async () => {
+test.each([
+  ['sent when it was due', {}],
+  [
+    'held by the platform until then',
+    { status: 'done', preUploaded: true, updatedAt: '2026-03-01T08:00:00Z' },
+  ],
+] as const)('the inbox tells how a scheduled post ended while no screen showed it: %s', async (_, held) => {
   vi.useFakeTimers({ now: Date.parse('2026-03-01T09:00:00Z') });
   const post: SocialJob = {
     id: 'job',
@@ -17,17 +23,20 @@ test('the inbox tells how a scheduled post ended while no screen showed it', asy
     status: 'queued',
     title: '면접',
     scheduledAt: '2026-03-03T09:00:00Z',
+    ...held,
   };
   const jobs = vi.fn(async () => {
     const isOver = Date.now() >= Date.parse(post.scheduledAt!);
-    const ended = { status: 'done', updatedAt: new Date().toISOString() } as const;
+    const ended = { status: 'done', updatedAt: new Date().toISOString(), ...held } as const;
     return { ok: true, jobs: [isOver ? { ...post, ...ended } : post] };
   });
   vi.stubGlobal('qxDesktop', { shorts: { social: { jobs, ledger: async () => ({ ok: false }) } } });
   await refreshPosts();
   expect(inbox.get().notices).toEqual([]);
   await vi.advanceTimersByTimeAsync(3 * 86_400_000);
-  expect(inbox.get().notices).toMatchObject([{ id: 'upload-done:job', kind: 'upload-done' }]);
+  expect(inbox.get().notices).toMatchObject([
+    { id: 'upload-done:job', kind: 'upload-done', read: undefined },
+  ]);
   // A look a day, one when it was due, and none after it.
   expect(jobs.mock.calls.length).toBeLessThan(6);
 });
