@@ -4,12 +4,14 @@ import { basename, dirname } from 'node:path';
 import type { AskerEvent } from '#bridge/contract.ts';
 import { pushToAsker } from '#bridge/push.ts';
 import { fillTo } from '#geometry/aspects.ts';
-import { pickFillFraming } from '#geometry/crop-framing.ts';
+import { pickFillFraming, sourceCropRect } from '#geometry/crop-framing.ts';
+import { rotatedBox } from '#geometry/turn-mirror.ts';
 import { FILE_NAME_MAX, fitStem, sanitizeFileName } from '#media/export-name.ts';
 import { sourceFileStats } from '#media/source-path.ts';
 import { computeFaceFramings } from '#render/cuts/cut-framing.ts';
 import type { RenderShortPayloadToFile } from '#render/encode/render-file.ts';
 import { FINAL_RENDER_SIZE } from '#shared/limits.ts';
+import { alignXFor, normalizeSourceCrop } from '#shared/orientation.ts';
 import { asRecord } from '#shared/record.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
 import type { Size } from '#shared/render/render-types.ts';
@@ -46,10 +48,16 @@ export interface CapcutWayServices extends EditServices, FilmCueServices {
 }
 
 /** Only the layout that fills the whole frame is a crop of the source. */
-function cropOf({ layout, rotate, videoZoom, videoAlignX, videoAlignY }: RenderPayload, size: Size) {
+function cropOf(payload: RenderPayload, size: Size) {
+  const { layout, rotate, mirror, sourceCrop, videoZoom, videoAlignX, videoAlignY } = payload;
   if (layout !== 'top-gradient') return null;
-  const fill = fillTo(CANVAS.width, CANVAS.height, pickFillFraming({ videoZoom, videoAlignX, videoAlignY }));
-  return cropBoxFromFill(fill, turnedSize(size, rotate));
+  // The film is cropped without its black bars, and mirrored; the draft never is.
+  const { width, height } = turnedSize(size, rotate);
+  const { x, y, w, h } = sourceCropRect(rotatedBox(normalizeSourceCrop(sourceCrop), rotate), width, height);
+  const alignX = alignXFor(videoAlignX, mirror === true, false);
+  const framing = pickFillFraming({ videoZoom, videoAlignX: alignX, videoAlignY });
+  const crop = cropBoxFromFill(fillTo(CANVAS.width, CANVAS.height, framing), { width: w, height: h });
+  return crop && { ...crop, x: x + crop.x, y: y + crop.y };
 }
 
 function titleOf(payload: RenderPayload) {

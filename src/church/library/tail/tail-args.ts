@@ -13,7 +13,8 @@ import {
 import { COPY_PROFILES, hasUsualRate, type Traits } from '../traits.ts';
 
 const UNTAGGED = 'setparams=range=unknown:color_primaries=unknown:color_trc=unknown:colorspace=unknown';
-const SOUND = 'aresample=48000,aformat=sample_fmts=fltp:channel_layouts=stereo';
+/** Sound that begins after its picture keeps its place. */
+const SOUND = 'aresample=48000:async=1:first_pts=0,aformat=sample_fmts=fltp:channel_layouts=stereo';
 
 const evenSide = (side: number) => Math.max(2, Math.floor(side / 2) * 2);
 const toMp4 = (out: string) => [...PROGRESS, '-f', 'mp4', out];

@@ -91,5 +91,10 @@ test('clip sounds lie at their moments over ducked music, and the sound is as lo
   const mute = await mix({ clips: clips.slice(0, 1), music: video });
   expect([mute.music, mute.left(1.25), mute.right(0.5)]).toEqual([false, ...near(0.7, 0)]);
   expect((await mix({ clips: clips.slice(2), music })).right(3)).toBeCloseTo(0.28, 1);
+
+  const late = join(dir, 'late.mov');
+  ffmpeg('-i', video, '-itsoffset', '1', '-i', voice, late);
+  const placed = await mix({ clips: [{ id: late, at: 1, start: 0.5, seconds: 2 }], music: null });
+  expect([1.25, 1.75].map(placed.left)).toEqual(near(0, 0.7));
   expect((await mix({ clips: [], music: null })).left(1.25)).toBe(0);
 });

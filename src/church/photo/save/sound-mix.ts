@@ -9,6 +9,8 @@ const SOUND_FADE = 0.15;
 const SHORTEST_SOUND = 0.05;
 /** The editor's highest level of music. */
 const MUSIC_BED_VOLUME = 0.35;
+/** Sound that begins after its picture keeps its place. */
+const IN_ITS_PLACE = 'aresample=48000:async=1:first_pts=0';
 const SOUND_FORMAT = 'aformat=sample_fmts=fltp:sample_rates=48000:channel_layouts=stereo';
 /** Neither levels nor delays the sound. */
 const LIMIT = 'alimiter=limit=0.95:level=0:latency=1';
@@ -27,7 +29,7 @@ const fixed = (value: number) => fixedText(value, 3);
 function clipChain({ seconds, at }: StageSound): string {
   const fade = Math.min(SOUND_FADE, seconds / 2);
   return [
-    `atrim=duration=${fixed(seconds)},asetpts=PTS-STARTPTS,${SOUND_FORMAT}`,
+    `${IN_ITS_PLACE},atrim=duration=${fixed(seconds)},${SOUND_FORMAT}`,
     `afade=t=in:st=0:d=${fixed(fade)},afade=t=out:st=${fixed(seconds - fade)}:d=${fixed(fade)}`,
     `adelay=delays=${Math.round(at * 1000)}:all=1`,
   ].join(',');

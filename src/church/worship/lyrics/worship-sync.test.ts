@@ -159,14 +159,17 @@ test('a long song fits the server, and its picture goes in parts to the file ser
 
 test('ffmpeg makes the sound and a small copy of a real video, and a broken one fails', async () => {
   const path = join(dir, 'song.mp4');
-  const inputs = ['-f', 'lavfi', '-i', 'color=s=1440x810:r=2:d=2', '-f', 'lavfi', '-i', 'sine=d=2'];
-  execFileSync('ffmpeg', ['-v', 'error', ...inputs, '-preset', 'ultrafast', path]);
+  const inputs = '-f lavfi -i color=s=1440x810:r=2:d=2 -itsoffset 1 -f lavfi -i sine=d=1';
+  execFileSync('ffmpeg', ['-v', 'error', ...inputs.split(' '), '-preset', 'ultrafast', path]);
   const { sync, lyricSync, fetchImpl } = rig(
     { words: [word] },
     { runFfmpeg: (args, options) => runProcess('ffmpeg', args, options) },
   );
   await sync({ path, seconds: 2, mode: 'fit', focus: true });
-  expect(Buffer.from(lyricSync.mock.lastCall![0].audio, 'base64').includes('OpusHead')).toBe(true);
+  const sound = Buffer.from(lyricSync.mock.lastCall![0].audio, 'base64');
+  const heard = execFileSync('ffmpeg', '-v error -i - -ar 1000 -f u8 -'.split(' '), { input: sound });
+  // It begins a second after the picture, and so do the lyrics.
+  expect(heard.length / 1000).toBeCloseTo(2, 1);
   const probe = ['-v', 'error', '-show_entries', 'stream=codec_name,width', '-of', 'csv=p=0', '-'];
   const input = fetchImpl.mock.lastCall![1].body as Buffer;
   expect(execFileSync('ffprobe', probe, { input, encoding: 'utf8' }).split(/\s+/)).toEqual([
