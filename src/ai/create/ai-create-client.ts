@@ -2,7 +2,7 @@
  * Asks the own server to make things, and receives them. Nothing here throws or logs.
  *
  * The server makes each request id once. So a press that may have reached it without an answer keeps its id, and the
- * same press sends that id again: nothing is made twice.
+ * same press sends that id again: nothing is made twice. So does a press whose result was never acknowledged, once.
  */
 import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -72,7 +72,8 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
   const { fetchResult, fetchJson, discard, sweep } = createResultFiles(options);
   const joinPress = createJoinedWork<JobAnswer | CommentsAnswer>();
   const joinPoll = createJoinedWork<Done<DoneJob>>();
-  const openIds = new Map<string, string>();
+  /** By press. `jobId`: it was made, but not acknowledged yet. */
+  const openIds = new Map<string, { id: string; jobId?: string }>();
   /** Polls and downloads, each with its job. */
   const stops = new Map<AbortController, string>();
   let isClosed = false;
@@ -136,16 +137,21 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
   }
 
   async function press(request: AiCreateRequest, key: string, givenId?: string, signal?: AbortSignal) {
-    let id = givenId ?? openIds.get(key) ?? randomUUID();
+    const kept = openIds.get(key);
+    let id = givenId ?? kept?.id ?? randomUUID();
     let outcome: Outcome<JobAnswer | CommentsAnswer> & { isSpent?: boolean };
     outcome = await (request.kind === 'comments' ? askComments : askJob)(request, id, signal);
     if (outcome.isSpent) {
       id = randomUUID();
       outcome = await askComments(request, id);
     }
-    if (outcome.isOpen && !givenId) openIds.set(key, id);
+    const { answer, isOpen } = outcome;
+    // Lyrics come whole with their answer, and the next press wants others.
+    const isFetched = answer.ok && 'jobId' in answer && answer.status === 'done' && !answer.lyrics;
+    const jobId = isFetched && !kept?.jobId ? answer.jobId : undefined;
+    if ((isOpen || jobId) && !givenId) openIds.set(key, { id, jobId });
     else openIds.delete(key);
-    return outcome.answer;
+    return answer;
   }
 
   /** A caller that keeps its own `requestId` sends it again itself, also after its `signal` has cut the call. */
@@ -206,6 +212,7 @@ export function createAiCreateClient(options: AiCreateClientOptions) {
     /** Lets the server delete a result that is kept here now. */
     async ack(jobId: string): Promise<boolean> {
       if (!isJobId(jobId)) return false;
+      for (const [key, kept] of openIds) if (kept.jobId === jobId) openIds.delete(key);
       const { status } = await send(CREATE_PATH, { json: { ack: jobId }, timeoutMs: TIMEOUT_MS.ack });
       return isWithin(status, 200, 299);
     },

@@ -89,3 +89,25 @@ test('a job stays pending for as long as it can still be received', async () => 
     expect(await outcome(id)).toEqual([reason, 0]);
   }
 });
+
+test('a picture that was made but not kept is asked for once more before another is made', async () => {
+  const { runCreate, standIn, addLibraryFiles } = await setUp();
+  const press = async () => {
+    const { ok } = await runCreate(PICTURE);
+    const asked = standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? []);
+    return [ok, new Set(asked).size];
+  };
+  const failOnce = () => addLibraryFiles.mockResolvedValueOnce({ added: [], failed: [] });
+  failOnce();
+  expect([await press(), await press(), await press()]).toEqual([
+    [false, 1],
+    [true, 1],
+    [true, 2],
+  ]);
+  for (let time = 0; time < 3; time += 1) failOnce();
+  expect([await press(), await press(), await press()]).toEqual([
+    [false, 3],
+    [false, 3],
+    [false, 4],
+  ]);
+});
