@@ -1,5 +1,6 @@
 // How ffmpeg makes what the server hears and sees of a song.
 import { clamp, decimalText, roundTo } from '#shared/numbers.ts';
+import { SPEECH_SOUND } from '#transcribe/whisper/whisper-runner.ts';
 
 /** In Base64 it stays under the server's 4.2 MB. */
 const AUDIO_BYTES_TARGET = 2_900_000;
@@ -9,7 +10,6 @@ const FOCUS_CHUNK_SECONDS = 300;
 const MIN_LAST_CHUNK_SECONDS = 10;
 
 const QUIET = ['-nostdin', '-v', 'error', '-y'];
-const MONO_16K = ['-ac', '1', '-ar', '16000'];
 const PROXY_FILTER = "fps=1,scale='if(gte(iw,ih),min(1280,iw),-2)':'if(gte(iw,ih),-2,min(1280,ih))'";
 
 interface Chunk {
@@ -21,7 +21,7 @@ export const syncKbps = (seconds: number) =>
   clamp(Math.floor((AUDIO_BYTES_TARGET * 8) / 1000 / seconds), MIN_KBPS, MAX_KBPS);
 
 export const syncAudioArgs = (input: string, output: string, kbps: number) => [
-  ...[...QUIET, '-i', input, '-vn', ...MONO_16K],
+  ...[...QUIET, '-i', input, '-vn', ...SPEECH_SOUND],
   ...['-c:a', 'libopus', '-b:a', `${kbps}k`, '-vbr', 'constrained', '-f', 'ogg', output],
 ];
 
@@ -38,5 +38,5 @@ export const focusProxyArgs = (input: string, output: string, { start, end }: Ch
   ...[...QUIET, '-ss', decimalText(start), '-t', decimalText(Math.max(0.5, roundTo(end - start, 3)))],
   ...['-i', input, '-vf', PROXY_FILTER],
   ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '30', '-pix_fmt', 'yuv420p'],
-  ...['-c:a', 'aac', '-b:a', '32k', ...MONO_16K, '-movflags', '+faststart', '-f', 'mp4', output],
+  ...['-c:a', 'aac', '-b:a', '32k', ...SPEECH_SOUND, '-movflags', '+faststart', '-f', 'mp4', output],
 ];
