@@ -30,7 +30,8 @@ const kindOfInfo = ({ kind, sticker }: AiMadeRow) =>
   kind === 'image' && sticker ? 'sticker' : (KIND_OF_MADE[kind] ?? 'image');
 
 /** The fields of a design that name a file. */
-interface Materials extends Partial<Pick<Design, 'layers' | 'brand' | 'intro' | 'outro' | 'narration'>> {
+interface Materials
+  extends Partial<Pick<Design, 'layers' | 'brand' | 'intro' | 'outro' | 'thumbnail' | 'narration'>> {
   bgm?: { id?: string };
   background?: { kind: string; path?: string };
 }
@@ -42,7 +43,7 @@ interface AiInfo {
 
 /** Every material that the film shows or plays: a path, or the id of a track of the user's own music. */
 export function marksOf(design: Materials, sourcePath?: string): string[] {
-  const { layers, bgm, background, brand, intro, outro } = design;
+  const { layers, bgm, background, brand, intro, outro, thumbnail } = design;
   const hasEndCard = outro?.enabled === true && !outro.videoPath;
   const marks = [
     ...(Array.isArray(layers) ? layers : []).map(
@@ -53,6 +54,8 @@ export function marksOf(design: Materials, sourcePath?: string): string[] {
     (brand?.placement !== 'off' || hasEndCard) && brand?.markPath,
     intro?.videoPath,
     outro?.enabled === true && outro.videoPath,
+    // The film's first frame.
+    thumbnail?.enabled && thumbnail.imagePath,
     sourcePath,
   ];
   return [...new Set(marks.filter((mark): mark is string => typeof mark === 'string' && mark !== ''))];
@@ -89,7 +92,17 @@ export function aiKindsUsed(
 }
 
 function designOfPayload(payload: RenderPayload): Materials {
-  const { layers, bgm, narration, backgroundImage, brandOverlay, ending, introVideo, endingVideo } = payload;
+  const {
+    layers,
+    bgm,
+    narration,
+    backgroundImage,
+    brandOverlay,
+    ending,
+    introVideo,
+    endingVideo,
+    thumbnailImage,
+  } = payload;
   const overlaid = brandOverlay?.placement === 'off' ? undefined : brandOverlay?.markPath;
   return {
     layers,
@@ -99,6 +112,7 @@ function designOfPayload(payload: RenderPayload): Materials {
     brand: { markPath: overlaid || ending?.markPath },
     intro: { videoPath: introVideo?.path ?? '' },
     outro: { enabled: true, videoPath: endingVideo?.path },
+    thumbnail: { enabled: true, imagePath: thumbnailImage },
   };
 }
 

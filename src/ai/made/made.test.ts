@@ -95,6 +95,7 @@ test.each<[object, object | null, string[], string[]]>([
   [{ brandOverlay: { placement: 'off', markPath: '/sticker' } }, null, [], []],
   [{ ending: { markPath: '/sticker' } }, null, ['sticker'], ['fal']],
   [{ endingVideo: { path: '/sticker' } }, null, ['sticker'], ['fal']],
+  [{ thumbnailImage: '/sticker' }, null, ['sticker'], ['fal']],
 ])('the film %j with %j holds %j', (payload, record, kinds, providers) => {
   expect(exportAiInfo({ payload: payload as RenderPayload, record, made })).toEqual({ kinds, providers });
 });
