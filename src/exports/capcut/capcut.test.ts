@@ -194,6 +194,28 @@ test('whichever write fails, every file is as it was; at each write all of them 
   }
 });
 
+test('a draft crops like its film, which takes black bars off first, and names the cameras it leaves out', async () => {
+  const { root, videoPath, fill, ask } = capcutRig();
+  makeCapcutProject(root, 'plain');
+  const [path] = makeCapcutProject(root, 'p');
+  await fill('plain');
+  const payload = {
+    videoPath,
+    layout: 'top-gradient',
+    rotate: 180,
+    mirror: true,
+    videoAlignX: 0,
+    sourceCrop: { x: 0, y: 0, w: 1, h: 0.75 },
+    candidate: { segments: [{ angle: { path: '/other.mp4', offset: 0 } }] },
+  };
+  expect((await ask('export-capcut', { payload, folder: 'p' })).leftOut).toEqual(['frame', 'cameras']);
+  const { clip } = JSON.parse(readFileSync(path!, 'utf8')).tracks[0].segments[0];
+  // Of 1080 × 1920 the lower 1440 lines stay, and of these the 810 columns at the right.
+  expect([clip.scale.x, clip.transform.x, clip.transform.y]).toEqual(
+    [4 / 3, -1 / 3, 1 / 3].map((each) => expect.closeTo(each, 3)),
+  );
+});
+
 const WITH_CONTENT = JSON.stringify({ ...EMPTY_SEED, tracks: [{ segments: [{}] }] });
 
 const linkInPlace = (path: string) => {

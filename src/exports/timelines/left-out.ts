@@ -6,6 +6,7 @@ type EditTarget = 'xmeml' | 'fcpxml' | 'capcut';
 /** In the order in which they are told. */
 export const LEFT_OUT_LINES = {
   frame: '세로 화면 짜임새(자르기·배경·영상 모양)',
+  cameras: '다른 카메라 — 모두 카메라 1로 넣었어요',
   title: '제목',
   layers: '요소(글·그림·스티커)',
   bgm: '배경음',
@@ -31,6 +32,7 @@ export function xmlLeftOut(payload: RenderPayload, target: EditTarget): LeftOut[
     cuts.some((cut) => typeof cut?.speed === 'number');
   const has: Record<LeftOut, unknown> = {
     frame: true,
+    cameras: cuts.some((cut) => cut?.angle),
     title: payload.title,
     layers: payload.layers?.length,
     bgm: payload.bgm,
