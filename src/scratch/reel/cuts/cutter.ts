@@ -185,15 +185,18 @@ export function createCutter({ scenes: given, plan, spares = [] }: CutInput) {
     pictureShots,
     videoShot,
 
-    /** A scene's video from its start, as if by two cameras. No part begins later than `lastStart` of the material. */
+    /**
+     * A scene's video from its start, as if by two cameras. The second goes back as far as it must to have moving
+     * material for its part: a picture that stands still for seconds looks broken.
+     */
     videoShots(
       { path = '', focus, role }: PlacedScene,
       total: number,
-      { speed = 1, lastStart = Infinity } = {},
+      { speed = 1, material = Infinity } = {},
     ): TimedShot[] {
       const lengths = total > VIDEO_SPLIT ? halvesOf(total) : [total];
       return lengths.map((seconds, k) => {
-        const start = round3(Math.min(k * lengths[0]! * speed, lastStart));
+        const start = round3(Math.max(0, Math.min(k * lengths[0]!, material / speed - seconds) * speed));
         const clip: VideoShot['clip'] = { start, length: round3(seconds * speed), focus };
         if (k > 0) clip.zoom = VIDEO_CLOSER;
         if (speed < 1) clip.speed = round3(speed);

@@ -145,7 +145,7 @@ test.each<[string, Given[], PictureFacts[], number, string]>([
   expect(told(planOf(scenes, spares).cuts[index])).toBe(shots);
 });
 
-test('a video is shown as by two cameras, slowed when short, and never read behind its end', () => {
+test('a video is shown as by two cameras, slowed when short, and shown again before it would stand still', () => {
   const clipsOf = (video: Given) =>
     planOf([video]).cuts[0]!.map((shot) => shot.kind === 'video' && shot.clip);
   expect(clipsOf(scene('own-video', 'v', 4, { focus: 0.2 }))).toEqual([
@@ -158,7 +158,8 @@ test('a video is shown as by two cameras, slowed when short, and never read behi
     zoom: 1.35,
     speed: 0.833,
   });
-  expect(clipsOf(scene('video', 'v', 8, { clipLength: 2 }))[1]).toMatchObject({ start: 1.9, speed: 0.75 });
+  expect(clipsOf(scene('video', 'v', 8, { clipLength: 5 }))[1]).toMatchObject({ start: 2, speed: 0.75 });
+  expect(clipsOf(scene('own-video', 'v', 7, { clipLength: 2.5 }))[1]).toMatchObject({ start: 0 });
 });
 
 test('screens breathe in turn, a close product shows no padding, and three role changes get a whip', () => {

@@ -85,8 +85,8 @@ function madeVideoShots(cutter: Cutter, scene: PlacedScene, { fronts }: VideoPla
   const { path = '', role, seconds } = scene;
   const front = fronts.get(scene.index);
   if (!front) {
-    const speed = clamp(videoLengthOf(scene, VIDEO_SECONDS) / seconds, SLOWEST, 1);
-    return cutter.videoShots(scene, seconds, { speed, lastStart: lastStartOf(scene, VIDEO_SECONDS) });
+    const material = videoLengthOf(scene, VIDEO_SECONDS);
+    return cutter.videoShots(scene, seconds, { speed: clamp(material / seconds, SLOWEST, 1), material });
   }
   const clip = { start: 0, length: front.seconds };
   const video = cutter.videoShot({ path, clip, role, view: 'video', seconds: front.seconds });
@@ -95,10 +95,6 @@ function madeVideoShots(cutter: Cutter, scene: PlacedScene, { fronts }: VideoPla
   const lengths = left <= DWELL ? [left] : shotLengths(left, role);
   return [video, ...cutter.pictureShots(front.companion, lengths, { role, order: againView })];
 }
-
-/** A cut that began behind the material's end would have no picture to hold. */
-const lastStartOf = (scene: PlacedScene, fallback: number) =>
-  Math.max(0, videoLengthOf(scene, fallback) - 0.1);
 
 /** Its own picture and spare photos in turn; without spares, wide and close in turn. */
 function ownAndSpares(cutter: Cutter, scene: PictureScene, lengths: readonly number[]): TimedShot[] {
@@ -164,7 +160,7 @@ export function sceneShots(cutter: Cutter, scene: PlacedScene, videos: VideoPlan
   if (special) return special;
   if (scene.kind === 'video') return madeVideoShots(cutter, scene, videos);
   if (scene.kind === 'own-video') {
-    return cutter.videoShots(scene, scene.seconds, { lastStart: lastStartOf(scene, scene.seconds) });
+    return cutter.videoShots(scene, scene.seconds, { material: videoLengthOf(scene, scene.seconds) });
   }
   if (!showsPicture(scene)) return cardShots(cutter, scene);
 
