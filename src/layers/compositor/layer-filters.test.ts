@@ -63,7 +63,11 @@ async function draw(layers: Layer[], seconds: number, source = 'color=black:'): 
     layers,
     plate: { width: SIDE, height: SIDE, frameRate: RATE },
     isAllowed: () => true,
-    videos: await prepareLayerVideos(layers, createMediaProbe(String), dir),
+    videos: await prepareLayerVideos(
+      layers,
+      { probe: createMediaProbe(String), resolveMediaBinary: String },
+      dir,
+    ),
     findBlendFile: (name) => join(dir, name),
     blendTotalSeconds: seconds,
     retimed: true,
@@ -181,6 +185,13 @@ test('a mosaic is as blurred as by as many passes as its radius, and keeps its c
   const mean = (values: number[]) => values.reduce((sum, value) => sum + value) / values.length;
   expect(furthest(film!, plain!)).toBeLessThanOrEqual(4);
   expect(Math.abs(mean(film!) - mean(sharp!))).toBeLessThan(0.5);
+});
+
+test('the film shows through a see-through video', async () => {
+  const half = "color=white:s=64x32:d=0.3,format=yuva420p,geq=lum=235:cb=128:cr=128:a='255*gt(X,31)'";
+  const webm = file('half.webm', half, '-c:v', 'libvpx', '-auto-alt-ref', '0');
+  const [frame] = await draw(layersOf({ kind: 'video', path: webm, w: 1 }), 0.1, 'color=0x004000:');
+  expect(furthest(litBox(frame!, 100), [80, 0, 160, 80])).toBeLessThanOrEqual(1);
 });
 
 test('a video from a phone stands upright in its own colours, and a thin picture is drawn', async () => {

@@ -104,13 +104,13 @@ export function imageOverlay(
 export function videoOverlay(
   layer: VideoLayer,
   plate: Plate,
-  { plain = [], turn, colours }: Partial<LayerVideo> = {},
+  { plain = [], turn, colours, copy = layer.path }: Partial<LayerVideo> = {},
 ): Overlay {
-  const { path, from, to, start = 0, fill, opacity = 1 } = layer;
+  const { from, to, start = 0, fill, opacity = 1 } = layer;
   const width = Math.max(2, 2 * Math.round((layer.w * plate.width) / 2));
   const { x, y } = cornerOf(layer, plate);
   const picture = [
-    start > 0 ? `${movie(path)}:seek_point=${secondsText(start)}` : movie(path),
+    start > 0 ? `${movie(copy)}:seek_point=${secondsText(start)}` : movie(copy),
     ...plain,
     `settb=AVTB,setpts=PTS+(${fixedText(from - start - EARLY_SECONDS, 4)})/TB`,
     // The seek has landed on an earlier picture.

@@ -34,6 +34,7 @@ interface SourceFacts {
   turn: number;
   colours: PictureColours;
   plainPicture: string[];
+  alphaDecoder: string | null;
   frameSeconds: number | null;
   pictureEnd: SourceSeconds | null;
   soundStart: SourceSeconds;
@@ -129,6 +130,10 @@ export function createMediaProbe(resolveMediaBinary: ResolveMediaBinary) {
     /** The filters that give a source whole pictures of square pixels; most need none. */
     plainPicture: async (path: unknown): Promise<string[]> => (await factsOrNull(path))?.plainPicture ?? [],
 
+    /** For a WebM with see-through parts, which ffmpeg's usual decoders show as solid; else null. */
+    alphaDecoder: async (path: unknown): Promise<string | null> =>
+      (await factsOrNull(path))?.alphaDecoder ?? null,
+
     /** When the picture ends, which may be long before the sound; null when the file doesn't tell. */
     pictureEnd: async (path: unknown): Promise<SourceSeconds | null> =>
       (await factsOrNull(path))?.pictureEnd ?? null,
@@ -183,10 +188,17 @@ function readFacts(answer: unknown): SourceFacts {
     turn: shownTurn(video),
     colours: pictureColours(video),
     plainPicture: plainPictureFilters(video),
+    alphaDecoder: alphaDecoderOf(video),
     frameSeconds: evenFrameSeconds(video),
     pictureEnd: pictureEndOf(video, fileStart),
     soundStart: Math.max(0, (finiteNumber(sound?.start_time) ?? fileStart) - fileStart),
   };
+}
+
+function alphaDecoderOf(video: Record<string, unknown> | undefined): string | null {
+  const tags = asRecord(video?.tags);
+  if ((tags?.alpha_mode ?? tags?.ALPHA_MODE) !== '1') return null;
+  return { vp8: 'libvpx', vp9: 'libvpx-vp9' }[String(video?.codec_name)] ?? null;
 }
 
 /** Matroska keeps the end of a stream in a tag, as hours, minutes and seconds. */

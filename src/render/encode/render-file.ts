@@ -199,7 +199,7 @@ export function createFileRender(services: FileRenderServices) {
       payload,
       plan,
       settings,
-      effects: { ...effects, layerVideos: await prepareLayerVideos(plan.layers, probe, tempDir) },
+      effects: { ...effects, layerVideos: await prepareLayerVideos(plan.layers, services, tempDir) },
       subtitlePath,
       warnings,
       progress,

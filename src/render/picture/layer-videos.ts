@@ -1,22 +1,47 @@
 import { join } from 'node:path';
+import { runProcess } from '#kit/process/run-process.ts';
 import type { MediaProbe } from '#media/ffmpeg/media-probe.ts';
 import { toDrawingColours } from '#media/ffmpeg/picture-colours.ts';
+import type { ResolveMediaBinary } from '#media/media-binaries.ts';
 import type { Layer } from '#shared/project/project-types.ts';
 import type { LayerVideo } from '#shared/render/render-types.ts';
+
+interface LayerVideoServices {
+  probe: Pick<MediaProbe, 'alphaDecoder' | 'plainPicture' | 'sourceColours' | 'sourceTurn'>;
+  resolveMediaBinary: ResolveMediaBinary;
+}
+
+const WITH_ALPHA = ['-an', '-fps_mode', 'passthrough', '-c:v', 'ffv1', '-pix_fmt', 'bgra'];
 
 /** What a graph has to do itself with the videos of layers, which ffmpeg would do for its inputs. By path. */
 export async function prepareLayerVideos(
   layers: readonly Layer[] | null,
-  probe: Pick<MediaProbe, 'plainPicture' | 'sourceColours' | 'sourceTurn'>,
+  { probe, resolveMediaBinary }: LayerVideoServices,
   tempDir: string,
 ): Promise<Record<string, LayerVideo>> {
-  const paths = new Set(layers?.flatMap((layer) => (layer.kind === 'video' ? [layer.path] : [])));
-  const videos = [...paths].map(async (path, index) => {
-    const colours = await toDrawingColours(probe.sourceColours(path), join(tempDir, `layer-${index}.cube`));
-    return [
-      path,
-      { plain: await probe.plainPicture(path), turn: await probe.sourceTurn(path), colours },
-    ] as const;
+  const shown = (layers ?? []).filter((layer) => layer.kind === 'video');
+
+  /**
+   * A graph can't choose its decoders. The copy is RGB, whose colours need no filter. Without the decoder there is none,
+   * and the video is drawn solid.
+   */
+  async function copyWithAlpha(path: string, copy: string): Promise<string | undefined> {
+    const decoder = await probe.alphaDecoder(path);
+    if (!decoder) return undefined;
+    const ends = shown.map((layer) => (layer.path === path ? (layer.start ?? 0) + layer.to - layer.from : 0));
+    const args = ['-v', 'error', '-nostdin', '-c:v', decoder, '-i', path, '-t', `${Math.max(...ends) + 1}`];
+    return runProcess(resolveMediaBinary('ffmpeg'), [...args, ...WITH_ALPHA, copy]).then(
+      () => copy,
+      () => undefined,
+    );
+  }
+
+  const videos = [...new Set(shown.map(({ path }) => path))].map(async (path, index) => {
+    const file = join(tempDir, `layer-${index}`);
+    const copy = await copyWithAlpha(path, `${file}.mkv`);
+    const colours = copy ? '' : await toDrawingColours(probe.sourceColours(path), `${file}.cube`);
+    const [plain, turn] = [await probe.plainPicture(path), await probe.sourceTurn(path)];
+    return [path, { plain, turn, colours, copy }] as const;
   });
   return Object.fromEntries(await Promise.all(videos));
 }

@@ -266,7 +266,7 @@ export function createFrameRenderer(services: FrameServices) {
       brandOverlay: plan.brandOverlay,
       brandCaptionFamily: plan.brandCaptionFamily,
       layers,
-      layerVideos: await prepareLayerVideos(layers, probe, tempDir),
+      layerVideos: await prepareLayerVideos(layers, services, tempDir),
     };
     const drawFrom = async (second: number) => {
       // The mask is that of the picture which this very seek finds.

@@ -310,6 +310,8 @@ export interface LayerVideo {
   turn: number;
   /** The filter that brings in its colours. */
   colours: string;
+  /** Read in its place. */
+  copy?: string;
 }
 
 /** The moment that a still shows. */
