@@ -33,7 +33,7 @@ export interface ExportRecord {
 
 /**
  * A title as a file name, without what Windows forbids. Korean text is composed, so that the name is the same on
- * every system.
+ * every system. Titles often begin with dots, and a file that does is hidden from its owner.
  */
 export function sanitizeFileName(value: unknown, max = FILE_NAME_MAX): string {
   const cleaned = String(value || FALLBACK_NAME)
@@ -41,6 +41,7 @@ export function sanitizeFileName(value: unknown, max = FILE_NAME_MAX): string {
     .normalize('NFC')
     .replace(/[\\/:*?"<>|]/g, '-')
     .replace(/\s+/g, ' ')
+    .replace(/^[. ]+/, '')
     .trim();
   return Array.from(cleaned).slice(0, max).join('') || FALLBACK_NAME;
 }
