@@ -68,6 +68,7 @@ function normalizeLine(line: PayloadCaption, position: number, cutDuration: numb
     startSeconds,
     endSeconds,
     text,
+    ...(line.hand === true && { hand: true as const }),
     ...id,
     ...(filled(line.cues) && { cues: line.cues }),
     ...(words && { words }),

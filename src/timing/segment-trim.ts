@@ -71,6 +71,8 @@ const MIN_TRIMMED_SECONDS = 1;
 interface TimedCaption {
   startSeconds: number;
   endSeconds: number;
+  /** Its times were set by the user, who may well have meant a pause. */
+  hand?: boolean;
   words?: LineWord[];
 }
 
@@ -148,6 +150,7 @@ export function getAudibleCaptions<Caption extends TimedCaption>(
 ): readonly Caption[] {
   if (!captions || captions.length === 0 || silenceMap.length === 0) return captions ?? [];
   const audible = captions.filter((caption) => {
+    if (caption.hand) return true;
     const start = cutStartSeconds + caption.startSeconds;
     const end = cutStartSeconds + caption.endSeconds;
     if (!(end > start) || !Number.isFinite(end - start)) return false;
@@ -170,7 +173,7 @@ export function easeCaptionsIntoSpeech<Caption extends TimedCaption>(
   if (captions.length === 0 || silenceMap.length === 0 || !Number.isFinite(cutStartSeconds)) return captions;
   return captions.map((caption, index) => {
     const { startSeconds, endSeconds } = caption;
-    if (!Number.isFinite(startSeconds) || !Number.isFinite(endSeconds)) return caption;
+    if (caption.hand || !Number.isFinite(startSeconds) || !Number.isFinite(endSeconds)) return caption;
     const silence = findSilenceAt(silenceMap, cutStartSeconds + startSeconds);
     if (!silence) return caption;
     const wanted = silence.endSeconds + CAPTION_SPEECH_LAG_SECONDS - cutStartSeconds;

@@ -85,6 +85,27 @@ test('moves edges into the pauses, neighbours never over the same sound', () => 
   expect(cuts[0]).toMatchObject({ originalStartSeconds: 10, originalEndSeconds: 15.4 });
 });
 
+test('brings back no words that the user cut out, and keeps the lines that they set into a pause', () => {
+  const silenceMap = [
+    { startSeconds: 9, endSeconds: 10 },
+    { startSeconds: 15, endSeconds: 20 },
+  ];
+  const byUser = { boundaryEditedByUser: true };
+  const segments = [
+    cut(10, 12, { ...byUser, captions: [line(0, 2)] }),
+    cut(13, 20, { ...byUser, captions: [line(0, 2), line(3, 4, { hand: true })] }),
+  ];
+  const cuts = cutsOf({ segments }, { mediaDurationSeconds: 60, trimMode: 'normal', silenceMap });
+  expect(ranges(cuts)).toEqual([
+    [10, 12],
+    [13, 17],
+  ]);
+  expect(ranges(cuts[1]!.captions)).toEqual([
+    [0, 2],
+    [3, 4],
+  ]);
+});
+
 test('plays one piece for each line that was kept, and nothing when none was', () => {
   const captions = [line(0, 2), line(2, 4), line(4, 6)];
   const clip = (excludedCaptionIndexes: number[]) => ({

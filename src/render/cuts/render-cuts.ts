@@ -36,6 +36,8 @@ const MIN_TRIMMED_SECONDS = 1;
 const MIN_CAPTION_SECONDS = 0.25;
 const MIN_PREVIEW_SECONDS = 0.35;
 const UNMOVED_SECONDS = 0.001;
+/** Of a cut whose edges the user chose: beyond them lies what they took out. */
+const NEVER_WIDER: ExpandLimits = { maxExpandStartSeconds: 0, maxExpandEndSeconds: 0 };
 
 export interface CutOptions {
   /** Of the source; without it cuts may end anywhere. */
@@ -60,12 +62,9 @@ export function getCandidateSegments(candidate: unknown, options: CutOptions): P
   const trimmed = cuts.map((cut, index) =>
     trimSegmentByCaptions(cut, trimMode, silenceMap, {
       maxDurationSeconds: length,
-      expandLimits: getNeighborExpandLimits(
-        cut.startSeconds,
-        cut.endSeconds,
-        cuts[index - 1],
-        cuts[index + 1],
-      ),
+      expandLimits: cut.boundaryEditedByUser
+        ? NEVER_WIDER
+        : getNeighborExpandLimits(cut.startSeconds, cut.endSeconds, cuts[index - 1], cuts[index + 1]),
     }),
   );
   // Doubles are looked for among whole cuts: pieces of one cut lie as close together as doubles do.
@@ -150,7 +149,10 @@ function readFlatClip(clip: Record<string, unknown>, sourceLength: number): Plan
   };
 }
 
-/** Moves the edges of a cut to its speech. A trim that can't be made safely leaves the cut as it was. */
+/**
+ * Moves the edges of a cut to its speech, but never into a line that the user placed. A trim that can't be made safely
+ * leaves the cut as it was.
+ */
 function trimSegmentByCaptions(
   segment: PlanSegment,
   trimMode: unknown,
@@ -159,9 +161,12 @@ function trimSegmentByCaptions(
 ): PlanSegment {
   const { startSeconds, endSeconds, durationSeconds } = segment;
   const offsets = getCaptionTrimOffsets(segment, trimMode, silenceMap, expandLimits);
-  const head = Math.max(0 - startSeconds, offsets.trimStartSeconds);
+  const placed = segment.captions.filter(({ hand }) => hand);
+  const headRoom = placed.map((caption) => caption.startSeconds);
+  const tailRoom = placed.map((caption) => durationSeconds - caption.endSeconds);
+  const head = Math.max(0 - startSeconds, Math.min(offsets.trimStartSeconds, ...headRoom));
   const sourceLength = positiveOr(maxDurationSeconds, Number.POSITIVE_INFINITY);
-  const tail = Math.max(endSeconds - sourceLength, offsets.trimEndSeconds);
+  const tail = Math.max(endSeconds - sourceLength, Math.min(offsets.trimEndSeconds, ...tailRoom));
   const moved = Math.abs(head) >= UNMOVED_SECONDS || Math.abs(tail) >= UNMOVED_SECONDS;
   if (silenceMap.length === 0 && !moved) return segment;
 

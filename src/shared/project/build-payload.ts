@@ -180,6 +180,7 @@ function payloadCaption(
     startSeconds: caption.fromSeconds,
     endSeconds: caption.toSeconds,
     ...switchedOn({
+      hand: hand !== undefined,
       hidden: caption.hidden,
       excluded: caption.excluded,
       continues: goesOn,

@@ -68,6 +68,8 @@ export interface CutCaption {
   endSeconds: SegmentSeconds;
   text: string;
   silent?: true;
+  /** Its times were set by the user. */
+  hand?: true;
   id?: string;
   cues?: StoredCue[];
   words?: LineWord[];

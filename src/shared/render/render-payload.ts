@@ -58,6 +58,8 @@ export interface PayloadCaption {
   endSeconds?: number;
   text?: string;
   id?: string;
+  /** The user set its times: silence trimming leaves it where it is. */
+  hand?: boolean;
   /** Kept for its speech, but not drawn. */
   hidden?: boolean;
   silent?: boolean;
