@@ -38,7 +38,10 @@ export function takeArrived(): void {
     if (!sent || !answer || !source) continue;
     arrived.delete(clipId);
     const fit = 'focusAsked' in answer ? answer : null;
-    const lyrics = lyricsFromAnswer({ ...clip.lyrics, lines: lyricLinesOf(clip) }, sent, answer);
+    const lines = lyricLinesOf(clip);
+    // With what was corrected in their captions meanwhile.
+    const asked = sent.map((line) => lines.find(({ id }) => id === line.id) ?? line);
+    const lyrics = lyricsFromAnswer({ ...clip.lyrics, lines }, asked, answer);
     const focus = fit?.focus ? focusCommands(clip, fit.focus.moments, source.width / source.height) : [];
     // Behind the splits, which would share a line's words out between two cuts.
     const commands: EditCommand[] = [...focus, { type: 'set-caption-lyrics', clipId, lyrics, anew: true }];
