@@ -85,8 +85,8 @@ export function compressArgs({ src, out, aspect, videoKbps, hasAudio, toFilm }: 
   const { width, height } = frameOf(aspect);
   const kbps = Math.floor(videoKbps);
   const fit = [
-    // Broadcast cameras record pixels that are wider than high.
-    'scale=iw*sar:ih',
+    // Broadcast cameras record half pictures, and pixels that are wider than high.
+    'yadif=deint=interlaced,scale=iw*sar:ih',
     `scale=${width}:${height}:force_original_aspect_ratio=decrease:force_divisible_by=2`,
     toFilm,
     `pad=${width}:${height}:(ow-iw)/2:(oh-ih)/2:color=black,setsar=1,fps=${LIBRARY_TARGET.fps}`,

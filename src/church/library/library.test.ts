@@ -194,7 +194,10 @@ describe('an upload', { timeout: 180_000 }, () => {
   test('keeps the colours and the shape of an old camera, and gives it a sound track', async () => {
     const dir = newDir();
     const [src, out, thumb] = [join(dir, 'in.mov'), join(dir, 'main.mp4'), join(dir, 'thumb.jpg')];
-    ffmpeg('-f lavfi -i color=0x20b040:s=48x36:d=0.1 -vf setsar=4/3 -timecode 01:00:00:00', src);
+    // Every second half picture is white on the right.
+    const halves = 'color=0x20b040:s=48x36:r=60:d=0.2,drawbox=24:0:24:36:white:fill:enable=mod(n\\,2)';
+    const interlaced = '-vf tinterlace=interleave_top,setsar=4/3 -flags +ilme+ildct -x264opts tff=1';
+    ffmpeg(`-f lavfi -i ${halves} ${interlaced} -timecode 01:00:00:00`, src);
     const toFilm = await asFilmColours({ matrix: null, fullRange: false, hdr: null }, '');
     await runProcess(
       'ffmpeg',
@@ -212,5 +215,8 @@ describe('an upload', { timeout: 180_000 }, () => {
       for (const [at, value] of [0x20, 0xb0, 0x40].entries())
         expect(Math.abs(corner[at]! - value)).toBeLessThan(6);
     }
+    const column = '-vf crop=2:400:1600:300 -frames:v 1 -pix_fmt gray -f rawvideo -'.split(' ');
+    const levels = ffmpeg('-i', out, ...column);
+    expect(Math.max(...levels) - Math.min(...levels)).toBeLessThan(20);
   });
 });
