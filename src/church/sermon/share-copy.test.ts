@@ -14,9 +14,10 @@ test('a share copy is made once of each film, and a failed one leaves the older 
   let hangs = false;
   const shareCopy = createShareCopy({
     resolveOutput: async (asked) => (asked === filePath ? filePath : null),
-    probeVideo: async () => ({ durationSeconds: 5, hasAudio: true }) as MediaInfo,
+    probeVideo: async () => ({ durationSeconds: 3600, hasAudio: true }) as MediaInfo,
     reveal() {},
-    async runFfmpeg(args, { signal } = {}) {
+    async runFfmpeg(args, { signal, timeoutMs = 0 } = {}) {
+      expect(timeoutMs).toBeGreaterThan(3 * 3_600_000);
       runs += 1;
       writeFileSync(args.at(-1)!, `copy ${runs}`);
       if (hangs) await new Promise((_, reject) => signal!.addEventListener('abort', reject));

@@ -10,7 +10,9 @@ import type { ChurchDeps } from '../hub/church-deps.ts';
 import type { ChurchStep } from '../hub/church-ipc.ts';
 
 const SHARE_SUFFIX = '-카톡용';
+/** The limit only ends what hangs. On an old computer a whole sermon takes longer than it lasts. */
 const SHARE_TIMEOUT_MS = 15 * 60_000;
+const TIMEOUT_MS_A_SECOND = 6000;
 const MAX_PATH = 4096;
 
 const shareOutputPath = (madePath: string) =>
@@ -35,7 +37,8 @@ export function createShareCopy(
     signal.throwIfAborted();
     const options = { level: 'small' } as const;
     const { args } = buildToolArgs({ tool: 'compress', options, input, output, durationSeconds, hasAudio });
-    await deps.runFfmpeg(args, { signal, killSignal: 'SIGKILL', timeoutMs: SHARE_TIMEOUT_MS });
+    const timeoutMs = Math.max(SHARE_TIMEOUT_MS, TIMEOUT_MS_A_SECOND * durationSeconds);
+    await deps.runFfmpeg(args, { signal, killSignal: 'SIGKILL', timeoutMs });
     if ((await fileSize(output)) === 0) throw new Error('ffmpeg wrote nothing');
   }
 
