@@ -26,15 +26,18 @@ export function xmlRunsText(xml: string, prefix: string): string {
   ]);
   const pieces: string[] = [];
   let isInRun = false;
+  // What Word writes a second time, for readers that don't know its text boxes.
+  let isSecond = false;
   scanTags(
     xml,
     (_tag, name, isEnd, isSelfClosing) => {
-      if (name === run) isInRun = !isEnd && !isSelfClosing;
+      if (name === 'mc:fallback') isSecond = !isEnd && !isSelfClosing;
+      else if (name === run) isInRun = !isEnd && !isSelfClosing;
       else if (name === paragraph && (isEnd || isSelfClosing)) pieces.push('\n');
       else if (!isEnd && marks.has(name)) pieces.push(marks.get(name)!);
     },
     (text) => {
-      if (isInRun) pieces.push(decodeEntities(text, XML_NAMED));
+      if (isInRun && !isSecond) pieces.push(decodeEntities(text, XML_NAMED));
     },
   );
   return tidyLines(pieces.join(''));

@@ -105,6 +105,14 @@ describe('word processors', () => {
     expect(await read('a.docx', docx)).toMatchObject({ text: '사과 & <배> 9,900원\n둘째 줄\n끝' });
   });
 
+  test('a text box, which Word writes a second time for old readers, is read once', async () => {
+    const box = '<w:txbxContent><w:p><w:r><w:t>상자</w:t></w:r></w:p></w:txbxContent>';
+    const either = `<mc:Choice Requires="wps">${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback>`;
+    const content = `<w:p><mc:AlternateContent>${either}</mc:AlternateContent><w:r><w:t>글</w:t></w:r></w:p>`;
+    const docx = zipOf([{ name: 'word/document.xml', content }]);
+    expect(await read('a.docx', docx)).toMatchObject({ text: '상자\n글' });
+  });
+
   test('a long one loses no line where it is read in pieces', async () => {
     const lines = Array.from({ length: 2000 }, (_, n) => `${n}번`);
     const content = lines
