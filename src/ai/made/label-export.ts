@@ -1,10 +1,10 @@
 /** Declares in a finished film's metadata that an AI made some of it. Its streams are copied, never encoded again. */
 import { randomBytes } from 'node:crypto';
-import { copyFile, mkdir, readdir, rename, rm } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import type { LabelAiExport } from '#exports/finish-film.ts';
-import { replaceThrough } from '#kit/atomic-file.ts';
 import { fileSize } from '#kit/file-facts.ts';
+import { placeFinishedFile } from '#media/place-file.ts';
 import { exportAiInfo, labelText } from '#shared/ai-label.ts';
 import { asRecord } from '#shared/record.ts';
 import type { AiMadeStore } from './made-store.ts';
@@ -32,8 +32,7 @@ async function moveOver(filePath: string, labelled: string): Promise<void> {
     await rename(labelled, filePath);
   } catch (error) {
     if (asRecord(error)?.code !== 'EXDEV') throw error;
-    const beside = join(dirname(filePath), `.${basename(filePath)}${TMP_SUFFIX}`);
-    await replaceThrough(filePath, beside, () => copyFile(labelled, beside));
+    await placeFinishedFile(labelled, filePath);
   }
 }
 

@@ -1,6 +1,14 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join, resolve } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { AiMadeRows } from '#shared/ai-kinds.ts';
 import { exportAiInfo, marksOf } from '#shared/ai-label.ts';
 import type { RenderPayload } from '#shared/render/render-payload.ts';
@@ -126,3 +134,24 @@ test('no program runs for a film without AI, and a label that fails leaves the f
   });
   expect([readFileSync(film, 'utf8'), readdirSync(temp)]).toEqual(['film', []]);
 });
+
+test.skipIf(!existsSync('/dev/shm'))(
+  'a film on another disk is labelled, too, however long its name',
+  async () => {
+    const temp = mkdtempSync('/dev/shm/ai-label-');
+    onTestFinished(() => rmSync(temp, { recursive: true }));
+    const film = join(testFolder(), `${'긴'.repeat(80)}.mp4`);
+    writeFileSync(film, 'film');
+    const label = createLabelAiExport({
+      made: { read: async () => made },
+      productName: 'P',
+      ffmpeg: async (args) => writeFileSync(args.at(-1)!, 'labelled'),
+      tmpDir: () => temp,
+      log() {},
+    });
+    expect(await label(film, { videoPath: '/sticker' } as RenderPayload, null)).toMatchObject({
+      status: 'added',
+    });
+    expect([readFileSync(film, 'utf8'), readdirSync(dirname(film)).length]).toEqual(['labelled', 1]);
+  },
+);
