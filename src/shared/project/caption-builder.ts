@@ -52,17 +52,23 @@ export function captionsUpToEnd(
   transcript: Transcript | undefined,
   cut: CaptionedCut,
   earlier: readonly Caption[],
+  options?: LineOptions,
 ): Caption[] {
   const length = cut.sourceEnd - cut.sourceStart;
   const changed = earlier.findIndex((line) => line.toSeconds >= length);
   const kept = changed < 0 ? earlier.length : changed;
   const last = earlier[kept - 1];
   if (!last || !hasWords(last) || earlier.some((line) => line.hand))
-    return buildCaptions(transcript, cut, earlier);
-  const rest = buildCaptions(transcript, cut, earlier.slice(kept), last.wordEnd + 1);
+    return buildCaptions(transcript, cut, earlier, options);
+  const rest = buildCaptions(transcript, cut, earlier.slice(kept), options, last.wordEnd + 1);
   return kept === earlier.length && rest.length === 0
     ? (earlier as Caption[])
     : [...earlier.slice(0, kept), ...rest];
+}
+
+export interface LineOptions {
+  /** The cut is a part of one that was split, and the other part has the rest of its words. */
+  isPart?: boolean;
 }
 
 /** The lines of a cut, from the transcript and from the lines it had before. */
@@ -70,12 +76,13 @@ export function buildCaptions(
   transcript: Transcript | undefined,
   cut: CaptionedCut,
   earlier: readonly Caption[] = [],
+  { isPart = false }: LineOptions = {},
   firstWord = 0,
 ): Caption[] {
   const heard = transcript && wordsBetween(transcript.words, cut.sourceStart, cut.sourceEnd);
   const range = { from: Math.max(heard?.from ?? 0, firstWord), to: heard?.to ?? -1 };
   const placedByHand = earlier.filter((caption) => caption.hand);
-  const spoken = spokenLines(earlier, range);
+  const spoken = spokenLines(earlier, range, isPart);
   const linesBeside = (byHand: readonly Caption[]) =>
     transcript && range.from <= range.to ? wordLines(transcript, cut, range, spoken, byHand) : [];
   let lines = linesBeside(placedByHand);
@@ -100,10 +107,12 @@ interface SpokenLines {
   byFirstWord: Map<number, WordCaption>;
   hidden: WordCaption[];
   excluded: WordCaption[];
+  /** Those whose texts are divided among the parts of a cut. */
+  divided: WordCaption[];
 }
 
 /** Those with words in a range: a part of a long cut takes over only its own. */
-function spokenLines(captions: readonly Caption[], { from, to }: WordRange): SpokenLines {
+function spokenLines(captions: readonly Caption[], { from, to }: WordRange, isPart: boolean): SpokenLines {
   const lines = captions.filter(
     (caption): caption is WordCaption =>
       hasWords(caption) && !caption.hand && caption.wordEnd >= from && caption.wordStart <= to,
@@ -112,7 +121,17 @@ function spokenLines(captions: readonly Caption[], { from, to }: WordRange): Spo
     byFirstWord: new Map(lines.map((line) => [line.wordStart, line])),
     hidden: lines.filter((line) => line.hidden),
     excluded: lines.filter((line) => line.excluded),
+    divided: isPart ? lines.filter((line) => line.editedByUser) : [],
   };
+}
+
+/** The share that some words have of what the user wrote for a line; null where it is too short to be divided. */
+function shareOfText({ text, wordStart, wordEnd }: WordCaption, { from, to }: WordRange): string | null {
+  const own = text.split(/\s+/).filter(Boolean);
+  const placeOf = (word: number) => Math.round((own.length * (word - wordStart)) / (wordEnd + 1 - wordStart));
+  const [first, next] = [placeOf(from), placeOf(to + 1)];
+  const isForAll = first < next && (first > 0 || from === wordStart) && (next < own.length || to === wordEnd);
+  return isForAll ? own.slice(first, next).join(' ') : null;
 }
 
 function wordLines(
@@ -175,7 +194,9 @@ function wordLine(
   // Other words than before: the line is hidden or cut out only when all of them were.
   if (rangesWithout(range, earlier.hidden).length === 0) line.hidden = true;
   if (rangesWithout(range, earlier.excluded).length === 0) line.excluded = true;
-  return line;
+  const whole = earlier.divided.find((own) => own.wordStart <= range.from && range.to <= own.wordEnd);
+  const text = whole && shareOfText(whole, range);
+  return text && text !== line.text ? { ...line, text, editedByUser: true } : line;
 }
 
 /** The line as the user left it; the very record when nothing about it changed. */
@@ -187,6 +208,7 @@ function carried(line: Caption, before: Caption): Caption {
   const stays = fromSeconds === before.fromSeconds && toSeconds === before.toSeconds;
   if (stays && captionId === before.captionId && text === before.text) return before;
   const kept: Caption = { ...before, captionId, fromSeconds, toSeconds, text };
+  if (text !== before.text) delete kept.translation;
   if (!before.cues) return kept;
   if (text === before.text) kept.cues = stretchedCues(before.cues, before, line);
   else delete kept.cues;

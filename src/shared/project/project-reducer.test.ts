@@ -233,3 +233,43 @@ test('a command without its fields, or about something that is not there, change
   expect(applyCommand(project, null as never)).toBe(project);
   expect(applyCommand(project, { type: 'constructor' } as never)).toBe(project);
 });
+
+test('a split and a cut pause divide what the user wrote for a line; with a word goes the text of all', () => {
+  const textsAfter = (text: string, from: number, to: number) => {
+    const own = { type: 'edit-caption-text', clipId: 'clip', captionId: 'a-w0', text } as const;
+    const cut: EditCommand =
+      from === to
+        ? { type: 'split-segment', ...at, atSourceSeconds: from, newSegmentId: 'tail' }
+        : {
+            type: 'delete-word-range',
+            ...at,
+            fromSourceSeconds: from,
+            toSourceSeconds: to,
+            newSegmentId: 'tail',
+          };
+    const [head, tail] = clipOf(edited(project, own, cut)).segments;
+    return [lines(head)?.at(-1), lines(tail)?.[0]];
+  };
+  const own = '오늘 저는 먼 바다에 갔습니다';
+  expect(textsAfter(own, 1, 1)).toEqual(['오늘 저는', '먼 바다에 갔습니다']);
+  expect(textsAfter(own, 1.5, 2)).toEqual(['오늘 저는 먼', '바다에 갔습니다']);
+  expect(textsAfter(own, 1, 2)).toEqual(['오늘은', '왔어요']);
+  expect(textsAfter('바다!', 1, 1)).toEqual(['오늘은', '바다에 왔어요']);
+});
+
+test('a translation goes with the text that it translated', () => {
+  const entries = ['a-w0', 'a-w3'].map((captionId) => ({ captionId, language: 'en', text: 'Sea' }));
+  const translated = applyCommand(project, { type: 'set-caption-translations', clipId: 'clip', entries });
+  const translationsAfter = (command: EditCommand) =>
+    clipOf(applyCommand(translated, command)).segments[0]!.captions.map(
+      ({ translation }) => translation?.text,
+    );
+  const typed = {
+    type: 'edit-caption-text',
+    clipId: 'clip',
+    captionId: 'a-w0',
+    text: '산에 왔어요',
+  } as const;
+  expect(translationsAfter(typed)).toEqual([undefined, 'Sea']);
+  expect(translationsAfter({ type: 'set-word-text', index: 1, text: '산에' })).toEqual([undefined, 'Sea']);
+});

@@ -1,5 +1,5 @@
 import type { SourceSeconds } from '../clocks.ts';
-import { buildCaptions, captionsUpToEnd } from './caption-builder.ts';
+import { buildCaptions, captionsUpToEnd, type LineOptions } from './caption-builder.ts';
 import { cutSegmentTracks } from './face-rows.ts';
 import { cutKept, roundSeconds, type Segment, type Transcript } from './project-types.ts';
 
@@ -19,7 +19,7 @@ export function buildSegment(
   transcript: Transcript | undefined,
   wanted: WantedCut,
   earlier?: Segment,
-  { sameWords = false } = {},
+  { sameWords = false, ...lines }: LineOptions & { sameWords?: boolean } = {},
 ): Segment {
   const cut = {
     ...wanted,
@@ -32,7 +32,7 @@ export function buildSegment(
     earlier.id === cut.id &&
     earlier.sourceStart === cut.sourceStart &&
     earlier.sourceEnd >= cut.sourceEnd;
-  const captions = (isHead ? captionsUpToEnd : buildCaptions)(transcript, cut, earlier.captions);
+  const captions = (isHead ? captionsUpToEnd : buildCaptions)(transcript, cut, earlier.captions, lines);
   const { coldOpen, teaser, transitionIn, transitionLength, transitionSound, ...look } = earlier;
   const own = earlier.id === cut.id ? earlier : look;
   return { ...own, ...cutSegmentTracks(earlier, cut.sourceStart, cut.sourceEnd), ...cut, captions };

@@ -56,8 +56,12 @@ export function captionWithWord(
   );
   if (!hasWords(caption) || index < caption.wordStart || index > caption.wordEnd) return caption;
   const range = { from: caption.wordStart, to: caption.wordEnd };
-  if (caption.text !== textOfWords(before.words, range)) return fixed;
-  return { ...fixed, text: textOfWords(after.words, range) };
+  const followsWords = caption.text === textOfWords(before.words, range);
+  const text = followsWords ? textOfWords(after.words, range) : fixed.text;
+  if (text === caption.text) return fixed;
+  // It says what the line said before.
+  const { translation, ...rest } = fixed;
+  return { ...rest, text };
 }
 
 /** The transcript with another text for one word; the very same one when nothing changes. */

@@ -42,11 +42,11 @@ export const captionReducers: Reducers<CaptionCommand> = {
       return { ...segment, captions: inOrder([...segment.captions, caption]) };
     }),
 
-  /** Pieces hold the old text, so they go. An empty line is hidden, never stored. */
+  /** Pieces and translation are of the old text, so they go. An empty line is hidden, never stored. */
   'edit-caption-text': (project, { text, ...at }) =>
     changeCaption(project, at, (caption) => {
       if (!tidy(text) || tidy(text) === caption.text) return null;
-      const { cues, ...rest } = caption;
+      const { cues, translation, ...rest } = caption;
       return { ...rest, text: tidy(text), editedByUser: true };
     }),
 

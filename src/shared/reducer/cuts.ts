@@ -1,4 +1,5 @@
 import { clamp } from '../numbers.ts';
+import { wordsBetween } from '../project/caption-builder.ts';
 import { cutLength, joinedLength } from '../project/cut-times.ts';
 import type { CommandType, Patch } from '../project/edit-commands.ts';
 import { cleanTrackGaps, cleanTrackRows, cutSegmentTracks, type SourceRange } from '../project/face-rows.ts';
@@ -51,8 +52,13 @@ function setInEach<Value>(
   }));
 }
 
-const rebuilt = (project: Project, wanted: WantedCut, earlier: Segment) =>
-  buildSegment(project.transcript, wanted, earlier, { sameWords: true });
+const rebuilt = (project: Project, wanted: WantedCut, earlier: Segment, isPart = false) =>
+  buildSegment(project.transcript, wanted, earlier, { sameWords: true, isPart });
+
+function countWords({ transcript }: Project, [start, end]: SourceRange): number {
+  const heard = transcript && wordsBetween(transcript.words, start, end);
+  return heard ? heard.to - heard.from + 1 : 0;
+}
 
 function isFree(clip: Clip, segmentId: unknown): segmentId is string {
   return text(1)(segmentId) !== null && clip.segments.every((segment) => segment.id !== segmentId);
@@ -78,7 +84,7 @@ export const cutReducers: Reducers<CutCommand> = {
       if (!whole || !isFree(clip, newSegmentId)) return null;
       if (!cutKept(whole.sourceStart, at) || !cutKept(at, whole.sourceEnd)) return null;
       const part = (id: string, sourceStart: number, sourceEnd: number) =>
-        rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole);
+        rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole, true);
       const parts = splitLyricWithCut(
         clip,
         whole,
@@ -120,8 +126,11 @@ export const cutReducers: Reducers<CutCommand> = {
       if (!whole || !(from < to) || from < whole.sourceStart || to > whole.sourceEnd) return null;
       const { head, tail } = partsAround(whole, from, to);
       if (head && tail && !isFree(clip, newSegmentId)) return null;
+      const left = [head, tail].reduce((sum, range) => sum + (range ? countWords(project, range) : 0), 0);
+      // With a pause no word goes.
+      const isPart = left === countWords(project, [whole.sourceStart, whole.sourceEnd]);
       const part = (id: string, [sourceStart, sourceEnd]: SourceRange) =>
-        rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole);
+        rebuilt(project, { id, sourceStart, sourceEnd, boundaryEditedByUser: true }, whole, isPart);
       const parts = [
         ...(head ? [part(whole.id, head)] : []),
         ...(tail ? [part(head ? newSegmentId : whole.id, tail)] : []),
