@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { EDIT_NOTICES } from '#editing/ko-editing.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { edited, sampleProject } from '#shared/testing/sample-project.ts';
 import { createEditor } from './editor-store.ts';
@@ -47,6 +48,20 @@ test('a fact holds however far one goes back, and is no step itself', () => {
   editor.undo();
   expect(editor.get().clip).toMatchObject({ title: '바다', exportedAt: '2026-01-02T00:00:00.000Z' });
   expect(editor.get().history.past).toEqual([]);
+});
+
+test('what an edit took from a line of the user is told beside what it did', () => {
+  const editor = createEditor();
+  const own = { type: 'edit-caption-text', clipId: 'clip', captionId: 'a-w0', text: '바다!' } as const;
+  editor.open(edited(sampleProject, own));
+  editor.dispatch({ ...split, atSourceSeconds: 1 } as EditCommand);
+  editor.say('나눴어요', { undo: true });
+  expect(editor.get().notice).toMatchObject({
+    text: `나눴어요. ${EDIT_NOTICES.reverted(1)}`,
+    undoes: editor.get().project,
+  });
+  editor.say('잠겨 있어요');
+  expect(editor.get().notice?.text).toBe('잠겨 있어요');
 });
 
 test('the playhead stays on its moment while cuts change around it', () => {

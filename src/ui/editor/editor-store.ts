@@ -1,6 +1,7 @@
 // The open project with its history, the open clip and what is picked in it. One project is open at a time, so the
 // page has one `editor`. Components read it with `useEditor` and `useClip`; handlers call it straight.
 
+import { followCuts } from '#editing/layers/follow-cuts.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { applyCommand } from '#shared/project/project-reducer.ts';
 import { type Clip, emptyProject, newId, type Project } from '#shared/project/project-types.ts';
@@ -34,6 +35,8 @@ interface Notice {
   tone?: 'fail';
   /** The project as the action left it; undo is offered as long as it is still so. */
   undoes?: Project;
+  /** What the edit took from lines that somebody had set by hand. */
+  loss?: string;
   /** What the user may want to do next. */
   action?: { label: string; onClick(): void };
 }
@@ -50,8 +53,8 @@ export interface EditorState extends Picked {
   notice: Notice | null;
 }
 
-/** Answers what an edit must change besides. */
-export type EditRule = (before: Project, after: Project) => readonly EditCommand[];
+/** Answers what an edit must change besides. `start`: the project before the whole step, of which a drag has many edits. */
+export type EditRule = (before: Project, after: Project, start: Project) => readonly EditCommand[];
 
 export interface Editor extends Readable<EditorState> {
   open(project: Project, clipId?: string | null): void;
@@ -141,13 +144,18 @@ export function createEditor(now: () => number = Date.now): Editor {
     const at = now();
     const edited = commands.reduce((state, command) => pushHistory(state, command, key, at, options), before);
     if (edited === before) return false;
-    const followed = [...rules].flatMap((rule) => rule(before.present, edited.present));
-    const history = { ...edited, present: followed.reduce(applyCommand, edited.present) };
+    let { present } = edited;
+    for (const rule of rules)
+      present = rule(before.present, present, edited.past.at(-1)!).reduce(applyCommand, present);
+    const history = { ...edited, present };
     steps.set(history.present, { label: historyLabel(commands[0]!), at, key });
     show(history, clip?.id);
     // Counted from before the whole step, so that a drag tells at its end what it took in all.
     const told = editNoticeFor(history.past.at(-1)!, history.present);
-    if (told) store.set({ notice: { text: told.text, ...(told.undo && { undoes: history.present }) } });
+    if (told) {
+      const { text } = told;
+      store.set({ notice: { text, loss: text, ...(told.undo && { undoes: history.present }) } });
+    }
     return true;
   };
   /** The same history with these commands applied to its present. */
@@ -229,12 +237,15 @@ export function createEditor(now: () => number = Date.now): Editor {
     openTab: (id) => store.set({ tab: tabFor(id)?.id ?? store.get().tab }),
     lock: (locks) => store.set(locks),
     say(text, { undo: offersUndo, tone, action } = {}) {
+      const { notice: before, project } = store.get();
+      const loss = offersUndo && before?.undoes === project && before.loss;
       store.set({
         notice: {
-          text,
+          text: loss ? `${text}. ${loss}` : text,
+          ...(loss && { loss }),
           ...(tone && { tone }),
           ...(action && { action }),
-          ...(offersUndo && { undoes: store.get().project }),
+          ...(offersUndo && { undoes: project }),
         },
       });
     },
@@ -244,6 +255,7 @@ export function createEditor(now: () => number = Date.now): Editor {
 }
 
 export const editor = createEditor();
+editor.follow(followCuts);
 
 export function useEditor<Part>(select: (state: EditorState) => Part): Part {
   return useStore(editor, select);

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { edited, sampleProject } from '#shared/testing/sample-project.ts';
+import { createEditor } from '#ui/editor/editor-store.ts';
+import { followCuts } from './follow-cuts.ts';
+
+const clipId = 'clip';
+/** Of the clip, of both its cuts and of a moment in the second one. */
+const SPANS = { whole: [0, 10], a: [0, 5], b: [5, 10], one: [6, 8] } as const;
+const hook: EditCommand[] = [
+  { type: 'add-segment', clipId, segmentId: 'hook', sourceStart: 6, sourceEnd: 8, like: 'b' },
+  { type: 'set-cold-open', clipId, segmentId: 'hook', teaser: true },
+];
+const cut = (fromSourceSeconds: number, toSourceSeconds: number, segmentId = 'a'): EditCommand => ({
+  type: 'delete-word-range',
+  clipId,
+  segmentId,
+  fromSourceSeconds,
+  toSourceSeconds,
+  newSegmentId: `${segmentId}2`,
+});
+const trim = (sourceStart: number, sourceEnd: number, segmentId = 'a'): EditCommand => ({
+  type: 'trim-segment',
+  clipId,
+  segmentId,
+  sourceStart,
+  sourceEnd,
+});
+
+function open() {
+  const editor = createEditor(() => 0);
+  editor.follow(followCuts);
+  editor.open(
+    edited(
+      sampleProject,
+      ...Object.entries(SPANS).map(([id, [from, to]]): EditCommand => {
+        return { type: 'add-layer', clipId, layer: { id, kind: 'text', text: id, from, to, x: 0, y: 0 } };
+      }),
+      { type: 'set-design', clipId, design: { narration: { path: '/n.mp3', from: 6, volume: 1 } } },
+    ),
+  );
+  const spans = () => {
+    const { layers = [], narration } = editor.get().clip!.design;
+    return {
+      ...Object.fromEntries(layers.map(({ id, from, to }) => [id, [from, to]])),
+      voice: narration?.from,
+    };
+  };
+  return { editor, spans };
+}
+
+test.each<[string, EditCommand[], object]>([
+  ['a pause goes', [cut(2, 3)], { whole: [0, 9], a: [0, 4], b: [4, 9], one: [5, 7], voice: 5 }],
+  ['the start goes', [trim(2, 5)], { whole: [0, 8], a: [0, 3], b: [3, 8], one: [4, 6], voice: 4 }],
+  ['the end goes', [trim(5, 7, 'b')], { whole: [0, 7], a: [0, 5], b: [5, 10], one: [6, 8], voice: 6 }],
+  ['a scene goes from the end', [trim(5, 5.5, 'b')], { whole: [0, 5.5], one: [6, 8], voice: 6 }],
+  ['a cut gets longer', [trim(5, 12, 'b')], { whole: [0, 12], a: [0, 5], b: [5, 12], one: [6, 8], voice: 6 }],
+  ['a cut goes', [{ type: 'remove-segment', clipId, segmentId: 'a' }], { b: [0, 5], one: [1, 3], voice: 1 }],
+  [
+    'a cut moves',
+    [{ type: 'move-segment', clipId, segmentId: 'b', toIndex: 0 }],
+    { whole: [0, 10], a: [5, 10], b: [0, 5], one: [1, 3], voice: 1 },
+  ],
+  [
+    'a cut plays faster',
+    [{ type: 'set-segment-speed', clipId, segmentId: 'a', speed: 2 }],
+    { whole: [0, 7.5], a: [0, 2.5], b: [2.5, 7.5], one: [3.5, 5.5], voice: 3.5 },
+  ],
+  ['a hook comes', hook, { whole: [0, 12], a: [2, 7], b: [7, 12], one: [8, 10], voice: 8 }],
+])('elements and narration stay on their scenes when %s', (_, commands, after) => {
+  const { editor, spans } = open();
+  editor.dispatchAll(commands);
+  expect(spans()).toMatchObject(after);
+  editor.undo();
+  expect(spans()).toEqual({ ...SPANS, voice: 6 });
+});
+
+test('a hook that is taken out again and a drag that comes back leave them where they were', () => {
+  const { editor, spans } = open();
+  editor.dispatchAll(hook);
+  editor.dispatch({ type: 'remove-segment', clipId, segmentId: 'hook' });
+  expect(spans()).toEqual({ ...SPANS, voice: 6 });
+  for (const end of [6, 9, 10]) editor.dispatchCoalesced(trim(5, end, 'b'), 'drag', { goesOn: end > 6 });
+  expect(spans()).toEqual({ ...SPANS, voice: 6 });
+});
