@@ -8,6 +8,12 @@ import { same } from '#shared/project/fields.ts';
 import { handSpan } from '#shared/project/hand-captions.ts';
 import type { Caption, Clip, Project, Transcript } from '#shared/project/project-types.ts';
 import { wordPlaces } from '#shared/project/word-fixes.ts';
+import { momentAt, secondsOf } from './playhead.ts';
+
+/** A moment that is surely in a cut, and not at the end of the one before it. */
+const INSIDE_SECONDS = 0.05;
+/** From here on one sees that lips and voice don't belong together. */
+const OFF_SECONDS = 0.1;
 
 type WordLine = Caption & { wordStart: number; wordEnd: number };
 
@@ -59,6 +65,28 @@ function isAlignment(before: Transcript | undefined, after: Transcript | undefin
 /** Run after every change of the open project. `quiet`: the change says itself what it did. */
 export function editNoticeFor(before: Project, after: Project, quiet = false): EditNotice | null {
   if (quiet || before === after || before.id !== after.id) return null;
+  const revoiced = after.clips.filter((clip) =>
+    leavesVoiceBehind(
+      before.clips.find(({ id }) => id === clip.id),
+      clip,
+    ),
+  );
+  return lineNotice(before, after) ?? editNotice('voiceOff', revoiced.length, true);
+}
+
+/** Another voice that took the place of the speech doesn't go with the cuts. */
+function leavesVoiceBehind(was: Clip | undefined, clip: Clip): boolean {
+  const { narration, sourceVolume } = clip.design;
+  const isRevoiced = narration && !narration.lines && sourceVolume === 0;
+  if (!isRevoiced || was?.design.narration !== narration || was.segments === clip.segments) return false;
+  return clip.segments.some(({ id, sourceStart }) => {
+    const seconds = secondsOf(clip, { sourceSeconds: sourceStart, segmentId: id }) + INSIDE_SECONDS;
+    const [before, now] = [was, clip].map((each) => momentAt(each, seconds).sourceSeconds);
+    return Math.abs(before! - now!) > OFF_SECONDS;
+  });
+}
+
+function lineNotice(before: Project, after: Project): EditNotice | null {
   const changes = changesBetween(before, after);
   if (changes.length === 0) return null;
   const isSameScript = before.transcript === after.transcript;
