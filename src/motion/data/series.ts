@@ -55,8 +55,19 @@ export const percentOf = (k: MotionKit, text: string, fallback: number) =>
 
 export const tenth = (percent: number) => `10명 중 ${Math.round(percent / 10)}명 꼴`;
 
-/** The pieces of a line with several numbers: a comma separates them as a blank does. */
-export const piecesOf = (line: string) => line.split(/[\s,]+/).filter(Boolean);
+const GROUPED = /^-?\d{1,3}(,\d{3})+(?!\d)/;
+
+/**
+ * The pieces of a line with several numbers. A comma separates them as a blank does, but where blanks do so already, it
+ * may stand in a number like 1,200.
+ */
+export function piecesOf(line: string): string[] {
+  const pieces = line.split(/\s+/);
+  const isSpaced = pieces.filter((piece) => numberOf(piece.replaceAll(',', '')) !== null).length > 1;
+  return pieces
+    .flatMap((piece) => (isSpaced && GROUPED.test(piece) ? piece.replaceAll(',', '') : piece.split(',')))
+    .filter(Boolean);
+}
 
 /** Null unless the whole piece is a number. A unit alone, as in 1회, makes a label of it. */
 export function numberOf(piece = ''): number | null {
