@@ -20,7 +20,7 @@ import { timeOfShare } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import { count, dot, fading, panel, panelWidth, put, say, TITLE, track } from './panel.ts';
 import { grow, hiddenUntil, popIn } from './pieces.ts';
-import { labelsOf, linesOr, percentOf, textsOf } from './series.ts';
+import { labelsOf, linesOr, percentOf, textsOf, wholeAndPart } from './series.ts';
 import { fitAll, numberFit, numberWidth, optionalFit, TRACKED } from './sizes.ts';
 
 export function waffle(k: MotionKit): void {
@@ -66,9 +66,9 @@ function figure(k: MotionKit, s: number): string {
 export function people(k: MotionKit): void {
   const { U } = k;
   const [headline, subtitle] = [k.line(0, SAMPLES.people), k.line(1)];
-  const [first = 10, second = 7] = headline.match(/\d+/g)?.map(Number) ?? [];
-  const total = clamp(first, 1, 10);
-  const lit = Math.min(second, total);
+  const [whole = 10, part = 7] = wholeAndPart(headline) ?? headline.match(/\d+/g)?.map(Number) ?? [];
+  const total = clamp(whole, 1, 10);
+  const lit = Math.min(whole > 10 ? Math.round((10 * part) / whole) : part, total);
   const size = panelWidth(k);
   const s = Math.min(92 * U, size.inner / total);
   const tp = infoFit(k, headline, 76, size.inner, TRACKED);

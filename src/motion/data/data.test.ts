@@ -82,6 +82,9 @@ describe('lines are read as', () => {
     ['funnel', ['가 0', '나 200', '다 50'], '가|0|나|200|다|50|25%'],
     ['pie', ['가 0', '나 0'], '가|0%|나|0%|0%|가'],
     ['donut', ['숫자 없음'], '73%|10명 중 7명 꼴'],
+    ['donut', ['1,000명 중 250명'], '25%|10명 중 3명 꼴'],
+    ['donut', ['7/10'], '70%|10명 중 7명 꼴'],
+    ['donut', ['0명 중 0명'], '0%|10명 중 0명 꼴'],
     ['half-donut', ['150%'], '100%|0|100'],
     ['rings', ['목표', '운동 150점'], '목표|운동|150%'],
     ['kpi-row', ['12만'], '1|12만'],
@@ -94,6 +97,15 @@ describe('lines are read as', () => {
   ])('%s %j', (template, lines, texts) => {
     expect(shown(template, lines)).toBe(texts);
   });
+});
+
+test.each([
+  ['5명 중 2명', 2],
+  ['100명 중 30명', 3],
+  ['30%', 3],
+])('of the people for %s, %i are lit', (headline, lit) => {
+  const { events } = motionOf('people', [headline]);
+  expect(events.filter((line) => line.includes('\\fscx112'))).toHaveLength(lit);
 });
 
 test('a still price neither counts nor gets a discount', () => {
