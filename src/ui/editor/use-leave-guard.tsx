@@ -1,8 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { CloseAnswers } from '#platform/types.ts';
-import { Button } from '#ui/kit/button.tsx';
 import { reasonText } from '#ui/kit/ko-reasons.ts';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { RiskDialog } from '#ui/kit/popup.tsx';
 import { guardLeaving } from '#ui/places/place.ts';
 import { SAVE_TEXTS } from './ko-editor.ts';
 import type { ProjectSaver } from './project-saver.ts';
@@ -51,21 +50,14 @@ export function useLeaveGuard(saver: ProjectSaver) {
   const { failure } = saver.get();
   return (
     asked && (
-      <Dialog
+      <RiskDialog
         title={SAVE_TEXTS.leaveTitle}
+        text={failure ? `${SAVE_TEXTS.leaveText} ${reasonText(failure)}` : SAVE_TEXTS.leaveText}
+        safe={SAVE_TEXTS.stay}
+        risk={SAVE_TEXTS.leave}
+        onRisk={asked.way}
         onClose={stay}
-        actions={
-          <>
-            <Button onClick={stay}>{SAVE_TEXTS.stay}</Button>
-            <Button kind="danger" onClick={asked.way}>
-              {SAVE_TEXTS.leave}
-            </Button>
-          </>
-        }
-      >
-        <p>{SAVE_TEXTS.leaveText}</p>
-        {failure && <p>{reasonText(failure)}</p>}
-      </Dialog>
+      />
     )
   );
 }

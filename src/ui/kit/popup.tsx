@@ -185,6 +185,38 @@ export function Dialog({
   );
 }
 
+interface RiskDialogProps {
+  title: string;
+  text: string;
+  /** What to press to lose nothing, and what happens then, unless it is to close the question. */
+  safe: string;
+  onSafe?: () => void;
+  risk: string;
+  onRisk: () => void;
+  onClose: () => void;
+}
+
+/** Asks before something that can't be taken back. */
+export function RiskDialog({ title, text, safe, onSafe, risk, onRisk, onClose }: RiskDialogProps) {
+  return (
+    <Dialog
+      title={title}
+      role="alertdialog"
+      onClose={onClose}
+      actions={
+        <>
+          <Button onClick={onSafe ?? onClose}>{safe}</Button>
+          <Button kind="danger" onClick={onRisk}>
+            {risk}
+          </Button>
+        </>
+      }
+    >
+      <p>{text}</p>
+    </Dialog>
+  );
+}
+
 export interface ToastProps {
   text: string;
   tone?: 'fail';

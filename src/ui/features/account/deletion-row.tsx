@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { refreshAuth, takeAuth } from '#ui/features/sign-in/auth-store.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { type Outcome, SettingRow, useAnswer } from '#ui/kit/form.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { RiskDialog } from '#ui/kit/popup.tsx';
 import { deletionLine } from './account-lines.ts';
 import { DELETION } from './ko-account.ts';
 
@@ -24,27 +24,20 @@ export function DeletionRow({ onEnd }: { onEnd: (outcome: Outcome) => void }) {
     if ('state' in answer) takeAuth(answer.state);
     else void refreshAuth();
   };
-  const cancel = () => setStep(null);
   return (
     <SettingRow name={DELETION.name} note={DELETION.note}>
       <Button busy={step === 'deleting'} onClick={() => setStep('asking')}>
         {DELETION.name}
       </Button>
       {step === 'asking' && (
-        <Dialog
+        <RiskDialog
           title={DELETION.title}
-          onClose={cancel}
-          actions={
-            <>
-              <Button onClick={cancel}>{DELETION.keep}</Button>
-              <Button kind="danger" onClick={remove}>
-                {DELETION.confirm}
-              </Button>
-            </>
-          }
-        >
-          <p>{DELETION.text}</p>
-        </Dialog>
+          text={DELETION.text}
+          safe={DELETION.keep}
+          risk={DELETION.confirm}
+          onRisk={remove}
+          onClose={() => setStep(null)}
+        />
       )}
     </SettingRow>
   );

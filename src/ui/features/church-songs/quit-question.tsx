@@ -1,6 +1,5 @@
 import { useHeldClosing } from '#ui/editor/use-leave-guard.tsx';
-import { Button } from '#ui/kit/button.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { RiskDialog } from '#ui/kit/popup.tsx';
 import { go } from '#ui/places/place.ts';
 import { QUIT } from './ko-songs.ts';
 
@@ -16,20 +15,14 @@ export function QuitQuestion() {
     go({ screen: 'church-songs' });
   };
   return (
-    <Dialog
+    <RiskDialog
       title={QUIT.title}
-      role="alertdialog"
+      text={QUIT.text}
+      safe={QUIT.toSong}
+      onSafe={toSong}
+      risk={QUIT.quit}
+      onRisk={asked.way}
       onClose={stay}
-      actions={
-        <>
-          <Button onClick={toSong}>{QUIT.toSong}</Button>
-          <Button kind="danger" onClick={asked.way}>
-            {QUIT.quit}
-          </Button>
-        </>
-      }
-    >
-      <p>{QUIT.text}</p>
-    </Dialog>
+    />
   );
 }

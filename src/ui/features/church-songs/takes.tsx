@@ -3,7 +3,7 @@ import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { answered, church } from '#ui/features/church-thumbs/core-calls.ts';
 import { Button } from '#ui/kit/button.tsx';
 import { OutcomeLine } from '#ui/kit/form.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { RiskDialog } from '#ui/kit/popup.tsx';
 import { SONGS, TAKES } from './ko-songs.ts';
 import { dropSong, type HeardSong, keepVersion } from './song-store.ts';
 import styles from './songs.module.css';
@@ -54,21 +54,14 @@ export function Takes({ heard, isBusy }: { heard: HeardSong; isBusy: boolean }) 
         </Button>
       </div>
       {isAsking && (
-        <Dialog
+        <RiskDialog
           title={TAKES.dropAsk}
-          role="alertdialog"
+          text={TAKES.dropHint}
+          safe={TAKES.cancel}
+          risk={TAKES.dropYes}
+          onRisk={drop}
           onClose={() => setAsking(false)}
-          actions={
-            <>
-              <Button onClick={() => setAsking(false)}>{TAKES.cancel}</Button>
-              <Button kind="danger" onClick={drop}>
-                {TAKES.dropYes}
-              </Button>
-            </>
-          }
-        >
-          <p>{TAKES.dropHint}</p>
-        </Dialog>
+        />
       )}
     </Step>
   );

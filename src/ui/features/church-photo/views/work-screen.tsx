@@ -10,7 +10,7 @@ import frame from '#ui/features/church-thumbs/editor/editor.module.css';
 import { Button, IconButton } from '#ui/kit/button.tsx';
 import { classes } from '#ui/kit/classes.ts';
 import { Tabs } from '#ui/kit/panel.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { Dialog, RiskDialog } from '#ui/kit/popup.tsx';
 import { isPopupOpen } from '#ui/kit/popup-keys.ts';
 import { useStore } from '#ui/kit/store.ts';
 import { useFileDrop } from '#ui/kit/use-file-drop.ts';
@@ -57,22 +57,14 @@ function Dialogs({ work }: { work: Work }) {
   const { asked, stay } = useHeldWay(useCallback(() => work.store.get().isSaved, [work]));
   if (asked)
     return (
-      <Dialog
-        key="leave"
+      <RiskDialog
         title={WORK.leaveTitle}
-        role="alertdialog"
+        text={WORK.leaveText}
+        safe={WORK.stay}
+        risk={WORK.leave}
+        onRisk={asked.way}
         onClose={stay}
-        actions={
-          <>
-            <Button onClick={stay}>{WORK.stay}</Button>
-            <Button kind="danger" onClick={asked.way}>
-              {WORK.leave}
-            </Button>
-          </>
-        }
-      >
-        <p>{WORK.leaveText}</p>
-      </Dialog>
+      />
     );
   if (unkept)
     return (

@@ -8,7 +8,7 @@ import { Button, IconButton } from '#ui/kit/button.tsx';
 import { Segmented } from '#ui/kit/fields.tsx';
 import { useAnswer } from '#ui/kit/form.tsx';
 import { PanelState, Tabs } from '#ui/kit/panel.tsx';
-import { Dialog, Toast } from '#ui/kit/popup.tsx';
+import { RiskDialog, Toast } from '#ui/kit/popup.tsx';
 import { isPopupOpen } from '#ui/kit/popup-keys.ts';
 import { useStore } from '#ui/kit/store.ts';
 import { useFileDrop } from '#ui/kit/use-file-drop.ts';
@@ -138,23 +138,14 @@ function ThumbEditor({ session, name }: { session: Session; name: string | null 
         </div>
       </aside>
       {held && (
-        <Dialog
+        <RiskDialog
           title={EDITOR.states.failed}
-          role="alertdialog"
+          text={EDITOR.leaveHint}
+          safe={EDITOR.stay}
+          risk={EDITOR.leaveAnyway}
+          onRisk={held.leave}
           onClose={release}
-          actions={
-            <>
-              <Button kind="main" onClick={release}>
-                {EDITOR.stay}
-              </Button>
-              <Button kind="danger" onClick={held.leave}>
-                {EDITOR.leaveAnyway}
-              </Button>
-            </>
-          }
-        >
-          <p>{EDITOR.leaveHint}</p>
-        </Dialog>
+        />
       )}
     </div>
   );

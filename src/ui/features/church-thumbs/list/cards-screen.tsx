@@ -11,7 +11,7 @@ import { Button, IconButton } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import { type Outcome, OutcomeLine, useAnswer } from '#ui/kit/form.tsx';
 import { Chip, PanelState } from '#ui/kit/panel.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { Dialog, RiskDialog } from '#ui/kit/popup.tsx';
 import { AiDialog } from '../ai/ai-dialog.tsx';
 import { answered, church } from '../core-calls.ts';
 import { goToCard } from '../editor/open-card.ts';
@@ -62,21 +62,14 @@ function RenameDialog({ card, act, onClose }: AskProps) {
 
 function RemoveDialog({ card, act, onClose }: AskProps) {
   return (
-    <Dialog
+    <RiskDialog
       title={LIST.removeAsk(shownName(card))}
-      role="alertdialog"
+      text={LIST.removeHint}
+      safe={LIST.cancel}
+      risk={LIST.remove}
+      onRisk={() => act(church().thumbCardRemove({ id: card.id })).then(onClose)}
       onClose={onClose}
-      actions={
-        <>
-          <Button onClick={onClose}>{LIST.cancel}</Button>
-          <Button kind="danger" onClick={() => act(church().thumbCardRemove({ id: card.id })).then(onClose)}>
-            {LIST.remove}
-          </Button>
-        </>
-      }
-    >
-      <p>{LIST.removeHint}</p>
-    </Dialog>
+    />
   );
 }
 

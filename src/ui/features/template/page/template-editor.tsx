@@ -8,7 +8,7 @@ import { TitlePanel } from '#ui/features/title/title-panel.tsx';
 import { Button } from '#ui/kit/button.tsx';
 import { TextField } from '#ui/kit/fields.tsx';
 import { Tabs } from '#ui/kit/panel.tsx';
-import { Dialog } from '#ui/kit/popup.tsx';
+import { RiskDialog } from '#ui/kit/popup.tsx';
 import { useStore } from '#ui/kit/store.ts';
 import { guardLeaving } from '#ui/places/place.ts';
 import { MINE, PAGE, PART_NAMES } from '../ko-templates.ts';
@@ -68,20 +68,14 @@ export function TemplateEditor({ onEnd }: { onEnd(savedId?: string): void }) {
         </div>
       </div>
       {asking && (
-        <Dialog
+        <RiskDialog
           title={PAGE.unsaved}
+          text={PAGE.unsavedText}
+          safe={PAGE.stay}
+          risk={PAGE.leave}
+          onRisk={leave}
           onClose={stay}
-          actions={
-            <>
-              <Button onClick={stay}>{PAGE.stay}</Button>
-              <Button kind="danger" onClick={leave}>
-                {PAGE.leave}
-              </Button>
-            </>
-          }
-        >
-          <p>{PAGE.unsavedText}</p>
-        </Dialog>
+        />
       )}
     </>
   );
