@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { afterAll } from 'vitest';
 import { OLDEST_TRIED } from '#projects/downloads/yt-dlp.ts';
+import { lookLastAt } from './last-look.ts';
 
 /**
  * Drives the built application as a user has it (`npm test` builds it; by hand: `node scripts/build.mjs`): a process
@@ -108,6 +109,7 @@ export async function startApp(options: StartOptions = {}): Promise<App> {
   const browser = await attach(core.userDataDir);
   const page = (await browser.pages()).find((each) => each.url().startsWith('http'))!;
   page.setDefaultTimeout(PATIENCE_MS);
+  lookLastAt(page);
   // Each frame of a spinner is drawn in software here, and every press waits until what it presses stands still.
   await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
   if (!options.tours) await page.evaluate(() => qxDesktop?.shorts.onboarding.coach({ off: true }));
