@@ -7,7 +7,8 @@ const BARRING_NAMES = 'Users|home|Volumes|private|tmp|var|mnt|opt|Applications|r
 /** A path runs over spaces and single quotes up to one of these stoppers. */
 export const TO_STOPPER = raw`[^"<>|\n]*`;
 export const SHARE_START = raw`\\\\[^\\\s"'<>|]+\\`;
-export const DRIVE_START = raw`\b[A-Za-z]:\\`;
+/** Also as it is written for ffmpeg, whose messages repeat it: D:/ and, in a filter, D\:/. */
+export const DRIVE_START = raw`\b[A-Za-z]\\?:[\\/]`;
 export const ROOT_FOLDER = raw`(?:${ROOT_NAMES})(?=[/\\"'<>|\s]|$)`;
 
 const URL_LETTER = raw`[\w./@~%+-]`;

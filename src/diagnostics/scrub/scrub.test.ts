@@ -12,6 +12,8 @@ test.each([
   ["open '/Users/kim/It's Mine.mp4' failed", "open '<path>' failed"],
   [raw`Error: "C:\Users\김\설교.mp4" not found`, 'Error: "<path>" not found'],
   [raw`copy \\nas\share\설교.mp4`, 'copy <path>'],
+  ["Impossible to open 'D:/가족/설교.mp4'", "Impossible to open '<path>'"],
+  [raw`ass=D\:/가족/설교.ass: No such file`, 'ass=<path>'],
   ["from '/tmp/a' to '/tmp/b' failed", "from '<path>' failed"],
   ['{"file":"/Volumes/A/b.mp4","n":1}', '{"file":"<path>","n":1}'],
   ['{"file":"/Volumes/A/the "best" day.mp4","n":1}', '{"file":"<path>'],
