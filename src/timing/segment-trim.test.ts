@@ -36,6 +36,8 @@ test('cuts begin and end inside the pauses around their speech', () => {
     [...late, 'Normal', 0, 0],
     // Speech just before the cut: it widens.
     ['50-58', '0.1-6.9', '49.2-49.95 57-57.4', 'normal', -0.2, 0.7],
+    // The next pauses are out of reach: part of the way there lies only half a word more.
+    ['12-14', '0-2', '9-10 17-18', 'normal', 0, 0],
     // A pause inside the first sentence is no place to begin.
     ['200-210', '1-4 4.2-9.5', '199.8-200.3 200.9-201.2 209.6-210.4', 'normal', 0.15, 0.1],
     // Two halves of one pause count as one.

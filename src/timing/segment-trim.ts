@@ -240,7 +240,8 @@ function headTrim(
   const cutPoint = pickCutInsideSilence(gap, leadSeconds);
   const touchesStart = !moreThan(gap.startSeconds, cutStart + HEAD_SPEECH_TOLERANCE_SECONDS);
   if (cutPoint <= cutStart || touchesStart) {
-    return clamp(cutPoint - cutStart, 0 - room, maxTrimStartSeconds);
+    const trim = clamp(cutPoint - cutStart, 0 - room, maxTrimStartSeconds);
+    return endsInSpeech(map, trim, cutStart + trim) ? 0 : trim;
   }
   // Between the cut's start and this pause somebody may be speaking: the transcript often places the start of a
   // sentence late. Only the pause that the cut itself begins in is safe to cut into.
@@ -267,8 +268,13 @@ function tailTrim(
     gap.startSeconds,
     Math.min(gap.endSeconds - TAIL_ONSET_GUARD_SECONDS, gap.startSeconds + tailSeconds),
   );
-  return clamp(cutEnd - cutPoint, 0 - room, maxTrimEndSeconds);
+  const trim = clamp(cutEnd - cutPoint, 0 - room, maxTrimEndSeconds);
+  return endsInSpeech(map, trim, cutEnd - trim) ? 0 : trim;
 }
+
+/** A cut that can't widen as far as the next pause stays: halfway there it would begin or end inside a word. */
+const endsInSpeech = (map: SilenceMap, trim: number, edge: number) =>
+  trim < 0 && findSilenceAt(map, edge) === null;
 
 /** How much to trim from a cut: measured where the source has a silence map, else estimated from its captions. */
 export function getCaptionTrimOffsets(
