@@ -23,7 +23,11 @@ interface SideFileOrder {
 
 /** A title as the stem of an edit's files, short enough for the longest of their names. */
 export function editStemOf(title: string, fallback: string): string {
-  const cleaned = title.replace(/[\\/:*?"<>|\p{Cc}\p{Surrogate}]/gu, '_').trim();
+  const cleaned = title
+    .replace(/[\\/:*?"<>|\p{Cc}\p{Surrogate}]/gu, '_')
+    // The system hides what begins with a dot.
+    .replace(/^[.\s]+/, '')
+    .trim();
   return fitStem(cleaned, `${README_ENDING}-999.txt`) || fallback;
 }
 

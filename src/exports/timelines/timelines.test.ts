@@ -134,7 +134,12 @@ function timelineRig(changes: Partial<TimelineServices> = {}, endSeconds = 12) {
 
 test('a silent phone video is written at the size it is shown, from its own timecode, with a read-me', async () => {
   const { dir, ask } = timelineRig();
-  await ask('export-fcpxml', { candidate: { title: 'a/b' }, captionStyle: 'none', thumbnailAt: 0, speed: 2 });
+  await ask('export-fcpxml', {
+    candidate: { title: '...a/b' },
+    captionStyle: 'none',
+    thumbnailAt: 0,
+    speed: 2,
+  });
   expect(readdirSync(dir)).toEqual(['a_b 읽어 주세요.txt', 'a_b.fcpxml']);
   expect(readFileSync(join(dir, 'a_b.fcpxml'), 'utf8').split('\n')).toEqual(
     expect.arrayContaining([
