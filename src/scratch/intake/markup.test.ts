@@ -32,6 +32,7 @@ it('gets through megabytes of stray marks', () => {
 
 it('decodes references once, and drops those that name nothing', () => {
   expect(decodeEntities('&AMP;lt; &#xAC00;&#45208; a&nbsp;b &amp c')).toBe('&lt; 가나 a b &amp c');
+  expect(decodeEntities('50&times;30cm, &minus;18&deg;C &plusmn;2, &euro;5')).toBe('50×30cm, −18°C ±2, €5');
   expect(decodeEntities('&#0;&#xD800;&#x110000;&eacute;&valueOf;')).toBe('');
   expect(tidyLines(' 가\u200b \t나\r\n\n\u00a0\n다 ')).toBe('가 나\n다');
 });

@@ -23,6 +23,18 @@ const NAMED: ReadonlyMap<string, string> = new Map([
     copy: '©',
     reg: '®',
     trade: '™',
+    // Without these, sizes, temperatures and prices would read as others.
+    times: '×',
+    deg: '°',
+    minus: '−',
+    plusmn: '±',
+    le: '≤',
+    ge: '≥',
+    euro: '€',
+    pound: '£',
+    yen: '¥',
+    bull: '•',
+    rarr: '→',
   }),
 ]);
 
