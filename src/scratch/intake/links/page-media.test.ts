@@ -56,3 +56,12 @@ it('reads on behind a broken block of product data, and drops a rating out of te
   );
   expect((await pageMedia(html.join(''), 'https://a.test/')).facts).toEqual({ price: 16720, reviews: 12 });
 });
+
+it('takes no price in another currency for won', async () => {
+  const priceOf = async (priceCurrency?: string) => {
+    const json = JSON.stringify({ '@type': 'Product', offers: { price: '29.99', priceCurrency } });
+    const html = `<script type="application/ld+json">${json}</script>`;
+    return (await pageMedia(html, 'https://a.test/')).facts.price;
+  };
+  expect(await Promise.all([undefined, 'KRW', 'USD'].map(priceOf))).toEqual([30, 30, undefined]);
+});

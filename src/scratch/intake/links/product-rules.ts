@@ -45,7 +45,8 @@ export function productFacts(blocks: readonly string[], read: typeof positive): 
       if (typeof address === 'string') facts.images.push(address);
     }
     const offer = fieldsOf(listOf(product.offers)[0]);
-    facts.price ??= read(offer.price ?? offer.lowPrice);
+    // The price is told in won.
+    if ((offer.priceCurrency || 'KRW') === 'KRW') facts.price ??= read(offer.price ?? offer.lowPrice);
     if (facts.rating || !product.aggregateRating) return;
     const { ratingValue, reviewCount, ratingCount } = fieldsOf(product.aggregateRating);
     const rating = read(ratingValue);

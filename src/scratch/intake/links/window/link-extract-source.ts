@@ -62,6 +62,8 @@ function smallShown(width: number, height: number): boolean {
 }
 
 function shownPrice(tools: Tools): number | undefined {
+  const currency = metaValue('product:price:currency') || metaValue('og:price:currency');
+  if (currency && currency !== 'KRW') return undefined;
   const state = (window as PageGlobals).__PRELOADED_STATE__?.product;
   const product = state?.A ?? state;
   return (
