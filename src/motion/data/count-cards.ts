@@ -2,6 +2,7 @@
 
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
+import { percentOf, wholeAndPart } from '../kit/texts.ts';
 import {
   DATA,
   emphasizeLast,
@@ -20,12 +21,12 @@ import { timeOfShare } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import { count, dot, fading, panel, panelWidth, put, say, TITLE, track } from './panel.ts';
 import { grow, hiddenUntil, popIn } from './pieces.ts';
-import { labelsOf, linesOr, percentOf, textsOf, wholeAndPart } from './series.ts';
+import { labelsOf, linesOr, textsOf } from './series.ts';
 import { fitAll, numberFit, numberWidth, optionalFit, TRACKED } from './sizes.ts';
 
 export function waffle(k: MotionKit): void {
   const { U } = k;
-  const percent = Math.round(percentOf(k, k.line(0), 37));
+  const percent = Math.round(percentOf(k.line(0), 37));
   const size = panelWidth(k);
   const [side, gap] = [Math.min(430 * U, 0.52 * size.inner), 7 * U];
   const p = panel(k, size, side + 2 * size.pad);

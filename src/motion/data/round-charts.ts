@@ -2,6 +2,7 @@
 
 import { clamp, decimalText, fixedText, roundTo } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
+import { percentOf } from '../kit/texts.ts';
 import {
   appear,
   BLACK,
@@ -25,16 +26,7 @@ import { capAt, polar, ringPath, sweepArc } from './curves.ts';
 import { SAMPLES } from './ko-rows.ts';
 import { count, dot, fading, panel, panelWidth, put, say, TITLE, titledPanel } from './panel.ts';
 import { popIn, riseTo } from './pieces.ts';
-import {
-  indexOfLargest,
-  labelsOf,
-  percentOf,
-  percentText,
-  seriesOf,
-  sumOf,
-  tenth,
-  valuesOf,
-} from './series.ts';
+import { indexOfLargest, labelsOf, percentText, seriesOf, sumOf, tenth, valuesOf } from './series.ts';
 import { fitAll, numberFit, numberWidth, optionalFit, TRACKED, widest } from './sizes.ts';
 
 export function pie(k: MotionKit): void {
@@ -102,7 +94,7 @@ const FILLING = { delay: 420, dur: 1000 };
 
 export function donut(k: MotionKit): void {
   const { U } = k;
-  const percent = percentOf(k, k.line(0), 73);
+  const percent = percentOf(k.line(0), 73);
   const size = panelWidth(k, false);
   const D = Math.min(320 * U, 0.44 * size.inner);
   const p = panel(k, size, D + 2 * size.pad);
@@ -127,7 +119,7 @@ export function donut(k: MotionKit): void {
 
 export function halfDonut(k: MotionKit): void {
   const { U } = k;
-  const [percent, caption] = [percentOf(k, k.line(0), 64), k.line(1)];
+  const [percent, caption] = [percentOf(k.line(0), 64), k.line(1)];
   const size = panelWidth(k);
   const R = Math.min(300 * U, size.inner / 2 - 30 * U);
   const t = 0.2 * R;
@@ -181,7 +173,7 @@ function needle(k: MotionKit, cx: number, cy: number, length: number, angle: num
 
 export function gauge(k: MotionKit): void {
   const { U } = k;
-  const [value, caption] = [percentOf(k, k.line(0), 75), k.line(1)];
+  const [value, caption] = [percentOf(k.line(0), 75), k.line(1)];
   const size = panelWidth(k);
   const [R, t, np] = [Math.min(270 * U, size.inner / 2 - 40 * U), 34 * U, 96 * U];
   const lp = optionalFit(k, caption, DATA.label, size.inner);

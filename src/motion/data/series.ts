@@ -50,26 +50,6 @@ export function peakOf(items: readonly { value: number }[]): { top: number; hot:
   return { top, hot: values.indexOf(top) };
 }
 
-const NUMBER = String.raw`(\d+(?:\.\d+)?)`;
-const PART_OF = new RegExp(
-  String.raw`${NUMBER}[^\d/]*중(?:에서?)?\s*${NUMBER}|${NUMBER}\s*/\s*${NUMBER}|${NUMBER}\s*%`,
-);
-
-/** 10 and 7 of "10명 중 7명" and "7/10", 100 and 70 of "70%"; null for other texts. */
-export function wholeAndPart(text: string): [whole: number, part: number] | null {
-  const found = PART_OF.exec(text.replaceAll(',', ''))?.slice(1).map(Number);
-  if (!found) return null;
-  const [all, some, part, whole, percent] = found as [number, number, number, number, number];
-  if (all) return [all, some];
-  if (whole) return [whole, part];
-  return percent >= 0 ? [100, percent] : null;
-}
-
-export function percentOf(k: MotionKit, text: string, fallback: number): number {
-  const [whole, part] = wholeAndPart(text) ?? [100, k.trailingNumber(text) ?? fallback];
-  return clamp((100 * part) / whole, 0, 100);
-}
-
 export const tenth = (percent: number) => `10명 중 ${Math.round(percent / 10)}명 꼴`;
 
 const GROUPED = /^-?\d{1,3}(,\d{3})+(?!\d)/;

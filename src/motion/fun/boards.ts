@@ -3,6 +3,7 @@
 import { graphemesOf } from '#shared/letters.ts';
 import { clamp } from '#shared/numbers.ts';
 import type { MotionKit } from '../kit/motion-kit.ts';
+import { percentOf } from '../kit/texts.ts';
 import {
   appear,
   BLACK,
@@ -171,7 +172,7 @@ const COUNT_STEPS = 12;
 
 export function progress(k: MotionKit): void {
   const { W, U, X, Y } = k;
-  const percent = clamp(k.trailingNumber(k.line(0)) ?? 80, 0, 100);
+  const percent = percentOf(k.line(0), 80);
   const w = Math.max(200 * U, Math.min(W - X - 40 * U, 0.84 * W, 920 * U));
   const num = Math.min(110 * U, sizeFor('100%', 0.36 * w));
   const color = barColor(k);

@@ -1,6 +1,7 @@
 /** Estimating, breaking and reading the lines of a motion. */
 
 import { graphemesOf, hasEmoji } from '#shared/letters.ts';
+import { clamp } from '#shared/numbers.ts';
 
 /** Widths as shares of the font size. */
 interface EmShares {
@@ -124,6 +125,26 @@ export function trailingNumber(line = ''): number | null {
     value += Number(digits!.replaceAll(',', '')) * (SCALES[scale] ?? 1);
   if (!Number.isFinite(value)) return null;
   return number.startsWith('-') ? -value : value;
+}
+
+const NUMBER = String.raw`(\d+(?:\.\d+)?)`;
+const PART_OF = new RegExp(
+  String.raw`${NUMBER}[^\d/]*중(?:에서?)?\s*${NUMBER}|${NUMBER}\s*/\s*${NUMBER}|${NUMBER}\s*%`,
+);
+
+/** 10 and 7 of "10명 중 7명" and "7/10", 100 and 70 of "70%"; null for other texts. */
+export function wholeAndPart(text: string): [whole: number, part: number] | null {
+  const found = PART_OF.exec(text.replaceAll(',', ''))?.slice(1).map(Number);
+  if (!found) return null;
+  const [all, some, part, whole, percent] = found as [number, number, number, number, number];
+  if (all) return [all, some];
+  if (whole) return [whole, part];
+  return percent >= 0 ? [100, percent] : null;
+}
+
+export function percentOf(text: string, fallback: number): number {
+  const [whole, part] = wholeAndPart(text) ?? [100, trailingNumber(text) ?? fallback];
+  return clamp((100 * part) / whole, 0, 100);
 }
 
 /** The trailing number as it is written, with its unit. */
