@@ -35,7 +35,7 @@ export const jobNotices = (jobs: readonly SocialJob[], now: number) =>
   jobs.flatMap((job): InboxNotice[] => {
     const { id, status, platform, title } = job;
     // What the platform held was done days ago, and is seen only from its time on.
-    const shownFrom = (job.preUploaded && Date.parse(job.scheduledAt ?? '')) || 0;
+    const shownFrom = (status === 'done' && job.preUploaded && Date.parse(job.scheduledAt ?? '')) || 0;
     const at = Math.max(shownFrom, Date.parse(job.updatedAt ?? job.createdAt ?? ''));
     const hasEnded = status === 'failed' || (status === 'done' && !isPreUploaded(job, now));
     if (!hasEnded || Number.isNaN(at) || !isSocialPlatform(platform)) return [];
