@@ -178,6 +178,8 @@ const pin: PlaceIcon = (k, cx, cy) => {
   dot(k, cx, cy - 0.22 * w, 0.36 * w, infoLook(k).light ? WHITE : INK, tags);
 };
 
+const TIMES = /\d+(:\d+|\s*시(\s*\d+\s*분)?)/g;
+
 const calendar: PlaceIcon = (k, cx, cy, main) => {
   const { U } = k;
   const s = 79.12 * U;
@@ -186,8 +188,9 @@ const calendar: PlaceIcon = (k, cx, cy, main) => {
   k.shape(x0, y0 + 8 * U, leaf, { color: BLACK, tags: blur(10 * U) + org(cx, cy) + popIn(k, 0, 60, '90') });
   k.shape(x0, y0, leaf, { color: WHITE, tags });
   k.shape(x0, y0, roundTop(s, 0.3 * s, 0.2 * s), { color: strongAccent(k), tags });
-  const day = main.match(/\d+/g)?.at(-1)?.slice(-2).padStart(2, '0');
-  if (day) glyph(k, cx, y0 + 0.65 * s, day, 0.48 * s, { color: INK, track: -0.04, delay: 120, tags });
+  const day = /\d+(?=\s*일)/.exec(main)?.[0] ?? main.replace(TIMES, '').match(/\d+/g)?.at(-1);
+  const shown = day?.slice(-2).padStart(2, '0');
+  if (shown) glyph(k, cx, y0 + 0.65 * s, shown, 0.48 * s, { color: INK, track: -0.04, delay: 120, tags });
 };
 
 function placeTag(k: MotionKit, icon: PlaceIcon, main: string, sub: string): void {
