@@ -106,6 +106,18 @@ test('brings back no words that the user cut out, and keeps the lines that they 
   ]);
 });
 
+test('scenes that were put in another order all stay, and none plays the sound of the next', () => {
+  const silenceMap = [{ startSeconds: 6.3, endSeconds: 6.7 }];
+  const times = [
+    [8.3, 10.3],
+    [7.6, 8.3],
+    [5.7, 7.6],
+  ] as const;
+  const segments = times.map(([from, to]) => cut(from, to, { captions: [line(0, to - from)] }));
+  const options = { mediaDurationSeconds: 60, trimMode: 'normal', silenceMap };
+  expect(ranges(cutsOf({ segments }, options))).toEqual(times);
+});
+
 test('plays one piece for each line that was kept, and nothing when none was', () => {
   const captions = [line(0, 2), line(2, 4), line(4, 6)];
   const clip = (excludedCaptionIndexes: number[]) => ({

@@ -59,12 +59,11 @@ export function getCandidateSegments(candidate: unknown, options: CutOptions): P
   const length = positiveOr(finiteNumber(options.mediaDurationSeconds), Number.POSITIVE_INFINITY);
 
   const cuts = sent.flatMap((cut, index) => readCut(asRecord(cut) ?? {}, index, length, options) ?? []);
+  const limits = expandLimitsOf(cuts);
   const trimmed = cuts.map((cut, index) =>
     trimSegmentByCaptions(cut, trimMode, silenceMap, {
       maxDurationSeconds: length,
-      expandLimits: cut.boundaryEditedByUser
-        ? NEVER_WIDER
-        : getNeighborExpandLimits(cut.startSeconds, cut.endSeconds, cuts[index - 1], cuts[index + 1]),
+      expandLimits: limits[index],
     }),
   );
   // Doubles are looked for among whole cuts: pieces of one cut lie as close together as doubles do.
@@ -75,6 +74,21 @@ export function getCandidateSegments(candidate: unknown, options: CutOptions): P
   if (pieces.length > 0 || sent.length > 0) return pieces;
   const whole = readFlatClip(clip, length);
   return whole ? [trimSegmentByCaptions(whole, trimMode, silenceMap, { maxDurationSeconds: length })] : [];
+}
+
+/** Cuts that were moved apart still share the gap between them in the source, or they would play each other's sound. */
+function expandLimitsOf(cuts: readonly PlanSegment[]): ExpandLimits[] {
+  const showsAgain = ({ coldOpen, repeat }: PlanSegment) => coldOpen === true || repeat === true;
+  const inSource = cuts
+    .filter((cut) => !showsAgain(cut))
+    .sort((one, other) => one.startSeconds - other.startSeconds);
+  const places = new Map(inSource.map((cut, place) => [cut, place]));
+  return cuts.map((cut, index) => {
+    if (cut.boundaryEditedByUser) return NEVER_WIDER;
+    const place = places.get(cut);
+    const [row, at] = place === undefined ? [cuts, index] : [inSource, place];
+    return getNeighborExpandLimits(cut.startSeconds, cut.endSeconds, row[at - 1], row[at + 1]);
+  });
 }
 
 /** The order of the keys is that of the plan file. */
