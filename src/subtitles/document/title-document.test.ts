@@ -93,6 +93,18 @@ test('bold and fonts of the user reach each line', () => {
   expect(fonts({ fontFamily: 'Own', bold: true })[0]).toBe('Own -1');
 });
 
+test('a title at the bottom gives way to captions that have to stand there', () => {
+  const topOf = (options: CaptionRenderOptions) => {
+    const positionPreset = 'title-bottom-caption-top';
+    const { events } = build(
+      { line1: '제목', positionPreset },
+      { textPositionPreset: positionPreset, ...options },
+    );
+    return Number(/^1 TitleMain .*?\\pos\(\d+,(\d+)\)/m.exec(events.join('\n'))?.[1]);
+  };
+  expect([topOf({}), topOf({ captionBackground: 'bar' })]).toEqual([1634, 226]);
+});
+
 test('long titles fit into every frame', () => {
   const frames: [string, PlayRes][] = [
     ['blur-background', { x: 1080, y: 1920 }],

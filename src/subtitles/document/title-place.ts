@@ -12,12 +12,7 @@ import { getCaptionAspectFontBoost, normalizeCaptionScale } from '#captions/capt
 import type { TextColumn } from '#geometry/backgrounds.ts';
 import { heavierFontTags } from '#media/shorts-font-presets.ts';
 import { TITLE_LINES, type TitleLine } from '#shared/project/project-types.ts';
-import type {
-  CaptionRenderOptions,
-  TitleLineMeasure,
-  TitleLinesOn,
-  TitleStyleOptions,
-} from '#shared/render/caption-types.ts';
+import type { TitleLineMeasure, TitleLinesOn, TitleStyleOptions } from '#shared/render/caption-types.ts';
 import { padTextOverVideo } from '../style/text-over-video.ts';
 import { normalizeOffsetPercent, titleLineTexts } from '../style/text-style.ts';
 import { titleLinesOf, withTitleLines } from '../titles/title-block.ts';
@@ -75,14 +70,24 @@ const BOTTOM_EDGE = 100;
 
 /**
  * The place of this preset was set for texts that hang from the bottom. From the top it would lie under the
- * captions, which this preset puts there; the other title at the bottom stands where this one was meant to.
+ * captions, which this preset puts there; the other title at the bottom stands where this one was meant to. Captions
+ * with a bar, and some with a box, stay at the bottom all the same: the title then takes the top.
  */
-function titleAsDrawn({ title, sourceAspectRatio }: CaptionRenderOptions): TitleLike {
-  return {
-    ...title,
-    ...(title?.positionPreset === 'title-bottom-caption-top' && { positionPreset: 'bottom-info' }),
-    sourceAspectRatio: title?.sourceAspectRatio ?? sourceAspectRatio,
-  };
+function titleAsDrawn(
+  { options: { title, sourceAspectRatio }, layout, playRes, column }: DocumentContext,
+  captionBottom: number | null,
+): TitleLike {
+  const drawn = { ...title, sourceAspectRatio: title?.sourceAspectRatio ?? sourceAspectRatio };
+  if (title?.positionPreset !== 'title-bottom-caption-top') return drawn;
+  const low: TitleLike = { ...drawn, positionPreset: 'bottom-info' };
+  const { line1MarginV } = getFixedTitleStyleOptions(
+    layout,
+    { ...low, offsetY: 0 },
+    playRes,
+    column !== null,
+  );
+  const isFree = captionBottom === null || line1MarginV >= captionBottom;
+  return isFree ? low : { ...drawn, positionPreset: 'title-top-caption-bottom' };
 }
 
 const byLine = <Value>(read: (line: TitleLine) => Value): Record<TitleLine, Value> => ({
@@ -91,9 +96,9 @@ const byLine = <Value>(read: (line: TitleLine) => Value): Record<TitleLine, Valu
   line3: read('line3'),
 });
 
-function readTitle(document: DocumentContext): TitleContent {
+function readTitle(document: DocumentContext, captionBottom: number | null): TitleContent {
   const { options, scale } = document;
-  const title = titleAsDrawn(options);
+  const title = titleAsDrawn(document, captionBottom);
   const texts = titleLineTexts(title);
   const colours = titleColours(title);
   const fonts = titleFonts(title, options.titleFontPreset ?? options.fontPreset);
@@ -123,7 +128,7 @@ function readTitle(document: DocumentContext): TitleContent {
 /** `captionBottom` is the lower edge of captions that stand at the bottom of the frame. */
 export function settleTitle(document: DocumentContext, captionBottom: number | null): SettledTitle {
   const { options, layout, playRes, scale, column } = document;
-  const content = readTitle(document);
+  const content = readTitle(document, captionBottom);
   const { title, on, drawn, colours, tagWords } = content;
   const px = (value: number) => scalePlayResPx(value, scale);
 
