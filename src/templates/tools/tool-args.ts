@@ -122,8 +122,10 @@ const COMMANDS: { [Name in Tool]: (options: ToolOptions[Name], source: ToolSourc
         ...(format === 'mp4' ? FAST_START : []),
       ]);
     const seconds = Math.min(source.durationSeconds || GIF_MAX_SECONDS, GIF_MAX_SECONDS);
+    // Nobody who shows a GIF knows of other pixels than square ones.
+    const filter = source.pixelAspect === 1 ? GIF_FILTER : `scale=iw*sar:ih,setsar=1,${GIF_FILTER}`;
     return {
-      args: ['-t', fixedText(seconds, 3), '-i', source.input, '-filter_complex', GIF_FILTER, '-loop', '0'],
+      args: ['-t', fixedText(seconds, 3), '-i', source.input, '-filter_complex', filter, '-loop', '0'],
       durationSeconds: seconds,
     };
   },
