@@ -201,13 +201,15 @@ export function trimCommand(
   { sourceStart, sourceEnd }: SourceRange,
   view: TimelineView,
 ): CommandOf<'trim-segment'> {
-  const overlapsOther = (range: SourceRange) =>
-    clip.segments.some(
-      (other) =>
-        other.id !== cut.id && other.sourceStart < range.sourceEnd && other.sourceEnd > range.sourceStart,
-    );
+  const overlaps = (other: SourceRange, range: SourceRange) =>
+    other.sourceStart < range.sourceEnd && other.sourceEnd > range.sourceStart;
+  // Unmarked, the film would take it for a double of the cut that it has come to overlap, and leave it out.
   const repeats =
-    view === 'output' && !cut.repeat && !overlapsOther(cut) && overlapsOther({ sourceStart, sourceEnd });
+    view === 'output' &&
+    !cut.repeat &&
+    clip.segments.some(
+      (other) => other.id !== cut.id && !overlaps(other, cut) && overlaps(other, { sourceStart, sourceEnd }),
+    );
   return {
     type: 'trim-segment',
     clipId: clip.id,
