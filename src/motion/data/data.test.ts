@@ -109,6 +109,10 @@ test.each([
   expect(events.filter((line) => line.includes('\\fscx112'))).toHaveLength(lit);
 });
 
+test.each(['-5°C', '영하 12도', '기온 3도예요'])('%s is cold', (degrees) => {
+  expect(motionOf('thermo', [degrees]).events.join()).toContain('&HFF863A&');
+});
+
 test('a still price neither counts nor gets a discount', () => {
   const { events } = motionOf('price-tag', ['29,000원', '39,000원'], { still: true });
   expect(events.flatMap((line) => readEvent(line)?.text || [])).toEqual(['39,000원', '29,000원', '29,000원']);

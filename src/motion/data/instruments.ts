@@ -111,7 +111,7 @@ function heatOf(degrees: number): string {
 export function thermo(k: MotionKit): void {
   const { U } = k;
   const [text, label] = [k.line(0, SAMPLES.thermo), k.line(1)];
-  const degrees = k.trailingNumber(text.split('°')[0]) ?? 32;
+  const degrees = k.trailingNumber(text.replace(/영하\s*/, '-').replace(/(\d)\s*[°도].*/, '$1')) ?? 32;
   const size = panelWidth(k);
   const [length, tube, D] = [360 * U, 54 * U, 112 * U];
   const p = panel(k, size, length + 0.7 * D + 1.6 * size.pad);
