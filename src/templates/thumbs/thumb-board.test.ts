@@ -1,14 +1,17 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { uprightSize } from '#media/pictures/upright.ts';
 import { projectFile } from '#projects/project-id.ts';
 import { editTail } from '#shared/thumb-rules.ts';
 import type { ToolInput } from '../tools/requests.ts';
 import { dropThumbResultsFor } from './drop-results.ts';
 import type { ThumbAiState } from './requests.ts';
 import { registerThumbBoard } from './thumb-board.ts';
+import { createThumbPictures } from './thumb-pictures.ts';
 import { editKeeps, type ThumbClient } from './thumb-runs.ts';
 
 const HOUR_MS = 60 * 60_000;
@@ -69,6 +72,14 @@ function setUp() {
   const sent = () => client.create.mock.calls.map(([body, { requestId }]) => ({ ...body, requestId }));
   return { at, world, video, toolInputs, client, renderFrame, start, sent };
 }
+
+test('the frame for the AI has the shape in which players show the video', async () => {
+  const { at } = setUp();
+  const ffmpeg = (args: string[]) => execFileSync('ffmpeg', ['-v', 'error', ...args]);
+  ffmpeg([...'-f lavfi -i testsrc=s=144x108:d=1 -vf setsar=4/3'.split(' '), at('wide-pixels.mp4')]);
+  await createThumbPictures(async (args) => ffmpeg(args)).grabFrame(at('wide-pixels.mp4'), 0, at('f.jpg'));
+  expect(uprightSize(readFileSync(at('f.jpg')))).toEqual({ width: 192, height: 108 });
+});
 
 test('a preview names no file of the page’s choice, and only the last one is saved, for ten minutes', async () => {
   const { at, world, video, renderFrame, start } = setUp();

@@ -1,7 +1,8 @@
 import { decimalText } from '#shared/numbers.ts';
 import { THUMB_SIZES, type ThumbAspect } from '#shared/thumb-rules.ts';
 
-const AT_MOST_1280 = "scale='if(gt(iw,ih),min(1280,iw),-2)':'if(gt(iw,ih),-2,min(1280,ih))'";
+/** With square pixels first, as a camcorder's are wide. */
+const AT_MOST_1280 = "scale=iw*sar:ih,scale='if(gt(iw,ih),min(1280,iw),-2)':'if(gt(iw,ih),-2,min(1280,ih))'";
 
 export type ThumbPictures = ReturnType<typeof createThumbPictures>;
 
