@@ -34,12 +34,23 @@ function textOf(lines: readonly string[]): string {
     .trim();
 }
 
-/** In order of time, none reaching into the next. */
+/** In order of time, none reaching into the next. What begins together is one cue; shadows repeat their text. */
 function inOrder(cues: readonly SubtitleCue[]): SubtitleCue[] {
-  const sorted = cues.toSorted((one, other) => one.start - other.start);
+  const byStart = new Map<SourceSeconds, SubtitleCue>();
+  for (const { start, end, text } of cues) {
+    const other = byStart.get(start) ?? { end, text };
+    const texts = new Set([other.text, text]);
+    byStart.set(start, { start, end: Math.max(end, other.end), text: [...texts].join(' ') });
+  }
+  const sorted = [...byStart.values()].toSorted((one, other) => one.start - other.start);
   return sorted
     .map((cue, place) => ({ ...cue, end: Math.min(cue.end, sorted[place + 1]?.start ?? cue.end) }))
     .filter((cue) => cue.end > cue.start);
+}
+
+/** YouTube's own captions roll: the upper line of each cue is the lower one of the cue before, or a space. */
+function withoutRolledLines(text: string): string {
+  return /<[\d:.]+><c>/.test(text) ? text.replace(/(-->.*\n).*\n(?=.)/g, '$1') : text;
 }
 
 /** SRT and WebVTT. What is no cue, or has no time or text, is passed over. */
@@ -47,7 +58,7 @@ export function parseSubtitleFile(file: string | null | undefined): {
   cues: SubtitleCue[];
   format: 'srt' | 'vtt';
 } {
-  const text = (file ?? '').replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n');
+  const text = withoutRolledLines((file ?? '').replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n'));
   const cues = text.split(/\n[^\S\n]*\n\s*/).flatMap((block) => {
     const lines = block.split('\n').filter((line) => line.trim());
     const at = lines.findIndex((line) => TIMING.test(line));

@@ -23,6 +23,38 @@ test('subtitle files of both kinds become the same lines', () => {
   expect(parseSubtitleFile(null).cues).toEqual([]);
 });
 
+test('captions that roll as on YouTube say each line once', () => {
+  const { cues } = parseSubtitleFile(`WEBVTT
+Kind: captions
+
+00:00:00.160 --> 00:00:02.310 align:start position:0%
+ 
+오늘<00:00:00.480><c> 우리가</c>
+
+00:00:02.310 --> 00:00:02.320 align:start position:0%
+오늘 우리가
+ 
+
+00:00:02.320 --> 00:00:04.550 align:start position:0%
+오늘 우리가
+함께<00:00:02.800><c> 볼</c>
+
+00:00:04.550 --> 00:00:04.560 align:start position:0%
+함께 볼
+ 
+`);
+  expect(cues).toEqual([
+    { start: 0.16, end: 2.31, text: '오늘 우리가' },
+    { start: 2.32, end: 4.55, text: '함께 볼' },
+  ]);
+});
+
+test('lines of a subtitle file that begin together are all kept, each once', () => {
+  const time = '00:00:01,000 --> 00:00:03,000';
+  const { cues } = parseSubtitleFile(`1\n${time}\n- 안녕\n\n2\n${time}\n- 안녕\n\n3\n${time}\n- 반가워\n`);
+  expect(cues).toEqual([{ start: 1, end: 3, text: '- 안녕 - 반가워' }]);
+});
+
 test('lines with times give words that last as long as they are', () => {
   const { words, sentences } = transcriptFromLines([
     { text: ' 나 바다 ', start: 0, end: 3 },
