@@ -111,7 +111,8 @@ export function cutToWidth(text: string, maxWidth: number, widthOf: (text: strin
 const SCALES: Record<string, number> = { 천만: 1e7, 백만: 1e6, 천: 1e3, 만: 1e4, 억: 1e8 };
 const PART = String.raw`\d[\d,]*(?:\.\d+)?`;
 const SCALE = String.raw`\s*(?:${Object.keys(SCALES).join('|')})`;
-const UNIT = '[%명개원회점배건편곳잔분초°℃]|시간|km|kg|g';
+const UNIT =
+  '[%명개원회점배건편곳잔분초°℃표살세골번승권장병층팀]|시간|마리|달러|[kcm]?m|[km]?g|m?[lL]|kcal|톤';
 const TRAILING_NUMBER = new RegExp(
   String.raw`(-?(?:${PART}${SCALE}\s*)*${PART}(?:${SCALE})?)\s*(${UNIT})?\s*$`,
 );
