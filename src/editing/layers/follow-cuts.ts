@@ -1,8 +1,13 @@
 // Elements and narration stay on their scenes when cuts are trimmed, taken out, moved or brought back. They lie on the
 // joined cuts, so each such edit would else leave all that comes later beside its scene.
-import { type JoinedSeconds, joinedFromPlayed, playedFromJoined } from '#shared/clocks.ts';
+import {
+  type JoinedSeconds,
+  joinedFromPlayed,
+  playedFromJoined,
+  type SourceSeconds,
+} from '#shared/clocks.ts';
 import { clamp } from '#shared/numbers.ts';
-import { type CutSpan, cutSpans, joinedLength, spanLength } from '#shared/project/cut-times.ts';
+import { cutRate } from '#shared/project/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
 import { same } from '#shared/project/fields.ts';
 import {
@@ -13,6 +18,7 @@ import {
   type Project,
   roundSeconds,
 } from '#shared/project/project-types.ts';
+import { firstIndex } from '#shared/sorted.ts';
 
 /** So near to the edge of a cut, an element is meant to begin or end with it. */
 const EDGE_SECONDS = 0.01;
@@ -20,52 +26,81 @@ const EDGE_SECONDS = 0.01;
 type Edge = 'start' | 'end';
 type Span = Pick<Layer, 'from' | 'to'>;
 
-interface Laid extends CutSpan {
+interface Laid {
+  id: string;
+  sourceStart: SourceSeconds;
+  sourceEnd: SourceSeconds;
+  rate: number;
   at: JoinedSeconds;
 }
 
-function laid(clip: Clip): Laid[] {
-  let at = 0;
-  return cutSpans(clip).map((cut) => {
-    const own = { ...cut, at };
-    at += spanLength(cut);
-    return own;
-  });
+interface Layout {
+  cuts: Laid[];
+  byId: Map<string, Laid>;
+  length: JoinedSeconds;
 }
+
+/** A drag asks for that of its start again at every move. */
+const layouts = new WeakMap<Clip, Layout>();
+
+function layoutOf(clip: Clip): Layout {
+  const known = layouts.get(clip);
+  if (known) return known;
+  const speed = clipSpeed(clip);
+  let length = 0;
+  const cuts = clip.segments.map((cut) => {
+    const { id, sourceStart, sourceEnd } = cut;
+    const rate = cutRate(cut, speed);
+    const at = length;
+    length += (sourceEnd - sourceStart) / rate;
+    return { id, sourceStart, sourceEnd, rate, at };
+  });
+  const layout = { cuts, byId: new Map(cuts.map((cut) => [cut.id, cut])), length };
+  layouts.set(clip, layout);
+  return layout;
+}
+
+const hasSameCuts = (one: Clip, other: Clip) =>
+  clipSpeed(one) === clipSpeed(other) &&
+  one.segments.length === other.segments.length &&
+  one.segments.every((cut, place) => {
+    const { id, sourceStart, sourceEnd, speed } = other.segments[place]!;
+    return (
+      cut.id === id && cut.sourceStart === sourceStart && cut.sourceEnd === sourceEnd && cut.speed === speed
+    );
+  });
 
 /** Tells where a place on the joined cuts lies once these are others. */
 function follower(was: Clip, now: Clip) {
-  const [before, after] = [laid(was), laid(now)];
-  const length = joinedLength(now);
-  const oldLength = joinedLength(was);
+  const [before, after] = [layoutOf(was), layoutOf(now)];
+  const [oldLength, length] = [before.length, after.length];
 
   const follow = (place: JoinedSeconds, edge: Edge): JoinedSeconds => {
     const isStart = edge === 'start';
-    const index = before.findLastIndex(({ at }) =>
-      isStart ? at <= place + EDGE_SECONDS : at < place - EDGE_SECONDS,
-    );
-    const cut = before[Math.max(0, index)]!;
-    const time = clamp(cut.sourceStart + (place - cut.at) * (cut.rate ?? 1), cut.sourceStart, cut.sourceEnd);
+    const reach = isStart ? place + EDGE_SECONDS : place - EDGE_SECONDS;
+    const index = Math.max(0, firstIndex(before.cuts, ({ at }) => at > reach) - 1);
+    const cut = before.cuts[index]!;
+    const time = clamp(cut.sourceStart + (place - cut.at) * cut.rate, cut.sourceStart, cut.sourceEnd);
     const positionIn = (other: Laid, moment: number) =>
-      other.at + (clamp(moment, other.sourceStart, other.sourceEnd) - other.sourceStart) / (other.rate ?? 1);
+      other.at + (clamp(moment, other.sourceStart, other.sourceEnd) - other.sourceStart) / other.rate;
     const shows = (other: Laid | undefined) =>
       other !== undefined &&
       (isStart
         ? other.sourceStart <= time && time < other.sourceEnd
         : other.sourceStart < time && time <= other.sourceEnd);
 
-    const own = after.find(({ id }) => id === cut.id);
+    const own = after.byId.get(cut.id);
     // A cut that got longer takes along what began or ended with it.
     if (own && isStart && time - cut.sourceStart <= EDGE_SECONDS && own.sourceStart <= time) return own.at;
     if (own && !isStart && cut.sourceEnd - time <= EDGE_SECONDS && own.sourceEnd >= time)
       return positionIn(own, own.sourceEnd);
     if (shows(own)) return positionIn(own!, time);
     // Split off, or taken over by a neighbour. Another cut that showed the same all along is only a copy.
-    const heir = after.find((other) => shows(other) && !shows(before.find(({ id }) => id === other.id)));
+    const heir = after.cuts.find((other) => shows(other) && !shows(before.byId.get(other.id)));
     if (heir) return positionIn(heir, time);
     if (own) return positionIn(own, time);
-    const next = before.slice(index + 1).flatMap(({ id }) => after.find((other) => other.id === id) ?? [])[0];
-    return next?.at ?? length;
+    const next = before.cuts.slice(index + 1).find(({ id }) => after.byId.has(id));
+    return next ? after.byId.get(next.id)!.at : length;
   };
 
   return {
@@ -96,8 +131,7 @@ export function followCuts(before: Project, after: Project, start: Project): Edi
     const [last, was] = [before, start].map(({ clips }) => clips.find(({ id }) => id === clip.id));
     const { layers = [], narration, subtitleCover } = clip.design;
     if (!last || !was || last.segments === clip.segments || (layers.length === 0 && !narration)) return [];
-    if (clip.segments.length === 0 || was.segments.length === 0 || same(cutSpans(last), cutSpans(clip)))
-      return [];
+    if (clip.segments.length === 0 || was.segments.length === 0 || hasSameCuts(last, clip)) return [];
 
     const follow = follower(was, clip);
     const layerIn = ({ design }: Clip, id: string) => design.layers?.find((layer) => layer.id === id);
