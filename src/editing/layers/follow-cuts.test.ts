@@ -80,6 +80,7 @@ test('a hook that is taken out again and a drag that comes back leave them where
   editor.dispatchAll(hook);
   editor.dispatch({ type: 'remove-segment', clipId, segmentId: 'hook' });
   expect(spans()).toEqual({ ...SPANS, voice: 6 });
-  for (const end of [6, 9, 10]) editor.dispatchCoalesced(trim(5, end, 'b'), 'drag', { goesOn: end > 6 });
+  for (const end of [6, 9, 10])
+    editor.dispatchCoalesced(trim(5, end, 'b'), 'drag', { goesOn: end > 6, isWhole: true });
   expect(spans()).toEqual({ ...SPANS, voice: 6 });
 });

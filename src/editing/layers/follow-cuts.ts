@@ -70,8 +70,8 @@ const hasSameCuts = (one: Clip, other: Clip) =>
     );
   });
 
-/** Tells where a place on the joined cuts lies once these are others. */
-function follower(was: Clip, now: Clip) {
+/** Tells where a span of the joined cuts lies once these are others. */
+function follower(was: Clip, now: Clip): (span: Span) => Span {
   const [before, after] = [layoutOf(was), layoutOf(now)];
   const [oldLength, length] = [before.length, after.length];
 
@@ -103,51 +103,45 @@ function follower(was: Clip, now: Clip) {
     return next ? after.byId.get(next.id)!.at : length;
   };
 
-  return {
-    spanOf({ from, to }: Span): Span {
-      // What lies behind the clip's end waits there until its scene comes back.
-      if (from >= oldLength - EDGE_SECONDS) return { from, to };
-      const endsWithClip = to >= oldLength - EDGE_SECONDS;
-      if (from <= EDGE_SECONDS && endsWithClip) return { from: 0, to: roundSeconds(length) };
-      const own = to - from;
-      const start = follow(from, 'start');
-      if (start >= length - EDGE_SECONDS)
-        return { from: Math.max(from, length), to: Math.max(from, length) + own };
-      const end = follow(Math.min(to, oldLength), 'end');
-      const isCutOff = end >= length - EDGE_SECONDS && !endsWithClip;
-      // Where little is left of its scenes, or others came between them, it keeps its length.
-      const isWhole = !isCutOff && end - start >= own / 2 && end - start <= own * 2;
-      return { from: roundSeconds(start), to: roundSeconds(isWhole ? end : start + own) };
-    },
+  return ({ from, to }) => {
+    // What lies behind the clip's end waits there until its scene comes back.
+    if (from >= oldLength - EDGE_SECONDS) return { from, to };
+    const endsWithClip = to >= oldLength - EDGE_SECONDS;
+    if (from <= EDGE_SECONDS && endsWithClip) return { from: 0, to: roundSeconds(length) };
+    const own = to - from;
+    const start = follow(from, 'start');
+    if (start >= length - EDGE_SECONDS)
+      return { from: Math.max(from, length), to: Math.max(from, length) + own };
+    const end = follow(Math.min(to, oldLength), 'end');
+    const isCutOff = end >= length - EDGE_SECONDS && !endsWithClip;
+    // Where little is left of its scenes, or others came between them, it keeps its length.
+    const isWhole = !isCutOff && end - start >= own / 2 && end - start <= own * 2;
+    return { from: roundSeconds(start), to: roundSeconds(isWhole ? end : start + own) };
   };
 }
 
-/**
- * What an edit of the cuts must change in the elements and the narration of their clips. `start`: the project before
- * the whole step, so that a drag that comes back leaves everything where it was.
- */
-export function followCuts(before: Project, after: Project, start: Project): EditCommand[] {
+/** What an edit of the cuts must change in the elements and the narration of their clips. */
+export function followCuts(before: Project, after: Project): EditCommand[] {
   return after.clips.flatMap((clip): EditCommand[] => {
-    const [last, was] = [before, start].map(({ clips }) => clips.find(({ id }) => id === clip.id));
+    const was = before.clips.find(({ id }) => id === clip.id);
     const { layers = [], narration, subtitleCover } = clip.design;
-    if (!last || !was || last.segments === clip.segments || (layers.length === 0 && !narration)) return [];
-    if (clip.segments.length === 0 || was.segments.length === 0 || hasSameCuts(last, clip)) return [];
+    if (!was || was.segments === clip.segments || (layers.length === 0 && !narration)) return [];
+    if (clip.segments.length === 0 || was.segments.length === 0 || hasSameCuts(was, clip)) return [];
 
-    const follow = follower(was, clip);
-    const layerIn = ({ design }: Clip, id: string) => design.layers?.find((layer) => layer.id === id);
+    const spanOf = follower(was, clip);
     const moved = layers.map((layer) => {
-      const [own, first] = [layerIn(last, layer.id), layerIn(was, layer.id)];
-      const isPlaced = layer.pinned || subtitleCover?.layers.includes(layer.id) || !own || !first;
+      const { id, from, to, pinned } = layer;
+      const earlier = was.design.layers?.find((other) => other.id === id);
       // The edit itself may have moved it already, as a new opening does.
-      return isPlaced || own.from !== layer.from || own.to !== layer.to
+      const isPlaced = earlier?.from !== from || earlier.to !== to;
+      return isPlaced || pinned || subtitleCover?.layers.includes(id)
         ? layer
-        : { ...layer, ...follow.spanOf(first) };
+        : { ...layer, ...spanOf(layer) };
     });
     const design: Partial<Design> = {};
     if (!same(moved, layers)) design.layers = moved;
-    const told = was.design.narration;
-    if (narration && told && told.from > 0 && last.design.narration === narration) {
-      const { from: at } = follow.spanOf({ from: joinedFromPlayed(told.from, clipSpeed(was)), to: Infinity });
+    if (narration && narration.from > 0 && narration === was.design.narration) {
+      const { from: at } = spanOf({ from: joinedFromPlayed(narration.from, clipSpeed(was)), to: Infinity });
       const from = roundSeconds(playedFromJoined(at, clipSpeed(clip)));
       if (from !== narration.from) design.narration = { ...narration, from };
     }

@@ -21,6 +21,8 @@ export interface HistoryState {
 
 export interface HistoryOptions {
   windowMs?: number;
+  /** The command tells where the whole step ends, so it takes the place of those before it: a drag may come back. */
+  isWhole?: boolean;
   limit?: number;
 }
 
@@ -34,7 +36,7 @@ export function pushHistory(
   command: EditCommand,
   key?: string | null,
   now: number | null = null,
-  { windowMs = HISTORY_WINDOW_MS, limit = HISTORY_LIMIT }: HistoryOptions = {},
+  { windowMs = HISTORY_WINDOW_MS, isWhole = false, limit = HISTORY_LIMIT }: HistoryOptions = {},
 ): HistoryState {
   const present = applyCommand(history.present, command);
   if (present === history.present) return history;
@@ -42,7 +44,9 @@ export function pushHistory(
   const lastAt = lastKey ? (now ?? 0) : null;
   const since = lastAt !== null && history.lastAt !== null ? lastAt - history.lastAt : -1;
   const goesOn = lastKey !== null && lastKey === history.lastKey && since >= 0 && since <= windowMs;
-  if (goesOn && history.past.length > 0) return { ...history, present, future: [], lastAt };
+  const start = goesOn && history.past.at(-1);
+  if (start)
+    return { ...history, present: isWhole ? applyCommand(start, command) : present, future: [], lastAt };
 
   const past = [...history.past, history.present];
   const over = Math.max(0, past.length - limit);

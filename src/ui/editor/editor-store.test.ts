@@ -64,6 +64,22 @@ test('what an edit took from a line of the user is told beside what it did', () 
   expect(editor.get().notice?.text).toBe('잠겨 있어요');
 });
 
+test('a drag of an edge there and back loses nothing on the way, and is one step', () => {
+  const editor = createEditor();
+  const own = { type: 'edit-caption-text', clipId: 'clip', captionId: 'a-w3', text: '참 좋네요!' } as const;
+  const faceTrack = [0, 4].map((time) => [time, 0.5, 0.5, 0.2]);
+  const track = { type: 'set-segment-track', clipId: 'clip', segmentId: 'a', faceTrack } as EditCommand;
+  editor.open(edited(sampleProject, own, track));
+  const { project } = editor.get();
+  for (const sourceEnd of [3.4, 2, 5]) {
+    const trim = { type: 'trim-segment', clipId: 'clip', segmentId: 'a', sourceStart: 0, sourceEnd } as const;
+    editor.dispatchCoalesced(trim, 'edge', { goesOn: sourceEnd !== 3.4, isWhole: true });
+  }
+  expect([editor.get().project, editor.get().notice]).toEqual([project, null]);
+  editor.undo();
+  expect(editor.get().history.past).toEqual([]);
+});
+
 test('the playhead stays on its moment while cuts change around it', () => {
   const editor = createEditor();
   const head = createPlayhead();

@@ -53,8 +53,8 @@ export interface EditorState extends Picked {
   notice: Notice | null;
 }
 
-/** Answers what an edit must change besides. `start`: the project before the whole step, of which a drag has many edits. */
-export type EditRule = (before: Project, after: Project, start: Project) => readonly EditCommand[];
+/** Answers what an edit must change besides. */
+export type EditRule = (before: Project, after: Project) => readonly EditCommand[];
 
 export interface Editor extends Readable<EditorState> {
   open(project: Project, clipId?: string | null): void;
@@ -65,8 +65,13 @@ export interface Editor extends Readable<EditorState> {
   /**
    * Commands with the same key that follow each other closely are one undo step: a drag, a run of key presses.
    * `goesOn`: whether it is the same drag as before, however long the pointer rested or however soon it came back.
+   * `isWhole`: the command takes the place of the step's earlier ones, so that nothing is lost on the way there and back.
    */
-  dispatchCoalesced(command: EditCommand, key: string, options?: { goesOn?: boolean }): boolean;
+  dispatchCoalesced(
+    command: EditCommand,
+    key: string,
+    options?: { goesOn?: boolean; isWhole?: boolean },
+  ): boolean;
   /** Everything that one press of a button does, as one undo step. */
   dispatchAll(commands: readonly EditCommand[], key?: string): boolean;
   /** A fact rather than an edit, such as that a clip was exported: it holds however far one goes back. */
@@ -139,22 +144,28 @@ export function createEditor(now: () => number = Date.now): Editor {
     store.set({ history, project, clip, ...picked, ...change });
   };
 
-  const dispatchAll = (commands: readonly EditCommand[], key = newId(), options?: HistoryOptions) => {
+  const dispatchAll = (commands: readonly EditCommand[], key = newId(), given: HistoryOptions = {}) => {
     const { history: before, clip } = store.get();
     const at = now();
+    // A measurement that came during a drag is only in what the drag has made.
+    const isWhole = given.isWhole && !owed.has(before.past.at(-1)!);
+    const options = { ...given, isWhole };
     const edited = commands.reduce((state, command) => pushHistory(state, command, key, at, options), before);
     if (edited === before) return false;
     let { present } = edited;
-    for (const rule of rules)
-      present = rule(before.present, present, edited.past.at(-1)!).reduce(applyCommand, present);
+    const goesOn = edited.past === before.past;
+    const start = edited.past.at(-1)!;
+    const last = goesOn && isWhole ? start : before.present;
+    for (const rule of rules) present = rule(last, present).reduce(applyCommand, present);
     const history = { ...edited, present };
-    steps.set(history.present, { label: historyLabel(commands[0]!), at, key });
+    if (present !== start) steps.set(present, { label: historyLabel(commands[0]!), at, key });
     show(history, clip?.id);
     // Counted from before the whole step, so that a drag tells at its end what it took in all.
-    const told = editNoticeFor(history.past.at(-1)!, history.present);
+    const told = editNoticeFor(start, present);
+    if (!told && goesOn && store.get().notice?.loss) store.set({ notice: null });
     if (told) {
       const { text } = told;
-      store.set({ notice: { text, loss: text, ...(told.undo && { undoes: history.present }) } });
+      store.set({ notice: { text, loss: text, ...(told.undo && { undoes: present }) } });
     }
     return true;
   };
@@ -191,12 +202,11 @@ export function createEditor(now: () => number = Date.now): Editor {
     close: () => show(nothing, null, { notice: null }),
     openClip: (clipId) => show(store.get().history, clipId, { notice: null }),
     dispatch: (command) => dispatchAll([command]),
-    dispatchCoalesced: (command, key, { goesOn } = {}) =>
-      dispatchAll(
-        [command],
-        key,
-        goesOn === undefined ? {} : { windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 },
-      ),
+    dispatchCoalesced: (command, key, { goesOn, isWhole } = {}) =>
+      dispatchAll([command], key, {
+        isWhole,
+        ...(goesOn !== undefined && { windowMs: goesOn ? Number.POSITIVE_INFINITY : -1 }),
+      }),
     dispatchAll: (commands, key) => dispatchAll(commands, key),
     note(command) {
       const before = store.get().history;

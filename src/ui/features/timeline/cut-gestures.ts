@@ -64,7 +64,7 @@ function sendTrim(
   const { clip } = editor.get();
   if (!clip) return false;
   const command = trimCommand(clip, cut, answer, view);
-  return editor.dispatchCoalesced(command, trimKey(clip.id, cut.id), { goesOn });
+  return editor.dispatchCoalesced(command, trimKey(clip.id, cut.id), { goesOn, isWhole: true });
 }
 type SourceRange = Pick<Segment, 'sourceStart' | 'sourceEnd'>;
 
