@@ -52,7 +52,8 @@ function open() {
 test.each<[string, EditCommand[], object]>([
   ['a pause goes', [cut(2, 3)], { whole: [0, 9], a: [0, 4], b: [4, 9], one: [5, 7], voice: 5 }],
   ['the start goes', [trim(2, 5)], { whole: [0, 8], a: [0, 3], b: [3, 8], one: [4, 6], voice: 4 }],
-  ['the end goes', [trim(5, 7, 'b')], { whole: [0, 7], a: [0, 5], b: [5, 10], one: [6, 8], voice: 6 }],
+  ['little of a cut stays', [trim(0, 1)], { whole: [0, 6], a: [0, 1], b: [1, 6], one: [2, 4], voice: 2 }],
+  ['the end goes', [trim(5, 7, 'b')], { whole: [0, 7], a: [0, 5], b: [5, 7], one: [6, 8], voice: 6 }],
   ['a scene goes from the end', [trim(5, 5.5, 'b')], { whole: [0, 5.5], one: [6, 8], voice: 6 }],
   ['a cut gets longer', [trim(5, 12, 'b')], { whole: [0, 12], a: [0, 5], b: [5, 12], one: [6, 8], voice: 6 }],
   ['a cut goes', [{ type: 'remove-segment', clipId, segmentId: 'a' }], { b: [0, 5], one: [1, 3], voice: 1 }],

@@ -9,6 +9,7 @@ import {
 import { clamp } from '#shared/numbers.ts';
 import { cutRate } from '#shared/project/cut-times.ts';
 import type { EditCommand } from '#shared/project/edit-commands.ts';
+import { MIN_LAYER_SECONDS } from '#shared/project/editor-limits.ts';
 import { same } from '#shared/project/fields.ts';
 import {
   type Clip,
@@ -114,8 +115,11 @@ function follower(was: Clip, now: Clip): (span: Span) => Span {
       return { from: Math.max(from, length), to: Math.max(from, length) + own };
     const end = follow(Math.min(to, oldLength), 'end');
     const isCutOff = end >= length - EDGE_SECONDS && !endsWithClip;
+    const meetsCut = (place: number) => before.cuts.some(({ at }) => Math.abs(at - place) <= EDGE_SECONDS);
+    const coversCuts = meetsCut(from) && (endsWithClip || meetsCut(to));
     // Where little is left of its scenes, or others came between them, it keeps its length.
-    const isWhole = !isCutOff && end - start >= own / 2 && end - start <= own * 2;
+    const least = coversCuts ? MIN_LAYER_SECONDS : own / 2;
+    const isWhole = !isCutOff && end - start >= least && end - start <= own * 2;
     return { from: roundSeconds(start), to: roundSeconds(isWhole ? end : start + own) };
   };
 }

@@ -68,7 +68,7 @@ export function createCaptionHandlers(facts: RefObject<GestureFacts>): CaptionHa
               : { from, to: clamp(to + by, from + MIN_CAPTION_SECONDS, cut.sourceEnd) };
           const command = { type: 'set-caption-times', clipId, captionId, times } as const;
           const key = `caption-times:${clipId}:${captionId}`;
-          changed = editor.dispatchCoalesced(command, key, { goesOn: changed }) || changed;
+          changed = editor.dispatchCoalesced(command, key, { goesOn: changed, isWhole: true }) || changed;
           // Where it really ends: it gives way to the lines beside it.
           const now = lineWith(captionId)?.line ?? line;
           goTo(cut, edge === 'start' ? now.fromSeconds : now.toSeconds, true);
