@@ -72,6 +72,16 @@ test('a line break strands no Korean word', () => {
   expect(layoutPhraseLines(coffee, 12, 2, true)).toEqual(['저는 아침마다,', '커피를 한 잔 마십니다']);
 });
 
+test('only a word that is longer than a line is cut, evenly, and around its number and its emoji', () => {
+  const cuesOf = (text: string, captionScale = 1) =>
+    splitCaptionTextIntoRenderChunks(text, PLAIN, { captionScale }).join('\n').split('\n');
+  expect(cuesOf('이번에 새로 출시된 entertainment 서비스는 정말 놀랍습니다')).toContain('entertainment');
+  expect(cuesOf('글로벌커뮤니케이션컨설팅')).toEqual(['글로벌커뮤니케이션컨설팅']);
+  expect(cuesOf('인공지능을 129,000원에', 2.5)).toEqual(['인공지능을', '129,000', '원에']);
+  expect(cuesOf('인공지능기술을', 2)).toEqual(['인공지능', '기술을']);
+  expect(cuesOf('👨‍👩‍👧‍👦👨‍👩‍👧‍👦', 2.5)).toEqual(['👨‍👩‍👧‍👦', '👨‍👩‍👧‍👦']);
+});
+
 test('cues hold whole phrases where they fit, and are even', () => {
   expect(splitCaptionTextIntoRenderChunks(PARK, PLAIN)).toEqual([
     '오늘은 날씨가 좋아서\n가족과',

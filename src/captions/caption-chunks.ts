@@ -66,7 +66,7 @@ const joinWords = (first: string, second: string) => (first ? `${first} ${second
 function splitCaptionPhraseIntoRenderChunks(text: string, budget: number, maxLines = 2): string[] {
   const words = text
     .split(' ')
-    .flatMap((word) => (word.length > budget ? splitLongToken(word, budget) : word))
+    .flatMap((word) => (getCaptionLineMeasure(word) > budget ? splitLongToken(word, budget) : word))
     .filter(Boolean);
   const chunks: string[] = [];
   let fill = createLineFill(budget, maxLines);

@@ -3,7 +3,7 @@
  * reader would break one. The greedy fill is the cheap question "does it fit" that is asked over and over; the
  * Korean rules only look at a break that is really written.
  */
-import { drawableText } from '#shared/letters.ts';
+import { drawableText, graphemesOf } from '#shared/letters.ts';
 
 const SPACE_WIDTH = 0.35;
 const MARK_WIDTH = 0.2;
@@ -65,18 +65,35 @@ export function countCaptionTextLines(text: unknown): number {
     .filter((line) => line.trim()).length;
 }
 
-/** Cuts a word into pieces of at most `budget` UTF-16 units; a character is never cut in half. */
-export function splitLongToken(token: string, budget: number): string[] {
-  const pieces: string[] = [];
-  let piece = '';
-  for (const char of token) {
-    if (piece && piece.length + char.length > budget) {
-      pieces.push(piece);
-      piece = '';
-    }
-    piece += char;
+function fillPieces(letters: readonly string[], room: number): string[] {
+  const pieces = [''];
+  let measure = 0;
+  for (const letter of letters) {
+    const extended = extendMeasure(measure, letter);
+    const isFull = measure > 0 && extended > room;
+    if (isFull) pieces.push('');
+    pieces[pieces.length - 1] += letter;
+    measure = isFull ? getCaptionLineMeasure(letter) : extended;
   }
-  return piece ? [...pieces, piece] : pieces;
+  return pieces.filter(Boolean);
+}
+
+/**
+ * Cuts a word into as few pieces as lines of this budget take, and as even: no line is left with a mere particle.
+ * A number that fits a line stays whole.
+ */
+export function splitLongToken(token: string, budget: number): string[] {
+  const letters = token
+    .split(/(\d[\d,.:]*)/)
+    .flatMap((part) =>
+      /^\d/.test(part) && getCaptionLineMeasure(part) <= budget ? part : graphemesOf(part),
+    );
+  const fewest = fillPieces(letters, budget);
+  for (let room = getCaptionLineMeasure(token) / fewest.length; room < budget; room += 0.5) {
+    const pieces = fillPieces(letters, room);
+    if (pieces.length === fewest.length) return pieces;
+  }
+  return fewest;
 }
 
 interface LineFill {
@@ -92,7 +109,8 @@ export function createLineFill(budget: number, maxLines: number): LineFill {
     const last = lines.length - 1;
     const more = lines[last] ? ` ${piece}` : piece;
     const extended = extendMeasure(measure, more);
-    if (extended <= budget) {
+    // A joined emoji may be wider than the budget by itself.
+    if (extended <= budget || !lines[last]) {
       lines[last] += more;
       measure = extended;
       return true;
