@@ -46,10 +46,16 @@ export interface SplitNumber {
   grouped: boolean;
 }
 
-/** A line around its first number; null when it has none, or one too large to count exactly. */
+/** Years, dates and telephone numbers take no commas: what follows their first digits. */
+const NO_AMOUNT = /^(?:년|[-./]\d)/;
+
+/**
+ * A line around its first number; null when it has none, or one that counting would not bring back as it was: too
+ * large, or with zeros in front, as in 010-1234-5678 and 09:30.
+ */
 export function splitNumber(raw = ''): SplitNumber | null {
   const found = /^(.*?)(-?\d[\d,]*(?:\.(\d+))?)(.*)$/.exec(raw);
-  if (!found) return null;
+  if (!found || /^-?0\d/.test(found[2]!)) return null;
   const [, head = '', number = '', fraction = '', tail = ''] = found;
   const value = Number(number.replaceAll(',', ''));
   if (!(Math.abs(value) < 1e15)) return null;
@@ -176,7 +182,7 @@ export function countUp(
     emit(k, x, y, raw, px, { an, color, tags: base + appear(k, delay, fade, alphas) + (move?.(0) ?? '') });
     return { width: infoWidth(raw, px), end: delay + fade };
   }
-  if (group && Math.abs(number.value) >= 1000) number.grouped = true;
+  if (group && Math.abs(number.value) >= 1000 && !NO_AMOUNT.test(number.tail)) number.grouped = true;
 
   function step(value: number, tags: string, when: number, at: number, length?: number): number {
     const { parts, width } = numberParts(number!, value, px, unitScale);

@@ -43,6 +43,7 @@ test.each<[string, unknown, unknown]>([
     style.splitNumber('약 1,234.5명'),
     { head: '약 ', value: 1234.5, tail: '명', decimals: 1, grouped: true },
   ],
+  ['no count', style.splitNumber('010-1234-5678'), null],
   ['many decimals', style.writeNumber({ decimals: 25, grouped: true }, -1234.5), `-1,234.5${'0'.repeat(24)}`],
   [
     'bubble',
@@ -112,6 +113,8 @@ test('a count ends within a short motion, keeps the blank after its head, and fa
     '약 1,080명',
     '약 1,234명',
   ]);
+  const year = written((k) => style.countUp(k, 0, 0, '2024년', 100, { group: true }), 2);
+  expect(readEvent(year.events.at(-1)!)!.text).toBe('2024년');
   expect(events.map((line) => line.includes('\\fad(0,0)')).indexOf(false)).toBe(18);
   const times = events.map((line) => line.split(',', 3));
   expect(times.slice(1).map(([, start]) => start)).toEqual(times.slice(0, -1).map(([, , end]) => end));
