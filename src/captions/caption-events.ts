@@ -24,6 +24,10 @@ const DROP_SECONDS = 0.24;
 const STABLE_MIN_SECONDS = 0.25;
 const READABLE_SECONDS = 0.64;
 const APART_MIN_SECONDS = 0.28;
+/** Short lines are lengthened up to this, and may begin a little earlier. */
+const LENGTHENED_SECONDS = 0.9;
+/** Captions that begin further apart leave each other enough time. */
+const CLOSE_SECONDS = 0.55;
 
 type TimedEvent = Pick<CaptionEvent, 'start' | 'end'>;
 
@@ -32,6 +36,29 @@ export type Held<Event> = Event & { holdFromSeconds?: JoinedSeconds };
 
 const inOrder = <Event extends TimedEvent>(events: readonly Event[]) =>
   [...events].sort((a, b) => a.start - b.start || a.end - b.end);
+
+/**
+ * A short caption was lengthened to be readable. Where the next one comes before that, it ends earlier: the clean-up would
+ * show the next one late or drop one of the two.
+ */
+export function makeRoomAfterShortEvents<Event extends TimedEvent>(
+  events: readonly Event[],
+  duration: number,
+): Event[] {
+  const ordered = inOrder(events).map((event) => ({ ...event }));
+  for (const [at, event] of ordered.entries()) {
+    const next = ordered[at + 1];
+    if (!next || next.start - event.start > CLOSE_SECONDS) continue;
+    if (event.end - event.start > LENGTHENED_SECONDS) continue;
+    const end = Math.max(event.start + APART_MIN_SECONDS, next.start - CAPTION_EVENT_GAP_SECONDS);
+    const nextStart = end + CAPTION_EVENT_GAP_SECONDS;
+    if (end >= event.end || nextStart + APART_MIN_SECONDS > duration) continue;
+    event.end = end;
+    next.start = Math.max(next.start, nextStart);
+    next.end = Math.max(next.end, next.start + APART_MIN_SECONDS);
+  }
+  return ordered;
+}
 
 /** Orders the events, keeps them apart, and stretches short ones as far as the next event leaves room. */
 export function stabilizeCaptionEvents<Event extends TimedEvent>(

@@ -59,7 +59,12 @@ test('a short line may come a little early, but never stays into the next one', 
   const two = [line(1, 1.5, '가'), line(2, 4, '나')];
   expect(build(two)[0]!.cueToSeconds).toBeCloseTo(0.6, 9);
   expect(build(two, { preserveCaptionCues: true })[0]!.start).toBeCloseTo(0.92, 9);
-  expect(shown([line(1, 1.2, '가'), line(1.3, 4, '나')]).map(([, , text]) => text)).toContain('나');
+  // The film's lines last 0.8 s at least: quick answers end early for what is said next.
+  expect(shown([line(1, 1.8, '네.'), line(1.4, 2.2, '네.'), line(1.6, 4, '나')])).toEqual([
+    [1, 1.36, '네.'],
+    [1.4, 1.68, '네.'],
+    [1.72, 4.4, '나'],
+  ]);
 });
 
 test('cues share the speech of their line, not its pauses', () => {

@@ -25,6 +25,7 @@ import {
   finalizeCaptionEventsForAss,
   type Held,
   holdCaptionEventEnds,
+  makeRoomAfterShortEvents,
   stabilizeCaptionEvents,
 } from '#captions/caption-events.ts';
 import { normalizeCaptionAnimation } from '#captions/caption-karaoke/catalogue.ts';
@@ -152,7 +153,7 @@ export function buildCaptionEvents({
     return ofLine;
   });
 
-  const stable = stabilizeCaptionEvents(events, duration);
+  const stable = stabilizeCaptionEvents(makeRoomAfterShortEvents(events, duration), duration);
   const apart = enforceCaptionEventNonOverlap(stable, duration);
   const all = finalizeCaptionEventsForAss(apart, duration);
   const written = all.slice(0, captionLimit(duration));
