@@ -10,6 +10,8 @@ export interface SubtitleCue {
 
 const CLOCK = String.raw`(?:(\d+):)?(\d{1,2}):(\d{2})[,.](\d{1,3})`;
 const TIMING = new RegExp(String.raw`^\s*${CLOCK}\s*-->\s*${CLOCK}`);
+/** With its number. Some programs leave no empty line before it. */
+const CUE_HEAD = new RegExp(String.raw`\n(?=(?:\d+[^\S\n]*\n)?[^\S\n]*${CLOCK}\s*-->)`, 'g');
 const MARKUP = /<[^>]*>|\{\\[^}]*\}/g;
 const ENTITIES: Record<string, string> = {
   '&lt;': '<',
@@ -59,7 +61,8 @@ export function parseSubtitleFile(file: string | null | undefined): {
   format: 'srt' | 'vtt';
 } {
   const text = withoutRolledLines((file ?? '').replace(/^\uFEFF/, '').replace(/\r\n?/g, '\n'));
-  const cues = text.split(/\n[^\S\n]*\n\s*/).flatMap((block) => {
+  const blocks = text.replace(CUE_HEAD, '\n\n').split(/\n[^\S\n]*\n\s*/);
+  const cues = blocks.flatMap((block) => {
     const lines = block.split('\n').filter((line) => line.trim());
     const at = lines.findIndex((line) => TIMING.test(line));
     const [, ...clock] = TIMING.exec(lines[at] ?? '') ?? [];

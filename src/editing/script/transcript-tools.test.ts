@@ -21,6 +21,9 @@ test('subtitle files of both kinds become the same lines', () => {
   expect(parseSubtitleFile(srt)).toEqual({ cues, format: 'srt' });
   expect(parseSubtitleFile(vtt)).toEqual({ cues, format: 'vtt' });
   expect(parseSubtitleFile(null).cues).toEqual([]);
+  const dense =
+    '1\n00:01,000 --> 00:02,000\n하나\n2\n00:02,000 --> 00:03,000\n3\n\n00:03,000 --> 00:04,000\n둘';
+  expect(parseSubtitleFile(dense).cues.map(({ text }) => text)).toEqual(['하나', '3', '둘']);
 });
 
 test('captions that roll as on YouTube say each line once', () => {
