@@ -112,6 +112,15 @@ test('failures name the step that failed', async () => {
     reason: 'transcribe-failed',
     detail: expect.stringContaining('ENOENT'),
   });
+  const cloud: ServerTranscriber = {
+    capabilities: async () => ({ model: 'm', version: '1' }),
+    transcribe: () => Promise.reject(new Error('No space left on device')),
+  };
+  expect(await rig.controllerWith({ cloud }).controller.start({ videoPath: short })).toEqual({
+    ok: false,
+    reason: 'transcribe-failed',
+    detail: 'No space left on device',
+  });
   const withoutModel = rig.controllerWith({ env: { QX_WHISPER_MODEL_DIR: join(rig.dir, 'none') } });
   expect(await withoutModel.controller.start({ videoPath: short })).toMatchObject({
     reason: 'model-not-ready',

@@ -1,5 +1,5 @@
 /** The user's own voice, a text or the source's speech in a voice, and dubbing. Every sound ends as a narration. */
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { copyFile, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { replaceThrough, temporaryPathOf } from '#kit/atomic-file.ts';
@@ -26,6 +26,8 @@ const SAMPLE_MIME = /^(audio|video)\/[a-z0-9.+-]{1,30}$/;
 const MAX_TICKET_LENGTH = 2000;
 /** A voice that is younger than this is taken for the one whose answer was lost. */
 const JUST_MADE_MS = 10 * 60_000;
+/** The server may have made it all the same. */
+const OPEN_REASONS = ['unavailable', 'upstream'];
 const DUB_OPTIONS = ['mine', 'premium', 'hd', 'own'];
 
 interface VoiceServices {
@@ -87,6 +89,8 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
   const { client, made, ffmpeg, ttsDir, tmpDir, projectSource } = services;
   /** By consent ticket, while it is unknown whether the voice was made. */
   const requestIds = new Map<string, string>();
+  /** Addresses of speech whose changed voice may wait on the server: with another one it would be made anew. */
+  const sentSpeech = new Map<string, string>();
 
   async function tempFile(extension: string, files: string[]): Promise<string> {
     await mkdir(tmpDir(), { recursive: true });
@@ -103,15 +107,15 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
     );
   }
 
-  async function uploadSpeech(args: string[], maxSeconds: number, files: string[]) {
+  async function speechOf(args: string[], maxSeconds: number, files: string[]): Promise<Buffer | null> {
     const mp3 = await toMp3(
       [...args, '-t', String(maxSeconds), '-ac', '1', '-ar', '44100', '-b:a', '128k'],
       files,
     );
-    return mp3
-      ? client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes: await readFile(mp3) })
-      : failed('failed');
+    return mp3 ? readFile(mp3) : null;
   }
+
+  const upload = (bytes: Buffer) => client.upload({ kind: 'audio', mime: 'audio/mpeg', bytes });
 
   async function fetchSound(url: unknown, kind: AiKind, { jobId }: DoneJob, files: string[]) {
     const fetched = await client.fetchResult(url, 'audio', { jobId, label: `ai-${kind}` });
@@ -199,7 +203,8 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       if (!isSample || !isWithin(seconds, SAMPLE_SECONDS.min, SAMPLE_SECONDS.max)) return failed('invalid');
       const recording = await tempFile('.in', files);
       await writeFile(recording, sampleBase64, 'base64');
-      const sample = await uploadSpeech(['-i', recording, '-vn'], SAMPLE_SECONDS.max, files);
+      const speech = await speechOf(['-i', recording, '-vn'], SAMPLE_SECONDS.max, files);
+      const sample = speech ? await upload(speech) : failed('failed');
       return sample.ok ? makeVoice(consentTicket, sample.url, seconds) : sample;
     },
 
@@ -213,17 +218,24 @@ export function createVoiceHandler(services: VoiceServices): VoiceHandler {
       const source = taken && (await projectSource(projectId));
       if (!source) return failed('invalid');
       const cutting = ['-i', source, '-filter_complex', joinFilter(taken.spans), '-map', '[out]'];
-      const speech = await uploadSpeech(cutting, CHANGE_MAX_SECONDS, files);
-      if (!speech.ok) return speech;
+      const speech = await speechOf(cutting, CHANGE_MAX_SECONDS, files);
+      if (!speech) return failed('failed');
+      const key = createHash('sha256').update(`${voiceId} `).update(speech).digest('hex');
+      const sent = sentSpeech.get(key);
+      const uploaded = sent ? { ok: true as const, url: sent } : await upload(speech);
+      if (!uploaded.ok) return uploaded;
       const { seconds, cut } = taken;
       const job = await client.create({
         kind: 'voice-change',
         option: 'sts',
         voiceId,
-        audio: speech.url,
+        audio: uploaded.url,
         seconds,
       });
       const narration = await narrationOf(job, 'voice-change', isWithin(speed, 0.1, 10) ? speed : 1, files);
+      const mayWait = !narration.ok && (job.ok || OPEN_REASONS.includes(job.reason));
+      if (mayWait) sentSpeech.set(key, uploaded.url);
+      else sentSpeech.delete(key);
       return 'path' in narration ? { ...narration, cut } : narration;
     },
 

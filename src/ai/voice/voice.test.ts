@@ -74,13 +74,20 @@ test('a voice whose answer was lost is made once, and then speaks', async () => 
 
 test('a change takes the first minute and follows the speed of the clip', async () => {
   const { voice, sound, standIn, leftInTemp } = await setUp();
+  // What was made and not received is asked for again, not made anew.
+  standIn.fail('GET /results/*', 500, 1);
   const spans = [
     { start: 0, end: 40 },
     { start: 45, end: 75 },
   ];
   const change = { step: 'change', voiceId: 'e1', spans, projectId: 'project', speed: 3 };
   expect(await voice({ ...change, projectId: 'gone' })).toEqual({ ok: false, reason: 'invalid' });
+  expect(await voice(change)).toEqual({ ok: false, reason: 'failed' });
   const changed = await sound(change);
+  expect(standIn.aiCreate.acked).toHaveLength(1);
+  expect(
+    new Set(standIn.requests('POST /api/ai-create').flatMap(({ json }) => json.requestId ?? [])).size,
+  ).toBe(1);
   expect(changed).toMatchObject({ cut: true });
   expect(secondsOf(changed.path)).toBeCloseTo(20, 0);
   // 128 kbit a second.

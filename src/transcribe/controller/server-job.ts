@@ -1,5 +1,5 @@
 import { failed } from '#shared/answer.ts';
-import { reasonError, reasonOf } from '../cancelled-error.ts';
+import { reasonError, reasonOf, stepFailed } from '../cancelled-error.ts';
 import type { ServerTranscriber, TranscribeJob, TranscribeResult } from '../types.ts';
 import type { ChunkNews } from './chunk-news.ts';
 import type { ControllerContext } from './context.ts';
@@ -68,7 +68,9 @@ export function createServerJob(
         });
         return { ok: true, transcript, timings: { geminiMs: Date.now() - startedAt, ...facts } };
       } catch (error) {
-        return failed(signal.aborted ? 'cancelled' : (reasonOf(error) ?? 'transcribe-failed'));
+        const reason = reasonOf(error);
+        // Without a reason it is this machine's own failure, such as a full disk.
+        return reason && !signal.aborted ? failed(reason) : stepFailed('transcribe-failed', error, signal);
       } finally {
         news.clear();
         context.setJob(null);

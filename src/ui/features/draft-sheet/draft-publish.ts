@@ -1,5 +1,6 @@
 // From the press in the draft sheet to scheduled posts: slots, preparation, films, and one send after another.
 import type { QxDesktop } from '#bridge/contract.ts';
+import { isAhead } from '#channel/publish/rules/calendar-days.ts';
 import type { BatchRequest } from '#exports/batch/requests.ts';
 import type { RenderResult } from '#shared/render/render-types.ts';
 import {
@@ -7,6 +8,7 @@ import {
   type PostTexts,
   type Privacy,
   type PublishFailure,
+  SCHEDULE_LEAD_MS,
   type SocialAccount,
 } from '#shared/social.ts';
 import type { ROW_REASONS } from './ko-sheet.ts';
@@ -68,6 +70,7 @@ export interface DraftPublishDeps extends Pick<Shorts['draftPublish'], 'take' | 
   publish: Shorts['social']['publish'];
   /** Gets every row as soon as it exists. */
   report(row: DraftScheduleRow): void;
+  now(): number;
 }
 
 /** Why nothing was begun; null when every clip got its row. */
@@ -142,6 +145,9 @@ async function scheduleDraftClip(
   const { filePath, warnings } = film;
   const post = postOf(clips.find(({ clipId }) => clipId === slot.clipId)!);
   if (!post.title) return failed({ reason: 'title', filePath });
+  // The films may have taken until after it. A second try finds another slot.
+  const isLate = () => !isAhead(slot.at, deps.now(), SCHEDULE_LEAD_MS);
+  if (isLate()) return failed({ reason: 'late', filePath });
   const answer = await deps
     .publish({
       ...post,
@@ -153,9 +159,9 @@ async function scheduleDraftClip(
     })
     .catch(() => null);
   if (answer?.ok) return { ...slot, state: 'scheduled', jobId: answer.job.id, warnings };
-  return failed(
-    !answer || answer.uncertain ? { reason: 'uncertain' } : { reason: reasonOf(answer), filePath },
-  );
+  if (!answer || answer.uncertain) return failed({ reason: 'uncertain' });
+  const reason = reasonOf(answer);
+  return failed({ reason: reason === 'failed' && isLate() ? 'late' : reason, filePath });
 }
 
 /** Holds one ticket of the day gate from the first film to the last row. */
@@ -202,8 +208,7 @@ export async function retryDraftPublishRow(
   const { clips, now, schedule } = context;
   const own = clips.filter(({ clipId }) => clipId === row.clipId);
   if (own.length === 0 || row.state !== 'failed' || !mayRetry(row)) return 'plan';
-  const isAhead = Date.parse(row.at) > now;
-  const slots = isAhead
+  const slots = isAhead(row.at, now, SCHEDULE_LEAD_MS)
     ? [{ clipId: row.clipId, at: row.at }]
     : draftPublishSlots(own, now, { ...schedule, perDay: 1 });
   return runSlots(slots, context, deps, row.filePath);

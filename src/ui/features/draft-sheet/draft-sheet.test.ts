@@ -63,6 +63,7 @@ function core(left: number) {
       );
     }),
     report: (row: DraftScheduleRow) => void Object.assign(rows, { [row.clipId]: row }),
+    now: vi.fn(() => NOW),
   };
   return { deps, rows };
 }
@@ -114,6 +115,18 @@ test('again: a kept file is sent as it is, nothing is rendered unprepared, and n
   expect(rows.unprepared).toMatchObject({ reason: 'prep', line: '인물을 찾지 못했어요' });
   expect(deps.renderBatch).not.toHaveBeenCalled();
   expect(deps.publish.mock.calls).toMatchObject([[{ filePath: '/refused.mp4', scheduledAt: april(2, 9) }]]);
+});
+
+test('a film that is finished after its slot waits for another one', async () => {
+  const [first, again] = [core(1), core(1)];
+  first.deps.now.mockReturnValue(Date.parse(april(1, 9)));
+  await startDraftPublish(PRESS, contextOf('good'), first.deps);
+  expect(first.deps.publish).not.toHaveBeenCalled();
+  expect(first.rows.good).toMatchObject({ reason: 'late', filePath: '/good.mp4' });
+
+  const context = { ...contextOf('good'), now: Date.parse(april(1, 9)) };
+  await retryDraftPublishRow(PRESS, first.rows.good!, context, again.deps);
+  expect(again.rows.good).toMatchObject({ state: 'scheduled', at: april(2, 9) });
 });
 
 const TIKTOK: SocialAccount = { id: 'tt', platform: 'tiktok' };

@@ -52,6 +52,7 @@ function depsOf(projectId: string): DraftPublishDeps {
     ...draftPublish,
     renderBatch,
     publish: social.publish,
+    now: Date.now,
     async prepare(clipIds) {
       await timing.settled(projectId, clipIds);
       const prepared = await bake.prepareClipsForBake((await bake.projectOf(projectId))!, clipIds);
